@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+namespace quorli {
+
+// Milliseconds since some moment before the program's start; never goes back. All times of frames,
+// tasks and animations come from here.
+int64_t ClockMilliseconds();
+
+// Seconds of the same clock, for measuring frames.
+double ClockSeconds();
+
+// Lets a test drive the clock by hand: it stands at this value until it is set again or released.
+void SetClockForTest(int64_t milliseconds);
+void ReleaseClockForTest();
+
+}  // namespace quorli

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+namespace quorli {
+
+// All text in the program is UTF-8. UTF-16 is met only in JSON escapes, in files with its byte-order
+// mark and in what some peers send: an emoji there may be two surrogates, each written as three
+// bytes of its own. The conversions accept that form, and CharLength counts it as one character.
+
+// UTF-8 to UTF-16 and back for whole texts up to their first NUL; empty when the text is malformed.
+std::u16string LocalToWide(std::string_view text);
+std::string WideToLocal(std::u16string_view wide);
+
+// False at the first malformed sequence; `out` then holds what came before it.
+bool Utf8ToWide(std::string_view text, std::u16string* out);
+
+// One encoded sequence for each 16-bit unit, so a surrogate pair becomes six bytes. Peers expect it.
+std::string WideToUtf8(std::u16string_view wide);
+
+// Little-endian units; false at a low surrogate without a high one before it.
+bool Utf16ToWide(std::string_view bytes, std::u16string* out);
+
+size_t Utf8BomLength(std::string_view text);
+size_t Utf16BomLength(std::string_view text);
+
+// Bytes of the character at the start of the text as people see it: an emoji with its modifiers and
+// everything joined to it is one. 0 for an invalid sequence or an empty text.
+size_t Utf8CharLength(std::string_view text);
+
+// Bytes of the UTF-16 character at the start: 2, 4 for a pair, or 0.
+size_t Utf16CharLength(std::u16string_view units);
+
+// The same as Utf8CharLength for the character that starts at `position`; 0 at the end.
+size_t CharLengthAt(std::string_view text, size_t position);
+
+// Characters as people count them, up to the end or the first invalid byte.
+size_t CountChars(std::string_view text);
+
+}  // namespace quorli
