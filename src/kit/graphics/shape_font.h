@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "kit/base/geometry.h"
+#include "kit/graphics/color.h"
+#include "kit/graphics/pixel_buffer.h"
+
+namespace quorli {
+
+enum FontStyle : int {
+  kFontBold = 1,
+  kFontItalic = 2,
+  kFontUnderline = 4,
+  kFontOutline = 8,
+  kFontShadow = 16,
+};
+
+// What a text is drawn with. The size is already scaled to the window; 12 draws characters of 16
+// pixels.
+struct TextStyle {
+  std::string face;  // empty for the program's own
+  int size = 12;
+  int style = 0;  // FontStyle bits
+  PackedColor color = 0xFFFFFFFF;
+  PackedColor shadow_color = 0xFF000000;  // of the outline or the shadow
+
+  friend bool operator==(const TextStyle&, const TextStyle&) = default;
+};
+
+// Turns texts into pixels. Used by the render device on the main thread.
+class ShapeFont {
+ public:
+  virtual ~ShapeFont() = default;
+
+  // Advance width by the line's height, exactly what Render fills.
+  virtual Size TextExtent(std::string_view text, const TextStyle& style) = 0;
+
+  // True when the pixels must carry the final colours: outlined and shadowed texts, and those with a
+  // colour glyph. All others are white with their coverage as alpha, and are tinted when drawn.
+  virtual bool UsesBakedColors(std::string_view text, const TextStyle& style) = 0;
+
+  // The painted text, RGBA. Nothing for a text without a visible glyph.
+  virtual std::optional<PixelBuffer> Render(std::string_view text, const TextStyle& style) = 0;
+};
+
+}  // namespace quorli
