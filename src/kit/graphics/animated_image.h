@@ -19,8 +19,8 @@ class AnimatedImage {
 
   ~AnimatedImage();
 
-  // The frame to show at a time in seconds. After the end it stays the last one: callers restart their
-  // clock when it passes the total. Null when the file can't be read any more.
+  // The frame to show at a time in seconds. After the end it stays the last one: callers restart
+  // their clock when it passes the total. Null when the file can't be read any more.
   Bitmap* GetFrameAt(float seconds);
   float total_seconds() const { return total_seconds_; }
   const std::string& file_name() const { return file_name_; }

@@ -12,8 +12,8 @@
 namespace quorli {
 
 // A picture with the texture that draws it. Pixels and texture can be made again from the file, so
-// both are dropped whenever they are not needed: after a lost context, or when textures take too much
-// memory. A bitmap made from pixels keeps them.
+// both are dropped whenever they are not needed: after a lost context, or when textures take too
+// much memory. A bitmap made from pixels keeps them.
 class Bitmap {
  public:
   Bitmap() = default;
@@ -22,9 +22,9 @@ class Bitmap {
   Bitmap& operator=(const Bitmap&) = delete;
 
   enum class Load {
-    kHeader,      // size only; the first draw reads the pixels
-    kTexture,     // the texture, without keeping the pixels
-    kPixels,      // the pixels as well
+    kHeader,   // size only; the first draw reads the pixels
+    kTexture,  // the texture, without keeping the pixels
+    kPixels,   // the pixels as well
   };
   bool LoadFromFile(const std::string& name, Load load);
   bool CreateFromPixels(PixelBuffer pixels);
@@ -41,8 +41,8 @@ class Bitmap {
   Size size() const { return size_; }
   void SetDisplaySize(Size size) { size_ = size; }
 
-  // These change the pixels, reading them again when they are gone. False when that fails, and for a
-  // size or an area that is empty.
+  // These change the pixels, reading them again when they are gone. False when that fails, and for
+  // a size or an area that is empty.
   bool Resample(int width, int height);
   bool Crop(int x, int y, int width, int height);
   bool FlipPixels(bool horizontally, bool vertically);

@@ -31,7 +31,8 @@ class Canvas {
 
   void Draw(Bitmap& bitmap);
   void StretchDraw(int width, int height, Bitmap& bitmap);
-  // With tint, the canvas colour is multiplied in. A stretched image fills the control, or the size.
+  // With tint, the canvas colour is multiplied in. A stretched image fills the control, or the
+  // size.
   void DrawImage(const KW_Image& image, bool tint = false);
   void DrawImageSized(int width, int height, const KW_Image& image, bool tint = false);
 

@@ -29,8 +29,8 @@ std::optional<ImageInfo> ReadImageInfo(const std::string& path);
 // With a size, a picture that is much larger may come back smaller, but never below that size.
 std::optional<PixelBuffer> LoadImageFile(const std::string& path, Size needed = {});
 
-// By the ending of the path: PNG, JPEG, WebP or BMP. The quality is that of JPEG and WebP; above 99,
-// WebP keeps every pixel.
+// By the ending of the path: PNG, JPEG, WebP or BMP. The quality is that of JPEG and WebP; above
+// 99, WebP keeps every pixel.
 bool SaveImageFile(const std::string& path, const PixelBuffer& pixels, int quality = 90);
 
 // Averages the area that each new pixel covers.

@@ -11,9 +11,9 @@ namespace quorli {
 // Pictures that the server names by address: downloaded once, then drawn from their files. Their
 // textures are built by a worker of its own, whose GL context shares them with the window's.
 struct ImageDownloaderHost {
-  HTTPConnection* connection = nullptr;      // borrowed
-  std::string folder;                        // for the downloads
-  std::function<void()> on_downloaded;       // any thread; a download has ended, well or badly
+  HTTPConnection* connection = nullptr;        // borrowed
+  std::string folder;                          // for the downloads
+  std::function<void()> on_downloaded;         // any thread; a download has ended, well or badly
   std::function<bool()> make_context_current;  // on the worker: a context that shares the window's
 };
 void InitImageDownloader(ImageDownloaderHost host);
@@ -28,9 +28,9 @@ enum class RemoteImageMode {
   kRefresh,     // use the file, and download a fresh copy as well
 };
 
-// Called every frame until the bitmap is there; the first call starts the download. The request stays
-// in its place after a failure, so that nothing is asked for again until the caller drops it. True
-// when the bitmap was filled and nothing more is to be done.
+// Called every frame until the bitmap is there; the first call starts the download. The request
+// stays in its place after a failure, so that nothing is asked for again until the caller drops it.
+// True when the bitmap was filled and nothing more is to be done.
 bool GetRemoteImage(const std::string& address, const std::string& cache_file, Bitmap** bitmap,
                     RefPtr<HTTPRequest>* request, RemoteImageMode mode = RemoteImageMode::kCached);
 

@@ -29,11 +29,12 @@ struct ColoredVertex {
 
 enum class Primitive { kTriangles, kTriangleStrip, kTriangleFan, kLines, kLineStrip };
 
-// Everything of the 2D interface is drawn through the one device, on the main thread, between Begin2D
-// and End2D. Positions are window pixels inside the viewport. Controls draw through their Canvas.
+// Everything of the 2D interface is drawn through the one device, on the main thread, between
+// Begin2D and End2D. Positions are window pixels inside the viewport. Controls draw through their
+// Canvas.
 //
-// Drawing calls are collected and sent in a few batches. When a frame turns out to be the same as the
-// one before, nothing is sent, and the window need not be swapped: see End2D.
+// Drawing calls are collected and sent in a few batches. When a frame turns out to be the same as
+// the one before, nothing is sent, and the window need not be swapped: see End2D.
 class RenderDevice {
  public:
   virtual ~RenderDevice() = default;

@@ -38,8 +38,8 @@ class ShapeFont {
   // Advance width by the line's height, exactly what Render fills.
   virtual Size TextExtent(std::string_view text, const TextStyle& style) = 0;
 
-  // True when the pixels must carry the final colours: outlined and shadowed texts, and those with a
-  // colour glyph. All others are white with their coverage as alpha, and are tinted when drawn.
+  // True when the pixels must carry the final colours: outlined and shadowed texts, and those with
+  // a colour glyph. All others are white with their coverage as alpha, and are tinted when drawn.
   virtual bool UsesBakedColors(std::string_view text, const TextStyle& style) = 0;
 
   // The painted text, RGBA. Nothing for a text without a visible glyph.

@@ -7,8 +7,8 @@ namespace quorli {
 
 enum class BlendMode { kOpaque, kAlpha, kAdditive };
 
-// A picture on the graphics card, made by RenderDevice::CreateTexture. One may be filled on the image
-// worker, whose context shares it, and drawn on the main thread afterwards.
+// A picture on the graphics card, made by RenderDevice::CreateTexture. One may be filled on the
+// image worker, whose context shares it, and drawn on the main thread afterwards.
 class Texture2D {
  public:
   virtual ~Texture2D() = default;
