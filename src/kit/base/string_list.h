@@ -12,7 +12,7 @@ class File;
 // Whole text files. A UTF-8 or UTF-16 byte-order mark is recognised and removed; the text ends at its
 // first NUL. False when the bytes after a mark can't be decoded, or when only NULs are there.
 bool ReadTextFile(File& file, std::string* text);
-// What WriteTextFile and the savers write: the text, with a UTF-8 mark in front when asked for.
+// The text as a file that begins with a UTF-8 mark.
 std::string WithUtf8Mark(std::string_view text);
 
 // Lines of text, as files and multi-line controls hold them. A line may keep its line feed.

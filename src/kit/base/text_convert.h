@@ -10,7 +10,8 @@ namespace quorli {
 // mark and in what some peers send: an emoji there may be two surrogates, each written as three
 // bytes of its own. The conversions accept that form, and CharLength counts it as one character.
 
-// UTF-8 to UTF-16 and back for whole texts up to their first NUL; empty when the text is malformed.
+// UTF-8 to UTF-16 and back for whole texts up to their first NUL. What is malformed becomes the
+// replacement mark (U+FFFD), so that one bad byte doesn't hide a whole message.
 std::u16string LocalToWide(std::string_view text);
 std::string WideToLocal(std::u16string_view wide);
 

@@ -1,0 +1,70 @@
+#include "kit/base/date_time.h"
+
+#include <charconv>
+
+#include "kit/base/value_text.h"
+
+namespace quorli {
+namespace {
+
+// Texts don't say whether summer time holds, so the system's zone always decides.
+std::time_t ToLocalSeconds(std::tm time) {
+  time.tm_isdst = -1;
+  return std::mktime(&time);
+}
+
+}  // namespace
+
+std::string_view ReadDateTime(std::string_view text, std::tm* time) {
+  int16_t numbers[] = {1900, 1, 1, 0, 0, 0};
+  std::string_view rest;
+  for (int16_t& number : numbers) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc()) break;
+    text.remove_prefix(end - text.data());
+    rest = text;
+    if (!text.empty()) text.remove_prefix(1);
+  }
+  time->tm_year = numbers[0] - 1900;
+  time->tm_mon = numbers[1] - 1;
+  time->tm_mday = numbers[2];
+  time->tm_hour = numbers[3];
+  time->tm_min = numbers[4];
+  time->tm_sec = numbers[5];
+  time->tm_isdst = 0;
+  return rest;
+}
+
+std::string WriteDateTime(const std::tm& time) { return ValueText(time); }
+
+std::tm LocalTimeNow() {
+  const std::time_t now = std::time(nullptr);
+  std::tm time = {};
+  localtime_r(&now, &time);
+  return time;
+}
+
+std::tm ZoneTimeNow(int hours) {
+  const std::time_t now = std::time(nullptr) + hours * 3600;
+  std::tm time = {};
+  gmtime_r(&now, &time);
+  return time;
+}
+
+std::tm AddSeconds(std::tm time, int64_t seconds) {
+  const std::time_t moved = ToLocalSeconds(time) + seconds;
+  localtime_r(&moved, &time);
+  return time;
+}
+
+bool IsTimeInRange(std::tm time, std::tm from, std::tm to) {
+  const std::time_t seconds = ToLocalSeconds(time);
+  return ToLocalSeconds(from) <= seconds && seconds <= ToLocalSeconds(to);
+}
+
+double SecondsBetween(std::tm a, std::tm b) {
+  return std::difftime(ToLocalSeconds(a), ToLocalSeconds(b));
+}
+
+}  // namespace quorli
