@@ -1,0 +1,27 @@
+#!/usr/bin/env bash
+# What ./run and ./test share: installs the Debian packages that are missing, then builds a release.
+#   prepare.sh run     the program and what it needs
+#   prepare.sh test    everything
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+# packages.txt has a section for each purpose; the one for tests is the last.
+case ${1:?run or test} in
+  run) packages=$(sed '/^# test/,$d; /^#/d' packages.txt) target=quorli ;;
+  test) packages=$(sed '/^#/d' packages.txt) target=all ;;
+esac
+
+installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' $packages 2>/dev/null |
+  sed -n 's/^installed //p' || true)
+missing=$(grep -vxF "$installed" <<<"$packages" | grep . || true)
+if [ -n "$missing" ]; then
+  echo "Installing" $missing
+  as_root=
+  [ "$(id -u)" = 0 ] || as_root=sudo
+  $as_root apt-get -q -o DPkg::Lock::Timeout=300 update
+  $as_root env DEBIAN_FRONTEND=noninteractive \
+    apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends $missing
+fi
+
+cmake --preset release --log-level=WARNING >/dev/null
+cmake --build --preset release --target "$target"
