@@ -40,7 +40,7 @@ class CS_Lock {
   bool Lock(const std::source_location& site);
   void Unlock(bool held);
 
-  std::recursive_timed_mutex mutex_;
+  std::recursive_mutex mutex_;
   const uint32_t timeout_ms_;
 };
 

@@ -16,6 +16,10 @@ class FileHandle {
 
 enum class SeekOrigin { kStart, kCurrent, kEnd };
 
+// The position that a seek leads to, or nothing when it lies outside the file.
+std::optional<int64_t> SeekTarget(int64_t offset, SeekOrigin origin, int64_t position,
+                                  int64_t size);
+
 // Every file access of the program goes through the current file system: real files at first, the
 // asset archive with real files behind it once that is mounted. Code uses File below; a file system
 // implements this. '\' and '/' both separate folders, also in names of real files.
@@ -31,6 +35,7 @@ class IFileSystem {
   // Bytes read or written; fewer than asked for at the end or after an error.
   virtual size_t Read(FileHandle& file, void* buffer, size_t size) = 0;
   virtual size_t Write(FileHandle& file, const void* buffer, size_t size) = 0;
+  // Whether nothing is left to read.
   virtual bool Eof(FileHandle& file) = 0;
   // False when buffered bytes could not be written; the handle is gone either way.
   virtual bool Close(std::unique_ptr<FileHandle> file) = 0;
@@ -80,7 +85,7 @@ class File {
   std::unique_ptr<FileHandle> handle_;
 };
 
-// The whole file, or nothing when it can't be opened.
+// The whole file, or nothing when it can't be opened or read to its end.
 std::optional<std::string> ReadWholeFile(const std::string& path);
 
 // The one way to save: writes a temporary file beside the target, checks every write, syncs it and
@@ -88,7 +93,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 bool SaveFileAtomically(const std::string& path, std::string_view content);
 
 // Reads files that are named relative to another file. While it lives, the current folder is the one
-// of `path`, and other threads that want the same wait.
+// of `path`, for this thread only.
 //
 //   FileDirectoryScope scope(path);
 //   File file(scope.file_name(), "rb");
@@ -105,10 +110,12 @@ class FileDirectoryScope {
   std::string file_name_;
 };
 
-// What the scope above is made of: saves and restores the current folder, in pairs on one thread.
+// What the scope above is made of: between the two, changes of the current folder hold for the calling
+// thread only, and end with the second.
 void PushDirectory();
 void PopDirectory();
-// Changes to the folder of `path` and answers its file name.
+// Changes to the folder of `path` and answers its file name; the whole path when that folder is
+// missing.
 std::string ChangeToFileDirectory(const std::string& path);
 
 struct PathParts {
