@@ -18,6 +18,9 @@ std::string WithUtf8Mark(std::string_view text);
 // Lines of text, as files and multi-line controls hold them. A line may keep its line feed.
 class StringList {
  public:
+  using value_type = std::string;
+  using const_iterator = std::vector<std::string>::const_iterator;
+
   StringList() = default;
   explicit StringList(std::vector<std::string> lines) : lines_(std::move(lines)) {}
 
@@ -25,8 +28,8 @@ class StringList {
   bool empty() const { return lines_.empty(); }
   std::string& operator[](size_t index) { return lines_[index]; }
   const std::string& operator[](size_t index) const { return lines_[index]; }
-  auto begin() const { return lines_.begin(); }
-  auto end() const { return lines_.end(); }
+  const_iterator begin() const { return lines_.begin(); }
+  const_iterator end() const { return lines_.end(); }
   void Add(std::string line) { lines_.push_back(std::move(line)); }
   size_t Insert(size_t position, std::string line);
   void Remove(size_t position) { lines_.erase(lines_.begin() + position); }

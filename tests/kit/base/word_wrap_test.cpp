@@ -1,0 +1,81 @@
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "kit/base/string_list.h"
+#include "kit/base/text_convert.h"
+
+namespace quorli {
+namespace {
+
+// Letters are 10 pixels wide, all else 20.
+int Measure(std::string_view text) {
+  int width = 0;
+  while (const size_t length = Utf8CharLength(text)) {
+    width += length == 1 ? 10 : 20;
+    text.remove_prefix(length);
+  }
+  return width;
+}
+
+TEST(WordWrap, BreaksWhereReadersExpectIt) {
+  using Lines = std::vector<std::string>;
+  const struct {
+    const char* what;
+    int width;
+    Lines lines, wrapped;
+  } kCases[] = {
+      {"narrow lines stay", 100, {"ab cd\n", "", "ef"}, {"ab cd\n", "", "ef"}},
+      {"blanks stay on the line they end", 60, {"abc  defg\n"}, {"abc  ", "defg\n"}},
+      {"long words are cut", 30, {"abcdefgh"}, {"abc", "def", "gh"}},
+      {"at least one character stays", 5, {"a中b"}, {"a", "中", "b"}},
+      {"a word that fits exactly stays", 30, {"abc\n"}, {"abc\n"}},
+      {"several words that fit exactly don't", 50, {"ab cd"}, {"ab ", "cd"}},
+      {"Chinese breaks anywhere", 70, {"今天天氣很好"}, {"今天天", "氣很好"}},
+      {"between Chinese and letters", 70, {"今天abcd天氣"}, {"今天", "abcd", "天氣"}},
+      {"an emoji is never cut",
+       50,
+       {"👨‍👩👍🏽👍🏽"},
+       {"👨‍👩👍🏽", "👍🏽"}},
+      {"line feeds inside a line break it", 200, {"ab cd\nef\n"}, {"ab cd\n", "ef\n"}},
+      {"paragraphs flow on", 60, {"abc def ghi", "j k\n"}, {"abc ", "def ", "ghij ", "k\n"}},
+      {"paragraphs end at a line feed", 60, {"abc defg\n", "h\n"}, {"abc ", "defg\n", "h\n"}},
+      {"broken bytes count as letters",
+       30,
+       {"ab\xFF\xFF"
+        "cd\xFF"},
+       {"ab\xFF",
+        "\xFF"
+        "cd",
+        "\xFF"}},
+  };
+  for (const auto& test : kCases) {
+    StringList list(test.lines);
+    list.WrapLines(test.width, Measure);
+    EXPECT_THAT(list, testing::ElementsAreArray(test.wrapped)) << test.what;
+  }
+}
+
+TEST(WordWrap, LosesNothingAndNeverOverflows) {
+  const std::string_view kPieces[] = {"a",  "bc",   "defghijklmn", " ",        "  ",
+                                      "中", "文字", "，",          "👍🏽", "\n"};
+  std::mt19937 random(1);
+  for (int round = 0; round < 2000; ++round) {
+    std::string text;
+    for (int i = random() % 40; i > 0; --i) text += kPieces[random() % std::size(kPieces)];
+    const int width = 20 + random() % 150;
+
+    StringList list;
+    list.SetText(text, StringList::LineEnds::kKeep);
+    list.WrapLines(width, Measure);
+    EXPECT_EQ(list.GetText(), text);
+    for (const std::string& line : list) {
+      const std::string_view visible =
+          std::string_view(line).substr(0, line.find_last_not_of(" \n") + 1);
+      EXPECT_LE(Measure(visible), width) << text;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace quorli
