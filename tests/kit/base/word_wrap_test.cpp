@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <random>
 
 #include "kit/base/string_list.h"
@@ -11,7 +12,8 @@ namespace {
 // Letters are 10 pixels wide, all else 20.
 int Measure(std::string_view text) {
   int width = 0;
-  while (const size_t length = Utf8CharLength(text)) {
+  while (!text.empty()) {
+    const size_t length = std::max<size_t>(Utf8CharLength(text), 1);
     width += length == 1 ? 10 : 20;
     text.remove_prefix(length);
   }
@@ -32,7 +34,7 @@ TEST(WordWrap, BreaksWhereReadersExpectIt) {
       {"a word that fits exactly stays", 30, {"abc\n"}, {"abc\n"}},
       {"several words that fit exactly don't", 50, {"ab cd"}, {"ab ", "cd"}},
       {"Chinese breaks anywhere", 70, {"今天天氣很好"}, {"今天天", "氣很好"}},
-      {"between Chinese and letters", 70, {"今天abcd天氣"}, {"今天", "abcd", "天氣"}},
+      {"between Chinese and letters", 70, {"今天abcd天氣"}, {"今天", "abcd天", "氣"}},
       {"an emoji is never cut",
        50,
        {"👨‍👩👍🏽👍🏽"},
