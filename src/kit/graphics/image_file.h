@@ -5,7 +5,7 @@
 #include <string>
 
 #include "kit/base/geometry.h"
-#include "kit/graphics/pixel_buffer.h"
+#include "kit/graphics/pixel_operations.h"
 
 namespace quorli {
 
@@ -32,8 +32,5 @@ std::optional<PixelBuffer> LoadImageFile(const std::string& path, Size needed = 
 // By the ending of the path: PNG, JPEG, WebP or BMP. The quality is that of JPEG and WebP; above
 // 99, WebP keeps every pixel.
 bool SaveImageFile(const std::string& path, const PixelBuffer& pixels, int quality = 90);
-
-// Averages the area that each new pixel covers.
-PixelBuffer ScaleImageDown(const PixelBuffer& source, int width, int height);
 
 }  // namespace quorli
