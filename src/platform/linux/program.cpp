@@ -1,0 +1,76 @@
+#include "platform/linux/program.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+#include "kit/base/clock.h"
+#include "kit/base/debug_log.h"
+#include "kit/base/main_thread.h"
+#include "platform/linux/game_form.h"
+#include "platform/linux/instance_lock.h"
+#include "platform/user_folders.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTitle[] = "Quorli 社群通訊";
+
+void PlatformInit(GameForm& form, WindowClient& client) {
+  SetMainThreadWakeUp([&form] { form.WakeUp(); });
+  client.Init(form);
+  client.Start();
+}
+
+void PlatformTick(GameForm& form, WindowClient& client) {
+  if (client.Tick()) form.SwapBuffers();
+}
+
+void PlatformShutdown(WindowClient& client) {
+  client.Shutdown();
+  SetMainThreadWakeUp(nullptr);
+}
+
+// What has happened is passed on whole before each frame, and the frame after closing is the last.
+void RunMainLoop(GameForm& form, WindowClient& client, InstanceLock& instance) {
+  while (!form.IsClosing()) {
+    const int64_t frame_start = ClockMilliseconds();
+    form.HandleEvents();
+    if (instance.TakeShowRequest()) form.Raise();
+    PlatformTick(form, client);
+    if (!form.IsClosing()) form.WaitForNextFrame(frame_start);
+  }
+}
+
+void StartAgain() {
+  std::error_code error;
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe", error);
+  execl(program.c_str(), program.c_str(), nullptr);
+  DebugLog("%s can't be started again: %s", program.c_str(), strerror(errno));
+}
+
+}  // namespace
+
+int RunProgram(WindowClient& client) {
+  MarkMainThread();
+  bool restart = false;
+  {
+    InstanceLock instance(GetWritablePath());
+    if (!instance.is_first()) {
+      instance.AskFirstToShow();
+      return 0;
+    }
+    GameForm form(client);
+    if (!form.Create(kTitle)) return 1;
+    PlatformInit(form, client);
+    RunMainLoop(form, client, instance);
+    PlatformShutdown(client);
+    restart = form.IsRestartRequested();
+  }
+  if (restart) StartAgain();
+  return 0;
+}
+
+}  // namespace quorli

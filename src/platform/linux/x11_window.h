@@ -1,0 +1,14 @@
+#pragma once
+
+struct SDL_Window;
+
+namespace quorli {
+
+// What SDL doesn't do on X11. Xlib's names stay in the source file, since they are macros.
+
+// 0 when the window is none of X11.
+unsigned long X11WindowId(SDL_Window* window);
+// Asks the window manager to show the window in front, wherever it is.
+void X11Activate(SDL_Window* window);
+
+}  // namespace quorli

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "kit/base/geometry.h"
+
+namespace quorli {
+
+// What the program asks of its window. Main thread, unless said otherwise.
+class MainWindow {
+ public:
+  virtual ~MainWindow() = default;
+
+  // The part that the program draws, in pixels of the screen.
+  virtual Rect GetClientRect() const = 0;
+  // The screen without the desktop's own bars.
+  virtual Rect GetWorkArea() const = 0;
+  // 0 when the window is none of X11.
+  virtual unsigned long GetX11Id() const = 0;
+
+  // Restores a minimised window and brings it to the front.
+  virtual void Raise() = 0;
+  // Where text is being entered, so that the input method opens beside it.
+  virtual void SetTextInputRect(const Rect& rect) = 0;
+
+  // A new size for the next start: as a part of the work area's height, or as width by height.
+  virtual void SetHeightFraction(float fraction) = 0;
+  virtual void SetAspectRatio(float ratio) = 0;
+  // Ends the program and starts it again, with the new size.
+  virtual void Quit() = 0;
+
+  // Makes the window's GL context current anew, after other code (GTK) may have changed that.
+  virtual void RestoreContext() = 0;
+  // Any one other thread: from now on it has a GL context that shares the window's textures.
+  virtual bool CreateSharedContext() = 0;
+};
+
+// Null before the window stands and after it has gone.
+MainWindow* GetMainWindow();
+void SetMainWindow(MainWindow* window);
+
+}  // namespace quorli

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+namespace quorli {
+
+// Folders of this user that nobody else may enter, without a separator at the end. They are made on
+// the first call and stay the same for the whole run.
+
+// The program's state, caches and downloads.
+const std::string& GetWritablePath();
+// Settings and keys.
+const std::string& GetSettingsPath();
+
+}  // namespace quorli

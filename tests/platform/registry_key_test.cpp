@@ -1,0 +1,64 @@
+#include "platform/registry_key.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/user_folders.h"
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+namespace {
+
+namespace fs = std::filesystem;
+
+// The folders are chosen once in a process, so there is one home for all tests of this file.
+const TemporaryFolder& Home() {
+  static const TemporaryFolder home;
+  return home;
+}
+
+class UserFoldersTest : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    setenv("HOME", Home().path().c_str(), 1);
+    unsetenv("XDG_CONFIG_HOME");
+    unsetenv("XDG_STATE_HOME");
+    // Somebody else's link, laid where our folder would be.
+    fs::create_directory_symlink("/", Home() / "quorle");
+    setenv("TEMP", Home().path().c_str(), 1);
+  }
+};
+
+TEST_F(UserFoldersTest, AreClosedToOthersAndNeverBehindALink) {
+  EXPECT_EQ(GetWritablePath(), Home() / ".local/state/quorle");
+  EXPECT_EQ(GetSettingsPath(), Home() / ".config/quorli");
+  for (const std::string& folder : {GetWritablePath(), GetSettingsPath()}) {
+    EXPECT_EQ(fs::status(folder).permissions(), fs::perms::owner_all) << folder;
+  }
+}
+
+TEST_F(UserFoldersTest, SettingsKeepWhatTheUserWrote) {
+  const std::string file = ".config/quorli/settings.ini";
+  Home().Write(file,
+               "# mine\r\n[server]\napi_server = https://example.org/?a=b \nwidth=1\nwidth=2");
+  RegistryKey settings;
+  EXPECT_EQ(settings.ReadText("api_server"), "https://example.org/?a=b");
+  EXPECT_EQ(settings.ReadInt("api_server"), std::nullopt);
+  EXPECT_EQ(settings.ReadText("# mine"), std::nullopt);
+
+  EXPECT_TRUE(settings.WriteInt("width", 640));
+  EXPECT_TRUE(settings.WriteText("name", "阿明"));
+  EXPECT_FALSE(settings.WriteText("name", "a\nwidth=1"));
+  EXPECT_EQ(Home().Read(file),
+            "# mine\r\n[server]\napi_server = https://example.org/?a=b \nwidth=640\nname=阿明\n");
+  EXPECT_EQ(settings.ReadInt("width"), 640);
+
+  setenv("QUORLI_WIDTH", "320", 1);
+  EXPECT_EQ(settings.ReadInt("width"), 320);
+  unsetenv("QUORLI_WIDTH");
+}
+
+}  // namespace
+}  // namespace quorli
