@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <atomic>
 
+#include "kit/base/text_convert.h"
+
 namespace quorli {
 namespace {
 
@@ -12,11 +14,8 @@ std::atomic<IFileSystem*> current_file_system;
 constexpr std::string_view kSeparators = "\\/";
 
 std::string ComparableDirectory(std::string_view directory) {
-  std::string result(directory);
-  for (char& c : result) {
-    if (c == '\\') c = '/';
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  }
+  std::string result = LowerAscii(directory);
+  std::replace(result.begin(), result.end(), '\\', '/');
   if (!result.empty() && !result.ends_with('/')) result += '/';
   return result;
 }

@@ -182,4 +182,12 @@ size_t CountChars(std::string_view text) {
   return count;
 }
 
+std::string LowerAscii(std::string_view text) {
+  std::string lower(text);
+  for (char& c : lower) {
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  }
+  return lower;
+}
+
 }  // namespace quorli

@@ -40,4 +40,7 @@ size_t CharLengthAt(std::string_view text, size_t position);
 // Characters as people count them, up to the end or the first invalid byte.
 size_t CountChars(std::string_view text);
 
+// The text with A to Z as small letters and everything else as it is, for names that ignore case.
+std::string LowerAscii(std::string_view text);
+
 }  // namespace quorli

@@ -5,9 +5,9 @@
 namespace quorli {
 
 // Mounts the asset archive: from now on names are looked up in it first, under `root_folder`, in
-// lower case. Paths below `writable_prefix`, other absolute paths, files opened for writing and names
-// that the archive lacks are real files. False, changing nothing, when the archive can't be read or
-// is empty.
+// lower case. Paths below `writable_prefix`, other absolute paths, files opened for writing and
+// names that the archive lacks are real files. False, changing nothing, when the archive can't be
+// read or is empty.
 bool MountArchive(const std::string& archive_path, const std::string& root_folder,
                   const std::string& writable_prefix);
 
