@@ -57,9 +57,6 @@ TEST_F(ZipFileSystemTest, ReadsArchivesOfEveryMaking) {
       {"sizes only behind the data", "zip -qr - assets | cat > a.zip"},
       {"with a comment", "zip -qr a.zip assets && echo 'PK\5\6, a comment' | zip -qz a.zip"},
       {"without folders and dates", "zip -qrDX a.zip assets"},
-      {"without a directory",
-       "zip -qr b.zip assets && head -c $(grep -abo -m1 'PK\1\2' b.zip | head -1 | cut -d: -f1) "
-       "b.zip > a.zip"},
       {"with bytes behind its end", "zip -qr a.zip assets && echo garbage >> a.zip"},
   };
   for (const auto& [making, command] : cases) {
@@ -184,6 +181,14 @@ TEST_F(ZipFileSystemTest, RefusesWhatIsNoSoundArchive) {
     archive[0] = 'X';
     return archive.replace(position, bytes.size(), bytes);
   };
+  // Either way to the entries is enough.
+  for (const std::string& archive : {sound.substr(0, directory), patched(0, "X")}) {
+    folder_.Write("a.zip", archive);
+    ASSERT_TRUE(Mount());
+    EXPECT_EQ(ReadWholeFile("img/long.txt"), long_text_);
+    ResetFileSystem();
+  }
+
   const struct {
     const char* what;
     std::string archive;
