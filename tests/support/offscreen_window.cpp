@@ -32,9 +32,13 @@ OffscreenWindow::OffscreenWindow(int width, int height) : size_{width, height} {
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 16);
   window_ = CreateHiddenWindow(width, height);
   context_ = CheckSdl(SDL_GL_CreateContext(window_), "OpenGL ES context");
+  SetRenderDevice(CreateRenderDeviceGLES2());
+  device().CreateResources();
+  device().SetScreenSize(width, height);
 }
 
 OffscreenWindow::~OffscreenWindow() {
+  SetRenderDevice(nullptr);
   if (shared_context_) SDL_GL_DeleteContext(shared_context_);
   if (shared_window_) SDL_DestroyWindow(shared_window_);
   SDL_GL_DeleteContext(context_);

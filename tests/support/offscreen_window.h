@@ -4,13 +4,15 @@
 
 #include "kit/base/geometry.h"
 #include "kit/graphics/pixel_buffer.h"
+#include "kit/graphics/render_device.h"
 
 struct SDL_Window;
 
 namespace quorli {
 
 // A window that needs no display: OpenGL ES draws into memory, from where it can be read back. Its
-// context is current on the thread that made it. One at a time.
+// context is current on the thread that made it, and the program's render device draws there. One at
+// a time.
 class OffscreenWindow {
  public:
   OffscreenWindow(int width, int height);
@@ -19,6 +21,7 @@ class OffscreenWindow {
   OffscreenWindow& operator=(const OffscreenWindow&) = delete;
 
   Size size() const { return size_; }
+  RenderDevice& device() const { return *GetRenderDevice(); }
 
   // What it shows now, as RGBA.
   PixelBuffer ReadPixels() const;

@@ -19,7 +19,7 @@ struct Vertex {
 
 struct TexturedVertex {
   Vertex position;
-  Vertex uv;
+  Vertex uv;  // fractions of the texture, from its top left
 };
 
 struct ColoredVertex {
@@ -27,7 +27,7 @@ struct ColoredVertex {
   PackedColor color = 0xFFFFFFFF;
 };
 
-enum class Primitive { kTriangles, kTriangleStrip, kTriangleFan, kLines, kLineStrip };
+enum class Primitive { kTriangles, kTriangleStrip, kTriangleFan };
 
 // Everything of the 2D interface is drawn through the one device, on the main thread, between
 // Begin2D and End2D. Positions are window pixels inside the viewport. Controls draw through their
@@ -44,6 +44,7 @@ class RenderDevice {
   // Frees everything on the card; the context is about to be lost.
   virtual void ReleaseResources() = 0;
 
+  // The viewport becomes the whole window.
   virtual void SetScreenSize(int width, int height) = 0;
   virtual Size GetScreenSize() const = 0;
   virtual void SetViewport(const Rect& viewport) = 0;
@@ -58,7 +59,8 @@ class RenderDevice {
   // Sends what was collected so far, because other code (the 3D engine) draws next with GL itself.
   virtual void Flush() = 0;
 
-  // State of the following calls. The clip rectangle is cut to the viewport; none removes it.
+  // State of the following calls. The clip rectangle is cut to the viewport; none removes it, and
+  // so does the next frame.
   virtual void SetClipRect(const Rect* clip) = 0;
   virtual Rect GetClipRect() const = 0;
   virtual void SetColor(PackedColor color) = 0;
@@ -73,12 +75,13 @@ class RenderDevice {
   virtual void SetTransform(const Transform& transform) = 0;
   virtual Transform GetTransform() const = 0;
 
+  // Lines cover the pixels of both ends, so a rectangle's lower right lines lie beyond its size.
   virtual void DrawLine(int x1, int y1, int x2, int y2) = 0;
-  virtual void DrawLineLoop(std::span<const Point> points) = 0;
+  virtual void DrawLineLoop(std::span<const Vertex> points) = 0;
   virtual void DrawRect(int x, int y, int width, int height) = 0;
   virtual void FillRect(int x, int y, int width, int height) = 0;
   // Convex.
-  virtual void FillPolygon(std::span<const Point> points) = 0;
+  virtual void FillPolygon(std::span<const Vertex> points) = 0;
 
   // A part of the texture (in its pixels, from the top left; none is all of it) into a rectangle,
   // tinted with the colour. Smooth when that scales or turns it.

@@ -15,8 +15,6 @@ class Texture2D {
 
   // Replaces the contents. A picture larger than the card allows is scaled down to fit.
   virtual bool Upload(const PixelBuffer& pixels) = 0;
-  // Replaces a part, which must lie inside; x and y are measured from the bottom left.
-  virtual bool UploadPart(int x, int y, const PixelBuffer& pixels) = 0;
   virtual void Release() = 0;
 
   // Of the picture that it holds; nothing before an upload.

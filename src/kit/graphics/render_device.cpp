@@ -1,0 +1,19 @@
+#include "kit/graphics/render_device.h"
+
+#include <utility>
+
+namespace quorli {
+namespace {
+
+std::unique_ptr<RenderDevice>& ProgramDevice() {
+  static std::unique_ptr<RenderDevice> device;
+  return device;
+}
+
+}  // namespace
+
+RenderDevice* GetRenderDevice() { return ProgramDevice().get(); }
+
+void SetRenderDevice(std::unique_ptr<RenderDevice> device) { ProgramDevice() = std::move(device); }
+
+}  // namespace quorli
