@@ -5,5 +5,6 @@ extern "C" {
 
 int dlclose(void*) { return 0; }
 
-const char* __lsan_default_suppressions() { return "leak:libdbus\n"; }
+// fontconfig finds parts of its patterns by offsets, which don't look like pointers.
+const char* __lsan_default_suppressions() { return "leak:libdbus\nleak:libfontconfig\n"; }
 }

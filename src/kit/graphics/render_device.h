@@ -116,7 +116,5 @@ void SetRenderDevice(std::unique_ptr<RenderDevice> device);
 
 // The one that draws with OpenGL ES 2.0.
 std::unique_ptr<RenderDevice> CreateRenderDeviceGLES2();
-// Noto Sans CJK TC with colour emoji, through FreeType.
-std::unique_ptr<ShapeFont> CreateShapeFont();
 
 }  // namespace quorli

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -21,7 +22,7 @@ enum FontStyle : int {
 // What a text is drawn with. The size is already scaled to the window; 12 draws characters of 16
 // pixels.
 struct TextStyle {
-  std::string face;  // empty for the program's own
+  std::string face{};  // only told apart: all texts are drawn in the program's own
   int size = 12;
   int style = 0;  // FontStyle bits
   PackedColor color = 0xFFFFFFFF;
@@ -45,5 +46,8 @@ class ShapeFont {
   // The painted text, RGBA. Nothing for a text without a visible glyph.
   virtual std::optional<PixelBuffer> Render(std::string_view text, const TextStyle& style) = 0;
 };
+
+// Noto Sans CJK TC with colour emoji, through FreeType.
+std::unique_ptr<ShapeFont> CreateShapeFont();
 
 }  // namespace quorli
