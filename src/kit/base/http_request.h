@@ -11,8 +11,8 @@
 
 namespace quorli {
 
-// One HTTP request and its answer. It is built by one thread; from Submit until it has finished only
-// its status may be read.
+// One HTTP request and its answer. It is built by one thread; from Submit until it has finished
+// only its status may be read.
 class HTTPRequest : public RefCountable {
  public:
   enum class Method { kGet, kPost };
@@ -20,8 +20,8 @@ class HTTPRequest : public RefCountable {
   enum class Status {
     kNew,
     kPending,
-    kDone,       // the server answered 200
-    kFailed,     // any other answer, or none
+    kDone,    // the server answered 200
+    kFailed,  // any other answer, or none
     kCancelled,
   };
 
@@ -61,13 +61,13 @@ class HTTPRequest : public RefCountable {
   std::string url;
   const Method method;
   const Body body;
-  std::string header_text;       // further header lines, "Name: value", separated by line breaks
-  std::string output_path;       // when set, the answer goes to this file instead of `reply`
-  std::string user_text;         // for the caller and its callback
+  std::string header_text;  // further header lines, "Name: value", separated by line breaks
+  std::string output_path;  // when set, the answer goes to this file instead of `reply`
+  std::string user_text;    // for the caller and its callback
   std::string second_user_text;
 
-  int http_code = 0;             // 0 when no answer came
-  std::string reply;             // the body, also of an answer that reports a failure
+  int http_code = 0;  // 0 when no answer came
+  std::string reply;  // the body, also of an answer that reports a failure
 
  private:
   friend class HTTPConnection;
