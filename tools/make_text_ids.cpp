@@ -4,6 +4,7 @@
 //
 // Every row of the table is: id, type, name, text. The names become constants, the rest is for the
 // program. The table is refused when a row is damaged or when two rows share an id or a name.
+// Texts are filled in as printf does it, "%1:d" being the second argument.
 
 #include <algorithm>
 #include <charconv>
@@ -45,6 +46,18 @@ bool ReadId(std::string_view text, int32_t* id) {
   return error == std::errc() && end == text.data() + text.size() && *id > 0;
 }
 
+// A percent sign that begins no place for an argument swallows the text up to the next letter that
+// could end one.
+bool HasStrayPercentSign(std::string_view text) {
+  for (size_t sign; (sign = text.find('%')) != text.npos;) {
+    const size_t conversion = text.find_first_not_of("0123456789:-+#.", sign + 1);
+    if (conversion == text.npos) return true;
+    if (std::string_view("%dxXcsfg").find(text[conversion]) == text.npos) return true;
+    text.remove_prefix(conversion + 1);
+  }
+  return false;
+}
+
 class TextTable {
  public:
   explicit TextTable(std::string path) : path_(std::move(path)) {}
@@ -83,6 +96,9 @@ class TextTable {
     if (!IsConstantName(name)) return Refuse(line, "\"" + name + "\" is no name LikeThisOne");
     if (fields[3].empty()) return Refuse(line, "the text is empty");
     if (fields[3].ends_with('\r')) return Refuse(line, "a line ends with a line feed alone");
+    if (HasStrayPercentSign(fields[3])) {
+      return Refuse(line, "a percent sign that is to be seen is written %%");
+    }
     if (!names_.emplace(id, name).second) {
       Refuse(line, "id " + std::to_string(id) + " is already " + names_[id]);
     } else if (!used_names_.insert(name).second) {
