@@ -62,7 +62,7 @@ bool PresetTable::Load(const std::string& path, bool reload) {
   File file(path, "rb");
   std::string text;
   if (!file || !ReadTextFile(file, &text)) {
-    DebugLog("can't read the preset table %s", path.c_str());
+    DebugLog("Can't read the preset table %s", path.c_str());
     return false;
   }
   row_.Clear();

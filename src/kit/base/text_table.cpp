@@ -13,7 +13,7 @@ constexpr std::string_view kFloatConversions = "aAeEfFgG";
 constexpr std::string_view kConversions = "%diouxXcsaAeEfFgG";
 constexpr TextArgument kPercentSign = std::string_view("%");
 
-bool chinese_locale = true;
+bool g_chinese_locale = true;
 
 // A piece of a text that an argument takes the place of: "%d", "%1:s", "%02d".
 struct Place {
@@ -155,8 +155,8 @@ std::string GetText(int32_t number, std::span<const TextArgument> arguments) {
   return preset ? FormatText(preset->text, arguments) : std::string();
 }
 
-void SetChineseLocale(bool chinese) { chinese_locale = chinese; }
-bool IsChineseLocale() { return chinese_locale; }
+void SetChineseLocale(bool chinese) { g_chinese_locale = chinese; }
+bool IsChineseLocale() { return g_chinese_locale; }
 
 std::string FormatByteSize(int64_t bytes) {
   constexpr std::pair<double, std::string_view> kUnits[] = {
