@@ -48,7 +48,11 @@ bool ReadTextFile(File& file, std::string* text) {
   return !text->empty() || bytes.empty();
 }
 
-std::string WithUtf8Mark(std::string_view text) { return std::string(kUtf8Mark).append(text); }
+std::string WithUtf8Mark(std::string_view text) {
+  const std::string mark(kUtf8Mark);
+  // A marked file that isn't UTF-8 throughout would not be read again.
+  return IsUtf8(text) ? mark + std::string(text) : mark + WideToLocal(LocalToWide(text));
+}
 
 size_t StringList::Insert(size_t position, std::string line) {
   lines_.insert(lines_.begin() + position, std::move(line));

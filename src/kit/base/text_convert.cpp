@@ -143,6 +143,16 @@ bool Utf16ToWide(std::string_view bytes, std::u16string* out) {
   return true;
 }
 
+bool IsUtf8(std::string_view text) {
+  while (true) {
+    while (!text.empty() && static_cast<uint8_t>(text[0]) < 0x80) text.remove_prefix(1);
+    if (text.empty()) return true;
+    const CodePoint next = DecodeSequence(text);
+    if (next.length == 0 || next.code > 0x10FFFF) return false;
+    text.remove_prefix(next.length);
+  }
+}
+
 size_t Utf8BomLength(std::string_view text) { return text.starts_with("\xEF\xBB\xBF") ? 3 : 0; }
 
 size_t Utf16BomLength(std::string_view text) { return text.starts_with("\xFF\xFE") ? 2 : 0; }

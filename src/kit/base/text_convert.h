@@ -24,6 +24,9 @@ std::string WideToUtf8(std::u16string_view wide);
 // Little-endian units; false at a low surrogate without a high one before it.
 bool Utf16ToWide(std::string_view bytes, std::u16string* out);
 
+// True when Utf8ToWide takes the whole text.
+bool IsUtf8(std::string_view text);
+
 size_t Utf8BomLength(std::string_view text);
 size_t Utf16BomLength(std::string_view text);
 
