@@ -18,7 +18,7 @@ std::string Md5Hex(std::string_view bytes);
 std::optional<std::string> Md5File(const std::string& real_path);
 std::string Sha256Hex(std::string_view bytes);
 
-// Bytes that nobody can guess, for keys.
+// Bytes that nobody can guess, for keys. Ends the program when the system has none to give.
 std::string RandomBytes(size_t count);
 
 }  // namespace quorli

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <cstring>
 
 #include "kit/base/file_system.h"
 #include "kit/base/text_convert.h"
@@ -14,7 +13,6 @@ constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 
 std::string_view UpToNul(std::string_view text) { return text.substr(0, text.find('\0')); }
 
-// "name=" at the start of a line, or the header of a section.
 bool HasName(std::string_view line, std::string_view name) {
   return line.starts_with(name) && line.substr(name.size()).starts_with('=');
 }
@@ -108,12 +106,17 @@ std::vector<std::string> StringList::GetSectionNames() const {
 
 StringList StringList::GetSection(std::string_view name) const {
   const std::string header = "[" + std::string(name) + "]";
-  const auto is_header = [](const std::string& line) { return line.starts_with('['); };
-  const auto start = std::find_if(lines_.begin(), lines_.end(), [&header](const std::string& line) {
-    return line.starts_with(header);
-  });
-  if (start == lines_.end()) return {};
-  return StringList({start + 1, std::find_if(start + 1, lines_.end(), is_header)});
+  StringList section;
+  bool inside = false;
+  for (const std::string& line : lines_) {
+    if (line.starts_with('[')) {
+      if (inside) break;
+      inside = line.starts_with(header);
+    } else if (inside) {
+      section.Add(line);
+    }
+  }
+  return section;
 }
 
 std::vector<std::string> StringList::GetNames() const {

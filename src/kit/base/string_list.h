@@ -9,8 +9,8 @@ namespace quorli {
 
 class File;
 
-// Whole text files. A UTF-8 or UTF-16 byte-order mark is recognised and removed; the text ends at its
-// first NUL. False when the bytes after a mark can't be decoded, or when only NULs are there.
+// Whole text files. A UTF-8 or UTF-16 byte-order mark is recognised and removed; the text ends at
+// its first NUL. False when the bytes after a mark can't be decoded, or when only NULs are there.
 bool ReadTextFile(File& file, std::string* text);
 // The text as a file that begins with a UTF-8 mark.
 std::string WithUtf8Mark(std::string_view text);
@@ -56,8 +56,8 @@ class StringList {
   // Pixel width of a text in the font that the caller draws with.
   using MeasureText = std::function<int(std::string_view text)>;
 
-  // Breaks every line that is too wide, at a blank or after any multi-byte character; a word that is
-  // wider than a whole line is cut between characters.
+  // Breaks every line that is too wide, at a blank or after any multi-byte character; a word that
+  // is wider than a whole line is cut between characters.
   void WrapLines(int width, const MeasureText& measure);
   // Wraps one line, and answers how many of the following lines that has already dealt with.
   size_t WrapLine(size_t index, int width, const MeasureText& measure);
@@ -70,8 +70,8 @@ class StringList {
 std::vector<std::string> SplitText(std::string_view text, char separator);
 std::string JoinText(const std::vector<std::string>& items, char separator);
 
-// The strings of binary control projects: a count, then each text with a NUL behind it. Reading stops
-// at the end of the file whatever the count says.
+// The strings of binary control projects: a count, then each text with a NUL behind it. Reading
+// stops at the end of the file whatever the count says.
 void AppendCString(std::string_view text, std::string* out);
 void AppendStringList(const std::vector<std::string>& list, std::string* out);
 std::string ReadCString(File& file);

@@ -6,9 +6,10 @@
 
 namespace quorli {
 
-// All text in the program is UTF-8. UTF-16 is met only in JSON escapes, in files with its byte-order
-// mark and in what some peers send: an emoji there may be two surrogates, each written as three
-// bytes of its own. The conversions accept that form, and CharLength counts it as one character.
+// All text in the program is UTF-8. UTF-16 is met only in JSON escapes, in files with its
+// byte-order mark and in what some peers send: an emoji there may be two surrogates, each written
+// as three bytes of its own. The conversions accept that form, and CharLength counts it as one
+// character.
 
 // UTF-8 to UTF-16 and back for whole texts up to their first NUL. What is malformed becomes the
 // replacement mark (U+FFFD), so that one bad byte doesn't hide a whole message.
@@ -18,7 +19,8 @@ std::string WideToLocal(std::u16string_view wide);
 // False at the first malformed sequence; `out` then holds what came before it.
 bool Utf8ToWide(std::string_view text, std::u16string* out);
 
-// One encoded sequence for each 16-bit unit, so a surrogate pair becomes six bytes. Peers expect it.
+// One encoded sequence for each 16-bit unit, so a surrogate pair becomes six bytes. Peers expect
+// it.
 std::string WideToUtf8(std::u16string_view wide);
 
 // Little-endian units; false at a low surrogate without a high one before it.

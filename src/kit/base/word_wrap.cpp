@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
@@ -33,21 +34,25 @@ size_t SkipLineEnd(std::string_view line, size_t position) {
 
 // Where the line must be broken, or its length when it may stay whole.
 size_t FindBreak(std::string_view line, int width, const StringList::MeasureText& measure) {
+  // Words are measured at their end, but no character is narrower than a pixel: one that goes on
+  // beyond this needn't be measured whole.
+  const size_t longest = std::min<size_t>(line.size(), std::max(width, 0) + 1);
   size_t best = 0;
-  size_t length = 0;
-  for (size_t position = 0; position < line.size(); position += length) {
-    length = CharStep(line, position);
-    const size_t end = position + length;
-    const bool multi_byte = length > 1;
+  size_t end = 0;
+  for (size_t position = 0; position < line.size(); position = end) {
+    end = position + CharStep(line, position);
+    const bool multi_byte = end - position > 1;
     const bool line_feed = line[position] == '\n';
-    if (!multi_byte && !line_feed && !IsBlank(line[position]) && end < line.size()) continue;
+    const bool blank = IsBlank(line[position]);
+    if (!multi_byte && !line_feed && !blank && end < longest) continue;
 
     if (measure(line.substr(0, line_feed ? position : end)) >= width) {
       return SkipLineEnd(line,
                          best > 0 ? best : FittingLength(line.substr(0, end), width, measure));
     }
     if (line_feed) return end;
-    best = multi_byte ? end : position;
+    if (multi_byte) best = end;
+    if (blank) best = position;
   }
   return line.size();
 }
@@ -59,21 +64,22 @@ void StringList::WrapLines(int width, const MeasureText& measure) {
 }
 
 size_t StringList::WrapLine(size_t index, int width, const MeasureText& measure) {
-  const size_t first = index;
-  while (true) {
-    std::string& line = lines_[index];
-    const size_t end = FindBreak(line, width, measure);
-    if (end == line.size()) return index - first;
-
-    std::string rest = line.substr(end);
-    line.resize(end);
-    ++index;
-    if (index == lines_.size() || rest.ends_with('\n')) {
-      Insert(index, std::move(rest));
-    } else {
-      lines_[index].insert(0, rest);
-    }
+  std::string text = std::move(lines_[index]);
+  size_t next = index + 1;
+  std::vector<std::string> wrapped;
+  for (size_t start = 0;;) {
+    const std::string_view rest = std::string_view(text).substr(start);
+    const size_t length = FindBreak(rest, width, measure);
+    wrapped.emplace_back(rest.substr(0, length));
+    if (length == rest.size()) break;
+    start += length;
+    // A paragraph that a caller has cut into lines flows on into the next of them.
+    if (!text.ends_with('\n') && next < lines_.size()) text += lines_[next++];
   }
+  lines_.erase(lines_.begin() + index, lines_.begin() + next);
+  lines_.insert(lines_.begin() + index, std::move_iterator(wrapped.begin()),
+                std::move_iterator(wrapped.end()));
+  return wrapped.size() - 1;
 }
 
 }  // namespace quorli
