@@ -56,6 +56,7 @@ void WindowInput::FlushText() {
 
 void WindowInput::OnKeyDown(const SDL_KeyboardEvent& event) {
   const KeyCode key = ToKeyCode(event.keysym);
+  if (key == KeyCode{'V'}) pasting_ = event.keysym.mod & KMOD_CTRL;
   if (key == KeyCode::kEscape) {
     // Held down, it leads one step back, not all the way.
     if (!event.repeat) client_.SendCommand(UIEventId::kBackRequested);
@@ -67,10 +68,9 @@ void WindowInput::OnKeyDown(const SDL_KeyboardEvent& event) {
 void WindowInput::OnKeyUp(const SDL_KeyboardEvent& event) {
   KeyCode key = ToKeyCode(event.keysym);
   if (key == KeyCode::kNone) return;
-  const bool control = event.keysym.mod & KMOD_CTRL;
-  if (!control && developer_keys_) RunDeveloperKey(key);
+  if (developer_keys_ && !(event.keysym.mod & KMOD_CTRL)) RunDeveloperKey(key);
   // A pasted picture is no pasted text: no screen shall see the V.
-  if (control && key == KeyCode{'V'} && PastePicture()) key = KeyCode::kControl;
+  if (key == KeyCode{'V'} && pasting_ && PastePicture()) key = KeyCode::kControl;
   client_.PostKeyUp(key);
 }
 

@@ -31,6 +31,7 @@ class WindowInput {
   WindowClient& client_;
   const bool developer_keys_;
   std::string text_;  // SDL cuts long texts into several events, even within an emoji
+  bool pasting_ = false;  // V was pressed with Ctrl, which may be released first
   bool left_button_ = false;
   Point press_;
 };

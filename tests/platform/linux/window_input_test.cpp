@@ -127,10 +127,13 @@ class PictureClipboard : public Clipboard {
 };
 
 TEST(WindowInputTest, PastedPictureHidesTheKeyThatPastedIt) {
-  const std::vector<SDL_Event> keys = {Key(SDL_KEYUP, SDLK_v), Key(SDL_KEYUP, SDLK_v, KMOD_RCTRL)};
-  EXPECT_THAT(Translate(keys), ElementsAre("KeyUp 86", "KeyUp 86"));
+  const std::vector<SDL_Event> keys = {Key(SDL_KEYDOWN, SDLK_v), Key(SDL_KEYUP, SDLK_v),
+                                       Key(SDL_KEYDOWN, SDLK_v, KMOD_RCTRL),
+                                       Key(SDL_KEYUP, SDLK_v)};
+  EXPECT_THAT(Translate(keys), ElementsAre("KeyDown 86", "KeyUp 86", "KeyDown 86", "KeyUp 86"));
   SetClipboard(std::make_unique<PictureClipboard>());
-  EXPECT_THAT(Translate(keys), ElementsAre("KeyUp 86", "Command 148 0 /picture.bmp", "KeyUp 17"));
+  EXPECT_THAT(Translate(keys), ElementsAre("KeyDown 86", "KeyUp 86", "KeyDown 86",
+                                           "Command 148 0 /picture.bmp", "KeyUp 17"));
   SetClipboard(nullptr);
 }
 
