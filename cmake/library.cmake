@@ -1,8 +1,8 @@
 # Every folder of the source tree is one library; these functions keep their CMake files to the
 # line that matters: what the library may include.
 
-# quorli_library(kit_base LINKS ZLIB::ZLIB ...): all sources of the current folder, and of its
-# sub-folders when RECURSE is given.
+# quorli_library(kit_base LINKS ZLIB::ZLIB ...): all sources of the current folder but main.cpp, and
+# of its sub-folders when RECURSE is given.
 function(quorli_library name)
   cmake_parse_arguments(ARG "RECURSE" "" "LINKS" ${ARGN})
   set(glob GLOB)
@@ -10,6 +10,7 @@ function(quorli_library name)
     set(glob GLOB_RECURSE)
   endif()
   file(${glob} sources CONFIGURE_DEPENDS *.cpp)
+  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
   if(sources)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)

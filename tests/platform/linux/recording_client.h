@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "kit/base/main_thread.h"
 #include "platform/window_client.h"
 
 namespace quorli {
@@ -17,7 +18,10 @@ class RecordingClient : public WindowClient {
   void Start() override { calls.push_back("Start"); }
   void Shutdown() override { calls.push_back("Shutdown"); }
 
-  bool Tick() override { return false; }
+  bool Tick() override {
+    DrainMainThreadWork();
+    return true;
+  }
   bool IsIdle() const override { return false; }
   void Pause() override { calls.push_back("Pause"); }
   void Resume() override { calls.push_back("Resume"); }
