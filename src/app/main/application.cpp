@@ -1,49 +1,93 @@
 #include "app/main/application.h"
 
-#include <GLES2/gl2.h>
-
+#include <algorithm>
 #include <random>
 
 #include "app/core/redraw.h"
+#include "kit/base/file_system.h"
+#include "kit/base/lookup_presets.h"
 #include "kit/base/main_thread.h"
 #include "kit/base/random.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/render_device.h"
+#include "platform/main_window.h"
 
 namespace quorli {
+namespace {
 
-void Application::Init(MainWindow& window) { SeedRandom(std::random_device()()); }
+// What the layouts are drawn for.
+constexpr float kDesignWidth = 750;
+constexpr float kDesignHeight = 1334;
+
+constexpr Color kBackground{0.95f, 0.96f, 0.97f};
+
+// A table that can't be read is in the log, and the program goes on without it.
+void LoadPresets() {
+  LoadStringPresets();
+  LoadKeyStringPresets();
+  LoadFileMappingPresets();
+  LoadZipCodePresets();
+}
+
+}  // namespace
+
+void Application::Init(MainWindow& window) {
+  SeedRandom(std::random_device()());
+  SetChineseLocale(true);
+  LoadPresets();
+
+  SetRenderDevice(CreateRenderDeviceGLES2());
+  GetRenderDevice()->CreateResources();
+  GetRenderDevice()->SetShapeFont(CreateShapeFont());
+  const Rect client = window.GetClientRect();
+  Resize({client.width(), client.height()});
+}
 
 void Application::Start() { AppRequestRedraw(); }
 
 void Application::Shutdown() {
   Pause();
   DropMainThreadWork();
+  SetRenderDevice(nullptr);
+  ResetFileSystem();
 }
 
 bool Application::Tick() {
   DrainMainThreadWork();
-  if (paused_) return false;
-  Draw();
-  return true;
+  return !paused_ && Draw();
 }
 
-void Application::Draw() {
-  glClearColor(0.95f, 0.96f, 0.97f, 1);
-  glClear(GL_COLOR_BUFFER_BIT);
+bool Application::Draw() {
+  RenderDevice& device = *GetRenderDevice();
+  device.Clear(PackColor(kBackground));
+  device.Begin2D();
+  return device.End2D();
 }
 
 bool Application::IsIdle() const { return !IsRedrawRequested(); }
 
-void Application::Pause() { paused_ = true; }
+void Application::Pause() {
+  if (paused_) return;
+  paused_ = true;
+  GetRenderDevice()->ReleaseResources();
+}
 
 void Application::Resume() {
   if (!paused_) return;
   paused_ = false;
+  GetRenderDevice()->CreateResources();
   AppRequestRedraw();
 }
 
-void Application::Resize(Size size) { glViewport(0, 0, size.width, size.height); }
+void Application::Resize(Size size) {
+  RenderDevice& device = *GetRenderDevice();
+  const float scale = std::min(size.width / kDesignWidth, size.height / kDesignHeight);
+  device.SetScreenSize(size.width, size.height);
+  device.SetTextScale(scale);
+  device.SetLineWidth(std::max(1.0f, 2 * scale));
+}
 
-void Application::Invalidate() { AppRequestRedraw(); }
+void Application::Invalidate() { GetRenderDevice()->Invalidate(); }
 
 void Application::PostKeyDown(KeyCode key) { AppRequestRedraw(); }
 

@@ -34,7 +34,7 @@ class Application final : public WindowClient {
   void OpenSession(std::string id) override;
 
  private:
-  void Draw();
+  bool Draw();
 
   bool paused_ = false;
 };

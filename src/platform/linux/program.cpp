@@ -9,6 +9,7 @@
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/main_thread.h"
+#include "kit/base/zip_file_system.h"
 #include "platform/linux/game_form.h"
 #include "platform/linux/instance_lock.h"
 #include "platform/user_folders.h"
@@ -18,7 +19,14 @@ namespace {
 
 constexpr char kTitle[] = "Quorli 社群通訊";
 
+std::filesystem::path ProgramFile() {
+  std::error_code error;
+  return std::filesystem::read_symlink("/proc/self/exe", error);
+}
+
 void PlatformInit(GameForm& form, WindowClient& client) {
+  // Screens, pictures and texts lie in one archive beside the program.
+  MountArchive(ProgramFile().replace_filename("quorle_assets.zip"), "assets", GetWritablePath());
   SetMainThreadWakeUp([&form] { form.WakeUp(); });
   client.Init(form);
   client.Start();
@@ -45,8 +53,7 @@ void RunMainLoop(GameForm& form, WindowClient& client, InstanceLock& instance) {
 }
 
 void StartAgain() {
-  std::error_code error;
-  const std::string program = std::filesystem::read_symlink("/proc/self/exe", error);
+  const std::string program = ProgramFile();
   execl(program.c_str(), program.c_str(), nullptr);
   DebugLog("%s can't be started again: %s", program.c_str(), strerror(errno));
 }
