@@ -11,9 +11,10 @@ std::string Rewrite(std::string_view json) {
   return WriteJson(tree);
 }
 
-// Empty arrays and null members are not kept, and neither are NULs.
+// Empty arrays, null members and NULs are not kept, and members without a name can turn into
+// elements.
 bool IsKept(std::string_view json) {
-  for (const char* dropped : {"[]", "null", "\\u0000"}) {
+  for (const char* dropped : {"[]", "null", "\\u0000", "\"\":"}) {
     if (json.find(dropped) != std::string_view::npos) return false;
   }
   return true;

@@ -28,7 +28,7 @@ class DocNode {
   explicit DocNode(std::string_view name) : name_(name) {}
   DocNode(const DocNode&) = default;
   DocNode(DocNode&&) noexcept = default;
-  DocNode& operator=(const DocNode&) = default;
+  DocNode& operator=(const DocNode& other) { return *this = DocNode(other); }
   DocNode& operator=(DocNode&&) noexcept = default;
   ~DocNode() {
     if (!children_.empty()) DestroyChildren();
@@ -103,8 +103,9 @@ class DocNode {
   NodeText name_;
   NodeText value_;
   NodeText comment_;
-  std::vector<DocNode> children_;
   int32_t cursor_ = -1;  // the child that FindChild or FindNextChild found last
+  // The last member, so that a node can take the place of its parent.
+  std::vector<DocNode> children_;
 };
 
 std::string EscapeXml(std::string_view text);

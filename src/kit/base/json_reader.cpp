@@ -77,8 +77,9 @@ class JsonReader {
     if (Take('{')) {
       DocNode& record = Add(name, comment, parent);
       // The records of a list have the same fields, nearly always.
-      if (parent->children().size() > 1)
+      if (parent->children().size() > 1) {
         record.children().reserve((&record - 1)->children().size());
+      }
       ReadMembers(&record);
     } else if (Take('[')) {
       // An array within an array is a node of its own; its elements have no name.
@@ -128,8 +129,8 @@ class JsonReader {
 
   // The buffer is used when the text differs from what was sent.
   static std::string_view Decode(std::string_view raw, std::string* buffer) {
-    if (!IsUtf8(raw)) raw = *buffer = WideToLocal(LocalToWide(raw));
     if (raw.find('\\') != std::string_view::npos) raw = *buffer = JsonUnescape(raw);
+    if (!IsUtf8(raw)) raw = *buffer = WideToLocal(LocalToWide(raw));
     return raw;
   }
 

@@ -71,8 +71,15 @@ TEST(DocNodeTest, TakesATextFromItself) {
   node.set_name(node.name().substr(0, 4));
   node.set_name(node.name().substr(1));
   EXPECT_EQ(node.name(), "ame");
-  node = DocNode(node.AddChild("child"));
-  EXPECT_EQ(DescribeTree(node), "child");
+}
+
+TEST(DocNodeTest, AChildCanTakeThePlaceOfItsParent) {
+  DocNode node("a");
+  node.AddChild("b").AddChild("c").AddChild("d");
+  node = node.children()[0];
+  EXPECT_EQ(DescribeTree(node), "b(c(d))");
+  node = std::move(node.children()[0]);
+  EXPECT_EQ(DescribeTree(node), "c(d)");
 }
 
 TEST(DocNodeTest, DestroysTreesOfAnyDepth) {

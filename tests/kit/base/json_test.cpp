@@ -37,6 +37,7 @@ TEST(JsonTest, ReadsEveryKind) {
       {R"({"a":1 // note
           ,"b":2})",
        "(a=1#value b=2#value)"},
+      {R"({"a":"\u41台"})", "(a=A\xEF\xBF\xBD)"},
       {"{\"a\":\"\xE5\x8F\xB0\xE5\x8C\",\"b\":\"1\"}", "(a=台\xEF\xBF\xBD b=1)"},
   };
   for (const auto& [json, tree] : cases) {
