@@ -51,8 +51,8 @@ DocNode* DocNode::FindChild(std::string_view name) { return FindFrom(0, name); }
 
 DocNode* DocNode::FindNextChild() {
   // The walk also ends when the child that it stood on was taken out.
-  const bool is_walking = cursor_ >= 0 && static_cast<size_t>(cursor_) < children_.size();
-  return is_walking ? FindFrom(cursor_ + 1, children_[cursor_].name()) : nullptr;
+  if (cursor_ >= std::ssize(children_)) cursor_ = -1;
+  return cursor_ >= 0 ? FindFrom(cursor_ + 1, children_[cursor_].name()) : nullptr;
 }
 
 DocNode* DocNode::FindFrom(size_t start, std::string_view name) {
