@@ -4,8 +4,8 @@
 
 namespace quorli {
 
-// Milliseconds since some moment before the program's start; never goes back. All times of frames,
-// tasks and animations come from here.
+// Milliseconds since some moment before the program's start; never goes back. All times of frames
+// and animations come from here.
 int64_t ClockMilliseconds();
 
 // Seconds of the same clock, for measuring frames.

@@ -4,12 +4,23 @@
 #include <thread>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/lock_tracer.h"
 
 namespace quorli {
 
-CS_Lock::~CS_Lock() = default;
-
 bool CS_Lock::Lock(const std::source_location& site) {
+  LockTracer::Push(*this, site);
+  const bool held = Enter(site);
+  if (held) LockTracer::MarkHeld(*this);
+  return held;
+}
+
+void CS_Lock::Unlock(bool held) {
+  LockTracer::Pop(*this);
+  if (held) mutex_.unlock();
+}
+
+bool CS_Lock::Enter(const std::source_location& site) {
   if (timeout_ms_ == 0) {
     mutex_.lock();
     return true;
@@ -23,10 +34,6 @@ bool CS_Lock::Lock(const std::source_location& site) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   return true;
-}
-
-void CS_Lock::Unlock(bool held) {
-  if (held) mutex_.unlock();
 }
 
 }  // namespace quorli

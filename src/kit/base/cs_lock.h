@@ -16,7 +16,6 @@ class CS_Lock {
  public:
   // With a time-out in milliseconds, a guard that waits longer gives up; 0 waits without limit.
   explicit CS_Lock(uint32_t timeout_ms = 0) : timeout_ms_(timeout_ms) {}
-  ~CS_Lock();
   CS_Lock(const CS_Lock&) = delete;
   CS_Lock& operator=(const CS_Lock&) = delete;
 
@@ -39,6 +38,7 @@ class CS_Lock {
  private:
   bool Lock(const std::source_location& site);
   void Unlock(bool held);
+  bool Enter(const std::source_location& site);
 
   std::recursive_mutex mutex_;
   const uint32_t timeout_ms_;
