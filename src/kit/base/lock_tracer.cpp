@@ -39,7 +39,7 @@ Sites::iterator NewestSite(Sites& sites, const CS_Lock& lock) {
 
 struct LockUse {
   pid_t owner = 0;
-  int count = -1;  // of all who hold or await it, less one, as the report's readers know it
+  int count = -1;  // one less than all who hold or await it
   int recursion_count = 0;
 };
 
