@@ -17,15 +17,6 @@ bool HasName(std::string_view line, std::string_view name) {
   return line.starts_with(name) && line.substr(name.size()).starts_with('=');
 }
 
-// False at the end of the file.
-bool ReadNextCString(File& file, std::string* text) {
-  text->clear();
-  int c = file.GetChar();
-  if (c < 0) return false;
-  for (; c > 0; c = file.GetChar()) *text += static_cast<char>(c);
-  return true;
-}
-
 }  // namespace
 
 bool ReadTextFile(File& file, std::string* text) {
@@ -183,20 +174,24 @@ void AppendStringList(const std::vector<std::string>& list, std::string* out) {
   for (const std::string& text : list) AppendCString(text, out);
 }
 
-std::string ReadCString(File& file) {
-  std::string text;
-  ReadNextCString(file, &text);
-  return text;
+bool ReadCString(std::string_view* bytes, std::string* text) {
+  const size_t end = bytes->find('\0');
+  *text = bytes->substr(0, end);
+  bytes->remove_prefix(end == std::string_view::npos ? bytes->size() : end + 1);
+  return end != std::string_view::npos;
 }
 
-std::vector<std::string> ReadStringList(File& file) {
-  unsigned char bytes[4];
-  if (file.Read(bytes, sizeof(bytes)) != sizeof(bytes)) return {};
-  const uint32_t count = bytes[0] | bytes[1] << 8 | bytes[2] << 16 | uint32_t{bytes[3]} << 24;
-  std::vector<std::string> list;
-  std::string text;
-  while (list.size() < count && ReadNextCString(file, &text)) list.push_back(text);
-  return list;
+bool ReadStringList(std::string_view* bytes, std::vector<std::string>* list) {
+  list->clear();
+  if (bytes->size() < 4) return false;
+  uint32_t count = 0;
+  for (int i = 3; i >= 0; --i) count = count << 8 | static_cast<unsigned char>((*bytes)[i]);
+  bytes->remove_prefix(4);
+  for (uint32_t i = 0; i < count; ++i) {
+    if (bytes->empty()) return false;
+    if (!ReadCString(bytes, &list->emplace_back())) return false;
+  }
+  return true;
 }
 
 }  // namespace quorli

@@ -71,10 +71,10 @@ std::vector<std::string> SplitText(std::string_view text, char separator);
 std::string JoinText(const std::vector<std::string>& items, char separator);
 
 // The strings of binary control projects: a count, then each text with a NUL behind it. Reading
-// stops at the end of the file whatever the count says.
+// takes them off the bytes, and answers whether all was there; it keeps what came before the end.
 void AppendCString(std::string_view text, std::string* out);
 void AppendStringList(const std::vector<std::string>& list, std::string* out);
-std::string ReadCString(File& file);
-std::vector<std::string> ReadStringList(File& file);
+bool ReadCString(std::string_view* bytes, std::string* text);
+bool ReadStringList(std::string_view* bytes, std::vector<std::string>* list);
 
 }  // namespace quorli

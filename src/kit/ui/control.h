@@ -14,6 +14,7 @@
 namespace quorli {
 
 class KW_Desktop;
+class KW_Project;
 
 enum class MouseButton { kLeft, kRight };
 
@@ -73,7 +74,7 @@ class KW_Control {
   bool draggable() const { return draggable_; }
   void SetDraggable(bool draggable) { draggable_ = draggable; }
   const std::string& hint() const { return hint_; }
-  void SetHint(std::string hint);
+  void SetHint(std::string hint) { hint_ = std::move(hint); }
   int group_id() const { return group_id_; }
 
   float opacity() const { return canvas_.opacity; }
@@ -89,6 +90,8 @@ class KW_Control {
 
   // --- Desktop ---
   KW_Desktop* desktop() const { return desktop_; }
+  // The one that holds it; none for a control inside another.
+  KW_Project* project() const { return project_; }
   // Among the desktop's controls; nothing for a control inside another.
   void BringToFront();
   void SendToBack();
@@ -99,11 +102,11 @@ class KW_Control {
   // Names every property with its field. An override calls its base first.
   virtual void VisitProperties(PropertyVisitor& visitor);
   // Properties were loaded or changed by name: recompute what depends on them.
-  virtual void OnPropertiesLoaded() {}
+  virtual void OnPropertiesLoaded();
   // The layout was fitted to the window: scale the lengths that only this type knows.
   virtual void Rescale(float scale) {}
-  // The desktop's size changed.
-  virtual void Realign() {}
+  // The desktop's size changed, and the size of texts with it.
+  virtual void Realign();
 
   // The control at the point, children first; both edges belong to a control.
   virtual KW_Control* HitTest(int x, int y);
@@ -150,6 +153,8 @@ class KW_Control {
   std::function<void()> on_after_draw;  // top-level controls only
 
  protected:
+  // For Rescale.
+  static int ScaleLength(int length, float scale);
   // Plays a sound through the desktop's hook.
   void PlaySound(const std::string& file) const;
 
@@ -159,6 +164,10 @@ class KW_Control {
 
  private:
   friend class KW_Desktop;
+  friend class KW_Project;
+
+  void Place(const Rect& bounds);
+  void Attach(KW_Desktop& desktop);
 
   Rect bounds_;
   int anchor_ = 0;  // bits 0-1 vertical, 2-3 horizontal
@@ -173,6 +182,7 @@ class KW_Control {
   bool hovered_ = false;
   bool focused_ = false;
   KW_Desktop* desktop_ = nullptr;
+  KW_Project* project_ = nullptr;
   int z_order_ = 0;
   std::vector<std::unique_ptr<KW_Control>> children_;
 };

@@ -8,6 +8,7 @@
 
 #include "kit/base/key_code.h"
 #include "kit/ui/control.h"
+#include "kit/ui/interval_timer.h"
 
 namespace quorli {
 
@@ -18,6 +19,8 @@ class KW_EditBase;
 // the pointer, tracks hover, press, capture, focus and drags, and draws everything back to front.
 // It owns two panels of its own, the background and the pointer's picture; all others belong to
 // their projects.
+//
+// A control may be deleted while it is told of an event: the desktop then forgets it at once.
 class KW_Desktop {
  public:
   KW_Desktop();
@@ -30,7 +33,7 @@ class KW_Desktop {
   void MouseMove(int x, int y);
   void MouseUp(MouseButton button, int x, int y);
   void DoubleClick(MouseButton button, int x, int y);
-  // Whether a control used it.
+  // Offered to the controls under the pointer, the front-most first. Whether one used it.
   bool MouseWheel(int steps);
   void KeyDown(KeyCode key);
   void KeyUp(KeyCode key);
@@ -58,10 +61,14 @@ class KW_Desktop {
   void UpdateHover();
   Point pointer() const { return pointer_; }
 
+  // That of the root panel: all of the device's viewport, from the first frame on.
   Size size() const;
   void SetSize(int width, int height);
+  // Drawn behind and in front of all controls, when a project gave them pictures.
   KW_BitPanel& root_panel() { return *root_panel_; }
   KW_BitPanel& cursor() { return *cursor_; }
+  // A project has set its properties. With a picture it has no colour of its own.
+  void ShowRootPanel();
 
   // Once a frame, inside the device's 2D pass.
   void Render();
@@ -73,14 +80,69 @@ class KW_Desktop {
   std::function<void(const std::string& file)> on_play_sound;
 
  private:
+  friend class KW_Control;
+
+  // Holds a control for the length of a call, and nothing once it has left the desktop.
+  class Held {
+   public:
+    Held(KW_Desktop& desktop, KW_Control* control) : desktop_(desktop), control_(control) {
+      desktop_.held_.push_back(this);
+    }
+    ~Held() { desktop_.held_.pop_back(); }
+    Held(const Held&) = delete;
+    Held& operator=(const Held&) = delete;
+
+    explicit operator bool() const { return control_; }
+    KW_Control* get() const { return control_; }
+    KW_Control* operator->() const { return control_; }
+
+   private:
+    friend class KW_Desktop;
+    KW_Desktop& desktop_;
+    KW_Control* control_;
+  };
+
+  // Appears once the pointer has rested on a control.
+  class HintTimer : public IntervalTimer {
+   public:
+    HintTimer() : IntervalTimer(Mode::kOnce, 0.3f) {}
+    void Start() override;
+    void Stop() override;
+    bool is_shown() const { return is_shown_; }
+
+   protected:
+    bool OnTimer() override { return is_shown_ = true; }
+
+   private:
+    bool is_shown_ = false;
+  };
+
+  // A control that is being deleted leaves with its children, without a word to them.
+  void Forget(KW_Control& control);
+  void ForgetTree(KW_Control& control);
+  void TellDetached(KW_Control& control);
+  void InsertControl(KW_Control& control);
+
+  // The control that pointer input goes to.
+  KW_Control* PointerTarget();
+  void Drag(Held& target);
+  void Drop(KW_Control& target);
+  void ReleaseAndClick(Held& target);
+  void Draw(KW_Control& control);
+  void DrawHint();
+
   std::unique_ptr<KW_BitPanel> root_panel_;
   std::unique_ptr<KW_BitPanel> cursor_;
-  std::vector<KW_Control*> controls_;
+  std::vector<KW_Control*> controls_;  // in ascending z-order
+  std::vector<KW_Control*> frame_;     // what Render has yet to draw, the next one at the end
+  std::vector<Held*> held_;
   KW_Control* hover_ = nullptr;
   KW_Control* focus_ = nullptr;
   KW_Control* pressed_ = nullptr;
   KW_Control* capture_ = nullptr;
   Point pointer_;
+  Point grip_;  // where the left button went down, from the pressed control's corner
+  HintTimer hint_timer_;
 };
 
 }  // namespace quorli

@@ -63,7 +63,7 @@ class KW_Object {
 
   std::string name_;
   ControlType type_;
-  std::unique_ptr<KW_Control> control_;
+  std::unique_ptr<KW_Control> control_;  // none only while a file with an unknown type is read
   bool enabled_in_layout_ = true;
 };
 
@@ -114,8 +114,15 @@ class KW_Project {
   KW_Desktop& desktop() const { return desktop_; }
 
  private:
+  using Objects = std::vector<std::unique_ptr<KW_Object>>;
+
+  bool LoadXml(const std::string& file_name);
+  bool ReadBinary(std::string_view bytes);
+  // On the desktop the user may have changed the order.
+  std::vector<const KW_Object*> ObjectsFromBackToFront() const;
+
   KW_Desktop& desktop_;
-  std::vector<std::unique_ptr<KW_Object>> objects_;
+  Objects objects_;
   Point position_;
 };
 

@@ -98,24 +98,29 @@ TEST(SplitText, DropsEmptyPieces) {
   EXPECT_EQ(JoinText({}, ','), "");
 }
 
-TEST(BinaryStringList, StopsAtTheEndOfTheFile) {
+TEST(BinaryStringList, StopsAtTheEndOfTheBytes) {
   std::string bytes;
   AppendStringList({"中", "", "last"}, &bytes);
   EXPECT_EQ(bytes, std::string("\x03\0\0\0中\0\0last\0", 14));
   AppendCString("more", &bytes);
-  {
-    File file(WriteFile(bytes), "rb");
-    EXPECT_THAT(ReadStringList(file), ElementsAre("中", "", "last"));
-    EXPECT_EQ(ReadCString(file), "more");
-    EXPECT_EQ(ReadCString(file), "");
-  }
-  File damaged(WriteFile(std::string("\xFF\xFF\xFF\xFF"
-                                     "a\0bc",
-                                     8)),
-               "rb");
-  EXPECT_THAT(ReadStringList(damaged), ElementsAre("a", "bc"));
-  File cut(WriteFile("\x01"), "rb");
-  EXPECT_THAT(ReadStringList(cut), ElementsAre());
+  std::string_view rest = bytes;
+  std::vector<std::string> list;
+  std::string text;
+  EXPECT_TRUE(ReadStringList(&rest, &list));
+  EXPECT_THAT(list, ElementsAre("中", "", "last"));
+  EXPECT_TRUE(ReadCString(&rest, &text));
+  EXPECT_EQ(text, "more");
+  EXPECT_FALSE(ReadCString(&rest, &text));
+  EXPECT_EQ(text, "");
+
+  using namespace std::string_view_literals;
+  std::string_view damaged = "\xFF\xFF\xFF\xFF"
+                             "a\0bc"sv;
+  EXPECT_FALSE(ReadStringList(&damaged, &list));
+  EXPECT_THAT(list, ElementsAre("a", "bc"));
+  std::string_view cut = "\x01";
+  EXPECT_FALSE(ReadStringList(&cut, &list));
+  EXPECT_THAT(list, ElementsAre());
 }
 
 }  // namespace
