@@ -35,6 +35,7 @@ OffscreenWindow::OffscreenWindow(int width, int height) : size_{width, height} {
   SetRenderDevice(CreateRenderDeviceGLES2());
   device().CreateResources();
   device().SetScreenSize(width, height);
+  device().SetShapeFont(CreateShapeFont());
 }
 
 OffscreenWindow::~OffscreenWindow() {

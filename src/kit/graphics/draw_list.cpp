@@ -89,12 +89,14 @@ Polygon CutAt(const Polygon& polygon, float DrawVertex::*coordinate, float limit
   return kept;
 }
 
-void CutTriangle(const DrawVertex* corners, const Rect& clip, std::vector<DrawVertex>& result) {
+// Cuts only where the bounds say that it is needed.
+void CutTriangle(const DrawVertex* corners, const Bounds& bounds, const Bounds& limits,
+                 std::vector<DrawVertex>& result) {
   Polygon polygon{{corners[0], corners[1], corners[2]}, 3};
-  polygon = CutAt(polygon, &DrawVertex::x, static_cast<float>(clip.left), -1);
-  polygon = CutAt(polygon, &DrawVertex::x, static_cast<float>(clip.right), 1);
-  polygon = CutAt(polygon, &DrawVertex::y, static_cast<float>(clip.top), -1);
-  polygon = CutAt(polygon, &DrawVertex::y, static_cast<float>(clip.bottom), 1);
+  if (bounds.left < limits.left) polygon = CutAt(polygon, &DrawVertex::x, limits.left, -1);
+  if (bounds.right > limits.right) polygon = CutAt(polygon, &DrawVertex::x, limits.right, 1);
+  if (bounds.top < limits.top) polygon = CutAt(polygon, &DrawVertex::y, limits.top, -1);
+  if (bounds.bottom > limits.bottom) polygon = CutAt(polygon, &DrawVertex::y, limits.bottom, 1);
   for (int i = 2; i < polygon.count; ++i) {
     result.insert(result.end(), {polygon.corners[0], polygon.corners[i - 1], polygon.corners[i]});
   }
@@ -139,7 +141,9 @@ void DrawList::Add(const DrawSource& source, std::span<const DrawVertex> triangl
                       bounds.top >= limits.top && bounds.bottom <= limits.bottom;
   if (!inside) {
     cut_.clear();
-    for (size_t i = 0; i + 2 < triangles.size(); i += 3) CutTriangle(&triangles[i], clip, cut_);
+    for (size_t i = 0; i + 2 < triangles.size(); i += 3)
+      CutTriangle(&triangles[i], bounds, limits, cut_);
+    if (cut_.empty()) return;
     triangles = cut_;
   }
   const Rect area{RoundDown(std::max(bounds.left, limits.left)),

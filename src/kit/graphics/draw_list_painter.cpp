@@ -18,29 +18,37 @@ attribute vec2 mask_uv;
 attribute vec4 color;
 uniform vec2 scale;
 varying vec2 texture_position;
-varying vec2 mask_position;
 varying vec4 tint;
+#ifdef MASKED
+varying vec2 mask_position;
+#endif
 
 void main() {
   gl_Position = vec4(position * scale + vec2(-1.0, 1.0), 0.0, 1.0);
   texture_position = uv;
-  mask_position = mask_uv;
   tint = color;
+#ifdef MASKED
+  mask_position = mask_uv;
+#endif
 }
 )";
 
-// The bias prefers the next larger mipmap: a little sharper than exact.
+// High precision is also the faster one where no card but the processor draws. The bias prefers the
+// next larger mipmap: a little sharper than exact.
 constexpr char kFragmentShader[] = R"(
 #ifdef GL_FRAGMENT_PRECISION_HIGH
 precision highp float;
+precision highp sampler2D;
 #else
 precision mediump float;
 #endif
 varying vec2 texture_position;
-varying vec2 mask_position;
 varying vec4 tint;
 uniform sampler2D picture;
+#ifdef MASKED
+varying vec2 mask_position;
 uniform sampler2D mask;
+#endif
 
 void main() {
   vec4 color = texture2D(picture, texture_position, -0.5);
@@ -78,7 +86,7 @@ void BindTexture(GLenum unit, GLTexture& texture, Sampling sampling) {
 
 DrawListPainter::Program DrawListPainter::CreateProgram(const char* variant) {
   Program program{glCreateProgram()};
-  const GLuint shaders[] = {CompileShader(GL_VERTEX_SHADER, "", kVertexShader),
+  const GLuint shaders[] = {CompileShader(GL_VERTEX_SHADER, variant, kVertexShader),
                             CompileShader(GL_FRAGMENT_SHADER, variant, kFragmentShader)};
   for (const GLuint shader : shaders) {
     glAttachShader(program.name, shader);

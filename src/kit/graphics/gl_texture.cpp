@@ -1,6 +1,7 @@
 #include "kit/graphics/gl_texture.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "kit/base/debug_log.h"
 #include "kit/graphics/image_file.h"
@@ -9,28 +10,40 @@ namespace quorli {
 namespace {
 
 struct CardPixels {
-  std::vector<uint8_t> bytes;
+  std::vector<uint32_t> pixels;  // R, G, B, A in memory
   bool has_alpha = false;
 };
 
-// RGBA with the colours multiplied by the alpha.
-CardPixels Premultiply(const PixelBuffer& pixels) {
+// Two colours at a time, each rounded.
+uint32_t MultiplyByAlpha(uint32_t pixel) {
+  constexpr uint32_t kPair = 0x00FF00FF;
+  const uint32_t alpha = pixel >> 24;
+  uint32_t red_blue = (pixel & kPair) * alpha + 0x00800080;
+  red_blue = (red_blue + (red_blue >> 8 & kPair)) >> 8 & kPair;
+  uint32_t green_alpha = ((pixel >> 8 & 0xFF) | 0x00FF0000) * alpha + 0x00800080;
+  green_alpha = (green_alpha + (green_alpha >> 8 & kPair)) & ~kPair;
+  return red_blue | green_alpha;
+}
+
+CardPixels Convert(const PixelBuffer& buffer) {
   CardPixels result;
-  const size_t count = static_cast<size_t>(pixels.width) * pixels.height;
-  result.bytes.resize(count * 4);
-  const uint8_t* from = pixels.bytes.data();
-  uint8_t* to = result.bytes.data();
-  uint8_t all_alpha = 255;
-  for (size_t i = 0; i < count; ++i, from += pixels.channels, to += 4) {
-    const uint32_t alpha = pixels.channels == 4 ? from[3] : 255;
-    for (int c = 0; c < 3; ++c) {
-      const uint32_t product = from[c] * alpha + 128;
-      to[c] = static_cast<uint8_t>((product + (product >> 8)) >> 8);
+  result.pixels.resize(static_cast<size_t>(buffer.width) * buffer.height);
+  const uint8_t* from = buffer.bytes.data();
+  if (!buffer.HasAlpha()) {
+    for (uint32_t& pixel : result.pixels) {
+      pixel = from[0] | from[1] << 8 | from[2] << 16 | 0xFF000000;
+      from += 3;
     }
-    to[3] = static_cast<uint8_t>(alpha);
-    all_alpha &= to[3];
+    return result;
   }
-  result.has_alpha = all_alpha != 255;
+  uint32_t all = 0xFFFFFFFF;
+  for (uint32_t& pixel : result.pixels) {
+    std::memcpy(&pixel, from, 4);
+    from += 4;
+    all &= pixel;
+    pixel = MultiplyByAlpha(pixel);
+  }
+  result.has_alpha = all >> 24 != 0xFF;
   return result;
 }
 
@@ -62,7 +75,7 @@ void GLTexturePool::Start() {
 }
 
 std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
-  const CardPixels card_pixels = Premultiply(pixels);
+  const CardPixels card_pixels = Convert(pixels);
   GLuint name = 0;
   while (glGetError() != GL_NO_ERROR) {
   }
@@ -74,7 +87,7 @@ std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
   glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, pixels.width, pixels.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-               card_pixels.bytes.data());
+               card_pixels.pixels.data());
   if (const GLenum error = glGetError(); error != GL_NO_ERROR) {
     DebugLog("A texture of %d x %d failed: GL error %x", pixels.width, pixels.height, error);
     glDeleteTextures(1, &name);
@@ -97,7 +110,7 @@ std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
 void GLTexturePool::Update(GLTexture& texture, int x, int y, const PixelBuffer& pixels) {
   glBindTexture(GL_TEXTURE_2D, texture.name);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE,
-                  Premultiply(pixels).bytes.data());
+                  Convert(pixels).pixels.data());
   texture.version = NextVersion();
   texture.has_mipmaps_ = false;
 }

@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "kit/graphics/render_device.h"
 #include "kit/graphics/shape_font.h"
@@ -16,6 +19,33 @@ constexpr PackedColor kRed = 0xFF0000FF;
 constexpr PackedColor kGreen = 0xFF00FF00;
 constexpr PackedColor kBlue = 0xFFFF0000;
 constexpr PackedColor kWhite = 0xFFFFFFFF;
+
+// Every character is a block, size pixels wide and high, as bright as its code.
+class BlockFont : public ShapeFont {
+ public:
+  Size TextExtent(std::string_view text, const TextStyle& style) override {
+    ++measured;
+    return {static_cast<int>(text.size()) * style.size, style.size};
+  }
+  bool UsesBakedColors(std::string_view text, const TextStyle& style) override {
+    return style.style & kFontOutline;
+  }
+  std::optional<PixelBuffer> Render(std::string_view text, const TextStyle& style) override {
+    ++painted;
+    PixelBuffer pixels(static_cast<int>(text.size()) * style.size, style.size, 4);
+    for (int y = 0; y < pixels.height; ++y) {
+      for (int x = 0; x < pixels.width; ++x) {
+        uint8_t* pixel = pixels.Row(y) + x * 4;
+        for (int c = 0; c < 3; ++c) pixel[c] = style.color >> (8 * c) & 0xFF;
+        pixel[3] = static_cast<uint8_t>(text[x / style.size]);
+      }
+    }
+    return pixels;
+  }
+
+  int measured = 0;
+  int painted = 0;
+};
 
 // A small black window whose pixels can be compared as text: one letter a pixel, r, g, b and w for
 // the pure colours, a point for black, and a question mark for all others.

@@ -1,38 +1,9 @@
 #include "kit/graphics/text_runs.h"
 
-#include <map>
-
 #include "tests/kit/graphics/drawing_fixture.h"
 
 namespace quorli {
 namespace {
-
-// Every character is a block, size pixels wide and high, as bright as its code.
-class BlockFont : public ShapeFont {
- public:
-  Size TextExtent(std::string_view text, const TextStyle& style) override {
-    ++measured;
-    return {static_cast<int>(text.size()) * style.size, style.size};
-  }
-  bool UsesBakedColors(std::string_view text, const TextStyle& style) override {
-    return style.style & kFontOutline;
-  }
-  std::optional<PixelBuffer> Render(std::string_view text, const TextStyle& style) override {
-    ++painted;
-    PixelBuffer pixels(static_cast<int>(text.size()) * style.size, style.size, 4);
-    for (int y = 0; y < pixels.height; ++y) {
-      for (int x = 0; x < pixels.width; ++x) {
-        uint8_t* pixel = pixels.Row(y) + x * 4;
-        for (int c = 0; c < 3; ++c) pixel[c] = style.color >> (8 * c) & 0xFF;
-        pixel[3] = static_cast<uint8_t>(text[x / style.size]);
-      }
-    }
-    return pixels;
-  }
-
-  int measured = 0;
-  int painted = 0;
-};
 
 class TextTest : public DrawingTest {
  protected:
