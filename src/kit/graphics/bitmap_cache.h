@@ -1,17 +1,21 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
 
-#include "kit/base/cs_lock.h"
 #include "kit/graphics/bitmap.h"
 
 namespace quorli {
 
-// One bitmap for each picture file, found by its name without the folder, whatever the case. The
-// cache owns what Get hands out, until shutdown; holders keep plain pointers.
+// One bitmap for each picture file. The program's own pictures are found by their name without the
+// folder, whatever the case, and all others by their whole path. The cache owns what Find hands
+// out, until shutdown; holders keep plain pointers.
+//
+// It also keeps the textures of all bitmaps, whoever owns them, within a limit of memory.
 class BitmapCache {
  public:
   // The program's cache.
@@ -21,19 +25,34 @@ class BitmapCache {
   // file is remembered, and read again only once it has changed.
   Bitmap* Find(const std::string& name);
 
-  // Registers a bitmap that somebody else owns, so that its texture is released with all others.
-  void Add(Bitmap& bitmap);
-  void Remove(Bitmap& bitmap);
-
   // Frees every texture; the next draw makes each one again.
   void ReleaseTextures();
-  // Deletes all that is not kept, or everything.
-  void Purge(bool all);
-  // The file behind a bitmap was written anew: its pixels and texture are dropped.
+  // Deletes every bitmap that it owns; part of the shutdown.
+  void Purge();
+  // A picture file was written anew: what was read from the old one is dropped.
   void OnFileChanged(const std::string& path);
 
-  // Called with every bitmap whose pixels have just been read from its file.
+  // Called with every bitmap of the cache when its texture has first been made from its file. It
+  // may load another file in its place, and sets the size at which it is drawn.
   std::function<void(Bitmap&)> on_pixels_read;
+
+  // Above it, textures that were not drawn of late are released, the oldest first.
+  void SetTextureLimit(size_t bytes) { texture_limit_ = bytes; }
+  size_t TextureMemory() const;
+
+ private:
+  friend class Bitmap;
+
+  void AddTexture(Bitmap& bitmap);
+  void RemoveTexture(Bitmap& bitmap) { with_texture_.erase(&bitmap); }
+  // Find gives that bitmap for the name from now on.
+  void FindUnder(const std::string& name, Bitmap& bitmap);
+
+  std::unordered_set<Bitmap*> with_texture_;
+  size_t texture_limit_ = 128 * 1024 * 1024;
+  std::unordered_map<std::string, std::unique_ptr<Bitmap>> bitmaps_;
+  std::vector<std::unique_ptr<Bitmap>> replaced_;  // no longer found, but perhaps still held
+  std::unordered_map<std::string, FileStamp> damaged_;
 };
 
 }  // namespace quorli

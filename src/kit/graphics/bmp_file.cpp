@@ -31,6 +31,7 @@ struct Header {
   size_t palette_offset = 0;
   size_t pixel_offset = 0;
 
+  bool HasMasks() const { return compression == kBitFields || compression == kBitFieldsWithAlpha; }
   // The fourth byte of plain pixels means nothing, but such pictures count as ones with alpha.
   bool has_alpha() const { return bits == 32; }
 };
@@ -73,7 +74,7 @@ Header ReadHeader(ByteReader& reader) {
     reader.Skip(4);
   }
 
-  if (header.compression == kBitFields || header.compression == kBitFieldsWithAlpha) {
+  if (header.HasMasks()) {
     if (header.bits != 16 && header.bits != 32) throw ImageError("its pixel format is odd");
     // They belong to the larger headers, and follow the smallest.
     const bool has_alpha_mask = info_size >= 56 || header.compression == kBitFieldsWithAlpha;
@@ -100,11 +101,10 @@ Header ReadHeader(ByteReader& reader) {
     default:
       throw ImageError("its pixel format is odd");
   }
-  const bool run_length_fits = (header.compression == kRunLength8 && header.bits == 8) ||
-                               (header.compression == kRunLength4 && header.bits == 4);
-  if (!run_length_fits && header.compression != kPlain && header.masks[0] == 0) {
-    throw ImageError("its compression is unknown");
-  }
+  const bool is_known = header.compression == kPlain || header.HasMasks() ||
+                        (header.compression == kRunLength8 && header.bits == 8) ||
+                        (header.compression == kRunLength4 && header.bits == 4);
+  if (!is_known) throw ImageError("its compression is unknown");
   return header;
 }
 
@@ -146,8 +146,8 @@ void ConvertRow(const Header& header, ImageBytes row, uint8_t* to) {
   }
 }
 
-// Codes of two bytes: a count with a colour, or 0 with a command. What they leave out keeps the first
-// colour of the palette.
+// Codes of two bytes: a count with a colour, or 0 with a command. What they leave out keeps the
+// first colour of the palette.
 void ReadRunLengthPixels(const Header& header, ByteReader& reader, PixelBuffer& pixels) {
   const int width = pixels.width;
   int x = 0;
@@ -211,8 +211,7 @@ PixelBuffer ReadBmp(ImageBytes file) {
   if (header.pixel_offset >= header.palette_offset) reader.Seek(header.pixel_offset);
 
   const size_t row_size = (static_cast<size_t>(header.size.width) * header.bits + 31) / 32 * 4;
-  const bool run_length =
-      header.compression == kRunLength8 || header.compression == kRunLength4;
+  const bool run_length = header.compression == kRunLength8 || header.compression == kRunLength4;
   if (!run_length && row_size * header.size.height > reader.remaining()) {
     throw ImageError("it ends early");
   }
@@ -220,7 +219,8 @@ PixelBuffer ReadBmp(ImageBytes file) {
   if (run_length) {
     ReadRunLengthPixels(header, reader, pixels);
   } else {
-    for (int y = 0; y < pixels.height; ++y) ConvertRow(header, reader.Take(row_size), pixels.Row(y));
+    for (int y = 0; y < pixels.height; ++y)
+      ConvertRow(header, reader.Take(row_size), pixels.Row(y));
   }
   if (header.top_down) MirrorPixels(pixels, false, true);
   return pixels;

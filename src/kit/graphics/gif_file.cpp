@@ -138,10 +138,20 @@ class GifDecoder : public AnimationDecoder {
       // What came before a damage still plays.
     }
     if (frames_.empty()) throw ImageError("it holds no picture");
+    if (frames_.size() > 1) {
+      for (Frame& frame : frames_) frame.seconds = FrameSeconds(frame.seconds);
+    }
     // Some programs store a screen that is too small, or none.
     width = std::max(width, frames_[0].area.right);
     height = std::max(height, frames_[0].area.bottom);
     size_ = CheckImageSize(width, height);
+    // Later ones may stick out a little, but none is worth decoding that lies far outside.
+    frames_.erase(std::find_if(frames_.begin(), frames_.end(),
+                               [&](const Frame& frame) {
+                                 return frame.area.right > 2 * width ||
+                                        frame.area.bottom > 2 * height;
+                               }),
+                  frames_.end());
   }
 
   bool first_frame_has_alpha() const {
@@ -237,7 +247,6 @@ class GifDecoder : public AnimationDecoder {
     const int height = reader.U16();
     CheckImageSize(width, height);
     next_frame_.area = Rect::At(left, top, width, height);
-    next_frame_.seconds = FrameSeconds(next_frame_.seconds);
     next_picture_.flags = reader.U8();
     next_picture_.position = reader.position();
     frames_.push_back(next_frame_);
