@@ -12,14 +12,15 @@ namespace quorli {
 // textures are built by a worker of its own, whose GL context shares them with the window's.
 struct ImageDownloaderHost {
   HTTPConnection* connection = nullptr;        // borrowed
-  std::string folder;                          // for the downloads
+  std::string folder;                          // for the downloads, and nothing else
   std::function<void()> on_downloaded;         // any thread; a download has ended, well or badly
   std::function<bool()> make_context_current;  // on the worker: a context that shares the window's
 };
 void InitImageDownloader(ImageDownloaderHost host);
 void ShutdownImageDownloader();
 
-// The local file for an address: a name made from the address's digest, with its ending.
+// The local file for an address, or for another name that must not clash with any: it is made from
+// a digest, and has the ending of the address.
 std::string RemoteImageCachePath(const std::string& address);
 
 enum class RemoteImageMode {

@@ -1,0 +1,184 @@
+#include "kit/graphics/remote_image.h"
+
+#include <atomic>
+#include <filesystem>
+#include <memory>
+#include <vector>
+
+#include "kit/base/async_task.h"
+#include "kit/base/debug_log.h"
+#include "kit/base/digest.h"
+#include "kit/base/file_system.h"
+#include "kit/base/main_thread.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/image_file.h"
+#include "kit/graphics/image_formats.h"
+#include "kit/graphics/render_device.h"
+
+namespace quorli {
+namespace {
+
+struct Download {
+  std::string cache_file;
+  RefPtr<HTTPRequest> request;
+};
+
+struct ImageDownloader {
+  ImageDownloaderHost host;
+  std::vector<Download> downloads;
+  std::atomic<bool> has_context = false;
+  TaskScheduler worker;
+};
+
+// Belongs to the main thread, like every function here that uses it.
+std::unique_ptr<ImageDownloader> downloader;
+
+// The first task of the worker, on its only thread.
+class ContextTask : public AsyncTask {
+ public:
+  explicit ContextTask(ImageDownloader& owner) : owner_(owner) {}
+
+ protected:
+  bool Run() override {
+    owner_.has_context = owner_.host.make_context_current();
+    if (!owner_.has_context)
+      DebugLog("The image worker has no context; the main thread does it all");
+    return false;
+  }
+
+ private:
+  ImageDownloader& owner_;
+};
+
+class TextureTask : public AsyncTask {
+ public:
+  explicit TextureTask(Bitmap& bitmap)
+      : path_(bitmap.path()),
+        needed_size_(bitmap.NeededTextureSize()),
+        deliver_(bitmap.ExpectTexture()) {}
+
+ protected:
+  bool Run() override {
+    std::shared_ptr<Texture2D> texture;
+    if (const auto pixels = LoadImageFile(path_, needed_size_)) {
+      texture = GetRenderDevice()->CreateTexture();
+      if (!texture->Upload(*pixels)) texture = nullptr;
+    }
+    RunOnMainThread([deliver = std::move(deliver_), texture] { deliver(texture); });
+    return false;
+  }
+
+ private:
+  const std::string path_;
+  const Size needed_size_;
+  Bitmap::TextureDelivery deliver_;
+};
+
+void BuildTextureOnWorker(Bitmap& bitmap) {
+  if (bitmap.IsTextureExpected()) return;
+  const bool needs_file = bitmap.pixels().IsEmpty();
+  if (!needs_file || !downloader || !GetRenderDevice() ||
+      !downloader->worker.Submit(MakeRef<TextureTask>(bitmap))) {
+    bitmap.CreateTexture();
+  }
+}
+
+Bitmap* FindRemoteBitmap(const std::string& cache_file) {
+  Bitmap* bitmap = BitmapCache::Get().Find(cache_file);
+  if (bitmap && downloader && downloader->has_context) {
+    bitmap->restore_callback = BuildTextureOnWorker;
+  }
+  return bitmap;
+}
+
+// On the thread of the transfer. An error page or half a picture never takes the place of a file.
+void KeepDownload(HTTPRequest& request, const std::string& cache_file) {
+  if (request.status() != HTTPRequest::Status::kDone) return;
+  const std::string reply = std::move(request.reply);
+  if (!IsPicture(AsImageBytes(reply))) {
+    DebugLog("%s is no picture", request.url.c_str());
+    return;
+  }
+  const bool is_new = ReadWholeFile(cache_file) != reply;
+  if (is_new && SaveFileAtomically(cache_file, reply)) {
+    RunOnMainThread([cache_file] { BitmapCache::Get().OnFileChanged(cache_file); });
+  }
+}
+
+// Rows that show the same picture share its download.
+RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string& cache_file) {
+  std::vector<Download>& downloads = downloader->downloads;
+  std::erase_if(downloads, [](const Download& old) { return !old.request->IsPending(); });
+  for (const Download& running : downloads) {
+    if (running.cache_file == cache_file && running.request->url == address) return running.request;
+  }
+  auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
+  request->SetCallback(
+      [cache_file, on_downloaded = downloader->host.on_downloaded](HTTPRequest& request) {
+        KeepDownload(request, cache_file);
+        on_downloaded();
+      });
+  downloads.push_back({cache_file, request});
+  downloader->host.connection->Submit(request);
+  return request;
+}
+
+// Safe in a file name, whatever the address holds.
+std::string SafeEnding(const std::string& address) {
+  constexpr size_t kLongest = 5;
+  const std::string path = address.substr(0, address.find_first_of("?#"));
+  const size_t dot = path.find_last_of("./");
+  if (dot == std::string::npos || path[dot] != '.') return {};
+  std::string ending = path.substr(dot);
+  if (ending.size() < 2 || ending.size() > kLongest) return {};
+  for (char& c : ending) {
+    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 'a' - 'A');
+    const bool is_safe = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || &c == &ending[0];
+    if (!is_safe) return {};
+  }
+  return ending;
+}
+
+}  // namespace
+
+void InitImageDownloader(ImageDownloaderHost host) {
+  ShutdownImageDownloader();
+  if (!host.folder.empty() && !host.folder.ends_with('/')) host.folder += '/';
+  std::error_code error;
+  std::filesystem::create_directories(host.folder, error);
+  if (error) DebugLog("No folder for pictures: %s", error.message().c_str());
+  downloader = std::make_unique<ImageDownloader>();
+  downloader->host = std::move(host);
+  downloader->worker.Start(1);
+  if (downloader->host.make_context_current) {
+    downloader->worker.Submit(MakeRef<ContextTask>(*downloader));
+  }
+}
+
+void ShutdownImageDownloader() {
+  if (downloader) downloader->worker.Stop();
+  downloader = nullptr;
+}
+
+std::string RemoteImageCachePath(const std::string& address) {
+  const std::string folder = downloader ? downloader->host.folder : "";
+  return folder + Md5Hex(address) + SafeEnding(address);
+}
+
+bool GetRemoteImage(const std::string& address, const std::string& cache_file, Bitmap** bitmap,
+                    RefPtr<HTTPRequest>* request, RemoteImageMode mode) {
+  if (address.empty()) return false;
+  const bool is_downloaded = request->IsSet() && (*request)->status() == HTTPRequest::Status::kDone;
+  if (is_downloaded || mode != RemoteImageMode::kAlwaysLoad) {
+    if (Bitmap* found = FindRemoteBitmap(cache_file)) {
+      *bitmap = found;
+      if (is_downloaded || mode == RemoteImageMode::kCached) return true;
+    }
+  }
+  if (!request->IsSet() && downloader && downloader->host.connection) {
+    *request = StartDownload(address, cache_file);
+  }
+  return false;
+}
+
+}  // namespace quorli
