@@ -81,30 +81,26 @@ constexpr Corners kHole = {kClear, kGreen, kBlue, kYellow};
 
 INSTANTIATE_TEST_SUITE_P(
     Files, SampleTest,
-    testing::Values(Sample{"color.png", ImageFileType::kPng},
-                    Sample{"interlaced.png", ImageFileType::kPng},
-                    Sample{"palette.png", ImageFileType::kPng},
-                    Sample{"palette_transparent.png", ImageFileType::kPng, true, 0, kHole},
-                    Sample{"deep.png", ImageFileType::kPng},
-                    Sample{"grey16.png", ImageFileType::kPng, false, 1, kGreys},
-                    Sample{"color.jpg", ImageFileType::kJpeg, false, 4},
-                    Sample{"progressive.jpg", ImageFileType::kJpeg, false, 4},
-                    Sample{"grey.jpg", ImageFileType::kJpeg, false, 4, kGreys},
-                    Sample{"cmyk.jpg", ImageFileType::kJpeg, false, 8},
-                    Sample{"lossless.webp", ImageFileType::kWebp},
-                    Sample{"lossy.webp", ImageFileType::kWebp, false, 16},
-                    Sample{"plain.gif", ImageFileType::kGif},
-                    Sample{"interlaced.gif", ImageFileType::kGif},
-                    Sample{"color.bmp", ImageFileType::kBmp},
-                    Sample{"palette.bmp", ImageFileType::kBmp},
-                    Sample{"run_length.bmp", ImageFileType::kBmp},
-                    Sample{"oldest.bmp", ImageFileType::kBmp},
-                    Sample{"565.bmp", ImageFileType::kBmp, false, 8},
-                    Sample{"alpha.bmp", ImageFileType::kBmp, true},
-                    Sample{"color.tga", ImageFileType::kTga},
-                    Sample{"run_length.tga", ImageFileType::kTga, true},
-                    Sample{"palette.tga", ImageFileType::kTga},
-                    Sample{"grey.tga", ImageFileType::kTga, false, 1, kGreys}),
+    testing::Values(
+        Sample{"color.png", ImageFileType::kPng}, Sample{"interlaced.png", ImageFileType::kPng},
+        Sample{"palette.png", ImageFileType::kPng},
+        Sample{"palette_transparent.png", ImageFileType::kPng, true, 0, kHole},
+        Sample{"deep.png", ImageFileType::kPng},
+        Sample{"grey16.png", ImageFileType::kPng, false, 1, kGreys},
+        Sample{"color.jpg", ImageFileType::kJpeg, false, 4},
+        Sample{"progressive.jpg", ImageFileType::kJpeg, false, 4},
+        Sample{"grey.jpg", ImageFileType::kJpeg, false, 4, kGreys},
+        Sample{"cmyk.jpg", ImageFileType::kJpeg, false, 8},
+        Sample{"lossless.webp", ImageFileType::kWebp},
+        Sample{"lossy.webp", ImageFileType::kWebp, false, 16},
+        Sample{"plain.gif", ImageFileType::kGif}, Sample{"interlaced.gif", ImageFileType::kGif},
+        Sample{"color.bmp", ImageFileType::kBmp}, Sample{"palette.bmp", ImageFileType::kBmp},
+        Sample{"run_length.bmp", ImageFileType::kBmp}, Sample{"oldest.bmp", ImageFileType::kBmp},
+        Sample{"565.bmp", ImageFileType::kBmp, false, 8},
+        Sample{"alpha.bmp", ImageFileType::kBmp, true}, Sample{"color.tga", ImageFileType::kTga},
+        Sample{"run_length.tga", ImageFileType::kTga, true},
+        Sample{"palette.tga", ImageFileType::kTga},
+        Sample{"grey.tga", ImageFileType::kTga, false, 1, kGreys}),
     [](const auto& info) {
       std::string name = info.param.file;
       std::replace(name.begin(), name.end(), '.', '_');
@@ -113,8 +109,9 @@ INSTANTIATE_TEST_SUITE_P(
 
 // A picture's own file with a camera's note about how it was held.
 std::string WithOrientation(std::string jpeg, uint8_t orientation, bool big_endian) {
-  std::string exif = big_endian ? std::string("MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0?", 20)
-                                : std::string("II\x2A\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0?\0", 20);
+  std::string exif = big_endian
+                         ? std::string("MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0?", 20)
+                         : std::string("II\x2A\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0?\0", 20);
   exif[exif.find('?')] = static_cast<char>(orientation);
   exif += std::string(6, '\0');
   exif = std::string("Exif\0\0", 6) + exif;
