@@ -1,0 +1,28 @@
+#pragma once
+
+#include "kit/base/geometry.h"
+#include "kit/ui/project.h"
+
+namespace quorli {
+
+// What layouts are drawn for, unless their screen says otherwise.
+inline constexpr Size kDesignSize{750, 1334};
+
+// How many window pixels a design pixel takes, the same on both axes, and the part of the window
+// that has the shape of the design: as large as possible, in the middle.
+float GetDesignScale(Size window, Size design = kDesignSize);
+Rect GetDesignViewport(Size window, Size design = kDesignSize);
+
+// Fits a layout that was just loaded to the window. Everything gets its place in the design's part
+// of the window; what is anchored to an edge of the design moves to that edge of the window, and
+// what is anchored to both grows.
+void FitLayout(KW_Project& project, Size window, Size design = kDesignSize);
+
+// The window's size has changed: controls follow their edges and keep their scale, so that nothing
+// is lost that a screen has filled in or made longer.
+void RefitLayout(KW_Project& project, Size from, Size to);
+
+// Multiplies the size of every font.
+void ScaleFonts(KW_Project& project, float factor);
+
+}  // namespace quorli
