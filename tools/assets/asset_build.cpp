@@ -1,0 +1,150 @@
+#include "tools/assets/asset_build.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <thread>
+#include <vector>
+
+namespace quorli {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string ReadFile(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+bool WriteFile(const fs::path& path, const std::string& content) {
+  fs::create_directories(path.parent_path());
+  std::ofstream file(path, std::ios::binary);
+  file << content;
+  file.close();
+  if (!file) std::cerr << "can't write " << path.string() << "\n";
+  return static_cast<bool>(file);
+}
+
+bool ConvertSvg(const std::string& svg, const fs::path& picture) {
+  fs::create_directories(picture.parent_path());
+  const std::string command = "rsvg-convert -o '" + picture.string() + "'";
+  FILE* const converter = popen(command.c_str(), "w");
+  if (!converter) return false;
+  std::fwrite(svg.data(), 1, svg.size(), converter);
+  return pclose(converter) == 0;
+}
+
+bool IsPicture(const std::string& name) {
+  return name.ends_with(".png") || name.ends_with(".jpg") || name.ends_with(".webp") ||
+         name.ends_with(".gif");
+}
+
+}  // namespace
+
+AssetBuild::AssetBuild(fs::path sources, fs::path output)
+    : sources_(std::move(sources)),
+      output_(std::move(output)),
+      sheet_(sources_ / "look.style", errors_),
+      composer_(sheet_, sources_ / "img", errors_),
+      writer_(sheet_, composer_, errors_),
+      layouts_(sheet_, writer_, errors_) {}
+
+bool AssetBuild::Run() {
+  CheckStyles(sheet_, composer_, errors_);
+  // Every use of a damaged style would be an error of its own.
+  if (errors_.count() > 0) return false;
+
+  std::vector<fs::path> paths;
+  for (const auto& entry : fs::recursive_directory_iterator(sources_)) {
+    if (entry.is_regular_file()) paths.push_back(entry.path());
+  }
+  std::ranges::sort(paths);
+  for (const fs::path& path : paths) ReadSource(path);
+  for (const auto& [name, picture] : sheet_.pictures()) {
+    const auto svg = composer_.Draw(picture.parts, {picture.width, picture.height}, picture.place);
+    if (svg) AddPicture("img/" + name + ".png", *svg, picture.place);
+  }
+  for (const auto& [name, glyph] : writer_.glyphs()) {
+    AddPicture("img/" + name + ".png", glyph.svg, {});
+  }
+  return errors_.count() == 0 && DrawPictures() && WriteFiles();
+}
+
+void AssetBuild::ReadSource(const fs::path& path) {
+  const fs::path relative = path.lexically_relative(sources_);
+  const std::string folder = relative.parent_path();
+  const std::string ending = relative.extension();
+  const SourcePlace place{path, 1};
+  if (relative == "look.style" || folder == "img/icons") return;
+  if (ending == ".layout") {
+    AddFile(relative.stem().string() + ".xml", layouts_.Read(path).WriteXml(), place);
+  } else if (ending == ".svg") {
+    AddPicture(fs::path(relative).replace_extension(".png"), ReadFile(path), place);
+  } else {
+    const bool is_plain = folder == "texts" || folder == "documents";
+    AddFile(is_plain ? relative.filename() : relative, ReadFile(path), place);
+  }
+}
+
+void AssetBuild::AddFile(const std::string& name, std::string content, const SourcePlace& place) {
+  const std::string key = LowerCase(name);
+  if (IsPicture(key)) CheckPictureName(key, place);
+  if (!files_.emplace(key, std::move(content)).second) {
+    errors_.Add(place, "there are two files " + key);
+  }
+}
+
+void AssetBuild::AddPicture(const std::string& name, std::string svg, const SourcePlace& place) {
+  const std::string key = LowerCase(name);
+  CheckPictureName(key, place);
+  drawings_[key] = std::move(svg);
+}
+
+void AssetBuild::CheckPictureName(const std::string& name, const SourcePlace& place) {
+  const std::string file = fs::path(name).filename();
+  const auto [first, is_new] = picture_names_.emplace(file, place);
+  if (!is_new) errors_.Add(place, "there is a picture " + file + " in " + first->second.file);
+}
+
+bool AssetBuild::DrawPictures() const {
+  const std::vector<std::pair<std::string, std::string>> drawings(drawings_.begin(),
+                                                                  drawings_.end());
+  std::atomic<size_t> next = 0;
+  std::atomic<bool> drawn = true;
+  const auto work = [&] {
+    for (size_t i; (i = next++) < drawings.size();) {
+      if (!DrawPicture(drawings[i].first, drawings[i].second)) drawn = false;
+    }
+  };
+  std::vector<std::jthread> workers;
+  for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
+    workers.emplace_back(work);
+  }
+  workers.clear();
+  return drawn;
+}
+
+bool AssetBuild::DrawPicture(const std::string& name, const std::string& svg) const {
+  const fs::path picture = output_ / "assets" / name;
+  const fs::path drawn = output_ / "drawn" / (name + ".svg");
+  if (fs::exists(picture) && ReadFile(drawn) == svg) return true;
+  fs::remove(drawn);
+  if (ConvertSvg(svg, picture)) return WriteFile(drawn, svg);
+  std::cerr << name << " can't be drawn\n";
+  return false;
+}
+
+bool AssetBuild::WriteFiles() const {
+  std::string names;
+  for (const auto& [name, content] : files_) {
+    if (!WriteFile(output_ / "assets" / name, content)) return false;
+    names += "assets/" + name + "\n";
+  }
+  for (const auto& [name, svg] : drawings_) names += "assets/" + name + "\n";
+  return WriteFile(output_ / "files.txt", names);
+}
+
+}  // namespace quorli
