@@ -1,0 +1,52 @@
+// Shows a layout without a display and writes the picture:
+//
+//   viewer gallery_buttons picture.png 640x960 hover=OkButton wait=0.5
+//
+// The window's size may be left out. What can be done before the picture is taken:
+//
+//   hover=NAME   click=NAME   press=NAME   release
+//   drag=X,Y     from where the pointer is
+//   wheel=STEPS  up, or down when negative
+//   type=TEXT    key=tab      and the other keys that have a name
+//   wait=SECONDS
+
+#include <cstdio>
+#include <filesystem>
+
+#include "kit/base/text_table.h"
+#include "kit/base/zip_file_system.h"
+#include "tools/viewer/stage.h"
+
+namespace quorli {
+namespace {
+
+constexpr Size kDefaultWindow{640, 960};
+
+int Fail(const char* what, const char* name) {
+  std::fprintf(stderr, "%s: %s\n", what, name);
+  return 1;
+}
+
+int View(const char* layout, const char* picture, char** actions) {
+  const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  if (!MountArchive(folder / "quorle_assets.zip", "assets", "")) return 1;
+  LoadStringPresets();
+
+  Size window = kDefaultWindow;
+  if (*actions && std::sscanf(*actions, "%dx%d", &window.width, &window.height) == 2) ++actions;
+  Stage stage(window);
+  if (!stage.Open(layout)) return Fail("no such layout", layout);
+  for (; *actions; ++actions) {
+    if (!stage.Do(*actions)) return Fail("can't be done", *actions);
+  }
+  return stage.SavePicture(std::filesystem::absolute(picture).c_str()) ? 0 : Fail("can't write", picture);
+}
+
+}  // namespace
+}  // namespace quorli
+
+int main(int argc, char** argv) {
+  if (argc >= 3) return quorli::View(argv[1], argv[2], argv + 3);
+  std::fprintf(stderr, "usage: %s LAYOUT PICTURE.png [WIDTHxHEIGHT] [action...]\n", argv[0]);
+  return 2;
+}

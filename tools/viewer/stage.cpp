@@ -1,0 +1,124 @@
+#include "tools/viewer/stage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <map>
+
+#include "kit/base/clock.h"
+#include "kit/graphics/bitmap.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/image_file.h"
+#include "kit/ui/layout_fit.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kFrameMilliseconds = 16;
+
+const std::map<std::string, KeyCode> kKeys = {
+    {"backspace", KeyCode::kBackspace}, {"tab", KeyCode::kTab},       {"enter", KeyCode::kEnter},
+    {"escape", KeyCode::kEscape},       {"page_up", KeyCode::kPageUp}, {"home", KeyCode::kHome},
+    {"page_down", KeyCode::kPageDown},  {"end", KeyCode::kEnd},       {"delete", KeyCode::kDelete},
+    {"left", KeyCode::kLeft},           {"right", KeyCode::kRight},   {"up", KeyCode::kUp},
+    {"down", KeyCode::kDown},           {"shift", KeyCode::kShift}};
+
+}  // namespace
+
+Stage::Stage(Size window) : window_(window.width, window.height), project_(desktop_) {
+  SetClockForTest(time_);
+  const float scale = GetDesignScale(window);
+  window_.device().SetTextScale(scale);
+  window_.device().SetLineWidth(std::max(1.0f, 2 * scale));
+  BitmapCache::Get().on_pixels_read = [scale](Bitmap& bitmap) {
+    const auto scaled = [scale](int length) { return static_cast<int>(std::lround(length * scale)); };
+    bitmap.SetDisplaySize({scaled(bitmap.width()), scaled(bitmap.height())});
+  };
+}
+
+Stage::~Stage() { BitmapCache::Get().Purge(); }
+
+bool Stage::Open(const std::string& layout) {
+  if (!project_.Load(layout + ".xml")) return false;
+  FitLayout(project_, window_.size());
+  project_.AttachToDesktop();
+  DrawFrame();
+  return true;
+}
+
+bool Stage::Do(const std::string& action) {
+  const size_t sign = std::min(action.find('='), action.size());
+  const std::string name = action.substr(0, sign);
+  const std::string value = action.substr(std::min(sign + 1, action.size()));
+  const auto key = kKeys.find(value);
+  bool done = true;
+  if (name == "hover") {
+    done = PointAt(value);
+  } else if (name == "press") {
+    if ((done = PointAt(value))) Press();
+  } else if (name == "release") {
+    Release();
+  } else if (name == "click") {
+    if ((done = PointAt(value))) Press(), Release();
+  } else if (name == "drag") {
+    done = Drag(value);
+  } else if (name == "wheel") {
+    desktop_.MouseWheel(std::atoi(value.c_str()));
+  } else if (name == "type") {
+    desktop_.Char(value);
+  } else if (name == "key" && key != kKeys.end()) {
+    desktop_.KeyDown(key->second);
+    desktop_.KeyUp(key->second);
+  } else if (name == "wait") {
+    Wait(std::strtof(value.c_str(), nullptr));
+  } else {
+    done = false;
+  }
+  DrawFrame();
+  return done;
+}
+
+bool Stage::PointAt(const std::string& control) {
+  const KW_Control* found = project_.Find(control);
+  if (!found) return false;
+  pointer_ = {(found->left() + found->right()) / 2, (found->top() + found->bottom()) / 2};
+  desktop_.MouseMove(pointer_.x, pointer_.y);
+  return true;
+}
+
+// In small steps, as a hand does it.
+bool Stage::Drag(const std::string& distance) {
+  constexpr int kSteps = 10;
+  Point way;
+  if (std::sscanf(distance.c_str(), "%d,%d", &way.x, &way.y) != 2) return false;
+  const Point start = pointer_;
+  Press();
+  for (int step = 1; step <= kSteps; ++step) {
+    pointer_ = start + Point{way.x * step / kSteps, way.y * step / kSteps};
+    desktop_.MouseMove(pointer_.x, pointer_.y);
+    DrawFrame();
+  }
+  Release();
+  return true;
+}
+
+void Stage::Wait(float seconds) {
+  const int64_t end = time_ + static_cast<int64_t>(seconds * 1000);
+  while (time_ < end) DrawFrame();
+}
+
+void Stage::DrawFrame() {
+  SetClockForTest(time_ += kFrameMilliseconds);
+  window_.device().Clear(0xFFFFFFFF);
+  window_.device().Begin2D();
+  desktop_.Render();
+  window_.device().End2D();
+}
+
+bool Stage::SavePicture(const std::string& path) {
+  return SaveImageFile(path, window_.ReadPixels());
+}
+
+}  // namespace quorli
