@@ -107,8 +107,8 @@ void ControlWriter::Write(ControlType type, const std::vector<Setting>& settings
   for (const Setting& setting : settings) {
     KW_Property* property = FindProperty(properties, setting.name);
     if (!property) {
-      errors_.Add(setting.place, std::string(ControlTypeName(type)) + " has no property " +
-                                     setting.name);
+      errors_.Add(setting.place,
+                  std::string(ControlTypeName(type)) + " has no property " + setting.name);
       continue;
     }
     std::visit(ValueReader(sheet_, setting, errors_), property->value);

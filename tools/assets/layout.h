@@ -18,8 +18,8 @@ void CheckStyles(const StyleSheet& sheet, PictureComposer& composer, SourceError
 //   BitPanel   BasePanel     0    0  750 1334  anchor=fill          color=page
 //   Label      TitleLabel   75  160  600   56  anchor=top,stretch   style=title  caption="歡迎回來"
 //
-// The settings are properties of the control. Before them come those of the style that is named like
-// the type, and those of the style that the line names.
+// The settings are properties of the control. Before them come those of the style that is named
+// like the type, and those of the style that the line names.
 class LayoutReader {
  public:
   LayoutReader(const StyleSheet& sheet, ControlWriter& writer, SourceErrors& errors)

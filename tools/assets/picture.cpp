@@ -77,9 +77,8 @@ struct PictureComposer::Part {
   std::string DrawPlate(Size size) const {
     const double inset = edge_width / 2.0;
     const double radius = std::max(0.0, length - inset);
-    return "<path" + ColorAttributes("fill", color) +
-           ColorAttributes("stroke", edge) + Attribute("stroke-width", edge_width) +
-           " d=\"" +
+    return "<path" + ColorAttributes("fill", color) + ColorAttributes("stroke", edge) +
+           Attribute("stroke-width", edge_width) + " d=\"" +
            PlatePath(inset, inset, size.width - 2 * inset, size.height - 2 * inset, radius,
                      only_top) +
            "\"/>";

@@ -11,8 +11,7 @@ std::string Quoted(const std::string& text) { return "\"" + text + "\""; }
 std::optional<Color> ParseColor(std::string_view text) {
   if (!text.starts_with('#') || (text.size() != 7 && text.size() != 9)) return std::nullopt;
   uint32_t bytes = 0;
-  const auto [end, error] =
-      std::from_chars(text.data() + 1, text.data() + text.size(), bytes, 16);
+  const auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), bytes, 16);
   if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
   if (text.size() == 7) bytes = bytes << 8 | 0xFF;
   const auto part = [bytes](int shift) { return static_cast<float>(bytes >> shift & 0xFF) / 255; };
@@ -21,14 +20,19 @@ std::optional<Color> ParseColor(std::string_view text) {
 
 // False for a word that is no alignment.
 bool Align(const std::string& word, KW_Font* font) {
-  if (word == "left") font->align = HorizontalAlign::kLeft;
-  else if (word == "center") font->align = HorizontalAlign::kCenter;
-  else if (word == "right") font->align = HorizontalAlign::kRight;
-  else if (word == "top") font->vertical_align = VerticalAlign::kTop;
-  else if (word == "middle") font->vertical_align = VerticalAlign::kMiddle;
-  else if (word == "bottom") font->vertical_align = VerticalAlign::kBottom;
-  else return false;
-  return true;
+  static const std::map<std::string, HorizontalAlign> kHorizontal = {
+      {"left", HorizontalAlign::kLeft},
+      {"center", HorizontalAlign::kCenter},
+      {"right", HorizontalAlign::kRight}};
+  static const std::map<std::string, VerticalAlign> kVertical = {
+      {"top", VerticalAlign::kTop},
+      {"middle", VerticalAlign::kMiddle},
+      {"bottom", VerticalAlign::kBottom}};
+  const auto horizontal = kHorizontal.find(word);
+  const auto vertical = kVertical.find(word);
+  if (horizontal != kHorizontal.end()) font->align = horizontal->second;
+  if (vertical != kVertical.end()) font->vertical_align = vertical->second;
+  return horizontal != kHorizontal.end() || vertical != kVertical.end();
 }
 
 }  // namespace
@@ -114,8 +118,7 @@ void StyleSheet::ReadPicture(const std::string& name, const SourceLine& line) {
                      GetLength(line.words[3], line.place).value_or(1), line.words[4], line.place};
 }
 
-std::optional<Color> StyleSheet::GetColor(const std::string& name,
-                                          const SourcePlace& place) const {
+std::optional<Color> StyleSheet::GetColor(const std::string& name, const SourcePlace& place) const {
   const auto found = colors_.find(name);
   if (found != colors_.end()) return found->second;
   errors_.Add(place, "there is no colour " + Quoted(name));

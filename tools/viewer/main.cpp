@@ -39,7 +39,9 @@ int View(const char* layout, const char* picture, char** actions) {
   for (; *actions; ++actions) {
     if (!stage.Do(*actions)) return Fail("can't be done", *actions);
   }
-  return stage.SavePicture(std::filesystem::absolute(picture).c_str()) ? 0 : Fail("can't write", picture);
+  return stage.SavePicture(std::filesystem::absolute(picture).c_str())
+             ? 0
+             : Fail("can't write", picture);
 }
 
 }  // namespace

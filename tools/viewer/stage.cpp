@@ -19,10 +19,10 @@ namespace {
 constexpr int kFrameMilliseconds = 16;
 
 const std::map<std::string, KeyCode> kKeys = {
-    {"backspace", KeyCode::kBackspace}, {"tab", KeyCode::kTab},       {"enter", KeyCode::kEnter},
+    {"backspace", KeyCode::kBackspace}, {"tab", KeyCode::kTab},        {"enter", KeyCode::kEnter},
     {"escape", KeyCode::kEscape},       {"page_up", KeyCode::kPageUp}, {"home", KeyCode::kHome},
-    {"page_down", KeyCode::kPageDown},  {"end", KeyCode::kEnd},       {"delete", KeyCode::kDelete},
-    {"left", KeyCode::kLeft},           {"right", KeyCode::kRight},   {"up", KeyCode::kUp},
+    {"page_down", KeyCode::kPageDown},  {"end", KeyCode::kEnd},        {"delete", KeyCode::kDelete},
+    {"left", KeyCode::kLeft},           {"right", KeyCode::kRight},    {"up", KeyCode::kUp},
     {"down", KeyCode::kDown},           {"shift", KeyCode::kShift}};
 
 }  // namespace
@@ -33,7 +33,9 @@ Stage::Stage(Size window) : window_(window.width, window.height), project_(deskt
   window_.device().SetTextScale(scale);
   window_.device().SetLineWidth(std::max(1.0f, 2 * scale));
   BitmapCache::Get().on_pixels_read = [scale](Bitmap& bitmap) {
-    const auto scaled = [scale](int length) { return static_cast<int>(std::lround(length * scale)); };
+    const auto scaled = [scale](int length) {
+      return static_cast<int>(std::lround(length * scale));
+    };
     bitmap.SetDisplaySize({scaled(bitmap.width()), scaled(bitmap.height())});
   };
 }

@@ -59,7 +59,8 @@ class Fitting {
   const Rect viewport_;
 };
 
-// The middle is cut to whole pixels, so that many small steps lead to the same place as a large one.
+// The middle is cut to whole pixels, so that many small steps lead to the same place as a large
+// one.
 void Follow(AnchorEdge anchor, int from, int to, int* first, int* second) {
   const int change = to - from;
   const int middle = to / 2 - from / 2;

@@ -28,9 +28,9 @@ struct Control {
   const char* name;
   Rect design;
   int anchor;
-  Rect in_wide_window;     // 640 x 960
-  Rect in_narrow_window;   // 480 x 960
-  Rect after_resize;       // 640 x 960 made 701 x 1061
+  Rect in_wide_window;    // 640 x 960
+  Rect in_narrow_window;  // 480 x 960
+  Rect after_resize;      // 640 x 960 made 701 x 1061
 };
 
 const Control kControls[] = {
@@ -67,7 +67,8 @@ TEST(LayoutFitTest, ControlsFollowTheirEdgesOfTheWindow) {
     RefitLayout(project, window, {655, 999});
     RefitLayout(project, {655, 999}, {701, 1061});
     for (const Control& control : kControls) {
-      EXPECT_EQ(Place(project.Find(control.name)->bounds()), Place(control.after_resize)) << control.name;
+      EXPECT_EQ(Place(project.Find(control.name)->bounds()), Place(control.after_resize))
+          << control.name;
     }
   }
 }
