@@ -5,7 +5,7 @@
 namespace quorli {
 namespace {
 
-constexpr char kUserAgent[] = "Quorli/1.0";
+constexpr char kUserAgent[] = "Quorli/" QUORLI_VERSION;
 constexpr long kMaxRedirects = 5;
 constexpr std::chrono::milliseconds kReportInterval{100};
 
@@ -19,16 +19,11 @@ std::string AddressForLog(std::string_view url) {
 }
 
 // Addresses that people type or send contain blanks, which HTTP doesn't allow.
-std::string EncodeBlanks(const std::string& url) {
-  std::string encoded;
-  for (char c : url) {
-    if (c == ' ') {
-      encoded += "%20";
-    } else {
-      encoded += c;
-    }
+std::string EncodeBlanks(std::string url) {
+  for (size_t i = url.find(' '); i != std::string::npos; i = url.find(' ', i)) {
+    url.replace(i, 1, "%20");
   }
-  return encoded;
+  return url;
 }
 
 }  // namespace
@@ -116,7 +111,11 @@ void HTTPTransfer::Configure(const Headers& headers) {
       easy, CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t, size_t size, void* self) {
         return static_cast<HTTPTransfer*>(self)->Receive({bytes, size});
       });
-  if (!body_) return;
+  if (body_) ConfigureBody();
+}
+
+void HTTPTransfer::ConfigureBody() {
+  CURL* easy = link_.easy();
   curl_easy_setopt(easy, CURLOPT_POST, 1L);
   curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body_->size()));
   curl_easy_setopt(easy, CURLOPT_READDATA, this);

@@ -63,6 +63,7 @@ class HTTPTransfer {
 
   Headers MakeHeaders() const;
   void Configure(const Headers& headers);
+  void ConfigureBody();
   CURLcode Exchange();
 
   // What libcurl calls during the exchange.

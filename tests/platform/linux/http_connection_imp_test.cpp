@@ -1,13 +1,14 @@
+#include "platform/linux/http_connection_imp.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <httplib.h>
 
 #include <future>
-#include <mutex>
 #include <set>
 #include <thread>
 
-#include "platform/linux/http_connection_imp.h"
+#include "kit/base/debug_log.h"
 #include "tests/platform/linux/raw_server.h"
 #include "tests/platform/linux/test_certificate.h"
 #include "tests/temporary_folder.h"
@@ -16,8 +17,6 @@ namespace quorli {
 namespace {
 
 using Status = HTTPRequest::Status;
-using testing::ElementsAre;
-using testing::HasSubstr;
 
 RefPtr<HTTPRequest> Get(const std::string& url) {
   return MakeRef<HTTPRequest>(url, HTTPRequest::Method::kGet);
@@ -95,6 +94,7 @@ TEST_F(HTTPConnectionTest, PostsAFormWithItsHeaders) {
   EXPECT_EQ(seen.get_header_value("Content-Type"), "application/x-www-form-urlencoded");
   EXPECT_EQ(seen.get_header_value("X-One") + seen.get_header_value("X-Two"), "12");
   EXPECT_FALSE(seen.has_header("Expect"));
+  EXPECT_THAT(seen.get_header_value("User-Agent"), testing::StartsWith("Quorli/"));
 }
 
 TEST_F(HTTPConnectionTest, UploadsAFileAndReportsProgress) {
@@ -210,6 +210,19 @@ TEST_F(HTTPConnectionTest, CancelAfterTheEndChangesNothing) {
   connection_.Submit(request);
   EXPECT_EQ(status.get_future().get(), Status::kDone);
   EXPECT_EQ(request->reply, "hello");
+}
+
+TEST_F(HTTPConnectionTest, LogKeepsSecrets) {
+  std::string log;
+  SetDebugLogSink([&](std::string_view line) { log += line; });
+  const std::string host = "127.0.0.1:" + std::to_string(port_);
+  const auto request = Get("http://user:secret@" + host + "/a path?key=secret#secret");
+  request->SetParam("otp", "secret");
+  request->header_text = "Authorization: secret";
+  EXPECT_EQ(Fetch(request), Status::kFailed);
+  SetDebugLogSink(nullptr);
+  EXPECT_THAT(log, testing::HasSubstr("http://" + host + "/a path: HTTP 404"));
+  EXPECT_THAT(log, testing::Not(testing::HasSubstr("secret")));
 }
 
 TEST_F(HTTPConnectionTest, EachOfManyRequestsIsCalledBackOnce) {
