@@ -8,6 +8,7 @@ int dlclose(void*) { return 0; }
 // fontconfig finds parts of its patterns by offsets, which don't look like pointers.
 const char* __lsan_default_suppressions() { return "leak:libdbus\nleak:libfontconfig\n"; }
 
-// The software renderer's threads wait for each other in a way that the checker doesn't know.
-const char* __tsan_default_suppressions() { return "race:swrast_dri.so\n"; }
+// The threads of the software renderer and of the tests' HTTP server wait for each other in ways
+// that the checker doesn't know.
+const char* __tsan_default_suppressions() { return "race:swrast_dri.so\nrace:libcpp-httplib\n"; }
 }
