@@ -17,8 +17,16 @@ constexpr int kIdleFrameMilliseconds = 100;
 
 int RefreshRate(SDL_Window* window) {
   SDL_DisplayMode mode;
-  const bool known = SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0;
+  const int display = SDL_GetWindowDisplayIndex(window);
+  const bool known = SDL_GetCurrentDisplayMode(display, &mode) == 0 && mode.refresh_rate > 0;
   return known ? mode.refresh_rate : 60;
+}
+
+// SDL takes every program for a game unless told otherwise.
+void BehaveAsOneOfManyWindows() {
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
 }
 
 }  // namespace
@@ -43,6 +51,7 @@ GameForm::~GameForm() {
 }
 
 bool GameForm::Create(const std::string& title) {
+  BehaveAsOneOfManyWindows();
   // Composed text is shown by the input method itself, beside the field.
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
   if (SDL_Init(SDL_INIT_VIDEO) != 0) {
@@ -177,6 +186,7 @@ unsigned long GameForm::GetX11Id() const { return X11WindowId(window_); }
 void GameForm::Raise() {
   SDL_RestoreWindow(window_);
   SDL_RaiseWindow(window_);
+  X11Activate(window_);
 }
 
 void GameForm::SetTextInputRect(const Rect& rect) {
