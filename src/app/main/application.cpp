@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <random>
 
+#include "app/core/look.h"
 #include "app/core/redraw.h"
 #include "kit/base/file_system.h"
 #include "kit/base/lookup_presets.h"
@@ -18,8 +19,6 @@ namespace {
 // What the layouts are drawn for.
 constexpr float kDesignWidth = 750;
 constexpr float kDesignHeight = 1334;
-
-constexpr Color kBackground{0.95f, 0.96f, 0.97f};
 
 // A table that can't be read is in the log, and the program goes on without it.
 void LoadPresets() {
@@ -59,7 +58,7 @@ bool Application::Tick() {
 
 bool Application::Draw() {
   RenderDevice& device = *GetRenderDevice();
-  device.Clear(PackColor(kBackground));
+  device.Clear(PackColor(look::kPage));
   device.Begin2D();
   return device.End2D();
 }
