@@ -1,8 +1,16 @@
 #include <iterator>
 
+#include "kit/ui/animation.h"
+#include "kit/ui/bit_label.h"
+#include "kit/ui/button.h"
+#include "kit/ui/check_box.h"
 #include "kit/ui/label.h"
+#include "kit/ui/marquee.h"
 #include "kit/ui/panel.h"
+#include "kit/ui/picture.h"
+#include "kit/ui/popup_menu.h"
 #include "kit/ui/project.h"
+#include "kit/ui/track_bar.h"
 
 namespace quorli {
 namespace {
@@ -20,16 +28,25 @@ struct TypeInfo {
 
 // In the order of ControlType.
 constexpr TypeInfo kTypes[] = {
-    {"Button", "KW_Button", nullptr},       {"BitButton", "KW_BitButton", nullptr},
-    {"Panel", "KW_Panel", Make<KW_Panel>},  {"BitPanel", "KW_BitPanel", Make<KW_BitPanel>},
-    {"CheckBox", "KW_CheckBox", nullptr},   {"BitCheckBox", "KW_BitCheckBox", nullptr},
-    {"ScrollBar", "KW_Scrollbar", nullptr}, {"TrackBar", "KW_Trackbar", nullptr},
-    {"ListBox", "KW_Listbox", nullptr},     {"Memo", "KW_Memo", nullptr},
-    {"Label", "KW_Label", Make<KW_Label>},  {"Edit", "KW_Edit", nullptr},
-    {"Picture", "KW_Picture", nullptr},     {"RichEdit", "KW_RichEdit", nullptr},
-    {"PopupMenu", "KW_PopupMenu", nullptr}, {"BitLabel", "KW_BitLabel", nullptr},
-    {"Marquee", "KW_Marquee", nullptr},     {"HTMLViewer", "KW_HTMLViewer", nullptr},
-    {"Animation", "KW_Animation", nullptr},
+    {"Button", "KW_Button", Make<KW_Button>},
+    {"BitButton", "KW_BitButton", Make<KW_BitButton>},
+    {"Panel", "KW_Panel", Make<KW_Panel>},
+    {"BitPanel", "KW_BitPanel", Make<KW_BitPanel>},
+    {"CheckBox", "KW_CheckBox", Make<KW_CheckBox>},
+    {"BitCheckBox", "KW_BitCheckBox", Make<KW_BitCheckBox>},
+    {"ScrollBar", "KW_Scrollbar", nullptr},
+    {"TrackBar", "KW_Trackbar", Make<KW_Trackbar>},
+    {"ListBox", "KW_Listbox", nullptr},
+    {"Memo", "KW_Memo", nullptr},
+    {"Label", "KW_Label", Make<KW_Label>},
+    {"Edit", "KW_Edit", nullptr},
+    {"Picture", "KW_Picture", Make<KW_Picture>},
+    {"RichEdit", "KW_RichEdit", nullptr},
+    {"PopupMenu", "KW_PopupMenu", Make<KW_PopupMenu>},
+    {"BitLabel", "KW_BitLabel", Make<KW_BitLabel>},
+    {"Marquee", "KW_Marquee", Make<KW_Marquee>},
+    {"HTMLViewer", "KW_HTMLViewer", nullptr},
+    {"Animation", "KW_Animation", Make<KW_Animation>},
 };
 static_assert(std::size(kTypes) == kControlTypeCount);
 
