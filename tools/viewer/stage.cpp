@@ -1,14 +1,11 @@
 #include "tools/viewer/stage.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <functional>
 #include <map>
 
 #include "kit/base/clock.h"
-#include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
 #include "kit/ui/layout_fit.h"
@@ -29,15 +26,7 @@ const std::map<std::string, KeyCode> kKeys = {
 
 Stage::Stage(Size window) : window_(window.width, window.height), project_(desktop_) {
   SetClockForTest(time_);
-  const float scale = GetDesignScale(window);
-  window_.device().SetTextScale(scale);
-  window_.device().SetLineWidth(std::max(1.0f, 2 * scale));
-  BitmapCache::Get().on_pixels_read = [scale](Bitmap& bitmap) {
-    const auto scaled = [scale](int length) {
-      return static_cast<int>(std::lround(length * scale));
-    };
-    bitmap.SetDisplaySize({scaled(bitmap.width()), scaled(bitmap.height())});
-  };
+  SetDesignScale(GetDesignScale(window));
 }
 
 Stage::~Stage() { BitmapCache::Get().Purge(); }

@@ -1,6 +1,5 @@
 #include "app/main/application.h"
 
-#include <algorithm>
 #include <random>
 
 #include "app/core/look.h"
@@ -11,14 +10,11 @@
 #include "kit/base/random.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/render_device.h"
+#include "kit/ui/layout_fit.h"
 #include "platform/main_window.h"
 
 namespace quorli {
 namespace {
-
-// What the layouts are drawn for.
-constexpr float kDesignWidth = 750;
-constexpr float kDesignHeight = 1334;
 
 // A table that can't be read is in the log, and the program goes on without it.
 void LoadPresets() {
@@ -79,11 +75,8 @@ void Application::Resume() {
 }
 
 void Application::Resize(Size size) {
-  RenderDevice& device = *GetRenderDevice();
-  const float scale = std::min(size.width / kDesignWidth, size.height / kDesignHeight);
-  device.SetScreenSize(size.width, size.height);
-  device.SetTextScale(scale);
-  device.SetLineWidth(std::max(1.0f, 2 * scale));
+  GetRenderDevice()->SetScreenSize(size.width, size.height);
+  SetDesignScale(GetDesignScale(size));
 }
 
 void Application::Invalidate() { GetRenderDevice()->Invalidate(); }

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kit/graphics/bitmap.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/render_device.h"
 #include "kit/ui/control_properties.h"
 
 namespace quorli {
@@ -101,6 +104,15 @@ Rect GetDesignViewport(Size window, Size design) {
   const int width = Round(static_cast<float>(design.width) * scale);
   const int height = Round(static_cast<float>(design.height) * scale);
   return Rect::At((window.width - width) / 2, (window.height - height) / 2, width, height);
+}
+
+void SetDesignScale(float scale) {
+  GetRenderDevice()->SetTextScale(scale);
+  GetRenderDevice()->SetLineWidth(std::max(1.0f, 2 * scale));
+  BitmapCache::Get().on_pixels_read = [scale](Bitmap& bitmap) {
+    const auto scaled = [scale](int length) { return Round(static_cast<float>(length) * scale); };
+    bitmap.SetDisplaySize({scaled(bitmap.width()), scaled(bitmap.height())});
+  };
 }
 
 void FitLayout(KW_Project& project, Size window, Size design) {

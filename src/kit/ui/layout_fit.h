@@ -13,6 +13,9 @@ inline constexpr Size kDesignSize{750, 1334};
 float GetDesignScale(Size window, Size design = kDesignSize);
 Rect GetDesignViewport(Size window, Size design = kDesignSize);
 
+// Lets everything follow that has a size of its own: texts, lines and the program's pictures.
+void SetDesignScale(float scale);
+
 // Fits a layout that was just loaded to the window. Everything gets its place in the design's part
 // of the window; what is anchored to an edge of the design moves to that edge of the window, and
 // what is anchored to both grows.
