@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "kit/base/file_system.h"
@@ -152,6 +153,7 @@ TEST(MakeAssetsTest, NamesTheLineOfEverySlip) {
       {"a.layout", "BitPanel A 0 0 1 1 color=red\n", ":1: error: there is no colour \"red\""},
       {"a.layout", "BitPanel A 0 0 1 1 glyph=pic:b\n", ":1: error: there is no picture"},
       {"a.layout", "BitPanel A 0 0 1 1 glyph=plate:ink\n", ":1: error: \"plate:ink\" is no part"},
+      {"a.layout", "BitPanel A 0 0 1 1 anchor=stretch glyph=dot:ink:4\n", ":1: error: only plates"},
       {"a.layout", "Label A 0 0 1 1 visible=no\n", ":1: error: visible must be true or false"},
       {"a.layout", "Label A 0 0 1 1 anchor=up\n", ":1: error: anchor must be edges"},
       {"a.layout", "Label A 0 0 1 1 truncatetype=x\n", ":1: error: truncatetype must be one of"},

@@ -29,6 +29,12 @@ Size PictureSize(std::vector<KW_Property>& properties, const std::string& pictur
   return {number("Width") * number("Columns"), number("Height") * number("Rows")};
 }
 
+// Whether the window's shape changes that of the control.
+bool IsStretched(std::vector<KW_Property>& properties) {
+  const auto anchor = std::get<int32_t>(FindProperty(properties, "Anchor")->value);
+  return (anchor & 3) == 3 || (anchor >> 2) == 3;
+}
+
 // The edges that keep their distance, as in "top,stretch".
 std::optional<int> ReadAnchor(const std::string& text) {
   static const std::map<std::string, int> kEdges = {{"top", 1},   {"bottom", 2},   {"left", 4},
@@ -117,14 +123,15 @@ void ControlWriter::Write(ControlType type, const std::vector<Setting>& settings
   for (const auto& [property, setting] : used) {
     DocNode& child = node->AddChild(property->name);
     if (std::holds_alternative<KW_Image>(property->value)) {
-      WritePicture(*setting, PictureSize(properties, property->name), &child);
+      WritePicture(*setting, PictureSize(properties, property->name), IsStretched(properties),
+                   &child);
     } else {
       property->WriteXml(&child);
     }
   }
 }
 
-void ControlWriter::WritePicture(const Setting& setting, Size size, DocNode* node) {
+void ControlWriter::WritePicture(const Setting& setting, Size size, bool stretched, DocNode* node) {
   if (setting.value == "none") return;
   KW_Image image;
   std::string name;
@@ -136,6 +143,9 @@ void ControlWriter::WritePicture(const Setting& setting, Size size, DocNode* nod
     image.stretch = true;
     image.corner = glyph->corner;
     glyphs_[name] = *glyph;
+    if (stretched && glyph->corner == 0) {
+      errors_.Add(setting.place, "only plates keep their shape when a control is stretched");
+    }
   }
   KW_Property("", image).WriteXml(node);
   node->WriteField("Bitmap", "img/" + name + ".png");

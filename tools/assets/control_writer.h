@@ -25,7 +25,7 @@ class ControlWriter {
   const std::map<std::string, Glyph>& glyphs() const { return glyphs_; }
 
  private:
-  void WritePicture(const Setting& setting, Size size, DocNode* node);
+  void WritePicture(const Setting& setting, Size size, bool stretched, DocNode* node);
 
   const StyleSheet& sheet_;
   PictureComposer& composer_;

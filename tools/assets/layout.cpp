@@ -1,7 +1,10 @@
 #include "tools/assets/layout.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
+
+#include "kit/ui/control_properties.h"
 
 namespace quorli {
 namespace {
@@ -16,8 +19,8 @@ std::optional<ControlType> FindType(const std::string& name) {
 }
 
 bool HasScrollBars(ControlType type) {
-  return type == ControlType::kListBox || type == ControlType::kMemo ||
-         type == ControlType::kRichEdit || type == ControlType::kHTMLViewer;
+  const std::vector<KW_Property> properties = GetProperties(*CreateControl(type));
+  return std::ranges::find(properties, "VScrollBar.Color", &KW_Property::name) != properties.end();
 }
 
 std::string NoType(const std::string& name) { return "there is no control type \"" + name + "\""; }

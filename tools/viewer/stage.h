@@ -16,6 +16,7 @@ class Stage {
   ~Stage();
 
   bool Open(const std::string& layout);
+  const KW_Project& project() const { return project_; }
 
   // "click=OkButton"; the start of main.cpp lists them all. False for what is none of them.
   bool Do(const std::string& action);
