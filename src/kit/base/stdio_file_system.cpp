@@ -39,10 +39,12 @@ class StdioFileSystem : public IFileSystem {
   std::unique_ptr<FileHandle> Open(const std::string& path, const char* mode) override {
     // 'e': programs that we start don't inherit the file.
     const std::string real_mode = std::string(mode) + 'e';
+    const std::string real_path = RealPath(path);
+    if (*mode == 'r' && !IsRegularFile(real_path)) return nullptr;
     auto file = std::make_unique<RealFile>();
-    file->stream.reset(std::fopen(RealPath(path).c_str(), real_mode.c_str()));
+    file->stream.reset(std::fopen(real_path.c_str(), real_mode.c_str()));
     file->writable = std::strpbrk(mode, "wa+") != nullptr;
-    if (!file->stream || IsDirectory(*file)) return nullptr;
+    if (!file->stream) return nullptr;
     return file;
   }
 
@@ -91,9 +93,11 @@ class StdioFileSystem : public IFileSystem {
 
  private:
   // The operating system opens folders like files, and only reading them fails.
-  static bool IsDirectory(const RealFile& file) {
+  // A pipe or a terminal could keep its reader waiting forever, and the names of pictures come with
+  // other people's messages.
+  static bool IsRegularFile(const std::string& path) {
     struct stat status = {};
-    return fstat(fileno(file.stream.get()), &status) == 0 && S_ISDIR(status.st_mode);
+    return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode);
   }
 
   CurrentDirectory directory_{CanonicalPath(".")};

@@ -47,6 +47,12 @@ TEST(FileTest, FoldersAndMissingFilesDoNotOpen) {
   EXPECT_EQ(ReadWholeFile(folder / "missing"), std::nullopt);
 }
 
+TEST(FileTest, NobodyWaitsForAPipe) {
+  const TemporaryFolder folder;
+  ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+  EXPECT_FALSE(File(folder / "pipe", "rb"));
+}
+
 TEST(FileTest, ReportsADiskThatIsFull) {
   File file("/dev/full", "wb");
   file.WriteAll("lost");
