@@ -36,20 +36,17 @@ bool Bitmap::ReadHeader() {
   file_stamp_ = ReadFileStamp(path_);
   const std::optional<ImageInfo> info = ReadImageInfo(path_);
   if (!info) return false;
-  size_ = info->size;
-  SetHasAlpha(info->has_alpha);
+  size_ = pixel_size_ = info->size;
+  has_alpha_ = info->has_alpha;
+  blend_mode_ = has_alpha_ ? BlendMode::kAlpha : BlendMode::kOpaque;
   return true;
-}
-
-void Bitmap::SetHasAlpha(bool has_alpha) {
-  has_alpha_ = has_alpha;
-  blend_mode_ = has_alpha ? BlendMode::kAlpha : BlendMode::kOpaque;
 }
 
 bool Bitmap::CreateFromPixels(PixelBuffer pixels) {
   Unload();
   if (pixels.IsEmpty()) return false;
-  SetHasAlpha(pixels.HasAlpha());
+  has_alpha_ = pixels.HasAlpha();
+  blend_mode_ = has_alpha_ ? BlendMode::kAlpha : BlendMode::kOpaque;
   const Size size{pixels.width, pixels.height};
   ChangePixels(std::move(pixels), size);
   return true;
@@ -57,15 +54,16 @@ bool Bitmap::CreateFromPixels(PixelBuffer pixels) {
 
 bool Bitmap::CreateFromSource(Size size, bool has_alpha, PixelSource source) {
   Unload();
-  size_ = size;
-  SetHasAlpha(has_alpha);
+  size_ = pixel_size_ = size;
+  has_alpha_ = has_alpha;
+  blend_mode_ = has_alpha_ ? BlendMode::kAlpha : BlendMode::kOpaque;
   source_ = std::move(source);
   return true;
 }
 
 void Bitmap::Unload() {
   ReleaseTexture();
-  size_ = {};
+  size_ = pixel_size_ = {};
   has_alpha_ = true;
   blend_mode_ = BlendMode::kOpaque;
   pixels_ = {};
@@ -181,6 +179,7 @@ bool Bitmap::LoadPixels() {
 void Bitmap::ChangePixels(PixelBuffer pixels, Size display_size) {
   DropTexture();
   pixels_ = std::move(pixels);
+  pixel_size_ = {pixels_.width, pixels_.height};
   size_ = display_size;
 }
 

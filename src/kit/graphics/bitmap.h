@@ -45,6 +45,8 @@ class Bitmap {
   int height() const { return size_.height; }
   Size size() const { return size_; }
   void SetDisplaySize(Size size) { size_ = size; }
+  // In its own pixels.
+  Size pixel_size() const { return pixel_size_; }
 
   // Every pixel of the picture, kept until Unload. False when they can't be read.
   bool LoadPixels();
@@ -86,7 +88,6 @@ class Bitmap {
 
   void SetPath(const std::string& name);
   bool ReadHeader();
-  void SetHasAlpha(bool has_alpha);
   bool HasFailed() const;
   std::optional<PixelBuffer> ReadPixels(Size needed);
   bool Upload(const PixelBuffer& pixels);
@@ -96,6 +97,7 @@ class Bitmap {
   void OnFileChanged();
 
   Size size_;
+  Size pixel_size_;
   bool has_alpha_ = true;
   BlendMode blend_mode_ = BlendMode::kOpaque;
   std::string file_name_;
