@@ -4,6 +4,7 @@
 #include "kit/ui/bit_label.h"
 #include "kit/ui/button.h"
 #include "kit/ui/check_box.h"
+#include "kit/ui/html_viewer.h"
 #include "kit/ui/label.h"
 #include "kit/ui/marquee.h"
 #include "kit/ui/panel.h"
@@ -45,7 +46,7 @@ constexpr TypeInfo kTypes[] = {
     {"PopupMenu", "KW_PopupMenu", Make<KW_PopupMenu>},
     {"BitLabel", "KW_BitLabel", Make<KW_BitLabel>},
     {"Marquee", "KW_Marquee", Make<KW_Marquee>},
-    {"HTMLViewer", "KW_HTMLViewer", nullptr},
+    {"HTMLViewer", "KW_HTMLViewer", Make<KW_HTMLViewer>},
     {"Animation", "KW_Animation", Make<KW_Animation>},
 };
 static_assert(std::size(kTypes) == kControlTypeCount);
