@@ -53,6 +53,11 @@ PixelBuffer OffscreenWindow::ReadPixels() const {
   return pixels;
 }
 
+void OffscreenWindow::ReplaceContext() {
+  SDL_GL_DeleteContext(context_);
+  context_ = CheckSdl(SDL_GL_CreateContext(window_), "OpenGL ES context");
+}
+
 std::function<bool()> OffscreenWindow::CreateSharedContext() {
   SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
   shared_window_ = CreateHiddenWindow(1, 1);

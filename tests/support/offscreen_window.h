@@ -11,8 +11,8 @@ struct SDL_Window;
 namespace quorli {
 
 // A window that needs no display: OpenGL ES draws into memory, from where it can be read back. Its
-// context is current on the thread that made it, and the program's render device draws there. One at
-// a time.
+// context is current on the thread that made it, and the program's render device draws there. One
+// at a time.
 class OffscreenWindow {
  public:
   OffscreenWindow(int width, int height);
@@ -25,6 +25,9 @@ class OffscreenWindow {
 
   // What it shows now, as RGBA.
   PixelBuffer ReadPixels() const;
+
+  // Nothing that was made on the card before exists in the new context.
+  void ReplaceContext();
 
   // Another context with the same textures. The function makes it current on the thread that calls
   // it, and must not be used after the window is gone.

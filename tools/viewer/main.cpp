@@ -9,12 +9,17 @@
 //   wheel=STEPS  up, or down when negative
 //   type=TEXT    key=tab      and the other keys that have a name
 //   wait=SECONDS
+//
+//   viewer drawing picture.png     everything that the 2D device can draw
 
 #include <cstdio>
 #include <filesystem>
+#include <string_view>
 
 #include "kit/base/text_table.h"
 #include "kit/base/zip_file_system.h"
+#include "kit/graphics/image_file.h"
+#include "tools/viewer/drawing_sheet.h"
 #include "tools/viewer/stage.h"
 
 namespace quorli {
@@ -44,10 +49,17 @@ int View(const char* layout, const char* picture, char** actions) {
              : Fail("can't write", picture);
 }
 
+int ViewDrawing(const char* picture) {
+  const OffscreenWindow window(kDrawingSheetSize.width, kDrawingSheetSize.height);
+  DrawDrawingSheet(window.device());
+  return SaveImageFile(picture, window.ReadPixels()) ? 0 : Fail("can't write", picture);
+}
+
 }  // namespace
 }  // namespace quorli
 
 int main(int argc, char** argv) {
+  if (argc == 3 && std::string_view(argv[1]) == "drawing") return quorli::ViewDrawing(argv[2]);
   if (argc >= 3) return quorli::View(argv[1], argv[2], argv + 3);
   std::fprintf(stderr, "usage: %s LAYOUT PICTURE.png [WIDTHxHEIGHT] [action...]\n", argv[0]);
   return 2;

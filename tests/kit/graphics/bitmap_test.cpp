@@ -116,6 +116,7 @@ TEST_F(BitmapTest, ComesBackAfterALostContext) {
   cache_.ReleaseTextures();
   EXPECT_EQ(cache_.TextureMemory(), 0);
   device_.ReleaseResources();
+  window_.ReplaceContext();
   ASSERT_TRUE(device_.CreateResources());
   EXPECT_EQ(DrawingTest::Show(draw), before);
 }

@@ -268,6 +268,7 @@ TEST_F(RenderDeviceTest, LostContextEmptiesTexturesUntilTheyAreFilledAgain) {
   EXPECT_EQ(texture->size(), Size{});
   EXPECT_FALSE(Draw([] {})) << "nothing can be sent";
 
+  window_.ReplaceContext();
   ASSERT_TRUE(device_.CreateResources());
   EXPECT_FALSE(device_.DrawTexture(*texture, nullptr, {0, 0, 12, 6}));
   PixelBuffer green(1, 1, 3);

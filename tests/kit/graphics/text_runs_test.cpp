@@ -99,6 +99,7 @@ TEST_F(TextTest, ComesBackAfterALostContext) {
   Draw(draw);
   const PixelBuffer before = window_.ReadPixels();
   device_.ReleaseResources();
+  window_.ReplaceContext();
   device_.CreateResources();
   EXPECT_TRUE(Draw(draw));
   EXPECT_EQ(window_.ReadPixels().bytes, before.bytes);
