@@ -103,7 +103,8 @@ class KW_Control {
   virtual void VisitProperties(PropertyVisitor& visitor);
   // Properties were loaded or changed by name: recompute what depends on them.
   virtual void OnPropertiesLoaded();
-  // The layout was fitted to the window: scale the lengths that only this type knows.
+  // The layout was fitted to the window: scale the lengths that only this type knows. Places and
+  // sizes are set already, and children are told themselves.
   virtual void Rescale(float scale) {}
   // The desktop's size changed, and the size of texts with it.
   virtual void Realign();
