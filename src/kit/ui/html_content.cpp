@@ -91,26 +91,15 @@ void HTMLContent::Parse(std::string_view markup, const KW_Font& font) {
 
   const std::string valid = MakeValid(markup);
   for (std::string_view rest = valid; !rest.empty() && steps_.size() < kMaxSteps;) {
-    switch (rest.front()) {
-      case '\t':
-      case '\r':
-      case '\n':
-        rest.remove_prefix(1);
-        break;
-      case '&':
-        AddText(TakeEntity(&rest));
-        break;
-      case '<':
-        if (const std::string_view tag = TakeTag(&rest); tag.starts_with('/')) {
-          CloseTag(tag.substr(1));
-          break;
-        } else if (!tag.empty()) {
-          OpenTag(tag);
-          break;
-        }
-        [[fallthrough]];
-      default:
-        AddText(TakeText(&rest));
+    const char first = rest.front();
+    if (first == '\t' || first == '\r' || first == '\n') {
+      rest.remove_prefix(1);
+    } else if (first == '&') {
+      AddText(TakeEntity(&rest));
+    } else if (const auto tag = first == '<' ? TakeTag(&rest) : std::string_view(); !tag.empty()) {
+      tag.starts_with('/') ? CloseTag(tag.substr(1)) : OpenTag(tag);
+    } else {
+      AddText(TakeText(&rest));
     }
   }
 }
