@@ -37,16 +37,19 @@ bool Bitmap::ReadHeader() {
   const std::optional<ImageInfo> info = ReadImageInfo(path_);
   if (!info) return false;
   size_ = pixel_size_ = info->size;
-  has_alpha_ = info->has_alpha;
-  blend_mode_ = has_alpha_ ? BlendMode::kAlpha : BlendMode::kOpaque;
+  SetHasAlpha(info->has_alpha);
   return true;
+}
+
+void Bitmap::SetHasAlpha(bool has_alpha) {
+  has_alpha_ = has_alpha;
+  blend_mode_ = has_alpha ? BlendMode::kAlpha : BlendMode::kOpaque;
 }
 
 bool Bitmap::CreateFromPixels(PixelBuffer pixels) {
   Unload();
   if (pixels.IsEmpty()) return false;
-  has_alpha_ = pixels.HasAlpha();
-  blend_mode_ = has_alpha_ ? BlendMode::kAlpha : BlendMode::kOpaque;
+  SetHasAlpha(pixels.HasAlpha());
   const Size size{pixels.width, pixels.height};
   ChangePixels(std::move(pixels), size);
   return true;
@@ -55,8 +58,7 @@ bool Bitmap::CreateFromPixels(PixelBuffer pixels) {
 bool Bitmap::CreateFromSource(Size size, bool has_alpha, PixelSource source) {
   Unload();
   size_ = pixel_size_ = size;
-  has_alpha_ = has_alpha;
-  blend_mode_ = has_alpha_ ? BlendMode::kAlpha : BlendMode::kOpaque;
+  SetHasAlpha(has_alpha);
   source_ = std::move(source);
   return true;
 }

@@ -88,6 +88,7 @@ class Bitmap {
 
   void SetPath(const std::string& name);
   bool ReadHeader();
+  void SetHasAlpha(bool has_alpha);
   bool HasFailed() const;
   std::optional<PixelBuffer> ReadPixels(Size needed);
   bool Upload(const PixelBuffer& pixels);
