@@ -200,6 +200,10 @@ Size Canvas::TextExtent(std::string_view text) const {
 
 Size Canvas::GetLetterSize() const { return TextExtent("W"); }
 
+int Canvas::GetLineHeight() const {
+  return static_cast<int>(std::lround(static_cast<float>(GetLetterSize().height) * 1.2f));
+}
+
 void Canvas::SetClipRect(const std::optional<Rect>& clip) {
   RenderDevice* device = GetRenderDevice();
   if (!device) return;

@@ -40,6 +40,8 @@ class Canvas {
   void TextOut(std::string_view text);
   Size TextExtent(std::string_view text) const;
   Size GetLetterSize() const;
+  // With the space between two lines of a longer text.
+  int GetLineHeight() const;
 
   // Relative to the control; none removes the clip.
   void SetClipRect(const std::optional<Rect>& clip);

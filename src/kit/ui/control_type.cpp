@@ -4,6 +4,7 @@
 #include "kit/ui/bit_label.h"
 #include "kit/ui/button.h"
 #include "kit/ui/check_box.h"
+#include "kit/ui/edit.h"
 #include "kit/ui/html_viewer.h"
 #include "kit/ui/label.h"
 #include "kit/ui/marquee.h"
@@ -40,7 +41,7 @@ constexpr TypeInfo kTypes[] = {
     {"ListBox", "KW_Listbox", nullptr},
     {"Memo", "KW_Memo", nullptr},
     {"Label", "KW_Label", Make<KW_Label>},
-    {"Edit", "KW_Edit", nullptr},
+    {"Edit", "KW_Edit", Make<KW_Edit>},
     {"Picture", "KW_Picture", Make<KW_Picture>},
     {"RichEdit", "KW_RichEdit", nullptr},
     {"PopupMenu", "KW_PopupMenu", Make<KW_PopupMenu>},

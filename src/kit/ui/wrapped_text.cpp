@@ -1,0 +1,100 @@
+#include "kit/ui/wrapped_text.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kit/ui/line_breaks.h"
+
+namespace quorli {
+namespace {
+
+using MeasureText = WrappedText::MeasureText;
+
+size_t CommonStart(std::string_view a, std::string_view b) {
+  const size_t shorter = std::min(a.size(), b.size());
+  return std::mismatch(a.begin(), a.begin() + shorter, b.begin()).first - a.begin();
+}
+
+size_t CommonEnd(std::string_view a, std::string_view b) {
+  const size_t shorter = std::min(a.size(), b.size());
+  return std::mismatch(a.rbegin(), a.rbegin() + shorter, b.rbegin()).first - a.rbegin();
+}
+
+size_t FindLineEnd(std::string_view text, int width, const MeasureText& measure) {
+  const int em = measure("中");
+  const size_t length = FitText(text, width, BreakAt::kWords, em, measure);
+  return length > 0 ? length : FitText(text, width, BreakAt::kCharacters, em, measure);
+}
+
+}  // namespace
+
+void WrappedText::Wrap(std::string_view text, const Format& format, const MeasureText& measure) {
+  if (format != format_) Forget();
+  if (!lines_.empty() && text == text_) return;
+  const std::string old_text = std::exchange(text_, std::string(text));
+  format_ = format;
+
+  // The paragraphs that differ, up to the start of one that doesn't, and the lines they replace.
+  size_t start = 0;
+  size_t end = text_.size() + 1;
+  auto first = lines_.begin();
+  auto last = lines_.end();
+  if (!lines_.empty() && format.max_lines <= 0) {
+    const size_t same_start = CommonStart(text_, old_text);
+    start = std::string_view(text_).substr(0, same_start).rfind('\n') + 1;
+    first = std::lower_bound(lines_.begin(), lines_.end(), start);
+
+    const size_t same_end = CommonEnd(std::string_view(text_).substr(same_start),
+                                      std::string_view(old_text).substr(same_start));
+    const size_t line_feed = text_.find('\n', text_.size() - same_end);
+    if (line_feed != std::string::npos) {
+      end = line_feed + 1;
+      last = std::lower_bound(first, lines_.end(), end + old_text.size() - text_.size());
+    }
+  }
+
+  std::vector<size_t> lines;
+  while (start < end) {
+    const TextRange paragraph{start, std::min(text_.find('\n', start), text_.size())};
+    AppendLines(paragraph, measure, &lines);
+    start = paragraph.end + 1;
+  }
+  for (auto line = last; line != lines_.end(); ++line) *line += text_.size() - old_text.size();
+  lines_.insert(lines_.erase(first, last), lines.begin(), lines.end());
+}
+
+void WrappedText::AppendLines(TextRange paragraph, const MeasureText& measure,
+                              std::vector<size_t>* lines) const {
+  size_t room = std::string::npos;
+  if (format_.max_lines > 0) {
+    // Each paragraph behind this one needs a line at least.
+    const size_t taken =
+        lines->size() + std::count(text_.begin() + paragraph.end, text_.end(), '\n');
+    const size_t max_lines = format_.max_lines;
+    room = max_lines > taken ? max_lines - taken : 1;
+  }
+  const std::string_view text = std::string_view(text_).substr(0, paragraph.end);
+  size_t start = paragraph.start;
+  do {
+    lines->push_back(start);
+    if (room-- == 1 || format_.width <= 0 || paragraph.IsEmpty()) return;
+    start += FindLineEnd(text.substr(start), format_.width, measure);
+  } while (start < paragraph.end);
+}
+
+TextRange WrappedText::GetRange(size_t line) const {
+  if (line + 1 == lines_.size()) return {lines_[line], text_.size()};
+  const size_t next = lines_[line + 1];
+  return {lines_[line], text_[next - 1] == '\n' ? next - 1 : next};
+}
+
+std::string_view WrappedText::operator[](size_t line) const {
+  const TextRange range = GetRange(line);
+  return std::string_view(text_).substr(range.start, range.length());
+}
+
+size_t WrappedText::LineOf(size_t position) const {
+  return std::upper_bound(lines_.begin(), lines_.end(), position) - lines_.begin() - 1;
+}
+
+}  // namespace quorli
