@@ -142,10 +142,14 @@ void DrawListPainter::Paint(const DrawList& list, Size screen, GLTexture& white)
     glDepthMask(GL_TRUE);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   }
+  if (!list.batches().empty()) PaintBatches(list, screen, white);
+  glEnable(GL_DEPTH_TEST);
+  glEnable(GL_CULL_FACE);
+}
 
+void DrawListPainter::PaintBatches(const DrawList& list, Size screen, GLTexture& white) {
   size_t count = 0;
   for (const auto& batch : list.batches()) count += batch.vertices.size();
-  if (count == 0) return;
   glBindBuffer(GL_ARRAY_BUFFER, vertices_);
   glBufferData(GL_ARRAY_BUFFER, count * sizeof(DrawVertex), nullptr, GL_STREAM_DRAW);
   size_t first = 0;
@@ -174,8 +178,6 @@ void DrawListPainter::Paint(const DrawList& list, Size screen, GLTexture& white)
   glActiveTexture(GL_TEXTURE0);
   glBindBuffer(GL_ARRAY_BUFFER, 0);
   glDisable(GL_BLEND);
-  glEnable(GL_DEPTH_TEST);
-  glEnable(GL_CULL_FACE);
 }
 
 void DrawListPainter::PaintBatch(const DrawList::Batch& batch, size_t first_vertex, Size screen,

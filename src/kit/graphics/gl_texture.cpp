@@ -41,7 +41,9 @@ CardPixels Convert(const PixelBuffer& buffer) {
     std::memcpy(&pixel, from, 4);
     from += 4;
     all &= pixel;
-    pixel = MultiplyByAlpha(pixel);
+    // Most pixels are all there or not at all.
+    const uint32_t alpha = pixel >> 24;
+    if (alpha != 0xFF) pixel = alpha ? MultiplyByAlpha(pixel) : 0;
   }
   result.has_alpha = all >> 24 != 0xFF;
   return result;
@@ -81,6 +83,7 @@ std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
   }
   glGenTextures(1, &name);
   if (name == 0) return nullptr;
+  glActiveTexture(GL_TEXTURE0);
   glBindTexture(GL_TEXTURE_2D, name);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
@@ -108,6 +111,7 @@ std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
 }
 
 void GLTexturePool::Update(GLTexture& texture, int x, int y, const PixelBuffer& pixels) {
+  glActiveTexture(GL_TEXTURE0);
   glBindTexture(GL_TEXTURE_2D, texture.name);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE,
                   Convert(pixels).pixels.data());

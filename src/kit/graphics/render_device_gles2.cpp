@@ -50,7 +50,6 @@ bool RenderDeviceGLES2::CreateResources() {
 }
 
 void RenderDeviceGLES2::ReleaseResources() {
-  if (!is_ready_) return;
   is_ready_ = false;
   must_send_ = true;
   frame_.Reset();
@@ -91,8 +90,8 @@ bool RenderDeviceGLES2::End2D() {
 }
 
 void RenderDeviceGLES2::Send() {
-  if (is_ready_ && screen_.width > 0 && screen_.height > 0)
-    painter_.Paint(frame_, screen_, *white_);
+  if (!is_ready_ || screen_.width <= 0 || screen_.height <= 0) return;
+  painter_.Paint(frame_, screen_, *white_);
 }
 
 void RenderDeviceGLES2::SetClipRect(const Rect* clip) {
