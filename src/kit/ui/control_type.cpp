@@ -12,6 +12,7 @@
 #include "kit/ui/picture.h"
 #include "kit/ui/popup_menu.h"
 #include "kit/ui/project.h"
+#include "kit/ui/scrollbar.h"
 #include "kit/ui/track_bar.h"
 
 namespace quorli {
@@ -36,7 +37,7 @@ constexpr TypeInfo kTypes[] = {
     {"BitPanel", "KW_BitPanel", Make<KW_BitPanel>},
     {"CheckBox", "KW_CheckBox", Make<KW_CheckBox>},
     {"BitCheckBox", "KW_BitCheckBox", Make<KW_BitCheckBox>},
-    {"ScrollBar", "KW_Scrollbar", nullptr},
+    {"ScrollBar", "KW_Scrollbar", Make<KW_Scrollbar>},
     {"TrackBar", "KW_Trackbar", Make<KW_Trackbar>},
     {"ListBox", "KW_Listbox", nullptr},
     {"Memo", "KW_Memo", nullptr},
