@@ -37,15 +37,13 @@ std::atomic<std::thread::id> g_main_thread;
 }  // namespace
 
 void RunOnMainThread(std::function<void()> work) {
-  std::function<void()> wake_up;
   {
     WorkQueue& queue = Queue();
     const std::lock_guard lock(queue.mutex);
     queue.work.push_back(std::move(work));
     ++queue.queued;
-    wake_up = queue.wake_up;
   }
-  if (wake_up) wake_up();
+  WakeMainThread();
 }
 
 void DrainMainThreadWork() {
@@ -62,6 +60,15 @@ void DropMainThreadWork() {
   std::deque<std::function<void()>> dropped;
   const std::lock_guard lock(Queue().mutex);
   dropped.swap(Queue().work);
+}
+
+void WakeMainThread() {
+  std::function<void()> wake_up;
+  {
+    const std::lock_guard lock(Queue().mutex);
+    wake_up = Queue().wake_up;
+  }
+  if (wake_up) wake_up();
 }
 
 void SetMainThreadWakeUp(std::function<void()> wake_up) {

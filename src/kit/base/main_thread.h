@@ -15,8 +15,10 @@ void DrainMainThreadWork();
 // Drops what is still queued; part of the shutdown.
 void DropMainThreadWork();
 
-// Called after each RunOnMainThread, from its thread, so that an idle window wakes up. A call that
-// has begun may end after another function was set.
+// Ends the wait of an idle window. Whoever leaves something for the next frame calls it, from any
+// thread; RunOnMainThread does.
+void WakeMainThread();
+// What WakeMainThread does. A call that has begun may end after another function was set.
 void SetMainThreadWakeUp(std::function<void()> wake_up);
 
 // The thread that called MarkMainThread first counts as the main one.
