@@ -1,6 +1,7 @@
 #include "platform/linux/http_transfer.h"
 
 #include "kit/base/debug_log.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 namespace {
@@ -8,15 +9,6 @@ namespace {
 constexpr char kUserAgent[] = "Quorli/" QUORLI_VERSION;
 constexpr long kMaxRedirects = 5;
 constexpr std::chrono::milliseconds kReportInterval{100};
-
-// Without what may be private: account, query and fragment.
-std::string AddressForLog(std::string_view url) {
-  url = url.substr(0, url.find_first_of("?#"));
-  const size_t host = url.find("://") == std::string_view::npos ? 0 : url.find("://") + 3;
-  const size_t account_end = url.substr(0, url.find('/', host)).rfind('@');
-  if (account_end == std::string_view::npos || account_end < host) return std::string(url);
-  return std::string(url.substr(0, host)).append(url.substr(account_end + 1));
-}
 
 // Addresses that people type or send contain blanks, which HTTP doesn't allow.
 std::string EncodeBlanks(std::string url) {
