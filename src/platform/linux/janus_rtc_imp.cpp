@@ -1,0 +1,47 @@
+#include "platform/linux/janus_rtc_imp.h"
+
+#include <cinttypes>
+#include <cstdio>
+
+#include "kit/base/clock.h"
+
+namespace quorli {
+namespace {
+
+std::string MakeId(int64_t number) {
+  char text[24];
+  snprintf(text, sizeof(text), "%08" PRId64, number);
+  return text;
+}
+
+}  // namespace
+
+void JanusRTCImp::Connect() { OnConnected(MakeId(ClockMilliseconds())); }
+
+void JanusRTCImp::JoinRoom(const std::string& uid, const std::string& room_id,
+                           const std::string& participant_json, bool muted) {
+  const RefPtr<AudioRoom> room = rooms().FindById(room_id);
+  OnRoomEntered(room_id, room ? room->ToJson() : "{}");
+  OnParticipantJoined(uid, participant_json, muted);
+}
+
+void JanusRTCImp::CreateRoom(const std::string& room_id, const std::string& json) {
+  if (!room_id.empty()) return OnRoomCreated(room_id, json);
+  int64_t number = ClockMilliseconds();
+  while (rooms().FindById(MakeId(number))) ++number;
+  OnRoomCreated(MakeId(number), json);
+}
+
+void JanusRTCImp::RequestRoomList() {
+  std::vector<AudioRoom> list;
+  for (const RefPtr<AudioRoom>& room : rooms()) list.push_back(*room);
+  OnRoomList(list);
+}
+
+void JanusRTCImp::RequestParticipants(const std::string& room_id) {
+  for (const RefPtr<Participant>& participant : participants().Snapshot()) {
+    OnParticipantJoined(participant->uid, participant->ToJson(), participant->is_muted);
+  }
+}
+
+}  // namespace quorli
