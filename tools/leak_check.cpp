@@ -5,8 +5,11 @@ extern "C" {
 
 int dlclose(void*) { return 0; }
 
-// fontconfig finds parts of its patterns by offsets, which don't look like pointers.
-const char* __lsan_default_suppressions() { return "leak:libdbus\nleak:libfontconfig\n"; }
+// fontconfig finds parts of its patterns by offsets, which don't look like pointers. GLib never frees
+// tables that another thread may still be reading.
+const char* __lsan_default_suppressions() {
+  return "leak:libdbus\nleak:libfontconfig\nleak:libglib\n";
+}
 
 // The threads of the software renderer and of the tests' HTTP server wait for each other in ways
 // that the checker doesn't know.

@@ -123,9 +123,8 @@ void UIManager::DeleteClosedScreens() {
 }
 
 UI* UIManager::FindUI(std::string_view name) const {
-  const auto found = std::find_if(screens_.begin(), screens_.end(), [name](const UI* screen) {
-    return screen->name() == name && !screen->IsClosing();
-  });
+  const auto found = std::find_if(screens_.begin(), screens_.end(),
+                                  [name](const UI* screen) { return screen->name() == name; });
   return found == screens_.end() ? nullptr : *found;
 }
 

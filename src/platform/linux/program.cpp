@@ -12,6 +12,8 @@
 #include "kit/base/zip_file_system.h"
 #include "platform/linux/game_form.h"
 #include "platform/linux/instance_lock.h"
+#include "platform/linux/services.h"
+#include "platform/service.h"
 #include "platform/user_folders.h"
 
 namespace quorli {
@@ -28,6 +30,7 @@ void PlatformInit(GameForm& form, WindowClient& client) {
   // Screens, pictures and texts lie in one archive beside the program.
   MountArchive(ProgramFile().replace_filename("quorle_assets.zip"), "assets", GetWritablePath());
   SetMainThreadWakeUp([&form] { form.WakeUp(); });
+  InstallPlatformServices();
   client.Init(form);
   client.Start();
 }
@@ -38,6 +41,7 @@ void PlatformTick(GameForm& form, WindowClient& client) {
 
 void PlatformShutdown(WindowClient& client) {
   client.Shutdown();
+  RemoveServices();
   SetMainThreadWakeUp(nullptr);
 }
 

@@ -1,0 +1,33 @@
+#include "platform/audio_player.h"
+
+#include "kit/base/text_table.h"
+
+namespace quorli {
+
+bool AudioPlayer::PlayFile(std::string source, double speed) {
+  StopPlayback();
+  if (source.empty()) return false;
+  source_ = std::move(source);
+  PostServiceEvent(UIEventId::kAudioStarted, 0, source_);
+  if (Start(source_, speed)) return true;
+  OnFailure();
+  return false;
+}
+
+void AudioPlayer::StopPlayback() {
+  if (!source_.empty()) Finish(UIEventId::kAudioStopped);
+}
+
+void AudioPlayer::OnEnd() { Finish(UIEventId::kAudioEnded); }
+
+void AudioPlayer::OnFailure() {
+  Finish(UIEventId::kAudioStopped);
+  PostNotice(Text::CannotPlay);
+}
+
+void AudioPlayer::Finish(UIEventId how) {
+  Stop();
+  PostServiceEvent(how, 0, std::exchange(source_, {}));
+}
+
+}  // namespace quorli

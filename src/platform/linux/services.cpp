@@ -1,0 +1,24 @@
+#include "platform/linux/services.h"
+
+#include "platform/linux/absent_services.h"
+#include "platform/linux/audio_player_imp.h"
+#include "platform/linux/audio_recorder_imp.h"
+#include "platform/linux/janus_rtc_imp.h"
+#include "platform/linux/music_output_imp.h"
+#include "platform/media_folder.h"
+
+namespace quorli {
+
+void InstallPlatformServices() {
+  ClearMediaFolder();
+  AudioPlayer::Install(std::make_unique<AudioPlayerImp>());
+  AudioRecorder::Install(std::make_unique<AudioRecorderImp>());
+  MusicOutput::Install(std::make_unique<MusicOutputImp>());
+  JanusRTC::Install(std::make_unique<JanusRTCImp>());
+  InternetState::Install(std::make_unique<InternetStateImp>());
+  SoftKeyboard::Install(std::make_unique<SoftKeyboardImp>());
+  CameraDialog::Install(std::make_unique<CameraDialogImp>());
+  LiveStreamingDialog::Install(std::make_unique<LiveStreamingDialogImp>());
+}
+
+}  // namespace quorli
