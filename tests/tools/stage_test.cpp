@@ -39,8 +39,9 @@ TEST_F(StageTest, EveryLayoutOpens) {
   for (const auto& entry : std::filesystem::directory_iterator(LAYOUTS)) {
     const std::string name = entry.path().stem();
     Stage stage({640, 960});
-    ASSERT_TRUE(stage.Open(name)) << name;
-    for (const auto& object : stage.project().objects()) {
+    const UI* const screen = stage.OpenLayout(name);
+    ASSERT_TRUE(screen) << name;
+    for (const auto& object : screen->project().objects()) {
       EXPECT_TRUE(HasAllPictures(*object)) << name << ": " << object->name();
     }
     ++count;
@@ -51,8 +52,9 @@ TEST_F(StageTest, EveryLayoutOpens) {
 
 TEST_F(StageTest, DoesWhatAPersonWould) {
   Stage stage({640, 960});
-  ASSERT_TRUE(stage.Open("gallery_parts"));
-  const auto& box = *stage.project().Find<KW_CheckBox>("SoundCheck");
+  const UI* const screen = stage.OpenLayout("gallery_parts");
+  ASSERT_TRUE(screen);
+  const auto& box = *screen->project().Find<KW_CheckBox>("SoundCheck");
   EXPECT_TRUE(stage.Do("click=SoundCheck"));
   EXPECT_TRUE(box.checked());
   EXPECT_FALSE(stage.Do("click=Nothing"));

@@ -40,7 +40,7 @@ int View(const char* layout, const char* picture, char** actions) {
   Size window = kDefaultWindow;
   if (*actions && std::sscanf(*actions, "%dx%d", &window.width, &window.height) == 2) ++actions;
   Stage stage(window);
-  if (!stage.Open(layout)) return Fail("no such layout", layout);
+  if (!stage.OpenLayout(layout)) return Fail("no such layout", layout);
   for (; *actions; ++actions) {
     if (!stage.Do(*actions)) return Fail("can't be done", *actions);
   }

@@ -22,21 +22,28 @@ const std::map<std::string, KeyCode> kKeys = {
     {"left", KeyCode::kLeft},           {"right", KeyCode::kRight},    {"up", KeyCode::kUp},
     {"down", KeyCode::kDown},           {"shift", KeyCode::kShift}};
 
+class LayoutScreen : public UI {
+ public:
+  const char* GetClassName() const override { return "LayoutScreen"; }
+  void OnResize(int width, int height) override { FitLayout(project(), {width, height}); }
+};
+
 }  // namespace
 
-Stage::Stage(Size window) : window_(window.width, window.height), project_(desktop_) {
+Stage::Stage(Size window) : window_(window.width, window.height) {
   SetClockForTest(time_);
   SetDesignScale(GetDesignScale(window));
+  manager_.Resize(window.width, window.height);
 }
 
 Stage::~Stage() { BitmapCache::Get().Purge(); }
 
-bool Stage::Open(const std::string& layout) {
-  if (!project_.Load(layout + ".xml")) return false;
-  FitLayout(project_, window_.size());
-  project_.AttachToDesktop();
+UI* Stage::OpenLayout(const std::string& name) {
+  UI& screen = manager_.Create<LayoutScreen>();
+  if (!screen.LoadProject(name + ".xml")) return nullptr;
+  screen.SetActive(true);
   DrawFrame();
-  return true;
+  return &screen;
 }
 
 bool Stage::Do(const std::string& action) {
@@ -56,12 +63,12 @@ bool Stage::Do(const std::string& action) {
   } else if (name == "drag") {
     done = Drag(value);
   } else if (name == "wheel") {
-    desktop_.MouseWheel(std::atoi(value.c_str()));
+    manager_.desktop().MouseWheel(std::atoi(value.c_str()));
   } else if (name == "type") {
-    desktop_.Char(value);
+    manager_.desktop().Char(value);
   } else if (name == "key" && key != kKeys.end()) {
-    desktop_.KeyDown(key->second);
-    desktop_.KeyUp(key->second);
+    manager_.desktop().KeyDown(key->second);
+    manager_.desktop().KeyUp(key->second);
   } else if (name == "wait") {
     Wait(std::strtof(value.c_str(), nullptr));
   } else {
@@ -72,11 +79,14 @@ bool Stage::Do(const std::string& action) {
 }
 
 bool Stage::PointAt(const std::string& control) {
-  const KW_Control* found = project_.Find(control);
-  if (!found) return false;
-  pointer_ = {(found->left() + found->right()) / 2, (found->top() + found->bottom()) / 2};
-  desktop_.MouseMove(pointer_.x, pointer_.y);
-  return true;
+  for (const UI* screen : manager_.screens()) {
+    const KW_Control* found = screen->IsVisible() ? screen->project().Find(control) : nullptr;
+    if (!found) continue;
+    pointer_ = {(found->left() + found->right()) / 2, (found->top() + found->bottom()) / 2};
+    manager_.desktop().MouseMove(pointer_.x, pointer_.y);
+    return true;
+  }
+  return false;
 }
 
 // In small steps, as a hand does it.
@@ -88,7 +98,7 @@ bool Stage::Drag(const std::string& distance) {
   Press();
   for (int step = 1; step <= kSteps; ++step) {
     pointer_ = start + Point{way.x * step / kSteps, way.y * step / kSteps};
-    desktop_.MouseMove(pointer_.x, pointer_.y);
+    manager_.desktop().MouseMove(pointer_.x, pointer_.y);
     DrawFrame();
   }
   Release();
@@ -102,9 +112,10 @@ void Stage::Wait(float seconds) {
 
 void Stage::DrawFrame() {
   SetClockForTest(time_ += kFrameMilliseconds);
+  manager_.Update(kFrameMilliseconds / 1000.0f);
   window_.device().Clear(0xFFFFFFFF);
   window_.device().Begin2D();
-  desktop_.Render();
+  manager_.DrawDesktop();
   window_.device().End2D();
 }
 

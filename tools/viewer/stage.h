@@ -2,21 +2,21 @@
 
 #include <string>
 
-#include "kit/ui/desktop.h"
-#include "kit/ui/project.h"
+#include "kit/ui/ui_manager.h"
 #include "tests/support/offscreen_window.h"
 
 namespace quorli {
 
-// A window without a display, in which a layout is shown and used. Its time runs only while it is
+// A window without a display, in which screens are shown and used. Its time runs only while it is
 // told to wait, so the same steps always give the same picture.
 class Stage {
  public:
   explicit Stage(Size window);
   ~Stage();
 
-  bool Open(const std::string& layout);
-  const KW_Project& project() const { return project_; }
+  // Shows a layout without the code of its screen; null when there is none of that name.
+  UI* OpenLayout(const std::string& name);
+  UIManager& manager() { return manager_; }
 
   // "click=OkButton"; the start of main.cpp lists them all. False for what is none of them.
   bool Do(const std::string& action);
@@ -26,15 +26,14 @@ class Stage {
 
  private:
   void DrawFrame();
-  // Puts the pointer on the control.
+  // Puts the pointer on the control, whichever screen it is in.
   bool PointAt(const std::string& control);
-  void Press() { desktop_.MouseDown(MouseButton::kLeft, pointer_.x, pointer_.y); }
-  void Release() { desktop_.MouseUp(MouseButton::kLeft, pointer_.x, pointer_.y); }
+  void Press() { manager_.MouseDown(MouseButton::kLeft, pointer_.x, pointer_.y); }
+  void Release() { manager_.desktop().MouseUp(MouseButton::kLeft, pointer_.x, pointer_.y); }
   bool Drag(const std::string& distance);
 
   OffscreenWindow window_;
-  KW_Desktop desktop_;
-  KW_Project project_;
+  UIManager manager_;
   Point pointer_;
   int64_t time_ = 0;
 };

@@ -163,9 +163,10 @@ KW_Control* KW_ScrollDragBar::HitTest(int x, int y) {
   return bar_.HasRange() ? KW_BitPanel::HitTest(x, y) : nullptr;
 }
 
+// That of its picture, unless that is a plate, which has none of its own.
 int KW_ScrollDragBar::GetShortestLength() const {
   const bool horizontal = bar_.IsHorizontal();
-  if (!glyph().bitmap) return horizontal ? kPartSize.width : kPartSize.height;
+  if (!glyph().bitmap || glyph().corner > 0) return horizontal ? kPartSize.width : kPartSize.height;
   const float length = horizontal
                            ? static_cast<float>(glyph().bitmap->width()) * glyph().uv.width
                            : static_cast<float>(glyph().bitmap->height()) * glyph().uv.height;

@@ -123,8 +123,9 @@ void UIManager::DeleteClosedScreens() {
 }
 
 UI* UIManager::FindUI(std::string_view name) const {
-  const auto found = std::find_if(screens_.begin(), screens_.end(),
-                                  [name](const UI* screen) { return screen->name() == name; });
+  const auto found = std::find_if(screens_.begin(), screens_.end(), [name](const UI* screen) {
+    return screen->name() == name && !screen->IsClosing();
+  });
   return found == screens_.end() ? nullptr : *found;
 }
 
