@@ -1,20 +1,33 @@
 #include "app/main/application.h"
 
 #include <random>
+#include <utility>
 
 #include "app/core/look.h"
 #include "app/core/redraw.h"
+#include "kit/base/clock.h"
 #include "kit/base/file_system.h"
 #include "kit/base/lookup_presets.h"
 #include "kit/base/main_thread.h"
 #include "kit/base/random.h"
 #include "kit/base/text_table.h"
+#include "kit/graphics/animated_image.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/emoji_preset.h"
+#include "kit/graphics/product_preset.h"
+#include "kit/graphics/remote_image.h"
 #include "kit/graphics/render_device.h"
+#include "kit/ui/edit_base.h"
 #include "kit/ui/layout_fit.h"
 #include "platform/main_window.h"
+#include "platform/user_folders.h"
 
 namespace quorli {
 namespace {
+
+constexpr int kWheelNotch = 120;
+
+constexpr int kWorkers = 5;
 
 // A table that can't be read is in the log, and the program goes on without it.
 void LoadPresets() {
@@ -22,6 +35,9 @@ void LoadPresets() {
   LoadKeyStringPresets();
   LoadFileMappingPresets();
   LoadZipCodePresets();
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  LoadProductPresets();
 }
 
 }  // namespace
@@ -31,31 +47,67 @@ void Application::Init(MainWindow& window) {
   SetChineseLocale(true);
   LoadPresets();
 
+  connection_ = std::make_unique<HTTPConnectionImp>();
+  connection_->SetScheduler(tasks_);
+  tasks_.Start(kWorkers);
+  ui_ = std::make_unique<UIManager>();
+  InitGraphics(window);
+  ui_->desktop().on_caret_moved = [&window](KW_EditBase& edit) {
+    window.SetTextInputRect(edit.GetCaretRect().MovedBy(edit.left(), edit.top()));
+  };
+}
+
+void Application::InitGraphics(MainWindow& window) {
   SetRenderDevice(CreateRenderDeviceGLES2());
   GetRenderDevice()->CreateResources();
   GetRenderDevice()->SetShapeFont(CreateShapeFont());
+  InitImageDownloader({
+      .connection = connection_.get(),
+      .folder = GetWritablePath() + "/download",
+      .on_downloaded = [this] { ui_->PostEvent(UIEventId::kImageDownloaded); },
+      .make_context_current = [&window] { return window.CreateSharedContext(); },
+  });
   const Rect client = window.GetClientRect();
   Resize({client.width(), client.height()});
+  const float scale = GetDesignScale(ui_->GetScreenSize());
+  ScaleEmojiSizes(scale, scale);
 }
 
 void Application::Start() { AppRequestRedraw(); }
 
+// Whoever uses something goes before it does.
 void Application::Shutdown() {
   Pause();
+  connection_->CancelAll();
+  tasks_.Stop();
   DropMainThreadWork();
+  ShutdownImageDownloader();
+  FlushAnimatedImageCache();
+  ui_.reset();
+  connection_.reset();
+  BitmapCache::Get().Purge();
   SetRenderDevice(nullptr);
   ResetFileSystem();
 }
 
 bool Application::Tick() {
   DrainMainThreadWork();
+  ui_->Update(TakeFrameSeconds());
+  if (ui_->TakeHandled()) AppRequestRedraw();
   return !paused_ && Draw();
+}
+
+float Application::TakeFrameSeconds() {
+  const double now = paused_ ? 0 : ClockSeconds();
+  const double last = std::exchange(last_frame_, now);
+  return now == 0 || last == 0 ? 0 : static_cast<float>(now - last);
 }
 
 bool Application::Draw() {
   RenderDevice& device = *GetRenderDevice();
   device.Clear(PackColor(look::kPage));
   device.Begin2D();
+  ui_->DrawDesktop();
   return device.End2D();
 }
 
@@ -64,6 +116,7 @@ bool Application::IsIdle() const { return !IsRedrawRequested(); }
 void Application::Pause() {
   if (paused_) return;
   paused_ = true;
+  BitmapCache::Get().ReleaseTextures();
   GetRenderDevice()->ReleaseResources();
 }
 
@@ -77,33 +130,95 @@ void Application::Resume() {
 void Application::Resize(Size size) {
   GetRenderDevice()->SetScreenSize(size.width, size.height);
   SetDesignScale(GetDesignScale(size));
+  ui_->Resize(size.width, size.height);
 }
 
 void Application::Invalidate() { GetRenderDevice()->Invalidate(); }
 
-void Application::PostKeyDown(KeyCode key) { AppRequestRedraw(); }
+void Application::PostKeyDown(KeyCode key) {
+  AppRequestRedraw();
+  RunOnMainThread([this, key] { ui_->desktop().KeyDown(key); });
+}
 
-void Application::PostKeyUp(KeyCode key) { AppRequestRedraw(); }
+void Application::PostKeyUp(KeyCode key) {
+  AppRequestRedraw();
+  RunOnMainThread([this, key] { ui_->desktop().KeyUp(key); });
+}
 
-void Application::PostText(std::string text) { AppRequestRedraw(); }
+void Application::PostText(std::string text) {
+  AppRequestRedraw();
+  RunOnMainThread([this, text = std::move(text)] { ui_->desktop().Char(text); });
+}
 
-void Application::PointerDown(int pointer, Point position) { AppRequestRedraw(); }
+bool Application::OfferPointer(UIEventId id, int pointer, Point position) {
+  AppRequestRedraw();
+  pointer_ = position;
+  return ui_->SendEvent({.id = id, .value = pointer, .data = position});
+}
 
-void Application::PointerMove(int pointer, Point position) { AppRequestRedraw(); }
+void Application::PointerDown(int pointer, Point position) {
+  if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
+  ui_->MouseDown(MouseButton::kLeft, position.x, position.y);
+}
 
-void Application::PointerUp(int pointer, Point position) { AppRequestRedraw(); }
+void Application::PointerMove(int pointer, Point position) {
+  if (OfferPointer(UIEventId::kPointerMoved, pointer, position) || pointer != 0) return;
+  ui_->desktop().MouseMove(position.x, position.y);
+}
 
-void Application::PointerHover(Point position) { AppRequestRedraw(); }
+void Application::PointerUp(int pointer, Point position) {
+  KW_Desktop& desktop = ui_->desktop();
+  if (OfferPointer(UIEventId::kPointerReleased, pointer, position)) {
+    desktop.SetCapture(nullptr);
+    desktop.CancelPress();
+  } else if (pointer == 0) {
+    desktop.MouseUp(MouseButton::kLeft, position.x, position.y);
+  }
+}
 
-void Application::DoubleClick(Point position) { AppRequestRedraw(); }
+void Application::PointerHover(Point position) {
+  AppRequestRedraw();
+  ui_->desktop().MouseMove(position.x, position.y);
+}
 
-void Application::LongPress() { AppRequestRedraw(); }
+void Application::DoubleClick(Point position) {
+  AppRequestRedraw();
+  ui_->DoubleClick(MouseButton::kLeft, position.x, position.y);
+}
 
-void Application::MouseWheel(Point position, int delta) { AppRequestRedraw(); }
+void Application::LongPress() {
+  AppRequestRedraw();
+  KW_Desktop& desktop = ui_->desktop();
+  // What opens a menu is no click.
+  if (ui_->SendEvent({.id = UIEventId::kContextMenuRequested, .data = pointer_})) {
+    return desktop.CancelPress();
+  }
+  // Text fields open theirs when the right button is released.
+  if (!dynamic_cast<KW_EditBase*>(desktop.ControlAt(pointer_.x, pointer_.y))) return;
+  ui_->MouseDown(MouseButton::kRight, pointer_.x, pointer_.y);
+  desktop.MouseUp(MouseButton::kRight, pointer_.x, pointer_.y);
+}
+
+// Only the screen under the pointer is asked, or the page behind a dialog would scroll.
+void Application::MouseWheel(Point position, int delta) {
+  AppRequestRedraw();
+  KW_Desktop& desktop = ui_->desktop();
+  UI* screen = ui_->FindUIByControl(desktop.ControlAt(position.x, position.y));
+  const UIEvent event{.id = UIEventId::kWheelTurned, .value = delta, .data = position};
+  if (screen && screen->OnEvent(event)) return;
+  wheel_rest_ += delta;
+  if (const int steps = wheel_rest_ / kWheelNotch) desktop.MouseWheel(steps);
+  wheel_rest_ %= kWheelNotch;
+}
 
 bool Application::SendCommand(UIEventId id, int64_t value, std::any data) {
   AppRequestRedraw();
-  return false;
+  KW_Desktop& desktop = ui_->desktop();
+  if (id == UIEventId::kBackRequested && desktop.focus()) {
+    desktop.SetFocus(nullptr);
+    return true;
+  }
+  return ui_->SendEvent({.id = id, .value = value, .data = std::move(data)});
 }
 
 void Application::OpenSession(std::string id) { AppRequestRedraw(); }

@@ -1,5 +1,10 @@
 #pragma once
 
+#include <memory>
+
+#include "kit/base/async_task.h"
+#include "kit/ui/ui_manager.h"
+#include "platform/linux/http_connection_imp.h"
 #include "platform/window_client.h"
 
 namespace quorli {
@@ -18,10 +23,12 @@ class Application final : public WindowClient {
   void Resize(Size size) override;
   void Invalidate() override;
 
+  // Keys and text reach the focused control at the start of the next frame.
   void PostKeyDown(KeyCode key) override;
   void PostKeyUp(KeyCode key) override;
   void PostText(std::string text) override;
 
+  // The screens are asked first. What none of them wants is a mouse for the controls.
   void PointerDown(int pointer, Point position) override;
   void PointerMove(int pointer, Point position) override;
   void PointerUp(int pointer, Point position) override;
@@ -34,9 +41,18 @@ class Application final : public WindowClient {
   void OpenSession(std::string id) override;
 
  private:
+  void InitGraphics(MainWindow& window);
+  float TakeFrameSeconds();
   bool Draw();
+  bool OfferPointer(UIEventId id, int pointer, Point position);
 
+  std::unique_ptr<HTTPConnectionImp> connection_;
+  TaskScheduler tasks_;
+  std::unique_ptr<UIManager> ui_;
   bool paused_ = false;
+  double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
+  Point pointer_;
+  int wheel_rest_ = 0;  // of a notch
 };
 
 }  // namespace quorli

@@ -4,6 +4,9 @@
 
 #include <csignal>
 
+#include "kit/base/clipboard.h"
+#include "kit/ui/edit.h"
+#include "kit/ui/ui_manager.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/sdl_events.h"
 
@@ -12,23 +15,51 @@ namespace {
 
 void Push(SDL_Event event) { SDL_PushEvent(&event); }
 
+void Click(Uint8 button, int x, int y) {
+  Push(ButtonEvent(SDL_MOUSEBUTTONDOWN, button, x, y));
+  Push(ButtonEvent(SDL_MOUSEBUTTONUP, button, x, y));
+}
+
+// A field has no menu without one.
+class EmptyClipboard : public Clipboard {
+ public:
+  std::optional<std::string> GetText() override { return std::nullopt; }
+  bool SetText(const std::string&) override { return false; }
+};
+
 TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
   UsePrivateHome();
+  SetClipboard(std::make_unique<EmptyClipboard>());
   Application application;
+  KW_Edit edit;
+  edit.SetBounds(Rect::At(10, 20, 200, 40));
+  bool menu_opened = false;
   bool drawn_while_minimized = true;
   bool drawn_again = false;
   const int exit_code = RunScripted(
       application, {
-                       [] { Push(TextEvent("你好")); },
-                       [] { Push(ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9)); },
-                       [] { Push(ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 9, 9)); },
+                       [&] {
+                         KW_Desktop& desktop = GetUIManager()->desktop();
+                         desktop.AddControl(edit);
+                         desktop.on_edit_menu = [&](KW_EditBase&) { menu_opened = true; };
+                       },
+                       [] { Click(SDL_BUTTON_LEFT, 50, 25); },
+                       [] { Push(TextEvent("你好嗎")); },
+                       [] { Push(KeyEvent(SDL_KEYDOWN, SDLK_BACKSPACE)); },
+                       [] { Click(SDL_BUTTON_RIGHT, 50, 25); },
+                       [&] { EXPECT_EQ(GetUIManager()->desktop().focus(), &edit); },
+                       [] { Push(KeyEvent(SDL_KEYDOWN, SDLK_ESCAPE)); },
+                       [] { EXPECT_EQ(GetUIManager()->desktop().focus(), nullptr); },
                        [] { PushWindowEvent(SDL_WINDOWEVENT_MINIMIZED); },
                        [&] { drawn_while_minimized = application.Tick(); },
                        [] { PushWindowEvent(SDL_WINDOWEVENT_RESTORED); },
                        [&] { drawn_again = application.Tick(); },
+                       [&] { GetUIManager()->desktop().RemoveControl(edit); },
                        [] { std::raise(SIGTERM); },
                    });
   EXPECT_EQ(exit_code, 0);
+  EXPECT_EQ(edit.text(), "你好");
+  EXPECT_TRUE(menu_opened);
   EXPECT_FALSE(drawn_while_minimized);
   EXPECT_TRUE(drawn_again);
 }
