@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
-#include <fstream>
+
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -39,13 +40,13 @@ TEST(Digest, KnownDigests) {
 }
 
 TEST(Digest, Md5OfAFile) {
-  const std::string path = testing::TempDir() + "digest_test_file";
+  const TemporaryFolder folder;
   const std::string content(5000, '\n');
-  std::ofstream(path, std::ios::binary) << content;
+  const std::string path = folder.Write("file", content);
   EXPECT_EQ(Md5File(path), Md5Hex(content));
   std::remove(path.c_str());
   EXPECT_EQ(Md5File(path), std::nullopt);
-  EXPECT_EQ(Md5File(testing::TempDir()), std::nullopt);
+  EXPECT_EQ(Md5File(folder.path()), std::nullopt);
 }
 
 TEST(Digest, RandomBytesNeverRepeat) {

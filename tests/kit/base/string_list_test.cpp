@@ -2,21 +2,14 @@
 
 #include <gmock/gmock.h>
 
-#include <fstream>
-
 #include "kit/base/file_system.h"
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
 
 using testing::ElementsAre;
 using LineEnds = StringList::LineEnds;
-
-std::string WriteFile(const std::string& content) {
-  const std::string path = testing::TempDir() + "string_list_test.txt";
-  std::ofstream(path, std::ios::binary) << content;
-  return path;
-}
 
 TEST(StringList, CutsTextsAfterEachLineFeed) {
   StringList list;
@@ -33,6 +26,7 @@ TEST(StringList, CutsTextsAfterEachLineFeed) {
 }
 
 TEST(StringList, ReadsEveryKindOfTextFile) {
+  const TemporaryFolder folder;
   const struct {
     std::string content;
     std::optional<std::string> text;
@@ -50,7 +44,7 @@ TEST(StringList, ReadsEveryKindOfTextFile) {
       {{"\xFF\xFE\x00\xDE", 4}, std::nullopt},
   };
   for (const auto& test : kCases) {
-    File file(WriteFile(test.content), "rb");
+    File file(folder.Write("list.txt", test.content), "rb");
     std::string text;
     EXPECT_EQ(ReadTextFile(file, &text), test.text.has_value()) << test.content;
     EXPECT_EQ(text, test.text.value_or("")) << test.content;
@@ -58,9 +52,10 @@ TEST(StringList, ReadsEveryKindOfTextFile) {
 }
 
 TEST(StringList, ComesBackFromItsFile) {
+  const TemporaryFolder folder;
   StringList saved, loaded;
   saved.SetText("第一行\n第二行\n", LineEnds::kKeep);
-  const std::string path = WriteFile("old");
+  const std::string path = folder.Write("list.txt", "old");
   for (const bool utf8_mark : {false, true}) {
     ASSERT_TRUE(saved.SaveToFile(path, utf8_mark));
     EXPECT_EQ(ReadWholeFile(path)->starts_with("\xEF\xBB\xBF"), utf8_mark);
