@@ -7,11 +7,14 @@
 #include "kit/ui/edit.h"
 #include "kit/ui/html_viewer.h"
 #include "kit/ui/label.h"
+#include "kit/ui/list_box.h"
 #include "kit/ui/marquee.h"
+#include "kit/ui/memo.h"
 #include "kit/ui/panel.h"
 #include "kit/ui/picture.h"
 #include "kit/ui/popup_menu.h"
 #include "kit/ui/project.h"
+#include "kit/ui/rich_edit.h"
 #include "kit/ui/scrollbar.h"
 #include "kit/ui/track_bar.h"
 
@@ -39,12 +42,12 @@ constexpr TypeInfo kTypes[] = {
     {"BitCheckBox", "KW_BitCheckBox", Make<KW_BitCheckBox>},
     {"ScrollBar", "KW_Scrollbar", Make<KW_Scrollbar>},
     {"TrackBar", "KW_Trackbar", Make<KW_Trackbar>},
-    {"ListBox", "KW_Listbox", nullptr},
-    {"Memo", "KW_Memo", nullptr},
+    {"ListBox", "KW_Listbox", Make<KW_Listbox>},
+    {"Memo", "KW_Memo", Make<KW_Memo>},
     {"Label", "KW_Label", Make<KW_Label>},
     {"Edit", "KW_Edit", Make<KW_Edit>},
     {"Picture", "KW_Picture", Make<KW_Picture>},
-    {"RichEdit", "KW_RichEdit", nullptr},
+    {"RichEdit", "KW_RichEdit", Make<KW_RichEdit>},
     {"PopupMenu", "KW_PopupMenu", Make<KW_PopupMenu>},
     {"BitLabel", "KW_BitLabel", Make<KW_BitLabel>},
     {"Marquee", "KW_Marquee", Make<KW_Marquee>},

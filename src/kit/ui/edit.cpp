@@ -47,7 +47,10 @@ bool KW_Edit::HasRoomFor(std::string_view text) const {
 }
 
 void KW_Edit::CutToLimit() {
-  if (max_length_ > 0) editor_.Truncate(max_length_);
+  if (max_length_ <= 0) return;
+  size_t end = 0;
+  for (int i = 0; i < max_length_; ++i) end += CharLengthAt(text(), end);
+  editor_.CutAt(end);
 }
 
 std::string KW_Edit::Mask(std::string_view text) const {
@@ -140,9 +143,13 @@ void KW_Edit::Draw() {
     DrawHighlight({text_left_ + 1 + MeasureBefore(selection.start), 0,
                    text_left_ + 1 + MeasureBefore(selection.end), height()});
   }
-  canvas_.MoveTo(text_left_ + 1, top + 1);
-  canvas_.TextOut(Mask(text()));
-  if (ShowsHint()) DrawHint(GetAlignedLeft(MeasureWidth(hint())) + 1, top + 1);
+  if (ShowsHint()) {
+    canvas_.MoveTo(GetAlignedLeft(MeasureWidth(hint())) + 1, top + 1);
+    DrawHint();
+  } else {
+    canvas_.MoveTo(text_left_ + 1, top + 1);
+    canvas_.TextOut(Mask(text()));
+  }
   DrawCaret();
 }
 

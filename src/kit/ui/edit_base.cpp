@@ -42,6 +42,7 @@ void KW_EditBase::InsertText(std::string_view text) {
 }
 
 void KW_EditBase::OnTextChanged() {
+  seen_caret_ = std::string::npos;
   if (on_text_changed) on_text_changed();
 }
 
@@ -127,20 +128,22 @@ bool KW_EditBase::EditWithKey(KeyCode key) {
   const bool leaves_selection = HasSelection() && !is_shift_down_ && !is_control_down_;
   switch (key) {
     case KeyCode::kLeft:
-      MoveCaretWithKey(leaves_selection   ? editor_.selection().start
-                       : is_control_down_ ? editor_.PreviousWord(caret())
-                                          : editor_.PreviousCharacter(caret()));
+      editor_.MoveCaret(leaves_selection   ? editor_.selection().start
+                        : is_control_down_ ? editor_.PreviousWord(caret())
+                                           : editor_.PreviousCharacter(caret()),
+                        KeySelects());
       break;
     case KeyCode::kRight:
-      MoveCaretWithKey(leaves_selection   ? editor_.selection().end
-                       : is_control_down_ ? editor_.NextWord(caret())
-                                          : editor_.NextCharacter(caret()));
+      editor_.MoveCaret(leaves_selection   ? editor_.selection().end
+                        : is_control_down_ ? editor_.NextWord(caret())
+                                           : editor_.NextCharacter(caret()),
+                        KeySelects());
       break;
     case KeyCode::kHome:
-      MoveCaretWithKey(0);
+      editor_.MoveCaret(0, KeySelects());
       break;
     case KeyCode::kEnd:
-      MoveCaretWithKey(text().size());
+      editor_.MoveCaret(text().size(), KeySelects());
       break;
     case KeyCode::kBackspace:
       if (editor_.DeleteBackward()) OnTextChanged();
@@ -152,10 +155,6 @@ bool KW_EditBase::EditWithKey(KeyCode key) {
       break;
   }
   return false;
-}
-
-void KW_EditBase::MoveCaretWithKey(size_t position) {
-  editor_.MoveCaret(position, is_shift_down_ && allows_paste_);
 }
 
 void KW_EditBase::OnKeyUp(KeyCode key) {
@@ -183,7 +182,7 @@ bool KW_EditBase::OnMouseDown(MouseButton button, int x, int y) {
     const bool is_on_selection =
         !is_shift_down_ && character >= selection.start && character < selection.end;
     press_ = is_on_selection ? Press::kOnSelection : Press::kSelects;
-    if (!is_on_selection) MoveCaretTo(pressed_point_, is_shift_down_ && allows_paste_);
+    if (!is_on_selection) MoveCaretTo(pressed_point_, KeySelects());
   }
   return KW_BitPanel::OnMouseDown(button, x, y);
 }
@@ -242,9 +241,14 @@ KW_EditBase::Hit KW_EditBase::HitLine(std::string_view line, int x) const {
 // --- Drawing ---
 
 void KW_EditBase::Update() {
+  if (caret() != seen_caret_) {
+    seen_caret_ = caret();
+    OnCaretMoved();
+  }
   KW_BitPanel::Update();
-  if (caret() == reported_caret_) return;
-  reported_caret_ = caret();
+}
+
+void KW_EditBase::OnCaretMoved() {
   if (focused() && desktop()->on_caret_moved) desktop()->on_caret_moved(*this);
 }
 
@@ -254,10 +258,9 @@ void KW_EditBase::UseFont() {
   canvas_.font.vertical_align = VerticalAlign::kTop;
 }
 
-void KW_EditBase::DrawHint(int x, int y) {
+void KW_EditBase::DrawHint() {
   const Color color = canvas_.font.color;
   canvas_.font.color.a = 0.5f;
-  canvas_.MoveTo(x, y);
   canvas_.TextOut(hint());
   canvas_.font.color = color;
 }

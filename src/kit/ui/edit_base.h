@@ -24,7 +24,8 @@ class KW_EditBase : public KW_BitPanel {
 
   // In bytes. A position inside a character counts as its start.
   size_t caret() const { return editor_.caret(); }
-  virtual void SetCaret(size_t position) { editor_.MoveCaret(position); }
+  void SetCaret(size_t position) { editor_.MoveCaret(position); }
+  void PlaceCaretAt(int x, int y) { MoveCaretTo({x, y}, /*select=*/false); }
   // From the control's top left corner. The input method's window belongs there.
   virtual Rect GetCaretRect() = 0;
 
@@ -65,6 +66,8 @@ class KW_EditBase : public KW_BitPanel {
   static constexpr int kCaretWidth = 3;
 
   virtual void OnTextChanged();
+  // At most once a frame, and also after a change of the text.
+  virtual void OnCaretMoved();
   // The text as this field can hold it.
   virtual std::string CleanText(std::string_view text) const = 0;
   // Drops what is too much after something was pasted.
@@ -74,10 +77,10 @@ class KW_EditBase : public KW_BitPanel {
 
   // For keys that move the caret or change the text. True when the owner needn't hear of one.
   virtual bool EditWithKey(KeyCode key);
-  // The Shift key selects on the way.
-  void MoveCaretWithKey(size_t position);
   bool is_control_down() const { return is_control_down_; }
   bool is_shift_down() const { return is_shift_down_; }
+  // Whether a move of the caret selects what it passes.
+  bool KeySelects() const { return is_shift_down_ && allows_paste_; }
 
   // What a point means: the place between two characters that is nearest, and the character that it
   // lies on.
@@ -93,7 +96,7 @@ class KW_EditBase : public KW_BitPanel {
   void UseFont();
   int MeasureWidth(std::string_view text) const { return canvas_.TextExtent(text).width; }
   bool ShowsHint() const { return shows_hint_when_empty_ && enabled() && text().empty(); }
-  void DrawHint(int x, int y);
+  void DrawHint();  // at the pen
   bool ShowsSelection() const { return focused() && HasSelection(); }
   void DrawHighlight(const Rect& place);
   void DrawCaret();
@@ -114,7 +117,7 @@ class KW_EditBase : public KW_BitPanel {
   float caret_blink_time_ = 0.5f;
 
   BlinkTimer caret_blink_;
-  size_t reported_caret_ = 0;
+  size_t seen_caret_ = 0;  // in the last frame
   bool is_control_down_ = false;
   bool is_shift_down_ = false;
 

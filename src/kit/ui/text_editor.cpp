@@ -74,10 +74,9 @@ void TextEditor::Insert(std::string_view text) {
   MoveCaret(replaced.start + text.size());
 }
 
-void TextEditor::Truncate(size_t characters) {
-  size_t end = 0;
-  for (; characters > 0 && end < text_.size(); --characters) end += CharacterLength(text_, end);
-  Replace({end, text_.size()}, "");
+void TextEditor::CutAt(size_t position) {
+  if (position >= text_.size()) return;
+  Replace({position, text_.size()}, "");
   MoveCaret(caret_);
 }
 

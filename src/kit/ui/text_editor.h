@@ -49,8 +49,8 @@ class TextEditor {
 
   // In place of the selection. The caret is behind it then.
   void Insert(std::string_view text);
-  // Cuts the text after so many characters.
-  void Truncate(size_t characters);
+  // Drops all that is behind the position.
+  void CutAt(size_t position);
   // The selection, or the character beside the caret. False when there was nothing to delete.
   bool DeleteSelection();
   bool DeleteBackward();

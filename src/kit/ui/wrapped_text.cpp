@@ -28,39 +28,48 @@ size_t FindLineEnd(std::string_view text, int width, const MeasureText& measure)
 
 }  // namespace
 
-void WrappedText::Wrap(std::string_view text, const Format& format, const MeasureText& measure) {
-  if (format != format_) Forget();
-  if (!lines_.empty() && text == text_) return;
+void WrappedText::SetText(std::string_view text, const MeasureText& measure) {
+  if (text == text_) return;
   const std::string old_text = std::exchange(text_, std::string(text));
-  format_ = format;
+  if (lines_.empty()) return;
+  if (format_.max_lines > 0) return Wrap(0, text.size() + 1, 0, lines_.size(), measure);
 
-  // The paragraphs that differ, up to the start of one that doesn't, and the lines they replace.
-  size_t start = 0;
-  size_t end = text_.size() + 1;
-  auto first = lines_.begin();
-  auto last = lines_.end();
-  if (!lines_.empty() && format.max_lines <= 0) {
-    const size_t same_start = CommonStart(text_, old_text);
-    start = std::string_view(text_).substr(0, same_start).rfind('\n') + 1;
-    first = std::lower_bound(lines_.begin(), lines_.end(), start);
+  // From the start of the first paragraph that differs up to the next one that doesn't.
+  const size_t same_start = CommonStart(text, old_text);
+  const size_t start = text.substr(0, same_start).rfind('\n') + 1;
+  const size_t same_end =
+      CommonEnd(text.substr(same_start), std::string_view(old_text).substr(same_start));
+  const size_t line_feed = text.find('\n', text.size() - same_end);
 
-    const size_t same_end = CommonEnd(std::string_view(text_).substr(same_start),
-                                      std::string_view(old_text).substr(same_start));
-    const size_t line_feed = text_.find('\n', text_.size() - same_end);
-    if (line_feed != std::string::npos) {
-      end = line_feed + 1;
-      last = std::lower_bound(first, lines_.end(), end + old_text.size() - text_.size());
-    }
+  const auto line_at = [this](size_t position) {
+    return std::lower_bound(lines_.begin(), lines_.end(), position) - lines_.begin();
+  };
+  const size_t first_line = line_at(start);
+  if (line_feed == text.npos) {
+    return Wrap(start, text.size() + 1, first_line, lines_.size(), measure);
   }
+  const size_t growth = text.size() - old_text.size();
+  const size_t last_line = line_at(line_feed + 1 - growth);
+  for (size_t line = last_line; line < lines_.size(); ++line) lines_[line] += growth;
+  Wrap(start, line_feed + 1, first_line, last_line, measure);
+}
 
+void WrappedText::SetFormat(const Format& format, const MeasureText& measure) {
+  if (format == format_ && !lines_.empty()) return;
+  format_ = format;
+  Wrap(0, text_.size() + 1, 0, lines_.size(), measure);
+}
+
+void WrappedText::Wrap(size_t start, size_t end, size_t first_line, size_t last_line,
+                       const MeasureText& measure) {
   std::vector<size_t> lines;
   while (start < end) {
     const TextRange paragraph{start, std::min(text_.find('\n', start), text_.size())};
     AppendLines(paragraph, measure, &lines);
     start = paragraph.end + 1;
   }
-  for (auto line = last; line != lines_.end(); ++line) *line += text_.size() - old_text.size();
-  lines_.insert(lines_.erase(first, last), lines.begin(), lines.end());
+  const auto place = lines_.erase(lines_.begin() + first_line, lines_.begin() + last_line);
+  lines_.insert(place, lines.begin(), lines.end());
 }
 
 void WrappedText::AppendLines(TextRange paragraph, const MeasureText& measure,

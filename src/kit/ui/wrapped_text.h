@@ -16,17 +16,20 @@ class WrappedText {
   // Pixel width of a text in the font that it is drawn with.
   using MeasureText = std::function<int(std::string_view text)>;
 
+  void SetText(std::string_view text, const MeasureText& measure);
+  const std::string& text() const { return text_; }
+
   struct Format {
     int width = 0;      // without one, only line feeds break the text
     int max_lines = 0;  // 0 is no limit; else the last line of a paragraph takes what is left
     friend bool operator==(const Format&, const Format&) = default;
   };
-  void Wrap(std::string_view text, const Format& format, const MeasureText& measure);
-  // The font is another one, so all lines have to be measured again.
+  // Before the first call there are no lines.
+  void SetFormat(const Format& format, const MeasureText& measure);
+  // The font is another one: the next SetFormat measures everything again.
   void Forget() { lines_.clear(); }
 
-  const std::string& text() const { return text_; }
-  // Once wrapped, even an empty text has one line.
+  // Even an empty text has one line.
   size_t size() const { return lines_.size(); }
   // Without the line feed at its end.
   TextRange GetRange(size_t line) const;
@@ -35,7 +38,9 @@ class WrappedText {
   size_t LineOf(size_t position) const;
 
  private:
-  // Adds the lines of the paragraph to the list.
+  // Breaks the paragraphs from `start` to `end`, in place of lines that are there already.
+  void Wrap(size_t start, size_t end, size_t first_line, size_t last_line,
+            const MeasureText& measure);
   void AppendLines(TextRange paragraph, const MeasureText& measure,
                    std::vector<size_t>* lines) const;
 
