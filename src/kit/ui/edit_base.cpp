@@ -35,9 +35,10 @@ bool KW_EditBase::SetText(std::string_view text) {
 }
 
 void KW_EditBase::InsertText(std::string_view text) {
+  const std::string clean = CleanText(text);
   const bool deleted = editor_.DeleteSelection();
-  const bool has_room = HasRoomFor(text);
-  if (has_room) editor_.Insert(text);
+  const bool has_room = HasRoomFor(clean);
+  if (has_room) editor_.Insert(clean);
   if (deleted || has_room) OnTextChanged();
 }
 
@@ -59,15 +60,15 @@ std::string KW_EditBase::TakeAccepted(std::string_view text) const {
 
 // --- Clipboard ---
 
-void KW_EditBase::Copy() {
+bool KW_EditBase::Copy() {
   Clipboard* const clipboard = GetClipboard();
-  if (allows_paste_ && clipboard && HasSelection()) clipboard->SetText(GetCopiedText());
+  return allows_paste_ && clipboard && HasSelection() && clipboard->SetText(GetCopiedText());
 }
 
 void KW_EditBase::Cut() {
-  if (!allows_paste_ || !GetClipboard()) return;
-  Copy();
-  if (editor_.DeleteSelection()) OnTextChanged();
+  if (!Copy()) return;
+  editor_.DeleteSelection();
+  OnTextChanged();
 }
 
 void KW_EditBase::Paste() {

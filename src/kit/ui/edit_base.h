@@ -36,8 +36,8 @@ class KW_EditBase : public KW_BitPanel {
   int input_type() const { return input_type_; }
   void SetInputType(int input_type) { input_type_ = input_type; }
 
-  // The clipboard menu's entries.
-  void Copy();
+  // The clipboard menu's entries. Copying tells whether the clipboard has the text.
+  bool Copy();
   void Cut();
   void Paste();
   // The character at the caret, or the whole text when it stands at the end.

@@ -40,6 +40,8 @@ class KW_Scrollbar : public KW_BitPanel {
 
   std::function<void()> on_scroll;
 
+  // Somebody who scrolls a text goes on typing into it. The same holds for the parts below.
+  void SetFocus() override {}
   void VisitProperties(PropertyVisitor& visitor) override;
   void OnPropertiesLoaded() override;
   void Update() override;
@@ -97,6 +99,7 @@ class KW_ScrollArrowButton : public KW_BitButton {
   // One page back or forth.
   KW_ScrollArrowButton(KW_Scrollbar& bar, int direction);
 
+  void SetFocus() override {}
   bool OnMouseDown(MouseButton button, int x, int y) override;
 
  private:
@@ -108,6 +111,7 @@ class KW_ScrollDragBar : public KW_BitPanel {
  public:
   explicit KW_ScrollDragBar(KW_Scrollbar& bar);
 
+  void SetFocus() override {}
   KW_Control* HitTest(int x, int y) override;
   void Update() override;
   void Draw() override;

@@ -126,6 +126,9 @@ TEST_F(RichEditTest, TheViewFollowsTheCaret) {
   Type("Delete");
   Frame();
   EXPECT_EQ(edit.scrollbar().value(), 12);
+  Click(110, 45);
+  EXPECT_EQ(edit.scrollbar().value(), 24);
+  EXPECT_TRUE(edit.focused());
 
   // A field that grows with its text never has to scroll.
   edit.on_text_changed = [&] { edit.SetHeight(edit.line_count() * edit.line_height()); };
