@@ -66,10 +66,10 @@ void CheckStyles(const StyleSheet& sheet, PictureComposer& composer, SourceError
   for (const auto& [name, style] : sheet.styles()) {
     const std::optional<ControlType> type = FindType(style.type);
     DocNode unused;
-    if (!type) {
-      errors.Add(style.place, NoType(style.type));
-    } else if (CreateControl(*type)) {
+    if (type) {
       writer.Write(*type, style.settings, &unused);
+    } else {
+      errors.Add(style.place, NoType(style.type));
     }
   }
 }
@@ -96,7 +96,7 @@ DocNode LayoutReader::Read(const std::string& path) {
 
 void LayoutReader::ReadControl(const SourceLine& line, const Rect& bounds, DocNode* objects) {
   const std::optional<ControlType> type = FindType(line.words[0]);
-  if (!type || !CreateControl(*type)) return errors_.Add(line.place, NoType(line.words[0]));
+  if (!type) return errors_.Add(line.place, NoType(line.words[0]));
 
   std::vector<Setting> own;
   std::vector<Setting> settings = GetBaseSettings(*type);

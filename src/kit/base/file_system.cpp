@@ -155,8 +155,9 @@ std::string MakeRelativePath(std::string_view directory, std::string_view base) 
 }
 
 std::string MakeWorkingRelativePath(const std::string& path) {
+  const bool is_relative = path.empty() || kSeparators.find(path.front()) == kSeparators.npos;
+  if (is_relative) return path;
   const PathParts parts = SplitPath(path);
-  if (parts.directory.empty()) return path;
   return MakeRelativePath(parts.directory, GetWorkingDirectory()) + parts.file;
 }
 

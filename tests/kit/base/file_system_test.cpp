@@ -115,6 +115,7 @@ TEST_F(CurrentFolderTest, AMissingFolderDoesNotLeadToAnotherFile) {
 
 TEST_F(CurrentFolderTest, StoresNamesRelativeToIt) {
   EXPECT_EQ(MakeWorkingRelativePath("Pic.PNG"), "Pic.PNG");
+  EXPECT_EQ(MakeWorkingRelativePath("UI/Pic.PNG"), "UI/Pic.PNG");
   EXPECT_EQ(MakeWorkingRelativePath(folder_ / "UI/Pic.PNG"), "ui/Pic.PNG");
 }
 
