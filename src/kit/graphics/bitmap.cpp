@@ -38,7 +38,16 @@ bool Bitmap::ReadHeader() {
   if (!info) return false;
   size_ = pixel_size_ = info->size;
   SetHasAlpha(info->has_alpha);
+  Announce();
   return true;
+}
+
+// Whoever is told may load another file, which is not announced again.
+void Bitmap::Announce() {
+  if (!cache_ || !cache_->on_header_read || is_announcing_) return;
+  is_announcing_ = true;
+  cache_->on_header_read(*this);
+  is_announcing_ = false;
 }
 
 void Bitmap::SetHasAlpha(bool has_alpha) {
@@ -70,7 +79,6 @@ void Bitmap::Unload() {
   blend_mode_ = BlendMode::kOpaque;
   pixels_ = {};
   source_ = nullptr;
-  was_announced_ = false;
 }
 
 Texture2D* Bitmap::GetTexture() {
@@ -115,13 +123,6 @@ void Bitmap::TakeTexture(std::shared_ptr<Texture2D> texture) {
   texture_->blend_mode = blend_mode_;
   last_drawn_ = ClockMilliseconds();
   BitmapCache::Get().AddTexture(*this);
-  if (cache_ && cache_->on_pixels_read && !was_announced_) {
-    was_announced_ = true;
-    cache_->on_pixels_read(*this);
-    // It may have loaded another file.
-    was_announced_ = true;
-    CreateTexture();
-  }
 }
 
 Size Bitmap::NeededTextureSize() const {

@@ -88,6 +88,7 @@ class Bitmap {
 
   void SetPath(const std::string& name);
   bool ReadHeader();
+  void Announce();
   void SetHasAlpha(bool has_alpha);
   bool HasFailed() const;
   std::optional<PixelBuffer> ReadPixels(Size needed);
@@ -111,7 +112,7 @@ class Bitmap {
   std::shared_ptr<Bitmap*> expected_;  // held by what is promised
   int64_t last_drawn_ = 0;             // milliseconds
   BitmapCache* cache_ = nullptr;       // that owns it
-  bool was_announced_ = false;
+  bool is_announcing_ = false;
 };
 
 }  // namespace quorli

@@ -39,12 +39,12 @@ Bitmap* BitmapCache::Find(const std::string& name) {
   const auto damaged = damaged_.find(path);
   if (damaged != damaged_.end() && damaged->second == ReadFileStamp(path)) return nullptr;
   auto bitmap = std::make_unique<Bitmap>();
+  bitmap->cache_ = this;
   if (!bitmap->LoadFromFile(name)) {
     if (File(path, "rb")) damaged_[path] = bitmap->file_stamp_;
     return nullptr;
   }
   damaged_.erase(path);
-  bitmap->cache_ = this;
   return (bitmaps_[key] = std::move(bitmap)).get();
 }
 

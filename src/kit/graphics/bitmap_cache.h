@@ -32,9 +32,9 @@ class BitmapCache {
   // A picture file was written anew: what was read from the old one is dropped.
   void OnFileChanged(const std::string& path);
 
-  // Called with every bitmap of the cache when its texture has first been made from its file. It
-  // may load another file in its place, and sets the size at which it is drawn.
-  std::function<void(Bitmap&)> on_pixels_read;
+  // Called with every bitmap of the cache when its size has been read from its file. It may load
+  // another file in its place, and sets the size at which it is drawn.
+  std::function<void(Bitmap&)> on_header_read;
 
   // Above it, textures that were not drawn of late are released, the oldest first.
   void SetTextureLimit(size_t bytes) { texture_limit_ = bytes; }

@@ -109,7 +109,7 @@ Rect GetDesignViewport(Size window, Size design) {
 void SetDesignScale(float scale) {
   GetRenderDevice()->SetTextScale(scale);
   GetRenderDevice()->SetLineWidth(std::max(1.0f, 2 * scale));
-  BitmapCache::Get().on_pixels_read = [scale](Bitmap& bitmap) {
+  BitmapCache::Get().on_header_read = [scale](Bitmap& bitmap) {
     const auto scaled = [scale](int length) { return Round(static_cast<float>(length) * scale); };
     bitmap.SetDisplaySize({scaled(bitmap.width()), scaled(bitmap.height())});
   };

@@ -41,7 +41,7 @@ class BitmapTest : public DrawingTest {
   ~BitmapTest() override {
     SetDebugLogSink(nullptr);
     ReleaseClockForTest();
-    cache_.on_pixels_read = nullptr;
+    cache_.on_header_read = nullptr;
     cache_.Purge();
   }
 
@@ -163,14 +163,13 @@ TEST_F(BitmapTest, IsAnnouncedOnceItsFileWasRead) {
   const std::string chinese = Save("chinese.png", Fill(4, 2, kRed));
   const std::string english = Save("english.png", Fill(4, 2, kBlue));
   int announced = 0;
-  cache_.on_pixels_read = [&](Bitmap& bitmap) {
+  cache_.on_header_read = [&](Bitmap& bitmap) {
     ++announced;
     bitmap.LoadFromFile(english);
     bitmap.SetDisplaySize({bitmap.width() / 2, bitmap.height() / 2});
   };
   Bitmap* bitmap = cache_.Find(chinese);
-  EXPECT_EQ(bitmap->size(), (Size{4, 2}));
-  EXPECT_TRUE(bitmap->GetTexture());
+  EXPECT_EQ(bitmap->size(), (Size{2, 1}));
   EXPECT_EQ(Show(bitmap), "\nbb..\n....");
   cache_.ReleaseTextures();
   EXPECT_EQ(Show(bitmap), "\nbb..\n....");
