@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kit/base/clipboard.h"
+#include "kit/base/clock.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/desktop.h"
 
@@ -225,6 +226,15 @@ void KW_EditBase::MoveCaretTo(Point point, bool select) {
   editor_.MoveCaret(HitText(point).nearest, select);
 }
 
+// The caret that follows a pointer outside the field pulls more of the text into sight.
+void KW_EditBase::ScrollWhileSelecting() {
+  constexpr int kMillisecondsPerStep = 50;
+  if (ClockMilliseconds() - last_scroll_ < kMillisecondsPerStep) return;
+  last_scroll_ = ClockMilliseconds();
+  const Point pointer = desktop()->pointer();
+  MoveCaretTo({pointer.x - left(), pointer.y - top()}, allows_paste_);
+}
+
 KW_EditBase::Hit KW_EditBase::HitLine(std::string_view line, int x) const {
   std::vector<size_t> edges{0};  // of the characters
   while (edges.back() < line.size()) {
@@ -242,6 +252,7 @@ KW_EditBase::Hit KW_EditBase::HitLine(std::string_view line, int x) const {
 // --- Drawing ---
 
 void KW_EditBase::Update() {
+  if (pressed_ && press_ == Press::kSelects) ScrollWhileSelecting();
   if (caret() != seen_caret_) {
     seen_caret_ = caret();
     OnCaretMoved();

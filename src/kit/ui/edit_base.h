@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -108,6 +109,7 @@ class KW_EditBase : public KW_BitPanel {
   bool UseClipboardWithKey(KeyCode key);
   std::string TakeAccepted(std::string_view text) const;
   void OpenMenu();
+  void ScrollWhileSelecting();
 
   int input_type_ = 0;
   bool shows_hint_when_empty_ = false;
@@ -126,6 +128,7 @@ class KW_EditBase : public KW_BitPanel {
   enum class Press { kNone, kSelects, kOnSelection };
   Press press_ = Press::kNone;
   Point pressed_point_;
+  int64_t last_scroll_ = 0;  // milliseconds
 };
 
 }  // namespace quorli

@@ -77,6 +77,21 @@ TEST_F(RichEditTest, PointerSelectsAcrossLines) {
   EXPECT_EQ(Show(edit), "abc\n\n[op|]");
 }
 
+TEST_F(RichEditTest, SelectingGoesOnOutside) {
+  KW_RichEdit& edit = AddEdit("1\n2\n3\n4\n5\n6\n7\n8\n9");
+  Press(1, 30);
+  desktop_.MouseMove(30, 55);
+  for (int time = 0; time <= 150; time += 25) {
+    SetClockForTest(time);
+    Frame();
+  }
+  EXPECT_EQ(Show(edit), "1\n2\n[3\n4\n5\n6\n7\n8|]\n9");
+  Release(30, 55);
+  SetClockForTest(1000);
+  Frame();
+  EXPECT_EQ(Show(edit), "1\n2\n[3\n4\n5\n6\n7\n8|]\n9");
+}
+
 TEST_F(RichEditTest, EnterSendsWhereShiftBreaksTheLine) {
   KW_RichEdit& edit = AddEdit("", {"ShiftReturn=true"});
   int keys = 0;
