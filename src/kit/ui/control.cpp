@@ -68,6 +68,10 @@ KW_Control& KW_Control::AddChild(std::unique_ptr<KW_Control> child) {
   return added;
 }
 
+void KW_Control::DeleteChild(KW_Control& child) {
+  std::erase_if(children_, [&child](const auto& each) { return each.get() == &child; });
+}
+
 bool KW_Control::Contains(const KW_Control* control) const {
   return control == this || std::any_of(children_.begin(), children_.end(), [&](const auto& child) {
            return child->Contains(control);

@@ -85,6 +85,7 @@ class KW_Control {
   // The first child is drawn first, the last one is hit first.
   const std::vector<std::unique_ptr<KW_Control>>& children() const { return children_; }
   KW_Control& AddChild(std::unique_ptr<KW_Control> child);
+  void DeleteChild(KW_Control& child);
   // Whether the control is this one or lies inside it.
   bool Contains(const KW_Control* control) const;
 

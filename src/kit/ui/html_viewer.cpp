@@ -6,6 +6,7 @@
 
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/ui/html_form.h"
 
 namespace quorli {
 
@@ -35,6 +36,7 @@ void KW_HTMLViewer::LayOut(int max_lines) {
   if (document_ != &own_document_) return;
   laid_out_width_ = width();
   hovered_run_ = nullptr;
+  form_is_old_ = true;
   AdoptBody();
 }
 
@@ -73,6 +75,7 @@ void KW_HTMLViewer::VisitProperties(PropertyVisitor& visitor) {
   visitor.Visit("ALinkColor", active_link_color_);
   visitor.Visit("LinkUnderline", underlines_links_);
   visitor.Visit("HotSpotColor", hot_spot_color_);
+  bars_.VisitProperties(visitor);
   visitor.Visit("ScrollByLine", scrolls_by_line_);
   visitor.VisitLength("ClientMargin", margin_);
   visitor.VisitLength("LineSpacing", line_spacing_);
@@ -97,7 +100,25 @@ void KW_HTMLViewer::Realign() {
 
 void KW_HTMLViewer::Update() {
   if (width() != laid_out_width_) Refresh();
+  bars_.SetContentSize({content_width(), content_height()});
+  UpdateForm();
   KW_BitPanel::Update();
+}
+
+// Only here, since a field may be what has just changed the text.
+void KW_HTMLViewer::UpdateForm() {
+  if (std::exchange(form_is_old_, false)) {
+    std::vector<HTMLRun> fields = HTMLForm::FindFields(own_document_);
+    if (form_ && !form_->Follow(fields)) DeleteChild(*std::exchange(form_, nullptr));
+    if (!form_ && !fields.empty()) {
+      const auto submit = [this](const std::string& address) {
+        if (on_link) on_link(address);
+      };
+      form_ = static_cast<HTMLForm*>(
+          &AddChild(std::make_unique<HTMLForm>(std::move(fields), font_, submit)));
+    }
+  }
+  if (form_) form_->PlaceOn(*this, DocumentOrigin());
 }
 
 // --- Pointer ---
@@ -132,6 +153,12 @@ bool KW_HTMLViewer::OnMouseMove(int x, int y) {
   return handled;
 }
 
+bool KW_HTMLViewer::OnMouseWheel(int steps) {
+  canvas_.SetFont(font_);
+  return bars_.ScrollWithWheel(steps, canvas_.GetLetterSize().height) ||
+         KW_BitPanel::OnMouseWheel(steps);
+}
+
 void KW_HTMLViewer::OnMouseLeave() {
   KW_BitPanel::OnMouseLeave();
   SetHovered(nullptr);
@@ -147,7 +174,19 @@ void KW_HTMLViewer::SetHovered(const HTMLRun* run) {
 
 // --- Drawing ---
 
-Point KW_HTMLViewer::DocumentOrigin() const { return {margin_, margin_}; }
+Point KW_HTMLViewer::DocumentOrigin() const {
+  // A borrowed document is shown from its start.
+  if (document_ != &own_document_) return {margin_, margin_};
+  Point offset = bars_.offset();
+  if (scrolls_by_line_) offset.y = StartOfNextLine(offset.y);
+  return Point{margin_, margin_} - offset;
+}
+
+int KW_HTMLViewer::StartOfNextLine(int y) const {
+  const std::vector<HTMLLine>& lines = document_->lines();
+  const auto next = std::ranges::lower_bound(lines, y, {}, &HTMLLine::top);
+  return next == lines.end() ? y : next->top;
+}
 
 void KW_HTMLViewer::DrawBackground() {
   KW_BitPanel::DrawBackground();

@@ -4,10 +4,13 @@
 #include <string>
 #include <string_view>
 
+#include "kit/ui/docked_scrollbars.h"
 #include "kit/ui/html_document.h"
 #include "kit/ui/panel.h"
 
 namespace quorli {
+
+class HTMLForm;
 
 // Shows a rich text and reports its links. It scrolls what is larger than itself.
 //
@@ -57,6 +60,7 @@ class KW_HTMLViewer : public KW_BitPanel {
     link_color_ = hovered;
     active_link_color_ = others;
   }
+  KW_Scrollbar& scrollbar() { return bars_.vertical(); }
   int margin() const { return margin_; }
   int line_spacing() const { return line_spacing_; }
 
@@ -72,6 +76,7 @@ class KW_HTMLViewer : public KW_BitPanel {
   void Update() override;
   bool OnMouseDown(MouseButton button, int x, int y) override;
   bool OnMouseMove(int x, int y) override;
+  bool OnMouseWheel(int steps) override;
   void OnMouseLeave() override;
 
  protected:
@@ -80,6 +85,8 @@ class KW_HTMLViewer : public KW_BitPanel {
  private:
   void LayOut(int max_lines);
   void AdoptBody();
+  void UpdateForm();
+  int StartOfNextLine(int y) const;
   // Where the document begins, from the control's top left corner.
   Point DocumentOrigin() const;
   void DrawDocument();
@@ -90,6 +97,9 @@ class KW_HTMLViewer : public KW_BitPanel {
   HTMLDocument own_document_;
   HTMLDocument* document_ = &own_document_;
   int laid_out_width_ = 0;
+  DockedScrollbars bars_{*this};
+  HTMLForm* form_ = nullptr;  // a child
+  bool form_is_old_ = false;
 
   KW_Font font_;
   Color link_color_{0, 0, 1, 1};

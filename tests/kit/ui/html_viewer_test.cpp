@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "kit/ui/control_properties.h"
+#include "kit/ui/desktop.h"
 #include "tests/kit/ui/grid_font.h"
 #include "tests/support/offscreen_window.h"
 
@@ -95,6 +96,55 @@ TEST_F(HTMLViewerTest, TextFollowsTheWidth) {
   viewer_.SetSize(68, 58);
   viewer_.Update();
   EXPECT_EQ(viewer_.content_height(), 38);
+}
+
+TEST_F(HTMLViewerTest, ScrollsWhatIsLargerThanItself) {
+  viewer_.SetText("a<br>b<br>c<br>d<br>e<br><a href=x>f</a>");
+  viewer_.Update();
+  EXPECT_EQ(viewer_.scrollbar().max(), 10);  // of 68, 58 are seen
+  EXPECT_EQ(viewer_.ElementAt(6, 50, false)->text, "e");
+  EXPECT_TRUE(viewer_.OnMouseWheel(-1));
+  EXPECT_EQ(viewer_.ElementAt(6, 50, false)->text, "f");
+
+  // Whole lines: a part of the first one hides all of it.
+  viewer_.scrollbar().SetValue(1);
+  EXPECT_EQ(viewer_.ElementAt(6, 9, false)->text, "b");
+  EXPECT_TRUE(SetProperty(viewer_, "ScrollByLine", "0"));
+  EXPECT_EQ(viewer_.ElementAt(6, 9, false)->text, "a");
+
+  viewer_.SetText("a");
+  viewer_.Update();
+  EXPECT_FALSE(viewer_.scrollbar().visible());
+  EXPECT_FALSE(viewer_.OnMouseWheel(-1));
+}
+
+TEST_F(HTMLViewerTest, FormsAreFilledInAndSent) {
+  KW_Desktop desktop;
+  desktop.AddControl(viewer_);
+  const auto click = [&](int x, int y) {
+    desktop.Render();
+    const Point place{viewer_.left() + x, viewer_.top() + y};
+    desktop.MouseMove(place.x, place.y);
+    desktop.MouseDown(MouseButton::kLeft, place.x, place.y);
+    desktop.MouseUp(MouseButton::kLeft, place.x, place.y);
+  };
+  std::string sent;
+  viewer_.on_link = [&](const std::string& address) {
+    sent = address;
+    viewer_.SetText("thank you");  // and the button that was pressed is gone
+  };
+  viewer_.SetText(
+      "<input name=n value=ab size=6><input type=hidden name=h value=1>"
+      "<input type=checkbox name=c><br><input type=submit value=ok>");
+  click(30, 12);
+  desktop.Char("c");
+  viewer_.SetSize(120, 58);
+  click(45, 14);
+  click(10, 34);
+  EXPECT_EQ(sent, "?n=abc&h=1&c=on");
+  desktop.Render();
+  EXPECT_EQ(desktop.focus(), nullptr);
+  desktop.RemoveControl(viewer_);
 }
 
 class DrawnTextTest : public HTMLViewerTest {
