@@ -78,7 +78,7 @@ void AssetBuild::ReadSource(const fs::path& path) {
   const std::string folder = relative.parent_path();
   const std::string ending = relative.extension();
   const SourcePlace place{path, 1};
-  if (relative == "look.style" || folder == "img/icons") return;
+  if (relative == "look.style" || relative == "README.md" || folder == "img/icons") return;
   if (ending == ".layout") {
     AddFile(relative.stem().string() + ".xml", layouts_.Read(path).WriteXml(), place);
   } else if (ending == ".svg") {
