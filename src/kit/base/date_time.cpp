@@ -1,6 +1,7 @@
 #include "kit/base/date_time.h"
 
 #include <charconv>
+#include <tuple>
 
 #include "kit/base/value_text.h"
 
@@ -37,6 +38,13 @@ std::string_view ReadDateTime(std::string_view text, std::tm* time) {
 }
 
 std::string WriteDateTime(const std::tm& time) { return ValueText(time); }
+
+bool IsEarlier(const std::tm& a, const std::tm& b) {
+  const auto parts = [](const std::tm& t) {
+    return std::tie(t.tm_year, t.tm_mon, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec);
+  };
+  return parts(a) < parts(b);
+}
 
 std::tm LocalTimeNow() {
   const std::time_t now = std::time(nullptr);

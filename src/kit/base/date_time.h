@@ -14,6 +14,11 @@ std::string_view ReadDateTime(std::string_view text, std::tm* time);
 // 2024/5/6 7:8:9
 std::string WriteDateTime(const std::tm& time);
 
+// Records leave a date that was never set at the year 1900.
+inline bool IsTimeSet(const std::tm& time) { return time.tm_year > 0; }
+// Both as the user's clock shows them.
+bool IsEarlier(const std::tm& a, const std::tm& b);
+
 std::tm LocalTimeNow();
 // The present time at a fixed number of hours from UTC, whatever the system's own zone.
 std::tm ZoneTimeNow(int hours);

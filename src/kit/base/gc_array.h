@@ -55,7 +55,18 @@ class GCArray {
   void Add(RefPtr<T> element) {
     if (element) Elements().push_back(std::move(element));
   }
+  // Into a list that is sorted by identity.
+  void AddById(RefPtr<T> element) {
+    const auto place = std::ranges::upper_bound(Elements(), element->identity(), std::less(),
+                                                [](const auto& e) -> auto& { return e->identity(); });
+    Elements().insert(place, std::move(element));
+  }
   void Clear() { Elements().clear(); }
+  // Removes the records for which `test` is true. How many there were.
+  template <typename Test>
+  size_t RemoveIf(Test test) {
+    return std::erase_if(Elements(), [&](const RefPtr<T>& e) { return test(std::as_const(*e)); });
+  }
 
   // `before` takes two records. Equal ones keep their order.
   template <typename Before>

@@ -1,0 +1,217 @@
+#include "messenger/buddy_chat_client.h"
+
+#include <charconv>
+#include <utility>
+
+#include "kit/base/debug_log.h"
+#include "kit/base/main_thread.h"
+
+namespace quorli {
+namespace {
+
+constexpr int32_t kClientBuild = 199881;
+constexpr uint16_t kDefaultPort = 12341;
+
+enum Command : uint8_t { kLogin = 0, kLogout = 1, kJoin = 2, kMessage = 3 };
+
+struct HostAndPort {
+  explicit HostAndPort(const std::string& text) : host(text) {
+    const size_t colon = text.rfind(':');
+    // More than one colon is an address of the newer kind, which has no port.
+    if (colon == std::string::npos || text.find(':') != colon) return;
+    std::from_chars(text.data() + colon + 1, text.data() + text.size(), port);
+    host.resize(colon);
+  }
+
+  std::string host;
+  uint16_t port = kDefaultPort;
+};
+
+Socket ConnectTo(const HostAndPort& target) {
+  for (const auto resolve : {ResolveAddress, ResolveAddress6}) {
+    if (const auto address = resolve(target.host, target.port)) {
+      if (Socket socket = OpenConnection(*address)) return socket;
+    }
+  }
+  return {};
+}
+
+}  // namespace
+
+class ConnectTask : public AsyncTask {
+ public:
+  ConnectTask(std::string host, std::shared_ptr<CBuddyChatCommunicator*> client)
+      : host_(std::move(host)), client_(std::move(client)) {}
+
+ protected:
+  bool Run() override {
+    // Shared, so that it is closed when nobody comes to take it.
+    const auto socket = std::make_shared<Socket>(ConnectTo(HostAndPort(host_)));
+    RunOnMainThread([client = client_, socket] {
+      if (!*client) return;
+      if (*socket) {
+        (*client)->TCP::Connect(std::move(*socket));
+      } else {
+        (*client)->OnConnectFailed();
+      }
+    });
+    return false;
+  }
+
+ private:
+  const std::string host_;
+  const std::shared_ptr<CBuddyChatCommunicator*> client_;
+};
+
+CBuddyChatCommunicator::CBuddyChatCommunicator(TaskScheduler& workers)
+    : workers_(workers), self_(std::make_shared<CBuddyChatCommunicator*>(this)) {}
+
+CBuddyChatCommunicator::~CBuddyChatCommunicator() { *self_ = nullptr; }
+
+void CBuddyChatCommunicator::Connect(const std::string& host) {
+  if (connect_state_ == ConnectState::kConnecting) return;
+  host_ = host;
+  connect_state_ = ConnectState::kConnecting;
+  if (!workers_.Submit(MakeRef<ConnectTask>(host_, self_))) OnConnectFailed();
+}
+
+void CBuddyChatCommunicator::Reconnect() {
+  if (!connection_ && !host_.empty()) Connect(host_);
+}
+
+void CBuddyChatCommunicator::Login(const std::string& uid, const std::string& otp,
+                                   std::vector<std::string> session_ids) {
+  if (!connection_ || login_state_ != LoginState::kNone) return;
+  ByteWriter frame;
+  frame.WriteByte(kLogin).WriteInt(kClientBuild).WriteString(uid).WriteString(otp);
+  connection_->SendFrame(frame.bytes());
+  waiting_joins_ = std::move(session_ids);
+  login_state_ = LoginState::kSent;
+}
+
+void CBuddyChatCommunicator::Logout() {
+  if (login_state_ == LoginState::kLoggedIn) {
+    ByteWriter frame;
+    connection_->SendFrame(frame.WriteByte(kLogout).WriteInt(chat_->login_id).bytes());
+  }
+  // The late reply to a login must not be taken for that to the next one.
+  if (login_state_ == LoginState::kSent) DropConnection();
+  ForgetLogin();
+}
+
+bool CBuddyChatCommunicator::JoinSession(const std::string& id) {
+  if (!connection_) return false;
+  if (login_state_ != LoginState::kLoggedIn) {
+    waiting_joins_.push_back(id);
+  } else if (!joined_.contains(id)) {
+    SendJoin(id);
+  }
+  return true;
+}
+
+void CBuddyChatCommunicator::SendJoin(const std::string& id) {
+  joined_.insert(id);
+  ByteWriter frame;
+  connection_->SendFrame(frame.WriteByte(kJoin).WriteInt(chat_->login_id).WriteString(id).bytes());
+}
+
+bool CBuddyChatCommunicator::SendMessage(const std::string& session_id, RelayType type,
+                                         std::string_view body) {
+  if (login_state_ != LoginState::kLoggedIn) return false;
+  ByteWriter frame;
+  frame.WriteByte(kMessage).WriteInt(chat_->login_id).WriteString(session_id);
+  frame.WriteByte(static_cast<uint8_t>(type)).WriteString(body);
+  connection_->SendFrame(frame.bytes());
+  return true;
+}
+
+std::optional<BuddyChatMessage> CBuddyChatCommunicator::PopMessage() {
+  if (!chat_ || chat_->messages.empty()) return std::nullopt;
+  BuddyChatMessage message = std::move(chat_->messages.front());
+  chat_->messages.pop_front();
+  return message;
+}
+
+void CBuddyChatCommunicator::OnConnected(TcpPeer& peer) {
+  connection_.Assign(&peer);
+  connect_state_ = ConnectState::kConnected;
+  if (on_ready) on_ready();
+}
+
+void CBuddyChatCommunicator::OnDisconnected(TcpPeer& peer) {
+  if (connection_ == &peer) DropConnection();
+}
+
+void CBuddyChatCommunicator::DropConnection() {
+  connection_->Close();
+  connection_ = nullptr;
+  connect_state_ = ConnectState::kDisconnected;
+  ForgetLogin();
+}
+
+void CBuddyChatCommunicator::ForgetLogin() {
+  login_state_ = LoginState::kNone;
+  chat_.reset();
+  waiting_joins_.clear();
+  joined_.clear();
+}
+
+void CBuddyChatCommunicator::OnReceive(TcpPeer& peer) {
+  while (connection_ == &peer) {
+    const std::optional<std::string> frame = peer.ExtractFrame();
+    if (!frame) return;
+    if (!ReadFrame(*frame)) DebugLog("A frame of the chat server was dropped");
+  }
+}
+
+bool CBuddyChatCommunicator::ReadFrame(std::string_view frame) {
+  ByteReader reader(frame);
+  switch (reader.ReadByte()) {
+    case kLogin:
+      return ReadLogin(reader);
+    case kJoin:
+      return ReadJoin(reader);
+    case kMessage:
+      return ReadMessage(reader);
+  }
+  return false;
+}
+
+bool CBuddyChatCommunicator::ReadLogin(ByteReader& reader) {
+  const int32_t login_id = reader.ReadInt();
+  if (!reader.IsValid() || login_state_ != LoginState::kSent) return false;
+  if (login_id == 0) {
+    login_state_ = LoginState::kRefused;
+    return true;
+  }
+  login_state_ = LoginState::kLoggedIn;
+  chat_ = CBuddyChat{login_id, {}};
+  for (const std::string& id : std::exchange(waiting_joins_, {})) JoinSession(id);
+  return true;
+}
+
+bool CBuddyChatCommunicator::ReadJoin(ByteReader& reader) {
+  const int32_t login_id = reader.ReadInt();
+  const std::string id = reader.ReadString();
+  const bool has_joined = reader.ReadByte() != 0;
+  if (!reader.IsValid() || !IsCurrent(login_id)) return false;
+  if (!has_joined) joined_.erase(id);
+  return true;
+}
+
+bool CBuddyChatCommunicator::ReadMessage(ByteReader& reader) {
+  const int32_t login_id = reader.ReadInt();
+  BuddyChatMessage message;
+  message.type = RelayType{reader.ReadByte()};
+  message.sender_login_id = reader.ReadInt();
+  message.sender = reader.ReadString();
+  message.body = reader.ReadString();
+  if (!reader.IsValid() || !IsCurrent(login_id)) return false;
+  // These two may be missing.
+  if (!reader.IsAtEnd()) message.first_number = reader.ReadInt();
+  if (!reader.IsAtEnd()) message.second_number = reader.ReadInt();
+  chat_->messages.push_back(std::move(message));
+  return true;
+}
+
+}  // namespace quorli
