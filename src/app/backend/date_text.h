@@ -1,0 +1,18 @@
+#pragma once
+
+#include <ctime>
+#include <string>
+
+namespace quorli {
+
+enum DateTextFlags {
+  kPlainDate = 0,
+  kWholeDays = 1,  // "today", not how long ago
+  kWithWeekday = 2,
+  kWithTime = 4,
+};
+
+// A date as one would say it today: "3 minutes ago", "yesterday", "5/7".
+std::string FormatDateText(const std::tm& time, int flags);
+
+}  // namespace quorli

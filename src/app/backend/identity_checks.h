@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string_view>
+
+namespace quorli {
+
+// Whether what the user has typed can be right.
+bool IsValidEmail(std::string_view text);
+// Latin letters and digits, at least one of each. How long it must be is for the screens to say.
+bool IsValidPassword(std::string_view text);
+// Of a person in Taiwan: a letter and nine digits.
+bool IsValidNationalId(std::string_view text);
+// Of a company in Taiwan: eight digits.
+bool IsValidBusinessTaxId(std::string_view text);
+
+}  // namespace quorli

@@ -1,0 +1,120 @@
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "app/backend/record.h"
+#include "app/backend/records/content.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/user.h"
+
+namespace quorli {
+
+class Chat : public Record<Chat, ContentData> {
+ public:
+  explicit Chat(std::string channel_id = "") : channel_id(std::move(channel_id)) {}
+
+  bool IsHidden() const { return hidden || blocked; }
+
+  int32_t seq = 0;      // its place in the room, without gaps
+  bool hidden = false;  // withheld by the server
+  bool shared = false;  // stands in the share strip
+  int32_t reported = 0;
+  std::string display_text;  // one plain line for the list of rooms
+  int32_t read_count = 0;    // members who have read it
+  RefPtr<UserDataLite> sender = MakeRef<UserDataLite>();
+  RefPtr<Post> reply_post;
+  RefPtr<Chat> reply_chat;
+
+  std::string channel_id;
+  bool blocked = false;   // the user doesn't want to see it
+  bool is_local = false;  // this client made it, and nobody else knows of it
+};
+
+// How far a member has read.
+class UserLastChat : public Record<UserLastChat> {
+ public:
+  const std::string& identity() const { return user_id; }
+
+  std::string user_id;
+  std::string last_chat_id;
+};
+
+enum class SessionType : int32_t {
+  kChannelRoom = 0,
+  kOwnerRoom = 1,  // one member with the owner of the channel
+  kScheduleRoom = 2,
+};
+
+// A chat room.
+class ChatSession : public Record<ChatSession, ImageData> {
+ public:
+  const std::string& identity() const { return id; }
+
+  // Puts a new chat in its place. What the list of rooms shows follows the last one.
+  void AddChat(RefPtr<Chat> chat);
+  void RecountUnread();
+  // A member has read up to that chat.
+  void SetUserLastChat(const std::string& user_id, const std::string& chat_id);
+  // Counts for each of the user's own chats who has read it.
+  void RecountReadCounts();
+  // The user has seen everything up to that chat.
+  void MarkReadUpTo(const std::string& chat_id);
+  // The chat behind which the next ones are to be fetched: the last one, or the last before a gap.
+  std::string GetChatIdBeforeGap() const;
+
+  std::string id;
+  std::string channel_id;
+  std::string schedule_id;
+  std::string creator;
+  std::string name;
+  SessionType type = SessionType::kChannelRoom;
+  std::string last_read_chat;
+  std::string last_chat_text;
+  int32_t last_chat_seq = 0;
+  std::tm last_chat_time{};
+  int32_t unread_count = 0;
+  int32_t last_read_seq = -1;  // negative while it is unknown
+  std::string pinned_chat_id;
+  bool is_pinned = false;
+  bool is_hidden = false;
+  bool is_muted = false;  // only managers may write
+  std::string last_editing_text;
+  GCArray<Chat> chat_list;  // ascending by id
+
+  GCArray<Chat> shared_chats;
+  GCArray<UserLastChat> last_reads;
+  std::tm last_reads_time{};  // when they were asked for
+  float read_countdown = 0;   // seconds until the server may be told again how far the user is
+  bool read_pending = false;  // it has yet to be told
+
+ private:
+  // The same for the chats behind one id, up to another.
+  void RecountReadCounts(const std::string& behind, const std::string& up_to);
+};
+
+// An effect that plays while a word is written in a chat.
+class ChatFxEvent : public Record<ChatFxEvent> {
+ public:
+  const std::string& identity() const { return id; }
+
+  bool MatchesText(std::string_view text) const;
+  bool IsActiveNow() const;
+
+  std::string id;
+  std::string name;
+  std::tm start_time{};
+  std::tm end_time{};
+  float duration = 0;  // seconds
+  std::string bg_image_path;
+  std::string bg_color;  // hexadecimal, 0xAABBGGRR
+  std::string fg_image_path;
+  std::string fg_fx_name;  // a scene template
+  std::set<std::string> keywords;
+};
+
+}  // namespace quorli

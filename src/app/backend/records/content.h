@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <string>
+
+#include "app/backend/record.h"
+#include "kit/base/http_request.h"
+
+namespace quorli {
+
+class Bitmap;
+
+// A record with a picture, which is fetched when somebody first wants to see it.
+class ImageData : public RefCountable {
+ public:
+  ImageData() = default;
+  // A copy loads its own picture.
+  ImageData(const ImageData& other) : RefCountable(other), image_path(other.image_path) {}
+  ImageData& operator=(const ImageData& other);
+  ~ImageData() override = default;
+
+  // Fills `bitmap`. True while the picture is on its way: ask again after kImageDownloaded.
+  virtual bool LoadImage();
+  // Forgets the loaded picture, or the failure to load it.
+  virtual void ReleaseImage();
+  virtual void SetImagePath(const std::string& path);
+
+  std::string image_path;
+  Bitmap* bitmap = nullptr;  // owned by the BitmapCache
+  RefPtr<HTTPRequest> request;
+};
+
+enum class ContentType : int32_t {
+  kText = 0,
+  kSticker = 1,
+  kPicture = 2,
+  kVoice = 3,
+  kVideo = 4,
+  kFile = 5,  // or a link
+  kVote = 6,  // the text is the vote's id
+  kAnimation = 7,
+  kCaption = 8,
+};
+
+// What a chat, a post, a topic or a kept item says. The rows of the screens derive from it too.
+class ContentData : public Record<ContentData, ImageData> {
+ public:
+  const std::string& identity() const { return id; }
+
+  // A video without a picture shows that of its video site.
+  bool LoadImage() override;
+
+  std::string id;
+  std::string root_id;  // of what this answers, belongs to or copies; empty at the top level
+  std::tm create_time{};
+  ContentType type = ContentType::kText;
+  std::string text;      // with a few HTML tags
+  std::string content;   // address of the medium
+  int32_t size = 0;      // bytes
+  int32_t duration = 0;  // milliseconds
+};
+
+// A file on its way to the server, and what came of it.
+class UploadState : public RefCountable {
+ public:
+  const std::string& identity() const { return key; }
+
+  std::string key;
+  std::string image_url;
+  std::string content_url;
+  int32_t progress = 0;  // percent
+  bool failed = false;
+};
+
+}  // namespace quorli

@@ -1,0 +1,20 @@
+#include "app/backend/records/post.h"
+
+#include "app/backend/record_io.h"
+#include "app/backend/records/post_fields.h"
+#include "kit/base/date_time.h"
+
+namespace quorli {
+
+template class Record<Post, ContentData>;
+template class Record<Topic, ContentData>;
+template class Record<Keep, ContentData>;
+template class Record<NimbraMedia, ContentData>;
+template class Record<VoteOption>;
+template class Record<VoteEvent>;
+
+bool VoteEvent::IsOpen() const {
+  return !IsTimeSet(expired_time) || IsEarlier(LocalTimeNow(), expired_time);
+}
+
+}  // namespace quorli

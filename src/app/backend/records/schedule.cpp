@@ -1,0 +1,85 @@
+#include "app/backend/records/schedule.h"
+
+#include "app/backend/game_center.h"
+#include "app/backend/record_io.h"
+#include "app/backend/records/schedule_fields.h"
+#include "kit/base/date_time.h"
+
+namespace quorli {
+
+template class Record<Material, ContentData>;
+template class Record<Schedule>;
+template class Record<ScheduleTicket, ImageData>;
+template class Record<Subscription, ImageData>;
+template class Record<Notification, ImageData>;
+template class Record<SubscribeSummaryLine, PlainValue>;
+
+bool Schedule::IsBookable() const {
+  return status != ScheduleStatus::kClosed &&
+         (!IsTimeSet(book_time) || IsEarlier(LocalTimeNow(), book_time));
+}
+
+std::string Schedule::GetPlaybackUrl() const {
+  if (IsLive()) return video_url;
+  return status == ScheduleStatus::kRecorded ? vod_url : "";
+}
+
+std::string Schedule::GetPublishUrl() const {
+  if (upload_url.empty()) return "";
+  const bool has_login = !account.empty() && !passwd.empty();
+  return "rtmp://" + (has_login ? account + ":" + passwd + "@" : "") + upload_url + "/" +
+         upload_key;
+}
+
+void Schedule::ReadLiveStream(const DocNode& node, RecordScope scope) {
+  node.ReadField("play_url", video_url);
+  node.ReadField("vod_url", vod_url);
+  node.ReadField("stream_state", stream_state);
+  if (scope.use == kRelayed) return;
+  node.ReadField("upload_url", upload_url);
+  node.ReadField("upload_key", upload_key);
+  node.ReadField("account", account);
+  node.ReadField("passwd", passwd);
+}
+
+bool ScheduleTicket::CountsFor(const Schedule& schedule) const {
+  return schedule.price < 1 || cost < 1 || status == TicketStatus::kPaid;
+}
+
+std::optional<std::tm> ScheduleTicket::GetValidUntil(const Schedule& schedule) const {
+  constexpr int64_t kDay = 86400;
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(schedule.channel_id);
+  const bool is_managed = channel && channel->IsManagedByUser();
+  if (schedule.status != ScheduleStatus::kRecorded || schedule.valid_days < 1 || is_managed) {
+    return std::nullopt;
+  }
+  const bool bought_later = IsEarlier(schedule.start_time, create_time);
+  return AddSeconds(bought_later ? create_time : schedule.start_time, schedule.valid_days * kDay);
+}
+
+bool ScheduleTicket::IsExpired(const Schedule& schedule) const {
+  const std::optional<std::tm> end = GetValidUntil(schedule);
+  return end && !IsEarlier(LocalTimeNow(), *end);
+}
+
+bool Subscription::IsExpired() const {
+  return type != SubscriptionType::kEndless && !IsEarlier(LocalTimeNow(), end_time);
+}
+
+bool Subscription::IsActive() const {
+  const bool is_granted = status == SubscriptionStatus::kActive ||
+                          status == SubscriptionStatus::kCancelled ||
+                          status == SubscriptionStatus::kGranted;
+  return is_granted && !IsExpired();
+}
+
+void Notification::AfterRead(const DocNode& node) {
+  if (node.Find("image")) return;
+  // Up to this type people send notifications, above it channels do.
+  constexpr auto kLastOfPeople = NotificationType{8};
+  const DocNode* picture = node.Find(type <= kLastOfPeople ? "sender_image" : "channel_image");
+  if (!picture) picture = node.Find(type <= kLastOfPeople ? "channel_image" : "sender_image");
+  if (picture) SetImagePath(std::string(picture->value()));
+}
+
+}  // namespace quorli

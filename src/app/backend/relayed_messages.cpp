@@ -1,0 +1,253 @@
+// What other members' doings change here. Bodies come from other people: they are read by what may
+// be relayed, and those that don't fit what is known here change nothing.
+
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "kit/base/debug_log.h"
+
+namespace quorli {
+namespace {
+
+std::string TextOf(const DocNode& body, std::string_view key) {
+  std::string text;
+  body.ReadField(key, text);
+  return text;
+}
+
+// The record that the body names under that key. A body can't give it the id of another one.
+template <class T>
+RefPtr<T> FindNamed(const GCArray<T>& list, const DocNode& body, std::string_view key) {
+  const std::string id = TextOf(body, key);
+  const DocNode* own_id = body.Find("id");
+  return own_id && own_id->value() != id ? nullptr : list.FindById(id);
+}
+
+}  // namespace
+
+void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
+  if (message.type == RelayType::kWatching || message.type == RelayType::kStoppedWatching) {
+    return ApplyViewerCount(message.body, message.second_number);
+  }
+  DocNode body;
+  body.ReadXml(message.body);
+  switch (message.type) {
+    case RelayType::kSession:
+      return ApplySession(body);
+    case RelayType::kChat:
+      return ApplyChat(body, message.sender);
+    case RelayType::kNotification:
+      notifications.countdown = 0;
+      return;
+    case RelayType::kChatRemoved:
+      return ApplyChatRemoved(body);
+    case RelayType::kSchedule:
+      return ApplySchedule(body);
+    case RelayType::kLiveStream:
+      return ApplyLiveStream(body);
+    case RelayType::kChannel:
+      return ApplyChannel(body);
+    case RelayType::kMember:
+      return ApplyMember(body);
+    case RelayType::kAudioRoom:
+      return ApplyAudioRoom(body);
+    case RelayType::kRead:
+      return ApplyRead(body, message.sender);
+    case RelayType::kLike:
+      return ApplyLike(body);
+    case RelayType::kMuted:
+      return ApplyMuted(body);
+    case RelayType::kChatEffect:
+      return ApplyChatEffect(body);
+    case RelayType::kShared:
+      return ApplyShared(body);
+    default:
+      return;
+  }
+}
+
+void GameCenter::ApplySession(const DocNode& body) {
+  notifications.countdown = 0;
+  const auto session = MakeRef<ChatSession>();
+  session->ReadNode(body, kRelayed);
+  if (session->id.empty()) return;
+  const RefPtr<ChatSession> known = chat_sessions.FindById(session->id);
+  if (!known) {
+    // Whatever was said before is not news.
+    session->last_read_seq = session->last_chat_seq;
+    chat_sessions.Add(session);
+    return;
+  }
+  auto last_chat = std::tuple(known->last_chat_text, known->last_chat_seq, known->last_chat_time);
+  known->ReadNode(body, kRelayed);
+  if (session->last_chat_seq <= std::get<int32_t>(last_chat)) {
+    std::tie(known->last_chat_text, known->last_chat_seq, known->last_chat_time) = last_chat;
+  }
+}
+
+void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
+  if (!session) {
+    notifications.countdown = 0;
+    return;
+  }
+  const auto chat = MakeRef<Chat>(session->channel_id);
+  chat->ReadNode(body, kRelayed);
+  const RefPtr<Chat> known = session->chat_list.FindById(chat->id);
+  const bool is_own = chat->sender->uid == sender && (!known || known->sender->uid == sender);
+  if (chat->id.empty() || !is_own) {
+    DebugLog("A chat was dropped that %s has sent in another name", sender.c_str());
+    return;
+  }
+  if (IsMentioned(*chat)) notifications.countdown = 1;
+  if (known) {
+    known->ReadNode(body, kRelayed);
+  } else {
+    chat->blocked = IsBlocked(*chat);
+    session->AddChat(chat);
+  }
+  PostEvent(UIEventId::kChatListChanged, 1, session);
+  if (session->type == SessionType::kScheduleRoom) {
+    PostEvent(UIEventId::kLiveRoomUpdated, kNewLiveChat, session);
+  }
+}
+
+bool GameCenter::IsMentioned(const Chat& chat) const {
+  const std::string link = "<a href=\"@" + GetUid() + "\"";
+  const bool is_answered = chat.reply_chat && chat.reply_chat->sender->uid == GetUid();
+  return is_answered || chat.text.find(link) != std::string::npos;
+}
+
+void GameCenter::ApplyChatRemoved(const DocNode& body) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
+  if (!session) return;
+  const std::string id = TextOf(body, "chat_sn");
+  if (session->chat_list.RemoveById(id)) PostEvent(UIEventId::kChatListChanged, 1, session);
+  if (session->shared_chats.RemoveById(id)) {
+    PostEvent(UIEventId::kSharedChatListChanged, 1, session);
+  }
+}
+
+void GameCenter::ApplySchedule(const DocNode& body) {
+  notifications.countdown = 0;
+  if (const RefPtr<Schedule> known = FindNamed(schedules, body, "schedule_sn")) {
+    const ScheduleStatus status = known->status;
+    known->ReadNode(body, kRelayed);
+    if (known->status == status) return;
+    // The class's room comes with it.
+    if (known->IsLive()) getChatSessionList(nullptr);
+    if (known->status == ScheduleStatus::kRecorded) {
+      PostEvent(UIEventId::kPlayerWindowChanged, kPlayerToBeStopped);
+    }
+    PostEvent(UIEventId::kScheduleStatusChanged, 1, known);
+    return;
+  }
+  const auto schedule = MakeRef<Schedule>();
+  schedule->ReadNode(body, kRelayed);
+  if (schedule->id.empty()) return;
+  schedules.Add(schedule);
+  SortAndLinkSchedules();
+  RefreshScheduleReminders();
+  PostEvent(UIEventId::kScheduleListChanged, 1);
+}
+
+void GameCenter::ApplyLiveStream(const DocNode& body) {
+  const RefPtr<Schedule> schedule = FindNamed(schedules, body, "schedule_sn");
+  if (!schedule) return;
+  schedule->ReadLiveStream(body, kRelayed);
+  PostEvent(UIEventId::kLiveStreamChanged, kRelayedChange, schedule);
+}
+
+void GameCenter::ApplyViewerCount(const std::string& schedule_id, int32_t count) {
+  const RefPtr<Schedule> schedule = schedules.FindById(schedule_id);
+  if (!schedule) return;
+  schedule->viewer_count = count;
+  PostEvent(UIEventId::kViewerCountChanged, count, schedule);
+}
+
+void GameCenter::ApplyChannel(const DocNode& body) {
+  const RefPtr<Channel> channel = FindNamed(channels, body, "channel_sn");
+  if (!channel) return;
+  channel->ReadNode(body, kRelayed);
+  PostEvent(UIEventId::kChannelListChanged, 1, true);
+}
+
+void GameCenter::ApplyMember(const DocNode& body) {
+  const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
+  const std::string target = TextOf(body, "target_uid");
+  if (!channel || target.empty()) return;
+  MemberAction method{};
+  body.ReadField("method", method);
+  if (method == MemberAction::kMakeOwner) {
+    channel->creator = target;
+    PostEvent(UIEventId::kChannelListChanged, 1, true);
+    getChatSessionList(channel.get());
+  }
+  if (target != GetUid()) return;
+
+  const GrantStatus status = channel->grant_status;
+  body.ReadField("is_muted", channel->is_muted);
+  body.ReadField("is_proxy", channel->is_proxy);
+  body.ReadField("grant_status", channel->grant_status);
+  if (const DocNode* notice = body.Find("notif")) {
+    PostEvent(UIEventId::kNoticeRequested, 0, TextOf(*notice, "name") + TextOf(*notice, "text"));
+  }
+  if (channel->grant_status != status && channel->grant_status == GrantStatus::kRemoved) {
+    channels.RemoveById(channel->id);
+    PurgeOrphanPosts();
+  }
+  PostEvent(UIEventId::kChannelListChanged, 1, true);
+}
+
+void GameCenter::ApplyAudioRoom(const DocNode& body) {
+  const RefPtr<Schedule> schedule = FindNamed(schedules, body, "schedule_sn");
+  if (!schedule) return;
+  schedule->audio_room_id = TextOf(body, "audio_room_id");
+  schedule->ReadLiveStream(body, kRelayed);
+  PostEvent(UIEventId::kScheduleAudioRoomChanged, kRelayedChange, schedule);
+}
+
+void GameCenter::ApplyRead(const DocNode& body, const std::string& reader) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
+  if (session) session->SetUserLastChat(reader, TextOf(body, "chat_sn"));
+}
+
+void GameCenter::ApplyLike(const DocNode& body) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
+  int32_t emoji_id = 0;
+  body.ReadField("emoji_id", emoji_id);
+  if (session) PostEvent(UIEventId::kLiveRoomUpdated, emoji_id, session);
+}
+
+void GameCenter::ApplyMuted(const DocNode& body) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
+  if (!session) return;
+  body.ReadField("muted", session->is_muted);
+  PostEvent(UIEventId::kChatSessionMuteChanged, 1, session);
+}
+
+void GameCenter::ApplyChatEffect(const DocNode& body) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
+  const RefPtr<ChatFxEvent> effect = chat_effects.FindById(TextOf(body, "chatfx_id"));
+  if (session && effect) PostEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
+}
+
+void GameCenter::ApplyShared(const DocNode& body) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
+  bool is_shared = false;
+  if (!session || !body.ReadField("shared", is_shared)) return;
+  const std::string id = TextOf(body, "chat_sn");
+  const RefPtr<Chat> chat = session->chat_list.FindById(id);
+  if (chat) chat->shared = is_shared;
+  if (!is_shared) {
+    session->shared_chats.RemoveById(id);
+  } else if (chat && !session->shared_chats.FindById(id)) {
+    session->shared_chats.Add(chat);
+  }
+  PostEvent(UIEventId::kSharedChatListChanged, 1, session);
+}
+
+}  // namespace quorli

@@ -1,0 +1,209 @@
+#include <filesystem>
+#include <set>
+#include <string>
+#include <string_view>
+#include <system_error>
+#include <vector>
+
+#include "app/backend/game_center.h"
+#include "kit/base/debug_log.h"
+#include "kit/base/string_list.h"
+#include "kit/base/value_text.h"
+
+namespace quorli {
+namespace {
+
+constexpr std::string_view kRootName = "gamecenter";
+// Of another version everything is read but the lists.
+constexpr std::string_view kVersion = "1.0";
+constexpr std::string_view kProtectedMark = "gcm1:";
+
+class StateWriter {
+ public:
+  StateWriter(DocNode& node, const GameCenter::Host& host) : node_(node), host_(host) {
+    node_.set_name(kRootName);
+    node_.WriteField("version", kVersion);
+  }
+
+  template <class Value>
+  void Field(std::string_view key, const Value& value) {
+    node_.WriteField(key, value);
+  }
+  void Secret(std::string_view key, const std::string& text) {
+    node_.WriteField(key, text.empty() ? "" : host_.protect(text));
+  }
+  void Record(std::string_view key, const UserData& user) { user.WriteNode(node_.AddChild(key)); }
+  template <class T>
+  void List(std::string_view key, const GCArray<T>& list) {
+    list.WriteNode(node_.AddChild(key));
+  }
+  template <class T>
+  void OldList(std::string_view, const GCArray<T>&) {}
+
+  void Numbers(std::string_view key, const std::vector<int32_t>& numbers) {
+    std::string text;
+    for (const int32_t number : numbers) AppendValue(text, number);
+    node_.WriteField(key, text);
+  }
+  void Ids(std::string_view key, const std::set<std::string>& ids) {
+    node_.WriteField(key, JoinText({ids.begin(), ids.end()}, ' '));
+  }
+  void Receipts(std::string_view key, const std::vector<IAPRecord>& records) {
+    if (records.empty()) return;
+    DocNode& list = node_.AddChild(key);
+    for (const IAPRecord& record : records) record.WriteNode(list.AddChild("iaprecord"));
+  }
+
+ private:
+  DocNode& node_;
+  const GameCenter::Host& host_;
+};
+
+// Leaves alone what the document lacks.
+class StateReader {
+ public:
+  StateReader(const DocNode& node, const GameCenter::Host& host) : node_(node), host_(host) {
+    const DocNode* version = Take("version");
+    reads_lists_ = version && version->value() == kVersion;
+  }
+
+  template <class Value>
+  void Field(std::string_view key, Value& value) {
+    if (Take(key)) node_.ReadField(key, value);
+  }
+  void Secret(std::string_view key, std::string& text) {
+    const DocNode* node = Take(key);
+    if (!node) return;
+    text = node->value();
+    if (text.starts_with(kProtectedMark)) text = host_.unprotect(text).value_or("");
+  }
+  void Record(std::string_view key, UserData& user) {
+    if (const DocNode* node = Take(key)) user.ReadNode(*node);
+  }
+  template <class T>
+  void List(std::string_view key, GCArray<T>& list) {
+    const DocNode* node = Take(key);
+    if (node && reads_lists_) list.ReadNode(*node);
+  }
+  // Of documents that earlier versions have written.
+  template <class T>
+  void OldList(std::string_view key, GCArray<T>& list) {
+    List(key, list);
+  }
+
+  void Numbers(std::string_view key, std::vector<int32_t>& numbers) {
+    const DocNode* node = Take(key);
+    if (!node) return;
+    numbers.clear();
+    for (const std::string& text : SplitText(node->value(), ' ')) {
+      ReadValue(text, numbers.emplace_back());
+    }
+  }
+  void Ids(std::string_view key, std::set<std::string>& ids) {
+    const DocNode* node = Take(key);
+    if (!node) return;
+    const std::vector<std::string> texts = SplitText(node->value(), ' ');
+    ids = {texts.begin(), texts.end()};
+  }
+  void Receipts(std::string_view key, std::vector<IAPRecord>& records) {
+    const DocNode* node = Take(key);
+    if (!node) return;
+    records.clear();
+    for (const DocNode& child : node->children()) records.emplace_back().ReadNode(child);
+  }
+
+  // What a newer version has written and this one doesn't know.
+  std::vector<DocNode> GetRest() const {
+    std::vector<DocNode> rest;
+    for (const DocNode& child : node_.children()) {
+      if (!known_.contains(child.name())) rest.push_back(child);
+    }
+    return rest;
+  }
+
+ private:
+  const DocNode* Take(std::string_view key) {
+    known_.insert(key);
+    return node_.Find(key);
+  }
+
+  const DocNode& node_;
+  const GameCenter::Host& host_;
+  bool reads_lists_ = false;
+  std::set<std::string_view> known_;
+};
+
+// Somebody may still be able to mend it.
+void KeepDamagedFile(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::exists(path, error)) return;
+  std::string kept = path + ".damaged";
+  for (int i = 2; std::filesystem::exists(kept, error); ++i) {
+    kept = path + ".damaged" + std::to_string(i);
+  }
+  std::filesystem::rename(path, kept, error);
+  DebugLog("The state document can't be read, and was kept as %s", kept.c_str());
+}
+
+}  // namespace
+
+template <class Document>
+void GameCenter::SerializeState(Document& document) {
+  document.Field("receive_push_notif", receive_push_notif);
+  document.Field("play_notif_sound", play_notif_sound);
+  document.Field("enable_touch_id", enable_touch_id);
+  document.Field("remember_account", remember_account);
+  document.Field("remember_pwd", remember_pwd);
+  document.Field("read_nimbra_eula", read_nimbra_eula);
+  document.Field("sort_chatroom_by_time", sort_chatroom_by_time);
+  document.Field("push_notif_token", push_notif_token);
+  document.Field("auth_type", auth_type_);
+  document.Secret("otp", otp_);
+  document.Secret("key", key_);
+  document.Field("account", saved_login_.account);
+  document.Secret("pwd", saved_login_.password);
+  document.Record("user_data", user);
+  document.List("channel_list", channels);
+  document.OldList("chatsession_list", chat_sessions);
+  document.OldList("post_list", posts);
+  document.List("schedule_list", schedules);
+  document.List("notification_list", notifications);
+  document.List("keep_list", keeps);
+  document.List("subscription_list", subscriptions);
+  document.List("schedule_ticket_list", schedule_tickets);
+  document.List("item_list", items);
+  document.List("delivery_list", item_deliveries);
+  document.List("vote_event_list", votes);
+  document.List("block_user_list", blocked_users);
+  document.List("nimbra_media_list", media);
+  document.List("quiz_temp_list", quiz_temps);
+  document.Numbers("recent_emoji_list", recent_emojis);
+  document.Receipts("iaprecords", iap_records);
+  document.Ids("hidden_list", hidden_ids);
+}
+
+bool GameCenter::LoadState(const std::string& path) {
+  state_path_ = path;
+  DocNode node;
+  if (!node.Load(path) || node.name() != kRootName) {
+    KeepDamagedFile(path);
+    return false;
+  }
+  StateReader reader(node, host_);
+  SerializeState(reader);
+  unknown_state_ = reader.GetRest();
+  ApplyBlockedUsers();
+  SortAndLinkSchedules();
+  return true;
+}
+
+bool GameCenter::SaveState() {
+  if (state_path_.empty()) return false;
+  DocNode node;
+  StateWriter writer(node, host_);
+  SerializeState(writer);
+  for (const DocNode& unknown : unknown_state_) node.children().push_back(unknown);
+  return node.Save(state_path_, DocNode::Form::kBinary);
+}
+
+}  // namespace quorli

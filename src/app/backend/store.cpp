@@ -1,0 +1,88 @@
+#include "app/backend/store.h"
+
+#include <algorithm>
+
+#include "kit/base/date_time.h"
+
+namespace quorli {
+
+RefPtr<UserDataLite> Store::GetUserLite(const std::string& uid, const std::string& channel_id) {
+  RefPtr<UserDataLite>& user = user_cache_[{uid, channel_id}];
+  if (!user) {
+    user = MakeRef<UserDataLite>();
+    user->uid = uid;
+    user->channel_id = channel_id;
+  }
+  return user;
+}
+
+RefPtr<UserDataLite> Store::ReadUserLite(const DocNode& node, const std::string& channel_id) {
+  const DocNode* uid = node.Find("uid");
+  const RefPtr<UserDataLite> user = GetUserLite(std::string(uid ? uid->value() : ""), channel_id);
+  user->ReadNode(node);
+  return user;
+}
+
+void Store::ResetUserData() {
+  user = UserData();
+  ForEachList([](auto& list) { list.Clear(); });
+  chat_filter.clear();
+  payee = nullptr;
+  summary = nullptr;
+  user_cache_.clear();
+  blocked_uids_.clear();
+}
+
+void Store::SortAndLinkSchedules() {
+  schedules.Sort(
+      [](const Schedule& a, const Schedule& b) { return IsEarlier(b.start_time, a.start_time); });
+  for (const RefPtr<Schedule>& schedule : schedules) {
+    schedule->channel = channels.FindById(schedule->channel_id);
+    schedule->room = FindScheduleChatSession(schedule->id);
+  }
+}
+
+void Store::UpdatePost(const std::string& id, const DocNode& values, bool replies) {
+  const auto update = [&](const PostList& list) {
+    const RefPtr<Post> post = list.FindById(id);
+    if (!post) return false;
+    post->ReadNode(values);
+    if (!replies) return true;
+    for (const RefPtr<Post>& reply : GetPostReplies(list, id)) reply->ReadNode(values);
+    return true;
+  };
+  std::any_of(channels.begin(), channels.end(),
+              [&](const RefPtr<Channel>& channel) { return update(channel->post_list); });
+  update(posts);
+}
+
+void Store::HideItem(const std::string& id) {
+  hidden_ids.insert(id);
+  ApplyBlockedUsers();
+}
+
+void Store::ApplyBlockedUsers() {
+  blocked_uids_.clear();
+  for (const RefPtr<UserDataLite>& user : blocked_users) blocked_uids_.insert(user->uid);
+
+  const auto mark = [this](const auto& list) {
+    for (const auto& item : list) item->blocked = IsBlocked(*item);
+  };
+  mark(posts);
+  mark(post_search);
+  for (const RefPtr<Channel>& channel : channels) mark(channel->post_list);
+  mark(chat_search);
+  for (const RefPtr<ChatSession>& session : chat_sessions) {
+    mark(session->chat_list);
+    mark(session->shared_chats);
+  }
+}
+
+void Store::addRecentId(int32_t emoji) {
+  constexpr size_t kMaxRecent = 20;
+  std::erase(recent_emojis, emoji);
+  recent_emojis.insert(recent_emojis.begin(), emoji);
+  if (recent_emojis.size() > kMaxRecent) recent_emojis.pop_back();
+}
+
+}  // namespace quorli

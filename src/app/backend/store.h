@@ -1,0 +1,169 @@
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/content.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/quiz.h"
+#include "app/backend/records/schedule.h"
+#include "app/backend/records/user.h"
+#include "kit/base/gc_array.h"
+
+namespace quorli {
+
+// What the program knows: the user, and everything the server has told about their community.
+// Screens read it, answers and other members change it. It belongs to the main thread.
+class Store {
+ public:
+  Store() = default;
+  Store(const Store&) = delete;
+  Store& operator=(const Store&) = delete;
+
+  // The user; they stay known after signing out.
+  UserData user;
+  const std::string& GetUid() const { return user.uid; }
+
+  // One record for each person and channel. An empty channel is how they look everywhere else.
+  RefPtr<UserDataLite> GetUserLite(const std::string& uid, const std::string& channel_id);
+  RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id);
+
+  // Channels and their members.
+  GCArray<Channel> channels;  // those of the user
+  GCArray<Channel> channel_search;
+  GCArray<Channel> channel_ranks;
+  GCArray<Subscriber> users;
+  GCArray<JoinSerial> join_serials;
+  GCArray<ExAppInfo> ex_apps;
+  GCArray<UserDataLite> blocked_users;
+
+  // Chats.
+  GCArray<ChatSession> chat_sessions;
+  GCArray<ChatSession> public_chat_sessions;
+  GCArray<Chat> chat_search;
+  std::string chat_filter;  // what chat_search was asked for with
+  GCArray<ChatFxEvent> chat_effects;
+
+  // Posts, votes, and what the user keeps.
+  PostList posts;  // of all channels
+  PostList post_search;
+  GCArray<PostLiker> post_likers;
+  GCArray<VoteEvent> votes;
+  GCArray<VoteResult> vote_results;
+  GCArray<Keep> keeps;
+  GCArray<NimbraMedia> media;
+
+  // Classes, and what the user pays for.
+  GCArray<Schedule> schedules;  // the latest first
+  GCArray<ScheduleTicket> schedule_tickets;
+  GCArray<Subscription> subscriptions;
+  GCArray<Notification> notifications;
+  RefPtr<Payee> payee;
+  RefPtr<SubscribeSummaryReport> summary;
+
+  // What the user owns and can win.
+  GCArray<Item> items;
+  GCArray<ItemDelivery> item_deliveries;
+  GCArray<Pool> pools;
+
+  // Quizzes and study cards.
+  GCArray<QuizTemp> quiz_temps;
+  GCArray<QuizType> quiz_types;
+  GCArray<QuizAnnouncement> quiz_announcements;
+  GCArray<QuizActivity> quiz_activities;
+  GCArray<QuizBank> quiz_banks;
+  GCArray<QuizList> quiz_lists;
+  GCArray<QuizLog> quiz_logs;
+  GCArray<QuizResponse> quiz_responses;
+  GCArray<QuizReward> quiz_rewards;
+  GCArray<StudyCardList> study_cards;
+  GCArray<StudyCardContentList> study_card_pages;
+
+  GCArray<UploadState> uploads;
+
+  // What belongs to this computer rather than to the user.
+  std::set<std::string> hidden_ids;    // chats and posts that are not to be seen
+  std::vector<int32_t> recent_emojis;  // the latest first
+  std::vector<IAPRecord> iap_records;
+
+  // Forgets the user and all that was theirs.
+  void ResetUserData();
+  // Calls `visit` with each list above.
+  template <class Visit>
+  void ForEachList(const Visit& visit);
+
+  // Rooms.
+  // Of a channel's rooms with its owner, managers see the one with `member`.
+  RefPtr<ChatSession> FindChannelChatSession(const Channel* channel, SessionType type,
+                                             std::string_view member = {}) const;
+  RefPtr<ChatSession> FindScheduleChatSession(std::string_view schedule_id) const;
+  RefPtr<ChatFxEvent> FindChatFxForText(std::string_view text) const;
+
+  // Classes.
+  // The one that the user can watch now, or the next one to come.
+  RefPtr<Schedule> FindChannelCurrentSchedule(const Channel* channel) const;
+  bool MayWatch(const Schedule& schedule) const;
+  RefPtr<ScheduleTicket> FindScheduleTicket(const Schedule* schedule) const;
+  int CountLiveSchedules(std::string_view channel_id, bool with_media) const;
+  void SortAndLinkSchedules();
+
+  // Channels.
+  RefPtr<Subscription> FindChannelSubscription(Channel* channel) const;
+  std::vector<RefPtr<Channel>> GetManagedChannels() const;
+  bool IsShareTargetChannel(const Channel* channel) const;
+
+  RefPtr<Notification> FindNewestNotification() const;
+  int CountUnreadNotifications() const;
+  int CountUnreadItems(ItemType type) const;
+
+  // The list of all posts for an empty id; null for a channel that the user doesn't have.
+  PostList* GetPostListFor(std::string_view channel_id);
+  static std::vector<RefPtr<Post>> GetPostReplies(const PostList& list, std::string_view post_id);
+  // Takes new values for a post into every list that has it, and into its replies when asked to.
+  void UpdatePost(const std::string& id, const DocNode& values, bool replies);
+
+  // The user doesn't want to see that chat or post any more.
+  void HideItem(const std::string& id);
+  // Marks what blocked people and hidden ids bring, everywhere.
+  void ApplyBlockedUsers();
+  bool IsBlocked(const Chat& chat) const { return IsBlocked(chat.id, *chat.sender); }
+  bool IsBlocked(const Post& post) const { return IsBlocked(post.id, *post.poster); }
+
+  void addRecentId(int32_t emoji);
+
+ protected:
+  ~Store() = default;
+
+ private:
+  bool IsBlocked(const std::string& id, const UserDataLite& sender) const {
+    return blocked_uids_.contains(sender.uid) || hidden_ids.contains(id);
+  }
+
+  std::map<std::pair<std::string, std::string>, RefPtr<UserDataLite>> user_cache_;
+  std::unordered_set<std::string> blocked_uids_;
+};
+
+template <class Visit>
+void Store::ForEachList(const Visit& visit) {
+  const auto visit_all = [&](auto&... lists) { (visit(lists), ...); };
+  visit_all(channels, channel_search, channel_ranks, users, join_serials, ex_apps, blocked_users);
+  visit_all(chat_sessions, public_chat_sessions, chat_search, chat_effects);
+  visit_all(posts, post_search, post_likers, votes, vote_results, keeps, media);
+  visit_all(schedules, schedule_tickets, subscriptions, notifications);
+  visit_all(items, item_deliveries, pools);
+  visit_all(quiz_temps, quiz_types, quiz_announcements, quiz_activities, quiz_banks, quiz_lists,
+            quiz_logs, quiz_responses, quiz_rewards, study_cards, study_card_pages);
+  visit_all(uploads);
+}
+
+}  // namespace quorli

@@ -1,0 +1,133 @@
+#include <algorithm>
+
+#include "app/backend/store.h"
+#include "kit/base/date_time.h"
+
+namespace quorli {
+namespace {
+
+// The first record of the list that passes, or null.
+template <class T, class Test>
+RefPtr<T> FindFirst(const GCArray<T>& list, const Test& test) {
+  const auto found = std::find_if(list.begin(), list.end(),
+                                  [&](const RefPtr<T>& record) { return test(*record); });
+  return found == list.end() ? nullptr : *found;
+}
+
+template <class T, class Test>
+int Count(const GCArray<T>& list, const Test& test) {
+  return static_cast<int>(std::count_if(list.begin(), list.end(),
+                                        [&](const RefPtr<T>& record) { return test(*record); }));
+}
+
+}  // namespace
+
+RefPtr<ChatSession> Store::FindChannelChatSession(const Channel* channel, SessionType type,
+                                                  std::string_view member) const {
+  if (!channel) return nullptr;
+  const std::string_view creator = channel->IsCreatedByUser() ? member : GetUid();
+  return FindFirst(chat_sessions, [&](const ChatSession& session) {
+    return session.type == type && session.channel_id == channel->id &&
+           (type != SessionType::kOwnerRoom || session.creator == creator);
+  });
+}
+
+RefPtr<ChatSession> Store::FindScheduleChatSession(std::string_view schedule_id) const {
+  return FindFirst(chat_sessions, [&](const ChatSession& session) {
+    return session.type == SessionType::kScheduleRoom && session.schedule_id == schedule_id;
+  });
+}
+
+RefPtr<ChatFxEvent> Store::FindChatFxForText(std::string_view text) const {
+  return FindFirst(chat_effects, [&](const ChatFxEvent& effect) {
+    return effect.MatchesText(text) && effect.IsActiveNow();
+  });
+}
+
+RefPtr<Schedule> Store::FindChannelCurrentSchedule(const Channel* channel) const {
+  RefPtr<Schedule> live;
+  RefPtr<Schedule> next;
+  for (const RefPtr<Schedule>& schedule : schedules) {
+    const bool is_over = schedule->status != ScheduleStatus::kUpcoming && !schedule->IsLive();
+    if (!channel || schedule->channel_id != channel->id || is_over) continue;
+    const bool may_watch = MayWatch(*schedule);
+    if (schedule->IsLive() && may_watch) {
+      if (!live || IsEarlier(live->start_time, schedule->start_time)) live = schedule;
+    } else if (may_watch || schedule->IsBookable()) {
+      if (!next || IsEarlier(schedule->start_time, next->start_time)) next = schedule;
+    }
+  }
+  return live ? live : next;
+}
+
+bool Store::MayWatch(const Schedule& schedule) const {
+  const RefPtr<Channel> channel = channels.FindById(schedule.channel_id);
+  return channel && (channel->IsManagedByUser() || FindScheduleTicket(&schedule));
+}
+
+RefPtr<ScheduleTicket> Store::FindScheduleTicket(const Schedule* schedule) const {
+  if (!schedule) return nullptr;
+  return FindFirst(schedule_tickets, [&](const ScheduleTicket& ticket) {
+    return ticket.schedule_id == schedule->id && ticket.CountsFor(*schedule);
+  });
+}
+
+int Store::CountLiveSchedules(std::string_view channel_id, bool with_media) const {
+  return Count(schedules, [&](const Schedule& schedule) {
+    const bool has_media = !schedule.audio_room_id.empty() || !schedule.video_url.empty();
+    return schedule.IsLive() && schedule.channel_id == channel_id && (has_media || !with_media);
+  });
+}
+
+RefPtr<Subscription> Store::FindChannelSubscription(Channel* channel) const {
+  if (!channel) return nullptr;
+  RefPtr<Subscription> found = FindFirst(subscriptions, [&](const Subscription& subscription) {
+    return subscription.channel_id == channel->id && subscription.IsActive();
+  });
+  if (found) channel->is_unlock = true;
+  return found;
+}
+
+std::vector<RefPtr<Channel>> Store::GetManagedChannels() const {
+  std::vector<RefPtr<Channel>> managed;
+  for (const RefPtr<Channel>& channel : channels) {
+    if (channel->IsManagedByUser()) managed.push_back(channel);
+  }
+  return managed;
+}
+
+bool Store::IsShareTargetChannel(const Channel* channel) const {
+  return channel && !channel->NeedsPayment();
+}
+
+RefPtr<Notification> Store::FindNewestNotification() const {
+  const auto newest = std::ranges::max_element(
+      notifications, IsEarlier, [](const auto& n) -> auto& { return n->create_time; });
+  return newest == notifications.end() ? nullptr : *newest;
+}
+
+int Store::CountUnreadNotifications() const {
+  return Count(notifications, [](const Notification& notification) {
+    return notification.status == NotificationStatus::kUnread;
+  });
+}
+
+int Store::CountUnreadItems(ItemType type) const {
+  return Count(items, [=](const Item& item) { return item.type == type && !item.is_read; });
+}
+
+PostList* Store::GetPostListFor(std::string_view channel_id) {
+  if (channel_id.empty()) return &posts;
+  const RefPtr<Channel> channel = channels.FindById(channel_id);
+  return channel ? &channel->post_list : nullptr;
+}
+
+std::vector<RefPtr<Post>> Store::GetPostReplies(const PostList& list, std::string_view post_id) {
+  std::vector<RefPtr<Post>> replies;
+  for (const RefPtr<Post>& post : list) {
+    if (post->root_id == post_id) replies.push_back(post);
+  }
+  return replies;
+}
+
+}  // namespace quorli

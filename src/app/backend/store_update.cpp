@@ -1,0 +1,69 @@
+// What the store does by itself, frame by frame.
+
+#include "app/backend/game_center.h"
+#include "kit/base/clock.h"
+#include "messenger/buddy_chat_client.h"
+
+namespace quorli {
+
+void GameCenter::Update(float seconds) {
+  constexpr float kMessengerSeconds = 10;
+  if (!IsSignedIn()) return;
+  messenger_->Poll();
+  while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
+
+  messenger_countdown_ -= seconds;
+  if (messenger_countdown_ <= 0) {
+    messenger_countdown_ = kMessengerSeconds;
+    ConnectMessenger();
+    CheckLiveSchedules();
+  }
+  if (!RefreshDueList(seconds)) FlushReadMarks(seconds);
+}
+
+// One list a frame at most, so that the many which are due after signing in don't come at once. A
+// list whose answer is still awaited holds up those behind it.
+bool GameCenter::RefreshDueList(float seconds) {
+  const auto is_due = [seconds](auto& list) {
+    list.countdown -= seconds;
+    return list.countdown <= 0;
+  };
+  if (is_due(subscriptions)) return getSubscribeList(false), true;
+  // Screens look at these three.
+  for (GCArray<Channel>* list : {&channel_search, &channels, &channel_ranks}) {
+    if (list->countdown >= 0) list->countdown -= seconds;
+  }
+  if (is_due(schedule_tickets)) return getScheduleTicketList(false), true;
+  if (is_due(notifications)) {
+    return getNotificationList(50, FindNewestNotification().get(), nullptr), true;
+  }
+  if (is_due(pools)) return getPoolList(false), true;
+  if (is_due(items)) return getItemList(false), true;
+  if (is_due(chat_effects)) return getChatFxEventList(false), true;
+  return false;
+}
+
+void GameCenter::ClearPendingFlags() {
+  const bool is_searching = post_search.pending;
+  ForEachList([](auto& list) {
+    list.pending = false;
+    list.countdown = 0;
+  });
+  post_search.pending = is_searching;
+  messenger_countdown_ = 0;
+}
+
+void GameCenter::OnPause() {
+  constexpr float kLongestWait = 10;
+  paused_at_ = ClockMilliseconds();
+  FlushReadMarks(kLongestWait);
+}
+
+void GameCenter::OnResume() {
+  const int64_t now = ClockMilliseconds();
+  ClearPendingFlags();
+  Update(static_cast<float>(now - paused_at_) / 1000);
+  paused_at_ = now;
+}
+
+}  // namespace quorli
