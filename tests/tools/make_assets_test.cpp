@@ -160,6 +160,8 @@ TEST(MakeAssetsTest, NamesTheLineOfEverySlip) {
       {"a.layout", "Label A 0 0 1 1\nLabel A 0 0 1 1\n", ":2: error: A is already in line 1"},
       {"a.layout", "Label A 8 0 9 9\nBitPanel BasePanel 0 0 16 16\n",
        ":1: error: A reaches out of BasePanel"},
+      {"texts/a.txt", "1\timg/wave.png\n2\timg/sea.png\n",
+       ":2: error: there is no picture img/sea.png"},
       {"img/zoo/WAVE.png", "", ":1: error: there is a picture wave.png in "},
   };
   for (const auto& [file, text, error] : kCases) {

@@ -6,6 +6,8 @@
 #include <fstream>
 #include <iostream>
 #include <iterator>
+#include <regex>
+#include <sstream>
 #include <thread>
 #include <vector>
 
@@ -70,6 +72,7 @@ bool AssetBuild::Run() {
   for (const auto& [name, glyph] : writer_.glyphs()) {
     AddPicture("img/" + name + ".png", glyph.svg, {});
   }
+  CheckPictureUses();
   return errors_.count() == 0 && DrawPictures() && WriteFiles();
 }
 
@@ -85,7 +88,9 @@ void AssetBuild::ReadSource(const fs::path& path) {
     AddPicture(fs::path(relative).replace_extension(".png"), ReadFile(path), place);
   } else {
     const bool is_plain = folder == "texts" || folder == "documents";
-    AddFile(is_plain ? relative.filename() : relative, ReadFile(path), place);
+    std::string content = ReadFile(path);
+    if (is_plain) FindPictureUses(content, path);
+    AddFile(is_plain ? relative.filename() : relative, std::move(content), place);
   }
 }
 
@@ -107,6 +112,24 @@ void AssetBuild::CheckPictureName(const std::string& name, const SourcePlace& pl
   const std::string file = fs::path(name).filename();
   const auto [first, is_new] = picture_names_.emplace(file, place);
   if (!is_new) errors_.Add(place, "there is a picture " + file + " in " + first->second.file);
+}
+
+void AssetBuild::FindPictureUses(const std::string& text, const std::string& path) {
+  static const std::regex kPicture(R"(img/[\w/@-]+\.png)");
+  std::istringstream lines(text);
+  int number = 1;
+  for (std::string line; std::getline(lines, line); ++number) {
+    for (std::sregex_iterator use(line.begin(), line.end(), kPicture), end; use != end; ++use) {
+      picture_uses_.emplace(use->str(), SourcePlace{path, number});
+    }
+  }
+}
+
+void AssetBuild::CheckPictureUses() {
+  for (const auto& [name, place] : picture_uses_) {
+    if (drawings_.contains(name) || files_.contains(name)) continue;
+    errors_.Add(place, "there is no picture " + name);
+  }
 }
 
 bool AssetBuild::DrawPictures() const {

@@ -29,6 +29,9 @@ class AssetBuild {
   void ReadSource(const std::filesystem::path& path);
   void AddFile(const std::string& name, std::string content, const SourcePlace& place);
   void AddPicture(const std::string& name, std::string svg, const SourcePlace& place);
+  // Remembers the pictures that a table or a document shows.
+  void FindPictureUses(const std::string& text, const std::string& path);
+  void CheckPictureUses();
   // Bitmaps are found by name without folder.
   void CheckPictureName(const std::string& name, const SourcePlace& place);
   bool DrawPictures() const;
@@ -46,6 +49,7 @@ class AssetBuild {
   std::map<std::string, std::string> files_;     // content by name
   std::map<std::string, std::string> drawings_;  // SVG text by the name of the picture file
   std::map<std::string, SourcePlace> picture_names_;
+  std::multimap<std::string, SourcePlace> picture_uses_;
 };
 
 }  // namespace quorli
