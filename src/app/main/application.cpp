@@ -3,7 +3,6 @@
 #include <random>
 #include <utility>
 
-#include "app/core/look.h"
 #include "app/core/redraw.h"
 #include "kit/base/clock.h"
 #include "kit/base/file_system.h"
@@ -19,6 +18,7 @@
 #include "kit/graphics/render_device.h"
 #include "kit/ui/edit_base.h"
 #include "kit/ui/layout_fit.h"
+#include "kit/ui/look.h"
 #include "platform/main_window.h"
 #include "platform/user_folders.h"
 

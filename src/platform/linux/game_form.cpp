@@ -5,6 +5,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
+#include "platform/linux/gtk_host.h"
 #include "platform/linux/x11_window.h"
 
 namespace quorli {
@@ -14,6 +15,8 @@ constexpr Size kDefaultSize{640, 960};
 // What X11 can make a window of; anything else in the settings is a slip.
 constexpr int kLargestSide = 32767;
 constexpr int kIdleFrameMilliseconds = 100;
+// GTK's windows are painted between our frames.
+constexpr int kIdleFrameWithGtkWindow = 10;
 
 int RefreshRate(SDL_Window* window) {
   SDL_DisplayMode mode;
@@ -147,7 +150,8 @@ void GameForm::OnWindowEvent(const SDL_WindowEvent& event) {
 
 void GameForm::WaitForNextFrame(int64_t frame_start) {
   const bool resting = minimized_ || client_.IsIdle();
-  const int frame = resting ? kIdleFrameMilliseconds : 1000 / RefreshRate(window_);
+  const int rest = GtkHost::HasWindow() ? kIdleFrameWithGtkWindow : kIdleFrameMilliseconds;
+  const int frame = resting ? rest : 1000 / RefreshRate(window_);
   const int left = static_cast<int>(frame_start + frame - ClockMilliseconds());
   if (left <= 0) return;
   if (resting) {

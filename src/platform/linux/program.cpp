@@ -11,6 +11,7 @@
 #include "kit/base/main_thread.h"
 #include "kit/base/zip_file_system.h"
 #include "platform/linux/game_form.h"
+#include "platform/linux/gtk_host.h"
 #include "platform/linux/instance_lock.h"
 #include "platform/linux/services.h"
 #include "platform/service.h"
@@ -36,6 +37,7 @@ void PlatformInit(GameForm& form, WindowClient& client) {
 }
 
 void PlatformTick(GameForm& form, WindowClient& client) {
+  if (GtkHost::Pump()) form.RestoreContext();
   if (client.Tick()) form.SwapBuffers();
 }
 

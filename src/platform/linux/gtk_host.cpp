@@ -1,0 +1,59 @@
+#include "platform/linux/gtk_host.h"
+
+#include <gtk/gtk.h>
+
+#include <algorithm>
+#include <clocale>
+
+#include "kit/base/debug_log.h"
+
+namespace quorli {
+namespace {
+
+constexpr int64_t kPumpMicroseconds = 4000;
+
+bool g_is_running = false;
+
+bool Start() {
+  // A Wayland window can't be placed over another one.
+  gdk_set_allowed_backends("x11");
+  // GTK would have the numbers of the whole program written as the user's language does.
+  setlocale(LC_ALL, "");
+  setlocale(LC_NUMERIC, "C");
+  gtk_disable_setlocale();
+  g_set_prgname("quorli");
+  g_is_running = gtk_init_check(nullptr, nullptr);
+  if (!g_is_running) DebugLog("GTK finds no X display: no pages, dialogs or videos in the window");
+  return g_is_running;
+}
+
+}  // namespace
+
+bool GtkHost::Init() {
+  static const bool started = Start();
+  return started;
+}
+
+bool GtkHost::Pump() {
+  if (!g_is_running) return false;
+  const int64_t end = g_get_monotonic_time() + kPumpMicroseconds;
+  bool has_worked = false;
+  while (g_main_context_iteration(nullptr, FALSE)) {
+    has_worked = true;
+    if (g_get_monotonic_time() >= end) break;
+  }
+  return has_worked;
+}
+
+bool GtkHost::HasWindow() {
+  if (!g_is_running) return false;
+  GList* const windows = gtk_window_list_toplevels();
+  bool is_shown = false;
+  for (GList* window = windows; window; window = window->next) {
+    is_shown |= gtk_widget_get_visible(GTK_WIDGET(window->data)) != FALSE;
+  }
+  g_list_free(windows);
+  return is_shown;
+}
+
+}  // namespace quorli

@@ -1,0 +1,18 @@
+#pragma once
+
+namespace quorli {
+
+// GTK beside SDL in one process: web pages, the video window and the file dialogs are its windows,
+// and it keeps the clipboard. Main thread.
+class GtkHost {
+ public:
+  // Starts GTK on the first call. False without an X display.
+  static bool Init();
+  // Part of every frame: lets GTK work for a moment. True when it had something to do; another GL
+  // context may be current then.
+  static bool Pump();
+  // Whether it shows a window. That is painted only while Pump is called often.
+  static bool HasWindow();
+};
+
+}  // namespace quorli

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/linux/game_form.h"
+#include "tests/platform/linux/recording_client.h"
+#include "tests/platform/linux/x_display.h"
+
+namespace quorli {
+
+// The main window on a display of its own, with the frames that it needs to live. One for each
+// process, since GTK stays with the display it has found first.
+class DesktopSession {
+ public:
+  static DesktopSession& Get();
+
+  // Runs frames until it is so. False when that takes far too long.
+  bool WaitUntil(const std::function<bool()>& is_so);
+
+  GameForm& form() { return form_; }
+  RecordingClient& client() { return client_; }
+
+ private:
+  DesktopSession();
+
+  XDisplay display_;
+  RecordingClient client_;
+  GameForm form_{client_};
+};
+
+}  // namespace quorli
