@@ -37,7 +37,6 @@ struct HTMLBody {
   std::string title;
   std::string background_image;
   std::optional<Color> background_color;
-  std::optional<Color> text_color;
   std::optional<Color> link_color;
   std::optional<Color> active_link_color;
 };
@@ -59,8 +58,6 @@ class HTMLContent {
   const KW_Font& font() const { return font_; }
 
   HTMLBody body;
-  // Where forms are sent.
-  std::string form_action;
 
   // For the tags' handlers.
   template <typename Step>

@@ -19,7 +19,7 @@ struct HTMLRun {
   // The characters; of a picture its name, of a form field "name=value".
   std::string text;
   KW_Font font;
-  // What a press reports; of a form field, where the form is sent.
+  // What a press reports.
   std::string link;
   // From the top left of the document.
   Point position;

@@ -283,7 +283,6 @@ HTMLRun MakeField(HTMLRun::Type type, std::string_view name, std::string_view va
   run.type = type;
   run.text = std::string(name) + "=" + std::string(value);
   run.font = content.font();
-  run.link = content.form_action;
   return run;
 }
 
@@ -366,7 +365,6 @@ class BodyTag : public HTMLTagHandler {
       if (const auto given = ParseHTMLColor(GetTagAttribute(tag, name))) color = given;
     };
     HTMLBody& body = content.body;
-    read_color("text", body.text_color);
     read_color("bgcolor", body.background_color);
     read_color("link", body.link_color);
     read_color("alink", body.active_link_color);

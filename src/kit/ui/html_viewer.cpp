@@ -174,6 +174,13 @@ void KW_HTMLViewer::SetHovered(const HTMLRun* run) {
 
 // --- Drawing ---
 
+void KW_HTMLViewer::Draw() {
+  if (document_ == &own_document_) return KW_BitPanel::Draw();
+  // The scroll bars and the form belong to the own document.
+  DrawBackground();
+  DrawFrame();
+}
+
 Point KW_HTMLViewer::DocumentOrigin() const {
   // A borrowed document is shown from its start.
   if (document_ != &own_document_) return {margin_, margin_};

@@ -74,6 +74,7 @@ class KW_HTMLViewer : public KW_BitPanel {
   void Rescale(float scale) override;
   void Realign() override;
   void Update() override;
+  void Draw() override;
   bool OnMouseDown(MouseButton button, int x, int y) override;
   bool OnMouseMove(int x, int y) override;
   bool OnMouseWheel(int steps) override;

@@ -123,6 +123,9 @@ TEST_F(HTMLDocumentTest, TagsShapeTextAndLines) {
       {"<input type=hidden name=n value=v><input type=checkbox name=c>", "[n=v][c=]"},
   };
   for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(markup), lines) << markup;
+
+  Lines("<head><title>A &amp; B</title></head>");
+  EXPECT_EQ(document_.body().title, "A & B");
 }
 
 TEST_F(HTMLDocumentTest, BrokenMarkupIsShownOrIgnored) {

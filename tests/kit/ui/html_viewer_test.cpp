@@ -112,6 +112,12 @@ TEST_F(HTMLViewerTest, ScrollsWhatIsLargerThanItself) {
   EXPECT_TRUE(SetProperty(viewer_, "ScrollByLine", "0"));
   EXPECT_EQ(viewer_.ElementAt(6, 9, false)->text, "a");
 
+  EXPECT_FALSE(DrawnArea().IsEmpty()) << "the scroll bar";
+  {
+    HTMLDocument row;
+    KW_HTMLViewer::Loan loan(viewer_, row);
+    EXPECT_TRUE(DrawnArea().IsEmpty());
+  }
   viewer_.SetText("a");
   viewer_.Update();
   EXPECT_FALSE(viewer_.scrollbar().visible());
