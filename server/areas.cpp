@@ -1,0 +1,49 @@
+#include "server/areas.h"
+
+#include <algorithm>
+
+namespace quorli {
+
+std::span<const Area* const> AllAreas() {
+  static const Area* const kAreas[] = {&Accounts(), &Channels(),  &Chats(),     &Notices(),
+                                       &Posts(),    &Schedules(), &Purchases(), &Files()};
+  return kAreas;
+}
+
+void MakeTables(Database& database) {
+  database.Begin();
+  for (const Area* area : AllAreas()) database.Run(area->tables);
+  database.Commit();
+}
+
+void MakeViews(Database& database) {
+  for (const Area* area : AllAreas()) database.Run(area->views);
+}
+
+bool IsPlainLine(std::string_view text, size_t max_size) {
+  return text.size() <= max_size && std::ranges::none_of(text, [](unsigned char c) {
+           return c < ' ' || c == '<' || c == '>';
+         });
+}
+
+bool IsAddress(std::string_view text) {
+  const bool is_web = text.starts_with("http://") || text.starts_with("https://");
+  return text.empty() ||
+         (is_web && text.size() <= 2000 && std::ranges::all_of(text, [](unsigned char c) {
+            return c > ' ' && c != '"' && c != '<' && c != '>' && c != '\\';
+          }));
+}
+
+std::string PageStatement(const Call& call, const Page& page) {
+  constexpr char kMaxRows[] = "5000";
+  const std::string first(page.first), last(page.last), count(page.count);
+  const bool has_first = !call.Get(first).empty(), has_last = !call.Get(last).empty();
+  std::string statement = "SELECT * FROM (SELECT * FROM " + std::string(page.from);
+  if (has_first) statement += " AND id >= :" + first;
+  if (has_last) statement += " AND id < :" + last;
+  statement += has_first && !has_last ? " ORDER BY id" : " ORDER BY id DESC";
+  return statement + " LIMIT iif(@" + count + " > 0, min(@" + count + ", " + kMaxRows + "), " +
+         kMaxRows + ")) ORDER BY id";
+}
+
+}  // namespace quorli

@@ -1,0 +1,174 @@
+#include "server/backend.h"
+
+#include <algorithm>
+
+#include "kit/base/debug_log.h"
+#include "kit/base/digest.h"
+#include "kit/base/json.h"
+#include "kit/base/value_text.h"
+#include "server/sessions.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kFailed = 0;
+constexpr std::string_view kNumber = "value";  // a JSON number; see kit/base/json.h
+
+// The checksum covers the values of all parameters before it, and the key that only the session's
+// owner has.
+bool IsSigned(const Parameters& parameters, const std::string& key) {
+  std::string covered;
+  for (const auto& [name, value] : parameters) {
+    if (name != "chsm") {
+      covered += value;
+      continue;
+    }
+    std::string digest = Md5Hex(covered + key);
+    std::ranges::transform(digest, digest.begin(), ::toupper);
+    return value == digest;
+  }
+  return false;
+}
+
+}  // namespace
+
+Call::Call(Database& database, const Services& services, const Parameters& parameters,
+           std::vector<UploadedFile> files)
+    : database(database), services(services), files(std::move(files)) {
+  for (const auto& [name, value] : parameters) values_.emplace(name, value);
+}
+
+const std::string& Call::Get(std::string_view name) const {
+  static const std::string nothing;
+  const auto found = values_.find(name);
+  return found == values_.end() ? nothing : found->second;
+}
+
+int64_t Call::GetNumber(std::string_view name) const {
+  int64_t number = 0;
+  ReadValue(Get(name), number);
+  return number;
+}
+
+const std::string& Call::GetRequired(std::string_view name, size_t max_size) const {
+  const std::string& value = Get(name);
+  Require(!value.empty() && value.size() <= max_size, kInvalid);
+  return value;
+}
+
+void Call::Set(std::string_view name, std::string value) {
+  values_.insert_or_assign(std::string(name), std::move(value));
+}
+
+std::string Call::FindText(std::string_view statement) {
+  Rows rows = database.Find(statement, values_);
+  return rows.Next() ? std::string(rows.GetText(0)) : "";
+}
+
+int64_t Call::FindNumber(std::string_view statement) {
+  Rows rows = database.Find(statement, values_);
+  return rows.Next() ? rows.GetNumber(0) : 0;
+}
+
+std::string Call::TakeId(std::string_view name) {
+  const std::string id = database.TakeId();
+  Set(name, id);
+  return id;
+}
+
+void Call::StepAside(const std::function<void()>& work) {
+  database.Commit();
+  turn->unlock();
+  try {
+    work();
+  } catch (...) {
+    turn->lock();
+    throw;
+  }
+  turn->lock();
+  database.set_asker(asker);
+  database.Begin();
+}
+
+void Call::Answer(std::string_view key, std::string_view value) {
+  answer.GetChild(key).set_value(value);
+}
+
+void Call::Answer(std::string_view key, int64_t value) {
+  DocNode& field = answer.GetChild(key);
+  field.set_value(ValueText(value));
+  field.set_comment(kNumber);
+}
+
+void Call::AnswerRecords(std::string_view key, RecordSchema record, std::string_view statement,
+                         const std::vector<InnerList>& inner) {
+  const size_t start = answer.children().size();
+  AppendRecords(key, record, database.Find(statement, values_), &answer);
+  if (inner.empty()) return;
+  for (size_t i = start; i < answer.children().size(); ++i) {
+    AppendInnerLists(database, inner, &answer.children()[i]);
+  }
+}
+
+Backend::Backend(const std::string& database_path, Services services)
+    : database_(database_path), services_(std::move(services)) {
+  MakeTables(database_);
+  MakeViews(database_);
+  for (const Area* area : AllAreas()) {
+    for (const CallEntry& entry : area->calls) calls_.emplace(entry.name, &entry);
+  }
+}
+
+bool Backend::Run(Call& call, const std::function<void()>& work) {
+  std::unique_lock turn(mutex_);
+  call.turn = &turn;
+  try {
+    database_.set_asker("");
+    database_.Begin();
+    work();
+    database_.Commit();
+    turn.unlock();
+    for (const auto& after : call.afterwards) after();
+    return true;
+  } catch (const Refusal& refusal) {
+    call.state = refusal.state;
+    call.refusal = refusal.message;
+  } catch (const std::exception& error) {
+    DebugLog("A call failed: %s", error.what());
+    call.state = kFailed;
+  }
+  database_.Rollback();
+  call.answer.Clear();
+  return false;
+}
+
+std::string Backend::Answer(std::string_view name, const Parameters& parameters,
+                            std::vector<UploadedFile> files) {
+  const auto found = calls_.find(name);
+  if (found == calls_.end()) return {};
+  const CallEntry& entry = *found->second;
+  Call call(database_, services_, parameters, std::move(files));
+  Run(call, [&] {
+    if (!call.Get("otp").empty() || entry.caller != Caller::kAnyone) {
+      const std::optional<Session> session =
+          FindSession(database_, call.Get("uid"), call.Get("otp"));
+      Call::Require(session.has_value(), kSessionOver);
+      Call::Require(entry.caller != Caller::kSigned || IsSigned(parameters, session->key));
+      call.asker = session->uid;
+      database_.set_asker(session->uid);
+    }
+    entry.run(call);
+  });
+
+  call.Answer("state", call.state);
+  if (!call.refusal.empty()) call.Answer("message", call.refusal);
+  if (!call.Get("sig").empty()) call.Answer("sig", call.Get("sig"));
+  return WriteJson(call.answer);
+}
+
+bool Backend::Work(const std::function<void(Call& call)>& work) {
+  Call call(database_, services_, {}, {});
+  return Run(call, [&] { work(call); });
+}
+
+}  // namespace quorli

@@ -1,0 +1,132 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "kit/base/doc_node.h"
+#include "server/database.h"
+#include "server/record_answer.h"
+
+namespace quorli {
+
+// The answers that every call may give. README.md lists those that a single call adds.
+enum State : int {
+  kDone = 1,
+  kSessionOver = 2,
+  kNotAllowed = 10,
+  kNotFound = 11,
+  kInvalid = 12,
+};
+
+// Thrown to refuse a call. Whatever it has changed is undone.
+struct Refusal {
+  int state = kNotAllowed;
+  std::string message = {};
+};
+
+// A file that came with a call.
+struct UploadedFile {
+  std::string field;
+  std::string name;
+  std::string path;  // a temporary file, which is gone after the call unless it was moved
+  int64_t size = 0;
+};
+
+class ChatFront;
+class Outbox;
+
+// What calls reach besides the data.
+struct Services {
+  ChatFront& chat;
+  Outbox& outbox;
+  std::string folder;                                  // where the community lives
+  std::string address;                                 // of this server, ending in "/"
+  std::function<void(const std::string& id)> on_chat;  // somebody has written a new chat
+};
+
+using Parameters = std::vector<std::pair<std::string, std::string>>;
+
+// A client's request while it is answered. Statements find the request's parameters by their names.
+class Call {
+ public:
+  Call(Database& database, const Services& services, const Parameters& parameters,
+       std::vector<UploadedFile> files);
+
+  Database& database;
+  const Services& services;
+  std::string asker;  // the user who asks; empty for a guest
+  std::vector<UploadedFile> files;
+  DocNode answer;
+  int state = kDone;    // a call that has done its work may still answer another one
+  std::string refusal;  // words for the user, when the call was refused with any
+  // Run once the changes are there for all to see.
+  std::vector<std::function<void()>> afterwards;
+  std::unique_lock<std::mutex>* turn = nullptr;
+
+  const std::string& Get(std::string_view name) const;
+  int64_t GetNumber(std::string_view name) const;
+  bool GetFlag(std::string_view name) const { return GetNumber(name) != 0; }
+  // Another value for the statements that follow.
+  void Set(std::string_view name, std::string value);
+
+  static void Require(bool condition, int state = kNotAllowed) {
+    if (!condition) throw Refusal{state};
+  }
+  // A parameter that must be there, and no longer than this.
+  const std::string& GetRequired(std::string_view name, size_t max_size = 200) const;
+
+  bool Has(std::string_view statement) { return database.Find(statement, values_).Next(); }
+  // The first column of the first row.
+  std::string FindText(std::string_view statement);
+  int64_t FindNumber(std::string_view statement);
+  int Change(std::string_view statement) { return database.Change(statement, values_); }
+  // Sets a value to a new id.
+  std::string TakeId(std::string_view name = "new_id");
+
+  // Work that takes long and needs no data. Others are answered meanwhile, and what was changed
+  // before it stays.
+  void StepAside(const std::function<void()>& work);
+
+  void Answer(std::string_view key, std::string_view value);
+  void Answer(std::string_view key, int64_t value);
+  template <class Record>
+  void AnswerList(std::string_view key, std::string_view statement,
+                  const std::vector<InnerList>& inner = {}) {
+    AnswerRecords(key, &Schema<Record>, statement, inner);
+  }
+  // False when there is no such record.
+  template <class Record>
+  bool AnswerRecord(std::string_view key, std::string_view statement,
+                    const std::vector<InnerList>& inner = {}) {
+    const size_t count = answer.children().size();
+    AnswerRecords(key, &Schema<Record>, statement, inner);
+    if (answer.children().size() == count) return false;
+    answer.children().back().set_comment("");  // it stands for itself, not for a list of one
+    return true;
+  }
+
+ private:
+  void AnswerRecords(std::string_view key, RecordSchema record, std::string_view statement,
+                     const std::vector<InnerList>& inner);
+
+  Values values_;
+};
+
+enum class Caller {
+  kAnyone,
+  kMember,  // with a session
+  kSigned,  // with a session, and the checksum that only its owner can make
+};
+
+struct CallEntry {
+  std::string_view name;
+  Caller caller;
+  void (*run)(Call& call);
+};
+
+}  // namespace quorli

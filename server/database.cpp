@@ -1,0 +1,137 @@
+#include "server/database.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "kit/base/date_time.h"
+#include "kit/base/value_text.h"
+
+namespace quorli {
+namespace {
+
+[[noreturn]] void Fail(sqlite3* connection, std::string_view statement) {
+  throw DatabaseError(std::string(sqlite3_errmsg(connection)) + " in: " + std::string(statement));
+}
+
+void Bind(sqlite3_stmt* statement, const Values& values) {
+  const int count = sqlite3_bind_parameter_count(statement);
+  for (int i = 1; i <= count; ++i) {
+    const char* name = sqlite3_bind_parameter_name(statement, i);
+    const auto found = values.find(std::string_view(name + 1));
+    const std::string_view text = found == values.end() ? "" : std::string_view(found->second);
+    if (*name == '@') {
+      int64_t number = 0;
+      ReadValue(text, number);
+      sqlite3_bind_int64(statement, i, number);
+    } else if (*name == '$') {
+      double number = 0;
+      ReadValue(text, number);
+      sqlite3_bind_double(statement, i, number);
+    } else {
+      sqlite3_bind_text64(statement, i, text.data() ? text.data() : "", text.size(),
+                          SQLITE_TRANSIENT, SQLITE_UTF8);
+    }
+  }
+}
+
+void AnswerAsker(sqlite3_context* context, int, sqlite3_value**) {
+  const std::string& asker = *static_cast<const std::string*>(sqlite3_user_data(context));
+  sqlite3_result_text64(context, asker.data(), asker.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+}
+
+void AnswerMoment(sqlite3_context* context, int, sqlite3_value** arguments) {
+  const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
+  if (!text || !*text) return sqlite3_result_int64(context, 0);
+  std::tm time{};
+  ReadDateTime(text, &time);
+  time.tm_isdst = -1;
+  sqlite3_result_int64(context, std::max<int64_t>(std::mktime(&time), 0));
+}
+
+}  // namespace
+
+Rows::~Rows() {
+  if (is_kept_) {
+    sqlite3_reset(statement_);
+  } else {
+    sqlite3_finalize(statement_);
+  }
+}
+
+bool Rows::Next() {
+  const int result = sqlite3_step(statement_);
+  if (result == SQLITE_ROW) return true;
+  if (result != SQLITE_DONE) Fail(sqlite3_db_handle(statement_), sqlite3_sql(statement_));
+  return false;
+}
+
+std::string_view Rows::GetText(int column) const {
+  const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement_, column));
+  if (!text) return {};
+  return {text, static_cast<size_t>(sqlite3_column_bytes(statement_, column))};
+}
+
+Database::Database(const std::string& path) {
+  if (sqlite3_open(path.c_str(), &connection_) != SQLITE_OK) {
+    const std::string reason = sqlite3_errmsg(connection_);
+    sqlite3_close(connection_);
+    throw DatabaseError(path + ": " + reason);
+  }
+  sqlite3_busy_timeout(connection_, 10'000);
+  const int kind = SQLITE_UTF8 | SQLITE_DETERMINISTIC;  // within one statement
+  sqlite3_create_function(connection_, "asker", 0, kind, &asker_, AnswerAsker, nullptr, nullptr);
+  sqlite3_create_function(connection_, "moment", 1, kind, nullptr, AnswerMoment, nullptr, nullptr);
+  Run("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;");
+}
+
+Database::~Database() {
+  statements_.clear();
+  sqlite3_close(connection_);
+}
+
+sqlite3_stmt* Database::Prepare(std::string_view statement, bool* is_kept) {
+  auto& kept = statements_[std::string(statement)];
+  // A statement that is still giving rows needs a second one for the same question.
+  *is_kept = !kept || !sqlite3_stmt_busy(kept.get());
+  if (kept && *is_kept) return kept.get();
+  sqlite3_stmt* prepared = nullptr;
+  if (sqlite3_prepare_v2(connection_, statement.data(), static_cast<int>(statement.size()),
+                         &prepared, nullptr) != SQLITE_OK) {
+    Fail(connection_, statement);
+  }
+  if (*is_kept) kept.reset(prepared);
+  return prepared;
+}
+
+Rows Database::Find(std::string_view statement, const Values& values) {
+  bool is_kept = false;
+  sqlite3_stmt* prepared = Prepare(statement, &is_kept);
+  Bind(prepared, values);
+  return Rows(prepared, is_kept);
+}
+
+int Database::Change(std::string_view statement, const Values& values) {
+  Rows rows = Find(statement, values);
+  while (rows.Next()) continue;
+  return sqlite3_changes(connection_);
+}
+
+void Database::Run(const char* statements) {
+  if (sqlite3_exec(connection_, statements, nullptr, nullptr, nullptr) != SQLITE_OK) {
+    Fail(connection_, statements);
+  }
+}
+
+std::string Database::TakeId() {
+  Rows rows = Find("UPDATE counter SET last = last + 1 RETURNING last");
+  rows.Next();
+  const std::string id(rows.GetText(0));
+  while (rows.Next()) continue;
+  return id;
+}
+
+void Database::Rollback() {
+  if (!sqlite3_get_autocommit(connection_)) Run("ROLLBACK");
+}
+
+}  // namespace quorli

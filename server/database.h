@@ -1,0 +1,90 @@
+#pragma once
+
+#include <sqlite3.h>
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+namespace quorli {
+
+class DatabaseError : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+// What the names in a statement stand for.
+using Values = std::map<std::string, std::string, std::less<>>;
+
+// The rows that a statement finds, one at a time.
+class Rows {
+ public:
+  explicit Rows(sqlite3_stmt* statement, bool is_kept) : statement_(statement), is_kept_(is_kept) {}
+  ~Rows();
+  Rows(const Rows&) = delete;
+  Rows& operator=(const Rows&) = delete;
+
+  bool Next();
+
+  int column_count() const { return sqlite3_column_count(statement_); }
+  std::string_view GetName(int column) const { return sqlite3_column_name(statement_, column); }
+  bool IsNull(int column) const { return sqlite3_column_type(statement_, column) == SQLITE_NULL; }
+  // The view lasts until the next row.
+  std::string_view GetText(int column) const;
+  int64_t GetNumber(int column) const { return sqlite3_column_int64(statement_, column); }
+  double GetDecimal(int column) const { return sqlite3_column_double(statement_, column); }
+
+ private:
+  sqlite3_stmt* statement_;
+  bool is_kept_;  // for its next use
+};
+
+// One connection to the community's data, for one thread at a time. All of it throws DatabaseError.
+//
+// Whatever comes from outside reaches a statement through a name in it, never as a part of its
+// text. The first character says how the value is read: ":name" is a text, "@name" a whole number,
+// "$name" a number with decimals. A value that is missing is empty or 0.
+//
+// Statements may also call asker(), the user who asks, and moment(text), the seconds since 1970 of
+// a time as clients write it. All times are kept as such seconds.
+class Database {
+ public:
+  explicit Database(const std::string& path);
+  ~Database();
+  Database(const Database&) = delete;
+  Database& operator=(const Database&) = delete;
+
+  void set_asker(std::string uid) { asker_ = std::move(uid); }
+
+  Rows Find(std::string_view statement, const Values& values = {});
+  // Answers how many rows it has changed.
+  int Change(std::string_view statement, const Values& values = {});
+  // Several statements without values.
+  void Run(const char* statements);
+
+  // A new id for whatever it may be. All have ten digits, so that newer ones are also greater as
+  // texts.
+  std::string TakeId();
+
+  void Begin() { Run("BEGIN IMMEDIATE"); }
+  void Commit() { Run("COMMIT"); }
+  void Rollback();
+
+ private:
+  struct Finalize {
+    void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+  };
+
+  sqlite3_stmt* Prepare(std::string_view statement, bool* is_kept);
+
+  sqlite3* connection_ = nullptr;
+  std::string asker_;
+  std::unordered_map<std::string, std::unique_ptr<sqlite3_stmt, Finalize>> statements_;
+};
+
+}  // namespace quorli

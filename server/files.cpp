@@ -1,0 +1,156 @@
+#include "server/files.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "kit/base/digest.h"
+#include "server/areas.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS file (
+  token TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  type TEXT NOT NULL,
+  size INTEGER NOT NULL,
+  create_time INTEGER NOT NULL
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS file_by_user ON file (uid);
+
+CREATE TABLE IF NOT EXISTS upload_ticket (
+  ticket TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  file TEXT NOT NULL,
+  name TEXT NOT NULL,
+  create_time INTEGER NOT NULL
+) WITHOUT ROWID;
+)sql";
+
+constexpr int64_t kMaxOfUser = int64_t{4} << 30;
+
+struct FileType {
+  std::string_view extension;
+  std::string_view type;
+};
+constexpr FileType kTypes[] = {
+    {".png", "image/png"},       {".jpg", "image/jpeg"},
+    {".jpeg", "image/jpeg"},     {".gif", "image/gif"},
+    {".webp", "image/webp"},     {".bmp", "image/bmp"},
+    {".mp4", "video/mp4"},       {".mov", "video/quicktime"},
+    {".webm", "video/webm"},     {".mp3", "audio/mpeg"},
+    {".m4a", "audio/mp4"},       {".wav", "audio/wav"},
+    {".pdf", "application/pdf"}, {".txt", "text/plain; charset=utf-8"},
+    {".zip", "application/zip"},
+};
+
+// Clients send names as their system has them, with folders.
+std::string BaseName(const std::string& path) {
+  const size_t slash = path.find_last_of("/\\");
+  return slash == std::string::npos ? path : path.substr(slash + 1);
+}
+
+std::string EncodeName(const std::string& name) {
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::string encoded;
+  for (const unsigned char c : name.substr(0, 120)) {
+    if (std::isalnum(c) || c == '.' || c == '-' || c == '_') {
+      encoded += static_cast<char>(c);
+    } else {
+      encoded += {'%', kDigits[c >> 4], kDigits[c & 15]};
+    }
+  }
+  return encoded;
+}
+
+std::string MakeToken() { return Base64UrlEncode(RandomBytes(18)); }
+
+// The name is only there for people, and for programs that go by its extension.
+std::string MakeAddress(const Services& services, const std::string& token,
+                        const std::string& name) {
+  return services.address + "files/" + token + "/" + EncodeName(name);
+}
+
+void Store(Call& call, const std::string& uid, const std::string& token, const UploadedFile& file) {
+  call.Set("file_owner", uid);
+  Call::Require(file.size <= kMaxFileSize &&
+                call.FindNumber("SELECT sum(size) FROM file WHERE uid = :file_owner") + file.size <=
+                    kMaxOfUser);
+  std::filesystem::rename(file.path, call.services.folder + "/files/" + token);
+  call.database.Change("INSERT INTO file VALUES (:token, :uid, :type, @size, unixepoch())",
+                       {{"token", token},
+                        {"uid", uid},
+                        {"type", GetFileType(file.name)},
+                        {"size", std::to_string(file.size)}});
+}
+
+void UploadFiles(Call& call) {
+  for (const UploadedFile& file : call.files) {
+    const std::string address = KeepFile(call, file, FileKind::kAny);
+    call.Answer("image_url", address);
+    call.Answer("content_url", address);
+    break;
+  }
+  const std::string name = BaseName(call.Get("gcp_filename"));
+  if (name.empty()) return;
+  const std::string ticket = MakeToken(), token = MakeToken();
+  call.database.Change(
+      "INSERT INTO upload_ticket VALUES (:ticket, :uid, :file, :name, unixepoch())",
+      {{"ticket", Sha256Hex(ticket)}, {"uid", call.asker}, {"file", token}, {"name", name}});
+  DocNode& data = call.answer.AddChild("gcp_data");
+  data.AddChild("api").set_value(call.services.address + "storage/upload");
+  data.AddChild("uploadType").set_value("multipart");
+  data.AddChild("name").set_value(name);
+  data.AddChild("token").set_value(ticket);
+  data.AddChild("target_url").set_value(MakeAddress(call.services, token, name));
+}
+
+constexpr CallEntry kCalls[] = {{"uploadFiles", Caller::kMember, UploadFiles}};
+
+}  // namespace
+
+std::string KeepFile(Call& call, const UploadedFile& file, FileKind kind) {
+  Call::Require(kind == FileKind::kAny || GetFileType(file.name).starts_with("image/"), kInvalid);
+  const std::string token = MakeToken();
+  Store(call, call.asker, token, file);
+  return MakeAddress(call.services, token, BaseName(file.name));
+}
+
+std::optional<StoredFile> FindFile(Database& database, const std::string& folder,
+                                   const std::string& token) {
+  Rows rows =
+      database.Find("SELECT token, type, size FROM file WHERE token = :token", {{"token", token}});
+  if (!rows.Next()) return std::nullopt;
+  return StoredFile{folder + "/files/" + std::string(rows.GetText(0)), std::string(rows.GetText(1)),
+                    rows.GetNumber(2)};
+}
+
+std::string GetFileType(const std::string& name) {
+  std::string lower = name;
+  std::ranges::transform(lower, lower.begin(), [](unsigned char c) { return std::tolower(c); });
+  const auto found = std::ranges::find_if(
+      kTypes, [&](const FileType& type) { return lower.ends_with(type.extension); });
+  return std::string(found == std::end(kTypes) ? "application/octet-stream" : found->type);
+}
+
+bool KeepTicketFile(Call& call, const std::string& ticket, const UploadedFile& file) {
+  call.Set("ticket", Sha256Hex(ticket));
+  constexpr char kValid[] =
+      " FROM upload_ticket WHERE ticket = :ticket AND create_time > unixepoch() - 3600";
+  const std::string token = call.FindText(std::string("SELECT file") + kValid);
+  if (token.empty()) return false;
+  const std::string uid = call.FindText(std::string("SELECT uid") + kValid);
+  UploadedFile named = file;
+  named.name = call.FindText(std::string("SELECT name") + kValid);
+  Store(call, uid, token, named);
+  call.Change("DELETE FROM upload_ticket WHERE ticket = :ticket");
+  return true;
+}
+
+const Area& Files() {
+  static constexpr Area kArea{kTables, "", kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

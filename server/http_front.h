@@ -1,0 +1,38 @@
+#pragma once
+
+#include <httplib.h>
+
+#include <string>
+#include <thread>
+
+#include "server/backend.h"
+
+namespace quorli {
+
+// The web side of the server: calls, files, and a few pages.
+class HttpFront {
+ public:
+  // Takes a port of this machine, any free one for 0. Throws when that can't be had.
+  explicit HttpFront(int port);
+  ~HttpFront();
+
+  int port() const { return port_; }
+  // All addresses begin with it.
+  std::string address() const;
+
+  void Start(Backend& backend);
+
+ private:
+  void AnswerCall(const httplib::Request& request, httplib::Response& response,
+                  const httplib::ContentReader& read);
+  void TakeLargeFile(const httplib::Request& request, httplib::Response& response,
+                     const httplib::ContentReader& read);
+  void SendFile(const std::string& token, httplib::Response& response);
+
+  httplib::Server server_;
+  int port_ = 0;
+  Backend* backend_ = nullptr;
+  std::thread thread_;
+};
+
+}  // namespace quorli

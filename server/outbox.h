@@ -1,0 +1,26 @@
+#pragma once
+
+#include <mutex>
+#include <string>
+#include <string_view>
+
+namespace quorli {
+
+// Where text messages and e-mails end up that a real service would send. Only the owner of the
+// folder can read them; the oldest give way to new ones.
+class Outbox {
+ public:
+  explicit Outbox(std::string folder);
+
+  void SendText(std::string_view phone, std::string_view text) { Send("text", phone, text); }
+  void SendMail(std::string_view address, std::string_view text) { Send("mail", address, text); }
+
+ private:
+  void Send(std::string_view kind, std::string_view receiver, std::string_view text);
+
+  const std::string folder_;
+  std::mutex mutex_;
+  int sent_ = 0;
+};
+
+}  // namespace quorli

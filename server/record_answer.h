@@ -1,0 +1,29 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "app/backend/record_schema.h"
+#include "kit/base/doc_node.h"
+#include "server/database.h"
+
+namespace quorli {
+
+using RecordSchema = std::span<const FieldSchema> (*)();
+
+// A list inside of a record. Its statement finds the rows by ":id", the record's own id.
+struct InnerList {
+  std::string_view key;
+  RecordSchema record;
+  std::string_view statement;
+};
+
+// Adds a child of that name for each row. The record's table is the gate: a column goes out only
+// when the record has a field of its name, and in the form that the field wants. "sender.name" is
+// the name of the record's sender. Columns without a value are left out.
+void AppendRecords(std::string_view name, RecordSchema record, Rows rows, DocNode* parent,
+                   Use use = kAnswer);
+void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, DocNode* record);
+
+}  // namespace quorli

@@ -1,0 +1,173 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tests/server/test_client.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// A channel of one member with another one in it.
+class Chats : public testing::Test {
+ protected:
+  Chats() {
+    channel = TextAt(
+        owner.Call(
+            "submitChannel",
+            {{"channel_sn", ""}, {"name", "存股小島"}, {"is_public", "1"}, {"is_searchable", "1"}}),
+        "channel/id");
+    guest.Call("joinChannel", {{"channel_sn", channel}});
+    room = TextAt(owner.Call("getChatSessionList", {{"channel_sn", channel}}), "session_list/id");
+  }
+
+  DocNode Send(const TestClient& sender, const std::string& text, Fields more = {}) {
+    Fields fields{{"session_sn", room}, {"type", "0"}, {"text", text}};
+    fields.insert(fields.end(), more.begin(), more.end());
+    return sender.Call("sendChat", fields);
+  }
+  std::vector<std::string> TextsOfPage(const Fields& page) {
+    Fields fields{{"session_sn", room}};
+    fields.insert(fields.end(), page.begin(), page.end());
+    return TextsOf(guest.Call("getChatList", fields), "chat_list", "text");
+  }
+
+  ServerProcess server;
+  TestClient owner = TestClient::Register(server, "owner@example.com");
+  TestClient guest = TestClient::Register(server, "guest@example.com");
+  std::string channel, room;
+};
+
+TEST_F(Chats, PagesOfARoom) {
+  std::vector<std::string> ids;
+  for (const char* text : {"1", "2", "3", "4", "5"}) {
+    ids.push_back(TextAt(Send(owner, text), "chat_info/id"));
+  }
+  EXPECT_THAT(TextsOfPage({{"max_chats", "2"}}), ElementsAre("4", "5"));
+  EXPECT_THAT(TextsOfPage({{"max_chats", "0"}, {"first_chat_sn", ids[2]}}),
+              ElementsAre("3", "4", "5"));
+  EXPECT_THAT(TextsOfPage({{"max_chats", "2"}, {"last_chat_sn", ids[3]}}), ElementsAre("2", "3"));
+  EXPECT_THAT(
+      TextsOfPage({{"max_chats", "9"}, {"first_chat_sn", ids[1]}, {"last_chat_sn", ids[3]}}),
+      ElementsAre("2", "3"));
+  EXPECT_THAT(TextsOfPage({{"max_chats", "2"}, {"last_chat_sn", ids[0]}}), ElementsAre());
+  EXPECT_THAT(TextsOfPage({{"filter", "3"}}), ElementsAre("3"));
+  EXPECT_THAT(TextsOfPage({{"filter", guest.uid}, {"options", "4"}}), ElementsAre());
+}
+
+TEST_F(Chats, ARoomKnowsWhatIsNew) {
+  const std::string first = TextAt(Send(owner, "早安 &lt;大家&gt;<br>一起讀"), "chat_info/id");
+  owner.Call("sendChat",
+             {{"session_sn", room}, {"type", "2"}, {"image_url", "http://127.0.0.1/a.png"}});
+  const DocNode list = guest.Call("getChatSessionList");
+  const DocNode& session = *list.Find("session_list");
+  EXPECT_EQ(TextAt(session, "last_chat_text"), "[圖片]");
+  EXPECT_EQ(TextAt(session, "unread_count"), "2");
+  EXPECT_EQ(TextAt(session, "last_read_seq"), "0");
+
+  EXPECT_EQ(StateOf(guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", first}})), 1);
+  EXPECT_EQ(TextAt(guest.Call("getChatSessionList"), "session_list/unread_count"), "1");
+  const DocNode chats = owner.Call("getChatList", {{"session_sn", room}});
+  EXPECT_THAT(TextsOf(chats, "chat_list", "read_count"), ElementsAre("1", "0"));
+  EXPECT_THAT(TextsOf(chats, "chat_list", "display_text"),
+              ElementsAre("早安 <大家> 一起讀", "[圖片]"));
+  EXPECT_THAT(
+      TextsOf(owner.Call("getLastChatList", {{"session_sn", room}}), "list", "last_chat_id"),
+      testing::UnorderedElementsAre(testing::Ne(""), first));
+}
+
+TEST_F(Chats, RemovedChatsKeepTheirPlace) {
+  const std::string id = TextAt(Send(owner, "typo"), "chat_info/id");
+  EXPECT_EQ(StateOf(guest.Call("removeChat", {{"chat_sn", id}})), 10);
+  EXPECT_EQ(StateOf(owner.Call("removeChat", {{"chat_sn", id}})), 1);
+  Send(owner, "right");
+  const DocNode chats = guest.Call("getChatList", {{"session_sn", room}});
+  EXPECT_THAT(TextsOf(chats, "chat_list", "text"), ElementsAre("", "right"));
+  EXPECT_THAT(TextsOf(chats, "chat_list", "hidden"), ElementsAre("1", "0"));
+  EXPECT_THAT(TextsOf(chats, "chat_list", "seq"), ElementsAre("1", "2"));
+}
+
+TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
+  const TestClient stranger = TestClient::Register(server, "stranger@example.com");
+  EXPECT_EQ(StateOf(Send(stranger, "spam")), 10);
+  EXPECT_EQ(StateOf(stranger.Call("getChatList", {{"session_sn", room}})), 10);
+
+  const auto handle = [&](const TestClient& manager, const char* method) {
+    return StateOf(
+        manager.Call("handleChannelMember",
+                     {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", method}}));
+  };
+  EXPECT_EQ(handle(guest, "4"), 10) << "nobody promotes himself";
+  EXPECT_EQ(handle(owner, "1"), 1);
+  EXPECT_EQ(StateOf(Send(guest, "but")), 10);
+  EXPECT_EQ(handle(owner, "2"), 1);
+  EXPECT_EQ(StateOf(Send(guest, "thanks")), 1);
+  EXPECT_EQ(StateOf(guest.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}})), 10);
+  EXPECT_EQ(StateOf(owner.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}})), 1);
+  EXPECT_EQ(StateOf(Send(guest, "but")), 10);
+  EXPECT_EQ(StateOf(Send(owner, "rules")), 1);
+}
+
+TEST_F(Chats, MembersHearOfEachOtherAtOnce) {
+  ChatConnection owners(server), guests(server);
+  ASSERT_TRUE(owners.LogIn(owner));
+  ASSERT_TRUE(guests.LogIn(guest));
+  EXPECT_TRUE(guests.Join(room));
+  EXPECT_FALSE(guests.Join("1"));
+
+  const std::string id = TextAt(Send(owner, "早安"), "chat_info/id");
+  // What the client adds to the id is not believed.
+  owners.Say(room, 1, "<chat_info><id>" + id + "</id><text>forged</text></chat_info>");
+  const auto chat = guests.Hear();
+  ASSERT_TRUE(chat);
+  EXPECT_EQ(chat->type, 1);
+  EXPECT_EQ(chat->sender, owner.uid);
+  EXPECT_THAT(chat->body, HasSubstr("<text>早安</text>"));
+  EXPECT_THAT(chat->body, HasSubstr("<session_sn>" + room + "</session_sn>"));
+  EXPECT_THAT(chat->body, HasSubstr("<uid>" + owner.uid + "</uid>"));
+
+  guests.Say(
+      room, 11,
+      "<chatread><session_sn>" + room + "</session_sn><chat_sn>" + id + "</chat_sn></chatread>");
+  const auto read = owners.Hear();
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->type, 11);
+  EXPECT_EQ(read->sender, guest.uid);
+
+  // Only managers speak for a channel, and a chat that stands is not removed.
+  guests.Say(room, 13, "<mute></mute>");
+  guests.Say(room, 3, "<chat><chat_sn>" + id + "</chat_sn></chat>");
+  EXPECT_FALSE(owners.Hear(300));
+}
+
+TEST_F(Chats, WhoIsCalledLearnsOfIt) {
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  const std::string id =
+      TextAt(Send(owner, "@guest 早", {{"tag_users", guest.uid}}), "chat_info/id");
+  const auto push = guests.Hear();
+  ASSERT_TRUE(push);
+  EXPECT_EQ(push->type, 2);
+  const DocNode notices = guest.Call("getNotificationList", {{"max_notif_count", "50"}});
+  EXPECT_EQ(TextAt(notices, "list/content_id"), id);
+  EXPECT_EQ(TextAt(notices, "list/type"), "16");
+  guest.Call("setNotificationStatus", {{"status", "2"}});
+  EXPECT_EQ(guest.Call("getNotificationList").Find("list"), nullptr);
+}
+
+TEST_F(Chats, ARoomWithTheOwnerIsTheMembers) {
+  const DocNode opened =
+      owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}});
+  EXPECT_EQ(TextAt(opened, "session/creator"), guest.uid);
+  EXPECT_EQ(TextAt(opened, "session/name"), "guest");
+  const DocNode joined = guest.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}});
+  EXPECT_EQ(TextAt(joined, "session/id"), TextAt(opened, "session/id"));
+
+  const TestClient third = TestClient::Register(server, "third@example.com");
+  third.Call("joinChannel", {{"channel_sn", channel}});
+  EXPECT_EQ(TextsOf(third.Call("getChatSessionList"), "session_list", "id").size(), 1u);
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <map>
+#include <string>
+
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+
+// The server in a process of its own. It keeps its folder when it is started again.
+class ServerProcess {
+ public:
+  ServerProcess() { Start(); }
+  ~ServerProcess() { Stop(); }
+
+  void Start();
+  // As when the program that has started it ends. Answers its exit code.
+  int Stop();
+  int Stop(int signal);
+
+  const TemporaryFolder& folder() const { return folder_; }
+  // From the line that it says when it is ready.
+  const std::string& Get(const std::string& name) const { return line_.at(name); }
+  int call_port() const { return GetPort("api_server"); }
+  int chat_port() const { return GetPort("chat_server"); }
+
+ private:
+  int GetPort(const std::string& name) const;
+
+  TemporaryFolder folder_;
+  std::map<std::string, std::string> line_;
+  pid_t process_ = 0;
+  int input_ = -1;
+};
+
+}  // namespace quorli

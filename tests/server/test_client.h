@@ -1,0 +1,77 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "kit/base/doc_node.h"
+#include "tests/server/server_process.h"
+
+namespace quorli {
+
+using Fields = std::vector<std::pair<std::string, std::string>>;
+
+// Calls the server as the program does, but says what it is told to.
+class TestClient {
+ public:
+  explicit TestClient(const ServerProcess& server) : server_(server) {}
+
+  // A new account with a session.
+  static TestClient Register(const ServerProcess& server, const std::string& mail);
+
+  // With the session's parameters first, and the checksum behind the others.
+  DocNode Call(const std::string& name, const Fields& fields = {}) const;
+  // As it stands. An answer that isn't one is empty.
+  DocNode Post(const std::string& name, const Fields& fields) const;
+  // Takes the session over from the answer.
+  DocNode SignIn(int type, const std::string& account, const std::string& token);
+
+  std::string uid, token, key;
+
+ private:
+  const ServerProcess& server_;
+};
+
+int StateOf(const DocNode& answer);
+// The text at "chat_info/sender/name"; empty when it isn't there.
+std::string TextAt(const DocNode& node, std::string_view path);
+// That field of all children of the name.
+std::vector<std::string> TextsOf(const DocNode& node, std::string_view name,
+                                 std::string_view field);
+
+// A connection to the chat server.
+class ChatConnection {
+ public:
+  explicit ChatConnection(const ServerProcess& server);
+  ~ChatConnection();
+  ChatConnection(const ChatConnection&) = delete;
+
+  bool LogIn(const TestClient& client);
+  bool Join(const std::string& room);
+  void Say(const std::string& room, int type, const std::string& body);
+
+  struct Message {
+    int type = 0;
+    std::string sender;
+    std::string body;
+    int viewers = 0;
+  };
+  // The next one, unless none comes within the time.
+  std::optional<Message> Hear(int milliseconds = 5000);
+
+  void SendBytes(std::string_view bytes);
+  // False once the server has closed it.
+  bool IsOpen();
+
+ private:
+  std::optional<std::string> TakeFrame(int milliseconds);
+  void SendFrame(const std::string& payload);
+
+  int socket_ = -1;
+  int login_ = 0;
+  std::string received_;
+  std::string message_;
+};
+
+}  // namespace quorli
