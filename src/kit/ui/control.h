@@ -68,7 +68,10 @@ class KW_Control {
   bool pressed() const { return pressed_; }
   bool hovered() const { return hovered_; }
   bool dragging() const { return dragging_; }
+  // Keys go to the control with the focus, and Enter clicks it. Text fields can have it at any
+  // time.
   bool focusable() const { return focusable_; }
+  void SetFocusable(bool focusable) { focusable_ = focusable; }
   bool pickable() const { return pickable_; }
   void SetPickable(bool pickable) { pickable_ = pickable; }
   bool draggable() const { return draggable_; }

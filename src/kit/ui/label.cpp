@@ -57,7 +57,7 @@ void KW_Label::Layout() {
     AutoSize();
   } else {
     if (auto_wrap_) {
-      lines_.WrapLines(width() - padding_, [this](auto text) { return MeasureWidth(text); });
+      WrapLines();
     } else if (truncate_ != Truncate::kNone) {
       TruncateLines();
     }
@@ -82,6 +82,17 @@ void KW_Label::AutoSize() {
   int widest = 0;
   for (const std::string& line : lines_) widest = std::max(widest, MeasureWidth(line));
   SetSize(widest + 2 * padding_, line_height_ * static_cast<int>(lines_.size()) + 2 * padding_);
+}
+
+int KW_Label::GetTextHeight() {
+  SplitCaption();
+  if (auto_wrap_) WrapLines();
+  layout_needed_ = true;
+  return line_height_ * static_cast<int>(lines_.size()) + 2 * padding_;
+}
+
+void KW_Label::WrapLines() {
+  lines_.WrapLines(width() - padding_, [this](auto text) { return MeasureWidth(text); });
 }
 
 void KW_Label::TruncateLines() {

@@ -21,6 +21,8 @@ class KW_Label : public KW_Control {
 
   // Takes the size of the text, when the label is one that does.
   virtual void AutoSize();
+  // What its lines need at the present width.
+  int GetTextHeight();
 
   void VisitProperties(PropertyVisitor& visitor) override;
   void OnPropertiesLoaded() override { layout_needed_ = true; }
@@ -46,6 +48,7 @@ class KW_Label : public KW_Control {
 
   void Layout();
   void SplitCaption();
+  void WrapLines();
   void TruncateLines();
   void ShrinkFont();
   void PlaceFollower();

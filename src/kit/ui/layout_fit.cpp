@@ -133,6 +133,33 @@ void RefitLayout(KW_Project& project, Size from, Size to) {
   }
 }
 
+void LayoutFit::Apply(KW_Project& project, Size window, Size design) {
+  if (window_) {
+    RefitLayout(project, *window_, window);
+  } else {
+    FitLayout(project, window, design);
+  }
+  window_ = window;
+}
+
+int GrowControl(KW_Project& project, KW_Control& control, int change, int minimum) {
+  const Rect old = control.bounds();
+  const int growth = std::max(old.height() + change, minimum) - old.height();
+  for (const auto& object : project.objects()) {
+    KW_Control& other = object->control();
+    if (&other == &control || project.IsPinned(other)) continue;
+    const bool is_behind = other.left() <= old.left && other.right() >= old.right &&
+                           other.top() <= old.top && other.bottom() >= old.bottom;
+    if (other.top() >= old.bottom) {
+      other.MoveBy(0, growth);
+    } else if (is_behind) {
+      other.SetHeight(other.height() + growth);
+    }
+  }
+  control.SetHeight(old.height() + growth);
+  return growth;
+}
+
 void ScaleFonts(KW_Project& project, float factor) {
   FontScaler scaler(factor);
   for (const auto& object : project.objects()) {

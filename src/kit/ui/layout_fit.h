@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "kit/base/geometry.h"
 #include "kit/ui/project.h"
 
@@ -24,6 +26,19 @@ void FitLayout(KW_Project& project, Size window, Size design = kDesignSize);
 // The window's size has changed: controls follow their edges and keep their scale, so that nothing
 // is lost that a screen has filled in or made longer.
 void RefitLayout(KW_Project& project, Size from, Size to);
+
+// Does both for one screen: fits its layout the first time, and lets it follow from then on.
+class LayoutFit {
+ public:
+  void Apply(KW_Project& project, Size window, Size design = kDesignSize);
+
+ private:
+  std::optional<Size> window_;
+};
+
+// Makes a control higher, but not lower than the minimum. What lies behind it grows as well, and
+// all that begins below it moves. Answers by how much.
+int GrowControl(KW_Project& project, KW_Control& control, int change, int minimum);
 
 // Multiplies the size of every font.
 void ScaleFonts(KW_Project& project, float factor);

@@ -101,7 +101,9 @@ void KW_Project::SendToBack() {
 
 void KW_Project::SetPosition(int x, int y) {
   const Point step = Point{x, y} - position_;
-  for (const auto& object : objects_) object->control_->MoveBy(step.x, step.y);
+  for (const auto& object : objects_) {
+    if (!IsPinned(*object->control_)) object->control_->MoveBy(step.x, step.y);
+  }
   position_ = {x, y};
 }
 

@@ -108,6 +108,9 @@ class KW_Project {
   Point position() const { return position_; }
   void SetPosition(int x, int y);
   void MoveBy(int dx, int dy) { SetPosition(position_.x + dx, position_.y + dy); }
+  // Stays in its place while all others move: the dim ground behind a dialog.
+  void Pin(const KW_Control& control) { pinned_ = &control; }
+  bool IsPinned(const KW_Control& control) const { return pinned_ == &control; }
   // From now on the present place counts as this position.
   void RebasePosition(int x, int y) { position_ = {x, y}; }
 
@@ -124,6 +127,7 @@ class KW_Project {
   KW_Desktop& desktop_;
   Objects objects_;
   Point position_;
+  const KW_Control* pinned_ = nullptr;
 };
 
 }  // namespace quorli

@@ -92,6 +92,18 @@ void UI_ScrollCtrl::ScrollTo(int value, float speed) {
   pressed_ = false;
 }
 
+void UI_ScrollCtrl::ScrollBy(int distance) {
+  constexpr float kSeconds = 0.12f;
+  if (!bar_) return;
+  const int from = target_speed_ > 0 ? target_ : bar_->value();
+  const int to = std::clamp(from + distance, bar_->min(), std::max(bar_->min(), bar_->max()));
+  ScrollTo(to, static_cast<float>(std::abs(to - bar_->value())) / kSeconds);
+}
+
+bool UI_ScrollCtrl::IsMoving() const {
+  return bar_ && (target_speed_ > 0 || axis_.speed() != 0 || axis_.GetOvershoot() != 0);
+}
+
 void UI_ScrollCtrl::Update(float seconds) {
   if (!bar_ || locked_) return;
   ReadBar();
@@ -105,8 +117,7 @@ void UI_ScrollCtrl::Update(float seconds) {
     axis_.Glide(seconds);
   }
   WriteBar();
-  const bool at_rest = target_speed_ == 0 && axis_.speed() == 0 && axis_.GetOvershoot() == 0;
-  if (at_rest && show_bar_on_touch_) bar_->Hide();
+  if (!IsMoving() && show_bar_on_touch_) bar_->Hide();
 }
 
 void UI_ScrollCtrl::StepToTarget(float seconds) {

@@ -18,6 +18,7 @@ class UI_ScrollCtrl {
   // the same bar; a fling ends unless the motion is kept.
   enum class Motion { kStop, kKeep };
   void Attach(KW_Scrollbar* bar, Motion motion = Motion::kStop);
+  KW_Scrollbar* bar() const { return bar_.get(); }
 
   void SetFriction(float friction) { axis_.friction = friction; }
   // How far the content can be pulled beyond its ends.
@@ -35,6 +36,8 @@ class UI_ScrollCtrl {
   void TouchUp(int x, int y);
   // Goes there by itself, at that many pixels a second, unless the user drags.
   void ScrollTo(int value, float speed);
+  // For the wheel: on from where it is heading, in a moment.
+  void ScrollBy(int distance);
   void Update(float seconds);
 
   // Pixels since the press, to be compared with the TapSlop; stays after the release. A touch that
@@ -43,6 +46,8 @@ class UI_ScrollCtrl {
   // Of a drag or a fling, in pixels a second.
   float speed() const { return axis_.speed(); }
   bool IsPressed() const { return pressed_; }
+  // It glides, springs back or goes somewhere by itself.
+  bool IsMoving() const;
   // The finger has pulled the content so far beyond an end that it wants more of it.
   bool IsPulled() const;
 

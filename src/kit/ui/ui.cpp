@@ -150,6 +150,7 @@ void UI::SetVisible(bool visible) {
 void UI::FinishHiding() {
   SetActive(false);
   for (UI* child : std::vector(children_)) child->SetVisible(false);
+  if (std::exchange(raised_as_dialog_, false)) SetFlag(kTopMost, false);
   if (!std::exchange(modal_, false)) return;
   UI* const parent = parent_;
   if (!parent || parent->closing_) return;
@@ -179,6 +180,10 @@ void UI::ShowModal(bool disable_parents) {
     for (UI* screen = parent_; screen; screen = screen->parent_) screen->SetEnabled(false);
   }
   disables_parents_ = disable_parents;
+  if (!TestFlag(kTopMost)) {
+    SetFlag(kTopMost, true);
+    raised_as_dialog_ = true;
+  }
   modal_ = true;
   result_ = DialogResult::kClose;
   SetActive(true);

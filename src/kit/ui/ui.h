@@ -22,8 +22,8 @@ enum class MessageButtons { kOk, kOkCancel, kYesNo, kYesNoCancel };
 
 // A question that a screen asks with a message box. The key and the data come back with the answer.
 struct MessageBoxRequest {
-  std::string text;
-  std::string key;
+  std::string text = {};
+  std::string key = {};
   MessageButtons buttons = MessageButtons::kOk;
   RefPtr<RefCountable> data = nullptr;
 
@@ -75,7 +75,8 @@ class UI {
   bool IsVisible() const { return visible_; }
   void SetActive(bool active);
   bool IsActive() const;
-  // Shown as a dialog: its parents take no input, and the parent hears the result when it hides.
+  // Shown as a dialog, in front of all others: its parents take no input, and the parent hears the
+  // result when it hides.
   void ShowModal(bool disable_parents = true);
   bool IsModal() const { return modal_; }
   void SetEnabled(bool enabled);
@@ -198,6 +199,7 @@ class UI {
   bool visible_ = false;
   bool enabled_ = true;
   bool disables_parents_ = false;
+  bool raised_as_dialog_ = false;
   bool open_ = false;
   bool closing_ = false;
   bool just_shown_ = false;
