@@ -25,8 +25,6 @@
 namespace quorli {
 namespace {
 
-constexpr int kWheelNotch = 120;
-
 constexpr int kWorkers = 5;
 
 // A table that can't be read is in the log, and the program goes on without it.
@@ -51,6 +49,7 @@ void Application::Init(MainWindow& window) {
   connection_->SetScheduler(tasks_);
   tasks_.Start(kWorkers);
   ui_ = std::make_unique<UIManager>();
+  input_ = std::make_unique<ScreenInput>(*ui_);
   InitGraphics(window);
   ui_->desktop().on_caret_moved = [&window](KW_EditBase& edit) {
     window.SetTextInputRect(edit.GetCaretRect().MovedBy(edit.left(), edit.top()));
@@ -137,88 +136,57 @@ void Application::Invalidate() { GetRenderDevice()->Invalidate(); }
 
 void Application::PostKeyDown(KeyCode key) {
   AppRequestRedraw();
-  RunOnMainThread([this, key] { ui_->desktop().KeyDown(key); });
+  RunOnMainThread([this, key] { input_->KeyDown(key); });
 }
 
 void Application::PostKeyUp(KeyCode key) {
   AppRequestRedraw();
-  RunOnMainThread([this, key] { ui_->desktop().KeyUp(key); });
+  RunOnMainThread([this, key] { input_->KeyUp(key); });
 }
 
 void Application::PostText(std::string text) {
   AppRequestRedraw();
-  RunOnMainThread([this, text = std::move(text)] { ui_->desktop().Char(text); });
-}
-
-bool Application::OfferPointer(UIEventId id, int pointer, Point position) {
-  AppRequestRedraw();
-  pointer_ = position;
-  return ui_->SendEvent({.id = id, .value = pointer, .data = position});
+  RunOnMainThread([this, text = std::move(text)] { input_->Text(text); });
 }
 
 void Application::PointerDown(int pointer, Point position) {
-  if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
-  ui_->MouseDown(MouseButton::kLeft, position.x, position.y);
+  AppRequestRedraw();
+  input_->PointerDown(pointer, position);
 }
 
 void Application::PointerMove(int pointer, Point position) {
-  if (OfferPointer(UIEventId::kPointerMoved, pointer, position) || pointer != 0) return;
-  ui_->desktop().MouseMove(position.x, position.y);
+  AppRequestRedraw();
+  input_->PointerMove(pointer, position);
 }
 
 void Application::PointerUp(int pointer, Point position) {
-  KW_Desktop& desktop = ui_->desktop();
-  if (OfferPointer(UIEventId::kPointerReleased, pointer, position)) {
-    desktop.SetCapture(nullptr);
-    desktop.CancelPress();
-  } else if (pointer == 0) {
-    desktop.MouseUp(MouseButton::kLeft, position.x, position.y);
-  }
+  AppRequestRedraw();
+  input_->PointerUp(pointer, position);
 }
 
 void Application::PointerHover(Point position) {
   AppRequestRedraw();
-  ui_->desktop().MouseMove(position.x, position.y);
+  input_->Hover(position);
 }
 
 void Application::DoubleClick(Point position) {
   AppRequestRedraw();
-  ui_->DoubleClick(MouseButton::kLeft, position.x, position.y);
+  input_->DoubleClick(position);
 }
 
 void Application::LongPress() {
   AppRequestRedraw();
-  KW_Desktop& desktop = ui_->desktop();
-  // What opens a menu is no click.
-  if (ui_->SendEvent({.id = UIEventId::kContextMenuRequested, .data = pointer_})) {
-    return desktop.CancelPress();
-  }
-  // Text fields open theirs when the right button is released.
-  if (!dynamic_cast<KW_EditBase*>(desktop.ControlAt(pointer_.x, pointer_.y))) return;
-  ui_->MouseDown(MouseButton::kRight, pointer_.x, pointer_.y);
-  desktop.MouseUp(MouseButton::kRight, pointer_.x, pointer_.y);
+  input_->LongPress();
 }
 
-// Only the screen under the pointer is asked, or the page behind a dialog would scroll.
 void Application::MouseWheel(Point position, int delta) {
   AppRequestRedraw();
-  KW_Desktop& desktop = ui_->desktop();
-  UI* screen = ui_->FindUIByControl(desktop.ControlAt(position.x, position.y));
-  const UIEvent event{.id = UIEventId::kWheelTurned, .value = delta, .data = position};
-  if (screen && screen->OnEvent(event)) return;
-  wheel_rest_ += delta;
-  if (const int steps = wheel_rest_ / kWheelNotch) desktop.MouseWheel(steps);
-  wheel_rest_ %= kWheelNotch;
+  input_->MouseWheel(position, delta);
 }
 
 bool Application::SendCommand(UIEventId id, int64_t value, std::any data) {
   AppRequestRedraw();
-  KW_Desktop& desktop = ui_->desktop();
-  if (id == UIEventId::kBackRequested && desktop.focus()) {
-    desktop.SetFocus(nullptr);
-    return true;
-  }
-  return ui_->SendEvent({.id = id, .value = value, .data = std::move(data)});
+  return input_->SendCommand(id, value, std::move(data));
 }
 
 void Application::OpenSession(std::string id) { AppRequestRedraw(); }

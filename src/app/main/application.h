@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "app/core/screen_input.h"
 #include "kit/base/async_task.h"
 #include "kit/ui/ui_manager.h"
 #include "platform/linux/http_connection_imp.h"
@@ -28,7 +29,6 @@ class Application final : public WindowClient {
   void PostKeyUp(KeyCode key) override;
   void PostText(std::string text) override;
 
-  // The screens are asked first. What none of them wants is a mouse for the controls.
   void PointerDown(int pointer, Point position) override;
   void PointerMove(int pointer, Point position) override;
   void PointerUp(int pointer, Point position) override;
@@ -44,15 +44,13 @@ class Application final : public WindowClient {
   void InitGraphics(MainWindow& window);
   float TakeFrameSeconds();
   bool Draw();
-  bool OfferPointer(UIEventId id, int pointer, Point position);
 
   std::unique_ptr<HTTPConnectionImp> connection_;
   TaskScheduler tasks_;
   std::unique_ptr<UIManager> ui_;
+  std::unique_ptr<ScreenInput> input_;
   bool paused_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
-  Point pointer_;
-  int wheel_rest_ = 0;  // of a notch
 };
 
 }  // namespace quorli

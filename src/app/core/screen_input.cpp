@@ -1,0 +1,88 @@
+#include "app/core/screen_input.h"
+
+#include <utility>
+
+#include "kit/ui/edit_base.h"
+#include "kit/ui/ui_manager.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kWheelNotch = 120;
+
+}  // namespace
+
+// --- Pointer ---
+
+bool ScreenInput::OfferPointer(UIEventId id, int pointer, Point position) {
+  pointer_ = position;
+  return manager_.SendEvent({.id = id, .value = pointer, .data = position});
+}
+
+void ScreenInput::PointerDown(int pointer, Point position) {
+  if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
+  manager_.MouseDown(MouseButton::kLeft, position.x, position.y);
+}
+
+void ScreenInput::PointerMove(int pointer, Point position) {
+  if (OfferPointer(UIEventId::kPointerMoved, pointer, position) || pointer != 0) return;
+  manager_.desktop().MouseMove(position.x, position.y);
+}
+
+void ScreenInput::PointerUp(int pointer, Point position) {
+  KW_Desktop& desktop = manager_.desktop();
+  if (OfferPointer(UIEventId::kPointerReleased, pointer, position)) {
+    desktop.SetCapture(nullptr);
+    desktop.CancelPress();
+  } else if (pointer == 0) {
+    desktop.MouseUp(MouseButton::kLeft, position.x, position.y);
+  }
+}
+
+void ScreenInput::Hover(Point position) { manager_.desktop().MouseMove(position.x, position.y); }
+
+void ScreenInput::DoubleClick(Point position) {
+  manager_.DoubleClick(MouseButton::kLeft, position.x, position.y);
+}
+
+void ScreenInput::LongPress() {
+  KW_Desktop& desktop = manager_.desktop();
+  // What opens a menu is no click.
+  if (manager_.SendEvent({.id = UIEventId::kContextMenuRequested, .data = pointer_})) {
+    return desktop.CancelPress();
+  }
+  // Text fields open theirs when the right button is released.
+  if (!dynamic_cast<KW_EditBase*>(desktop.ControlAt(pointer_.x, pointer_.y))) return;
+  manager_.MouseDown(MouseButton::kRight, pointer_.x, pointer_.y);
+  desktop.MouseUp(MouseButton::kRight, pointer_.x, pointer_.y);
+}
+
+// Only the screen under the pointer is asked, or the page behind a dialog would scroll.
+void ScreenInput::MouseWheel(Point position, int delta) {
+  KW_Desktop& desktop = manager_.desktop();
+  UI* screen = manager_.FindUIByControl(desktop.ControlAt(position.x, position.y));
+  const UIEvent event{.id = UIEventId::kWheelTurned, .value = delta, .data = position};
+  if (screen && screen->OnEvent(event)) return;
+  wheel_rest_ += delta;
+  if (const int steps = wheel_rest_ / kWheelNotch) desktop.MouseWheel(steps);
+  wheel_rest_ %= kWheelNotch;
+}
+
+// --- Keys ---
+
+void ScreenInput::KeyDown(KeyCode key) { manager_.desktop().KeyDown(key); }
+
+void ScreenInput::KeyUp(KeyCode key) { manager_.desktop().KeyUp(key); }
+
+void ScreenInput::Text(std::string_view text) { manager_.desktop().Char(text); }
+
+bool ScreenInput::SendCommand(UIEventId id, int64_t value, std::any data) {
+  KW_Desktop& desktop = manager_.desktop();
+  if (id == UIEventId::kBackRequested && dynamic_cast<KW_EditBase*>(desktop.focus())) {
+    desktop.SetFocus(nullptr);
+    return true;
+  }
+  return manager_.SendEvent({.id = id, .value = value, .data = std::move(data)});
+}
+
+}  // namespace quorli

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <any>
+#include <string_view>
+
+#include "kit/base/geometry.h"
+#include "kit/base/key_code.h"
+#include "kit/ui/ui_event.h"
+
+namespace quorli {
+
+class UIManager;
+
+// Brings what a person does to the screens and controls. The screens are asked first; what none of
+// them wants is a mouse for the controls. Positions are window pixels.
+class ScreenInput {
+ public:
+  explicit ScreenInput(UIManager& manager) : manager_(manager) {}
+
+  void PointerDown(int pointer, Point position);
+  void PointerMove(int pointer, Point position);
+  void PointerUp(int pointer, Point position);
+  void Hover(Point position);
+  void DoubleClick(Point position);
+  // Where the pointer was last.
+  void LongPress();
+  void MouseWheel(Point position, int delta);
+
+  void KeyDown(KeyCode key);
+  void KeyUp(KeyCode key);
+  void Text(std::string_view text);
+  // Whether a screen took it. Going back first leaves the text field that is being written in.
+  bool SendCommand(UIEventId id, int64_t value = 0, std::any data = {});
+
+ private:
+  bool OfferPointer(UIEventId id, int pointer, Point position);
+
+  UIManager& manager_;
+  Point pointer_;
+  int wheel_rest_ = 0;  // of a notch
+};
+
+}  // namespace quorli
