@@ -1,0 +1,317 @@
+#include "app/core/custom_ui.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/core/main_frame_ui.h"
+#include "app/core/message_box_ui.h"
+#include "app/core/redraw.h"
+#include "app/core/translate_layout.h"
+#include "kit/base/text_convert.h"
+#include "kit/ui/edit.h"
+#include "kit/ui/rich_edit.h"
+#include "kit/ui/scrollbar.h"
+
+namespace quorli {
+namespace {
+
+constexpr const char* kGround = "BasePanel";
+constexpr float kPageSpeed = 4;
+constexpr float kFadeForward = 2;
+constexpr float kFadeBack = 5;
+
+bool IsHorizontal(SlideWay way) {
+  return way == SlideWay::kInFromLeft || way == SlideWay::kInFromRight ||
+         way == SlideWay::kOutToLeft || way == SlideWay::kOutToRight;
+}
+
+bool ComesIn(SlideWay way) { return way < SlideWay::kOutToLeft; }
+
+// Just outside the window on the side that the slide begins or ends at.
+Point GetPlaceOutside(SlideWay way, Point place, Size screen, Size window) {
+  switch (way) {
+    case SlideWay::kInFromLeft:
+    case SlideWay::kOutToLeft:
+      return {-screen.width, place.y};
+    case SlideWay::kInFromTop:
+    case SlideWay::kOutToTop:
+      return {place.x, -screen.height};
+    case SlideWay::kInFromRight:
+    case SlideWay::kOutToRight:
+      return {window.width, place.y};
+    case SlideWay::kInFromBottom:
+    case SlideWay::kOutToBottom:
+      return {place.x, window.height};
+  }
+  return place;
+}
+
+// What has to be seen of a text field: all of a short one, the caret's line of a long one.
+Rect GetFocusPlace(KW_EditBase& edit) {
+  if (dynamic_cast<KW_Edit*>(&edit)) return edit.bounds();
+  return edit.GetCaretRect().MovedBy(edit.left(), edit.top());
+}
+
+}  // namespace
+
+CustomUI::CustomUI() { SetScrollFeel(list_scroll_); }
+
+bool CustomUI::Open(bool activate) {
+  if (!LoadProject(GetLayoutFile())) {
+    Close();
+    return false;
+  }
+  if (activate) SetActive(true);
+  return true;
+}
+
+std::string CustomUI::GetLayoutFile() const { return LowerAscii(GetClassName()) + ".xml"; }
+
+void CustomUI::BindControls(ContextObjects& context) {
+  TranslateLayout(project(), GetLayoutFile());
+  context.anchor = project().FindObject(kGround);
+  if (name().empty()) SetName(GetClassName());
+}
+
+// --- Place ---
+
+void CustomUI::OnResize(int width, int height) {
+  const KW_Object* const ground = project().FindObject(kGround);
+  if (ground && ground != context().anchor) project().Pin(ground->control());
+  const Point before = GetPosition();
+  fit_.Apply(project(), {width, height}, GetDesignSize());
+  TakeClientArea();
+  layout_position_ = layout_position_ + GetPosition() - before;
+  SetAlign(horizontal_align(), vertical_align());
+  if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
+}
+
+void CustomUI::TakeClientArea() {
+  if (!context().anchor) return;
+  const Rect& area = context().anchor->control().bounds();
+  SetAnchorPoint(area.left, area.top);
+  SetClientSize(area.width(), area.height());
+}
+
+Point CustomUI::GetDefaultPosition() const {
+  const Point aligned = GetAlignedPosition();
+  Point position = layout_position_;
+  if (horizontal_align() != Align::kNone) position.x = aligned.x;
+  const auto* const frame = dynamic_cast<const CustomUI*>(parent());
+  if (vertical_align() != Align::kNone) {
+    position.y = aligned.y;
+  } else if (const std::optional<int> top = frame ? frame->GetPageTop(*this) : std::nullopt) {
+    position.y = *top;
+  } else if (!IsModal() && MainFrameUI::Get() && MainFrameUI::Get()->IsVisible()) {
+    position.y = MainFrameUI::GetPageRect().top;
+  }
+  return position;
+}
+
+void CustomUI::MoveToDefaultPosition() {
+  if (IsSliding()) return;
+  const Point position = GetDefaultPosition();
+  SetPosition(position.x, position.y);
+}
+
+Rect CustomUI::GetArea(ScrollArea area) const {
+  if (area == ScrollArea::kPage) return MainFrameUI::GetPageRect();
+  const Size window = manager().GetScreenSize();
+  return Rect::At(0, 0, window.width, window.height);
+}
+
+void CustomUI::OnActivate(bool active) {
+  if (active) MoveToDefaultPosition();
+}
+
+// --- Coming and going ---
+
+void CustomUI::Slide(SlideWay way, float speed) {
+  const Size screen = client_size();
+  const float pixels = speed * static_cast<float>(IsHorizontal(way) ? screen.width : screen.height);
+  slide_.SetSpeed(2 * pixels, pixels);
+  slide_.SetHideOnFinish(!ComesIn(way));
+  const Point place = ComesIn(way) ? GetDefaultPosition() : GetPosition();
+  const Point outside = GetPlaceOutside(way, place, screen, manager().GetScreenSize());
+  if (ComesIn(way)) {
+    slide_.Start(outside, place);
+  } else {
+    slide_.SlideTo(outside);
+  }
+}
+
+void CustomUI::FadeIn(float speed) {
+  fade_.SetSpeed(speed);
+  fade_.SetHideOnFinish(false);
+  fade_.FadeIn();
+}
+
+void CustomUI::FadeOut(float speed) {
+  fade_.SetSpeed(speed);
+  fade_.SetHideOnFinish(true);
+  fade_.FadeOut();
+}
+
+void CustomUI::SlideOutTo(CustomUI& next) {
+  if (!IsVisible() || departure_) return;
+  if (this != MainFrameUI::Get()) next.SetParentScreen(this);
+  next.result_ = DialogResult::kClose;
+  Leave({.next = &next}, SlideWay::kOutToLeft);
+}
+
+void CustomUI::SlideBack() {
+  if (!IsVisible() || departure_) return;
+  modal_ = true;
+  Leave({.next = GetParentScreen(), .is_back = true}, SlideWay::kOutToRight);
+}
+
+CustomUI* CustomUI::GetParentScreen() const {
+  UI* const screen = parent_screen_ ? parent_screen_.get() : parent();
+  return screen == MainFrameUI::Get() ? nullptr : dynamic_cast<CustomUI*>(screen);
+}
+
+void CustomUI::Leave(Departure departure, SlideWay way) {
+  departure_ = std::move(departure);
+  TakeInput(false);
+  Slide(way, kPageSpeed);
+  slide_.SetHideOnFinish(false);
+}
+
+void CustomUI::FinishLeaving() {
+  const Departure departure = *std::exchange(departure_, std::nullopt);
+  TakeInput(true);
+  SetVisible(false);
+  MoveToDefaultPosition();
+  if (auto* const next = static_cast<CustomUI*>(departure.next.get())) {
+    next->MoveToDefaultPosition();
+    next->SetActive(true);
+    next->FadeIn(departure.is_back ? kFadeBack : kFadeForward);
+  } else if (departure.is_back) {
+    MainFrameUI::ShowSelectedPage();
+  }
+}
+
+void CustomUI::TakeInput(bool takes_input) {
+  for (KW_Control* control : std::exchange(deaf_controls_, {})) control->SetPickable(true);
+  if (takes_input) return;
+  for (const auto& object : project().objects()) {
+    if (!object->control().pickable()) continue;
+    object->control().SetPickable(false);
+    deaf_controls_.push_back(&object->control());
+  }
+  if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
+}
+
+void CustomUI::HideChildren() {
+  for (UI* child : std::vector(children())) {
+    if (auto* const screen = dynamic_cast<CustomUI*>(child)) screen->HideChildren();
+    child->SetVisible(false);
+  }
+}
+
+void CustomUI::FinishWith(DialogResult result) {
+  result_ = result;
+  modal_ = true;
+}
+
+void CustomUI::Update(float seconds) {
+  slide_.Update(seconds);
+  if (departure_ && !IsSliding()) return FinishLeaving();
+  fade_.Update(seconds);
+  list_scroll_.Update(seconds);
+  if (!IsSliding()) page_scroll_.Update(seconds);
+  if (IsSliding() || fade_.IsRunning() || list_scroll_.IsMoving() || page_scroll_.IsMoving()) {
+    AppRequestRedraw();
+  }
+}
+
+// --- Scrolling ---
+
+void CustomUI::SetScrollBar(KW_Scrollbar* bar, ScrollArea area) {
+  scroll_area_ = area;
+  page_scroll_.Attach(bar, GetArea(area), GetDefaultPosition().y);
+}
+
+void CustomUI::KeepFocusVisible(bool force) {
+  auto* const edit = dynamic_cast<KW_EditBase*>(manager().desktop().focus());
+  if (!edit || !ContainsControl(edit) || (!force && !keyboard_height_)) return;
+  const Rect area = GetArea(IsModal() ? ScrollArea::kWindow : scroll_area_);
+  const int keyboard_top = manager().GetScreenSize().height - keyboard_height_.value_or(0);
+  const int bottom = std::min(area.bottom, keyboard_top) - GetKeyboardMargin();
+  const Rect place = GetFocusPlace(*edit);
+  const int distance = std::min(std::max(place.bottom - bottom, 0), place.top - area.top);
+  if (page_scroll_.IsAttached()) {
+    page_scroll_.MoveUp(distance);
+  } else {
+    SetPosition(GetPosition().x, GetPosition().y - distance);
+  }
+}
+
+bool CustomUI::OnWheel(int delta) {
+  constexpr int kNotch = 120;
+  const int distance = -delta * manager().GetScreenSize().height / (8 * kNotch);
+  KW_Scrollbar* const list = list_scroll_.bar();
+  if (!list || !list->HasRange()) return page_scroll_.OnWheel(distance);
+  list_scroll_.ScrollBy(distance);
+  return true;
+}
+
+bool CustomUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || !IsEnabled() || departure_) return false;
+  const Point* const point = event.value == 0 ? event.Data<Point>() : nullptr;
+  switch (event.id) {
+    case UIEventId::kPointerPressed:
+      if (point) page_scroll_.OnPointerDown(*point);
+      return false;
+    case UIEventId::kPointerMoved:
+      return point && page_scroll_.OnPointerMove(*point);
+    case UIEventId::kPointerReleased:
+      return point && page_scroll_.OnPointerUp(*point);
+    case UIEventId::kWheelTurned:
+      return OnWheel(static_cast<int>(event.value));
+    case UIEventId::kKeyboardShown:
+      keyboard_height_ = static_cast<int>(event.value);
+      KeepFocusVisible();
+      return false;
+    case UIEventId::kKeyboardHidden:
+      keyboard_height_.reset();
+      if (!page_scroll_.IsAttached()) MoveToDefaultPosition();
+      return false;
+    default:
+      return false;
+  }
+}
+
+// --- Growing ---
+
+int CustomUI::GrowPanel(KW_Control& control, int change, int minimum) {
+  const int growth = GrowControl(project(), control, change, minimum);
+  if (growth == 0) return 0;
+  TakeClientArea();
+  SetAlign(horizontal_align(), vertical_align());
+  if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
+  return growth;
+}
+
+void CustomUI::FitEditToText(KW_RichEdit& edit) {
+  const int line = edit.line_height();
+  if (GrowPanel(edit, edit.line_count() * line - edit.height(), line) != 0) KeepFocusVisible();
+}
+
+void CustomUI::ShiftControls(int y, int dy) {
+  for (const auto& object : project().objects()) {
+    KW_Control& control = object->control();
+    if (control.top() >= y && (!IsVisible() || control.visible())) control.MoveBy(0, dy);
+  }
+}
+
+// --- Questions ---
+
+MessageBoxUI* CustomUI::CreateMessageBox() {
+  auto& box = manager().Create<CMessageBoxUI>();
+  if (box.Open()) return &box;
+  box.Close();
+  return nullptr;
+}
+
+}  // namespace quorli

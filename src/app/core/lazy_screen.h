@@ -1,0 +1,40 @@
+#pragma once
+
+#include "kit/ui/ui_manager.h"
+
+namespace quorli {
+
+// A child screen that is made when it is first needed, and stays until its owner closes:
+//
+//   LazyScreen<ProfileUI> profile_{*this};
+//   ...
+//   profile_->ShowUser(user);
+//   SlideOutTo(&*profile_);
+template <typename T>
+class LazyScreen {
+ public:
+  explicit LazyScreen(UI& owner) : owner_(owner) {}
+
+  T& Get() {
+    if (!screen_) {
+      T& screen = owner_.manager().template Create<T>();
+      screen.Open(/*activate=*/false);
+      owner_.AddChild(screen);
+      screen_ = &screen;
+    }
+    return *static_cast<T*>(screen_.get());
+  }
+  T& operator*() { return Get(); }
+  T* operator->() { return &Get(); }
+
+  // Whether this is the screen, without making one.
+  bool Is(const UI& screen) const { return screen_.get() == &screen; }
+  // Null unless somebody has used it.
+  T* IfMade() const { return static_cast<T*>(screen_.get()); }
+
+ private:
+  UI& owner_;
+  UIRef screen_;
+};
+
+}  // namespace quorli
