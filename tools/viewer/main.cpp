@@ -1,10 +1,11 @@
-// Shows a layout without a display and writes the picture:
+// Shows a screen without a display and writes the picture: with its code when samples.cpp has it,
+// else its layout alone.
 //
 //   viewer gallery_buttons picture.png 640x960 hover=OkButton wait=0.5
 //
 // The window's size may be left out. What can be done before the picture is taken:
 //
-//   hover=NAME   click=NAME   press=NAME   release
+//   hover=NAME   click=NAME   press=NAME   release      a control, or a point as in click=120,300
 //   drag=X,Y     from where the pointer is
 //   wheel=STEPS  up, or down when negative
 //   type=TEXT    key=tab      and the other keys that have a name
@@ -20,12 +21,14 @@
 #include "kit/base/zip_file_system.h"
 #include "kit/graphics/image_file.h"
 #include "tools/viewer/drawing_sheet.h"
+#include "tools/viewer/samples.h"
 #include "tools/viewer/stage.h"
 
 namespace quorli {
 namespace {
 
 constexpr Size kDefaultWindow{640, 960};
+constexpr float kOpeningSeconds = 0.5f;
 
 int Fail(const char* what, const char* name) {
   std::fprintf(stderr, "%s: %s\n", what, name);
@@ -40,7 +43,10 @@ int View(const char* layout, const char* picture, char** actions) {
   Size window = kDefaultWindow;
   if (*actions && std::sscanf(*actions, "%dx%d", &window.width, &window.height) == 2) ++actions;
   Stage stage(window);
-  if (!stage.OpenLayout(layout)) return Fail("no such layout", layout);
+  if (!OpenSample(layout, stage.manager()) && !stage.OpenLayout(layout)) {
+    return Fail("no such layout", layout);
+  }
+  stage.Wait(kOpeningSeconds);
   for (; *actions; ++actions) {
     if (!stage.Do(*actions)) return Fail("can't be done", *actions);
   }

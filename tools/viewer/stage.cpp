@@ -14,6 +14,7 @@ namespace quorli {
 namespace {
 
 constexpr int kFrameMilliseconds = 16;
+constexpr int kWheelNotch = 120;
 
 const std::map<std::string, KeyCode> kKeys = {
     {"backspace", KeyCode::kBackspace}, {"tab", KeyCode::kTab},        {"enter", KeyCode::kEnter},
@@ -63,12 +64,11 @@ bool Stage::Do(const std::string& action) {
   } else if (name == "drag") {
     done = Drag(value);
   } else if (name == "wheel") {
-    manager_.desktop().MouseWheel(std::atoi(value.c_str()));
+    input_.MouseWheel(pointer_, kWheelNotch * std::atoi(value.c_str()));
   } else if (name == "type") {
-    manager_.desktop().Char(value);
+    input_.Text(value);
   } else if (name == "key" && key != kKeys.end()) {
-    manager_.desktop().KeyDown(key->second);
-    manager_.desktop().KeyUp(key->second);
+    PressKey(key->second);
   } else if (name == "wait") {
     Wait(std::strtof(value.c_str(), nullptr));
   } else {
@@ -78,15 +78,35 @@ bool Stage::Do(const std::string& action) {
   return done;
 }
 
-bool Stage::PointAt(const std::string& control) {
-  for (const UI* screen : manager_.screens()) {
-    const KW_Control* found = screen->IsVisible() ? screen->project().Find(control) : nullptr;
-    if (!found) continue;
-    pointer_ = {(found->left() + found->right()) / 2, (found->top() + found->bottom()) / 2};
-    manager_.desktop().MouseMove(pointer_.x, pointer_.y);
-    return true;
+void Stage::PressKey(KeyCode key) {
+  if (key == KeyCode::kEscape) {
+    input_.SendCommand(UIEventId::kBackRequested);
+  } else {
+    input_.KeyDown(key);
+    input_.KeyUp(key);
   }
-  return false;
+}
+
+bool Stage::PointAt(const std::string& place) {
+  Point point;
+  if (std::sscanf(place.c_str(), "%d,%d", &point.x, &point.y) != 2) {
+    const std::optional<Point> control = FindControl(place);
+    if (!control) return false;
+    point = *control;
+  }
+  pointer_ = point;
+  input_.Hover(pointer_);
+  return true;
+}
+
+std::optional<Point> Stage::FindControl(const std::string& name) {
+  for (const KW_Control* control : manager_.desktop().controls()) {
+    const KW_Object* const object = control->project()->FindObjectByControl(control);
+    if (!control->visible() || object->name() != name) continue;
+    return Point{(control->left() + control->right()) / 2,
+                 (control->top() + control->bottom()) / 2};
+  }
+  return std::nullopt;
 }
 
 // In small steps, as a hand does it.
@@ -98,7 +118,7 @@ bool Stage::Drag(const std::string& distance) {
   Press();
   for (int step = 1; step <= kSteps; ++step) {
     pointer_ = start + Point{way.x * step / kSteps, way.y * step / kSteps};
-    manager_.desktop().MouseMove(pointer_.x, pointer_.y);
+    input_.PointerMove(0, pointer_);
     DrawFrame();
   }
   Release();

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "app/core/screen_input.h"
 #include "kit/ui/ui_manager.h"
 #include "tests/support/offscreen_window.h"
 
@@ -17,6 +19,7 @@ class Stage {
   // Shows a layout without the code of its screen; null when there is none of that name.
   UI* OpenLayout(const std::string& name);
   UIManager& manager() { return manager_; }
+  ScreenInput& input() { return input_; }
 
   // "click=OkButton"; the start of main.cpp lists them all. False for what is none of them.
   bool Do(const std::string& action);
@@ -26,14 +29,18 @@ class Stage {
 
  private:
   void DrawFrame();
-  // Puts the pointer on the control, whichever screen it is in.
-  bool PointAt(const std::string& control);
-  void Press() { manager_.MouseDown(MouseButton::kLeft, pointer_.x, pointer_.y); }
-  void Release() { manager_.desktop().MouseUp(MouseButton::kLeft, pointer_.x, pointer_.y); }
+  // Puts the pointer on a control, of the front-most screen that has one of that name in sight, or
+  // at a point of the window, "120,300".
+  bool PointAt(const std::string& place);
+  std::optional<Point> FindControl(const std::string& name);
+  void Press() { input_.PointerDown(0, pointer_); }
+  void Release() { input_.PointerUp(0, pointer_); }
   bool Drag(const std::string& distance);
+  void PressKey(KeyCode key);
 
   OffscreenWindow window_;
   UIManager manager_;
+  ScreenInput input_{manager_};
   Point pointer_;
   int64_t time_ = 0;
 };
