@@ -6,40 +6,23 @@
 #include <filesystem>
 
 #include "platform/user_folders.h"
-#include "tests/temporary_folder.h"
+#include "tests/platform/home.h"
 
 namespace quorli {
 namespace {
 
 namespace fs = std::filesystem;
 
-// The folders are chosen once in a process, so there is one home for all tests of this file.
-const TemporaryFolder& Home() {
-  static const TemporaryFolder home;
-  return home;
-}
-
-class UserFoldersTest : public testing::Test {
- protected:
-  static void SetUpTestSuite() {
-    setenv("HOME", Home().path().c_str(), 1);
-    unsetenv("XDG_CONFIG_HOME");
-    unsetenv("XDG_STATE_HOME");
-    // Somebody else's link, laid where our folder would be.
-    fs::create_directory_symlink("/", Home() / "quorle");
-    setenv("TEMP", Home().path().c_str(), 1);
-  }
-};
-
-TEST_F(UserFoldersTest, AreClosedToOthersAndNeverBehindALink) {
-  EXPECT_EQ(GetWritablePath(), Home() / ".local/state/quorle");
-  EXPECT_EQ(GetSettingsPath(), Home() / ".config/quorli");
+TEST(UserFoldersTest, AreClosedToOthersAndNeverBehindALink) {
+  const std::string home = Home().path();
+  EXPECT_EQ(GetWritablePath(), home + "/.local/state/quorle");
+  EXPECT_EQ(GetSettingsPath(), home + "/.config/quorli");
   for (const std::string& folder : {GetWritablePath(), GetSettingsPath()}) {
     EXPECT_EQ(fs::status(folder).permissions(), fs::perms::owner_all) << folder;
   }
 }
 
-TEST_F(UserFoldersTest, SettingsKeepWhatTheUserWrote) {
+TEST(UserFoldersTest, SettingsKeepWhatTheUserWrote) {
   const std::string file = ".config/quorli/settings.ini";
   Home().Write(file,
                "# mine\r\n[server]\napi_server = https://example.org/?a=b \nwidth=1\nwidth=2");

@@ -15,7 +15,7 @@ class Clipboard {
   virtual std::optional<std::string> GetText() = 0;
   virtual bool SetText(const std::string& text) = 0;
 
-  // The clipboard's picture, written to a file whose path is the answer; the next call rewrites it.
+  // The clipboard's picture, written to a new file whose path is the answer.
   virtual std::optional<std::string> GetBitmap() { return std::nullopt; }
   virtual bool SetBitmap(const std::string& image_file) { return false; }
 };

@@ -2,15 +2,16 @@
 
 #include <gtk/gtk.h>
 
-#include <algorithm>
 #include <clocale>
 
 #include "kit/base/debug_log.h"
+#include "platform/main_window.h"
 
 namespace quorli {
 namespace {
 
 constexpr int64_t kPumpMicroseconds = 4000;
+constexpr guint kLongestWaitMilliseconds = 2000;
 
 bool g_is_running = false;
 
@@ -34,6 +35,8 @@ bool GtkHost::Init() {
   return started;
 }
 
+bool GtkHost::IsRunning() { return g_is_running; }
+
 bool GtkHost::Pump() {
   if (!g_is_running) return false;
   const int64_t end = g_get_monotonic_time() + kPumpMicroseconds;
@@ -43,6 +46,19 @@ bool GtkHost::Pump() {
     if (g_get_monotonic_time() >= end) break;
   }
   return has_worked;
+}
+
+bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
+  bool is_late = false;
+  const auto stop = +[](gpointer is_late) -> gboolean {
+    *static_cast<bool*>(is_late) = true;
+    return G_SOURCE_CONTINUE;
+  };
+  const guint timer = g_timeout_add(kLongestWaitMilliseconds, stop, &is_late);
+  while (!is_so() && !is_late) g_main_context_iteration(nullptr, TRUE);
+  g_source_remove(timer);
+  if (MainWindow* window = GetMainWindow()) window->RestoreContext();
+  return is_so();
 }
 
 bool GtkHost::HasWindow() {

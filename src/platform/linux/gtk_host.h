@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 namespace quorli {
 
 // GTK beside SDL in one process: web pages, the video window and the file dialogs are its windows,
@@ -8,9 +10,12 @@ class GtkHost {
  public:
   // Starts GTK on the first call. False without an X display.
   static bool Init();
+  static bool IsRunning();
   // Part of every frame: lets GTK work for a moment. True when it had something to do; another GL
   // context may be current then.
   static bool Pump();
+  // For the few answers that can't wait for a later frame. False when it takes too long.
+  static bool WaitUntil(const std::function<bool()>& is_so);
   // Whether it shows a window. That is painted only while Pump is called often.
   static bool HasWindow();
 };

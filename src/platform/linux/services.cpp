@@ -3,6 +3,7 @@
 #include "platform/linux/absent_services.h"
 #include "platform/linux/audio_player_imp.h"
 #include "platform/linux/audio_recorder_imp.h"
+#include "platform/linux/clipboard_imp.h"
 #include "platform/linux/janus_rtc_imp.h"
 #include "platform/linux/music_output_imp.h"
 #include "platform/media_folder.h"
@@ -11,6 +12,8 @@ namespace quorli {
 
 void InstallPlatformServices() {
   ClearMediaFolder();
+  SetClipboard(std::make_unique<ClipboardImp>());
+  CallOnRemoveServices([] { SetClipboard(nullptr); });
   AudioPlayer::Install(std::make_unique<AudioPlayerImp>());
   AudioRecorder::Install(std::make_unique<AudioRecorderImp>());
   MusicOutput::Install(std::make_unique<MusicOutputImp>());
