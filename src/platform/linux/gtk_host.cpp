@@ -25,6 +25,8 @@ bool Start() {
   g_set_prgname("quorli");
   g_is_running = gtk_init_check(nullptr, nullptr);
   if (!g_is_running) DebugLog("GTK finds no X display: no pages, dialogs or videos in the window");
+  // While nobody holds the main context, other threads run there what is meant for this one.
+  g_main_context_acquire(nullptr);
   return g_is_running;
 }
 

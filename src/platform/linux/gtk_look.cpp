@@ -48,7 +48,10 @@ std::string MakeStyleSheet() {
       << "px; min-width: " << GtkLength(look::kHit) << "px; min-height: " << GtkLength(look::kHit)
       << "px; }\n"
       << ".overlay button:hover { background: @sunk; }\n"
-      << ".overlay button:active { background: @press; }\n";
+      << ".overlay button:active { background: @press; }\n"
+      << ".overlay scale trough { background: @line; border: none; }\n"
+      << ".overlay scale highlight, .overlay scale slider { background: @primary; border: none;"
+      << " box-shadow: none; }\n";
   return css.str();
 }
 

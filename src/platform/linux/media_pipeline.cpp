@@ -104,6 +104,15 @@ void MediaPipeline::SetPlaying(bool playing) {
   ApplyState();
 }
 
+void MediaPipeline::Restart() {
+  gst_element_set_state(playbin_.get(), GST_STATE_READY);
+  has_failed_ = false;
+  buffering_ = false;
+  is_speed_applied_ = speed_ == 1.0;
+  position_ = 0;
+  SetPlaying(true);
+}
+
 void MediaPipeline::SetVolume(double volume) {
   if (volume_) g_object_set(volume_.get(), "volume", volume, nullptr);
 }
@@ -194,8 +203,10 @@ void MediaPipeline::HandleReady() {
   if (!is_speed_applied_) ApplySpeed();
 }
 
+// One failure makes several elements complain.
 void MediaPipeline::Fail() {
-  if (const auto callback = std::exchange(on_failure, nullptr)) callback();
+  if (std::exchange(has_failed_, true)) return;
+  if (const auto callback = on_failure) callback();
 }
 
 // Only what is ready to play can be told its speed.

@@ -38,9 +38,11 @@ class MediaPipeline {
   MediaPipeline& operator=(const MediaPipeline&) = delete;
 
   std::function<void()> on_end;
-  std::function<void()> on_failure;  // once; the reason is in the log
+  std::function<void()> on_failure;  // the reason is in the log
 
   void SetPlaying(bool playing);
+  // Plays from the beginning; what failed or is live, by asking for it again.
+  void Restart();
   bool IsPlaying() const { return playing_; }
   // From 0, silence, to 1.
   void SetVolume(double volume);
@@ -71,6 +73,7 @@ class MediaPipeline {
   bool playing_ = false;
   bool buffering_ = false;
   bool live_ = false;
+  bool has_failed_ = false;
   mutable int64_t position_ = 0;  // the last that was known
   const WeakRefSource<MediaPipeline> self_{this};
 };

@@ -6,6 +6,7 @@
 #include "platform/linux/clipboard_imp.h"
 #include "platform/linux/janus_rtc_imp.h"
 #include "platform/linux/music_output_imp.h"
+#include "platform/linux/video_play_dialog_imp.h"
 #include "platform/media_folder.h"
 
 namespace quorli {
@@ -17,6 +18,7 @@ void InstallPlatformServices() {
   AudioPlayer::Install(std::make_unique<AudioPlayerImp>());
   AudioRecorder::Install(std::make_unique<AudioRecorderImp>());
   MusicOutput::Install(std::make_unique<MusicOutputImp>());
+  VideoPlayDialog::Install(std::make_unique<VideoPlayDialogImp>());
   JanusRTC::Install(std::make_unique<JanusRTCImp>());
   InternetState::Install(std::make_unique<InternetStateImp>());
   SoftKeyboard::Install(std::make_unique<SoftKeyboardImp>());

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/linux/overlay_window.h"
+#include "platform/linux/video_player.h"
+#include "platform/video_play_dialog.h"
+
+namespace quorli {
+
+class VideoPlayDialogImp final : public VideoPlayDialog {
+ public:
+  void SetRect(const Rect& rect) override;
+  void SetDocked(bool docked) override {}
+  void SetViewerCount(int count) override {}
+
+ private:
+  bool OpenPlayer(const std::string& address, Kind kind) override;
+  void CloseWindow() override;
+  void RaiseWindow() override;
+
+  // Empty, and shown.
+  bool OpenWindow();
+
+  Rect rect_;
+  std::unique_ptr<OverlayWindow> window_;
+  std::unique_ptr<VideoPlayer> player_;
+};
+
+}  // namespace quorli

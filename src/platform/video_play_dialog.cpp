@@ -1,0 +1,37 @@
+#include "platform/video_play_dialog.h"
+
+#include "kit/base/text_table.h"
+
+namespace quorli {
+
+void VideoPlayDialog::Play(std::string address, Kind kind) {
+  url_ = std::move(address);
+  kind_ = kind;
+  is_open_ = true;
+  PostServiceEvent(UIEventId::kPlayerWindowChanged, 1);
+  if (OpenPlayer(url_, kind)) return;
+  Close();
+  PostNotice(Text::NotAvailable);
+}
+
+void VideoPlayDialog::Close() {
+  if (!is_open_) return;
+  is_open_ = false;
+  CloseWindow();
+  PostServiceEvent(UIEventId::kPlayerWindowChanged, 0);
+}
+
+void VideoPlayDialog::Show() {
+  if (is_open_) {
+    RaiseWindow();
+  } else if (!url_.empty()) {
+    Play(url_, kind_);
+  }
+}
+
+void VideoPlayDialog::OnFailure() {
+  Close();
+  PostNotice(Text::CannotPlay);
+}
+
+}  // namespace quorli
