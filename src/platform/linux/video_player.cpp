@@ -12,6 +12,9 @@ namespace quorli {
 namespace {
 
 constexpr guint kRefreshMilliseconds = 200;
+// How far the arrow and page keys go, in milliseconds.
+constexpr double kShortStep = 5'000;
+constexpr double kLongStep = 30'000;
 
 void TracePlay(cairo_t* cairo) {
   cairo_move_to(cairo, 7.5, 5);
@@ -99,6 +102,7 @@ void VideoPlayer::MakeBar(bool live) {
 
   slider_ = gtk_scale_new_with_range(GTK_ORIENTATION_HORIZONTAL, 0, 1, 1);
   gtk_scale_set_draw_value(GTK_SCALE(slider_), FALSE);
+  gtk_range_set_increments(GTK_RANGE(slider_), kShortStep, kLongStep);
   const auto move = +[](GtkRange*, GtkScrollType, double value, gpointer self) -> gboolean {
     static_cast<VideoPlayer*>(self)->wanted_position_ = static_cast<int64_t>(value);
     return FALSE;
@@ -124,9 +128,8 @@ void VideoPlayer::SetPlaying(bool playing) {
 void VideoPlayer::Refresh() {
   if (!slider_) return;
   if (wanted_position_) {
-    pipeline_->Seek(*wanted_position_);
+    if (pipeline_->Seek(*wanted_position_)) has_ended_ = false;
     wanted_position_.reset();
-    has_ended_ = false;
   }
   const int64_t position = pipeline_->GetPosition();
   const int64_t duration = std::max(pipeline_->GetDuration(), position);

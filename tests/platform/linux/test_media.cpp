@@ -48,6 +48,7 @@ Ear::Ear() {
       GST_TYPE_BASE_SINK, "QuorliEar", sizeof(GstBaseSinkClass), InitEarClass, sizeof(GstBaseSink),
       nullptr, static_cast<GTypeFlags>(0));
   gst_element_register(nullptr, "ear", GST_RANK_PRIMARY + 100, type);
+  g_heard_samples = 0;
 }
 
 int64_t Ear::GetHeardMilliseconds() const { return g_heard_samples * 1000 / kSampleRate; }

@@ -83,6 +83,12 @@ TEST_F(VideoPlayDialogTest, ShowsAFilmOverTheMainWindowAgainAndAgain) {
   EXPECT_THAT(TakeChanges(), ElementsAre(true, true));
 }
 
+TEST_F(VideoPlayDialogTest, PlaysSoundsToo) {
+  dialog_.PlayMedia(folder_.Write("sound.wav", MakeSound(300)));
+  EXPECT_TRUE(session_.WaitUntil([this] { return ear_.GetHeardMilliseconds() >= 300; }));
+  EXPECT_THAT(TakeChanges(), ElementsAre(true));
+}
+
 TEST_F(VideoPlayDialogTest, TellsTheScreensWhoeverClosesIt) {
   const std::string film = MakeFilm();
   dialog_.PlayMedia(film);
