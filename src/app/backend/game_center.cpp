@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kit/ui/ui_manager.h"
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
@@ -24,6 +25,10 @@ GameCenter::GameCenter(Host host)
 GameCenter::~GameCenter() {
   *self_ = nullptr;
   game_center = nullptr;
+}
+
+void GameCenter::PostEvent(UIEventId id, int64_t value, std::any data) {
+  if (UIManager* screens = GetUIManager()) screens->PostEvent(id, value, std::move(data));
 }
 
 }  // namespace quorli

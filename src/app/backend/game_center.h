@@ -83,8 +83,6 @@ class GameCenter : public Store {
     TaskScheduler& workers;
     std::string chat_server;  // "host" or "host:port"
     std::string device_id;
-    // Tells the screens; see UIManager.
-    std::function<void(UIEventId id, int64_t value, std::any data)> post_event;
     // For secrets in the state document. What is protected begins with "gcm1:".
     std::function<std::string(std::string_view text)> protect;
     std::function<std::optional<std::string>(std::string_view text)> unprotect;
@@ -223,9 +221,7 @@ class GameCenter : public Store {
   // The same for all members of a channel.
   bool RelayToChannel(const std::string& channel_id, RelayType type, const DocNode& body);
 
-  void PostEvent(UIEventId id, int64_t value = 0, std::any data = {}) const {
-    host_.post_event(id, value, std::move(data));
-  }
+  static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
 
  private:
   template <class Document>
@@ -293,7 +289,7 @@ bool GameCenter::FetchList(GCArray<T>& list, const ListCall& call, std::function
   if (list.pending) return true;
   list.countdown = call.seconds;
   return SendOnce(list.pending, MakeRequest(call.name, call.signing), false,
-                  [this, &list, call, then = std::move(then)](Answer& answer) {
+                  [&list, call, then = std::move(then)](Answer& answer) {
                     if (answer.Succeeded()) {
                       list.MergeFromNode(answer.node, call.array, /*keep=*/false);
                       if (then) then();

@@ -7,6 +7,7 @@
 
 #include "app/backend/game_center.h"
 #include "kit/base/debug_log.h"
+#include "kit/base/digest.h"
 #include "kit/base/string_list.h"
 #include "kit/base/value_text.h"
 
@@ -32,6 +33,7 @@ class StateWriter {
   void Secret(std::string_view key, const std::string& text) {
     node_.WriteField(key, text.empty() ? "" : host_.protect(text));
   }
+  void Password(std::string_view key, const std::string& text) { Secret(key, text); }
   void Record(std::string_view key, const UserData& user) { user.WriteNode(node_.AddChild(key)); }
   template <class T>
   void List(std::string_view key, const GCArray<T>& list) {
@@ -76,6 +78,13 @@ class StateReader {
     if (!node) return;
     text = node->value();
     if (text.starts_with(kProtectedMark)) text = host_.unprotect(text).value_or("");
+  }
+  // An unprotected one is in base64.
+  void Password(std::string_view key, std::string& text) {
+    const DocNode* node = node_.Find(key);
+    const bool is_protected = node && node->value().starts_with(kProtectedMark);
+    Secret(key, text);
+    if (node && !is_protected) text = Base64Decode(text);
   }
   void Record(std::string_view key, UserData& user) {
     if (const DocNode* node = Take(key)) user.ReadNode(*node);
@@ -161,7 +170,7 @@ void GameCenter::SerializeState(Document& document) {
   document.Secret("otp", otp_);
   document.Secret("key", key_);
   document.Field("account", saved_login_.account);
-  document.Secret("pwd", saved_login_.password);
+  document.Password("pwd", saved_login_.password);
   document.Record("user_data", user);
   document.List("channel_list", channels);
   document.OldList("chatsession_list", chat_sessions);

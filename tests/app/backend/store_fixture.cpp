@@ -89,35 +89,33 @@ void ScriptedServer::Fail(std::string_view call) {
   Finish(Take(call), HTTPRequest::Status::kFailed, "");
 }
 
-StoreTest::StoreTest()
-    : store_({.connection = server_,
-              .workers = workers_,
-              .chat_server = "127.0.0.1:1",
-              .device_id = "device",
-              .post_event =
-                  [this](UIEventId id, int64_t value, std::any data) {
-                    UIEvent event;
-                    event.id = id;
-                    event.value = value;
-                    event.data = std::move(data);
-                    events_.push_back(std::move(event));
-                  },
-              .protect = [](std::string_view text) { return "gcm1:" + Base64Encode(text); },
-              .unprotect = [](std::string_view text) -> std::optional<std::string> {
-                return Base64Decode(text.substr(5));
-              },
-              .remind = nullptr}) {}
+StoreTest::StoreTest() { StartAgain(); }
+
+void StoreTest::StartAgain() {
+  store_ = nullptr;
+  store_ = std::make_unique<GameCenter>(GameCenter::Host{
+      .connection = server_,
+      .workers = workers_,
+      .chat_server = "127.0.0.1:1",
+      .device_id = "device",
+      .protect = [](std::string_view text) { return "gcm1:" + Base64Encode(text); },
+      .unprotect = [](std::string_view text) -> std::optional<std::string> {
+        return Base64Decode(text.substr(5));
+      },
+      .remind = [this](std::vector<Reminder> reminders) { reminders_ = std::move(reminders); }});
+}
 
 void StoreTest::SignIn(const std::string& uid) {
-  store_.signIn(AuthType::kMember, "me@example.com", "secret1");
+  store_->signIn(AuthType::kMember, "me@example.com", "secret1");
   server_.Answer("signIn", R"("uid":")" + uid + R"(","otp":"otp1","key":"key1")");
   server_.Answer("searchChannels");
   TakeEvents();
 }
 
 std::vector<UIEvent> StoreTest::TakeEvents() {
-  std::erase_if(events_, [](const UIEvent& e) { return e.id == UIEventId::kBusyChanged; });
-  return std::exchange(events_, {});
+  std::vector<UIEvent> events = events_.Take();
+  std::erase_if(events, [](const UIEvent& e) { return e.id == UIEventId::kBusyChanged; });
+  return events;
 }
 
 std::vector<UIEventId> StoreTest::TakeEventIds() {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "kit/base/async_task.h"
 #include "kit/base/main_thread.h"
 #include "kit/ui/ui_event.h"
+#include "tests/support/event_recorder.h"
 
 namespace quorli {
 
@@ -51,6 +53,9 @@ class StoreTest : public testing::Test {
  protected:
   StoreTest();
 
+  // As if the program had ended and begun anew.
+  void StartAgain();
+
   // Signs in, and answers what follows with nothing.
   void SignIn(const std::string& uid = "1000000001");
 
@@ -62,8 +67,9 @@ class StoreTest : public testing::Test {
 
   ScriptedServer server_;
   TaskScheduler workers_;
-  std::vector<UIEvent> events_;
-  GameCenter store_;
+  EventRecorder events_;
+  std::vector<Reminder> reminders_;
+  std::unique_ptr<GameCenter> store_;
 };
 
 }  // namespace quorli
