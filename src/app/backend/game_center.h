@@ -113,6 +113,8 @@ class GameCenter : public Store {
   void Update(float seconds);
   void OnPause();
   void OnResume();
+  // What another member tells, see relayed_messages.cpp.
+  void ApplyMessage(const BuddyChatMessage& message);
 
   // The session.
   SessionState session_state() const { return session_state_; }
@@ -242,7 +244,6 @@ class GameCenter : public Store {
   void FlushReadMarks(float seconds);
   bool setLastReadChat(ChatSession& session);
 
-  void ApplyMessage(const BuddyChatMessage& message);
   void ApplySession(const DocNode& body);
   void ApplyChat(const DocNode& body, const std::string& sender);
   bool IsMentioned(const Chat& chat) const;

@@ -109,9 +109,9 @@ void ReadField(const DocNode&, const DocNode& child, const OwnPicture&, Record& 
 
 template <class Record, class Owner>
 void ReadField(const DocNode&, const DocNode& child, const Person<Owner>& field, Record& record,
-               RecordScope) {
+               RecordScope scope) {
   record.*field.member =
-      ReadUserLite(child, field.channel_id ? record.*field.channel_id : std::string());
+      ReadUserLite(child, field.channel_id ? record.*field.channel_id : std::string(), scope);
 }
 
 template <class Inner>

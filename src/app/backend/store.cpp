@@ -16,10 +16,11 @@ RefPtr<UserDataLite> Store::GetUserLite(const std::string& uid, const std::strin
   return user;
 }
 
-RefPtr<UserDataLite> Store::ReadUserLite(const DocNode& node, const std::string& channel_id) {
+RefPtr<UserDataLite> Store::ReadUserLite(const DocNode& node, const std::string& channel_id,
+                                         RecordScope scope) {
   const DocNode* uid = node.Find("uid");
   const RefPtr<UserDataLite> user = GetUserLite(std::string(uid ? uid->value() : ""), channel_id);
-  user->ReadNode(node);
+  if (scope.use != kRelayed || user->name.empty()) user->ReadNode(node);
   return user;
 }
 

@@ -36,7 +36,9 @@ class Store {
 
   // One record for each person and channel. An empty channel is how they look everywhere else.
   RefPtr<UserDataLite> GetUserLite(const std::string& uid, const std::string& channel_id);
-  RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id);
+  // What members say of each other never replaces what the server has said.
+  RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id,
+                                    RecordScope scope = kAnswer);
 
   // Channels and their members.
   GCArray<Channel> channels;  // those of the user

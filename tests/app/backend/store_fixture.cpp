@@ -96,7 +96,7 @@ void StoreTest::StartAgain() {
   store_ = std::make_unique<GameCenter>(GameCenter::Host{
       .connection = server_,
       .workers = workers_,
-      .chat_server = "127.0.0.1:1",
+      .chat_server = chat_server_,
       .device_id = "device",
       .protect = [](std::string_view text) { return "gcm1:" + Base64Encode(text); },
       .unprotect = [](std::string_view text) -> std::optional<std::string> {

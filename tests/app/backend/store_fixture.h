@@ -67,6 +67,7 @@ class StoreTest : public testing::Test {
 
   ScriptedServer server_;
   TaskScheduler workers_;
+  std::string chat_server_ = "127.0.0.1:1";
   EventRecorder events_;
   std::vector<Reminder> reminders_;
   std::unique_ptr<GameCenter> store_;

@@ -13,8 +13,9 @@ template class Record<PostLiker, UserDataLite>;
 template class Record<VoteResult, UserDataLite>;
 template class Record<Payee>;
 
-RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id) {
-  return GetGameCenter()->ReadUserLite(node, channel_id);
+RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id,
+                                  RecordScope scope) {
+  return GetGameCenter()->ReadUserLite(node, channel_id, scope);
 }
 
 void UserDataLite::CopyFrom(const UserData& user) {

@@ -76,7 +76,8 @@ Bitmap* GetDefaultAvatar();
 Bitmap* GetDefaultAvatarLite();
 
 // The one record of that user in that channel, with what the node says of them.
-RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id);
+RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id,
+                                  RecordScope scope);
 
 enum class GrantStatus : int32_t { kPending = 0, kMember = 1, kRejected = 2, kRemoved = 3 };
 

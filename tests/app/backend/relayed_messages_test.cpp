@@ -1,0 +1,283 @@
+#include <gmock/gmock.h>
+
+#include "tests/app/backend/store_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// The user is "7". They are in channel 10, with the rooms 20 (of all) and 21 (of class 30).
+class RelayedMessagesTest : public StoreTest {
+ protected:
+  RelayedMessagesTest() {
+    SignIn("7");
+    store_->channels.ReadNode(Xml("<l><o><id>10</id><grant_status>1</grant_status></o></l>"));
+    store_->chat_sessions.ReadNode(
+        Xml("<l><o><id>20</id><channel_id>10</channel_id><last_read_seq>1</last_read_seq></o>"
+            "<o><id>21</id><channel_id>10</channel_id><schedule_id>30</schedule_id><type>2</type>"
+            "</o></l>"));
+    store_->schedules.ReadNode(
+        Xml("<l><o><id>30</id><channel_id>10</channel_id><price>5</price></o></l>"));
+    store_->notifications.countdown = 50;
+  }
+
+  void Hear(RelayType type, const std::string& body, const std::string& sender = "8") {
+    BuddyChatMessage message;
+    message.type = type;
+    message.sender = sender;
+    message.body = body;
+    message.second_number = 12;
+    store_->ApplyMessage(message);
+  }
+  void HearChat(const std::string& id, const std::string& more = "", const std::string& uid = "8",
+                const std::string& room = "20") {
+    Hear(RelayType::kChat, "<chat><session_sn>" + room + "</session_sn><id>" + id +
+                               "</id><sender><uid>" + uid + "</uid></sender>" + more + "</chat>");
+  }
+  RefPtr<ChatSession> room() { return store_->chat_sessions.FindById("20"); }
+  RefPtr<Schedule> schedule() { return store_->schedules.FindById("30"); }
+  float countdown() const { return store_->notifications.countdown; }
+};
+
+TEST_F(RelayedMessagesTest, ChatsTakeTheirPlaceInTheRoom) {
+  HearChat("100", "<seq>2</seq><display_text>hi</display_text><text>hi</text>");
+  HearChat("102", "<seq>4</seq><display_text>bye</display_text>");
+  HearChat("101", "<seq>3</seq>");
+  HearChat("100", "<text>hello</text><reported>1</reported>");
+  ASSERT_EQ(room()->chat_list.size(), 3u);
+  EXPECT_EQ(room()->chat_list.At(0)->text, "hello");
+  EXPECT_EQ(room()->chat_list.At(0)->reported, 0);
+  EXPECT_EQ(room()->chat_list.At(1)->id, "101");
+  EXPECT_EQ(room()->chat_list.At(1)->channel_id, "10");
+  EXPECT_EQ(room()->last_chat_text, "bye");
+  EXPECT_EQ(room()->unread_count, 3);
+  EXPECT_EQ(countdown(), 50);
+  EXPECT_EQ(TakeEvents().at(0).Data<RefPtr<ChatSession>>()->get(), room().get());
+
+  HearChat("110", "", "8", "21");
+  EXPECT_THAT(TakeEventIds(),
+              ElementsAre(UIEventId::kChatListChanged, UIEventId::kLiveRoomUpdated));
+  HearChat("120", "", "8", "unknown");
+  EXPECT_EQ(countdown(), 0);
+  EXPECT_THAT(TakeEventIds(), IsEmpty());
+}
+
+TEST_F(RelayedMessagesTest, NobodySpeaksInAnotherName) {
+  HearChat("100", "<text>mine</text>");
+  HearChat("101", "", "9");
+  Hear(RelayType::kChat,
+       "<chat><session_sn>20</session_sn><id>100</id><text>changed</text>"
+       "<sender><uid>9</uid></sender></chat>",
+       "9");
+  ASSERT_EQ(room()->chat_list.size(), 1u);
+  EXPECT_EQ(room()->chat_list.At(0)->text, "mine");
+
+  // Nor do members rename each other.
+  store_->GetUserLite("9", "10")->name = "Ting";
+  HearChat("102", "<reply_chat><sender><uid>9</uid><name>Fool</name></sender></reply_chat>");
+  EXPECT_EQ(store_->GetUserLite("9", "10")->name, "Ting");
+}
+
+TEST_F(RelayedMessagesTest, BlockedPeopleAndHiddenChatsStayUnseen) {
+  store_->blocked_users.ReadNode(Xml("<l><o><uid>8</uid></o></l>"));
+  store_->HideItem("200");
+  HearChat("100");
+  Hear(RelayType::kChat,
+       "<chat><session_sn>20</session_sn><id>200</id><sender><uid>9</uid></sender></chat>", "9");
+  Hear(RelayType::kChat,
+       "<chat><session_sn>20</session_sn><id>201</id><sender><uid>9</uid></sender></chat>", "9");
+  EXPECT_TRUE(room()->chat_list.FindById("100")->IsHidden());
+  EXPECT_TRUE(room()->chat_list.FindById("200")->IsHidden());
+  EXPECT_FALSE(room()->chat_list.FindById("201")->IsHidden());
+
+  store_->blocked_users.Clear();
+  store_->ApplyBlockedUsers();
+  EXPECT_FALSE(room()->chat_list.FindById("100")->IsHidden());
+}
+
+TEST_F(RelayedMessagesTest, MentionsAndAnswersAskForNotifications) {
+  HearChat("100", "<text>&lt;a href=\"@77\"&gt;</text>");
+  EXPECT_EQ(countdown(), 50);
+  HearChat("101", "<text>&lt;a href=\"@7\"&gt;</text>");
+  EXPECT_EQ(countdown(), 1);
+  store_->notifications.countdown = 50;
+  HearChat("102", "<reply_chat><sender><uid>7</uid></sender></reply_chat>");
+  EXPECT_EQ(countdown(), 1);
+  Hear(RelayType::kNotification, "<notification></notification>");
+  EXPECT_EQ(countdown(), 0);
+}
+
+TEST_F(RelayedMessagesTest, RoomsArriveWithTheirMembers) {
+  Hear(RelayType::kSession,
+       "<session><id>22</id><type>1</type><last_chat_seq>3</last_chat_seq>"
+       "<is_pinned>1</is_pinned></session>");
+  const RefPtr<ChatSession> room = store_->chat_sessions.FindById("22");
+  ASSERT_TRUE(room);
+  EXPECT_FALSE(room->is_pinned);
+  HearChat("100", "<seq>4</seq>", "8", "22");
+  EXPECT_EQ(room->unread_count, 1);
+
+  // An old summary doesn't take the place of a newer one.
+  Hear(RelayType::kSession,
+       "<session><id>22</id><name>Ting</name><last_chat_seq>2</last_chat_seq></session>");
+  EXPECT_EQ(room->name, "Ting");
+  EXPECT_EQ(room->last_chat_seq, 4);
+}
+
+TEST_F(RelayedMessagesTest, RemovedAndSharedChats) {
+  HearChat("100");
+  const std::string which = "<chat><session_sn>20</session_sn><chat_sn>100</chat_sn>";
+  Hear(RelayType::kShared, which + "</chat>");
+  Hear(RelayType::kShared, which + "<shared>1</shared></chat>");
+  Hear(RelayType::kShared, which + "<shared>1</shared></chat>");
+  EXPECT_EQ(room()->shared_chats.size(), 1u);
+  EXPECT_TRUE(room()->chat_list.At(0)->shared);
+  TakeEvents();
+
+  Hear(RelayType::kChatRemoved, which + "</chat>");
+  EXPECT_TRUE(room()->chat_list.empty());
+  EXPECT_TRUE(room()->shared_chats.empty());
+  EXPECT_THAT(TakeEventIds(),
+              ElementsAre(UIEventId::kChatListChanged, UIEventId::kSharedChatListChanged));
+  Hear(RelayType::kChatRemoved, which + "</chat>");
+  EXPECT_THAT(TakeEventIds(), IsEmpty());
+}
+
+TEST_F(RelayedMessagesTest, SchedulesBeginEndAndArrive) {
+  const auto hear_status = [&](int status) {
+    Hear(RelayType::kSchedule, "<schedule><schedule_sn>30</schedule_sn><status>" +
+                                   std::to_string(status) + "</status></schedule>");
+  };
+  hear_status(1);
+  EXPECT_TRUE(schedule()->IsLive());
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kScheduleStatusChanged));
+  hear_status(1);
+  EXPECT_THAT(TakeEventIds(), IsEmpty());
+  hear_status(2);
+  EXPECT_THAT(TakeEventIds(),
+              ElementsAre(UIEventId::kPlayerWindowChanged, UIEventId::kScheduleStatusChanged));
+
+  Hear(RelayType::kSchedule,
+       "<schedule><schedule_sn>31</schedule_sn><id>31</id><channel_id>10</channel_id>"
+       "<start_time>2030/1/1 0:0:0</start_time><upload_key>stolen</upload_key></schedule>");
+  EXPECT_EQ(store_->schedules.At(0)->id, "31");
+  EXPECT_EQ(store_->schedules.At(0)->channel, store_->channels.At(0));
+  EXPECT_EQ(store_->schedules.At(0)->upload_key, "");
+  EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kScheduleListChanged));
+  Hear(RelayType::kSchedule, "<schedule><schedule_sn>32</schedule_sn></schedule>");
+  EXPECT_EQ(store_->schedules.size(), 2u);
+}
+
+TEST_F(RelayedMessagesTest, StreamsRoomsAndViewersOfAClass) {
+  Hear(RelayType::kLiveStream,
+       "<schedule><schedule_sn>30</schedule_sn><play_url>there</play_url>"
+       "<stream_state>started</stream_state><name>renamed</name><passwd>x</passwd></schedule>");
+  EXPECT_EQ(schedule()->video_url, "there");
+  EXPECT_EQ(schedule()->stream_state, "started");
+  EXPECT_EQ(schedule()->name + schedule()->passwd, "");
+  Hear(RelayType::kAudioRoom,
+       "<schedule><schedule_sn>30</schedule_sn><audio_room_id>a</audio_room_id></schedule>");
+  EXPECT_EQ(schedule()->audio_room_id, "a");
+  Hear(RelayType::kWatching, "30");
+  EXPECT_EQ(schedule()->viewer_count, 12);
+  Hear(RelayType::kStoppedWatching, "31");
+
+  const std::vector<UIEvent> events = TakeEvents();
+  ASSERT_EQ(events.size(), 3u);
+  const UIEventId ids[] = {UIEventId::kLiveStreamChanged, UIEventId::kScheduleAudioRoomChanged,
+                           UIEventId::kViewerCountChanged};
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(events[i].id, ids[i]);
+    EXPECT_EQ(events[i].value, i == 2 ? 12 : 2);
+    EXPECT_EQ(*events[i].Data<RefPtr<Schedule>>(), schedule());
+  }
+}
+
+TEST_F(RelayedMessagesTest, ChannelsKeepWhatIsTheUsersOwn) {
+  const RefPtr<Channel> channel = store_->channels.At(0);
+  channel->is_unlock = true;
+  channel->join_passwd = "sesame";
+  Hear(RelayType::kChannel,
+       "<channel><channel_sn>10</channel_sn><id>10</id><name>Tea</name><is_unlock>0</is_unlock>"
+       "<is_proxy>1</is_proxy><join_passwd></join_passwd></channel>");
+  EXPECT_EQ(channel->name, "Tea");
+  EXPECT_TRUE(channel->is_unlock);
+  EXPECT_FALSE(channel->is_proxy);
+  EXPECT_EQ(channel->join_passwd, "sesame");
+  // One record can't be made another.
+  Hear(RelayType::kChannel, "<channel><channel_sn>10</channel_sn><id>11</id></channel>");
+  EXPECT_EQ(channel->id, "10");
+}
+
+TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
+  const std::string to = "<member><channel_sn>10</channel_sn><target_uid>";
+  store_->posts.ReadNode(Xml("<l><o><id>1</id><channel_id>10</channel_id></o></l>"));
+  const RefPtr<Channel> channel = store_->channels.At(0);
+  Hear(RelayType::kMember, to + "9</target_uid><is_muted>1</is_muted></member>");
+  EXPECT_FALSE(channel->is_muted);
+  Hear(RelayType::kMember, to + "9</target_uid><method>6</method></member>");
+  EXPECT_EQ(channel->creator, "9");
+  TakeEvents();
+
+  Hear(RelayType::kMember,
+       to + "7</target_uid><is_muted>1</is_muted><notif><name>Tea</name><text>: quiet</text>"
+            "</notif></member>");
+  EXPECT_TRUE(channel->is_muted);
+  EXPECT_EQ(*TakeEvents().at(0).Data<std::string>(), "Tea: quiet");
+  Hear(RelayType::kMember, to + "7</target_uid><grant_status>3</grant_status></member>");
+  EXPECT_TRUE(store_->channels.empty());
+  EXPECT_TRUE(store_->posts.empty());
+}
+
+TEST_F(RelayedMessagesTest, ReadersAreCounted) {
+  for (const char* id : {"100", "101", "102"}) {
+    Hear(RelayType::kChat,
+         "<chat><session_sn>20</session_sn><id>" + std::string(id) +
+             "</id><sender><uid>7</uid></sender></chat>",
+         "7");
+  }
+  const auto read = [&](const std::string& uid, const std::string& id) {
+    Hear(RelayType::kRead, "<r><session_sn>20</session_sn><chat_sn>" + id + "</chat_sn></r>", uid);
+    std::vector<int> counts;
+    for (const auto& chat : room()->chat_list) counts.push_back(chat->read_count);
+    return counts;
+  };
+  EXPECT_THAT(read("8", "101"), ElementsAre(1, 1, 0));
+  EXPECT_THAT(read("9", "100"), ElementsAre(2, 1, 0));
+  EXPECT_THAT(read("8", "100"), ElementsAre(2, 1, 0));
+  EXPECT_THAT(read("7", "102"), ElementsAre(2, 1, 0));
+  EXPECT_THAT(read("9", "102"), ElementsAre(2, 2, 1));
+}
+
+TEST_F(RelayedMessagesTest, LikesMutesAndEffectsReachTheScreens) {
+  store_->chat_effects.ReadNode(Xml("<l><o><id>5</id></o></l>"));
+  Hear(RelayType::kLike, "<l><session_sn>21</session_sn><emoji_id>3</emoji_id></l>");
+  Hear(RelayType::kMuted, "<m><session_sn>20</session_sn><muted>1</muted></m>");
+  Hear(RelayType::kChatEffect, "<c><session_sn>20</session_sn><chatfx_id>5</chatfx_id></c>");
+  Hear(RelayType::kChatEffect, "<c><session_sn>20</session_sn><chatfx_id>6</chatfx_id></c>");
+  const std::vector<UIEvent> events = TakeEvents();
+  ASSERT_EQ(events.size(), 3u);
+  EXPECT_EQ(events[0].id, UIEventId::kLiveRoomUpdated);
+  EXPECT_EQ(events[0].value, 3);
+  EXPECT_EQ(events[1].id, UIEventId::kChatSessionMuteChanged);
+  EXPECT_TRUE(room()->is_muted);
+  EXPECT_EQ(events[2].Data<ChatFxStart>()->effect, store_->chat_effects.At(0));
+}
+
+TEST_F(RelayedMessagesTest, NonsenseChangesNothing) {
+  for (int type = 0; type < 20; ++type) {
+    for (const char* body :
+         {"", "<", "<a>", "<a></a>", "text", "<chat><session_sn>20</session_sn>"}) {
+      Hear(static_cast<RelayType>(type), body);
+    }
+  }
+  EXPECT_EQ(store_->chat_sessions.size(), 2u);
+  EXPECT_TRUE(room()->chat_list.empty());
+  EXPECT_EQ(store_->schedules.size(), 1u);
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,210 @@
+#include <gmock/gmock.h>
+
+#include "kit/base/clock.h"
+#include "kit/base/date_time.h"
+#include "tests/app/backend/store_fixture.h"
+#include "tests/support/chat_server.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using namespace std::string_literals;
+
+std::string Ago(int seconds) { return WriteDateTime(AddSeconds(LocalTimeNow(), -seconds)); }
+
+class StoreUpdateTest : public StoreTest {
+ protected:
+  // Frames until all lists are fetched that are due after signing in.
+  std::vector<std::string> RunFrames(int count) {
+    std::vector<std::string> calls;
+    for (int i = 0; i < count; ++i) {
+      store_->Update(0);
+      for (const std::string& call : server_.waiting()) {
+        calls.push_back(call);
+        server_.Answer(call);
+      }
+    }
+    return calls;
+  }
+  void MakeRoom() {
+    store_->chat_sessions.ReadNode(
+        Xml("<l><o><id>20</id><channel_id>10</channel_id><chat_list><id>100</id><seq>1</seq>"
+            "</chat_list><chat_list><id>101</id><seq>2</seq></chat_list></o></l>"));
+  }
+  RefPtr<ChatSession> room() { return store_->chat_sessions.FindById("20"); }
+};
+
+TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
+  store_->Update(1);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  SignIn();
+  EXPECT_THAT(RunFrames(8),
+              ElementsAre("getSubscribeList", "getScheduleTicketList", "getNotificationList",
+                          "getPoolList", "getItemList", "getChatFxEventList"));
+  store_->notifications.ReadNode(
+      Xml("<l><o><id>1</id><create_time>2024/1/2 0:0:0</create_time></o>"
+          "<o><id>2</id><create_time>2024/1/3 0:0:0</create_time></o>"
+          "<o><id>3</id><create_time>2024/1/1 0:0:0</create_time></o></l>"));
+  store_->Update(59);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  store_->Update(2);
+  EXPECT_THAT(server_.waiting(), ElementsAre("getNotificationList"));
+  EXPECT_EQ(*server_.Find("getNotificationList")->GetParam("first_notif_sn"), "2");
+
+  // Lists wait for those before them.
+  store_->Update(300);
+  store_->Update(300);
+  EXPECT_THAT(server_.waiting(), ElementsAre("getNotificationList", "getSubscribeList"));
+}
+
+TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {
+  SignIn();
+  RunFrames(8);
+  MakeRoom();
+  room()->last_chat_seq = 2;
+  room()->MarkReadUpTo("100");
+  EXPECT_EQ(room()->unread_count, 1);
+  EXPECT_EQ(*server_.Find("setLastReadChat")->GetParam("chat_sn"), "100");
+  server_.Answer("setLastReadChat");
+
+  room()->MarkReadUpTo("101");
+  room()->MarkReadUpTo("100");
+  store_->Update(9);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  store_->Update(1);
+  EXPECT_EQ(*server_.Find("setLastReadChat")->GetParam("chat_sn"), "101");
+  server_.Answer("setLastReadChat");
+
+  room()->MarkReadUpTo("102");
+  EXPECT_EQ(room()->last_read_chat, "102");
+  EXPECT_EQ(room()->last_read_seq, 2);
+  store_->OnPause();
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+}
+
+TEST_F(StoreUpdateTest, WhatIsStillToBeToldGoesOutWithAPause) {
+  SignIn();
+  MakeRoom();
+  room()->MarkReadUpTo("100");
+  server_.Answer("setLastReadChat");
+  room()->MarkReadUpTo("101");
+  store_->OnPause();
+  EXPECT_THAT(server_.waiting(), ElementsAre("setLastReadChat"));
+}
+
+TEST_F(StoreUpdateTest, AResumeCountsTheTimeSpentAway) {
+  SignIn();
+  RunFrames(8);
+  SetClockForTest(1000);
+  store_->OnPause();
+  SetClockForTest(61'000);
+  store_->OnResume();
+  ReleaseClockForTest();
+  EXPECT_THAT(server_.waiting(), ElementsAre("getSubscribeList"));
+}
+
+TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
+  SignIn("7");
+  RunFrames(8);
+  store_->channels.ReadNode(Xml("<l><o><id>10</id><creator>7</creator></o></l>"));
+  store_->chat_sessions.ReadNode(
+      Xml("<l><o><id>21</id><channel_id>10</channel_id><schedule_id>30</schedule_id><type>2</type>"
+          "<last_chat_seq>1</last_chat_seq><last_read_seq>1</last_read_seq>"
+          "<chat_list><id>100</id><seq>1</seq></chat_list></o></l>"));
+  store_->schedules.ReadNode(
+      Xml("<l><o><id>30</id><channel_id>10</channel_id><name>Bach</name>"
+          "<status>1</status><hours>2</hours><start_time>" +
+          Ago(115 * 60) + "</start_time></o></l>"));
+  const RefPtr<ChatSession> room = store_->chat_sessions.At(0);
+  TakeEvents();
+  store_->Update(10);
+  store_->Update(10);
+  EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kChatListChanged));
+  ASSERT_EQ(room->chat_list.size(), 2u);
+  const RefPtr<Chat> notice = room->chat_list.At(1);
+  EXPECT_EQ(notice->sender->uid, "7");
+  EXPECT_EQ(room->unread_count, 0);
+  EXPECT_EQ(room->GetChatIdBeforeGap(), "100");
+  room->MarkReadUpTo(notice->id);
+  EXPECT_EQ(room->last_read_chat, "100");
+
+  store_->schedules.At(0)->start_time = AddSeconds(LocalTimeNow(), -121 * 60);
+  TakeEvents();
+  store_->Update(10);
+  EXPECT_EQ(store_->schedules.At(0)->status, ScheduleStatus::kRecorded);
+  EXPECT_THAT(TakeEventIds(),
+              ElementsAre(UIEventId::kScheduleStatusChanged, UIEventId::kPlayerWindowChanged));
+  EXPECT_EQ(*server_.Find("setScheduleStatus")->GetParam("status"), "2");
+}
+
+TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserMayWatch) {
+  SignIn("7");
+  store_->channels.ReadNode(Xml("<l><o><id>10</id></o></l>"));
+  std::string list = "<l>";
+  const auto add = [&](int id, int begins_in, int status) {
+    list += "<o><id>" + std::to_string(id) + "</id><channel_id>10</channel_id><price>1</price>" +
+            "<hours>1</hours><status>" + std::to_string(status) + "</status><start_time>" +
+            Ago(-begins_in * 60) + "</start_time></o>";
+  };
+  add(30, 20, 0);
+  add(31, 90, 0);
+  add(32, -20, 1);
+  add(33, 90, 3);
+  store_->schedules.ReadNode(Xml(list + "</l>"));
+  store_->RefreshScheduleReminders();
+  EXPECT_THAT(reminders_, IsEmpty());
+
+  store_->getScheduleTicketList(false);
+  server_.Answer("getScheduleTicketList",
+                 R"("list":[{"id":"1","schedule_id":"30","status":1},
+                            {"id":"2","schedule_id":"31","status":1},
+                            {"id":"3","schedule_id":"32","status":1},
+                            {"id":"4","schedule_id":"33","status":1}])");
+  std::vector<int> minutes;
+  for (const Reminder& reminder : reminders_) {
+    minutes.push_back(static_cast<int>(SecondsBetween(reminder.time, LocalTimeNow()) + 30) / 60);
+  }
+  EXPECT_THAT(minutes, ElementsAre(10, 60, 80, 30));
+}
+
+TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
+  ChatServer chat;
+  workers_.Start(1);
+  chat_server_ = chat.host();
+  StartAgain();
+  SignIn("7");
+  MakeRoom();
+  store_->channels.ReadNode(Xml("<l><o><id>10</id></o></l>"));
+  const auto run_until = [&](const auto& is_so) {
+    EXPECT_TRUE(EventRecorder::WaitUntil([&] {
+      store_->Update(0);
+      return is_so();
+    }));
+  };
+  std::thread server([&] {
+    chat.Accept();
+    EXPECT_EQ(chat.ReceiveFrame(), "\0"s + ChatServer::Int(199881) + "7\0otp1\0"s);
+    chat.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+    EXPECT_EQ(chat.ReceiveFrame(), "\2" + ChatServer::Int(9) + "20\0"s);
+    chat.Send(ChatServer::Frame(ChatServer::Message(
+        9, RelayType::kChat,
+        "<chat><session_sn>20</session_sn><id>102</id><sender><uid>8</uid></sender></chat>", "8")));
+  });
+  run_until([&] { return room()->chat_list.size() == 3; });
+  server.join();
+
+  room()->MarkReadUpTo("102");
+  EXPECT_EQ(chat.ReceiveFrame(), "\3" + ChatServer::Int(9) +
+                                     "20\0\x0B<chatread>\r\n  <session_sn>20</session_sn>\r\n"
+                                     "  <chat_sn>102</chat_sn>\r\n</chatread>\r\n\0"s);
+  store_->SendViewerPresence("20", "30", true);
+  EXPECT_EQ(chat.ReceiveFrame(), "\3" + ChatServer::Int(9) + "20\0\x06\x33\x30\0"s);
+  store_->ResetSession();
+  EXPECT_EQ(chat.ReceiveFrame(), "\1" + ChatServer::Int(9));
+  workers_.Stop();
+}
+
+}  // namespace
+}  // namespace quorli

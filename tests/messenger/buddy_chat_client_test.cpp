@@ -1,0 +1,218 @@
+#include "messenger/buddy_chat_client.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <functional>
+#include <string>
+#include <thread>
+
+#include "kit/base/main_thread.h"
+#include "tests/support/chat_server.h"
+
+namespace quorli {
+namespace {
+
+using ConnectState = CBuddyChatCommunicator::ConnectState;
+using LoginState = CBuddyChatCommunicator::LoginState;
+using testing::ElementsAre;
+using namespace std::string_literals;
+
+class BuddyChatClientTest : public testing::Test {
+ protected:
+  BuddyChatClientTest() : client_(std::make_unique<CBuddyChatCommunicator>(workers_)) {
+    workers_.Start(1);
+  }
+
+  // Runs frames until it is so.
+  void WaitUntil(const std::function<bool()>& is_so) {
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (!is_so()) {
+      ASSERT_LT(std::chrono::steady_clock::now(), limit);
+      DrainMainThreadWork();
+      client_->Poll(0.001f);
+    }
+  }
+  void Connect() {
+    client_->Connect(server_.host());
+    WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
+    server_.Accept();
+  }
+  void LogIn(int32_t login_id = 9) {
+    client_->Login("me", "otp", {"1", "2"});
+    server_.ReceiveFrame();
+    server_.Send(ChatServer::Frame("\0"s + ChatServer::Int(login_id)));
+    WaitUntil([&] { return client_->login_state() == LoginState::kLoggedIn; });
+  }
+  std::vector<std::string> TakeBodies(size_t count) {
+    std::vector<std::string> bodies;
+    WaitUntil([&] {
+      while (const auto message = client_->PopMessage()) bodies.push_back(message->body);
+      return bodies.size() >= count || !client_->peers().size();
+    });
+    return bodies;
+  }
+
+  ChatServer server_;
+  TaskScheduler workers_;
+  std::unique_ptr<CBuddyChatCommunicator> client_;
+};
+
+TEST_F(BuddyChatClientTest, LogsInThenJoinsItsRooms) {
+  int ready = 0;
+  client_->on_ready = [&] { ++ready; };
+  EXPECT_FALSE(client_->JoinSession("1"));
+  Connect();
+  EXPECT_EQ(ready, 1);
+  client_->Login("me", "otp", {"1", "2"});
+  EXPECT_EQ(server_.ReceiveFrame(), "\0"s + ChatServer::Int(199881) + "me\0otp\0"s);
+  EXPECT_TRUE(client_->JoinSession("3"));
+  EXPECT_FALSE(client_->SendMessage("1", RelayType::kChat, "too early"));
+
+  server_.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+  WaitUntil([&] { return client_->login_state() == LoginState::kLoggedIn; });
+  for (const char* room : {"1", "2", "3"}) {
+    EXPECT_EQ(server_.ReceiveFrame(), "\2" + ChatServer::Int(9) + room + '\0');
+  }
+  EXPECT_TRUE(client_->JoinSession("3"));
+  EXPECT_TRUE(client_->SendMessage("3", RelayType::kLike, "<like/>"));
+  EXPECT_EQ(server_.ReceiveFrame(), "\3" + ChatServer::Int(9) + "3\0\xC<like/>\0"s);
+  client_->Logout();
+  EXPECT_EQ(server_.ReceiveFrame(), "\1" + ChatServer::Int(9));
+}
+
+TEST_F(BuddyChatClientTest, TakesMessagesHoweverTheyAreCut) {
+  Connect();
+  LogIn();
+  std::string bytes;
+  for (int i = 0; i < 30; ++i) {
+    bytes += ChatServer::Frame(
+        ChatServer::Message(9, RelayType::kChat, std::string(i * 7, 'a' + i % 26)));
+  }
+  for (size_t i = 0; i < bytes.size(); i += 13) {
+    server_.Send(std::string_view(bytes).substr(i, 13));
+    client_->Poll();
+  }
+  const std::vector<std::string> bodies = TakeBodies(30);
+  ASSERT_EQ(bodies.size(), 30u);
+  for (int i = 0; i < 30; ++i) EXPECT_EQ(bodies[i], std::string(i * 7, 'a' + i % 26));
+}
+
+TEST_F(BuddyChatClientTest, LongMessagesTravelInPieces) {
+  Connect();
+  LogIn();
+  for (int i = 0; i < 2; ++i) server_.ReceiveFrame();
+  const std::string message = ChatServer::Message(9, RelayType::kChat, std::string(20000, 'x'));
+  std::string bytes;
+  for (int i = 0; i < 2; ++i) bytes += "\xCD\xAB\0\0"s + message.substr(i * 8188, 8188);
+  server_.Send(bytes + ChatServer::Frame(message.substr(2 * 8188)));
+  EXPECT_THAT(TakeBodies(1), ElementsAre(std::string(20000, 'x')));
+
+  const std::string long_text(100000, 'y');
+  client_->SendMessage("1", RelayType::kChat, long_text);
+  const std::string sent = "\3" + ChatServer::Int(9) + "1\0\1"s + long_text + '\0';
+  std::string received;
+  while (received.size() < sent.size()) {
+    const std::string header = server_.Receive(4);
+    const size_t length = uint8_t(header[2]) | uint8_t(header[3]) << 8;
+    received += server_.Receive(length ? length : 8188);
+  }
+  EXPECT_EQ(received, sent);
+}
+
+TEST_F(BuddyChatClientTest, DropsFramesThatMakeNoSense) {
+  Connect();
+  LogIn();
+  for (const std::string& frame : {"\x9"s, "\3"s, "\3" + ChatServer::Int(9),
+                                   "\3" + ChatServer::Int(9) + "\1" + ChatServer::Int(7) + "no end",
+                                   ChatServer::Message(8, RelayType::kChat, "of another login"),
+                                   "\0"s + ChatServer::Int(12), "\2" + ChatServer::Int(9)}) {
+    server_.Send(ChatServer::Frame(frame));
+  }
+  server_.Send(ChatServer::Frame(ChatServer::Message(9, RelayType::kWatching, "5")));
+  const auto message = [&] {
+    std::optional<BuddyChatMessage> message;
+    WaitUntil([&] { return (message = client_->PopMessage()).has_value(); });
+    return *message;
+  }();
+  EXPECT_EQ(message.type, RelayType::kWatching);
+  EXPECT_EQ(message.sender, "ting");
+  EXPECT_EQ(message.body, "5");
+  EXPECT_EQ(message.second_number, 5);
+  EXPECT_EQ(client_->login_state(), LoginState::kLoggedIn);
+}
+
+TEST_F(BuddyChatClientTest, LeavesAServerThatSendsNonsense) {
+  const std::string piece = "\xCD\xAB\0\0"s + std::string(8188, 'x');
+  for (const bool is_endless : {false, true}) {
+    Connect();
+    LogIn();
+    if (is_endless) {
+      for (int i = 0; i < 129; ++i) {
+        server_.Send(piece);
+        client_->Poll();
+      }
+    } else {
+      server_.Send("HTTP/1.1 400 Bad Request\r\n");
+    }
+    WaitUntil([&] { return client_->connect_state() == ConnectState::kDisconnected; });
+    EXPECT_EQ(client_->login_state(), LoginState::kNone);
+    EXPECT_FALSE(client_->SendMessage("1", RelayType::kChat, ""));
+  }
+}
+
+TEST_F(BuddyChatClientTest, ComesBackAfterALostConnection) {
+  Connect();
+  LogIn();
+  server_.Send(ChatServer::Frame(ChatServer::Message(9, RelayType::kChat, "last words")));
+  server_.Disconnect();
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kDisconnected; });
+  EXPECT_FALSE(client_->PopMessage());
+  client_->Reconnect();
+  client_->Reconnect();
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
+  server_.Accept();
+  LogIn(10);
+}
+
+TEST_F(BuddyChatClientTest, ALateReplyLogsNobodyIn) {
+  Connect();
+  client_->Login("me", "otp", {});
+  client_->Logout();
+  EXPECT_EQ(client_->connect_state(), ConnectState::kDisconnected);
+  client_->Reconnect();
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
+  client_->Login("you", "otp", {});
+  server_.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+  client_->Poll();
+  EXPECT_EQ(client_->login_state(), LoginState::kSent);
+}
+
+TEST_F(BuddyChatClientTest, ARefusedLoginDoesNotBarTheNextOne) {
+  Connect();
+  client_->Login("me", "old", {});
+  server_.ReceiveFrame();
+  server_.Send(ChatServer::Frame("\0"s + ChatServer::Int(0)));
+  WaitUntil([&] { return client_->login_state() == LoginState::kRefused; });
+  client_->Logout();
+  LogIn();
+}
+
+TEST_F(BuddyChatClientTest, TellsWhenNobodyAnswers) {
+  client_->Connect("127.0.0.1:1");
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kFailed; });
+  client_->Connect("no.such.host.invalid");
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kFailed; });
+}
+
+TEST_F(BuddyChatClientTest, MayBeGoneBeforeItIsConnected) {
+  client_->Connect(server_.host());
+  client_ = nullptr;
+  server_.Accept();
+  workers_.Stop();
+  DrainMainThreadWork();
+  EXPECT_TRUE(server_.IsLeft());
+}
+
+}  // namespace
+}  // namespace quorli
