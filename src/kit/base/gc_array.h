@@ -27,13 +27,15 @@ namespace quorli {
 template <typename T>
 class GCArray {
  public:
+  using value_type = RefPtr<T>;
+  using const_iterator = typename std::vector<RefPtr<T>>::const_iterator;
   using Factory = std::function<RefPtr<T>()>;
   static RefPtr<T> MakeDefault() { return MakeRef<T>(); }
 
   size_t size() const { return Elements().size(); }
   bool empty() const { return Elements().empty(); }
-  auto begin() const { return Elements().begin(); }
-  auto end() const { return Elements().end(); }
+  const_iterator begin() const { return Elements().begin(); }
+  const_iterator end() const { return Elements().end(); }
   std::vector<RefPtr<T>> Snapshot() const { return Elements(); }
 
   // Null past the end.
