@@ -4,6 +4,9 @@
 #include <map>
 
 #include "app/core/custom_ui.h"
+#include "app/core/drawing.h"
+#include "app/core/look.h"
+#include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/rich_edit.h"
 
 namespace quorli {
@@ -39,6 +42,41 @@ class SampleForm : public CustomUI {
   }
 };
 
+// What screens can draw besides their controls.
+class SampleShapes : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "SampleShapes"; }
+  std::string GetLayoutFile() const override { return "gallery_shapes.xml"; }
+  void BindControls(ContextObjects& context) override {
+    CustomUI::BindControls(context);
+    context.anchor->control().on_after_draw = DrawShapes;
+  }
+
+ private:
+  static void DrawShapes();
+};
+
+void SampleShapes::DrawShapes() {
+  constexpr Color kNoTint{1, 1, 1, 1};
+  const float corners[] = {kBubbleCorner, kButtonCorner, kCardCorner, kSmallCorner};
+  Bitmap* const photo = BitmapCache::Get().Find("img/wallpapers/wallpaper_city.png");
+  for (int i = 0; i < 4; ++i) {
+    const Rect place = Rect::At(20 + 150 * i, 20, 130, 90);
+    FillRoundRect(place, 0, look::kCard, corners[i]);
+    DrawRoundImage(place.MovedBy(0, 110), 0, photo, kNoTint, corners[i]);
+    DrawRoundRectPolygon(place.MovedBy(0, 220), look::kEdge, look::kCard, corners[i]);
+    FillRoundRectCorners(place.MovedBy(0, 330), 0, look::kOwnBubble, 1, static_cast<Corner>(i));
+    const Rect bubble = Rect::At(30 + 150 * i, 470, 110, 90);
+    FillBubble(bubble, 0, look::kCard, kCardCorner, static_cast<Side>(i), {30 + 150 * i + 30, 500});
+    DrawDot(bubble, look::kBadge);
+    Bitmap* const mask = BitmapCache::Get().Find("img/avatar_319px.png");
+    const Rect square = Rect::At(20 + 150 * i, 590, 130, 130);
+    DrawBitmapInRect(square, photo, i < 2 ? nullptr : mask, 1, i % 2 ? Fit::kFill : Fit::kInside);
+    FillPie(Rect::At(30 + 150 * i, 740, 110, 110), 0, 80.0f * (static_cast<float>(i) + 1), *mask,
+            kNoTint);
+  }
+}
+
 void OpenMessageBox(UIManager& manager) {
   OpenPage(manager).ShowMessageBox(
       {.text = "要隱藏這個聊天室嗎？<br>有新訊息時，它會再回到清單裡。",
@@ -54,6 +92,7 @@ void OpenLongMessage(UIManager& manager) {
 
 const std::map<std::string, std::function<void(UIManager&)>> kSamples = {
     {"gallery_form", [](UIManager& manager) { manager.Create<SampleForm>().Open(); }},
+    {"gallery_shapes", [](UIManager& manager) { manager.Create<SampleShapes>().Open(); }},
     {"cmessageboxui", OpenMessageBox},
     {"cmessageboxui_long", OpenLongMessage},
 };

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/core/drawing.h"
 #include "app/core/main_frame_ui.h"
 #include "app/core/message_box_ui.h"
 #include "app/core/redraw.h"
 #include "app/core/translate_layout.h"
 #include "kit/base/text_convert.h"
+#include "kit/graphics/bitmap.h"
 #include "kit/ui/edit.h"
+#include "kit/ui/panel.h"
 #include "kit/ui/rich_edit.h"
 #include "kit/ui/scrollbar.h"
 
@@ -80,10 +83,24 @@ void CustomUI::OnResize(int width, int height) {
   if (ground && ground != context().anchor) project().Pin(ground->control());
   const Point before = GetPosition();
   fit_.Apply(project(), {width, height}, GetDesignSize());
+  CropGroundPicture();
   TakeClientArea();
   layout_position_ = layout_position_ + GetPosition() - before;
   SetAlign(horizontal_align(), vertical_align());
   if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
+}
+
+// A picture on the ground fills it in windows of any shape.
+void CustomUI::CropGroundPicture() {
+  auto* const ground = project().Find<KW_BitPanel>(kGround);
+  Bitmap* const bitmap = ground ? ground->glyph().bitmap : nullptr;
+  if (!bitmap || ground->glyph().corner > 0) return;
+  const auto width = static_cast<float>(bitmap->width());
+  const auto height = static_cast<float>(bitmap->height());
+  const Rect part = GetFillCropRect({ground->width(), ground->height()}, bitmap->size());
+  ground->glyph().uv = {
+      static_cast<float>(part.left) / width, static_cast<float>(part.top) / height,
+      static_cast<float>(part.width()) / width, static_cast<float>(part.height()) / height};
 }
 
 void CustomUI::TakeClientArea() {

@@ -117,6 +117,7 @@ class CustomUI : public UI {
   void FinishLeaving();
   void TakeInput(bool takes_input);
   Rect GetArea(ScrollArea area) const;
+  void CropGroundPicture();
   void TakeClientArea();
   bool OnWheel(int delta);
 

@@ -1,5 +1,6 @@
 #include "kit/graphics/draw_list_painter.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
 #include <string>
@@ -187,9 +188,10 @@ void DrawListPainter::PaintBatch(const DrawList::Batch& batch, size_t first_vert
   glUseProgram(program.name);
   glUniform2f(program.scale, 2.0f / screen.width, -2.0f / screen.height);
 
-  Sampling sampling = source.sampling;
-  if (sampling == Sampling::kMipmaps && !has_mipmaps_) sampling = Sampling::kLinear;
-  if (source.mask) BindTexture(GL_TEXTURE1, *source.mask, Sampling::kLinear);
+  const Sampling smallest = has_mipmaps_ ? Sampling::kMipmaps : Sampling::kLinear;
+  const Sampling sampling = std::min(source.sampling, smallest);
+  // One mask often serves pictures of many sizes.
+  if (source.mask) BindTexture(GL_TEXTURE1, *source.mask, smallest);
   BindTexture(GL_TEXTURE0, source.texture ? *source.texture : white, sampling);
   glDrawArrays(GL_TRIANGLES, static_cast<GLint>(first_vertex),
                static_cast<GLsizei>(batch.vertices.size()));
