@@ -95,6 +95,7 @@ void UI_ScrollCtrl::ScrollTo(int value, float speed) {
 void UI_ScrollCtrl::ScrollBy(int distance) {
   constexpr float kSeconds = 0.12f;
   if (!bar_) return;
+  if (show_bar_on_touch_ && bar_->HasRange()) bar_->Show();
   const int from = target_speed_ > 0 ? target_ : bar_->value();
   const int to = std::clamp(from + distance, bar_->min(), std::max(bar_->min(), bar_->max()));
   ScrollTo(to, static_cast<float>(std::abs(to - bar_->value())) / kSeconds);
