@@ -8,6 +8,7 @@
 #include "app/core/look.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/rich_edit.h"
+#include "tools/viewer/sample_list_ui.h"
 
 namespace quorli {
 namespace {
@@ -90,9 +91,29 @@ void OpenLongMessage(UIManager& manager) {
   OpenPage(manager).ShowMessageBox({.text = text, .buttons = MessageButtons::kYesNoCancel});
 }
 
+void OpenList(UIManager& manager) {
+  static std::vector<Lesson> lessons;
+  lessons = {{"認識財報", "星期一 晚上8:00", 1, true},
+             {"資產負債表怎麼看", "星期三 晚上8:00", 2},
+             {"現金流量表：錢從哪裡來，又到哪裡去了？三個真實的例子", "星期五 晚上8:00", 3, true}};
+  for (int i = 4; i < 30; ++i) {
+    lessons.push_back({"第 " + std::to_string(i) + " 課", "之後公布", static_cast<float>(i)});
+  }
+  manager.Create<SampleListUI>(lessons).Open();
+}
+
+void OpenEmptyList(UIManager& manager) {
+  static std::vector<Lesson> lessons;
+  auto& list = manager.Create<SampleListUI>(lessons);
+  list.Open();
+  list.RefreshItems();
+}
+
 const std::map<std::string, std::function<void(UIManager&)>> kSamples = {
     {"gallery_form", [](UIManager& manager) { manager.Create<SampleForm>().Open(); }},
     {"gallery_shapes", [](UIManager& manager) { manager.Create<SampleShapes>().Open(); }},
+    {"samplelistui", OpenList},
+    {"nodataui", OpenEmptyList},
     {"cmessageboxui", OpenMessageBox},
     {"cmessageboxui_long", OpenLongMessage},
 };

@@ -1,0 +1,58 @@
+// How long a list takes that holds as much as a busy community: to be filled, and to be drawn while
+// it scrolls.
+
+#include <benchmark/benchmark.h>
+
+#include "kit/base/file_system.h"
+#include "kit/base/zip_file_system.h"
+#include "kit/ui/scrollbar.h"
+#include "tools/viewer/sample_list_ui.h"
+#include "tools/viewer/stage.h"
+
+namespace quorli {
+namespace {
+
+class ListFixture {
+ public:
+  explicit ListFixture(int count) {
+    for (int i = 0; i < count; ++i) {
+      lessons_.push_back({.title = "現金流量表：錢從哪裡來 " + std::to_string(i),
+                          .time = "星期五 晚上8:00",
+                          .order = static_cast<float>(i)});
+    }
+    list().Open();
+  }
+  ~ListFixture() { ResetFileSystem(); }
+
+  SampleListUI& list() { return list_; }
+  UIManager& manager() { return stage_.manager(); }
+
+ private:
+  const bool mounted_ = MountArchive(ASSET_ARCHIVE, "assets", "");
+  std::vector<Lesson> lessons_;
+  Stage stage_{{640, 960}};
+  SampleListUI& list_ = stage_.manager().Create<SampleListUI>(lessons_);
+};
+
+void FillList(benchmark::State& state) {
+  ListFixture fixture(static_cast<int>(state.range(0)));
+  for (auto _ : state) fixture.list().LayoutItems();
+}
+BENCHMARK(FillList)->Arg(50)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// Without the graphics card's part.
+void DrawScrollingList(benchmark::State& state) {
+  ListFixture fixture(static_cast<int>(state.range(0)));
+  auto& bar = *fixture.list().project().Find<KW_Scrollbar>("ScrollBar");
+  RenderDevice& device = *GetRenderDevice();
+  for (auto _ : state) {
+    bar.SetValue((bar.value() + 7) % bar.max());
+    device.Begin2D();
+    fixture.manager().DrawDesktop();
+  }
+  device.End2D();
+}
+BENCHMARK(DrawScrollingList)->Arg(50)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,190 @@
+#pragma once
+
+#include <concepts>
+#include <functional>
+#include <memory>
+#include <ranges>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "app/core/custom_ui.h"
+#include "app/core/item_info.h"
+#include "app/core/item_list.h"
+#include "app/core/item_painter.h"
+#include "app/core/lazy_screen.h"
+#include "app/core/no_data_ui.h"
+#include "kit/ui/button.h"
+#include "kit/ui/label.h"
+#include "kit/ui/panel.h"
+
+namespace quorli {
+
+// What CustomListUI does whatever its items are.
+class CustomListBase : public CustomUI {
+ public:
+  void BindControls(ContextObjects& context) override;
+  void OnClose() override { ClearItems(); }
+  void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+
+  // --- Items ---
+  // Fills the list anew.
+  void LayoutItems();
+  // The same after records have changed: never under the finger, and with a word when the list is
+  // empty.
+  void RefreshItems();
+  virtual void ClearItems();
+  // After items have changed their heights.
+  void PlaceItems();
+  void ScrollToEnd();
+  // Makes the list as high as the page.
+  void FitToPage();
+
+  // --- An empty list ---
+  void ShowNoData(bool show);
+  // See NoDataUI::SetMessage.
+  void SetNoDataMessage(std::string_view picture, std::string_view title,
+                        std::string_view hint = {});
+
+ protected:
+  // Adds every item that the list has now.
+  virtual void FillItems() = 0;
+  // The user wants more than there is. True when it has been asked for: then "LoadingPicture" turns
+  // until the list is filled anew.
+  virtual bool RequestMore() { return false; }
+
+  using Draw = std::function<void(ListItem& item, const ItemPainter& painter)>;
+  void AddLook(Draw draw) { look_.push_back(std::move(draw)); }
+  // A control that is drawn on items; null when the layout has none of that name.
+  template <typename T = KW_Control>
+  T* FindTemplate(std::string_view name) {
+    T* const control = project().Find<T>(name);
+    if (control) control->Hide();
+    return control;
+  }
+  ItemList& list() { return *list_; }
+  const ItemList& list() const { return *list_; }
+
+  virtual void DrawListItem(ListItem& item, const ItemPainter& painter);
+  virtual void OnListItemClick(ListItem& item, int part) = 0;
+
+ private:
+  void AddStandardLook();
+  bool MeasureItems();
+  void AskForMore();
+
+  std::unique_ptr<ItemList> list_;
+  std::vector<Draw> look_;
+  KW_BitPanel* item_panel_ = nullptr;
+  KW_HTMLViewer* text_ = nullptr;
+  KW_Control* loading_picture_ = nullptr;
+  bool is_loading_more_ = false;
+  bool needs_refresh_ = false;
+  LazyScreen<NoDataUI> no_data_{*this};
+};
+
+// A screen that is a list. It takes a layout, a row type with the record behind it, and the few
+// functions that say what is in the list and what a tap does; src/app/README.md has an example.
+//
+// Items are drawn with hidden controls that stand in the layout where the first item has them.
+// "BgPanel" is the list, "ItemPanel" an item; ItemInfo lists those that every list knows, and the
+// Add functions name more. They take a member of the row type as well as a function.
+template <std::derived_from<ItemInfo> Item = ItemInfo>
+class CustomListUI : public CustomListBase {
+ protected:
+  // --- For BindControls ---
+  // Draws the control on those items that are so.
+  template <typename Condition>
+  void AddMark(std::string_view control, Condition has_it) {
+    if (KW_Control* mark = FindTemplate(control)) {
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        if (std::invoke(has_it, Cast(item))) painter.Draw(mark);
+      });
+    }
+  }
+  template <typename GetText>
+  void AddLabel(std::string_view control, GetText text) {
+    if (auto* label = FindTemplate<KW_Label>(control)) {
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        painter.DrawText(label, std::invoke(text, Cast(item)));
+      });
+    }
+  }
+  template <typename GetBitmap>
+  void AddPicture(std::string_view control, GetBitmap picture) {
+    if (auto* panel = FindTemplate<KW_BitPanel>(control)) {
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        painter.DrawPicture(panel, std::invoke(picture, Cast(item)));
+      });
+    }
+  }
+  // OnItemClick hears of it as that part.
+  template <typename Condition>
+  void AddButton(int part, std::string_view control, Condition has_it) {
+    if (auto* button = FindTemplate<KW_Button>(control)) {
+      const auto has = [=](const ListItem& item) { return std::invoke(has_it, Cast(item)); };
+      list().AddButton(part, *button, has);
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        if (has(item)) painter.DrawButton(button, part);
+      });
+    }
+  }
+  void AddButton(int part, std::string_view control) {
+    AddButton(part, control, [](const Item&) { return true; });
+  }
+
+  // RightButton is then the handle by which items are dragged into another order. The key is the
+  // number that they are sorted by, and setting one tells the server.
+  template <typename GetKey, typename SetKey>
+  void EnableDragOrder(GetKey get_key, SetKey set_key) {
+    list().SetOrder(kRightButton,
+                    {[=](const ListItem& item) { return std::invoke(get_key, Cast(item)); },
+                     [=](ListItem& item, float key) { std::invoke(set_key, Cast(item), key); }});
+  }
+  // Items can be pulled aside, to reach buttons that the layout has right of them.
+  void EnableSwipe() { list().EnableSwipe(); }
+
+  // --- Items ---
+  template <typename... Args>
+  Item& AddItem(Args&&... args) {
+    return Cast(*list().items().emplace_back(MakeRef<Item>(std::forward<Args>(args)...)));
+  }
+  // Each as an Item&.
+  auto items() const {
+    return list().items() |
+           std::views::transform([](const auto& item) -> Item& { return Cast(*item); });
+  }
+  size_t item_count() const { return list().items().size(); }
+  template <typename Less>
+  void SortItems(Less less) {
+    std::ranges::stable_sort(
+        list().items(), [&](const auto& a, const auto& b) { return less(Cast(*a), Cast(*b)); });
+  }
+  // From the press until OnItemClick is through; owners read it while the list hides.
+  Item* GetPressedItem() const {
+    ListItem* const item = list().pressed().item.get();
+    return item ? &Cast(*item) : nullptr;
+  }
+
+  // --- What a list overrides ---
+  virtual void OnItemClick(Item& item, int part) {}
+  // For what can't be said in BindControls.
+  virtual void DrawItem(Item& item, const ItemPainter& painter) {
+    CustomListBase::DrawListItem(item, painter);
+  }
+
+ private:
+  static Item& Cast(ListItem& item) { return static_cast<Item&>(item); }
+  static const Item& Cast(const ListItem& item) { return static_cast<const Item&>(item); }
+
+  void DrawListItem(ListItem& item, const ItemPainter& painter) final {
+    DrawItem(Cast(item), painter);
+  }
+  void OnListItemClick(ListItem& item, int part) final { OnItemClick(Cast(item), part); }
+};
+
+}  // namespace quorli

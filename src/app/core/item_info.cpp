@@ -1,0 +1,22 @@
+#include "app/core/item_info.h"
+
+#include "kit/ui/html_viewer.h"
+
+namespace quorli {
+
+int ItemInfo::Layout(KW_HTMLViewer& viewer) {
+  const KW_HTMLViewer::Loan loan(viewer, document_);
+  viewer.SetText(text);
+  return viewer.content_height();
+}
+
+std::string ItemInfo::GetPlainText() const {
+  std::string plain;
+  for (const std::string& line : document_.GetTextLines()) {
+    if (!plain.empty()) plain += '\n';
+    plain += line;
+  }
+  return plain;
+}
+
+}  // namespace quorli

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+
+#include "app/backend/records/content.h"
+#include "app/core/list_item.h"
+#include "kit/ui/html_document.h"
+
+namespace quorli {
+
+class KW_HTMLViewer;
+
+// One that can't be pressed looks so.
+enum class ItemButton { kNone, kWorks, kDisabled };
+
+// What most rows show, each in the control of that name. What is empty is left out.
+class ItemInfo : public ListItem {
+ public:
+  std::string text;                       // ItemHTML, with its markup
+  std::string left_text;                  // LeftLabel
+  std::string right_text;                 // RightLabel
+  ItemButton button = ItemButton::kNone;  // RightButton
+  std::string button_text;                // its caption, unless the layout has one
+  RefPtr<ImageData> record;               // has the picture for ImagePanel
+
+  bool LoadPicture() override { return record && record->LoadImage(); }
+  Bitmap* GetPicture() const override { return record ? record->bitmap : nullptr; }
+
+  // Lays out the text at the width of the viewer. Answers its height.
+  virtual int Layout(KW_HTMLViewer& viewer);
+  HTMLDocument& document() { return document_; }
+  // Without the markup.
+  std::string GetPlainText() const;
+
+ private:
+  HTMLDocument document_;
+};
+
+}  // namespace quorli

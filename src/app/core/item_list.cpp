@@ -1,0 +1,224 @@
+#include "app/core/item_list.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "app/core/drawing.h"
+#include "app/core/item_painter.h"
+#include "app/core/look.h"
+#include "kit/ui/scroll_ctrl.h"
+#include "kit/ui/scrollbar.h"
+#include "kit/ui/tap_slop.h"
+
+namespace quorli {
+namespace {
+
+constexpr float kBarWidth = 0.1875f;  // as CornerSize takes it
+
+}  // namespace
+
+ItemList::ItemList(const Controls& controls, UI_ScrollCtrl& scroll)
+    : controls_(controls), scroll_(scroll) {
+  KW_Control& panel = *controls_.panel;
+  panel.on_mouse_down = [this](MouseButton button, int x, int y) {
+    if (button == MouseButton::kLeft) OnPress(ToWindow(x, y));
+    return is_held_;
+  };
+  panel.on_mouse_move = [this](int x, int y) {
+    if (is_held_) OnMove(ToWindow(x, y));
+    return is_held_;
+  };
+  panel.on_mouse_up = [this](MouseButton button, int x, int y) {
+    if (button == MouseButton::kLeft && is_held_) OnRelease(ToWindow(x, y));
+  };
+  panel.on_after_draw = [this] { Draw(); };
+  controls_.bar->SetOrientation(KW_Scrollbar::Orientation::kVertical);
+  scroll_.SetShowBarOnTouch(true);
+}
+
+void ItemList::AddButton(int part, KW_Control& button, Condition has_it) {
+  buttons_.push_back({part, &button, std::move(has_it)});
+}
+
+void ItemList::SetOrder(int handle, ItemKeys keys) {
+  order_ = std::make_unique<ItemOrder>(handle, std::move(keys));
+}
+
+Point ItemList::ToWindow(int x, int y) const {
+  return {x + controls_.panel->left(), y + controls_.panel->top()};
+}
+
+// --- Items ---
+
+void ItemList::Clear() {
+  items_.clear();
+  pressed_ = {};
+  if (order_) order_->Cancel();
+  if (swipe_) swipe_->Clear();
+}
+
+void ItemList::Place() {
+  const int height = PlaceInColumns();
+  const KW_Control& panel = *controls_.panel;
+  const int seen = panel.bottom() - controls_.item->top();
+  const int bar_width = CornerSize(kBarWidth);
+  controls_.bar->SetBounds({panel.right() - 2 * bar_width, panel.bottom() - seen,
+                            panel.right() - bar_width, panel.bottom()});
+  controls_.bar->SetRange(0, std::max(height - seen, 0));
+  controls_.bar->SetPageSize(seen);
+  scroll_.Attach(controls_.bar, UI_ScrollCtrl::Motion::kKeep);
+}
+
+// Answers the height of all.
+int ItemList::PlaceInColumns() {
+  const KW_Control& panel = *controls_.panel;
+  const KW_Control& first = *controls_.item;
+  const int side = first.left() - panel.left();
+  const int room = panel.width() - 2 * side - columns_ * first.width();
+  const int between = columns_ > 1 ? room / (columns_ - 1) : 0;
+  const int below = columns_ > 1 ? between : gap_;
+  int column = 0;
+  int y = 0;
+  int row_height = 0;
+  for (const auto& item : items_) {
+    if (!item->visible) continue;
+    if (column == columns_) {
+      column = 0;
+      y += row_height + below;
+      row_height = 0;
+    }
+    if (columns_ > 1) item->x = column * (first.width() + between);
+    item->y = y;
+    row_height = std::max(row_height, item->height);
+    ++column;
+  }
+  return y + row_height + below;
+}
+
+void ItemList::LoadPictures() {
+  for (const auto& item : items_) {
+    if (item->visible && item->LoadPicture()) return;
+  }
+}
+
+// --- Places ---
+
+Rect ItemList::GetPlace(const ListItem& item) const {
+  const KW_Control& first = *controls_.item;
+  return Rect::At(first.left() + item.x, first.top() + item.y - controls_.bar->value(),
+                  first.width(), item.height);
+}
+
+Rect ItemList::GetPlace(const ListItem& item, const KW_Control& control) const {
+  const KW_Control& first = *controls_.item;
+  const bool is_below_text = controls_.text && control.top() >= controls_.text->bottom();
+  const int growth = is_below_text ? item.height - first.height() : 0;
+  const Rect place = GetPlace(item);
+  return control.bounds().MovedBy(place.left - first.left(), place.top - first.top() + growth);
+}
+
+ItemList::Hit ItemList::HitTest(Point point) const {
+  if (!controls_.panel->bounds().Contains(point)) return {};
+  for (const auto& item : items_) {
+    if (!item->visible) continue;
+    for (const Button& button : buttons_) {
+      const bool is_hit = GetPlace(*item, *button.control).Contains(point);
+      if (is_hit && button.has_it(*item)) return {item, button.part};
+    }
+    if (GetPlace(*item).Contains(point)) return {item, kWholeItem};
+  }
+  return {};
+}
+
+int ItemList::GetSwipeWidth() const {
+  int right = controls_.item->right();
+  for (const Button& button : buttons_) right = std::max(right, button.control->right());
+  return right - controls_.item->right();
+}
+
+// --- Drawing ---
+
+void ItemList::Draw() {
+  const RefPtr<ListItem> dragged = order_ ? order_->dragged() : nullptr;
+  const bool is_pressed = is_held_ && IsTap();
+  for (const auto& item : items_) {
+    const Rect place = GetPlace(*item);
+    const bool is_in_sight =
+        place.top < controls_.panel->bottom() && place.bottom > controls_.panel->top();
+    if (!item->visible || !is_in_sight || item == dragged) continue;
+    DrawItem(*item, is_pressed && item == pressed_.item);
+  }
+  if (!dragged) return;
+  DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);
+  DrawItem(*dragged, false);
+}
+
+void ItemList::DrawItem(ListItem& item, bool is_pressed) {
+  if (draw_item) draw_item(item, ItemPainter(*this, item, is_pressed ? pressed_.part : kNoPart));
+}
+
+// --- The finger ---
+
+void ItemList::OnPress(Point point) {
+  pressed_ = HitTest(point);
+  is_held_ = true;
+  is_pulled_aside_ = false;
+  press_point_ = pointer_ = point;
+  if (order_ && pressed_.item && pressed_.part == order_->handle()) {
+    order_->Start(*pressed_.item, point.y);
+    return;
+  }
+  if (swipe_ && pressed_.item) swipe_->OnPress(*pressed_.item, point, GetSwipeWidth());
+  scroll_.TouchDown(point.x, point.y);
+}
+
+void ItemList::OnMove(Point point) {
+  if (order_ && order_->dragged()) return order_->Move(point.y, items_);
+  if (swipe_ && swipe_->OnMove(point)) {
+    is_pulled_aside_ = true;
+    scroll_.TouchUp(pointer_.x, pointer_.y);
+    return;
+  }
+  pointer_ = point;
+  scroll_.TouchMove(point.x, point.y);
+}
+
+bool ItemList::IsTap() const {
+  if (is_pulled_aside_ || (order_ && order_->dragged())) return false;
+  // While somebody has locked the list, its controller takes no notice of the finger.
+  const int travelled =
+      scroll_.IsLocked() ? std::abs(pointer_.y - press_point_.y) : scroll_.travelled();
+  return travelled <= TapSlop();
+}
+
+void ItemList::OnRelease(Point point) {
+  OnMove(point);
+  const bool is_tap = IsTap();
+  const Hit released = HitTest(point);
+  const Hit pressed = pressed_;
+  LetGo();
+  if (is_tap && pressed.item && released.item == pressed.item && released.part == pressed.part) {
+    const bool was_open = swipe_ && swipe_->Close(*pressed.item);
+    const bool only_closes = was_open && pressed.part == kWholeItem;
+    if (!only_closes && on_tap) on_tap(*pressed.item, pressed.part);
+  }
+  pressed_ = {};
+}
+
+void ItemList::LetGo() {
+  is_held_ = false;
+  if (order_ && order_->dragged()) order_->Drop(items_);
+  if (swipe_) swipe_->OnRelease();
+  scroll_.TouchUp(pointer_.x, pointer_.y);
+}
+
+void ItemList::Update(float seconds) {
+  // A press may end without a release, when something else comes in between.
+  if (is_held_ && !controls_.panel->pressed()) {
+    LetGo();
+    pressed_ = {};
+  }
+  if (swipe_) swipe_->Update(seconds);
+}
+
+}  // namespace quorli

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "app/core/item_order.h"
+#include "app/core/item_swipe.h"
+#include "app/core/list_item.h"
+#include "kit/base/geometry.h"
+
+namespace quorli {
+
+class ItemPainter;
+class KW_Control;
+class KW_Scrollbar;
+class UI_ScrollCtrl;
+
+// Rows or tiles that are drawn, scrolled and tapped, but aren't controls: the layout has hidden
+// controls where the first item stands, and they are drawn anew at the place of every other one.
+// Screens seldom need it directly; CustomListUI and CustomOptionListUI do.
+class ItemList {
+ public:
+  struct Controls {
+    KW_Control* panel = nullptr;  // in which the items are seen and touched
+    KW_Control* item = nullptr;   // the place of the first one; the others are at least as high
+    KW_Control* text = nullptr;   // of an item; may be missing. When one grows with its text, what
+                                  // the layout has below the text moves down
+    KW_Scrollbar* bar = nullptr;  // knows how far the list is scrolled
+  };
+  ItemList(const Controls& controls, UI_ScrollCtrl& scroll);
+
+  // Draws one item, and hears when it is tapped, or one of its buttons.
+  std::function<void(ListItem& item, const ItemPainter& painter)> draw_item;
+  std::function<void(ListItem& item, int part)> on_tap;
+
+  // A button that items have, from the front-most to the rear-most.
+  using Condition = std::function<bool(const ListItem& item)>;
+  void AddButton(int part, KW_Control& button, Condition has_it);
+  // Lets the user drag items into another order, by that button.
+  void SetOrder(int handle, ItemKeys keys);
+  // Lets the user pull items aside, to reach buttons that the layout has at their right.
+  void EnableSwipe() { swipe_ = std::make_unique<ItemSwipe>(); }
+  // Tiles stand in columns; the room that is left lies between them.
+  void SetColumns(int columns) { columns_ = columns; }
+  // Between items, and below the last.
+  void SetGap(int gap) { gap_ = gap; }
+
+  // --- Items ---
+  const std::vector<RefPtr<ListItem>>& items() const { return items_; }
+  std::vector<RefPtr<ListItem>>& items() { return items_; }
+  void Clear();
+  // After items or heights have changed: gives each its place, and the list its range.
+  void Place();
+  // The first that needs a download starts it; the others follow when it has ended.
+  void LoadPictures();
+
+  // --- Looking for one ---
+  struct Hit {
+    RefPtr<ListItem> item;
+    int part = kNoPart;
+  };
+  // At a point of the window.
+  Hit HitTest(Point point) const;
+  // What the finger lies on, until its release has been dealt with.
+  const Hit& pressed() const { return pressed_; }
+  // Whether the finger holds the list, so that the items should stay.
+  bool IsHeld() const { return is_held_; }
+  // Of the whole item, or of a control that the layout has in the first one.
+  Rect GetPlace(const ListItem& item) const;
+  Rect GetPlace(const ListItem& item, const KW_Control& control) const;
+
+  void Update(float seconds);
+
+ private:
+  struct Button {
+    int part;
+    KW_Control* control;
+    Condition has_it;
+  };
+
+  int PlaceInColumns();
+  // Of the buttons at the right.
+  int GetSwipeWidth() const;
+  void Draw();
+  void DrawItem(ListItem& item, bool is_pressed);
+  void OnPress(Point point);
+  void OnMove(Point point);
+  void OnRelease(Point point);
+  void LetGo();
+  bool IsTap() const;
+  // From a point of the panel.
+  Point ToWindow(int x, int y) const;
+
+  const Controls controls_;
+  UI_ScrollCtrl& scroll_;
+  std::vector<Button> buttons_;
+  int columns_ = 1;
+  int gap_ = 0;
+  std::vector<RefPtr<ListItem>> items_;
+  Hit pressed_;
+  bool is_held_ = false;
+  bool is_pulled_aside_ = false;
+  Point press_point_;
+  Point pointer_;
+  std::unique_ptr<ItemOrder> order_;
+  std::unique_ptr<ItemSwipe> swipe_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,27 @@
+#include "app/core/no_data_ui.h"
+
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/ui/label.h"
+#include "kit/ui/panel.h"
+
+namespace quorli {
+
+void NoDataUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  project().Find<KW_Label>("TitleLabel")->SetCaption(GetText(Text::NothingYet));
+}
+
+void NoDataUI::SetMessage(std::string_view picture, std::string_view title, std::string_view hint) {
+  auto* const panel = project().Find<KW_BitPanel>("PicturePanel");
+  panel->glyph().bitmap = BitmapCache::Get().Find("img/" + std::string(picture) + ".png");
+  project().Find<KW_Label>("TitleLabel")->SetCaption(title);
+  project().Find<KW_Label>("HintLabel")->SetCaption(hint);
+}
+
+void NoDataUI::CenterAt(int x, int y) {
+  SetPosition(x - client_size().width / 2, y - client_size().height / 2);
+}
+
+}  // namespace quorli
