@@ -5,8 +5,9 @@
 namespace quorli {
 
 std::span<const Area* const> AllAreas() {
-  static const Area* const kAreas[] = {&Accounts(), &Channels(),  &Chats(),     &Notices(),
-                                       &Posts(),    &Schedules(), &Purchases(), &Files()};
+  static const Area* const kAreas[] = {&Accounts(),  &Channels(),  &Chats(), &Notices(),
+                                       &Posts(),     &Schedules(), &Items(), &Quizzes(),
+                                       &Purchases(), &Files()};
   return kAreas;
 }
 
@@ -20,6 +21,12 @@ void MakeViews(Database& database) {
   for (const Area* area : AllAreas()) database.Run(area->views);
 }
 
+void TellMembers(Call& call, Occasion occasion) {
+  call.afterwards.push_back([&services = call.services, occasion = std::move(occasion)] {
+    if (services.tell_members) services.tell_members(occasion);
+  });
+}
+
 bool IsPlainLine(std::string_view text, size_t max_size) {
   return text.size() <= max_size && std::ranges::none_of(text, [](unsigned char c) {
            return c < ' ' || c == '<' || c == '>';
@@ -27,7 +34,9 @@ bool IsPlainLine(std::string_view text, size_t max_size) {
 }
 
 bool IsAddress(std::string_view text) {
-  const bool is_web = text.starts_with("http://") || text.starts_with("https://");
+  // Stickers are pictures that every client has.
+  const bool is_web =
+      text.starts_with("http://") || text.starts_with("https://") || text.starts_with("img/");
   return text.empty() ||
          (is_web && text.size() <= 2000 && std::ranges::all_of(text, [](unsigned char c) {
             return c > ' ' && c != '"' && c != '<' && c != '>' && c != '\\';

@@ -42,6 +42,12 @@ bool IsPlainLine(std::string_view text, size_t max_size);
 // Where pictures and files may lie: nowhere, or in the web.
 bool IsAddress(std::string_view text);
 
+// Once the call is done.
+void TellMembers(Call& call, Occasion occasion);
+
+// The parts that posts, topics and materials have in common.
+void RequireContent(const Call& call);
+
 // What a member reads when a manager has done that with him; empty for what there isn't.
 std::string_view GetDeedNotice(int64_t method);
 
@@ -97,9 +103,28 @@ struct Notice {
   std::string channel = {};
   std::string content = {};
   std::string redeem_code = {};
+  int64_t time = 0;  // now, unless it is given
 };
 void Notify(Call& call, const std::string& uid, const Notice& notice);
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
+
+// Who sells something has to say where the money should go: submitChannel, submitSchedule.
+inline constexpr int kNoPayee = 942;
+
+// The price with the call's "discount_code", if there is one for that channel.
+int64_t Discount(Call& call, const std::string& channel, int64_t price);
+
+struct Payment {
+  std::string subscription = {};
+  std::string ticket = {};
+  int64_t price = 0;
+};
+// Answers the address of the page where it is made.
+std::string OpenPayment(Call& call, const Payment& payment);
+// The user has paid, or not. Answers the status that the payment page ends with.
+int FinishPayment(Call& call, const std::string& token, bool is_paid);
+// Whether the call's "account" and "passwd" belong together in somebody else's app.
+bool CheckOtherApp(Call& call, const std::string& app);
 
 // The first page that a client asks for is the newest one. From a first id on it wants all that
 // is newer, that one included; below a last id, what came just before. Rows come oldest first.

@@ -106,7 +106,7 @@ void Call::AnswerRecords(std::string_view key, RecordSchema record, std::string_
   AppendRecords(key, record, database.Find(statement, values_), &answer);
   if (inner.empty()) return;
   for (size_t i = start; i < answer.children().size(); ++i) {
-    AppendInnerLists(database, inner, &answer.children()[i]);
+    AppendInnerLists(database, inner, values_, &answer.children()[i]);
   }
 }
 
@@ -142,28 +142,39 @@ bool Backend::Run(Call& call, const std::function<void()>& work) {
   return false;
 }
 
+void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& parameters) {
+  if (call.Get("otp").empty() && entry.caller == Caller::kAnyone) return;
+  const std::optional<Session> session = FindSession(database_, call.Get("uid"), call.Get("otp"));
+  Call::Require(session.has_value(), kSessionOver);
+  Call::Require(entry.caller != Caller::kSigned || IsSigned(parameters, session->key));
+  call.asker = session->uid;
+  database_.set_asker(session->uid);
+}
+
 std::string Backend::Answer(std::string_view name, const Parameters& parameters,
                             std::vector<UploadedFile> files) {
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
-  const CallEntry& entry = *found->second;
   Call call(database_, services_, parameters, std::move(files));
   Run(call, [&] {
-    if (!call.Get("otp").empty() || entry.caller != Caller::kAnyone) {
-      const std::optional<Session> session =
-          FindSession(database_, call.Get("uid"), call.Get("otp"));
-      Call::Require(session.has_value(), kSessionOver);
-      Call::Require(entry.caller != Caller::kSigned || IsSigned(parameters, session->key));
-      call.asker = session->uid;
-      database_.set_asker(session->uid);
-    }
-    entry.run(call);
+    CheckCaller(call, *found->second, parameters);
+    found->second->run(call);
   });
-
   call.Answer("state", call.state);
   if (!call.refusal.empty()) call.Answer("message", call.refusal);
   if (!call.Get("sig").empty()) call.Answer("sig", call.Get("sig"));
   return WriteJson(call.answer);
+}
+
+DocNode Backend::AnswerMember(const std::string& uid, std::string_view name,
+                              const Parameters& parameters) {
+  Call call(database_, services_, parameters, {});
+  Run(call, [&] {
+    call.asker = uid;
+    database_.set_asker(uid);
+    calls_.at(name)->run(call);
+  });
+  return std::move(call.answer);
 }
 
 bool Backend::Work(const std::function<void(Call& call)>& work) {

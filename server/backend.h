@@ -23,10 +23,15 @@ class Backend {
   std::string Answer(std::string_view name, const Parameters& parameters,
                      std::vector<UploadedFile> files = {});
 
+  // The same for a member of the example community, who needs no session.
+  DocNode AnswerMember(const std::string& uid, std::string_view name, const Parameters& parameters);
+
   // For what the server does of its own accord. False when it failed, and nothing was changed.
   bool Work(const std::function<void(Call& call)>& work);
 
  private:
+  // A session, and a checksum if need be.
+  void CheckCaller(Call& call, const CallEntry& entry, const Parameters& parameters);
   // False when it was refused or failed.
   bool Run(Call& call, const std::function<void()>& work);
 

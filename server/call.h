@@ -40,13 +40,22 @@ struct UploadedFile {
 class ChatFront;
 class Outbox;
 
+// Something to which the members of the example community react.
+struct Occasion {
+  enum Kind { kChat, kJoinRequest, kNewcomer };
+  Kind kind = kChat;
+  std::string uid = {};      // who wrote, asked or came
+  std::string chat = {};     // of a chat
+  std::string channel = {};  // of a request
+};
+
 // What calls reach besides the data.
 struct Services {
   ChatFront& chat;
   Outbox& outbox;
-  std::string folder;                                  // where the community lives
-  std::string address;                                 // of this server, ending in "/"
-  std::function<void(const std::string& id)> on_chat;  // somebody has written a new chat
+  std::string folder;   // where the community lives
+  std::string address;  // of this server, ending in "/"
+  std::function<void(const Occasion&)> tell_members;
 };
 
 using Parameters = std::vector<std::pair<std::string, std::string>>;
@@ -98,6 +107,15 @@ class Call {
   void AnswerList(std::string_view key, std::string_view statement,
                   const std::vector<InnerList>& inner = {}) {
     AnswerRecords(key, &Schema<Record>, statement, inner);
+  }
+  // The columns of one row as fields of the answer itself.
+  template <class Record>
+  void AnswerFields(std::string_view statement) {
+    DocNode found;
+    AppendRecords("", &Schema<Record>, database.Find(statement, values_), &found);
+    for (DocNode& row : found.children()) {
+      for (DocNode& field : row.children()) answer.children().push_back(std::move(field));
+    }
   }
   // False when there is no such record.
   template <class Record>

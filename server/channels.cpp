@@ -42,6 +42,7 @@ CREATE TABLE IF NOT EXISTS member (
   uid TEXT NOT NULL,
   grant_status INTEGER NOT NULL DEFAULT 1,
   join_time INTEGER NOT NULL DEFAULT 0,
+  leave_time INTEGER NOT NULL DEFAULT 0,
   is_muted INTEGER NOT NULL DEFAULT 0,
   is_proxy INTEGER NOT NULL DEFAULT 0,
   bypass_pay INTEGER NOT NULL DEFAULT 0,
@@ -236,13 +237,15 @@ void JoinChannel(Call& call) {
                     .sender = call.asker,
                     .channel = channel,
                     .redeem_code = call.Get("join_answer")});
+    TellMembers(call, {.kind = Occasion::kJoinRequest, .uid = call.asker, .channel = channel});
   }
 }
 
 void LeaveChannel(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()"),
                 kOwnerStays);
-  Call::Require(call.Change("UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0 "
+  Call::Require(call.Change("UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, "
+                            "leave_time = unixepoch() "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
 }
@@ -251,15 +254,8 @@ void PinChannel(Call& call) {
   Call::Require(call.Change("UPDATE member SET pin_time = @flag * unixepoch() "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
-  DocNode channel;
-  AppendRecords("", &Schema<Channel>,
-                call.database.Find("SELECT pin_time FROM member WHERE uid = asker() "
-                                   "AND channel_id = :id",
-                                   {{"id", call.Get("channel_sn")}}),
-                &channel);
-  if (const DocNode* time = channel.children().front().Find("pin_time")) {
-    call.Answer("pin_time", time->value());
-  }
+  call.AnswerFields<Channel>(
+      "SELECT pin_time FROM member WHERE channel_id = :channel_sn AND uid = asker()");
 }
 
 void SetPersonalInfo(Call& call) {
@@ -314,8 +310,8 @@ struct Deed {
 constexpr Deed kDeeds[] = {
     {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", false},
     {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", false},
-    {"UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0", "你已經不在這個社群裡了。",
-     false},
+    {"UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, leave_time = unixepoch()",
+     "你已經不在這個社群裡了。", false},
     {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", true},
     {"UPDATE member SET is_proxy = 0", "你不再是這裡的管理員。", true},
     {"UPDATE member SET is_proxy = 1, is_muted = 0", "你現在是這個社群的主持人。", true},
@@ -323,16 +319,9 @@ constexpr Deed kDeeds[] = {
 constexpr int kMakeOwner = 6;
 
 void AnswerStanding(Call& call) {
-  DocNode member;
-  AppendRecords(
-      "", &Schema<Subscriber>,
-      call.database.Find("SELECT is_muted, is_proxy, grant_status FROM member "
-                         "WHERE channel_id = :channel AND uid = :uid",
-                         {{"channel", call.Get("channel_sn")}, {"uid", call.Get("target_uid")}}),
-      &member);
-  for (const DocNode& field : member.children().front().children()) {
-    call.answer.children().push_back(field);
-  }
+  call.AnswerFields<Subscriber>(
+      "SELECT is_muted, is_proxy, grant_status FROM member "
+      "WHERE channel_id = :channel_sn AND uid = :target_uid");
 }
 
 void HandleMember(Call& call) {
@@ -394,7 +383,8 @@ void BlockInChannel(Call& call) {
       kNotFound);
   call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_id, :target_uid)");
   call.Change(
-      "UPDATE member SET grant_status = 3 WHERE channel_id = :channel_id AND uid = :target_uid");
+      "UPDATE member SET grant_status = 3, leave_time = unixepoch() "
+      "WHERE channel_id = :channel_id AND uid = :target_uid AND grant_status < 3");
 }
 
 void GenerateSerials(Call& call) {
@@ -569,6 +559,7 @@ void AdmitNewcomer(Call& call, const std::string& uid) {
       "INSERT INTO member (channel_id, uid, join_time) "
       "SELECT id, :uid, unixepoch() FROM channel WHERE takes_newcomers",
       {{"uid", uid}});
+  TellMembers(call, {.kind = Occasion::kNewcomer, .uid = uid});
 }
 
 void LeaveAllChannels(Call& call) {

@@ -147,8 +147,7 @@ enum ChatType { kText, kSticker, kPicture, kVoice, kVideo, kFile, kVote, kAnimat
 
 constexpr size_t kMaxText = 30'000;
 
-// Refusals of these calls.
-constexpr int kNoPreview = 5;  // sendOpenGraphChat
+constexpr int kMuted = 5;  // sendChat
 
 void RequireRoom(Call& call) {
   Call::Require(
@@ -161,8 +160,11 @@ void RequireRoomManager(Call& call) {
 }
 
 void GetSessions(Call& call) {
-  std::string statement = "SELECT * FROM my_room";
-  if (!call.Get("channel_sn").empty()) statement += " WHERE channel_id = :channel_sn";
+  // Of the classes, only those that are going on.
+  std::string statement =
+      "SELECT * FROM my_room WHERE schedule_id IN ('', (SELECT id FROM schedule "
+      "WHERE id = my_room.schedule_id AND status = 1))";
+  if (!call.Get("channel_sn").empty()) statement += " AND channel_id = :channel_sn";
   call.AnswerList<ChatSession>("session_list", statement + " ORDER BY last_chat_time DESC");
 }
 
@@ -193,9 +195,13 @@ void GetChats(Call& call) {
   std::string from = "my_chat WHERE room_id = :session_sn";
   const int64_t options = call.GetNumber("options");
   if (options & kSharedOnly) from += " AND shared AND NOT hidden";
-  if (!call.Get("filter").empty()) {
-    from += options & kBySender ? " AND sender_uid = :filter AND NOT hidden"
-                                : " AND instr(lower(display_text), lower(:filter)) AND NOT hidden";
+  const std::string& filter = call.Get("filter");
+  if (!filter.empty() && options & kBySender) {
+    from += " AND sender_uid = :filter AND NOT hidden";
+  } else if (!filter.empty()) {
+    // People look for words, the program for its own links.
+    from += filter.starts_with("href=") ? " AND instr(text, :filter)"
+                                        : " AND instr(lower(display_text), lower(:filter))";
   }
   call.AnswerList<Chat>("chat_list",
                         PageStatement(call, {from, "first_chat_sn", "last_chat_sn", "max_chats"}));
@@ -235,17 +241,20 @@ void NotifyMentioned(Call& call, const std::string& chat) {
 
 void RequireMayWrite(Call& call) {
   Call::Require(
-      call.Has("SELECT 1 FROM room_member m JOIN room r ON r.id = m.room_id "
-               "JOIN member ON member.channel_id = r.channel_id AND member.uid = m.uid "
-               "WHERE m.room_id = :session_sn AND m.uid = asker() AND m.may_read "
-               "AND (m.manages OR NOT (r.is_muted OR member.is_muted))"));
+      call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn "
+               "AND uid = asker() AND may_read"));
+  Call::Require(call.Has("SELECT 1 FROM room_member m JOIN room r ON r.id = m.room_id "
+                         "JOIN member ON member.channel_id = r.channel_id AND member.uid = m.uid "
+                         "WHERE m.room_id = :session_sn AND m.uid = asker() "
+                         "AND (m.manages OR NOT (r.is_muted OR member.is_muted))"),
+                kMuted);
 }
 
 void AnswerNewChat(Call& call, const NewChat& chat) {
   const std::string id = AddChat(call.database, chat);
   call.Set("new_id", id);
   call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :new_id");
-  call.afterwards.push_back([&services = call.services, id] { services.on_chat(id); });
+  TellMembers(call, {.kind = Occasion::kChat, .uid = call.asker, .chat = id});
 }
 
 void SendChat(Call& call) {
@@ -261,11 +270,6 @@ void SendChat(Call& call) {
   Call::Require(type >= kText && type <= kCaption && text.size() <= kMaxText && IsAddress(image) &&
                     IsAddress(content) && !(text + image + content).empty(),
                 kInvalid);
-  if (type == kVote) {
-    Call::Require(call.Has("SELECT 1 FROM vote_event JOIN room USING (channel_id) "
-                           "WHERE vote_event.id = :text AND room.id = :session_sn"),
-                  kNotFound);
-  }
   const bool may_share = call.Has(
       "SELECT 1 FROM room_member WHERE room_id = :session_sn "
       "AND uid = asker() AND manages");
@@ -295,13 +299,13 @@ void SendPreview(Call& call) {
   RequireMayWrite(call);
   const std::string& link = call.GetRequired("url", 1000);
   const std::string share = call.services.address + "api/channelInfo.do?id=";
-  Call::Require(link.starts_with(share), kNoPreview);
+  Call::Require(link.starts_with(share), kNotFound);
   call.Set("shared_channel", link.substr(share.size()));
   Call::Require(
       call.Has("SELECT 1 FROM chat WHERE id = :root_chat_sn AND room_id = :session_sn "
                "AND sender = asker()"));
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :shared_channel AND is_searchable"),
-                kNoPreview);
+                kNotFound);
   const auto find = [&](const char* column) {
     return call.FindText(std::string("SELECT ") + column +
                          " FROM channel WHERE id = :shared_channel");
@@ -435,10 +439,11 @@ constexpr CallEntry kCalls[] = {
 
 // What the list of rooms shows of a chat.
 std::string DisplayText(const NewChat& chat) {
-  constexpr const char* kKinds[] = {"",       "[貼圖]", "[圖片]", "[語音]", "[影片]",
+  constexpr const char* kKinds[] = {"",       "",       "[圖片]", "[語音]", "[影片]",
                                     "[檔案]", "[投票]", "[動圖]", ""};
-  const std::string text = chat.type == kVote ? "" : ToPlainText(chat.text, 300);
-  const std::string kind = kKinds[std::clamp<int>(chat.type, kText, kCaption)];
+  const bool is_vote = chat.text.find("<a href=vote:") != std::string::npos;
+  const std::string kind = kKinds[is_vote ? kVote : std::clamp<int>(chat.type, kText, kCaption)];
+  const std::string text = ToPlainText(chat.text, 300);
   return kind.empty() || text.empty() ? kind + text : kind + " " + text;
 }
 

@@ -77,6 +77,7 @@ void Store(Call& call, const std::string& uid, const std::string& token, const U
   Call::Require(file.size <= kMaxFileSize &&
                 call.FindNumber("SELECT sum(size) FROM file WHERE uid = :file_owner") + file.size <=
                     kMaxOfUser);
+  std::filesystem::permissions(file.path, std::filesystem::perms(0600));
   std::filesystem::rename(file.path, call.services.folder + "/files/" + token);
   call.database.Change("INSERT INTO file VALUES (:token, :uid, :type, @size, unixepoch())",
                        {{"token", token},

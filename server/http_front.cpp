@@ -3,13 +3,17 @@
 #include <sys/socket.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <stdexcept>
 
 #include "kit/base/digest.h"
-#include "kit/base/json.h"
 #include "server/files.h"
+#include "server/gifs.h"
+#include "server/pages.h"
 
 namespace quorli {
 namespace {
@@ -18,6 +22,7 @@ constexpr char kRoot[] = "/QuorleApi2.0/";
 constexpr char kHost[] = "127.0.0.1";
 constexpr size_t kThreads = 64;
 constexpr size_t kMaxForm = 2 << 20;
+constexpr char kJson[] = "application/json; charset=utf-8";
 
 struct CloseFile {
   void operator()(std::FILE* file) const { std::fclose(file); }
@@ -149,7 +154,9 @@ HttpFront::HttpFront(int port) {
   if (port_ <= 0) throw std::runtime_error("Can't listen for calls");
 }
 
-HttpFront::~HttpFront() {
+HttpFront::~HttpFront() { Stop(); }
+
+void HttpFront::Stop() {
   server_.stop();
   if (thread_.joinable()) thread_.join();
 }
@@ -158,8 +165,9 @@ std::string HttpFront::address() const {
   return "http://" + std::string(kHost) + ":" + std::to_string(port_) + kRoot;
 }
 
-void HttpFront::Start(Backend& backend) {
+void HttpFront::Start(Backend& backend, const std::string& examples) {
   backend_ = &backend;
+  examples_ = examples;
   const std::string root = kRoot;
   server_.Post(root + R"(api/(\w{1,40})\.do)",
                [this](const auto& request, auto& response, const auto& read) {
@@ -172,7 +180,59 @@ void HttpFront::Start(Backend& backend) {
   server_.Get(
       root + R"(files/([\w-]{1,40})(?:/.{0,400})?)",
       [this](const auto& request, auto& response) { SendFile(request.matches[1], response); });
+
+  const std::string pages = root + R"((?:resources|api)/(\w{1,40}\.\w{1,4}))";
+  server_.Get(pages,
+              [this](const auto& request, auto& response) { SendPage(request, "", response); });
+  server_.Post(root + R"(resources/(\w{1,40}\.html))",
+               [this](const auto& request, auto& response, const auto& read) {
+                 std::string form;
+                 const bool is_read = read([&](const char* data, size_t size) {
+                   form.append(data, size);
+                   return form.size() <= kMaxForm;
+                 });
+                 if (is_read) SendPage(request, form + "&sent=1", response);
+               });
+
+  const std::string animations =
+      "http://" + std::string(kHost) + ":" + std::to_string(port_) + "/v1/animations/";
+  server_.Get("/v1/categories", [=, this](const auto&, auto& response) {
+    response.set_content(ListGifCategories(examples_, animations), kJson);
+  });
+  server_.Get("/v1/search", [=, this](const auto& request, auto& response) {
+    const int limit = std::atoi(request.get_param_value("limit").c_str());
+    response.set_content(
+        SearchGifs(examples_, animations, request.get_param_value("tag"), limit > 0 ? limit : 50),
+        kJson);
+  });
+  server_.Get(R"(/v1/animations/(\w{1,40})\.png)", [this](const auto& request, auto& response) {
+    SendAnimation(request.matches[1], response);
+  });
   thread_ = std::thread([this] { server_.listen_after_bind(); });
+}
+
+void HttpFront::SendPage(const httplib::Request& request, const std::string& form,
+                         httplib::Response& response) {
+  WebPage page{.status = 500};
+  backend_->Work([&](Call& call) {
+    for (const auto& [name, value] : request.params) call.Set(name, value);
+    for (const auto& [name, value] : ParseForm(form)) call.Set(name, value);
+    page = MakePage(call, examples_ + "/pages/", request.matches[1].str(), !form.empty(),
+                    request.get_header_value("Authorization"));
+  });
+  response.status = page.status;
+  if (!page.next.empty()) response.set_header("Location", page.next);
+  response.set_content(page.content, page.type);
+}
+
+void HttpFront::SendAnimation(const std::string& name, httplib::Response& response) {
+  for (const auto& entry : std::filesystem::directory_iterator(examples_ + "/animations")) {
+    if (entry.path().stem() != name) continue;
+    std::ifstream file(entry.path(), std::ios::binary);
+    response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "image/png");
+    return;
+  }
+  response.status = 404;
 }
 
 void HttpFront::AnswerCall(const httplib::Request& request, httplib::Response& response,
@@ -200,7 +260,7 @@ void HttpFront::AnswerCall(const httplib::Request& request, httplib::Response& r
   if (answer.empty()) {
     response.status = 404;
   } else {
-    response.set_content(answer, "application/json; charset=utf-8");
+    response.set_content(answer, kJson);
   }
 }
 

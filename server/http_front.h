@@ -20,7 +20,9 @@ class HttpFront {
   // All addresses begin with it.
   std::string address() const;
 
-  void Start(Backend& backend);
+  // "examples" is the folder of the example community, with the pages in it.
+  void Start(Backend& backend, const std::string& examples);
+  void Stop();
 
  private:
   void AnswerCall(const httplib::Request& request, httplib::Response& response,
@@ -28,10 +30,14 @@ class HttpFront {
   void TakeLargeFile(const httplib::Request& request, httplib::Response& response,
                      const httplib::ContentReader& read);
   void SendFile(const std::string& token, httplib::Response& response);
+  void SendPage(const httplib::Request& request, const std::string& form,
+                httplib::Response& response);
+  void SendAnimation(const std::string& name, httplib::Response& response);
 
   httplib::Server server_;
   int port_ = 0;
   Backend* backend_ = nullptr;
+  std::string examples_;
   std::thread thread_;
 };
 

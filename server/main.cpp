@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <stdexcept>
 
 #include "kit/base/atomic_file.h"
@@ -17,8 +18,11 @@
 #include "kit/base/random.h"
 #include "server/backend.h"
 #include "server/chat_front.h"
+#include "server/community.h"
+#include "server/companions.h"
 #include "server/http_front.h"
 #include "server/outbox.h"
+#include "server/passwords.h"
 
 namespace quorli {
 namespace {
@@ -50,6 +54,33 @@ void WritePorts(const std::string& folder, Ports ports) {
       file.Write(std::to_string(ports.calls) + " " + std::to_string(ports.chats) + "\n")) {
     file.Commit();
   }
+}
+
+// The build puts the example community beside the program.
+std::string FindExamples() {
+  return std::filesystem::canonical("/proc/self/exe").parent_path() / "community";
+}
+
+// On the first start the community is founded. Who has changed the ready account's password doesn't
+// need to be told it.
+ReadyAccount PrepareCommunity(Backend& backend, const std::string& folder) {
+  const std::string file = folder + "/ready_account";
+  ReadyAccount account;
+  const bool is_done = backend.Work([&](Call& call) {
+    if (call.Has("SELECT 1 FROM channel")) {
+      std::ifstream(file) >> account.mail >> account.password;
+    } else {
+      account = FoundCommunity(call, FindExamples());
+    }
+    RenewClasses(call.database);
+    call.Set("mail", account.mail);
+    const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :mail");
+    if (!IsPassword(account.password, hash)) account = {};
+  });
+  if (!is_done) throw std::runtime_error("The community can't be founded");
+  AtomicFile kept;
+  if (kept.Create(file) && kept.Write(account.mail + " " + account.password + "\n")) kept.Commit();
+  return account;
 }
 
 // Until it is told to stop, or the program that has started it is gone.
@@ -92,17 +123,28 @@ int Run(const std::string& folder) {
     MakeTables(database);
   }
   ChatFront chat(data, ports.chats);
+  std::unique_ptr<Companions> companions;
   Backend backend(data, {.chat = chat,
                          .outbox = outbox,
                          .folder = folder,
                          .address = http.address(),
-                         .on_chat = [](const std::string&) {}});
-  http.Start(backend);
+                         .tell_members = [&](const Occasion& occasion) {
+                           if (companions) companions->Hear(occasion);
+                         }});
+  const ReadyAccount account = PrepareCommunity(backend, folder);
+  companions = std::make_unique<Companions>(backend, FindExamples());
+  http.Start(backend, FindExamples());
   WritePorts(folder, {http.port(), chat.port()});
 
-  std::printf("api_server=127.0.0.1:%d chat_server=127.0.0.1:%d\n", http.port(), chat.port());
+  std::printf("api_server=127.0.0.1:%d chat_server=127.0.0.1:%d", http.port(), chat.port());
+  if (!account.mail.empty()) {
+    std::printf(" account=%s password=%s", account.mail.c_str(), account.password.c_str());
+  }
+  std::printf("\n");
   std::fflush(stdout);
   WaitForEnd(signals);
+  http.Stop();  // before what its calls need
+  companions.reset();
   return 0;
 }
 

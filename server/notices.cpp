@@ -63,10 +63,12 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                       {"channel", notice.channel},
                       {"content", notice.content},
                       {"code", notice.redeem_code},
+                      {"time", std::to_string(notice.time)},
                       {"max", std::to_string(kMaxKept)}};
   call.database.Change(
       "INSERT INTO notification (id, uid, type, text, create_time, sender_id, channel_id, "
-      "content_id, redeem_code) VALUES (:id, :uid, @type, :text, unixepoch(), :sender, :channel, "
+      "content_id, redeem_code) VALUES (:id, :uid, @type, :text, iif(@time, @time, unixepoch()), "
+      ":sender, :channel, "
       ":content, :code)",
       values);
   call.database.Change(

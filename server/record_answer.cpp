@@ -99,10 +99,16 @@ void AppendRecords(std::string_view name, RecordSchema schema, Rows rows, DocNod
   }
 }
 
-void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, DocNode* record) {
-  const Values values{{"id", std::string(record->GetChild("id").value())}};
+void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, Values values,
+                      DocNode* record) {
+  if (const DocNode* id = record->Find("id")) values.insert_or_assign("id", id->value());
   for (const InnerList& list : lists) {
+    const size_t start = record->children().size();
     AppendRecords(list.key, list.record, database.Find(list.statement, values), record);
+    if (list.inner.empty()) continue;
+    for (size_t i = start; i < record->children().size(); ++i) {
+      AppendInnerLists(database, list.inner, values, &record->children()[i]);
+    }
   }
 }
 

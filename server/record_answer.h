@@ -12,11 +12,12 @@ namespace quorli {
 
 using RecordSchema = std::span<const FieldSchema> (*)();
 
-// A list inside of a record. Its statement finds the rows by ":id", the record's own id.
+// A list inside of a record. Its statement knows the record by ":id".
 struct InnerList {
   std::string_view key;
   RecordSchema record;
   std::string_view statement;
+  std::vector<InnerList> inner = {};
 };
 
 // Adds a child of that name for each row. The record's table is the gate: a column goes out only
@@ -24,6 +25,7 @@ struct InnerList {
 // the name of the record's sender. Columns without a value are left out.
 void AppendRecords(std::string_view name, RecordSchema record, Rows rows, DocNode* parent,
                    Use use = kAnswer);
-void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, DocNode* record);
+void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, Values values,
+                      DocNode* record);
 
 }  // namespace quorli

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
-#include <gtest/gtest.h>
 
-#include "tests/server/test_client.h"
+#include "tests/server/channel_fixture.h"
 
 namespace quorli {
 namespace {
@@ -9,19 +8,8 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// A channel of one member with another one in it.
-class Chats : public testing::Test {
+class Chats : public ChannelTest {
  protected:
-  Chats() {
-    channel = TextAt(
-        owner.Call(
-            "submitChannel",
-            {{"channel_sn", ""}, {"name", "存股小島"}, {"is_public", "1"}, {"is_searchable", "1"}}),
-        "channel/id");
-    guest.Call("joinChannel", {{"channel_sn", channel}});
-    room = TextAt(owner.Call("getChatSessionList", {{"channel_sn", channel}}), "session_list/id");
-  }
-
   DocNode Send(const TestClient& sender, const std::string& text, Fields more = {}) {
     Fields fields{{"session_sn", room}, {"type", "0"}, {"text", text}};
     fields.insert(fields.end(), more.begin(), more.end());
@@ -32,11 +20,6 @@ class Chats : public testing::Test {
     fields.insert(fields.end(), page.begin(), page.end());
     return TextsOf(guest.Call("getChatList", fields), "chat_list", "text");
   }
-
-  ServerProcess server;
-  TestClient owner = TestClient::Register(server, "owner@example.com");
-  TestClient guest = TestClient::Register(server, "guest@example.com");
-  std::string channel, room;
 };
 
 TEST_F(Chats, PagesOfARoom) {
@@ -89,7 +72,6 @@ TEST_F(Chats, RemovedChatsKeepTheirPlace) {
 }
 
 TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
-  const TestClient stranger = TestClient::Register(server, "stranger@example.com");
   EXPECT_EQ(StateOf(Send(stranger, "spam")), 10);
   EXPECT_EQ(StateOf(stranger.Call("getChatList", {{"session_sn", room}})), 10);
 
@@ -100,12 +82,12 @@ TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
   };
   EXPECT_EQ(handle(guest, "4"), 10) << "nobody promotes himself";
   EXPECT_EQ(handle(owner, "1"), 1);
-  EXPECT_EQ(StateOf(Send(guest, "but")), 10);
+  EXPECT_EQ(StateOf(Send(guest, "but")), 5);
   EXPECT_EQ(handle(owner, "2"), 1);
   EXPECT_EQ(StateOf(Send(guest, "thanks")), 1);
   EXPECT_EQ(StateOf(guest.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}})), 10);
   EXPECT_EQ(StateOf(owner.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}})), 1);
-  EXPECT_EQ(StateOf(Send(guest, "but")), 10);
+  EXPECT_EQ(StateOf(Send(guest, "but")), 5);
   EXPECT_EQ(StateOf(Send(owner, "rules")), 1);
 }
 
@@ -164,9 +146,9 @@ TEST_F(Chats, ARoomWithTheOwnerIsTheMembers) {
   const DocNode joined = guest.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}});
   EXPECT_EQ(TextAt(joined, "session/id"), TextAt(opened, "session/id"));
 
-  const TestClient third = TestClient::Register(server, "third@example.com");
-  third.Call("joinChannel", {{"channel_sn", channel}});
-  EXPECT_EQ(TextsOf(third.Call("getChatSessionList"), "session_list", "id").size(), 1u);
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const DocNode rooms = stranger.Call("getChatSessionList", {{"channel_sn", channel}});
+  EXPECT_THAT(TextsOf(rooms, "session_list", "id"), ElementsAre(room));
 }
 
 }  // namespace

@@ -90,6 +90,12 @@ DocNode TestClient::SignIn(int type, const std::string& account, const std::stri
   return answer;
 }
 
+std::string Fetch(const ServerProcess& server, const std::string& address) {
+  httplib::Client client("127.0.0.1", server.call_port());
+  const auto result = client.Get(address.substr(address.find('/', 8)));
+  return result && result->status == 200 ? result->body : "";
+}
+
 int StateOf(const DocNode& answer) {
   int state = -1;
   answer.ReadField("state", state);

@@ -33,6 +33,9 @@ class TestClient {
   const ServerProcess& server_;
 };
 
+// What is at an address of this server; empty when there is nothing.
+std::string Fetch(const ServerProcess& server, const std::string& address);
+
 int StateOf(const DocNode& answer);
 // The text at "chat_info/sender/name"; empty when it isn't there.
 std::string TextAt(const DocNode& node, std::string_view path);

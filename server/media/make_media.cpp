@@ -1,0 +1,200 @@
+// Makes what the example community shows out of its sources:
+//   make_media SERVER_FOLDER STICKERS TARGET
+//
+// Pictures become PNG, documents PDF, and each line of animations.txt a moving sticker. All else is
+// copied.
+
+#include <zlib.h>
+
+#include <cmath>
+#include <cstdint>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <sstream>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int kFrames = 10;
+constexpr int kFrameMilliseconds = 80;
+constexpr int kAnimationSize = 200;
+
+std::string ReadFile(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+bool WriteFile(const fs::path& path, std::string_view content) {
+  std::ofstream file(path, std::ios::binary);
+  file << content;
+  file.close();
+  return static_cast<bool>(file);
+}
+
+FILE* StartConverting(const std::string& svg, const char* format, const fs::path& target) {
+  const std::string command =
+      "rsvg-convert -f " + std::string(format) + " -o '" + target.string() + "'";
+  FILE* const converter = popen(command.c_str(), "w");
+  if (converter) std::fwrite(svg.data(), 1, svg.size(), converter);
+  return converter;
+}
+
+bool Convert(const std::string& svg, const char* format, const fs::path& target) {
+  FILE* const converter = StartConverting(svg, format, target);
+  return converter && pclose(converter) == 0;
+}
+
+// The chunks of a PNG picture: its length, name, content and checksum, one after the other.
+
+std::string Number(uint32_t number, int size = 4) {
+  std::string bytes;
+  while (size-- > 0) bytes += static_cast<char>(number >> 8 * size);
+  return bytes;
+}
+
+std::string Chunk(std::string_view name, std::string_view content) {
+  const std::string body = std::string(name).append(content);
+  const uLong checksum = crc32(0, reinterpret_cast<const Bytef*>(body.data()), body.size());
+  return Number(content.size()) + body + Number(checksum);
+}
+
+std::string Contents(std::string_view png, std::string_view name) {
+  std::string contents;
+  for (size_t at = 8; at + 12 <= png.size();) {
+    uint32_t size = 0;
+    for (int i = 0; i < 4; ++i) size = size << 8 | uint8_t(png[at + i]);
+    if (png.substr(at + 4, 4) == name) contents += png.substr(at + 8, size);
+    at += 12 + size;
+  }
+  return contents;
+}
+
+// Pictures of one size as the frames of an animated PNG.
+std::string JoinFrames(const std::vector<std::string>& frames) {
+  const std::string head = Contents(frames.front(), "IHDR");
+  std::string animation = frames.front().substr(0, 8) + Chunk("IHDR", head) +
+                          Chunk("acTL", Number(frames.size()) + Number(0));
+  uint32_t sequence = 0;
+  for (const std::string& frame : frames) {
+    // Its size, place and time; it replaces the one before.
+    animation += Chunk("fcTL", Number(sequence++) + head.substr(0, 8) + Number(0) + Number(0) +
+                                   Number(kFrameMilliseconds, 2) + Number(1000, 2) + Number(0, 2));
+    const std::string data = Contents(frame, "IDAT");
+    animation +=
+        &frame == &frames.front() ? Chunk("IDAT", data) : Chunk("fdAT", Number(sequence++) + data);
+  }
+  return animation + Chunk("IEND", "");
+}
+
+// How a sticker moves; the phase goes once round the circle.
+std::string Motion(std::string_view name, double phase) {
+  const double wave = std::sin(phase);
+  char text[200] = "";
+  if (name == "swing") {
+    std::snprintf(text, sizeof text, "rotate(%.1f 120 220)", 9 * wave);
+  } else if (name == "jump") {
+    std::snprintf(text, sizeof text, "translate(0 %.1f)", -26 * std::fabs(std::sin(phase / 2)));
+  } else if (name == "beat") {
+    std::snprintf(text, sizeof text, "translate(120 120) scale(%.3f) translate(-120 -120)",
+                  0.93 + 0.07 * wave);
+  } else if (name == "shake") {
+    std::snprintf(text, sizeof text, "translate(%.1f 0)", 8 * std::sin(phase * 3));
+  }
+  return text;
+}
+
+std::string DrawFrame(const std::string& sticker, std::string_view motion, int frame) {
+  const std::string size = std::to_string(kAnimationSize);
+  return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" + size + "\" height=\"" + size +
+         "\" viewBox=\"-10 -10 260 260\"><rect x=\"-10\" y=\"-10\" width=\"260\" height=\"260\" "
+         "fill=\"#fff8ea\"/><g transform=\"" +
+         Motion(motion, 2 * M_PI * frame / kFrames) + "\">" + sticker + "</g></svg>";
+}
+
+bool IsCurrent(const fs::path& target, const fs::path& source) {
+  return fs::exists(target) && fs::last_write_time(target) >= fs::last_write_time(source);
+}
+
+// A line is: name, sticker, motion, and the words by which it is found.
+bool MakeAnimation(const std::string& line, const fs::path& stickers, const fs::path& target) {
+  std::istringstream words(line);
+  std::string name, sticker, motion;
+  words >> name >> sticker >> motion;
+  const fs::path source = stickers / (sticker + ".svg"), output = target / (name + ".png");
+  if (!fs::exists(source) || Motion(motion, 1).empty()) return false;
+  if (IsCurrent(output, source)) return true;
+  const std::string drawing = ReadFile(source);
+  const auto frame_path = [&](int frame) { return target / ("frame" + std::to_string(frame)); };
+  std::vector<FILE*> converters;  // all at once
+  for (int i = 0; i < kFrames; ++i) {
+    converters.push_back(StartConverting(DrawFrame(drawing, motion, i), "png", frame_path(i)));
+  }
+  bool is_drawn = true;
+  std::vector<std::string> frames;
+  for (int i = 0; i < kFrames; ++i) {
+    is_drawn = converters[i] && pclose(converters[i]) == 0 && is_drawn;
+    frames.push_back(ReadFile(frame_path(i)));
+    fs::remove(frame_path(i));
+  }
+  if (!is_drawn) return false;
+  return WriteFile(output, JoinFrames(frames));
+}
+
+bool MakeFile(const fs::path& source, fs::path target) {
+  const bool is_drawn = source.extension() == ".svg";
+  const bool is_document = target.parent_path().filename() == "documents";
+  if (is_drawn) target.replace_extension(is_document ? ".pdf" : ".png");
+  if (source.extension() == ".md" || IsCurrent(target, source)) return true;
+  fs::create_directories(target.parent_path());
+  const std::string content = ReadFile(source);
+  return is_drawn ? Convert(content, is_document ? "pdf" : "png", target)
+                  : WriteFile(target, content);
+}
+
+bool MakeFolder(const fs::path& source, const fs::path& target) {
+  for (const auto& entry : fs::recursive_directory_iterator(source)) {
+    const fs::path& path = entry.path();
+    if (entry.is_regular_file() && !MakeFile(path, target / fs::relative(path, source))) {
+      std::cerr << path.string() << ": can't be made\n";
+      return false;
+    }
+  }
+  return true;
+}
+
+bool MakeAnimations(const fs::path& list, const fs::path& stickers, const fs::path& target) {
+  fs::create_directories(target);
+  std::ifstream lines(list);
+  for (std::string line; std::getline(lines, line);) {
+    if (line.empty() || line.starts_with('#')) continue;
+    if (!MakeAnimation(line, stickers, target)) {
+      std::cerr << list.string() << ": can't make: " << line << "\n";
+      return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc != 4) {
+    std::cerr << "make_media SERVER_FOLDER STICKERS TARGET\n";
+    return 2;
+  }
+  const fs::path source = argv[1], stickers = argv[2], target = argv[3];
+  return MakeFolder(source / "community", target) &&
+                 MakeFolder(source / "pictures", target / "pictures") &&
+                 MakeFolder(source / "pages", target / "pages") &&
+                 MakeAnimations(source / "community/animations.txt", stickers,
+                                target / "animations")
+             ? 0
+             : 1;
+}

@@ -1,0 +1,110 @@
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "tests/server/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Channels : public ChannelTest {
+ protected:
+  int Join(const TestClient& client, const std::string& id, const std::string& answer = "") {
+    return StateOf(client.Call("joinChannel", {{"channel_sn", id}, {"join_answer", answer}}));
+  }
+  std::string GrantOf(const TestClient& client, const std::string& id) {
+    return TextAt(client.Call("searchChannels", {{"filter", id}, {"is_serial", "1"}}),
+                  "channel_list/grant_status");
+  }
+};
+
+TEST_F(Channels, AnswersAreReviewed) {
+  const std::string id = Create({{"is_public", "0"}, {"join_quiz", "為什麼想來？"}});
+  EXPECT_EQ(Join(guest, id), 12) << "without an answer";
+  EXPECT_EQ(Join(guest, id, "想學"), 1);
+  EXPECT_EQ(Join(guest, id, "想學"), 3) << "still waiting";
+  EXPECT_EQ(GrantOf(guest, id), "0");
+  const DocNode notices = owner.Call("getNotificationList");
+  EXPECT_EQ(TextAt(notices, "list/type"), "2");
+  EXPECT_EQ(TextAt(notices, "list/sender_id"), guest.uid);
+
+  const Fields accept{{"channel_sn", id}, {"target_uid", guest.uid}, {"is_accept", "1"}};
+  EXPECT_EQ(StateOf(guest.Call("handleJoinRequest", accept)), 10);
+  EXPECT_EQ(TextAt(owner.Call("handleJoinRequest", accept), "grant_status"), "1");
+  EXPECT_EQ(GrantOf(guest, id), "1");
+}
+
+TEST_F(Channels, PasswordsAndCodesOpen) {
+  const std::string secret =
+      Create({{"is_public", "0"}, {"auth_type", "1"}, {"join_passwd", "六條弦"}});
+  EXPECT_EQ(Join(guest, secret, "四條弦"), 4);
+  EXPECT_EQ(Join(guest, secret, "六條弦"), 1);
+  const DocNode seen = guest.Call("searchChannels", {{"filter", secret}, {"is_serial", "1"}});
+  EXPECT_EQ(seen.Find("channel_list")->Find("join_passwd"), nullptr);
+
+  const std::string coded = Create({{"is_public", "0"}, {"auth_type", "2"}});
+  const DocNode made = owner.Call("generateJoinSerials", {{"channel_sn", coded}, {"amount", "2"}});
+  const std::vector<std::string> codes = TextsOf(made, "list", "code");
+  ASSERT_EQ(codes.size(), 2u);
+  EXPECT_EQ(Join(guest, coded, "WRONG"), 5);
+  EXPECT_EQ(Join(guest, coded, codes[0]), 1);
+  EXPECT_EQ(Join(stranger, coded, codes[0]), 6);
+  EXPECT_EQ(Join(stranger, coded, codes[1]), 1);
+  EXPECT_EQ(TextAt(owner.Call("generateJoinSerials", {{"channel_sn", coded}}), "used"), "2");
+}
+
+TEST_F(Channels, WhoIsBlockedStaysOut) {
+  const Fields block{{"channel_id", channel}, {"target_uid", guest.uid}};
+  EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10);
+  EXPECT_EQ(StateOf(owner.Call("channelBlockUser", block)), 1);
+  EXPECT_EQ(Join(guest, channel), 7);
+  owner.Call("channelUnblockUser", block);
+  EXPECT_EQ(Join(guest, channel), 1);
+}
+
+TEST_F(Channels, OwnershipPassesOn) {
+  EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 5);
+  owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}});
+  const DocNode handed = owner.Call(
+      "handleChannelMember", {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "6"}});
+  EXPECT_EQ(StateOf(handed), 1);
+  EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 1);
+  // What was said to the owner is not the next one's to read.
+  const DocNode rooms = guest.Call("getChatSessionList", {{"channel_sn", channel}});
+  EXPECT_THAT(TextsOf(rooms, "session_list", "type"), ElementsAre("0"));
+  EXPECT_EQ(StateOf(guest.Call("submitChannel", {{"channel_sn", channel}, {"name", "新名字"}})), 1);
+  EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "舊名字"}})),
+            10);
+}
+
+TEST_F(Channels, TextsFromOutsideStayTexts) {
+  for (const std::string filter : {"'; DROP TABLE user; --", "%", "存' OR '1'='1"}) {
+    const DocNode found = stranger.Call("searchChannels", {{"filter", filter}});
+    EXPECT_EQ(StateOf(found), 1);
+    EXPECT_THAT(TextsOf(found, "channel_list", "id"), IsEmpty()) << filter;
+  }
+  EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", ""}, {"name", "<b>x</b>"}})), 12);
+  EXPECT_EQ(StateOf(owner.Call("getUserData")), 1) << "the table is still there";
+}
+
+TEST_F(Channels, TwoWhoWriteAtOnceLoseNothing) {
+  constexpr int kChats = 60;
+  const auto write = [&](const TestClient& client) {
+    for (int i = 0; i < kChats; ++i) {
+      EXPECT_EQ(StateOf(client.Call("sendChat", {{"session_sn", room}, {"text", "x"}})), 1);
+    }
+  };
+  std::thread other([&] { write(guest); });
+  write(owner);
+  other.join();
+  const std::vector<std::string> places =
+      TextsOf(owner.Call("getChatList", {{"session_sn", room}}), "chat_list", "seq");
+  ASSERT_EQ(places.size(), 2u * kChats);
+  for (int i = 0; i < 2 * kChats; ++i) EXPECT_EQ(places[i], std::to_string(i + 1));
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,158 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <set>
+#include <string_view>
+
+#include "app/backend/record_schema.h"
+#include "app/backend/records/channel_fields.h"
+#include "app/backend/records/chat_fields.h"
+#include "app/backend/records/item_fields.h"
+#include "app/backend/records/post_fields.h"
+#include "app/backend/records/quiz_fields.h"
+#include "app/backend/records/schedule_fields.h"
+#include "tests/server/test_client.h"
+
+namespace quorli {
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+
+// With the example community, as it stands after the first start.
+class Community : public testing::Test {
+ protected:
+  Community() { you.SignIn(1, server.Get("account"), server.Get("password")); }
+
+  static std::string FindRoom(const TestClient& client, const std::string& name) {
+    return FindId(client.Call("getChatSessionList"), "session_list", name);
+  }
+  std::string FindChannel(const std::string& name) {
+    return FindId(you.Call("searchChannels", {{"has_joined", "1"}}), "channel_list", name);
+  }
+  static std::string FindId(const DocNode& answer, std::string_view list, const std::string& name) {
+    for (const DocNode& node : answer.children()) {
+      if (node.name() == list && TextAt(node, "name") == name) return TextAt(node, "id");
+    }
+    return "";
+  }
+
+  ServerProcess server;
+  TestClient you = TestClient(server);
+};
+
+// Fields that a list call's records may lack: what is unset, local, or of no use in that list.
+using Missing = std::set<std::string_view>;
+
+template <class Record>
+void ExpectWhole(const DocNode& answer, std::string_view list, const Missing& missing = {}) {
+  std::set<std::string_view> found;
+  for (const DocNode& record : answer.children()) {
+    if (record.name() != list) continue;
+    for (const DocNode& field : record.children()) found.insert(field.name());
+  }
+  for (const FieldSchema& field : Schema<Record>()) {
+    if (missing.contains(field.key)) continue;
+    EXPECT_THAT(found, Contains(field.key)) << list;
+  }
+}
+
+TEST_F(Community, AnswersCarryWholeRecords) {
+  const DocNode channels = you.Call("searchChannels", {{"has_joined", "1"}});
+  ExpectWhole<Channel>(channels, "channel_list", {"last_read_post", "post_list", "exapp_products"});
+  const DocNode rooms = you.Call("getChatSessionList");
+  ExpectWhole<ChatSession>(rooms, "session_list", {"last_editing_text", "chat_list"});
+
+  ExpectWhole<Chat>(you.Call("getChatList", {{"session_sn", FindRoom(you, "存股小島")}}),
+                    "chat_list", {"reply_post"});
+  ExpectWhole<Post>(you.Call("getPostList"), "post_list");
+  ExpectWhole<VoteEvent>(you.Call("getVoteEventList"), "list", {"start_time", "end_time"});
+  ExpectWhole<Schedule>(you.Call("getScheduleList"), "list",
+                        {"play_url", "upload_url", "upload_key", "account", "passwd", "book_time"});
+  ExpectWhole<ScheduleTicket>(you.Call("getScheduleTicketList"), "list");
+  ExpectWhole<Subscription>(you.Call("getSubscribeList"), "list");
+  ExpectWhole<Notification>(you.Call("getNotificationList"), "list");
+  ExpectWhole<Item>(you.Call("getItemList"), "list");
+  ExpectWhole<Keep>(you.Call("getKeepList"), "keep_list");
+  ExpectWhole<NimbraMedia>(you.Call("queryMultiMediaList"), "nimbra_list");
+  ExpectWhole<Pool>(you.Post("getPoolList", {}), "list");
+  ExpectWhole<ChatFxEvent>(you.Post("getChatFxEventList", {}), "list");
+  ExpectWhole<ExAppInfo>(you.Post("getExAppInfo", {}), "appinfo_list");
+  ExpectWhole<QuizType>(you.Call("getQuizTypeList", {{"type", "0"}}), "quiztype_list");
+  ExpectWhole<QuizAnnouncement>(you.Call("getQuizAnnouncementList"), "quizannouncement_list");
+  ExpectWhole<QuizActivity>(you.Call("getQuizActivityList"), "quizactive_list");
+
+  const std::string island = FindChannel("存股小島"), books = FindChannel("巷口讀書會");
+  ExpectWhole<Subscriber>(you.Call("searchUsers", {{"channel_sn", books}, {"max_users", "50"}}),
+                          "user_list");
+  ExpectWhole<Topic>(you.Call("getTopicList", {{"channel_sn", island}}), "topic_list");
+  ExpectWhole<HashTag>(you.Call("getHashTagList"), "list");
+  const DocNode banks = you.Call("getPostQuizBankList", {{"type_id", island}});
+  ExpectWhole<QuizBank>(banks, "quizbank_list");
+  const std::string bank = TextAt(banks, "quizbank_list/id");
+  const DocNode quizzes = you.Call("getQuizList", {{"bank_id", bank}});
+  ExpectWhole<QuizList>(quizzes, "list");
+  ExpectWhole<Quiz>(*quizzes.Find("list"), "quizlist");
+  ExpectWhole<QuizOption>(*quizzes.Find("list")->Find("quizlist"), "quizOptionList");
+  ExpectWhole<QuizLog>(you.Call("getQuizLogRanks", {{"bank_id", bank}}), "quizLog_list");
+  const DocNode decks = you.Call("getStudyCardList", {{"channel_id", island}});
+  ExpectWhole<StudyCardList>(decks, "study_card_list");
+  ExpectWhole<StudyCardContentList>(
+      you.Call("getStudyCardContentList", {{"card_id", TextAt(decks, "study_card_list/id")}}),
+      "study_card_content_list");
+}
+
+TEST_F(Community, TheReadyAccountHasBlockedPeopleAndPeopleWhoWait) {
+  EXPECT_EQ(TextsOf(you.Call("getBlockedUserList"), "list", "uid").size(), 2u);
+  const DocNode members =
+      you.Call("searchUsers", {{"channel_sn", FindChannel("巷口讀書會")}, {"max_users", "50"}});
+  EXPECT_THAT(TextsOf(members, "user_list", "grant_status"), Contains("0"));
+  const DocNode island = you.Call("getChatSessionList", {{"channel_sn", FindChannel("存股小島")}});
+  EXPECT_THAT(TextsOf(island, "session_list", "unread_count"), Contains("4"));
+}
+
+TEST_F(Community, ANewcomerIsInThreeChannelsAndGreeted) {
+  const TestClient newcomer = TestClient::Register(server, "new@example.com");
+  ChatConnection chat(server);
+  ASSERT_TRUE(chat.LogIn(newcomer));
+  EXPECT_EQ(
+      TextsOf(newcomer.Call("searchChannels", {{"has_joined", "1"}}), "channel_list", "id").size(),
+      3u);
+  std::optional<ChatConnection::Message> message;
+  do {
+    message = chat.Hear(60'000);
+    ASSERT_TRUE(message);
+  } while (message->type != 1);
+  EXPECT_THAT(message->body, HasSubstr("@new"));
+}
+
+TEST_F(Community, MembersReadAndAnswer) {
+  const std::string room = FindRoom(you, "存股小島");
+  ChatConnection chat(server);
+  ASSERT_TRUE(chat.LogIn(you));
+  you.Call("sendChat", {{"session_sn", room}, {"text", "請問定期定額要怎麼開始？"}});
+  std::set<int> types;
+  std::string answer;
+  while (answer.empty()) {
+    const auto message = chat.Hear(60'000);
+    ASSERT_TRUE(message);
+    types.insert(message->type);
+    if (message->type == 1) answer = message->body;
+  }
+  EXPECT_THAT(types, Contains(11)) << "read before";
+  EXPECT_THAT(answer, HasSubstr("每個月 6 號"));
+}
+
+TEST_F(Community, PicturesCanBeFetchedAfterAnotherStart) {
+  const std::string picture =
+      TextAt(you.Call("searchChannels", {{"has_joined", "1"}}), "channel_list/image");
+  const int port = server.call_port();
+  server.Stop();
+  server.Start();
+  EXPECT_EQ(server.call_port(), port);
+  const std::string file = Fetch(server, picture);
+  EXPECT_THAT(file, testing::StartsWith("\x89PNG"));
+}
+
+}  // namespace
+}  // namespace quorli

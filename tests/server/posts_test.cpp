@@ -1,0 +1,128 @@
+#include <gmock/gmock.h>
+
+#include "tests/server/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Posts : public ChannelTest {
+ protected:
+  DocNode Send(const TestClient& client, const std::string& text, Fields more = {}) {
+    more.insert(more.begin(), {{"channel_sn", channel}, {"text", text}});
+    return client.Call("sendPost", more);
+  }
+  std::vector<std::string> TextsOfBoard(const TestClient& client) {
+    return TextsOf(client.Call("getPostList", {{"channel_sn", channel}}), "post_list", "text");
+  }
+};
+
+TEST_F(Posts, TheBoardIsTheManagersAndAnswersAreEverybodys) {
+  EXPECT_EQ(StateOf(Send(guest, "我先")), 10);
+  const std::string id = TextAt(Send(owner, "公告"), "post_info/id");
+  EXPECT_EQ(StateOf(Send(guest, "收到", {{"root_sn", id}})), 1);
+  EXPECT_EQ(StateOf(Send(stranger, "路過", {{"root_sn", id}})), 10);
+  EXPECT_EQ(StateOf(Send(guest, "改掉", {{"root_sn", ""}, {"post_sn", id}})), 10);
+  EXPECT_EQ(StateOf(Send(owner, "公告（更新）", {{"post_sn", id}})), 1);
+  EXPECT_THAT(TextsOfBoard(guest), ElementsAre("公告（更新）", "收到"));
+  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/content_id"), id);
+
+  EXPECT_EQ(StateOf(guest.Call("removePost", {{"post_sn", id}})), 10);
+  EXPECT_EQ(StateOf(owner.Call("removePost", {{"post_sn", id}})), 1);
+  EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
+}
+
+TEST_F(Posts, LikesAreCountedByKind) {
+  const std::string id = TextAt(Send(owner, "公告"), "post_info/id");
+  guest.Call("likePost", {{"post_sn", id}, {"like_type", "1"}});
+  guest.Call("likePost", {{"post_sn", id}, {"like_type", "2"}});
+  const DocNode liked = owner.Call("likePost", {{"post_sn", id}, {"like_type", "2"}});
+  EXPECT_EQ(TextAt(liked, "like_types"), "2 2");
+  EXPECT_THAT(TextsOf(guest.Call("getPostLikerList", {{"post_sn", id}}), "liker_list", "liker_uid"),
+              ElementsAre(owner.uid, guest.uid));
+  EXPECT_EQ(TextAt(guest.Call("likePost", {{"post_sn", id}, {"like_type", "-1"}}), "like_count"),
+            "1");
+}
+
+TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+  const std::string paid = Create({{"price", "199"}});
+  channel = paid;
+  Send(owner, "這一段只有訂閱的人看得到", {{"locked", "1"}, {"content_url", "http://a/b.mp4"}});
+  const DocNode seen = stranger.Call("getPostList", {{"channel_sn", paid}});
+  EXPECT_EQ(TextAt(seen, "post_list/content"), "");
+  EXPECT_THAT(TextAt(seen, "post_list/text"), testing::EndsWith("……"));
+  EXPECT_EQ(TextAt(owner.Call("getPostList", {{"channel_sn", paid}}), "post_list/content"),
+            "http://a/b.mp4");
+}
+
+TEST_F(Posts, TopicsHaveReplies) {
+  const auto send = [&](const TestClient& client, const std::string& text,
+                        const std::string& root) {
+    return TextAt(
+        client.Call("sendTopic", {{"channel_sn", channel}, {"text", text}, {"root_sn", root}}),
+        "info/id");
+  };
+  const std::string first = send(guest, "第一題", ""), second = send(owner, "第二題", "");
+  send(owner, "答一", first);
+  send(guest, "答二", first);
+  const auto list = [&](const std::string& root) {
+    return owner.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", root}});
+  };
+  EXPECT_THAT(TextsOf(list(""), "topic_list", "id"), ElementsAre(second, first));
+  EXPECT_THAT(TextsOf(list(""), "topic_list", "child_count"), ElementsAre("0", "2"));
+  EXPECT_THAT(TextsOf(list(first), "topic_list", "text"), ElementsAre("答一", "答二"));
+  EXPECT_EQ(StateOf(stranger.Call("getTopicList", {{"channel_sn", channel}})), 10);
+}
+
+TEST_F(Posts, VotesCountEachMemberOnce) {
+  const DocNode made = guest.Call("submitVoteEvent", {{"channel_sn", channel},
+                                                      {"event_sn", ""},
+                                                      {"name", "下週讀什麼？"},
+                                                      {"option1", "第 5 章"},
+                                                      {"option2", "第 6 章"}});
+  const std::string id = TextAt(made, "event/id");
+  const std::vector<std::string> options = TextsOf(*made.Find("event"), "options", "id");
+  ASSERT_EQ(options.size(), 2u);
+  const auto vote = [&](const TestClient& client, const Fields& choice) {
+    Fields fields{{"channel_sn", channel}, {"event_sn", id}};
+    fields.insert(fields.end(), choice.begin(), choice.end());
+    return StateOf(client.Call("vote", fields));
+  };
+  EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 1);
+  EXPECT_EQ(vote(guest, {{"option_sn1", options[1]}}), 1);
+  EXPECT_EQ(vote(owner, {{"option_sn1", options[0]}, {"option_sn2", options[1]}}), 12);
+  EXPECT_EQ(vote(stranger, {{"option_sn1", options[0]}}), 11);
+  const DocNode list = guest.Call("getVoteEventList", {{"event_sn", id}});
+  EXPECT_THAT(TextsOf(*list.Find("list"), "options", "votes"), ElementsAre("0", "1"));
+
+  owner.Call("submitVoteEvent", {{"channel_sn", channel},
+                                 {"event_sn", id},
+                                 {"name", "下週讀什麼？"},
+                                 {"expired_time", "2020/1/1 0:0:0"},
+                                 {"option1", "第 5 章"},
+                                 {"option2", "第 6 章（上）"}});
+  EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 6) << "it is over";
+  EXPECT_THAT(
+      TextsOf(*guest.Call("getVoteEventList", {{"event_sn", id}}).Find("list"), "options", "votes"),
+      ElementsAre("0", "1"))
+      << "other words for the same option";
+}
+
+TEST_F(Posts, WhatIsKeptStays) {
+  const std::string chat =
+      TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", "重點"}}), "chat_info/id");
+  const Fields keep{{"type", "1"}, {"target_sn", chat}, {"add_child", "1"}};
+  EXPECT_EQ(StateOf(stranger.Call("addKeep", keep)), 10);
+  EXPECT_EQ(TextAt(guest.Call("addKeep", keep), "keep/text"), "重點");
+  owner.Call("removeChat", {{"chat_sn", chat}});
+  const DocNode kept = guest.Call("getKeepList");
+  EXPECT_EQ(TextAt(kept, "keep_list/text"), "重點");
+  guest.Call("removeKeep", {{"keep_sn", TextAt(kept, "keep_list/id")}});
+  EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
+}
+
+}  // namespace
+}  // namespace quorli
