@@ -5,7 +5,7 @@
 
 #include "app/core/drawing.h"
 #include "app/core/item_painter.h"
-#include "app/core/look.h"
+#include "kit/ui/look.h"
 #include "kit/ui/scroll_ctrl.h"
 #include "kit/ui/scrollbar.h"
 #include "kit/ui/tap_slop.h"
