@@ -11,9 +11,11 @@
 
 namespace quorli {
 
-KW_EditBase::KW_EditBase() : caret_blink_(caret_blink_time_) {
-  focusable_ = true;
+KW_EditBase::KW_EditBase() : caret_blink_(caret_blink_time_) { focusable_ = true; }
+
+void KW_EditBase::SetFocus() {
   caret_blink_.Start();
+  KW_BitPanel::SetFocus();
 }
 
 void KW_EditBase::VisitProperties(PropertyVisitor& visitor) {
@@ -176,8 +178,7 @@ void KW_EditBase::OnChar(std::string_view text) {
 
 bool KW_EditBase::OnMouseDown(MouseButton button, int x, int y) {
   if (button == MouseButton::kLeft) {
-    if (!focused()) SetFocus();
-    caret_blink_.Start();
+    SetFocus();
     pressed_point_ = {x, y};
     const TextRange selection = editor_.selection();
     const size_t character = HitText(pressed_point_).character;

@@ -52,6 +52,7 @@ class KW_EditBase : public KW_BitPanel {
   // Which characters can be typed and pasted; all when there is no function.
   std::function<bool(std::string_view character)> accepts_character;
 
+  void SetFocus() override;
   void VisitProperties(PropertyVisitor& visitor) override;
   void Update() override;
   bool OnMouseMove(int x, int y) override;

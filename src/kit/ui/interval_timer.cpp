@@ -58,6 +58,7 @@ void IntervalTimer::Resume() {
 
 void BlinkTimer::Start() {
   is_on_ = true;
+  blinks_ = 0;
   IntervalTimer::Start();
 }
 
@@ -67,8 +68,10 @@ void BlinkTimer::Stop() {
 }
 
 bool BlinkTimer::OnTimer() {
+  constexpr int kMostBlinks = 10;
   is_on_ = !is_on_;
-  return true;
+  if (is_on_) ++blinks_;
+  return blinks_ < kMostBlinks;
 }
 
 }  // namespace quorli

@@ -52,7 +52,8 @@ class IntervalTimer {
   bool ended_ = false;
 };
 
-// Is on and off in turns, and on whenever it is started or stopped.
+// Is on and off in turns, and on whenever it is started or stopped. After a while it stays on:
+// every change costs a frame, and nobody is looking any more.
 class BlinkTimer : public IntervalTimer {
  public:
   explicit BlinkTimer(float interval) : IntervalTimer(Mode::kRepeating, interval) {}
@@ -66,6 +67,7 @@ class BlinkTimer : public IntervalTimer {
 
  private:
   bool is_on_ = true;
+  int blinks_ = 0;
 };
 
 }  // namespace quorli

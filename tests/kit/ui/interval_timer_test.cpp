@@ -85,6 +85,17 @@ TEST_F(IntervalTimerTest, BlinksFromOn) {
   Wait(500);
   blink.Update();
   EXPECT_TRUE(blink.is_on());
+
+  Wait(20000);
+  blink.Update();
+  EXPECT_TRUE(blink.is_on());
+  Wait(500);
+  blink.Update();
+  EXPECT_TRUE(blink.is_on());
+  blink.Start();
+  Wait(500);
+  blink.Update();
+  EXPECT_FALSE(blink.is_on());
 }
 
 }  // namespace
