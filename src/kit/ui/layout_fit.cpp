@@ -7,9 +7,12 @@
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/render_device.h"
 #include "kit/ui/control_properties.h"
+#include "kit/ui/tap_slop.h"
 
 namespace quorli {
 namespace {
+
+constexpr float kTapSlop = 10;
 
 int Round(float value) { return static_cast<int>(std::lround(value)); }
 
@@ -109,6 +112,7 @@ Rect GetDesignViewport(Size window, Size design) {
 void SetDesignScale(float scale) {
   GetRenderDevice()->SetTextScale(scale);
   GetRenderDevice()->SetLineWidth(std::max(1.0f, 2 * scale));
+  SetTapSlop(Round(kTapSlop * scale));
   BitmapCache::Get().on_header_read = [scale](Bitmap& bitmap) {
     const auto scaled = [scale](int length) { return Round(static_cast<float>(length) * scale); };
     bitmap.SetDisplaySize({scaled(bitmap.width()), scaled(bitmap.height())});
