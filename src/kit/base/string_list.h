@@ -56,8 +56,8 @@ class StringList {
   // Pixel width of a text in the font that the caller draws with.
   using MeasureText = std::function<int(std::string_view text)>;
 
-  // Breaks every line that is too wide, at a blank or after any multi-byte character; a word that
-  // is wider than a whole line is cut between characters.
+  // Breaks every line that is too wide, where line_breaks.h allows it; a word that is wider than a
+  // whole line is cut between characters.
   void WrapLines(int width, const MeasureText& measure);
   // Wraps one line, and answers how many of the following lines that has already dealt with.
   size_t WrapLine(size_t index, int width, const MeasureText& measure);

@@ -1,60 +1,17 @@
-#include <algorithm>
 #include <iterator>
 
+#include "kit/base/line_breaks.h"
 #include "kit/base/string_list.h"
-#include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
 
-bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
-
-// An invalid byte counts as a character of its own.
-size_t CharStep(std::string_view line, size_t position) {
-  return std::max<size_t>(CharLengthAt(line, position), 1);
-}
-
-// Where a word that is too wide must be cut: behind the last character that fits, at least one.
-size_t FittingLength(std::string_view word, int width, const StringList::MeasureText& measure) {
-  size_t length = CharStep(word, 0);
-  while (length < word.size()) {
-    const size_t next = length + CharStep(word, length);
-    if (measure(word.substr(0, next)) > width) break;
-    length = next;
-  }
-  return length;
-}
-
-// The spaces and the line feed that end a line stay on it.
-size_t SkipLineEnd(std::string_view line, size_t position) {
-  while (position < line.size() && IsBlank(line[position])) ++position;
-  if (position < line.size() && line[position] == '\n') ++position;
-  return position;
-}
-
-// Where the line must be broken, or its length when it may stay whole.
+// Where the line must be broken, or its length when it may stay whole. A line feed stays on the
+// line that it ends.
 size_t FindBreak(std::string_view line, int width, const StringList::MeasureText& measure) {
-  // Words are measured at their end, but no character is narrower than a pixel: one that goes on
-  // beyond this needn't be measured whole.
-  const size_t longest = std::min<size_t>(line.size(), std::max(width, 0) + 1);
-  size_t best = 0;
-  size_t end = 0;
-  for (size_t position = 0; position < line.size(); position = end) {
-    end = position + CharStep(line, position);
-    const bool multi_byte = end - position > 1;
-    const bool line_feed = line[position] == '\n';
-    const bool blank = IsBlank(line[position]);
-    if (!multi_byte && !line_feed && !blank && end < longest) continue;
-
-    if (measure(line.substr(0, line_feed ? position : end)) >= width) {
-      return SkipLineEnd(line,
-                         best > 0 ? best : FittingLength(line.substr(0, end), width, measure));
-    }
-    if (line_feed) return end;
-    if (multi_byte) best = end;
-    if (blank) best = position;
-  }
-  return line.size();
+  const std::string_view paragraph = line.substr(0, line.find('\n'));
+  const size_t length = paragraph.empty() ? 0 : FitLine(paragraph, width, measure);
+  return length == paragraph.size() && length < line.size() ? length + 1 : length;
 }
 
 }  // namespace

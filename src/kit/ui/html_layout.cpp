@@ -4,9 +4,9 @@
 #include <cmath>
 #include <variant>
 
+#include "kit/base/line_breaks.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/render_device.h"
-#include "kit/ui/line_breaks.h"
 
 namespace quorli {
 namespace {

@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/ui/line_breaks.h"
+#include "kit/base/line_breaks.h"
 
 namespace quorli {
 namespace {
-
-using MeasureText = WrappedText::MeasureText;
 
 size_t CommonStart(std::string_view a, std::string_view b) {
   const size_t shorter = std::min(a.size(), b.size());
@@ -18,12 +16,6 @@ size_t CommonStart(std::string_view a, std::string_view b) {
 size_t CommonEnd(std::string_view a, std::string_view b) {
   const size_t shorter = std::min(a.size(), b.size());
   return std::mismatch(a.rbegin(), a.rbegin() + shorter, b.rbegin()).first - a.rbegin();
-}
-
-size_t FindLineEnd(std::string_view text, int width, const MeasureText& measure) {
-  const int em = measure("中");
-  const size_t length = FitText(text, width, BreakAt::kWords, em, measure);
-  return length > 0 ? length : FitText(text, width, BreakAt::kCharacters, em, measure);
 }
 
 }  // namespace
@@ -87,7 +79,7 @@ void WrappedText::AppendLines(TextRange paragraph, const MeasureText& measure,
   do {
     lines->push_back(start);
     if (room-- == 1 || format_.width <= 0 || paragraph.IsEmpty()) return;
-    start += FindLineEnd(text.substr(start), format_.width, measure);
+    start += FitLine(text.substr(start), format_.width, measure);
   } while (start < paragraph.end);
 }
 

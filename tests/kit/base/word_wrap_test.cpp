@@ -32,24 +32,22 @@ TEST(WordWrap, BreaksWhereReadersExpectIt) {
       {"long words are cut", 30, {"abcdefgh"}, {"abc", "def", "gh"}},
       {"at least one character stays", 5, {"a中b"}, {"a", "中", "b"}},
       {"a word that fits exactly stays", 30, {"abc\n"}, {"abc\n"}},
-      {"several words that fit exactly don't", 50, {"ab cd"}, {"ab ", "cd"}},
+      {"so do several words", 50, {"ab cd"}, {"ab cd"}},
       {"Chinese breaks anywhere", 70, {"今天天氣很好"}, {"今天天", "氣很好"}},
+      {"no line begins with a comma", 70, {"今天天，很好"}, {"今天", "天，很", "好"}},
       {"between Chinese and letters", 70, {"今天abcd天氣"}, {"今天", "abcd天", "氣"}},
       {"an emoji is never cut",
        50,
        {"👨‍👩👍🏽👍🏽"},
        {"👨‍👩👍🏽", "👍🏽"}},
       {"line feeds inside a line break it", 200, {"ab cd\nef\n"}, {"ab cd\n", "ef\n"}},
-      {"paragraphs flow on", 60, {"abc def ghi", "j k\n"}, {"abc ", "def ", "ghij ", "k\n"}},
+      {"paragraphs flow on", 60, {"abc def ghi", "jk l\n"}, {"abc ", "def ", "ghijk ", "l\n"}},
       {"paragraphs end at a line feed", 60, {"abc defg\n", "h\n"}, {"abc ", "defg\n", "h\n"}},
-      {"broken bytes count as letters",
+      {"broken bytes are never lost",
        30,
        {"ab\xFF\xFF"
         "cd\xFF"},
-       {"ab\xFF",
-        "\xFF"
-        "cd",
-        "\xFF"}},
+       {"ab\xFF", "\xFF", "cd\xFF"}},
   };
   for (const auto& test : kCases) {
     StringList list(test.lines);

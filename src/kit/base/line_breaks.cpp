@@ -1,4 +1,4 @@
-#include "kit/ui/line_breaks.h"
+#include "kit/base/line_breaks.h"
 
 #include <algorithm>
 #include <vector>
@@ -118,6 +118,13 @@ size_t FitText(std::string_view text, int width, BreakAt where, int em,
   }
   if (fitting > 0) return breaks[fitting - 1].position;
   return where == BreakAt::kCharacters ? FirstCharLength(text) : 0;
+}
+
+size_t FitLine(std::string_view text, int width,
+               const std::function<int(std::string_view)>& measure) {
+  const int em = measure("中");
+  const size_t length = FitText(text, width, BreakAt::kWords, em, measure);
+  return length > 0 ? length : FitText(text, width, BreakAt::kCharacters, em, measure);
 }
 
 }  // namespace quorli

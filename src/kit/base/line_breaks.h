@@ -26,4 +26,8 @@ enum class BreakAt { kWords, kCharacters };
 size_t FitText(std::string_view text, int width, BreakAt where, int em,
                const std::function<int(std::string_view)>& measure);
 
+// The same for a line of its own, where a word that is too wide is cut.
+size_t FitLine(std::string_view text, int width,
+               const std::function<int(std::string_view)>& measure);
+
 }  // namespace quorli
