@@ -11,6 +11,8 @@
 #include <thread>
 #include <vector>
 
+#include "kit/base/text_convert.h"
+
 namespace quorli {
 namespace {
 
@@ -95,7 +97,7 @@ void AssetBuild::ReadSource(const fs::path& path) {
 }
 
 void AssetBuild::AddFile(const std::string& name, std::string content, const SourcePlace& place) {
-  const std::string key = LowerCase(name);
+  const std::string key = LowerAscii(name);
   if (IsPicture(key)) CheckPictureName(key, place);
   if (!files_.emplace(key, std::move(content)).second) {
     errors_.Add(place, "there are two files " + key);
@@ -103,7 +105,7 @@ void AssetBuild::AddFile(const std::string& name, std::string content, const Sou
 }
 
 void AssetBuild::AddPicture(const std::string& name, std::string svg, const SourcePlace& place) {
-  const std::string key = LowerCase(name);
+  const std::string key = LowerAscii(name);
   CheckPictureName(key, place);
   drawings_[key] = std::move(svg);
 }

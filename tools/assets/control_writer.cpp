@@ -4,6 +4,7 @@
 #include <charconv>
 #include <optional>
 
+#include "kit/base/text_convert.h"
 #include "kit/ui/control_properties.h"
 
 namespace quorli {
@@ -13,7 +14,7 @@ constexpr std::string_view kWholeFile = "file:";
 
 KW_Property* FindProperty(std::vector<KW_Property>& properties, const std::string& name) {
   const auto found = std::ranges::find_if(properties, [&](const KW_Property& property) {
-    return LowerCase(property.name) == LowerCase(name);
+    return LowerAscii(property.name) == LowerAscii(name);
   });
   return found == properties.end() ? nullptr : &*found;
 }
@@ -55,7 +56,7 @@ class ValueReader {
       : sheet_(sheet), setting_(setting), errors_(errors) {}
 
   void operator()(int32_t& value) {
-    if (LowerCase(setting_.name) == "anchor") {
+    if (LowerAscii(setting_.name) == "anchor") {
       Take(ReadAnchor(setting_.value), "edges like top,stretch", &value);
     } else if (const auto length = sheet_.GetLength(setting_.value, setting_.place)) {
       value = *length;

@@ -5,6 +5,8 @@
 #include <iterator>
 #include <vector>
 
+#include "kit/base/text_convert.h"
+
 namespace quorli {
 namespace {
 
@@ -182,7 +184,7 @@ std::optional<Glyph> PictureComposer::DrawGlyph(const std::string& parts, Size s
   } else {
     glyph.name += "-" + std::to_string(size.width) + "x" + std::to_string(size.height);
   }
-  glyph.name = LowerCase(glyph.name);
+  glyph.name = LowerAscii(glyph.name);
   glyph.svg = Draw(read, size);
   return glyph;
 }

@@ -1,6 +1,5 @@
 #include "tools/assets/source_file.h"
 
-#include <algorithm>
 #include <charconv>
 #include <fstream>
 #include <iostream>
@@ -73,14 +72,6 @@ std::vector<std::string> Split(std::string_view text, char separator) {
   }
   pieces.emplace_back(text);
   return pieces;
-}
-
-std::string LowerCase(std::string_view text) {
-  std::string result(text);
-  std::ranges::transform(result, result.begin(), [](char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c;
-  });
-  return result;
 }
 
 std::optional<int> ReadNumber(std::string_view text) {

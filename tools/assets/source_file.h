@@ -41,7 +41,6 @@ std::optional<Setting> ReadSetting(const std::string& word, const SourcePlace& p
                                    SourceErrors& errors);
 
 std::vector<std::string> Split(std::string_view text, char separator);
-std::string LowerCase(std::string_view text);
 std::optional<int> ReadNumber(std::string_view text);
 
 }  // namespace quorli

@@ -71,7 +71,7 @@ class BinaryReader {
     if (!word) return std::nullopt;
     auto text = ReadBytes(*word & kMaxTextLength);
     if (!text) return std::nullopt;
-    text = text->substr(0, text->find('\0'));
+    text = UpToNul(*text);
     const bool marked = (*word & kUtf8Mark) == kUtf8Mark;
     return marked && !IsUtf8(*text) ? std::string_view() : *text;
   }

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "kit/base/doc_node.h"
+#include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
@@ -11,8 +12,6 @@ namespace {
 constexpr std::string_view kCommentStart = "!--";
 constexpr std::string_view kCommentEnd = "-->";
 constexpr std::string_view kDeclarationStart = "?xml";
-
-std::string_view UpToNul(std::string_view text) { return text.substr(0, text.find('\0')); }
 
 // A small dialect: elements that hold either a text or other elements, comments and the
 // declaration.

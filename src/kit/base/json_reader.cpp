@@ -182,9 +182,6 @@ class JsonReader {
   Fault fault_ = Fault::kNone;
 };
 
-bool IsHighSurrogate(char16_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
-bool IsLowSurrogate(char16_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
-
 // Moves the \u escapes that the text begins with to the output, all at once, since a character may
 // take two of them. False when there is none that can be decoded; a second half without its first
 // half can't.

@@ -11,8 +11,6 @@ namespace {
 
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 
-std::string_view UpToNul(std::string_view text) { return text.substr(0, text.find('\0')); }
-
 bool HasName(std::string_view line, std::string_view name) {
   return line.starts_with(name) && line.substr(name.size()).starts_with('=');
 }

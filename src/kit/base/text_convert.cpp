@@ -8,11 +8,7 @@ namespace {
 constexpr char32_t kJoiner = 0x200D;
 constexpr char16_t kReplacementMark = 0xFFFD;
 
-bool IsHighSurrogate(char32_t code) { return code >= 0xD800 && code <= 0xDBFF; }
-bool IsLowSurrogate(char32_t code) { return code >= 0xDC00 && code <= 0xDFFF; }
 bool IsContinuation(char byte) { return (byte & 0xC0) == 0x80; }
-
-std::string_view UpToNul(std::string_view text) { return text.substr(0, text.find('\0')); }
 
 struct CodePoint {
   char32_t code = 0;
@@ -78,6 +74,9 @@ bool AppendUtf16(char32_t code, std::u16string* out) {
 bool IsModifier(char32_t code) {
   return (code >= 0xFE00 && code <= 0xFE0F) || (code >= 0x1F3FB && code <= 0x1F3FF);
 }
+
+// Two of them make a flag.
+bool IsRegionalIndicator(char32_t code) { return code >= 0x1F1E6 && code <= 0x1F1FF; }
 
 }  // namespace
 
@@ -159,18 +158,19 @@ size_t Utf16BomLength(std::string_view text) { return text.starts_with("\xFF\xFE
 
 size_t Utf8CharLength(std::string_view text) {
   size_t length = 0;
-  while (const size_t base = DecodeCodePoint(text.substr(length)).length) {
-    length += base;
-    if (base == 1) break;
+  while (true) {
+    const CodePoint base = DecodeCodePoint(text.substr(length));
+    length += base.length;
+    if (base.length <= 1) return length;
     CodePoint next = DecodeCodePoint(text.substr(length));
-    if (IsModifier(next.code)) {
+    const bool is_flag = IsRegionalIndicator(base.code) && IsRegionalIndicator(next.code);
+    if (is_flag || IsModifier(next.code)) {
       length += next.length;
       next = DecodeCodePoint(text.substr(length));
     }
-    if (next.code != kJoiner) break;
+    if (next.code != kJoiner) return length;
     length += next.length;
   }
-  return length;
 }
 
 size_t Utf16CharLength(std::u16string_view units) {

@@ -33,7 +33,7 @@ size_t Utf8BomLength(std::string_view text);
 size_t Utf16BomLength(std::string_view text);
 
 // Bytes of the character at the start of the text as people see it: an emoji with its modifiers and
-// everything joined to it is one. 0 for an invalid sequence or an empty text.
+// everything joined to it is one, and so is a flag. 0 for an invalid sequence or an empty text.
 size_t Utf8CharLength(std::string_view text);
 
 // Bytes of the UTF-16 character at the start: 2, 4 for a pair, or 0.
@@ -44,6 +44,12 @@ size_t CharLengthAt(std::string_view text, size_t position);
 
 // Characters as people count them, up to the end or the first invalid byte.
 size_t CountChars(std::string_view text);
+
+// Texts that others see as C strings end there.
+inline std::string_view UpToNul(std::string_view text) { return text.substr(0, text.find('\0')); }
+
+inline bool IsHighSurrogate(char32_t code) { return code >= 0xD800 && code <= 0xDBFF; }
+inline bool IsLowSurrogate(char32_t code) { return code >= 0xDC00 && code <= 0xDFFF; }
 
 // The text with A to Z as small letters and everything else as it is, for names that ignore case.
 std::string LowerAscii(std::string_view text);

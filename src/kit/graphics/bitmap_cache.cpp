@@ -4,6 +4,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/file_system.h"
+#include "kit/base/text_convert.h"
 #include "kit/graphics/animated_image.h"
 
 namespace quorli {
@@ -11,9 +12,7 @@ namespace {
 
 std::string KeyOf(const std::string& name) {
   if (IsWholePath(name)) return name;
-  std::string key = SplitPath(name).file;
-  for (char& c : key) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c;
-  return key;
+  return LowerAscii(SplitPath(name).file);
 }
 
 }  // namespace

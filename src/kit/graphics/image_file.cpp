@@ -5,6 +5,7 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/base/file_system.h"
+#include "kit/base/text_convert.h"
 #include "kit/graphics/image_formats.h"
 
 namespace quorli {
@@ -58,14 +59,14 @@ ImageFileType GetImageFileType(const std::string& name) {
     std::string_view ending;
     ImageFileType type;
   } kEndings[] = {
-      {".jpg", ImageFileType::kJpeg}, {".jpeg", ImageFileType::kJpeg}, {".png", ImageFileType::kPng},
-      {".bmp", ImageFileType::kBmp},  {".tga", ImageFileType::kTga},   {".gif", ImageFileType::kGif},
+      {".jpg", ImageFileType::kJpeg},  {".jpeg", ImageFileType::kJpeg},
+      {".png", ImageFileType::kPng},   {".bmp", ImageFileType::kBmp},
+      {".tga", ImageFileType::kTga},   {".gif", ImageFileType::kGif},
       {".webp", ImageFileType::kWebp},
   };
   const size_t dot = name.rfind('.');
   if (dot == std::string::npos) return ImageFileType::kNone;
-  std::string ending = name.substr(dot);
-  for (char& c : ending) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+  const std::string ending = LowerAscii(std::string_view(name).substr(dot));
   for (const auto& known : kEndings) {
     if (ending.starts_with(known.ending)) return known.type;
   }

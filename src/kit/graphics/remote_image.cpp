@@ -10,6 +10,7 @@
 #include "kit/base/digest.h"
 #include "kit/base/file_system.h"
 #include "kit/base/main_thread.h"
+#include "kit/base/text_convert.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/image_formats.h"
@@ -129,14 +130,10 @@ std::string SafeEnding(const std::string& address) {
   const std::string path = address.substr(0, address.find_first_of("?#"));
   const size_t dot = path.find_last_of("./");
   if (dot == std::string::npos || path[dot] != '.') return {};
-  std::string ending = path.substr(dot);
-  if (ending.size() < 2 || ending.size() > kLongest) return {};
-  for (char& c : ending) {
-    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 'a' - 'A');
-    const bool is_safe = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || &c == &ending[0];
-    if (!is_safe) return {};
-  }
-  return ending;
+  const std::string ending = LowerAscii(std::string_view(path).substr(dot));
+  const bool is_safe =
+      ending.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789", 1) == std::string::npos;
+  return is_safe && ending.size() > 1 && ending.size() <= kLongest ? ending : "";
 }
 
 }  // namespace

@@ -32,7 +32,7 @@ void KW_Edit::VisitProperties(PropertyVisitor& visitor) {
 
 // What is copied from several lines goes on in one.
 std::string KW_Edit::CleanText(std::string_view text) const {
-  std::string line(text.substr(0, text.find('\0')));
+  std::string line(UpToNul(text));
   std::erase(line, '\r');
   while (line.ends_with('\n')) line.pop_back();
   std::replace(line.begin(), line.end(), '\n', ' ');

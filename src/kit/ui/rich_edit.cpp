@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "kit/base/text_convert.h"
+
 namespace quorli {
 
 void KW_RichEdit::VisitProperties(PropertyVisitor& visitor) {
@@ -21,7 +23,7 @@ void KW_RichEdit::Realign() {
 // --- Text ---
 
 std::string KW_RichEdit::CleanText(std::string_view text) const {
-  std::string clean(text.substr(0, text.find('\0')));
+  std::string clean(UpToNul(text));
   std::erase(clean, '\r');
   return clean;
 }

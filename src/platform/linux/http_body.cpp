@@ -1,11 +1,11 @@
 #include "platform/linux/http_body.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstring>
 
 #include "kit/base/doc_node.h"
 #include "kit/base/json.h"
+#include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
@@ -13,12 +13,6 @@ namespace {
 const std::string kBoundary = "------------0x0x0x0x0x0x0x0x";
 const std::string kPartStart = "--" + kBoundary + "\r\n";
 const std::string kBodyEnd = "--" + kBoundary + "--\r\n";
-
-std::string ToLowerCase(std::string_view text) {
-  std::string lower(text);
-  for (char& c : lower) c = std::tolower(static_cast<unsigned char>(c));
-  return lower;
-}
 
 void AppendPercentCode(char c, std::string* out) {
   constexpr char kDigits[] = "0123456789ABCDEF";
@@ -66,7 +60,7 @@ std::string ContentTypeLine(const std::string& path, const MimeTypes& mime_types
   const std::string name = SplitPath(path).file;
   const size_t dot = name.rfind('.');
   const auto type = dot == std::string::npos ? mime_types.end()
-                                             : mime_types.find(ToLowerCase(name.substr(dot + 1)));
+                                             : mime_types.find(LowerAscii(name.substr(dot + 1)));
   return "Content-Type: " + (type == mime_types.end() ? "application/octet-stream" : type->second) +
          "\r\n\r\n";
 }
@@ -80,7 +74,7 @@ MimeTypes LoadMimeTypes() {
   for (const DocNode& mapping : document.children()) {
     const DocNode* extension = mapping.Find("extension");
     const DocNode* type = mapping.Find("mime-type");
-    if (extension && type) types[ToLowerCase(extension->value())] = type->value();
+    if (extension && type) types[LowerAscii(extension->value())] = type->value();
   }
   return types;
 }

@@ -97,6 +97,8 @@ TEST(TextConvert, CharactersAreWhatPeopleSee) {
       {"👍🏽👍", 8},
       {"❤️❤", 6},
       {"👨‍👩", 11},
+      {"🇹🇼🇹🇼", 8},
+      {"🇹中", 4},
       {"👩🏽‍❤️‍👨🏿 ", 28},
       {"\xED\xA0\xBD\xED\xB8\x80\xED\xA0\xBD", 6},
       {"\xED\xA0\xBD\xED\xB1\x8D\xED\xA0\xBC\xED\xBF\xBD", 12},  // 👍🏽 in halves
