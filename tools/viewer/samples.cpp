@@ -5,8 +5,8 @@
 
 #include "app/core/custom_ui.h"
 #include "app/core/drawing.h"
-#include "app/core/look.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/ui/look.h"
 #include "kit/ui/rich_edit.h"
 #include "tools/viewer/sample_list_ui.h"
 
