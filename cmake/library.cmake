@@ -32,5 +32,8 @@ function(quorli_test name)
   add_executable(${name}_test ${sources})
   target_include_directories(${name}_test PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name}_test PRIVATE ${name} ${ARG_LINKS} GTest::gmock GTest::gtest_main)
+  # What is tested is optimised; the tests themselves only have to compile quickly.
+  target_compile_options(${name}_test PRIVATE -O0)
+  target_precompile_headers(${name}_test REUSE_FROM test_headers)
   gtest_discover_tests(${name}_test DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()

@@ -1,0 +1,1 @@
+// Gives the precompiled test framework a target to belong to.
