@@ -5,6 +5,10 @@ extern "C" {
 
 int dlclose(void*) { return 0; }
 
+// Watching how modules get their thread-local memory, the checker mistakes a block that starts 16
+// bytes into a page for one of an old C library, and crashes over it.
+const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+
 // fontconfig finds parts of its patterns by offsets, which don't look like pointers. GLib never frees
 // tables that another thread may still be reading.
 const char* __lsan_default_suppressions() {
