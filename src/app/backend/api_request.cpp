@@ -1,6 +1,8 @@
 #include "app/backend/api_request.h"
 
+#include <charconv>
 #include <cstdio>
+#include <iterator>
 
 #include "kit/base/date_time.h"
 
@@ -14,14 +16,21 @@ std::string BuildApiUrl(std::string_view call) {
   return url;
 }
 
-ApiParam::ApiParam(std::string_view name, float value) : name(name) {
+ApiParam::ApiParam(std::string_view name, float value, int decimals) : name_(name) {
   char text[64];
-  std::snprintf(text, sizeof text, "%f", value);
-  this->value = text;
+  const auto end = std::to_chars(text, std::end(text), value, std::chars_format::fixed, decimals);
+  value_.assign(text, end.ptr);
 }
 
 ApiParam::ApiParam(std::string_view name, const std::tm& value)
-    : name(name), value(IsTimeSet(value) ? WriteDateTime(value) : "") {}
+    : name_(name), value_(IsTimeSet(value) ? WriteDateTime(value) : "") {}
+
+bool ApiParam::AddTo(HTTPRequest& request) const {
+  if (kind_ != Kind::kText && value_.empty()) return true;
+  if (kind_ == Kind::kFile) return request.AddFile(name_, value_);
+  request.SetParam(name_, value_);
+  return true;
+}
 
 void AddSignature(HTTPRequest& request) {
   static uint32_t last = 0;

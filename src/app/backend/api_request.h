@@ -1,13 +1,17 @@
 #pragma once
 
+#include <any>
 #include <cstdint>
 #include <ctime>
 #include <functional>
 #include <string>
 #include <string_view>
+#include <type_traits>
+#include <vector>
 
 #include "kit/base/doc_node.h"
 #include "kit/base/http_request.h"
+#include "kit/ui/ui_event_id.h"
 
 namespace quorli {
 
@@ -21,29 +25,74 @@ std::string BuildApiUrl(std::string_view call);
 inline constexpr std::string_view kUrlIdCharacters =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
 
-// A parameter of a call, in the form that the server reads.
-struct ApiParam {
-  ApiParam(std::string_view name, std::string_view value) : name(name), value(value) {}
-  ApiParam(std::string_view name, const std::string& value) : name(name), value(value) {}
-  ApiParam(std::string_view name, const char* value) : name(name), value(value) {}
-  ApiParam(std::string_view name, bool value) : name(name), value(value ? "1" : "0") {}
-  ApiParam(std::string_view name, int32_t value) : name(name), value(std::to_string(value)) {}
-  ApiParam(std::string_view name, float value);           // 1.500000
-  ApiParam(std::string_view name, const std::tm& value);  // empty when it was never set
+// A computer, as the server knows it.
+inline constexpr const char* kDeviceType = "a";
 
-  std::string_view name;
-  std::string value;
-};
-
-// What a request carries besides its own parameters.
-enum Signing : uint8_t {
-  kUnsigned = 0,
-  kSession = 1,    // "uid" and "otp": who asks
-  kChecksum = 2,   // "chsm": over all values, with a key that only the user and the server know
-  kSignature = 4,  // "sig": the answer repeats it
+// How a call is made.
+enum CallTraits : uint8_t {
+  kPlain = 0,
+  // What the request carries besides its own parameters.
+  kSession = 1,    // "uid" and "otp", before them: who asks
+  kChecksum = 2,   // "chsm", after them: over all values, with a key that only the user knows
+  kSignature = 4,  // "sig", the last one: the answer repeats it
   kSigned = kSession | kChecksum | kSignature,
+
+  kMembersOnly = 8,  // refused unless the user is signed in
+  kMember = kMembersOnly | kSigned,
+  kBusy = 16,       // the user sees that something is going on
+  kAnyState = 32,   // the answer changes the store whatever its state
+  kMultipart = 64,  // sent as a form with parts, even without a file
 };
-constexpr Signing operator|(Signing a, Signing b) { return Signing(uint8_t(a) | uint8_t(b)); }
+constexpr CallTraits operator|(CallTraits a, CallTraits b) {
+  return CallTraits(uint8_t(a) | uint8_t(b));
+}
+
+struct ApiCall {
+  std::string_view name;
+  CallTraits traits = kMember;
+  UIEventId event{};   // tells the screens that the answer has come, with its state
+  std::any data = {};  // of the event, unless the answer brings better
+};
+
+// A parameter of a call, in the form that the server reads.
+class ApiParam {
+ public:
+  ApiParam(std::string_view name, std::string_view value) : name_(name), value_(value) {}
+  ApiParam(std::string_view name, const std::string& value) : name_(name), value_(value) {}
+  ApiParam(std::string_view name, const char* value) : name_(name), value_(value) {}
+  ApiParam(std::string_view name, bool value) : name_(name), value_(value ? "1" : "0") {}
+  ApiParam(std::string_view name, int32_t value) : name_(name), value_(std::to_string(value)) {}
+  ApiParam(std::string_view name, float value, int decimals = 6);
+  ApiParam(std::string_view name, const std::tm& value);  // empty when it was never set
+  template <class Enum>
+  requires std::is_enum_v<Enum> ApiParam(std::string_view name, Enum value)
+      : ApiParam(name, static_cast<int32_t>(value)) {}
+  // A part of the signing that stands here and not in its usual place.
+  ApiParam(CallTraits part) : kind_(Kind::kOptional), part_(part) {}
+
+  // These are left out when they are empty.
+  static ApiParam IfAny(std::string_view name, const std::string& value) {
+    return ApiParam(name, value, Kind::kOptional);
+  }
+  static ApiParam File(std::string_view field, const std::string& path) {
+    return ApiParam(field, path, Kind::kFile);
+  }
+
+  CallTraits part() const { return part_; }
+  // False when it is a file that can't be read.
+  bool AddTo(HTTPRequest& request) const;
+
+ private:
+  enum class Kind { kText, kOptional, kFile };
+  ApiParam(std::string_view name, const std::string& value, Kind kind)
+      : name_(name), value_(value), kind_(kind) {}
+
+  std::string name_;
+  std::string value_;
+  Kind kind_ = Kind::kText;
+  CallTraits part_ = kPlain;
+};
+using ApiParams = std::vector<ApiParam>;
 
 // "sig", another one for each request.
 void AddSignature(HTTPRequest& request);
@@ -61,6 +110,7 @@ struct Answer {
   DocNode node;
   int state = 0;          // as the server says; 0 when nothing came that can be read
   bool is_valid = false;  // it answers this request, and the user who sent it
+  std::any data;          // for the call's event
 };
 using AnswerHandler = std::function<void(Answer&)>;
 

@@ -1,30 +1,137 @@
+#include <string_view>
+
 #include "app/backend/game_center.h"
 
 namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
 
 bool GameCenter::searchChannels(const std::string& filter, bool is_serial, bool has_joined) {
   GCArray<Channel>& list = has_joined ? channels : channel_search;
-  if (list.pending) return true;
-  const auto request =
-      MakeRequest("searchChannels", IsSignedIn() ? kSession | kSignature : kSignature,
+  return AskAgain(list, 60, /*only_when_due=*/false,
+                  {"searchChannels", SessionIfAny() | kSignature, kChannelListChanged, has_joined},
                   {{"filter", filter},
                    {"is_serial", is_serial},
                    {"has_joined", has_joined},
-                   {"has_hidden", hosted}});
-  list.countdown = 60;
-  return SendOnce(list.pending, request, false, [this, &list, has_joined](Answer& answer) {
-    if (answer.Succeeded()) {
-      list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
-      if (has_joined) PurgeOrphanPosts();
-    }
-    PostEvent(UIEventId::kChannelListChanged, answer.state, has_joined);
+                   {"has_hidden", hosted}},
+                  [this, &list, has_joined](Answer& answer) {
+                    list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
+                    if (has_joined) PurgeOrphanPosts();
+                  });
+}
+
+bool GameCenter::getChannelRankList(bool only_when_due) {
+  if (channel_ranks.pending) return false;
+  return AskAgain(channel_ranks, 60, only_when_due,
+                  {"getChannelRankList", kSignature, kChannelRankListAnswered}, {},
+                  [this](Answer& answer) {
+                    channel_ranks.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
+                  });
+}
+
+bool GameCenter::joinChannel(const std::string& channel_id, const std::string& join_answer,
+                             const std::string& image_url) {
+  return Ask({"joinChannel", kMember | kBusy, kJoinChannelAnswered},
+             {{"channel_sn", channel_id},
+              ApiParam::IfAny("join_answer", join_answer),
+              ApiParam::IfAny("join_image", image_url)},
+             [this](Answer& answer) {
+               if (const DocNode* node = answer.node.Find("channel")) {
+                 const RefPtr<Channel> channel = channels.Take(*node);
+                 getChatSessionList(channel.get());
+                 answer.data = channel;
+               }
+               if (const DocNode* chat = answer.node.Find("chat")) RelayChat(*chat);
+             });
+}
+
+bool GameCenter::leaveChannel(const Channel& channel) {
+  return Ask({"leaveChannel", kMember | kBusy, kLeaveChannelAnswered}, {{"channel_sn", channel.id}},
+             [this](Answer& answer) {
+               channels.RemoveById(answer.Sent("channel_sn"));
+               PurgeOrphanPosts();
+             });
+}
+
+bool GameCenter::pinChannel(const Channel& channel, bool pinned) {
+  return Ask({"pinChannel", kMember | kBusy, kPinChannelAnswered},
+             {{"channel_sn", channel.id}, {"flag", pinned}}, [this](Answer& answer) {
+               const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
+               if (!known) return;
+               known->pin_time = {};
+               answer.node.ReadField("pin_time", known->pin_time);
+             });
+}
+
+bool GameCenter::setChannelNotifStatus(const Channel& channel, bool on) {
+  return Ask({"setChannelNotifStatus", kMember, kSetChannelNotifStatusAnswered},
+             {{"channel_sn", channel.id}, {"is_on", on}}, [=, this](Answer& answer) {
+               const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
+               if (known) known->notif_status = on;
+             });
+}
+
+bool GameCenter::setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
+                                        const std::string& avatar_url) {
+  return Ask({"setChannelPersonalInfo", kMember | kBusy, kSetChannelPersonalInfoAnswered},
+             {{"channel_sn", channel_id}, {"nickname", nickname}, {"avatar_url", avatar_url}});
+}
+
+bool GameCenter::submitChannel(const Channel& draft) {
+  if (submit_pending_ || draft.name.empty()) return false;
+  return AskOnce(submit_pending_, {"submitChannel", kMember | kBusy, kSubmitChannelAnswered},
+                 {{"channel_sn", draft.id},
+                  {"name", draft.name},
+                  {"text", draft.text},
+                  {"image_url", draft.image_path},
+                  {"is_public", draft.is_public},
+                  {"is_searchable", draft.is_searchable},
+                  {"is_hidden", draft.is_hidden},
+                  {"auth_type", draft.auth_type},
+                  {"price", draft.price},
+                  {"pay_type", draft.pay_type},
+                  {"auth_bypass_pay", draft.auth_bypass_pay},
+                  {"welcome_msg", draft.welcome_msg},
+                  {"join_quiz", draft.join_quiz},
+                  ApiParam::IfAny("join_passwd", draft.join_passwd),
+                  {"wallpaper", draft.wallpaper}},
+                 [this](Answer& answer) {
+                   const DocNode* node = answer.node.Find("channel");
+                   if (!node) return;
+                   const RefPtr<Channel> channel = channels.Take(*node);
+                   DocNode body("channel");
+                   channel->WriteNode(body, kRelayed);
+                   body.WriteField("channel_sn", channel->id);
+                   RelayToChannel(channel->id, RelayType::kChannel, body);
+                 });
+}
+
+bool GameCenter::getExAppInfo() {
+  return Ask({"getExAppInfo", kSignature | kBusy, kExAppInfoAnswered}, {}, [this](Answer& answer) {
+    ex_apps.MergeFromNode(answer.node, "appinfo_list", /*keep=*/false);
   });
+}
+
+bool GameCenter::getExSubscriptionProducts(Channel& channel) {
+  return AskOnce(channel.exapp_products.pending,
+                 {"getExSubscriptionProducts", kSigned | kBusy, kExSubscriptionProductsAnswered},
+                 {{"channel_sn", channel.id}}, [this, asked = RefPtr(&channel)](Answer& answer) {
+                   for (const GCArray<Channel>* list : {&channels, &channel_search}) {
+                     const RefPtr<Channel> known = list->FindById(asked->id);
+                     if (!known) continue;
+                     known->ReadNode(answer.node);
+                     known->products_fetched = true;
+                   }
+                 });
 }
 
 void GameCenter::PurgeOrphanPosts() {
   const size_t count =
       posts.RemoveIf([this](const Post& post) { return !channels.FindById(post.channel_id); });
-  if (count > 0) PostEvent(UIEventId::kPostListChanged, 1);
+  if (count > 0) PostEvent(kPostListChanged, 1);
 }
 
 std::string GameCenter::GetServerAddress() const {

@@ -1,38 +1,40 @@
+// Rooms, what they are to the user, and how far everybody has read.
+
 #include "app/backend/game_center.h"
 #include "kit/base/date_time.h"
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
 
 bool GameCenter::getChatSessionList(const Channel* channel) {
-  if (!IsSignedIn()) return false;
-  if (chat_sessions.pending) return true;
-  const auto request = MakeRequest("getChatSessionList", kSession);
-  if (channel) request->SetParam("channel_sn", channel->id);
-  request->SetParam("has_hidden", hosted ? "1" : "0");
-  AddChecksum(*request);
-  AddSignature(*request);
-  const bool is_one_channel = channel && !channel->id.empty();
-  return SendOnce(chat_sessions.pending, request, false, [this, is_one_channel](Answer& answer) {
-    if (answer.Succeeded()) {
-      chat_sessions.MergeFromNode(answer.node, "session_list", /*keep=*/is_one_channel);
-      for (const RefPtr<ChatSession>& session : chat_sessions) {
-        session->RecountUnread();
-        messenger_->JoinSession(session->id);
-      }
-    }
-    PostEvent(UIEventId::kChatSessionListAnswered, answer.state);
-  });
+  // The answer on its way may not know of the room that somebody asks for now.
+  are_rooms_outdated_ = chat_sessions.pending;
+  const std::string channel_id = channel ? channel->id : "";
+  return AskOnce(chat_sessions.pending, {"getChatSessionList", kMember, kChatSessionListAnswered},
+                 {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
+                 [=, this](Answer& answer) {
+                   chat_sessions.MergeFromNode(answer.node, "session_list",
+                                               /*keep=*/!channel_id.empty());
+                   for (const RefPtr<ChatSession>& session : chat_sessions) {
+                     session->RecountUnread();
+                     messenger_->JoinSession(session->id);
+                   }
+                   if (are_rooms_outdated_) getChatSessionList(nullptr);
+                 });
 }
 
 bool GameCenter::getPublicChatSessionList(const std::string& channel_ids,
                                           const std::string& last_read_time) {
   const auto request =
-      MakeRequest("getPublicChatSessionList", kUnsigned,
+      MakeRequest("getPublicChatSessionList", kPlain,
                   {{"channelList", channel_ids}, {"lastReadTime", last_read_time}});
-  return Send(request, false, [this](Answer& answer) {
+  return Send(request, /*busy=*/false, [this](Answer& answer) {
     if (!answer.is_valid) return;
-    public_chat_sessions.Clear();
     public_chat_sessions.MergeFromNode(answer.node, "session_list", /*keep=*/false);
     for (const RefPtr<ChatSession>& session : public_chat_sessions) session->RecountUnread();
   });
@@ -48,7 +50,7 @@ bool GameCenter::getLastChatList(RefPtr<ChatSession> session, bool throttled) {
   }
   const auto request = MakeRequest("getLastChatList", kSigned, {{"session_sn", session->id}});
   const bool is_sent =
-      SendOnce(session->last_reads.pending, request, false, [session](Answer& answer) {
+      SendOnce(session->last_reads.pending, request, /*busy=*/false, [session](Answer& answer) {
         if (!answer.Succeeded()) return;
         session->last_reads.MergeFromNode(answer.node, "list", /*keep=*/true);
         session->RecountReadCounts();
@@ -57,6 +59,23 @@ bool GameCenter::getLastChatList(RefPtr<ChatSession> session, bool throttled) {
   return is_sent;
 }
 
+bool GameCenter::joinChat(const Channel& channel, SessionType type, const std::string& peer_uid) {
+  constexpr int kAlreadyThere = 5;
+  const std::string peer = type == SessionType::kOwnerRoom ? peer_uid : "";
+  return Ask({"joinChat", kMember | kAnyState, kJoinChatAnswered},
+             {{"channel_sn", channel.id}, {"type", type}, ApiParam::IfAny("peer_uid", peer)},
+             [this](Answer& answer) {
+               const DocNode* node = answer.node.Find("session");
+               if (!node || (!answer.Succeeded() && answer.state != kAlreadyThere)) return;
+               const RefPtr<ChatSession> session = TakeSession(*node);
+               DocNode body("session");
+               session->WriteNode(body, kRelayed);
+               Relay(session->id, RelayType::kSession, body);
+               answer.data = session;
+             });
+}
+
+// The room that an answer brings: the known one, or a new one, which is joined.
 RefPtr<ChatSession> GameCenter::TakeSession(const DocNode& node) {
   const auto session = MakeRef<ChatSession>();
   session->ReadNode(node);
@@ -70,11 +89,50 @@ RefPtr<ChatSession> GameCenter::TakeSession(const DocNode& node) {
   return known;
 }
 
+bool GameCenter::setChatSessionPinned(const ChatSession& session, bool pinned) {
+  return Ask({"setChatSessionPinned", kMember | kBusy, kSetChatSessionPinnedAnswered, false},
+             {{"session_sn", session.id}, {"enabled", pinned}}, [=, this](Answer& answer) {
+               const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
+               if (!known) return;
+               known->is_pinned = pinned;
+               answer.data = pinned;
+             });
+}
+
+bool GameCenter::setChatSessionHidden(const ChatSession& session, bool hidden) {
+  return Ask({"setChatSessionHidden", kMember | kBusy, kSetChatSessionHiddenAnswered, false},
+             {{"session_sn", session.id}, {"hidden", hidden}}, [=, this](Answer& answer) {
+               const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
+               if (known) known->is_hidden = hidden;
+               answer.data = hidden;
+             });
+}
+
+// For all members, who hear of it.
+bool GameCenter::setChatSessionMuted(const ChatSession& session, bool muted) {
+  if (!IsSignedIn()) return false;
+  const auto request =
+      MakeRequest("setChatSessionMuted", kSigned, {{"session_sn", session.id}, {"muted", muted}});
+  return Send(request, /*busy=*/true, [=, this](Answer& answer) {
+    const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
+    if (!answer.Succeeded() || !known) return;
+    known->is_muted = muted;
+    DocNode body("mute");
+    body.WriteField("session_sn", known->id);
+    body.WriteField("muted", muted);
+    Relay(known->id, RelayType::kMuted, body);
+    PostEvent(kChatSessionMuteChanged, 0, known);
+  });
+}
+
 bool GameCenter::setLastReadChat(ChatSession& session) {
   const auto request =
       MakeRequest("setLastReadChat", kSigned,
                   {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
-  if (!Send(request)) return false;
+  const auto try_again = [session = RefPtr(&session)](Answer& answer) {
+    if (!answer.is_valid) session->read_pending = true;
+  };
+  if (!Send(request, /*busy=*/false, try_again)) return false;
   session.read_countdown = 10;
   session.read_pending = false;
   return true;

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "kit/ui/ui_manager.h"
 #include "messenger/buddy_chat_client.h"
+#include "platform/service.h"
 
 namespace quorli {
 namespace {
@@ -28,7 +28,7 @@ GameCenter::~GameCenter() {
 }
 
 void GameCenter::PostEvent(UIEventId id, int64_t value, std::any data) {
-  if (UIManager* screens = GetUIManager()) screens->PostEvent(id, value, std::move(data));
+  PostServiceEvent(id, value, std::move(data));
 }
 
 }  // namespace quorli

@@ -60,6 +60,38 @@ struct Reminder {
   std::string text;
 };
 
+// How `searchUsers` finds people. By a uid it finds that one.
+enum class UserSearch : int32_t { kByName = 0, kByUid = 1, kByEmail = 2 };
+
+// Which of many records: those behind the first id, or those before the last, or the newest. A
+// count of 0 is no limit.
+struct Page {
+  int32_t max_count = 50;
+  std::string first_id = {};
+  std::string last_id = {};
+};
+
+enum ChatListOption : int32_t {
+  kJumpToChat = 1,
+  kFromSender = 4,   // the filter is a uid
+  kSharedChats = 8,  // what stands in the share strip
+};
+
+// Chats of a room. With a filter they go into `chat_search`.
+struct ChatQuery {
+  Page page = {};
+  int32_t options = 0;  // of ChatListOption
+  std::string filter = {};
+};
+
+// Posts of a channel. With a filter they go into `post_search`.
+struct PostQuery {
+  Page page = {};
+  std::string tag_id = {};
+  bool bookmarked = false;
+  std::string filter = {};
+};
+
 // Values of events.
 inline constexpr int64_t kRelayedChange = 2;      // of two that are a call's answer as well
 inline constexpr int64_t kNewLiveChat = -1;       // of kLiveRoomUpdated
@@ -83,6 +115,9 @@ class GameCenter : public Store {
     TaskScheduler& workers;
     std::string chat_server;  // "host" or "host:port"
     std::string device_id;
+    std::string device_model = {};
+    std::string system_version = {};
+    std::string stock_chart_url = {};  // where pictures of stocks' courses lie; ends in "/"
     // For secrets in the state document. What is protected begins with "gcm1:".
     std::function<std::string(std::string_view text)> protect;
     std::function<std::optional<std::string>(std::string_view text)> unprotect;
@@ -124,56 +159,263 @@ class GameCenter : public Store {
   const SavedLogin& GetSavedLogin() const { return saved_login_; }
   // With what the last run has kept; false when that is nothing.
   bool SignInWithToken();
-  virtual void ResetSession();
+  void ResetSession();
   // Once each: what the sign-in has brought.
   DailyRewards TakeDailyRewards();
 
-  virtual void signIn(AuthType type, const std::string& aid, const std::string& token);
+  void signIn(AuthType type, const std::string& aid, const std::string& token);
   // With `test`, only whether the account could be had.
-  virtual bool newAccount(AuthType type, const std::string& aid, const std::string& token,
-                          const std::string& name, bool test);
-  virtual bool deleteAccount();
-  virtual bool setPushNotifToken(bool clear);
-  virtual bool appBuild();
+  bool newAccount(AuthType type, const std::string& aid, const std::string& token,
+                  const std::string& name, bool test);
+  bool deleteAccount();
+  bool setPushNotifToken(bool clear);
+  bool appBuild();
   // What appBuild has brought.
   int32_t app_build = 0;
   bool quiz_enabled = false;
   bool edu_enabled = false;
 
-  // What the store itself asks for; `only_when_due` leaves it at that if the last time is not long
-  // ago.
-  virtual bool getSubscribeList(bool only_when_due);
-  virtual bool getScheduleTicketList(bool only_when_due);
-  // Those behind `first`, or those before `last`, or the newest.
-  virtual bool getNotificationList(int32_t max_count, const Notification* first,
-                                   const Notification* last);
-  virtual bool getPoolList(bool only_when_due);
-  virtual bool getItemList(bool only_when_due);
-  virtual bool getChatFxEventList(bool only_when_due);
+  // The user's account.
+  bool bindAccount(AuthType type, const std::string& email, const std::string& token);
+  bool findPassword(const std::string& email);
+  bool resetNimbraPassword(const std::string& email);
+  bool modifyPassword(const std::string& new_password);
+  // Asks for a code, by text message or by e-mail, or checks the one that the user has got.
+  bool verifyPhone(const std::string& phone_number, const std::string& code, bool allow_email);
+  // Of somebody else, or of the user for an empty uid.
+  bool getUserData(const std::string& target_uid);
+  // The picture may be missing.
+  bool modifyUserData(const UserData& draft, const std::string& picture_path);
+  bool getPayeeInfo();
+  bool setPayeeData(const Payee& payee, const UserData& user);
 
-  // Channels: the user's own, or a search.
-  virtual bool searchChannels(const std::string& filter, bool is_serial, bool has_joined);
+  // Other people.
+  bool blockUser(const std::string& uid);
+  bool unblockUser(const std::string& uid);
+  bool getBlockedUserList();
+  // Members of a channel, page by page, into `users`.
+  bool searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
+                   int32_t start_index, int32_t page_size);
+  bool sendCustomMail(const std::string& receiver, const std::string& subject,
+                      const std::string& content);
+
+  // Channels: the user's own, or a search. A serial is what a link or a scanned code names.
+  bool searchChannels(const std::string& filter, bool is_serial, bool has_joined);
+  bool getChannelRankList(bool only_when_due);
+  bool joinChannel(const std::string& channel_id, const std::string& answer,
+                   const std::string& image_url);
+  bool leaveChannel(const Channel& channel);
+  bool pinChannel(const Channel& channel, bool pinned);
+  bool setChannelNotifStatus(const Channel& channel, bool on);
+  // How the user looks in that channel.
+  bool setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
+                              const std::string& avatar_url);
+  // A draft without an id makes a new channel.
+  bool submitChannel(const Channel& draft);
+  bool getExAppInfo();
+  bool getExSubscriptionProducts(Channel& channel);
+
+  // For a channel's managers.
+  bool handleChannelMember(const Channel& channel, const std::string& uid, MemberAction action);
+  bool handleJoinRequest(const Channel& channel, const std::string& uid, bool accept,
+                         const std::string& response);
+  bool channelBlockUser(const Channel& channel, const std::string& uid);
+  bool channelUnblockUser(const Channel& channel, const std::string& uid);
+  bool getChannelBlockedUserList(const Channel& channel);
+  bool generateJoinSerials(const std::string& channel_id, int32_t amount);
+  bool getJoinSerialList(const std::string& channel_id, int32_t max_count,
+                         const std::string& last_id);
 
   // Rooms: all, or those of a channel.
-  virtual bool getChatSessionList(const Channel* channel);
-  virtual bool getPublicChatSessionList(const std::string& channel_ids,
-                                        const std::string& last_read_time);
+  bool getChatSessionList(const Channel* channel);
+  bool getPublicChatSessionList(const std::string& channel_ids, const std::string& last_read_time);
   // How far the members have read. Throttled, once a minute at most.
-  virtual bool getLastChatList(RefPtr<ChatSession> session, bool throttled);
+  bool getLastChatList(RefPtr<ChatSession> session, bool throttled);
+  bool joinChat(const Channel& channel, SessionType type, const std::string& peer_uid);
+  bool setChatSessionPinned(const ChatSession& session, bool pinned);
+  bool setChatSessionHidden(const ChatSession& session, bool hidden);
+  bool setChatSessionMuted(const ChatSession& session, bool muted);
+  // The user has read up to that chat. The server hears of it every ten seconds at most.
+  bool SendChatRead(ChatSession& session, const Chat& chat);
 
-  // Classes.
-  virtual bool setScheduleStatus(const Schedule& schedule, ScheduleStatus status);
+  // Chats.
+  bool getChatList(const ChatSession& session, const ChatQuery& query);
+  bool getChatByDate(const ChatSession& session, const std::tm& date);
+  // Into a room, or into a channel whose room is not known. The answer's event carries the same
+  // request, and its `user_text` is then the id of the new chat. Null when it can't be sent.
+  RefPtr<HTTPRequest> sendChat(const Channel* channel, const ChatSession* session,
+                               const Chat& draft, const std::vector<std::string>& tagged_uids = {});
+  // A preview of a link, behind the chat that has it.
+  bool sendOpenGraphChat(const ChatSession& session, const Chat& root, const std::string& link);
+  bool removeChat(const Channel& channel, const Chat& chat);
+  bool reportChat(const Chat& chat, int32_t reason);
+  bool shareChat(const Channel& channel, const Chat& chat, bool shared);
+  // Null pins none.
+  bool setPinnedChat(const ChatSession& session, const Chat* chat);
+
+  // Labels of a channel, or of all for an empty id, and effects that words set off.
+  bool getHashTagList(const std::string& channel_id);
+  bool submitHashTag(const Channel& channel, const HashTag& tag);
+  bool removeHashTag(const Channel& channel, const HashTag& tag);
+  bool getChatFxEventList(bool only_when_due);
+
+  // Posts: of a channel, or of all, or a search.
+  bool getPostList(Channel* channel, const PostQuery& query);
+  // As sendChat. A draft with an id changes that post, one with a root answers it.
+  RefPtr<HTTPRequest> sendPost(const Channel& channel, const Post& draft,
+                               const std::vector<std::string>& tagged_uids = {});
+  // A negative type takes the like back.
+  bool likePost(const std::string& post_id, int32_t like_type);
+  bool bookmarkPost(const Post& post, bool on);
+  bool reportPost(const Post& post, int32_t type);
+  bool removePost(const std::string& post_id);
+  bool setPinnedPost(const Channel& channel, const Post* post);
+  // These two into `post_likers`.
+  bool getPostLikerList(const Post& post, int32_t max_count, const std::string& first_uid);
+  bool getTopicLikerList(const Topic& topic, int32_t max_count, const std::string& first_uid);
+
+  // Topics of a channel's forum, or the replies to one of them.
+  bool getTopicList(Channel& channel, Topic* root, const Page& page);
+  RefPtr<HTTPRequest> sendTopic(const Channel& channel, const Topic& draft);
+  bool likeTopic(const Topic& topic, int32_t like_type);
+  bool removeTopic(const Topic& topic);
+
+  // Votes.
+  bool getVoteEventList(const Channel* channel, const std::string& vote_id, int32_t max_count);
+  bool submitVoteEvent(const VoteEvent& draft);
+  bool vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options);
+  bool getVoteResultList(const VoteEvent& vote, int32_t max_count, const std::string& first_uid);
+
+  // What the user keeps, and what there is to read, hear and watch.
+  bool getKeepList(int32_t max_count, const std::string& last_id);
+  // `is_chat` tells a chat from a post.
+  bool addKeep(const std::string& target_id, bool is_chat, bool with_replies);
+  bool removeKeep(const std::string& keep_id);
+  bool queryMultiMediaList(const std::string& category, int32_t page, int32_t page_size);
+
+  // Sends a picture, and perhaps a second, larger file. Null when that can't begin; else the
+  // record shows how far it is, and where they are in the end.
+  RefPtr<UploadState> uploadFiles(const std::string& picture_path, const std::string& file_path,
+                                  bool is_temporary, bool busy);
+
+  // Classes: all, or those of a channel.
+  bool getScheduleList(const Channel* channel);
+  bool getSchedule(const std::string& schedule_id);
+  bool submitSchedule(const Schedule& draft);
+  bool setScheduleStatus(const Schedule& schedule, ScheduleStatus status);
+  bool setLiveStreamStatus(const Schedule& schedule, bool on, const std::string& play_url);
+  bool setScheduleAudioRoom(const Schedule& schedule, const std::string& audio_room_id);
   // Tells the system when to remind the user of their classes.
   void RefreshScheduleReminders();
 
+  // What a class shows.
+  bool getMaterialList(Schedule& schedule, const Page& page);
+  RefPtr<HTTPRequest> sendMaterial(const Schedule& schedule, const Material& draft);
+  bool removeMaterial(const std::string& material_id);
+
+  // Tickets. The account and password of the second are those of somebody else's app.
+  bool getScheduleTicketList(bool only_when_due);
+  bool signupSchedule(const Schedule& schedule, const std::string& discount_code);
+  bool signup3rdPartySchedule(const Schedule& schedule, const std::string& account,
+                              const std::string& password);
+  bool useScheduleTicket(const ScheduleTicket& ticket);
+  // Into `users`, page by page.
+  bool getSignupUsers(const Schedule& schedule, const std::string& filter, int32_t start_index,
+                      int32_t page_size);
+
+  // Subscriptions to channels.
+  bool getSubscribeList(bool only_when_due);
+  bool addSubscription(Channel& channel, const std::string& discount_code, bool use_combo);
+  bool add3rdPartySubscription(Channel& channel, const std::string& account,
+                               const std::string& password);
+  bool recoverSubscription(Channel& channel);
+  bool cancelSubscription(const std::string& subscription_id, const std::string& reason);
+  bool getSubscribeSummaryList(const std::string& channel_id, const std::vector<int32_t>& types,
+                               SummaryGroup group, const std::tm& start, const std::tm& end);
+
+  // Purchases in another company's shop. A receipt is kept until the server has taken it.
+  bool getIAPList();
+  bool addIAPRecord(int32_t product_id, const std::string& receipt);
+
+  // Those behind `first`, or those before `last`, or the newest.
+  bool getNotificationList(int32_t max_count, const Notification* first, const Notification* last);
+  // Null is all of them.
+  bool setNotificationStatus(const Notification* notification, NotificationStatus status);
+
+  // What the user owns and can win.
+  bool getItemList(bool only_when_due);
+  // One, or all of the type for an empty id.
+  bool readItems(ItemType type, const std::string& item_id);
+  // For the item's value when the price is 0.
+  bool sellItem(const Item& item, int32_t quantity, float price);
+  bool buyItem(const Item& item);
+  bool removeItem(const Item& item);
+  bool getPoolList(bool only_when_due);
+  bool drawPrize(const Pool& pool);
+  // Only looks what the code would give unless `redeem` is set.
+  bool redeemCode(const std::string& code, bool redeem);
+  // With `test`, only asks for the price.
+  bool buyOneTimeUseEmoji(int32_t emoji_id, bool test);
+  int32_t one_time_emoji_price = 0;
+  bool buyNimbraMedia(int32_t coins, const std::string& media_id);
+  bool getItemDeliveryList();
+  bool setItemDelivery(const ItemDelivery& delivery);
+
+  // Quizzes. Their answers bring whole lists.
+  bool getQuizTypeList(int32_t type);
+  bool getQuizAnnouncementList();
+  bool getQuizActivityList();
+  bool getQuizBankList(const std::string& type_id);
+  bool getChannelQuizBankList(const std::string& channel_id);
+  bool getPostQuizBankList(const std::string& id);
+  bool setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
+                       int32_t difficulty);
+  bool updateQuizBankList(const std::string& name, const std::string& bank_id, int32_t seq,
+                          int32_t difficulty);
+  bool updatePostQuizBank(const std::string& bank_id, bool post);
+  bool delQuizBankList(const std::string& bank_id);
+  bool cloneQuizBank(const std::string& bank_id, const std::string& target_type_id);
+  bool getQuizList(const std::string& bank_id);
+  bool setQuiz(const std::string& bank_id, const std::string& text, float seq);
+  bool updateQuiz(const std::string& quiz_id, const std::string& text, float seq);
+  bool removeQuiz(const std::string& quiz_id);
+  // The question with its options, picture and video.
+  bool submitQuizOption(const Quiz& quiz);
+  bool sendQuizLog(const std::string& bank_id, int32_t score, int32_t type, int32_t reward_count,
+                   int32_t reward_type);
+  bool getQuizLogRanks(const std::string& bank_id);
+  bool getQuizRewardList(const std::string& action_id);
+  bool getQuizResponse(const std::string& bank_id, const std::string& quiz_id);
+  bool submitQuizResponse(const std::string& bank_id, const std::string& quiz_id, int32_t answer,
+                          const std::string& reason);
+  bool updateQuizResponse(int32_t read_flag, const std::string& bank_id,
+                          const std::string& quiz_id);
+
+  // Study cards: sets of them, and the pages of one set.
+  bool getStudyCardList(const std::string& channel_id);
+  bool setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
+                         const std::string& name);
+  bool updateStudyCardListSort(const std::string& set_id, float sort);
+  bool evaluateStudyCardList(const std::string& set_id, int32_t difficulty);
+  bool removeStudyCard(const std::string& set_id);
+  bool getStudyCardContentList(const std::string& set_id);
+  // An empty page id makes a new page.
+  bool setStudyCardContent(const std::string& page_id, const std::string& set_id,
+                           const std::string& title, const std::string& content,
+                           int32_t wallpaper_id);
+  bool updateStudyCardPage(const std::string& page_id, const std::string& set_id, float page);
+  bool removeStudyCardContent(const std::string& page_id);
+
   // What members tell each other without the server.
-  // The user has read up to that chat. The server hears of it every ten seconds at most.
-  virtual bool SendChatRead(ChatSession& session, const Chat& chat);
   void SendLikeEmoji(const std::string& session_id, int32_t emoji_id);
   void SendViewerPresence(const std::string& session_id, const std::string& schedule_id,
                           bool watching);
   // Passes on a chat that the server has written for the user.
   void RelayChat(const DocNode& chat);
+
+  // Downloads a picture of a stock's course into a file.
+  RefPtr<HTTPRequest> RequestStockChart(const std::string& chart_path, const std::string& file_path,
+                                        bool busy);
 
   // Drops posts of channels that the user has left.
   void PurgeOrphanPosts();
@@ -186,9 +428,9 @@ class GameCenter : public Store {
 
  protected:
   // What calls are made of. A request has the parameters in this order: who asks, the call's own,
-  // and what they are signed with.
-  RefPtr<HTTPRequest> MakeRequest(std::string_view call, Signing signing,
-                                  std::initializer_list<ApiParam> params = {}) const;
+  // and what they are signed with. Null when a file can't be read.
+  RefPtr<HTTPRequest> MakeRequest(std::string_view call, CallTraits traits,
+                                  const ApiParams& params = {}) const;
   void AddSessionParams(HTTPRequest& request) const;
   void AddChecksum(HTTPRequest& request) const;
 
@@ -201,27 +443,29 @@ class GameCenter : public Store {
   virtual void CheckAnswer(Answer& answer);
 
   void Deliver(const AnswerHandler& handler, Answer& answer);
+  // For calls that guests make as well.
+  CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
 
-  // A call that asks for a list. The list is marked until the answer has come, and is not asked for
-  // twice meanwhile.
-  struct ListCall {
-    std::string_view name;
-    UIEventId event;
-    std::string_view array = "list";  // its name in the answer
-    Signing signing = kSigned;
-    float seconds = 0;  // until it is due again
-  };
-  // The answer takes the place of the list; then `then` has a chance to sort it.
+  // Nearly every call is made by one of these. They answer whether it is on its way. `apply`
+  // changes the store by what a successful answer brings; the call's event follows in any case.
+  bool Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
+  // Not again while the last one is on its way. What holds `pending` must live as long as `apply`.
+  bool AskOnce(bool& pending, const ApiCall& call, const ApiParams& params = {},
+               AnswerHandler apply = {});
+  // For a list that goes out of date after so many seconds.
   template <class T>
-  bool FetchList(GCArray<T>& list, const ListCall& call, std::function<void()> then = {});
-
-  // The room that an answer brings: the known one, or a new one, which is joined.
-  RefPtr<ChatSession> TakeSession(const DocNode& node);
+  bool AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
+                const ApiParams& params, AnswerHandler apply);
+  // For what the user has written: the event carries the request, by which the writer knows it.
+  RefPtr<HTTPRequest> Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
 
   // Tells the other members of a room. Bodies of records go by what may be relayed.
   bool Relay(const std::string& session_id, RelayType type, const DocNode& body);
   // The same for all members of a channel.
   bool RelayToChannel(const std::string& channel_id, RelayType type, const DocNode& body);
+
+  void RelayMember(const Answer& answer);
+  void RelaySchedule(const Schedule& schedule, RelayType type, DocNode& body);
 
   static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
 
@@ -229,11 +473,39 @@ class GameCenter : public Store {
   template <class Document>
   void SerializeState(Document& document);
 
+  bool IsForUser(Answer& answer);
+  bool IsRefused(const ApiCall& call) const { return call.traits & kMembersOnly && !IsSignedIn(); }
+  static AnswerHandler TellAnswer(const ApiCall& call, AnswerHandler apply);
+
   void StartSignIn(AuthType type, const std::string& aid, const std::string& token);
   void OnSignInAnswered(Answer& answer, const std::string& aid, const std::string& token);
   void BeginSession(const DocNode& answer);
   void RenewAccount(const DocNode& answer, const std::string& aid, const std::string& token);
   std::string GetDeviceToken() const;
+  void BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login);
+
+  // What the answers to calls bring.
+  RefPtr<UserDataLite> GetOwnEntry();
+  void TakePayee(const DocNode& answer);
+  void HandOver(Channel& channel, const std::string& uid);
+  RefPtr<ChatSession> TakeSession(const DocNode& node);
+  void FollowChats(const RefPtr<ChatSession>& session, Answer& answer);
+  void TakeSentChat(Answer& answer);
+  GCArray<Topic>* GetTopicListFor(const std::string& channel_id, const std::string& root_id);
+  void UpdateTopic(const std::string& root_id, const Answer& answer);
+  bool UploadToStorage(const RefPtr<UploadState>& upload, const std::string& path,
+                       const DocNode& ticket);
+  void AnnounceStream(const Schedule& schedule);
+  void OpenAudioRoom(const Schedule& schedule, const DocNode& answer);
+  RefPtr<ScheduleTicket> TakeTicket(const DocNode& answer);
+  std::string GetPaymentUrl(const DocNode& answer) const;
+  void TakeOpenSubscription(const DocNode& answer);
+  IAPRecord* FindIAPRecord(int32_t product_id, const std::string& receipt);
+  void OnReceiptAnswered(int32_t product_id, const std::string& receipt, const Answer& answer);
+  std::string DescribePurchase(const DocNode& answer) const;
+  void TakeWealth(const DocNode& answer);
+  void FollowRedemption(const RedeemResult& result);
+  bool AskForQuizBanks(std::string_view call, const std::string& id);
 
   // Lets every list be asked for again at once.
   void ClearPendingFlags();
@@ -275,6 +547,7 @@ class GameCenter : public Store {
   bool has_renewed_ = false;     // since the user last signed in
   bool new_account_pending_ = false;
   bool bind_account_pending_ = false;
+  bool are_rooms_outdated_ = false;
   bool submit_pending_ = false;  // a channel, a schedule or a vote is being saved
 
   std::string state_path_;
@@ -286,17 +559,12 @@ class GameCenter : public Store {
 };
 
 template <class T>
-bool GameCenter::FetchList(GCArray<T>& list, const ListCall& call, std::function<void()> then) {
-  if (list.pending) return true;
-  list.countdown = call.seconds;
-  return SendOnce(list.pending, MakeRequest(call.name, call.signing), false,
-                  [&list, call, then = std::move(then)](Answer& answer) {
-                    if (answer.Succeeded()) {
-                      list.MergeFromNode(answer.node, call.array, /*keep=*/false);
-                      if (then) then();
-                    }
-                    PostEvent(call.event, answer.state);
-                  });
+bool GameCenter::AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
+                          const ApiParams& params, AnswerHandler apply) {
+  const bool is_fresh = only_when_due && !list.pending && list.countdown > 0;
+  if (is_fresh || IsRefused(call)) return false;
+  if (!list.pending) list.countdown = seconds;
+  return AskOnce(list.pending, call, params, std::move(apply));
 }
 
 // The program's store; null before it is made.

@@ -239,14 +239,7 @@ void GameCenter::ApplyShared(const DocNode& body) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   bool is_shared = false;
   if (!session || !body.ReadField("shared", is_shared)) return;
-  const std::string id = TextOf(body, "chat_sn");
-  const RefPtr<Chat> chat = session->chat_list.FindById(id);
-  if (chat) chat->shared = is_shared;
-  if (!is_shared) {
-    session->shared_chats.RemoveById(id);
-  } else if (chat && !session->shared_chats.FindById(id)) {
-    session->shared_chats.Add(chat);
-  }
+  session->SetShared(TextOf(body, "chat_sn"), is_shared);
   PostEvent(UIEventId::kSharedChatListChanged, 1, session);
 }
 

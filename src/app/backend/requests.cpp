@@ -10,13 +10,22 @@
 
 namespace quorli {
 
-RefPtr<HTTPRequest> GameCenter::MakeRequest(std::string_view call, Signing signing,
-                                            std::initializer_list<ApiParam> params) const {
-  auto request = MakeRef<HTTPRequest>(BuildApiUrl(call));
-  if (signing & kSession) AddSessionParams(*request);
-  for (const ApiParam& param : params) request->SetParam(param.name, param.value);
-  if (signing & kChecksum) AddChecksum(*request);
-  if (signing & kSignature) AddSignature(*request);
+RefPtr<HTTPRequest> GameCenter::MakeRequest(std::string_view call, CallTraits traits,
+                                            const ApiParams& params) const {
+  auto request = MakeRef<HTTPRequest>(
+      BuildApiUrl(call), HTTPRequest::Method::kPost,
+      traits & kMultipart ? HTTPRequest::Body::kMultipart : HTTPRequest::Body::kAutomatic);
+  const auto sign = [&](int parts) {
+    if (parts & kSession) AddSessionParams(*request);
+    if (parts & kChecksum) AddChecksum(*request);
+    if (parts & kSignature) AddSignature(*request);
+  };
+  sign(traits & kSession);
+  for (const ApiParam& param : params) {
+    sign(param.part());
+    if (!param.AddTo(*request)) return nullptr;
+  }
+  sign(traits & ~kSession);
   return request;
 }
 
@@ -34,6 +43,7 @@ void GameCenter::AddChecksum(HTTPRequest& request) const {
 }
 
 bool GameCenter::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
+  if (!request) return false;
   // On a worker: the answer is only read there.
   request->SetCallback([self = self_, handler = std::move(handler)](HTTPRequest& done) {
     const auto answer = std::make_shared<Answer>();
@@ -61,6 +71,40 @@ bool GameCenter::SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy,
   return is_sent;
 }
 
+AnswerHandler GameCenter::TellAnswer(const ApiCall& call, AnswerHandler apply) {
+  return [call, apply = std::move(apply)](Answer& answer) {
+    answer.data = call.data;
+    const bool changes = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
+    if (apply && changes) apply(answer);
+    PostEvent(call.event, answer.state, std::move(answer.data));
+  };
+}
+
+bool GameCenter::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+  if (IsRefused(call)) return false;
+  return Send(MakeRequest(call.name, call.traits, params), call.traits & kBusy,
+              TellAnswer(call, std::move(apply)));
+}
+
+bool GameCenter::AskOnce(bool& pending, const ApiCall& call, const ApiParams& params,
+                         AnswerHandler apply) {
+  if (IsRefused(call)) return false;
+  if (pending) return true;
+  return SendOnce(pending, MakeRequest(call.name, call.traits, params), call.traits & kBusy,
+                  TellAnswer(call, std::move(apply)));
+}
+
+RefPtr<HTTPRequest> GameCenter::Publish(const ApiCall& call, const ApiParams& params,
+                                        AnswerHandler apply) {
+  if (IsRefused(call)) return nullptr;
+  const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
+  const auto handler = [event = call.event, apply = std::move(apply)](Answer& answer) {
+    if (answer.Succeeded()) apply(answer);
+    PostEvent(event, answer.state, answer.request);
+  };
+  return Send(request, call.traits & kBusy, handler) ? request : nullptr;
+}
+
 void GameCenter::Deliver(const AnswerHandler& handler, Answer& answer) {
   CheckAnswer(answer);
   if (handler) handler(answer);
@@ -68,26 +112,28 @@ void GameCenter::Deliver(const AnswerHandler& handler, Answer& answer) {
 
 void GameCenter::CheckAnswer(Answer& answer) {
   PostEvent(UIEventId::kBusyChanged, 0, answer.request);
+  answer.is_valid = answer.is_valid && IsForUser(answer);
+  if (!answer.is_valid) answer.node.Clear();
+}
+
+bool GameCenter::IsForUser(Answer& answer) {
   // What a former user has asked for is no business of the one who is here now.
   const std::string& asker = answer.Sent("uid");
-  if (!asker.empty() && asker != GetUid()) answer.is_valid = false;
-  if (!answer.is_valid) {
-    answer.node.Clear();
-    return;
-  }
+  if (!asker.empty() && asker != GetUid()) return false;
+
   answer.node.ReadField("state", answer.state);
   if (answer.state == Answer::kSessionOver && IsSignedIn() && answer.Sent("otp") == otp_) {
     session_state_ = SessionState::kEnded;
     PostEvent(UIEventId::kSessionEnded);
-    answer.is_valid = false;
-    return;
+    return false;
   }
+  // A request without a signature may be answered with one.
   const DocNode* signature = answer.node.Find("sig");
-  if ((signature ? signature->value() : "") != answer.Sent("sig")) {
-    // A request without a signature may be answered with one.
-    answer.is_valid = answer.Sent("sig").empty();
-  }
-  if (!answer.is_valid) DebugLog("%s was answered for another call", answer.request->url.c_str());
+  const std::string& sent = answer.Sent("sig");
+  if (sent.empty() || (signature && signature->value() == sent)) return true;
+  DebugLog("%s was answered for another call", answer.request->url.c_str());
+  answer.state = 0;
+  return false;
 }
 
 }  // namespace quorli

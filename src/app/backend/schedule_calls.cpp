@@ -10,6 +10,8 @@
 namespace quorli {
 namespace {
 
+using enum UIEventId;
+
 constexpr int kMinute = 60;
 constexpr int kHour = 60 * kMinute;
 
@@ -19,31 +21,86 @@ std::tm EndOf(const Schedule& schedule) {
 
 }  // namespace
 
+bool GameCenter::getScheduleList(const Channel* channel) {
+  return AskOnce(schedules.pending, {"getScheduleList", kMember, kScheduleListChanged},
+                 {ApiParam::IfAny("channel_sn", channel ? channel->id : "")},
+                 [this](Answer& answer) {
+                   schedules.MergeFromNode(answer.node, "list", /*keep=*/false);
+                   SortAndLinkSchedules();
+                   RefreshScheduleReminders();
+                 });
+}
+
+// Also of a channel that the user doesn't have; it comes along.
+bool GameCenter::getSchedule(const std::string& schedule_id) {
+  return Ask({"getSchedule", kMember, kScheduleAnswered}, {{"schedule_sn", schedule_id}},
+             [this](Answer& answer) {
+               const DocNode* node = answer.node.Find("schedule");
+               if (!node) return;
+               const RefPtr<Schedule> schedule = schedules.Take(*node);
+               if (const DocNode* room = answer.node.Find("session")) TakeSession(*room);
+               SortAndLinkSchedules();
+               const DocNode* channel = answer.node.Find("channel");
+               if (!schedule->channel && channel) {
+                 schedule->channel = MakeRef<Channel>();
+                 schedule->channel->ReadNode(*channel);
+               }
+               answer.data = schedule;
+             });
+}
+
+bool GameCenter::submitSchedule(const Schedule& draft) {
+  if (submit_pending_ || draft.name.empty()) return false;
+  return AskOnce(submit_pending_, {"submitSchedule", kMember | kBusy, kSubmitScheduleAnswered},
+                 {{"channel_sn", draft.channel_id},
+                  {"schedule_sn", draft.id},
+                  {"name", draft.name},
+                  {"text", draft.text},
+                  {"speaker", draft.speaker},
+                  {"theme", draft.theme},
+                  {"start_time", draft.start_time},
+                  {"book_time", draft.book_time},
+                  {"price", draft.price},
+                  {"est_hours", draft.est_hours},
+                  {"subscriber_only", draft.subscriber_only},
+                  {"material_sharable", draft.material_sharable},
+                  {"valid_days", draft.valid_days}},
+                 [this](Answer& answer) {
+                   const DocNode* node = answer.node.Find("schedule");
+                   if (!node) return;
+                   const RefPtr<Schedule> schedule = schedules.Take(*node);
+                   SortAndLinkSchedules();
+                   RefreshScheduleReminders();
+                   DocNode body("schedule");
+                   schedule->WriteNode(body, kRelayed);
+                   RelaySchedule(*schedule, RelayType::kSchedule, body);
+                 });
+}
+
 bool GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatus status) {
-  if (!IsSignedIn()) return false;
-  const auto request = MakeRequest("setScheduleStatus", kSigned,
-                                   {{"channel_sn", schedule.channel_id},
-                                    {"schedule_sn", schedule.id},
-                                    {"status", static_cast<int32_t>(status)}});
-  return Send(request, true, [this, status](Answer& answer) {
-    RefPtr<Schedule> changed;
-    if (answer.Succeeded()) {
-      changed = schedules.FindById(answer.Sent("schedule_sn"));
-      if (!channels.FindById(answer.Sent("channel_sn"))) changed = nullptr;
-      if (changed) {
-        changed->status = status;
-        if (changed->IsLive()) answer.node.ReadField("start_time", changed->start_time);
-        DocNode body("schedule");
-        body.WriteField("schedule_sn", changed->id);
-        body.WriteField("channel_sn", changed->channel_id);
-        body.WriteField("status", status);
-        RelayToChannel(changed->channel_id, RelayType::kSchedule, body);
-      }
-      if (const DocNode* session = answer.node.Find("session")) TakeSession(*session);
-      RefreshScheduleReminders();
-    }
-    PostEvent(UIEventId::kScheduleStatusChanged, answer.state, changed);
-  });
+  return Ask(
+      {"setScheduleStatus", kMember | kBusy, kScheduleStatusChanged},
+      {{"channel_sn", schedule.channel_id}, {"schedule_sn", schedule.id}, {"status", status}},
+      [=, this](Answer& answer) {
+        const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
+        if (known && channels.FindById(known->channel_id)) {
+          known->status = status;
+          if (known->IsLive()) answer.node.ReadField("start_time", known->start_time);
+          DocNode body("schedule");
+          body.WriteField("status", status);
+          RelaySchedule(*known, RelayType::kSchedule, body);
+          answer.data = known;
+        }
+        if (const DocNode* session = answer.node.Find("session")) TakeSession(*session);
+        RefreshScheduleReminders();
+      });
+}
+
+// To the members of the class's channel.
+void GameCenter::RelaySchedule(const Schedule& schedule, RelayType type, DocNode& body) {
+  body.WriteField("schedule_sn", schedule.id);
+  body.WriteField("channel_sn", schedule.channel_id);
+  RelayToChannel(schedule.channel_id, type, body);
 }
 
 void GameCenter::RefreshScheduleReminders() {
@@ -76,8 +133,8 @@ void GameCenter::CheckLiveSchedules() {
     const std::tm end = EndOf(*schedule);
     if (IsEarlier(end, now)) {
       schedule->status = ScheduleStatus::kRecorded;
-      PostEvent(UIEventId::kScheduleStatusChanged, 1, schedule);
-      PostEvent(UIEventId::kPlayerWindowChanged, kPlayerToBeStopped);
+      PostEvent(kScheduleStatusChanged, 1, schedule);
+      PostEvent(kPlayerWindowChanged, kPlayerToBeStopped);
       const RefPtr<Channel> channel = channels.FindById(schedule->channel_id);
       if (channel->IsManagedByUser()) setScheduleStatus(*schedule, ScheduleStatus::kRecorded);
     } else if (!schedule->end_warned && IsEarlier(AddSeconds(end, -kWarnedBefore), now)) {
@@ -103,7 +160,7 @@ void GameCenter::WarnOfEnd(const Schedule& schedule) {
   notice->id = last ? last->id + " " : "";
   notice->seq = room->last_chat_seq;
   room->AddChat(notice);
-  PostEvent(UIEventId::kChatListChanged, 1, room);
+  PostEvent(kChatListChanged, 1, room);
 }
 
 }  // namespace quorli

@@ -6,12 +6,6 @@
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
-namespace {
-
-constexpr const char* kDeviceType = "a";
-
-}  // namespace
-
 bool GameCenter::IsTestUser() const {
   return IsSignedIn() && !test_user_id_.empty() && GetUid() == test_user_id_;
 }
@@ -34,7 +28,7 @@ void GameCenter::StartSignIn(AuthType type, const std::string& aid, const std::s
                             new_account_pending_ || bind_account_pending_;
   if (is_under_way) return;
   const auto request = MakeRequest("signIn", kSignature,
-                                   {{"auth_type", static_cast<int32_t>(type)},
+                                   {{"auth_type", type},
                                     {"aid", aid},
                                     {"token", token},
                                     {"device_id", host_.device_id},
@@ -125,36 +119,35 @@ bool GameCenter::newAccount(AuthType type, const std::string& aid, const std::st
                             const std::string& name, bool test) {
   if (new_account_pending_) return true;
   ResetSession();
-  const auto request = MakeRequest("newAccount", kUnsigned,
-                                   {{"auth_type", static_cast<int32_t>(type)},
-                                    {"aid", aid},
-                                    {"token", token},
-                                    {"name", name},
-                                    {"device_id", host_.device_id},
-                                    {"device_token", GetDeviceToken()},
-                                    {"device_type", kDeviceType},
-                                    {"is_version", IsTestUser()},
-                                    {"is_test", test},
-                                    {"is_nimbra", true}});
-  return SendOnce(new_account_pending_, request, true, [=, this](Answer& answer) {
-    if (answer.Succeeded() && !test) {
-      ResetUserData();
-      answer.node.ReadField("user_sn", user.uid);
-      answer.node.ReadField("otp", otp_);
-      answer.node.ReadField("is_nimbra_member", user.is_nimbra_member);
-      const bool has_password = type == AuthType::kMember || type == AuthType::kRenewed;
-      if (has_password) saved_login_ = {aid, token};
-      if (type == AuthType::kRenewed) StartSignIn(type, aid, token);
-      SaveState();
-    }
-    PostEvent(UIEventId::kNewAccountAnswered, answer.state, test);
-  });
+  return AskOnce(new_account_pending_, {"newAccount", kBusy, UIEventId::kNewAccountAnswered, test},
+                 {{"auth_type", type},
+                  {"aid", aid},
+                  {"token", token},
+                  {"name", name},
+                  {"device_id", host_.device_id},
+                  {"device_token", GetDeviceToken()},
+                  {"device_type", kDeviceType},
+                  {"is_version", IsTestUser()},
+                  {"is_test", test},
+                  {"is_nimbra", true}},
+                 [=, this](Answer& answer) {
+                   if (!test) BeginAccount(answer.node, type, {aid, token});
+                 });
+}
+
+void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login) {
+  ResetUserData();
+  answer.ReadField("user_sn", user.uid);
+  answer.ReadField("otp", otp_);
+  answer.ReadField("is_nimbra_member", user.is_nimbra_member);
+  const bool has_password = type == AuthType::kMember || type == AuthType::kRenewed;
+  if (has_password) saved_login_ = login;
+  if (type == AuthType::kRenewed) StartSignIn(type, login.account, login.password);
+  SaveState();
 }
 
 bool GameCenter::deleteAccount() {
-  return Send(MakeRequest("deleteAccount", kSigned), false, [this](Answer& answer) {
-    PostEvent(UIEventId::kDeleteAccountAnswered, answer.state);
-  });
+  return Ask({"deleteAccount", kSigned, UIEventId::kDeleteAccountAnswered});
 }
 
 bool GameCenter::setPushNotifToken(bool clear) {
@@ -166,14 +159,11 @@ bool GameCenter::setPushNotifToken(bool clear) {
 }
 
 bool GameCenter::appBuild() {
-  return Send(MakeRequest("appBuild", kUnsigned), false, [this](Answer& answer) {
-    if (answer.is_valid) {
-      answer.node.ReadField("app_build", app_build);
-      answer.node.ReadField("quiz_enabled", quiz_enabled);
-      answer.node.ReadField("edu_enabled", edu_enabled);
-      answer.node.ReadField("test_user_id", test_user_id_);
-    }
-    PostEvent(UIEventId::kAppBuildAnswered, answer.state);
+  return Ask({"appBuild", kAnyState, UIEventId::kAppBuildAnswered}, {}, [this](Answer& answer) {
+    answer.node.ReadField("app_build", app_build);
+    answer.node.ReadField("quiz_enabled", quiz_enabled);
+    answer.node.ReadField("edu_enabled", edu_enabled);
+    answer.node.ReadField("test_user_id", test_user_id_);
   });
 }
 

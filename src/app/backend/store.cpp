@@ -35,10 +35,11 @@ void Store::ResetUserData() {
 }
 
 void Store::SortAndLinkSchedules() {
-  schedules.Sort(
-      [](const Schedule& a, const Schedule& b) { return IsEarlier(b.start_time, a.start_time); });
+  SortLatestFirst(schedules, &Schedule::start_time);
   for (const RefPtr<Schedule>& schedule : schedules) {
-    schedule->channel = channels.FindById(schedule->channel_id);
+    // Without one it keeps what came with it, if the user doesn't have the channel.
+    const RefPtr<Channel> channel = channels.FindById(schedule->channel_id);
+    if (channel) schedule->channel = channel;
     schedule->room = FindScheduleChatSession(schedule->id);
   }
 }

@@ -18,6 +18,7 @@
 #include "app/backend/records/quiz.h"
 #include "app/backend/records/schedule.h"
 #include "app/backend/records/user.h"
+#include "kit/base/date_time.h"
 #include "kit/base/gc_array.h"
 
 namespace quorli {
@@ -77,6 +78,7 @@ class Store {
   GCArray<Item> items;
   GCArray<ItemDelivery> item_deliveries;
   GCArray<Pool> pools;
+  GCArray<IAP_Product> iap_products;
 
   // Quizzes and study cards.
   GCArray<QuizTemp> quiz_temps;
@@ -90,8 +92,6 @@ class Store {
   GCArray<QuizReward> quiz_rewards;
   GCArray<StudyCardList> study_cards;
   GCArray<StudyCardContentList> study_card_pages;
-
-  GCArray<UploadState> uploads;
 
   // What belongs to this computer rather than to the user.
   std::set<std::string> hidden_ids;    // chats and posts that are not to be seen
@@ -155,6 +155,11 @@ class Store {
   std::unordered_set<std::string> blocked_uids_;
 };
 
+template <class T, class Owner>
+void SortLatestFirst(GCArray<T>& list, std::tm Owner::*time) {
+  list.Sort([time](const T& a, const T& b) { return IsEarlier(b.*time, a.*time); });
+}
+
 template <class Visit>
 void Store::ForEachList(const Visit& visit) {
   const auto visit_all = [&](auto&... lists) { (visit(lists), ...); };
@@ -162,10 +167,9 @@ void Store::ForEachList(const Visit& visit) {
   visit_all(chat_sessions, public_chat_sessions, chat_search, chat_effects);
   visit_all(posts, post_search, post_likers, votes, vote_results, keeps, media);
   visit_all(schedules, schedule_tickets, subscriptions, notifications);
-  visit_all(items, item_deliveries, pools);
+  visit_all(items, item_deliveries, pools, iap_products);
   visit_all(quiz_temps, quiz_types, quiz_announcements, quiz_activities, quiz_banks, quiz_lists,
             quiz_logs, quiz_responses, quiz_rewards, study_cards, study_card_pages);
-  visit_all(uploads);
 }
 
 }  // namespace quorli

@@ -59,8 +59,9 @@ class GCArray {
   }
   // Into a list that is sorted by identity.
   void AddById(RefPtr<T> element) {
-    const auto place = std::ranges::upper_bound(Elements(), element->identity(), std::less(),
-                                                [](const auto& e) -> auto& { return e->identity(); });
+    const auto place = std::ranges::upper_bound(
+        Elements(), element->identity(), std::less(),
+        [](const auto& e) -> auto& { return e->identity(); });
     Elements().insert(place, std::move(element));
   }
   void Clear() { Elements().clear(); }
@@ -91,6 +92,17 @@ class GCArray {
   }
   void WriteNode(DocNode& node) const {
     for (const RefPtr<T>& element : Elements()) element->WriteNode(node.AddChild("object"));
+  }
+
+  // Takes in one record: it is read into the known one, or added. The list's own record.
+  RefPtr<T> Take(const DocNode& node, const Factory& make = MakeDefault) {
+    RefPtr<T> element = Read(node, make);
+    if (const RefPtr<T> known = FindById(element->identity())) {
+      known->ReadNode(node);
+      return known;
+    }
+    Add(element);
+    return element;
   }
 
   // Takes in the children of that name, which are the records of an answer. With `keep`, new ones

@@ -98,6 +98,8 @@ void StoreTest::StartAgain() {
       .workers = workers_,
       .chat_server = chat_server_,
       .device_id = "device",
+      .device_model = "PC",
+      .system_version = "6.1",
       .protect = [](std::string_view text) { return "gcm1:" + Base64Encode(text); },
       .unprotect = [](std::string_view text) -> std::optional<std::string> {
         return Base64Decode(text.substr(5));

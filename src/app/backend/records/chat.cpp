@@ -74,6 +74,16 @@ void ChatSession::MarkReadUpTo(const std::string& chat_id) {
   RecountUnread();
 }
 
+void ChatSession::SetShared(const std::string& chat_id, bool shared) {
+  const RefPtr<Chat> chat = chat_list.FindById(chat_id);
+  if (chat) chat->shared = shared;
+  if (!shared) {
+    shared_chats.RemoveById(chat_id);
+  } else if (chat && !shared_chats.FindById(chat_id)) {
+    shared_chats.AddById(chat);
+  }
+}
+
 std::string ChatSession::GetChatIdBeforeGap() const {
   const Chat* before = nullptr;
   std::string id;

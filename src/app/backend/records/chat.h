@@ -64,6 +64,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   void RecountReadCounts();
   // The user has seen everything up to that chat.
   void MarkReadUpTo(const std::string& chat_id);
+  // Puts a chat into the share strip, or takes it out.
+  void SetShared(const std::string& chat_id, bool shared);
   // The chat behind which the next ones are to be fetched: the last one, or the last before a gap.
   std::string GetChatIdBeforeGap() const;
 

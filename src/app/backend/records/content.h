@@ -64,9 +64,6 @@ class ContentData : public Record<ContentData, ImageData> {
 // A file on its way to the server, and what came of it.
 class UploadState : public RefCountable {
  public:
-  const std::string& identity() const { return key; }
-
-  std::string key;
   std::string image_url;
   std::string content_url;
   int32_t progress = 0;  // percent

@@ -10,6 +10,7 @@ template class Record<ItemDelivery>;
 template class Record<PoolPrize, ImageData>;
 template class Record<Pool>;
 template class Record<RedeemResult>;
+template class Record<IAP_Product>;
 template class Record<IAPRecord, PlainValue>;
 
 void Item::AfterRead(const DocNode& node) {

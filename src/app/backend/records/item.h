@@ -95,6 +95,35 @@ class RedeemResult : public Record<RedeemResult> {
   GCArray<Item> items;
 };
 
+// What is sold in another company's shop.
+class IAP_Product : public Record<IAP_Product> {
+ public:
+  static constexpr int32_t kCoins = 1;
+  static constexpr int32_t kGoods = 2;
+
+  const std::string& identity() const { return id; }
+
+  // The shop has to be asked for it again.
+  void AfterRead(const DocNode&) { ready = false; }
+
+  std::string id;  // a small decimal number
+  int32_t product_type = kCoins;
+  int32_t product_amount = 0;
+  std::string apple_pid;  // how the shops know it
+  std::string google_pid;
+  std::string name;
+  std::string description;
+  std::string icon_name;
+  float pay_price = 0;
+
+  // What the shop says.
+  std::string price_text;
+  std::string receipt;
+  bool ready = false;
+  bool purchasing = false;
+  bool owned = false;
+};
+
 // A purchase in another company's shop, kept until the server has taken its receipt.
 class IAPRecord : public Record<IAPRecord, PlainValue> {
  public:

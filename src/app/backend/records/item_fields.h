@@ -74,6 +74,19 @@ inline constexpr auto kFields<RedeemResult> = std::tuple{
 };
 
 template <>
+inline constexpr auto kFields<IAP_Product> = std::tuple{
+    Field{"app_id", &IAP_Product::id},
+    Field{"product_type", &IAP_Product::product_type},
+    Field{"product_amount", &IAP_Product::product_amount},
+    Field{"apple_pid", &IAP_Product::apple_pid},
+    Field{"google_pid", &IAP_Product::google_pid},
+    Field{"name", &IAP_Product::name},
+    Field{"description", &IAP_Product::description},
+    Field{"icon_name", &IAP_Product::icon_name},
+    Field{"pay_price", &IAP_Product::pay_price},
+};
+
+template <>
 inline constexpr auto kFields<IAPRecord> = std::tuple{
     Field{"product_id", &IAPRecord::product_id, kSaved},
     Field{"receipt", &IAPRecord::receipt, kSaved},

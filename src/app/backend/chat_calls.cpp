@@ -1,0 +1,194 @@
+// What is said in the rooms. The server writes it down first; then this client tells the others.
+
+#include <strings.h>
+
+#include <cstdio>
+
+#include "app/backend/game_center.h"
+#include "kit/base/string_list.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+bool GameCenter::getChatList(const ChatSession& session, const ChatQuery& query) {
+  if (!IsSignedIn() || session.id.empty()) return false;
+  const bool is_search = !query.filter.empty();
+  const bool is_shared = query.options & kSharedChats;
+  if (is_search && strcasecmp(query.filter.c_str(), chat_filter.c_str()) != 0) {
+    chat_search.Clear();
+    chat_filter = query.filter;
+  }
+  const UIEventId event = is_search   ? kChatSearchAnswered
+                          : is_shared ? kSharedChatListChanged
+                                      : kChatListChanged;
+  return Ask({"getChatList", kSession | kSignature, event},
+             {{"channel_sn", session.channel_id},
+              {"session_sn", session.id},
+              kChecksum,
+              {"max_chats", query.page.max_count},
+              ApiParam::IfAny("first_chat_sn", query.page.first_id),
+              ApiParam::IfAny("last_chat_sn", query.page.last_id),
+              {"options", query.options},
+              ApiParam::IfAny("filter", query.filter)},
+             [=, this](Answer& answer) {
+               const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
+               if (!known) return;
+               answer.data = known;
+               GCArray<Chat>& list = is_search   ? chat_search
+                                     : is_shared ? known->shared_chats
+                                                 : known->chat_list;
+               list.MergeFromNode(answer.node, "chat_list", /*keep=*/true,
+                                  [&] { return MakeRef<Chat>(known->channel_id); });
+               if (!is_search) list.SortById(/*ascending=*/true);
+               ApplyBlockedUsers();
+               if (&list == &known->chat_list) FollowChats(known, answer);
+             });
+}
+
+void GameCenter::FollowChats(const RefPtr<ChatSession>& session, Answer& answer) {
+  const std::string& asked_before = answer.Sent("last_chat_sn");
+  if (asked_before.empty()) {
+    getLastChatList(session, /*throttled=*/true);
+    return;
+  }
+  // The screens are told when there is nothing older.
+  const DocNode* oldest = answer.node.Find("chat_list");
+  std::string id = asked_before;
+  if (oldest) oldest->ReadField("id", id);
+  if (id == asked_before) answer.state = 0;
+}
+
+bool GameCenter::getChatByDate(const ChatSession& session, const std::tm& date) {
+  if (session.id.empty()) return false;
+  char text[40];
+  std::snprintf(text, sizeof text, "%04d/%02d/%02d", date.tm_year + 1900, date.tm_mon + 1,
+                date.tm_mday);
+  return Ask({"getChatByDate", kMember, kChatByDateAnswered},
+             {{"session_sn", session.id}, {"channel_sn", session.channel_id}, {"date", text}},
+             [](Answer& answer) {
+               const DocNode* node = answer.node.Find("chat");
+               if (!node) return;
+               const auto chat = MakeRef<Chat>(answer.Sent("channel_sn"));
+               chat->ReadNode(*node);
+               answer.data = chat;
+             });
+}
+
+RefPtr<HTTPRequest> GameCenter::sendChat(const Channel* channel, const ChatSession* session,
+                                         const Chat& draft,
+                                         const std::vector<std::string>& tagged_uids) {
+  if (!channel && !session) return nullptr;
+  return Publish({"sendChat", kMember, kSendChatAnswered},
+                 {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
+                  ApiParam::IfAny("session_sn", session ? session->id : ""),
+                  {"type", draft.type},
+                  {"text", draft.text},
+                  {"image_url", draft.image_path},
+                  {"content_url", draft.content},
+                  {"content_size", draft.size},
+                  {"duration", draft.duration},
+                  ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
+                  ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
+                  ApiParam::IfAny("root_sn", draft.root_id),
+                  ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+                  {"shared", draft.shared}},
+                 [this](Answer& answer) { TakeSentChat(answer); });
+}
+
+bool GameCenter::sendOpenGraphChat(const ChatSession& session, const Chat& root,
+                                   const std::string& link) {
+  return Publish({"sendOpenGraphChat", kMember, kSendChatAnswered},
+                 {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
+                 [this](Answer& answer) { TakeSentChat(answer); })
+      .IsSet();
+}
+
+void GameCenter::TakeSentChat(Answer& answer) {
+  const RefPtr<ChatSession> session = chat_sessions.FindById(answer.Sent("session_sn"));
+  const DocNode* node = answer.node.Find("chat_info");
+  if (!session || !node) return;
+  const auto chat = MakeRef<Chat>(session->channel_id);
+  chat->ReadNode(*node);
+  answer.request->user_text = chat->id;
+  // Somebody may have asked for the room's news meanwhile.
+  if (!session->chat_list.FindById(chat->id)) session->AddChat(chat);
+
+  DocNode body("chat_info");
+  chat->WriteNode(body, kRelayed);
+  body.WriteField("session_sn", session->id);
+  Relay(session->id, RelayType::kChat, body);
+
+  const auto effect = chat->type == ContentType::kText ? FindChatFxForText(chat->text) : nullptr;
+  if (!effect) return;
+  DocNode effect_body("chat_info");
+  effect_body.WriteField("session_sn", session->id);
+  effect_body.WriteField("chatfx_id", effect->id);
+  Relay(session->id, RelayType::kChatEffect, effect_body);
+}
+
+bool GameCenter::removeChat(const Channel& channel, const Chat& chat) {
+  return Ask({"removeChat", kMember | kBusy, kRemoveChatAnswered, false},
+             {{"chat_sn", chat.id}, {"channel_sn", channel.id}}, [this](Answer& answer) {
+               const std::string& id = answer.Sent("chat_sn");
+               for (const RefPtr<ChatSession>& session : chat_sessions) {
+                 const RefPtr<Chat> removed = session->chat_list.RemoveById(id);
+                 if (!removed) continue;
+                 session->shared_chats.RemoveById(id);
+                 DocNode body("chat");
+                 body.WriteField("session_sn", session->id);
+                 body.WriteField("chat_sn", id);
+                 Relay(session->id, RelayType::kChatRemoved, body);
+                 answer.data = removed->root_id.empty();
+                 return;
+               }
+             });
+}
+
+bool GameCenter::reportChat(const Chat& chat, int32_t reason) {
+  return Ask({"reportChat", kMember | kBusy, kReportChatAnswered},
+             {{"chat_sn", chat.id}, {"type", reason}}, [=, this](Answer& answer) {
+               for (const RefPtr<ChatSession>& session : chat_sessions) {
+                 const RefPtr<Chat> known = session->chat_list.FindById(answer.Sent("chat_sn"));
+                 if (!known) continue;
+                 known->reported = reason;
+                 return;
+               }
+             });
+}
+
+// A copy stands in the share strip as what it was copied from.
+bool GameCenter::shareChat(const Channel& channel, const Chat& chat, bool shared) {
+  return Ask({"shareChat", kMember | kBusy, kShareChatAnswered},
+             {{"chat_sn", chat.root_id.empty() ? chat.id : chat.root_id},
+              {"channel_sn", channel.id},
+              {"flag", shared}},
+             [=, this](Answer& answer) {
+               const std::string& id = answer.Sent("chat_sn");
+               for (const RefPtr<ChatSession>& session : chat_sessions) {
+                 const bool is_channel_room = session->type == SessionType::kChannelRoom &&
+                                              session->channel_id == answer.Sent("channel_sn");
+                 if (!is_channel_room) continue;
+                 session->SetShared(id, shared);
+                 DocNode body("chat");
+                 body.WriteField("session_sn", session->id);
+                 body.WriteField("chat_sn", id);
+                 body.WriteField("shared", shared);
+                 Relay(session->id, RelayType::kShared, body);
+               }
+             });
+}
+
+bool GameCenter::setPinnedChat(const ChatSession& session, const Chat* chat) {
+  return Ask({"setPinnedChat", kMember | kBusy, kSetPinnedChatAnswered},
+             {{"session_sn", session.id}, {"chat_sn", chat ? chat->id : ""}},
+             [this](Answer& answer) {
+               const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
+               if (known) known->pinned_chat_id = answer.Sent("chat_sn");
+             });
+}
+
+}  // namespace quorli

@@ -1,0 +1,55 @@
+// Labels of channels, and the effects that words in a chat set off.
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+bool GameCenter::getHashTagList(const std::string& channel_id) {
+  return Ask({"getHashTagList", kMember, kHashTagListAnswered}, {{"channel_sn", channel_id}},
+             [=, this](Answer& answer) {
+               // Labels of all channels come in one list.
+               for (DocNode& tag : answer.node.children()) {
+                 if (tag.name() != "list") continue;
+                 std::string owner = channel_id;
+                 if (owner.empty()) tag.ReadField("channel_id", owner);
+                 tag.set_name(owner);
+               }
+               for (const RefPtr<Channel>& channel : channels) {
+                 if (!channel_id.empty() && channel->id != channel_id) continue;
+                 channel->hashtag_list.MergeFromNode(answer.node, channel->id, /*keep=*/false);
+               }
+             });
+}
+
+bool GameCenter::submitHashTag(const Channel& channel, const HashTag& tag) {
+  return Ask({"submitHashTag", kMember | kBusy, kSubmitHashTagAnswered},
+             {{"channel_sn", channel.id}, {"tag_sn", tag.id}, {"text", tag.text}, {"seq", tag.seq}},
+             [this](Answer& answer) {
+               const DocNode* node = answer.node.Find("tag");
+               const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
+               if (node && known) known->hashtag_list.Take(*node);
+             });
+}
+
+bool GameCenter::removeHashTag(const Channel& channel, const HashTag& tag) {
+  return Ask({"removeHashTag", kMember | kBusy, kRemoveHashTagAnswered},
+             {{"channel_sn", channel.id}, {"tag_sn", tag.id}}, [this](Answer& answer) {
+               const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
+               if (known) known->hashtag_list.RemoveById(answer.Sent("tag_sn"));
+             });
+}
+
+bool GameCenter::getChatFxEventList(bool only_when_due) {
+  if (chat_effects.pending) return false;
+  return AskAgain(
+      chat_effects, 590, only_when_due,
+      {"getChatFxEventList", kSignature, kChatFxEventListAnswered}, {},
+      [this](Answer& answer) { chat_effects.MergeFromNode(answer.node, "list", /*keep=*/false); });
+}
+
+}  // namespace quorli

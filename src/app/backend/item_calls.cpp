@@ -1,0 +1,171 @@
+// What the user owns, wins and buys with coins.
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+bool GameCenter::getItemList(bool only_when_due) {
+  return AskAgain(items, 320, only_when_due, {"getItemList", kMember, kItemListAnswered}, {},
+                  [this](Answer& answer) {
+                    items.MergeFromNode(answer.node, "list", /*keep=*/false);
+                    SortLatestFirst(items, &Item::create_time);
+                  });
+}
+
+bool GameCenter::readItems(ItemType type, const std::string& item_id) {
+  return Ask({"readItems", kMember, kReadItemsAnswered}, {{"type", type}, {"item_sn", item_id}},
+             [=, this](Answer&) {
+               for (const RefPtr<Item>& item : items) {
+                 const bool is_meant = item_id.empty() || item->id == item_id;
+                 if (item->type == type && is_meant) item->is_read = true;
+               }
+             });
+}
+
+bool GameCenter::sellItem(const Item& item, int32_t quantity, float price) {
+  if (quantity < 1) return false;
+  return Ask({"sellItem", kMember | kBusy, kSellItemAnswered, user.coins},
+             {{"item_sn", item.id},
+              {"quantity", quantity},
+              {"ref_price", price > 0 ? price : item.value, /*decimals=*/2}},
+             [this](Answer& answer) {
+               answer.data = user.coins;
+               TakeWealth(answer.node);
+               const DocNode* node = answer.node.Find("item");
+               if (!node) return;
+               Item sold;
+               sold.ReadNode(*node);
+               if (sold.quantity == 0) {
+                 items.RemoveById(sold.id);
+               } else if (const RefPtr<Item> known = items.FindById(sold.id)) {
+                 known->ReadNode(*node);
+               }
+             });
+}
+
+bool GameCenter::buyItem(const Item& item) {
+  return Ask({"buyItem", kMember | kBusy, kBuyItemAnswered},
+             {{"type", item.type},
+              {"sub_type", item.sub_type},
+              {"quantity", item.quantity},
+              {"price", item.value},
+              {"ref_name", item.name},
+              {"ref_unit", item.unit},
+              {"ref_image", item.image_path}},
+             [this](Answer& answer) {
+               answer.node.ReadField("coins", user.coins);
+               items.MergeFromNode(answer.node, "item", /*keep=*/true);
+             });
+}
+
+bool GameCenter::removeItem(const Item& item) {
+  return Ask({"removeItem", kMember | kBusy, kRemoveItemAnswered}, {{"item_sn", item.id}},
+             [this](Answer& answer) { items.RemoveById(answer.Sent("item_sn")); });
+}
+
+// All screens that show coins or rods hear of it.
+void GameCenter::TakeWealth(const DocNode& answer) {
+  const bool has_coins = answer.ReadField("coins", user.coins);
+  const bool has_rods = answer.ReadField("rods", user.rods);
+  if (has_coins || has_rods) PostEvent(kUserDataChanged);
+}
+
+bool GameCenter::getPoolList(bool only_when_due) {
+  if (!IsSignedIn()) return false;
+  return AskAgain(pools, 330, only_when_due, {"getPoolList", kPlain, kPoolListAnswered}, {},
+                  [this](Answer& answer) {
+                    pools.MergeFromNode(answer.node, "list", /*keep=*/false);
+                    pools.Sort([](const Pool& a, const Pool& b) { return a.seq < b.seq; });
+                  });
+}
+
+bool GameCenter::drawPrize(const Pool& pool) {
+  return Ask({"drawPrize", kMember | kBusy, kDrawPrizeAnswered}, {{"pool_sn", pool.id}},
+             [this](Answer& answer) {
+               if (const DocNode* node = answer.node.Find("item")) {
+                 const auto prize = MakeRef<Item>();
+                 prize->ReadNode(*node);
+                 answer.data = prize;
+               }
+               TakeWealth(answer.node);
+             });
+}
+
+bool GameCenter::redeemCode(const std::string& code, bool redeem) {
+  if (!IsSignedIn() || code.empty()) return false;
+  const auto request = MakeRequest("redeemCode", kSigned, {{"code", code}, {"redeem", redeem}});
+  return Send(request, /*busy=*/true, [=, this](Answer& answer) {
+    RedeemResult result;
+    if (const DocNode* event = answer.node.Find("event")) result.ReadNode(*event);
+    result.code = code;
+    result.state = answer.state;
+    if (redeem && answer.is_valid) FollowRedemption(result);
+    PostEvent(kRedeemCodeAnswered, redeem, result);
+  });
+}
+
+void GameCenter::FollowRedemption(const RedeemResult& result) {
+  constexpr int kAlreadyRedeemed = 3;
+  if (result.state == Answer::kDone) {
+    user.coins += result.coins;
+    user.rods += result.rods;
+    PostEvent(kUserDataChanged);
+    if (!result.items.empty()) items.countdown = 0;
+  } else if (result.state != kAlreadyRedeemed) {
+    return;
+  }
+  for (const RefPtr<Notification>& notification : notifications.Snapshot()) {
+    if (notification->redeem_code == result.code) {
+      setNotificationStatus(notification.get(), NotificationStatus::kRemoved);
+    }
+  }
+}
+
+bool GameCenter::buyOneTimeUseEmoji(int32_t emoji_id, bool test) {
+  return Ask({"buyOneTimeUseEmoji", kSigned | kAnyState | (test ? kPlain : kBusy),
+              kBuyOneTimeUseEmojiAnswered, 0},
+             {{"emoji_id", emoji_id}, {"test", test}}, [this](Answer& answer) {
+               answer.node.ReadField("price", one_time_emoji_price);
+               answer.node.ReadField("coins", user.coins);
+               int32_t bought = 0;
+               answer.node.ReadField("emoji_id", bought);
+               answer.data = bought;
+             });
+}
+
+bool GameCenter::buyNimbraMedia(int32_t coins, const std::string& media_id) {
+  return Ask({"buyNimbraMedia", kMember | kBusy, kBuyNimbraMediaAnswered},
+             {{"media_id", media_id}, {"coins", coins}}, [=, this](Answer&) {
+               const RefPtr<NimbraMedia> bought = media.FindById(media_id);
+               if (bought) bought->is_unlock = true;
+             });
+}
+
+bool GameCenter::getItemDeliveryList() {
+  return AskOnce(item_deliveries.pending,
+                 {"getItemDeliveryList", kMember, kItemDeliveryListAnswered}, {},
+                 [this](Answer& answer) {
+                   item_deliveries.MergeFromNode(answer.node, "list", /*keep=*/false);
+                 });
+}
+
+bool GameCenter::setItemDelivery(const ItemDelivery& delivery) {
+  return Ask({"setItemDelivery", kMember | kBusy, kSetItemDeliveryAnswered},
+             {{"item_id", delivery.item_id},
+              {"recipient", delivery.recipient},
+              {"phone", delivery.phone},
+              {"city", delivery.city},
+              {"district", delivery.district},
+              {"address", delivery.address},
+              {"note", delivery.note}},
+             [this](Answer& answer) {
+               item_deliveries.MergeFromNode(answer.node, "info", /*keep=*/true);
+             });
+}
+
+}  // namespace quorli

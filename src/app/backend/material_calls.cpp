@@ -1,0 +1,65 @@
+// What classes show: their pages, links and files.
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+bool GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
+  const bool keep = !page.first_id.empty() || !page.last_id.empty();
+  return AskOnce(schedule.materials.pending,
+                 {"getMaterialList", kSession | kSignature, kMaterialListChanged},
+                 {{"schedule_sn", schedule.id},
+                  {"max_count", page.max_count},
+                  ApiParam::IfAny("first_sn", page.first_id),
+                  ApiParam::IfAny("last_sn", page.last_id)},
+                 [=, this, asked = RefPtr(&schedule)](Answer& answer) {
+                   const RefPtr<Schedule> known = schedules.FindById(asked->id);
+                   if (!known) return;
+                   known->materials.MergeFromNode(answer.node, "list", keep);
+                   known->materials.SortById(/*ascending=*/true);
+                 });
+}
+
+RefPtr<HTTPRequest> GameCenter::sendMaterial(const Schedule& schedule, const Material& draft) {
+  return Publish({"sendMaterial", kMember, kSendMaterialAnswered},
+                 {{"schedule_sn", schedule.id},
+                  {"type", draft.type},
+                  {"text", draft.text},
+                  {"image_url", draft.image_path},
+                  {"content_url", draft.content},
+                  {"content_size", draft.size},
+                  {"duration", draft.duration},
+                  {"seq", draft.seq},
+                  ApiParam::IfAny("material_sn", draft.id),
+                  ApiParam::IfAny("root_sn", draft.root_id)},
+                 [this](Answer& answer) {
+                   const DocNode* node = answer.node.Find("material");
+                   const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
+                   if (!node || !known) return;
+                   const RefPtr<Material> material = known->materials.Take(*node);
+                   material->sender = GetOwnEntry();
+                   answer.request->user_text = material->id;
+                   answer.node.ReadField("total_count", known->material_count);
+                 });
+}
+
+bool GameCenter::removeMaterial(const std::string& material_id) {
+  if (material_id.empty()) return false;
+  return Ask({"removeMaterial", kMember | kBusy, kRemoveMaterialAnswered, false},
+             {{"material_sn", material_id}}, [=, this](Answer& answer) {
+               for (const RefPtr<Schedule>& schedule : schedules) {
+                 const RefPtr<Material> removed = schedule->materials.RemoveById(material_id);
+                 if (!removed) continue;
+                 answer.node.ReadField("total_count", schedule->material_count);
+                 answer.data = removed->root_id.empty();
+                 return;
+               }
+             });
+}
+
+}  // namespace quorli

@@ -1,0 +1,67 @@
+// Other people: whom the user blocks or looks for, and the ones behind the program.
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+bool GameCenter::blockUser(const std::string& uid) {
+  return Ask({"blockUser", kMember | kBusy, kBlockUserAnswered}, {{"target_uid", uid}},
+             [this](Answer& answer) {
+               blocked_users.MergeFromNode(answer.node, "target", /*keep=*/true);
+               ApplyBlockedUsers();
+             });
+}
+
+bool GameCenter::unblockUser(const std::string& uid) {
+  return Ask({"unblockUser", kMember | kBusy, kUnblockUserAnswered}, {{"target_uid", uid}},
+             [=, this](Answer&) {
+               blocked_users.RemoveById(uid);
+               ApplyBlockedUsers();
+             });
+}
+
+bool GameCenter::getBlockedUserList() {
+  return Ask({"getBlockedUserList", kMember, kBlockedUserListAnswered}, {}, [this](Answer& answer) {
+    blocked_users.MergeFromNode(answer.node, "list", /*keep=*/false);
+    ApplyBlockedUsers();
+  });
+}
+
+bool GameCenter::searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
+                             int32_t start_index, int32_t page_size) {
+  if (users.pending) return false;
+  if (start_index == 0) users.Clear();
+  return AskOnce(users.pending,
+                 {"searchUsers", SessionIfAny() | kChecksum | kSignature, kSearchUsersAnswered, 0},
+                 {{"channel_sn", channel.id},
+                  {"filter", filter},
+                  {"start_index", start_index},
+                  {"max_users", page_size},
+                  {"type", type}},
+                 [=, this](Answer& answer) {
+                   users.MergeFromNode(answer.node, "user_list", /*keep=*/start_index > 0);
+                   answer.data = static_cast<int>(type);
+                 });
+}
+
+bool GameCenter::sendCustomMail(const std::string& receiver, const std::string& subject,
+                                const std::string& content) {
+  return Ask(
+      {"sendCustomMail", SessionIfAny() | kChecksum | kSignature | kBusy, kSendCustomMailAnswered},
+      {{"content", content},
+       {"model", host_.device_model},
+       {"currentVersion", QUORLI_VERSION},
+       {"os", host_.system_version},
+       {"receiver", receiver},
+       {"subject", subject},
+       {"device_type", kDeviceType},
+       {"device_token", GetDeviceToken()},
+       {"device_id", host_.device_id}});
+}
+
+}  // namespace quorli

@@ -1,0 +1,130 @@
+// The boards of the channels.
+
+#include <tuple>
+
+#include "app/backend/game_center.h"
+#include "kit/base/string_list.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+bool GameCenter::getPostList(Channel* channel, const PostQuery& query) {
+  const bool is_search = !query.filter.empty();
+  PostList& list = is_search ? post_search : channel ? channel->post_list : posts;
+  if (list.pending) return true;
+  const auto asked = std::tie(query.bookmarked, query.tag_id, query.filter);
+  const bool is_new = asked != std::tie(list.bookmarked, list.tag_id, list.filter);
+  if (is_new) {
+    list.Clear();
+    std::tie(list.bookmarked, list.tag_id, list.filter) = asked;
+  }
+  const Page page = is_new ? Page{.max_count = query.page.max_count} : query.page;
+  const bool keep = is_search || !page.first_id.empty() || !page.last_id.empty();
+  const std::string channel_id = channel ? channel->id : "";
+  return AskOnce(list.pending,
+                 {"getPostList", SessionIfAny() | kSignature,
+                  is_search ? kPostSearchAnswered : kPostListChanged},
+                 {ApiParam::IfAny("channel_sn", channel_id),
+                  {"max_posts", page.max_count},
+                  ApiParam::IfAny("first_post_sn", page.first_id),
+                  ApiParam::IfAny("last_post_sn", page.last_id),
+                  ApiParam::IfAny("with_tag_sn", query.tag_id),
+                  {"bookmarked", query.bookmarked},
+                  ApiParam::IfAny("filter", query.filter)},
+                 [=, this, owner = RefPtr(channel)](Answer& answer) {
+                   PostList* known = is_search ? &post_search : GetPostListFor(channel_id);
+                   if (!known) return;
+                   known->MergeFromNode(answer.node, "post_list", keep);
+                   if (!is_search) known->SortById(/*ascending=*/true);
+                   ApplyBlockedUsers();
+                 });
+}
+
+RefPtr<HTTPRequest> GameCenter::sendPost(const Channel& channel, const Post& draft,
+                                         const std::vector<std::string>& tagged_uids) {
+  return Publish({"sendPost", kMember, kSendPostAnswered},
+                 {{"channel_sn", channel.id},
+                  {"type", draft.type},
+                  {"text", draft.text},
+                  {"image_url", draft.image_path},
+                  {"content_url", draft.content},
+                  {"content_size", draft.size},
+                  {"duration", draft.duration},
+                  ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+                  ApiParam::IfAny("post_sn", draft.id),
+                  ApiParam::IfAny("root_sn", draft.root_id),
+                  {"locked", draft.locked},
+                  {"sharable", draft.sharable},
+                  {"tag_sn", draft.tag_id},
+                  {"seq", draft.seq}},
+                 [this](Answer& answer) {
+                   const DocNode* node = answer.node.Find("post_info");
+                   if (!node) return;
+                   answer.request->user_text = posts.Take(*node)->id;
+                   PostList* list = GetPostListFor(answer.Sent("channel_sn"));
+                   if (list && list != &posts) list->Take(*node);
+                 });
+}
+
+bool GameCenter::likePost(const std::string& post_id, int32_t like_type) {
+  return Ask({"likePost", kMember, kLikePostAnswered},
+             {{"post_sn", post_id}, {"like_type", like_type}}, [=, this](Answer& answer) {
+               answer.node.WriteField("liked", like_type >= 0);
+               UpdatePost(post_id, answer.node, /*replies=*/false);
+             });
+}
+
+bool GameCenter::bookmarkPost(const Post& post, bool on) {
+  return Ask({"bookmarkPost", kMember | kBusy, kBookmarkPostAnswered},
+             {{"post_sn", post.id}, {"is_on", on}}, [=, this](Answer& answer) {
+               DocNode values;
+               values.WriteField("bookmarked", on);
+               UpdatePost(answer.Sent("post_sn"), values, /*replies=*/true);
+             });
+}
+
+bool GameCenter::reportPost(const Post& post, int32_t type) {
+  return Ask({"reportPost", kMember | kBusy, kReportPostAnswered},
+             {{"post_sn", post.id}, {"type", type}}, [=, this](Answer& answer) {
+               answer.node.WriteField("reported", type);
+               UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/true);
+             });
+}
+
+bool GameCenter::removePost(const std::string& post_id) {
+  if (post_id.empty()) return false;
+  return Ask({"removePost", kMember | kBusy, kRemovePostAnswered, false}, {{"post_sn", post_id}},
+             [=, this](Answer& answer) {
+               RefPtr<Post> removed = posts.RemoveById(post_id);
+               for (const RefPtr<Channel>& channel : channels) {
+                 const RefPtr<Post> post = channel->post_list.RemoveById(post_id);
+                 if (post) removed = post;
+               }
+               answer.data = removed && removed->root_id.empty();
+             });
+}
+
+bool GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
+  return Ask({"setPinnedPost", kMember | kBusy, kSetPinnedPostAnswered},
+             {{"channel_sn", channel.id}, {"post_sn", post ? post->id : ""}},
+             [this](Answer& answer) {
+               const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
+               if (known) known->pinned_post_id = answer.Sent("post_sn");
+             });
+}
+
+bool GameCenter::getPostLikerList(const Post& post, int32_t max_count,
+                                  const std::string& first_uid) {
+  return Ask({"getPostLikerList", kMember, kPostLikerListAnswered},
+             {{"post_sn", post.id}, {"first_liker_uid", first_uid}, {"max_count", max_count}},
+             [=, this](Answer& answer) {
+               post_likers.MergeFromNode(answer.node, "liker_list", /*keep=*/!first_uid.empty());
+               UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/false);
+             });
+}
+
+}  // namespace quorli

@@ -1,0 +1,260 @@
+// Quizzes and study cards. Nearly every answer brings whole lists, those to changes as well.
+
+#include <string_view>
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+constexpr CallTraits kLook = kSession | kSignature | kAnyState;
+constexpr CallTraits kChange = kLook | kBusy;
+
+// The answer's list takes the place of the known one. Who refuses a change may leave it out.
+template <class T>
+void Replace(GCArray<T>& list, const Answer& answer, std::string_view name) {
+  if (answer.Succeeded() || answer.node.Find(name)) {
+    list.MergeFromNode(answer.node, name, /*keep=*/false);
+  }
+}
+
+template <class T>
+AnswerHandler Into(GCArray<T>& list, std::string_view name) {
+  return [&list, name](Answer& answer) { Replace(list, answer, name); };
+}
+
+// With new records: the known ones would keep what the answer leaves out, such as an option that
+// is gone.
+template <class T>
+AnswerHandler IntoEmptied(GCArray<T>& list, std::string_view name) {
+  return [&list, name](Answer& answer) {
+    if (answer.Succeeded()) list.Clear();
+    Replace(list, answer, name);
+  };
+}
+
+}  // namespace
+
+// --- What there is ---
+
+bool GameCenter::getQuizTypeList(int32_t type) {
+  return Ask({"getQuizTypeList", kSignature | kAnyState, kQuizTypeListAnswered},
+             {{"type", type}, kSession}, Into(quiz_types, "quiztype_list"));
+}
+
+bool GameCenter::getQuizAnnouncementList() {
+  return Ask({"getQuizAnnouncementList", kLook, kQuizAnnouncementListAnswered}, {},
+             Into(quiz_announcements, "quizannouncement_list"));
+}
+
+bool GameCenter::getQuizActivityList() {
+  return Ask({"getQuizActivityList", kLook, kQuizActivityListAnswered}, {}, [this](Answer& answer) {
+    Replace(quiz_activities, answer, "quizactive_list");
+    Replace(quiz_logs, answer, "quizlog_list");
+  });
+}
+
+// --- Banks ---
+
+bool GameCenter::AskForQuizBanks(std::string_view call, const std::string& id) {
+  return Ask({call, kLook, kQuizBankListAnswered}, {{"type_id", id}}, [this](Answer& answer) {
+    Replace(quiz_banks, answer, "quizbank_list");
+    Replace(quiz_logs, answer, "quizlog_list");
+  });
+}
+
+bool GameCenter::getQuizBankList(const std::string& type_id) {
+  return AskForQuizBanks("getQuizBankList", type_id);
+}
+
+bool GameCenter::getChannelQuizBankList(const std::string& channel_id) {
+  return AskForQuizBanks("getChannelQuizBankList", channel_id);
+}
+
+bool GameCenter::getPostQuizBankList(const std::string& id) {
+  return AskForQuizBanks("getPostQuizBankList", id);
+}
+
+bool GameCenter::setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
+                                 int32_t difficulty) {
+  return Ask({"setQuizBankList", kChange, kSetQuizBankListAnswered},
+             {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
+             Into(quiz_banks, "quizbank_list"));
+}
+
+bool GameCenter::updateQuizBankList(const std::string& name, const std::string& bank_id,
+                                    int32_t seq, int32_t difficulty) {
+  return Ask({"updateQuizBankList", kChange, kQuizBankListAnswered},
+             {{"name", name}, {"id", bank_id}, {"seq", seq}, {"difficulty", difficulty}},
+             Into(quiz_banks, "quizbank_list"));
+}
+
+bool GameCenter::updatePostQuizBank(const std::string& bank_id, bool post) {
+  return Ask({"updatePostQuizBank", kChange, kUpdatePostQuizBankAnswered},
+             {{"id", bank_id}, {"post", post}}, Into(quiz_banks, "quizbank_list"));
+}
+
+bool GameCenter::delQuizBankList(const std::string& bank_id) {
+  return Ask({"delQuizBankList", kChange, kDelQuizBankListAnswered}, {{"id", bank_id}},
+             Into(quiz_banks, "quizbank_list"));
+}
+
+bool GameCenter::cloneQuizBank(const std::string& bank_id, const std::string& target_type_id) {
+  return Ask({"cloneQuizBank", kChange, kCloneQuizBankAnswered, false},
+             {{"bank_id", bank_id}, {"target_type_id", target_type_id}}, [this](Answer& answer) {
+               if (!answer.node.Find("quizbank_list")) return;
+               Replace(quiz_banks, answer, "quizbank_list");
+               answer.data = true;
+             });
+}
+
+// --- Questions ---
+
+bool GameCenter::getQuizList(const std::string& bank_id) {
+  return Ask({"getQuizList", kChange, kQuizListAnswered}, {{"bank_id", bank_id}},
+             IntoEmptied(quiz_lists, "list"));
+}
+
+bool GameCenter::setQuiz(const std::string& bank_id, const std::string& text, float seq) {
+  return Ask({"setQuiz", kChange, kQuizListAnswered},
+             {{"bank_id", bank_id}, {"text", text}, {"seq", seq}}, IntoEmptied(quiz_lists, "list"));
+}
+
+bool GameCenter::updateQuiz(const std::string& quiz_id, const std::string& text, float seq) {
+  return Ask({"updateQuiz", kChange, kQuizListAnswered},
+             {{"id", quiz_id}, {"text", text}, {"seq", seq}}, IntoEmptied(quiz_lists, "list"));
+}
+
+bool GameCenter::removeQuiz(const std::string& quiz_id) {
+  return Ask({"removeQuiz", kChange, kRemoveQuizAnswered}, {{"id", quiz_id}},
+             IntoEmptied(quiz_lists, "list"));
+}
+
+bool GameCenter::submitQuizOption(const Quiz& quiz) {
+  ApiParams params{{"quiz_id", quiz.id},
+                   {"quiz_text", quiz.text},
+                   {"quiz_bankId", quiz.bank_id},
+                   {"answer", quiz.answer},
+                   {"quiz_seq", quiz.seq}};
+  for (size_t i = 0; i < quiz.quizOptionList.size(); ++i) {
+    params.emplace_back("option" + std::to_string(i + 1), quiz.quizOptionList.At(i)->text);
+  }
+  params.insert(
+      params.end(),
+      {{"url_image", quiz.image}, {"url_vedio", quiz.vedio}, {"description", quiz.description}});
+  return Ask({"submitQuizOption", kSession | kBusy, kSubmitQuizOptionAnswered}, params);
+}
+
+// --- How people do ---
+
+bool GameCenter::sendQuizLog(const std::string& bank_id, int32_t score, int32_t type,
+                             int32_t reward_count, int32_t reward_type) {
+  return Ask({"sendQuizLog", kChange, kSendQuizLogAnswered}, {{"bank_id", bank_id},
+                                                              {"score", score},
+                                                              {"type", type},
+                                                              {"reward_count", reward_count},
+                                                              {"reward_type", reward_type}});
+}
+
+bool GameCenter::getQuizLogRanks(const std::string& bank_id) {
+  return Ask({"getQuizLogRanks", kLook, kQuizLogRanksAnswered}, {{"bank_id", bank_id}},
+             Into(quiz_logs, "quizLog_list"));
+}
+
+bool GameCenter::getQuizRewardList(const std::string& action_id) {
+  return Ask({"getQuizRewardList", kLook, kQuizRewardListAnswered}, {{"action_id", action_id}},
+             [this](Answer& answer) {
+               Replace(quiz_rewards, answer, "quizReward_list");
+               Replace(quiz_logs, answer, "quizlog_list");
+             });
+}
+
+bool GameCenter::getQuizResponse(const std::string& bank_id, const std::string& quiz_id) {
+  return Ask({"getQuizResponse", kLook, kQuizResponseAnswered},
+             {{"bank_id", bank_id}, {"quiz_id", quiz_id}},
+             IntoEmptied(quiz_responses, "response_list"));
+}
+
+bool GameCenter::submitQuizResponse(const std::string& bank_id, const std::string& quiz_id,
+                                    int32_t answer, const std::string& reason) {
+  return Ask(
+      {"submitQuizResponse", kChange, kSubmitQuizResponseAnswered},
+      {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"response_ans", answer}, {"reason", reason}});
+}
+
+bool GameCenter::updateQuizResponse(int32_t read_flag, const std::string& bank_id,
+                                    const std::string& quiz_id) {
+  return Ask({"updateQuizResponse", kChange, kUpdateQuizResponseAnswered},
+             {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"read_flag", read_flag}},
+             IntoEmptied(quiz_responses, "response_list"));
+}
+
+// --- Study cards ---
+
+bool GameCenter::getStudyCardList(const std::string& channel_id) {
+  return Ask({"getStudyCardList", kChange, kStudyCardListAnswered}, {{"channel_id", channel_id}},
+             IntoEmptied(study_cards, "study_card_list"));
+}
+
+bool GameCenter::setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
+                                   const std::string& name) {
+  return Ask({"setStudyCardTitle", kChange, kSetStudyCardTitleAnswered},
+             {{"id", set_id}, {"channel_id", channel_id}, {"name", name}});
+}
+
+bool GameCenter::updateStudyCardListSort(const std::string& set_id, float sort) {
+  return Ask({"updateStudyCardListSort", kChange, kStudyCardListAnswered},
+             {{"id", set_id}, {"sort", sort}}, Into(study_cards, "study_card_list"));
+}
+
+bool GameCenter::evaluateStudyCardList(const std::string& set_id, int32_t difficulty) {
+  return Ask({"evaluateStudyCardList", kChange, kEvaluateStudyCardListAnswered},
+             {{"id", set_id}, {"difficulty", difficulty}}, [this](Answer& answer) {
+               std::string id;
+               answer.node.ReadField("id", id);
+               const RefPtr<StudyCardList> set = study_cards.FindById(id);
+               if (set) answer.node.ReadField("difficulty", set->difficulty);
+             });
+}
+
+bool GameCenter::removeStudyCard(const std::string& set_id) {
+  return Ask({"removeStudyCard", kChange, kRemoveStudyCardAnswered}, {{"id", set_id}},
+             Into(study_cards, "study_card_list"));
+}
+
+bool GameCenter::getStudyCardContentList(const std::string& set_id) {
+  return Ask({"getStudyCardContentList", kChange, kStudyCardContentListAnswered, false},
+             {{"card_id", set_id}}, [this](Answer& answer) {
+               Replace(study_card_pages, answer, "study_card_content_list");
+               bool is_rated = false;
+               answer.node.ReadField("evaluated", is_rated);
+               answer.data = is_rated;
+             });
+}
+
+bool GameCenter::setStudyCardContent(const std::string& page_id, const std::string& set_id,
+                                     const std::string& title, const std::string& content,
+                                     int32_t wallpaper_id) {
+  return Ask({"setStudyCardContent", kChange, kSetStudyCardContentAnswered},
+             {{"id", page_id},
+              {"card_id", set_id},
+              {"title", title},
+              {"content", content},
+              {"wallpaperId", wallpaper_id}});
+}
+
+bool GameCenter::updateStudyCardPage(const std::string& page_id, const std::string& set_id,
+                                     float page) {
+  return Ask({"updateStudyCardPage", kChange, kStudyCardContentListAnswered},
+             {{"id", page_id}, {"card_id", set_id}, {"page", page}},
+             Into(study_card_pages, "study_card_content_list"));
+}
+
+bool GameCenter::removeStudyCardContent(const std::string& page_id) {
+  return Ask({"removeStudyCardContent", kChange, kRemoveStudyCardContentAnswered},
+             {{"id", page_id}}, IntoEmptied(study_card_pages, "study_card_content_list"));
+}
+
+}  // namespace quorli

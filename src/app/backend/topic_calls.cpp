@@ -1,0 +1,101 @@
+// The channels' forums.
+
+#include <utility>
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+// The topics at the top of the channel's forum, or the replies to one of them. Null for a channel
+// or topic that is not known any more.
+GCArray<Topic>* GameCenter::GetTopicListFor(const std::string& channel_id,
+                                            const std::string& root_id) {
+  const RefPtr<Channel> channel = channels.FindById(channel_id);
+  if (!channel) return nullptr;
+  if (root_id.empty()) return &channel->topics;
+  const RefPtr<Topic> root = channel->topics.FindById(root_id);
+  return root ? &root->replies : nullptr;
+}
+
+bool GameCenter::getTopicList(Channel& channel, Topic* root, const Page& page) {
+  const bool keep = !page.first_id.empty() || !page.last_id.empty();
+  return AskOnce((root ? root->replies : channel.topics).pending,
+                 {"getTopicList", kMembersOnly | kSession | kSignature, kTopicListAnswered},
+                 {{"channel_sn", channel.id},
+                  {"max_count", page.max_count},
+                  ApiParam::IfAny("first_topic_sn", page.first_id),
+                  ApiParam::IfAny("last_topic_sn", page.last_id),
+                  ApiParam::IfAny("root_topic_sn", root ? root->id : "")},
+                 [=, this, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
+                   GCArray<Topic>* list =
+                       GetTopicListFor(answer.Sent("channel_sn"), answer.Sent("root_topic_sn"));
+                   if (list) list->MergeFromNode(answer.node, "topic_list", keep);
+                 });
+}
+
+RefPtr<HTTPRequest> GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
+  return Publish({"sendTopic", kMember | kBusy, kSendTopicAnswered},
+                 {{"channel_sn", channel.id},
+                  {"type", draft.type},
+                  {"text", draft.text},
+                  {"image_url", draft.image_path},
+                  {"content_url", draft.content},
+                  ApiParam::IfAny("topic_sn", draft.id),
+                  ApiParam::IfAny("root_sn", draft.root_id)},
+                 [this](Answer& answer) {
+                   const DocNode* node = answer.node.Find("info");
+                   if (!node) return;
+                   Topic sent;
+                   sent.ReadNode(*node);
+                   answer.request->user_text = sent.id;
+                   GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
+                   if (list) list->Take(*node)->sender = GetOwnEntry();
+                 });
+}
+
+bool GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
+  return Ask({"likeTopic", kMember, kLikeTopicAnswered},
+             {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"like_type", like_type}},
+             [=, this, root_id = topic.root_id](Answer& answer) {
+               answer.node.WriteField("liked", like_type >= 0);
+               UpdateTopic(root_id, answer);
+             });
+}
+
+bool GameCenter::getTopicLikerList(const Topic& topic, int32_t max_count,
+                                   const std::string& first_uid) {
+  return Ask({"getTopicLikerList", kMember, kTopicLikerListAnswered},
+             {{"topic_sn", topic.id},
+              {"channel_sn", topic.channel_id},
+              {"first_liker_uid", first_uid},
+              {"max_count", max_count}},
+             [=, this, root_id = topic.root_id](Answer& answer) {
+               post_likers.MergeFromNode(answer.node, "liker_list", /*keep=*/!first_uid.empty());
+               UpdateTopic(root_id, answer);
+             });
+}
+
+void GameCenter::UpdateTopic(const std::string& root_id, const Answer& answer) {
+  const GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), root_id);
+  const RefPtr<Topic> topic = list ? list->FindById(answer.Sent("topic_sn")) : nullptr;
+  if (topic) topic->ReadNode(answer.node);
+}
+
+bool GameCenter::removeTopic(const Topic& topic) {
+  if (topic.id.empty()) return false;
+  return Ask({"removeTopic", kMember | kBusy, kRemoveTopicAnswered, false},
+             {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"root_sn", topic.root_id}},
+             [this](Answer& answer) {
+               const std::string& root_id = answer.Sent("root_sn");
+               GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), root_id);
+               if (list) list->RemoveById(answer.Sent("topic_sn"));
+               answer.data = root_id.empty();
+             });
+}
+
+}  // namespace quorli

@@ -1,0 +1,58 @@
+#include "app/backend/game_center.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+}  // namespace
+
+bool GameCenter::getVoteEventList(const Channel* channel, const std::string& vote_id,
+                                  int32_t max_count) {
+  if (votes.pending) return false;
+  return AskOnce(
+      votes.pending, {"getVoteEventList", kMember, kVoteEventListAnswered},
+      {{"channel_sn", channel ? channel->id : ""},
+       {"event_sn", vote_id},
+       {"max_events", max_count}},
+      [this](Answer& answer) { votes.MergeFromNode(answer.node, "list", /*keep=*/true); });
+}
+
+bool GameCenter::submitVoteEvent(const VoteEvent& draft) {
+  if (submit_pending_ || draft.name.empty() || draft.options.empty()) return false;
+  ApiParams params{{"channel_sn", draft.channel_id},
+                   {"event_sn", draft.id},
+                   {"name", draft.name},
+                   {"expired_time", draft.expired_time},
+                   {"start_time", draft.start_time},
+                   {"end_time", draft.end_time},
+                   {"multi_vote", draft.multi_vote},
+                   {"notif_status", draft.notif_status}};
+  for (size_t i = 0; i < draft.options.size(); ++i) {
+    params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
+  }
+  return AskOnce(submit_pending_, {"submitVoteEvent", kMember | kBusy, kSubmitVoteEventAnswered},
+                 params, [this](Answer& answer) {
+                   const DocNode* node = answer.node.Find("event");
+                   if (node) answer.data = votes.Take(*node);
+                 });
+}
+
+bool GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options) {
+  ApiParams params{{"channel_sn", vote.channel_id}, {"event_sn", vote.id}};
+  for (size_t i = 0; i < options.size(); ++i) {
+    params.emplace_back("option_sn" + std::to_string(i + 1), options[i]->id);
+  }
+  return Ask({"vote", kMember | kBusy, kVoteAnswered}, params);
+}
+
+bool GameCenter::getVoteResultList(const VoteEvent& vote, int32_t max_count,
+                                   const std::string& first_uid) {
+  return Ask({"getVoteResultList", kMember, kVoteResultListAnswered},
+             {{"event_sn", vote.id}, {"first_uid", first_uid}, {"max_count", max_count}},
+             [=, this](Answer& answer) {
+               vote_results.MergeFromNode(answer.node, "list", /*keep=*/!first_uid.empty());
+             });
+}
+
+}  // namespace quorli
