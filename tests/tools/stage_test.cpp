@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/file_system.h"
 #include "kit/base/zip_file_system.h"
+#include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/check_box.h"
 
 namespace quorli {
@@ -59,6 +61,33 @@ TEST_F(StageTest, DoesWhatAPersonWould) {
   EXPECT_TRUE(box.checked());
   EXPECT_FALSE(stage.Do("click=Nothing"));
   EXPECT_FALSE(stage.Do("kick=SoundCheck"));
+}
+
+// Texts, pictures and animations are all made again.
+TEST_F(StageTest, AScreenLooksTheSameAfterALostContext) {
+  OffscreenWindow window(750, 1334);
+  RenderDevice& device = window.device();
+  KW_Desktop desktop;
+  KW_Project project(desktop);
+  ASSERT_TRUE(project.Load("gallery_table.xml"));
+  project.AttachToDesktop();
+  SetClockForTest(0);
+  const auto draw = [&] {
+    device.Clear(0xFFFFFFFF);
+    device.Begin2D();
+    desktop.Render();
+    EXPECT_TRUE(device.End2D());
+    return window.ReadPixels().bytes;
+  };
+  const std::vector<uint8_t> before = draw();
+
+  BitmapCache::Get().ReleaseTextures();
+  device.ReleaseResources();
+  window.ReplaceContext();
+  device.CreateResources();
+  EXPECT_TRUE(draw() == before);
+  ReleaseClockForTest();
+  BitmapCache::Get().Purge();
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Shows a screen without a display and writes the picture: with its code when samples.cpp has it,
 // else its layout alone.
 //
-//   viewer gallery_buttons picture.png 640x960 hover=OkButton wait=0.5
+//   viewer gallery_parts picture.png 640x960 hover=PrimaryButton wait=0.5
 //
 // The window's size may be left out. What can be done before the picture is taken:
 //
