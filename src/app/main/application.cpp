@@ -16,7 +16,6 @@
 #include "kit/graphics/product_preset.h"
 #include "kit/graphics/remote_image.h"
 #include "kit/graphics/render_device.h"
-#include "kit/ui/edit_base.h"
 #include "kit/ui/layout_fit.h"
 #include "kit/ui/look.h"
 #include "platform/main_window.h"
@@ -51,9 +50,8 @@ void Application::Init(MainWindow& window) {
   ui_ = std::make_unique<UIManager>();
   input_ = std::make_unique<ScreenInput>(*ui_);
   InitGraphics(window);
-  ui_->desktop().on_caret_moved = [&window](KW_EditBase& edit) {
-    window.SetTextInputRect(edit.GetCaretRect().MovedBy(edit.left(), edit.top()));
-  };
+  text_focus_ = std::make_unique<TextFocus>(ui_->desktop());
+  text_focus_->on_caret_moved = [&window](const Rect& caret) { window.SetTextInputRect(caret); };
 }
 
 void Application::InitGraphics(MainWindow& window) {

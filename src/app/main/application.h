@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "app/core/screen_input.h"
+#include "app/core/text_focus.h"
 #include "kit/base/async_task.h"
 #include "kit/ui/ui_manager.h"
 #include "platform/linux/http_connection_imp.h"
@@ -49,6 +50,7 @@ class Application final : public WindowClient {
   TaskScheduler tasks_;
   std::unique_ptr<UIManager> ui_;
   std::unique_ptr<ScreenInput> input_;
+  std::unique_ptr<TextFocus> text_focus_;
   bool paused_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
 };
