@@ -15,23 +15,23 @@ namespace {
 class ListFixture {
  public:
   explicit ListFixture(int count) {
+    std::vector<RefPtr<Lesson>> lessons;
     for (int i = 0; i < count; ++i) {
-      lessons_.push_back({.title = "現金流量表：錢從哪裡來 " + std::to_string(i),
-                          .time = "星期五 晚上8:00",
-                          .order = static_cast<float>(i)});
+      const std::string title = "現金流量表：錢從哪裡來 " + std::to_string(i);
+      lessons.push_back(MakeRef<Lesson>(title, "星期五 晚上8:00", i));
     }
-    list().Open();
+    list_ = &stage_.manager().Create<SampleListUI>(std::move(lessons));
+    list_->Open();
   }
   ~ListFixture() { ResetFileSystem(); }
 
-  SampleListUI& list() { return list_; }
+  SampleListUI& list() { return *list_; }
   UIManager& manager() { return stage_.manager(); }
 
  private:
   const bool mounted_ = MountArchive(ASSET_ARCHIVE, "assets", "");
-  std::vector<Lesson> lessons_;
   Stage stage_{{640, 960}};
-  SampleListUI& list_ = stage_.manager().Create<SampleListUI>(lessons_);
+  SampleListUI* list_ = nullptr;
 };
 
 void FillList(benchmark::State& state) {

@@ -1,7 +1,5 @@
 #include "tools/viewer/sample_list_ui.h"
 
-#include <algorithm>
-
 namespace quorli {
 
 void SampleListUI::BindControls(ContextObjects& context) {
@@ -9,28 +7,27 @@ void SampleListUI::BindControls(ContextObjects& context) {
   SetNoDataMessage("empty_cards", "還沒有課程", "老師排好時間以後，就會出現在這裡。");
   AddMark("NewPanel", &LessonItem::IsNew);
   AddButton(kDelete, "DeleteButton");
-  EnableDragOrder([](const LessonItem& item) { return item.lesson.order; },
-                  [](LessonItem& item, float order) { item.lesson.order = order; });
+  EnableDragOrder([](const LessonItem& item) { return item.lesson->order; },
+                  [](LessonItem& item, float order) { item.lesson->order = order; });
 }
 
 void SampleListUI::FillItems() {
-  std::ranges::sort(lessons_, {}, &Lesson::order);
-  for (Lesson& lesson : lessons_) AddItem(lesson);
+  for (const RefPtr<Lesson>& lesson : lessons_) AddItem(lesson);
+  SortItems(
+      [](const LessonItem& a, const LessonItem& b) { return a.lesson->order < b.lesson->order; });
 }
 
 void SampleListUI::OnItemClick(LessonItem& item, int part) {
-  if (part == kDelete) {
-    ShowMessageBox({.text = "要刪除「" + item.lesson.title + "」嗎？",
-                    .key = item.lesson.title,
-                    .buttons = MessageButtons::kYesNo});
-  } else {
-    item.lesson.is_new = false;
-  }
+  item.lesson->is_new = false;
+  if (part != kDelete) return;
+  ShowMessageBox({.text = "要刪除「" + item.lesson->title + "」嗎？",
+                  .buttons = MessageButtons::kYesNo,
+                  .data = item.lesson});
 }
 
 void SampleListUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
   if (result != DialogResult::kYes) return;
-  std::erase_if(lessons_, [&](const Lesson& lesson) { return lesson.title == request.key; });
+  std::erase_if(lessons_, [&](const auto& lesson) { return lesson == request.data; });
   RefreshItems();
 }
 

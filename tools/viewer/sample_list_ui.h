@@ -1,36 +1,40 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/core/custom_list_ui.h"
 
 namespace quorli {
 
-// What the list shows, as a server would keep it.
-struct Lesson {
-  std::string title = {};
-  std::string time = {};
-  float order = 0;
-  bool is_new = false;
+// What the list shows, as the store would keep it.
+struct Lesson : RefCountable {
+  Lesson(std::string title, std::string time, float order, bool is_new = false)
+      : title(std::move(title)), time(std::move(time)), order(order), is_new(is_new) {}
+
+  std::string title;
+  std::string time;
+  float order;
+  bool is_new;
 };
 
 class LessonItem : public ItemInfo {
  public:
-  explicit LessonItem(Lesson& lesson) : lesson(lesson) {
-    text = lesson.title;
-    left_text = lesson.time;
+  explicit LessonItem(RefPtr<Lesson> record) : lesson(std::move(record)) {
+    text = lesson->title;
+    left_text = lesson->time;
     button = ItemButton::kWorks;
   }
-  bool IsNew() const { return lesson.is_new; }
+  bool IsNew() const { return lesson->is_new; }
 
-  Lesson& lesson;
+  const RefPtr<Lesson> lesson;
 };
 
 // The lessons of a class, which can be read, removed, and dragged into another order.
 class SampleListUI : public CustomListUI<LessonItem> {
  public:
-  explicit SampleListUI(std::vector<Lesson>& lessons) : lessons_(lessons) {}
+  explicit SampleListUI(std::vector<RefPtr<Lesson>> lessons) : lessons_(std::move(lessons)) {}
 
   const char* GetClassName() const override { return "SampleListUI"; }
   void BindControls(ContextObjects& context) override;
@@ -43,7 +47,7 @@ class SampleListUI : public CustomListUI<LessonItem> {
  private:
   enum Part { kDelete = kFirstOwnPart };
 
-  std::vector<Lesson>& lessons_;
+  std::vector<RefPtr<Lesson>> lessons_;
 };
 
 }  // namespace quorli

@@ -3,8 +3,11 @@
 #include <functional>
 #include <map>
 
+#include "app/core/child_frame_ui.h"
 #include "app/core/custom_ui.h"
 #include "app/core/drawing.h"
+#include "app/core/lazy_screen.h"
+#include "app/core/option_list_ui.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/look.h"
 #include "kit/ui/rich_edit.h"
@@ -40,6 +43,18 @@ class SampleForm : public CustomUI {
     if (!visible) return;
     FitEditToText(*project().Find<KW_RichEdit>("IntroEdit"));
     SetScrollBar(project().Find<KW_Scrollbar>("ScrollBar"));
+  }
+};
+
+// Pages below a strip of buttons.
+class SampleFrameUI : public ChildFrameUI {
+ public:
+  const char* GetClassName() const override { return "SampleFrameUI"; }
+  int GetPageCount() const override { return 2; }
+  void BindControls(ContextObjects& context) override {
+    ChildFrameUI::BindControls(context);
+    AddPage(MakeChild<SampleForm>(*this));
+    AddPage(MakeChild<SamplePage>(*this));
   }
 };
 
@@ -92,21 +107,62 @@ void OpenLongMessage(UIManager& manager) {
 }
 
 void OpenList(UIManager& manager) {
-  static std::vector<Lesson> lessons;
-  lessons = {{"認識財報", "星期一 晚上8:00", 1, true},
-             {"資產負債表怎麼看", "星期三 晚上8:00", 2},
-             {"現金流量表：錢從哪裡來，又到哪裡去了？三個真實的例子", "星期五 晚上8:00", 3, true}};
+  std::vector<RefPtr<Lesson>> lessons{
+      MakeRef<Lesson>("認識財報", "星期一 晚上8:00", 1, true),
+      MakeRef<Lesson>("資產負債表怎麼看", "星期三 晚上8:00", 2),
+      MakeRef<Lesson>("現金流量表：錢從哪裡來，又到哪裡去了？三個真實的例子", "星期五 晚上8:00", 3,
+                      true)};
   for (int i = 4; i < 30; ++i) {
-    lessons.push_back({"第 " + std::to_string(i) + " 課", "之後公布", static_cast<float>(i)});
+    lessons.push_back(MakeRef<Lesson>("第 " + std::to_string(i) + " 課", "之後公布", i));
   }
-  manager.Create<SampleListUI>(lessons).Open();
+  manager.Create<SampleListUI>(std::move(lessons)).Open();
 }
 
 void OpenEmptyList(UIManager& manager) {
-  static std::vector<Lesson> lessons;
-  auto& list = manager.Create<SampleListUI>(lessons);
+  auto& list = manager.Create<SampleListUI>(std::vector<RefPtr<Lesson>>());
   list.Open();
   list.RefreshItems();
+}
+
+template <typename Sheet>
+Sheet& MakeSheet(UIManager& manager, std::string_view title) {
+  SamplePage& page = OpenPage(manager);
+  auto& sheet = manager.Create<Sheet>();
+  sheet.Open(/*activate=*/false);
+  page.AddChild(sheet);
+  sheet.SetTitle(title);
+  return sheet;
+}
+
+void OpenMenu(UIManager& manager) {
+  auto& menu = MakeSheet<PopupMenuUI>(manager, "許庭瑜");
+  for (const char* text : {"傳訊息", "設為管理員", "靜音", "請他離開"}) menu.AddOption(text);
+  menu.ShowModal();
+}
+
+OptionListUI& MakeRooms(UIManager& manager) {
+  auto& rooms = MakeSheet<OptionListUI>(manager, "轉傳到");
+  for (const char* text : {"存股小島", "晨讀財報", "週末咖啡桌遊團", "日文一起背單字",
+                           "新手投資互助會", "親子露營", "三更半夜讀書會", "貓咪日常"}) {
+    rooms.AddOption(text);
+  }
+  return rooms;
+}
+
+void OpenRooms(UIManager& manager) {
+  OptionListUI& rooms = MakeRooms(manager);
+  rooms.AddOption("公館桌遊", "", true).picture =
+      BitmapCache::Get().Find("img/community_coffee.png");
+  rooms.SetShowImages(true);
+  rooms.SetSelectMode(SelectMode::kSeveral);
+  rooms.ShowModal();
+}
+
+void OpenCities(UIManager& manager) {
+  OptionListUI& cities = MakeRooms(manager);
+  cities.AddOption("台北市", "", true);
+  cities.ShowSearchPanel(false);
+  cities.ShowModal();
 }
 
 const std::map<std::string, std::function<void(UIManager&)>> kSamples = {
@@ -114,6 +170,10 @@ const std::map<std::string, std::function<void(UIManager&)>> kSamples = {
     {"gallery_shapes", [](UIManager& manager) { manager.Create<SampleShapes>().Open(); }},
     {"samplelistui", OpenList},
     {"nodataui", OpenEmptyList},
+    {"sampleframeui", [](UIManager& manager) { manager.Create<SampleFrameUI>().Open(); }},
+    {"popupmenuui", OpenMenu},
+    {"optionlistui", OpenRooms},
+    {"optionlistui_one", OpenCities},
     {"cmessageboxui", OpenMessageBox},
     {"cmessageboxui_long", OpenLongMessage},
 };

@@ -114,13 +114,11 @@ Point CustomUI::GetDefaultPosition() const {
   const Point aligned = GetAlignedPosition();
   Point position = layout_position_;
   if (horizontal_align() != Align::kNone) position.x = aligned.x;
-  const auto* const frame = dynamic_cast<const CustomUI*>(parent());
+  const bool is_on_page = MainFrameUI::Get() && MainFrameUI::Get()->IsVisible();
   if (vertical_align() != Align::kNone) {
     position.y = aligned.y;
-  } else if (const std::optional<int> top = frame ? frame->GetPageTop(*this) : std::nullopt) {
-    position.y = *top;
-  } else if (!IsModal() && MainFrameUI::Get() && MainFrameUI::Get()->IsVisible()) {
-    position.y = MainFrameUI::GetPageRect().top;
+  } else if (GetFrameTop() || (is_on_page && !IsModal())) {
+    position.y = GetArea(ScrollArea::kPage).top;
   }
   return position;
 }
@@ -131,8 +129,17 @@ void CustomUI::MoveToDefaultPosition() {
   SetPosition(position.x, position.y);
 }
 
+std::optional<int> CustomUI::GetFrameTop() const {
+  const auto* const frame = dynamic_cast<const CustomUI*>(parent());
+  return frame ? frame->GetPageTop(*this) : std::nullopt;
+}
+
 Rect CustomUI::GetArea(ScrollArea area) const {
-  if (area == ScrollArea::kPage) return MainFrameUI::GetPageRect();
+  if (area == ScrollArea::kPage) {
+    Rect page = MainFrameUI::GetPageRect();
+    page.top = GetFrameTop().value_or(page.top);
+    return page;
+  }
   const Size window = manager().GetScreenSize();
   return Rect::At(0, 0, window.width, window.height);
 }

@@ -116,6 +116,8 @@ class CustomUI : public UI {
   void Leave(Departure departure, SlideWay way);
   void FinishLeaving();
   void TakeInput(bool takes_input);
+  // Of the frame that this is a page of.
+  std::optional<int> GetFrameTop() const;
   Rect GetArea(ScrollArea area) const;
   void CropGroundPicture();
   void TakeClientArea();

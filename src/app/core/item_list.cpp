@@ -57,16 +57,17 @@ void ItemList::Clear() {
   if (swipe_) swipe_->Clear();
 }
 
-void ItemList::Place() {
+int ItemList::Place() {
   const int height = PlaceInColumns();
   const KW_Control& panel = *controls_.panel;
   const int seen = panel.bottom() - controls_.item->top();
   const int bar_width = CornerSize(kBarWidth);
   controls_.bar->SetBounds({panel.right() - 2 * bar_width, panel.bottom() - seen,
                             panel.right() - bar_width, panel.bottom()});
-  controls_.bar->SetRange(0, std::max(height - seen, 0));
+  controls_.bar->SetRange(0, std::max(height + footer_ - seen, 0));
   controls_.bar->SetPageSize(seen);
   scroll_.Attach(controls_.bar, UI_ScrollCtrl::Motion::kKeep);
+  return height;
 }
 
 // Answers the height of all.

@@ -45,13 +45,16 @@ class ItemList {
   void SetColumns(int columns) { columns_ = columns; }
   // Between items, and below the last.
   void SetGap(int gap) { gap_ = gap; }
+  // What covers the lower end of the panel. The last item can be scrolled above it.
+  void SetFooter(int height) { footer_ = height; }
 
   // --- Items ---
   const std::vector<RefPtr<ListItem>>& items() const { return items_; }
   std::vector<RefPtr<ListItem>>& items() { return items_; }
   void Clear();
-  // After items or heights have changed: gives each its place, and the list its range.
-  void Place();
+  // After items or heights have changed: gives each its place, and the list its range. Answers the
+  // height of all.
+  int Place();
   // The first that needs a download starts it; the others follow when it has ended.
   void LoadPictures();
 
@@ -97,6 +100,7 @@ class ItemList {
   std::vector<Button> buttons_;
   int columns_ = 1;
   int gap_ = 0;
+  int footer_ = 0;
   std::vector<RefPtr<ListItem>> items_;
   Hit pressed_;
   bool is_held_ = false;

@@ -4,6 +4,15 @@
 
 namespace quorli {
 
+// A new screen below that one, open and not shown yet.
+template <typename T>
+T& MakeChild(UI& owner) {
+  T& screen = owner.manager().Create<T>();
+  screen.Open(/*activate=*/false);
+  owner.AddChild(screen);
+  return screen;
+}
+
 // A child screen that is made when it is first needed, and stays until its owner closes:
 //
 //   LazyScreen<ProfileUI> profile_{*this};
@@ -16,12 +25,7 @@ class LazyScreen {
   explicit LazyScreen(UI& owner) : owner_(owner) {}
 
   T& Get() {
-    if (!screen_) {
-      T& screen = owner_.manager().template Create<T>();
-      screen.Open(/*activate=*/false);
-      owner_.AddChild(screen);
-      screen_ = &screen;
-    }
+    if (!screen_) screen_ = &MakeChild<T>(owner_);
     return *static_cast<T*>(screen_.get());
   }
   T& operator*() { return Get(); }

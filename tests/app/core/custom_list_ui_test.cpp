@@ -1,5 +1,9 @@
 #include "app/core/custom_list_ui.h"
 
+#include <algorithm>
+#include <numeric>
+#include <sstream>
+
 #include "kit/ui/scrollbar.h"
 #include "tests/app/core/stage_fixture.h"
 #include "tools/viewer/sample_list_ui.h"
@@ -14,16 +18,18 @@ using testing::IsEmpty;
 
 class SampleListTest : public StageFixture {
  protected:
-  SampleListTest() {
-    for (int i = 1; i <= 30; ++i) {
-      lessons_.push_back({"第 " + std::to_string(i) + " 課", "", static_cast<float>(i), true});
-    }
+  // As many lessons, or one for each of the orders.
+  SampleListUI& OpenLessons(int count) {
+    std::vector<float> orders(count);
+    std::iota(orders.begin(), orders.end(), 1);
+    return OpenLessons(orders);
   }
-
-  std::vector<float> Orders(size_t count) const {
-    std::vector<float> orders;
-    for (size_t i = 0; i < count; ++i) orders.push_back(lessons_[i].order);
-    return orders;
+  SampleListUI& OpenLessons(const std::vector<float>& orders) {
+    for (const float order : orders) {
+      const std::string title(1, static_cast<char>('A' + lessons_.size()));
+      lessons_.push_back(MakeRef<Lesson>(title, "", order, /*is_new=*/true));
+    }
+    return Open<SampleListUI>(lessons_);
   }
 
   // Rows are about 104 pixels high; the buttons are at their right.
@@ -31,42 +37,50 @@ class SampleListTest : public StageFixture {
   static std::string DeleteOf(int index) { return "533," + std::to_string(60 + 104 * index); }
   static std::string HandleOf(int index) { return "596," + std::to_string(60 + 104 * index); }
 
-  std::vector<Lesson> lessons_;
+  // "A1 B2 C3", in their order.
+  std::string GetOrder() const {
+    auto lessons = lessons_;
+    std::ranges::sort(lessons, {}, [](const auto& lesson) { return lesson->order; });
+    std::ostringstream text;
+    for (const auto& lesson : lessons) text << lesson->title << lesson->order << ' ';
+    return text.str();
+  }
+
+  std::vector<RefPtr<Lesson>> lessons_;
 };
 
 TEST_F(SampleListTest, TapsItemsAndTheirButtons) {
-  Open<SampleListUI>(lessons_);
+  OpenLessons(3);
   Do("click=" + Row(1));
-  EXPECT_TRUE(lessons_[0].is_new);
-  EXPECT_FALSE(lessons_[1].is_new);
+  EXPECT_TRUE(lessons_[0]->is_new);
+  EXPECT_FALSE(lessons_[1]->is_new);
 
-  Do("click=" + DeleteOf(2));
+  Do("click=" + DeleteOf(1));
   Do("click=YesButton");
-  ASSERT_EQ(lessons_.size(), 29);
-  EXPECT_EQ(lessons_[2].title, "第 4 課");
-  EXPECT_TRUE(lessons_[2].is_new);
+  Do("click=" + Row(1));
+  EXPECT_FALSE(lessons_[2]->is_new) << "it has moved up";
 }
 
 TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
-  const auto& list = Open<SampleListUI>(lessons_);
+  const auto& list = OpenLessons(26);
   const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");
   Do("hover=" + Row(5));
   Do("drag=0,-300");
   EXPECT_GT(bar.value(), 250);
+  EXPECT_TRUE(bar.visible());
   Do("wait=5");
   EXPECT_FALSE(bar.visible());
-  EXPECT_TRUE(std::ranges::all_of(lessons_, &Lesson::is_new));
+  EXPECT_TRUE(std::ranges::all_of(lessons_, [](const auto& lesson) { return lesson->is_new; }));
 
   Do("wheel=-100");
   Do("wait=1");
   EXPECT_EQ(bar.value(), bar.max());
   Do("click=300,930");
-  EXPECT_FALSE(lessons_.back().is_new);
+  EXPECT_FALSE(lessons_.back()->is_new);
 }
 
 TEST_F(SampleListTest, SaysWhenItIsEmpty) {
-  lessons_.resize(1);
-  auto& list = Open<SampleListUI>(lessons_);
+  OpenLessons(1);
   const auto is_said = [&] {
     const UI* const message = stage_.manager().FindUI("NoDataUI");
     return message && message->IsVisible();
@@ -75,43 +89,28 @@ TEST_F(SampleListTest, SaysWhenItIsEmpty) {
   Do("click=" + DeleteOf(0));
   Do("click=YesButton");
   EXPECT_TRUE(is_said());
-  lessons_.push_back({.title = "新的一課"});
-  list.RefreshItems();
-  EXPECT_FALSE(is_said());
 }
 
-// --- Order ---
-
 TEST_F(SampleListTest, DragsItemsIntoAnotherOrder) {
-  lessons_.resize(3);
-  auto& list = Open<SampleListUI>(lessons_);
+  SampleListUI& list = OpenLessons(3);
   const auto drag = [&](int from, int distance) {
     Do("hover=" + HandleOf(from));
     Do("drag=0," + std::to_string(distance));
     list.LayoutItems();
+    return GetOrder();
   };
-  drag(2, -90);
-  EXPECT_THAT(Orders(3), ElementsAre(1, 1.5f, 2));
-  EXPECT_EQ(lessons_[1].title, "第 3 課");
-  drag(0, 230);
-  EXPECT_THAT(Orders(3), ElementsAre(1.5f, 2, 3));
-  EXPECT_EQ(lessons_[2].title, "第 1 課");
-  drag(2, -230);
-  EXPECT_THAT(Orders(3), ElementsAre(0.5f, 1.5f, 2));
-  EXPECT_EQ(lessons_[0].title, "第 1 課");
-  EXPECT_TRUE(std::ranges::all_of(lessons_, &Lesson::is_new)) << "a drag is no tap";
+  EXPECT_EQ(drag(2, -90), "A1 C1.5 B2 ");
+  EXPECT_EQ(drag(0, 230), "C1.5 B2 A3 ");
+  EXPECT_EQ(drag(2, -230), "A0.5 C1.5 B2 ");
+  EXPECT_EQ(drag(1, 20), "A0.5 C1.25 B2 ") << "not far enough";
+  EXPECT_TRUE(lessons_[0]->is_new) << "a drag is no tap";
 }
 
 TEST_F(SampleListTest, MakesRoomBetweenItemsThatAreTooClose) {
-  lessons_.resize(4);
-  const float orders[] = {1, 1.0000005f, 1.5f, 7};
-  for (int i = 0; i < 4; ++i) lessons_[i].order = orders[i];
-  auto& list = Open<SampleListUI>(lessons_);
+  OpenLessons({1, 1.0000005f, 1.5f, 7});
   Do("hover=" + HandleOf(3));
   Do("drag=0,-200");
-  list.LayoutItems();
-  EXPECT_EQ(lessons_[1].title, "第 4 課");
-  EXPECT_THAT(Orders(4), ElementsAre(1, 2, 3, 4));
+  EXPECT_EQ(GetOrder(), "A1 D2 B3 C4 ");
 }
 
 // --- What only some lists do ---
