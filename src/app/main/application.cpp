@@ -18,6 +18,8 @@
 #include "kit/graphics/render_device.h"
 #include "kit/ui/layout_fit.h"
 #include "kit/ui/look.h"
+#include "platform/app_notification.h"
+#include "platform/image_file_dialog.h"
 #include "platform/main_window.h"
 #include "platform/user_folders.h"
 
@@ -47,6 +49,8 @@ void Application::Init(MainWindow& window) {
   connection_ = std::make_unique<HTTPConnectionImp>();
   connection_->SetScheduler(tasks_);
   tasks_.Start(kWorkers);
+  AppNotification::GetInstance().SetConnection(*connection_);
+  ImageFileDialog::GetInstance().SetWorkers(tasks_);
   ui_ = std::make_unique<UIManager>();
   input_ = std::make_unique<ScreenInput>(*ui_);
   InitGraphics(window);

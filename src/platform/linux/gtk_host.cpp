@@ -1,5 +1,6 @@
 #include "platform/linux/gtk_host.h"
 
+#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 
 #include <clocale>
@@ -28,6 +29,16 @@ bool Start() {
   // While nobody holds the main context, other threads run there what is meant for this one.
   g_main_context_acquire(nullptr);
   return g_is_running;
+}
+
+void TieToMainWindow(GdkWindow* window) {
+  const unsigned long id = GetMainWindow() ? GetMainWindow()->GetX11Id() : 0;
+  if (id == 0) return;  // it is none of X11
+  GdkWindow* const main_window =
+      gdk_x11_window_foreign_new_for_display(gdk_display_get_default(), id);
+  if (!main_window) return;
+  gdk_window_set_transient_for(window, main_window);
+  g_object_unref(main_window);
 }
 
 }  // namespace
@@ -61,6 +72,16 @@ bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
   g_source_remove(timer);
   if (MainWindow* window = GetMainWindow()) window->RestoreContext();
   return is_so();
+}
+
+void GtkHost::ShowOverMainWindow(GtkWidget* widget) {
+  gtk_widget_realize(widget);
+  GdkWindow* const window = gtk_widget_get_window(widget);
+  TieToMainWindow(window);
+  // The user's click went to the main window, so GTK doesn't know of it and would take no focus.
+  const guint32 now = gdk_x11_get_server_time(window);
+  gdk_x11_window_set_user_time(window, now);
+  gtk_window_present_with_time(GTK_WINDOW(widget), now);
 }
 
 bool GtkHost::HasWindow() {

@@ -2,6 +2,8 @@
 
 #include <functional>
 
+typedef struct _GtkWidget GtkWidget;
+
 namespace quorli {
 
 // GTK beside SDL in one process: web pages, the video window and the file dialogs are its windows,
@@ -16,6 +18,9 @@ class GtkHost {
   static bool Pump();
   // For the few answers that can't wait for a later frame. False when it takes too long.
   static bool WaitUntil(const std::function<bool()>& is_so);
+  // Shows a window in front, with the focus, and ties it to the main window: it stays above that
+  // one, and is minimised with it.
+  static void ShowOverMainWindow(GtkWidget* window);
   // Whether it shows a window. That is painted only while Pump is called often.
   static bool HasWindow();
 };

@@ -1,8 +1,7 @@
 #include "platform/linux/overlay_window.h"
 
-#include <gdk/gdkx.h>
-
 #include "kit/ui/look.h"
+#include "platform/linux/gtk_host.h"
 #include "platform/linux/gtk_look.h"
 #include "platform/main_window.h"
 
@@ -115,7 +114,6 @@ void OverlayWindow::SetRect(const Rect& rect) {
 void OverlayWindow::Show() {
   gtk_widget_set_visible(back_button_, on_back_requested != nullptr);
   if (!IsShown()) {
-    TieToMainWindow();
     Place();
     const auto follow = +[](gpointer overlay) -> gboolean {
       static_cast<OverlayWindow*>(overlay)->Place();
@@ -123,30 +121,18 @@ void OverlayWindow::Show() {
     };
     timer_ = g_timeout_add(kFollowMilliseconds, follow, this);
   }
-  // The user's click went to the main window, so GTK doesn't know of it and would take no focus.
-  GdkWindow* const window = gtk_widget_get_window(window_);
-  const guint32 now = gdk_x11_get_server_time(window);
-  gdk_x11_window_set_user_time(window, now);
-  gtk_window_present_with_time(GTK_WINDOW(window_), now);
+  GtkHost::ShowOverMainWindow(window_);
 }
 
 void OverlayWindow::Hide() {
   if (!IsShown()) return;
   g_source_remove(timer_);
   timer_ = 0;
+  place_ = {};  // the window manager may forget it
   gtk_widget_hide(window_);
 }
 
 bool OverlayWindow::IsShown() const { return timer_ != 0; }
-
-void OverlayWindow::TieToMainWindow() {
-  gtk_widget_realize(window_);
-  GdkWindow* main_window = gdk_x11_window_foreign_new_for_display(gdk_display_get_default(),
-                                                                  GetMainWindow()->GetX11Id());
-  if (!main_window) return;  // it is none of X11
-  gdk_window_set_transient_for(gtk_widget_get_window(window_), main_window);
-  g_object_unref(main_window);
-}
 
 void OverlayWindow::Place() {
   const Rect client = GetMainWindow()->GetClientRect();

@@ -39,7 +39,6 @@ class OverlayWindow {
  private:
   void MakeBar();
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::*action);
-  void TieToMainWindow();
   // Follows the main window, which tells nobody when the program itself has moved it.
   void Place();
 

@@ -1,12 +1,16 @@
 #include "platform/linux/services.h"
 
 #include "platform/linux/absent_services.h"
+#include "platform/linux/app_notification_imp.h"
 #include "platform/linux/audio_player_imp.h"
 #include "platform/linux/audio_recorder_imp.h"
 #include "platform/linux/clipboard_imp.h"
+#include "platform/linux/fb_friend_fetcher_imp.h"
+#include "platform/linux/image_file_dialog_imp.h"
 #include "platform/linux/janus_rtc_imp.h"
 #include "platform/linux/music_output_imp.h"
 #include "platform/linux/video_play_dialog_imp.h"
+#include "platform/linux/web_view_dialog_imp.h"
 #include "platform/media_folder.h"
 
 namespace quorli {
@@ -15,6 +19,12 @@ void InstallPlatformServices() {
   ClearMediaFolder();
   SetClipboard(std::make_unique<ClipboardImp>());
   CallOnRemoveServices([] { SetClipboard(nullptr); });
+  AppNotification::Install(std::make_unique<AppNotificationImp>());
+  ImageFileDialog::Install(std::make_unique<ImageFileDialogImp>());
+  WebViewDialog::Install(std::make_unique<WebViewDialogImp>());
+  FBFriendFetcher::Install([](HTTPConnection& connection, SocialProvider provider) {
+    return std::make_unique<FBFriendFetcherImp>(connection, std::move(provider));
+  });
   AudioPlayer::Install(std::make_unique<AudioPlayerImp>());
   AudioRecorder::Install(std::make_unique<AudioRecorderImp>());
   MusicOutput::Install(std::make_unique<MusicOutputImp>());

@@ -34,6 +34,7 @@ XDisplay::XDisplay() {
   setenv("SDL_VIDEODRIVER", "x11", 1);
   setenv("GTK_IM_MODULE", "gtk-im-context-simple", 1);
   setenv("NO_AT_BRIDGE", "1", 1);
+  setenv("GSETTINGS_BACKEND", "memory", 1);
 }
 
 XDisplay::~XDisplay() {

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+typedef struct _GtkWidget GtkWidget;
+
+namespace quorli {
+
+struct FileQuestion {
+  bool is_for_saving = false;
+  std::string name{};  // suggested, for saving
+  bool allow_several = false;
+  std::vector<std::string> content_types{};  // any, when there are none
+};
+
+// GTK's dialog for files, over the main window. It begins in the user's folder for pictures.
+class FileChooser {
+ public:
+  FileChooser() = default;
+  ~FileChooser();
+  FileChooser(const FileChooser&) = delete;
+  FileChooser& operator=(const FileChooser&) = delete;
+
+  using OnChosen = std::function<void(std::vector<std::string> files)>;
+  // False when the dialog was open already, and comes to the front, or when there can be none, and
+  // the user is told.
+  bool Ask(const FileQuestion& question, OnChosen on_chosen);
+
+ private:
+  void OnResponse(int response);
+  void Close();
+
+  GtkWidget* dialog_ = nullptr;
+  OnChosen on_chosen_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <webkit2/webkit2.h>
+
+#include <functional>
+#include <string>
+
+namespace quorli {
+
+// Forgets everything with its last reference, which the caller gets.
+WebKitWebContext* MakePrivateWebContext();
+
+// A web page as a GTK widget. It goes to web addresses only: mail links open the mail program, and
+// files that it can't show are offered for saving. New windows open in its place.
+//
+// The page may be destroyed in any of its callbacks.
+class WebPage {
+ public:
+  // Pages of one context share their cookies. Without one, that is the program's own, which keeps
+  // them in the writable folder.
+  explicit WebPage(WebKitWebContext* context = nullptr);
+  ~WebPage();
+  WebPage(const WebPage&) = delete;
+  WebPage& operator=(const WebPage&) = delete;
+
+  // For the container that shows it.
+  GtkWidget* widget() const { return GTK_WIDGET(view_); }
+
+  void Load(const std::string& address);
+  // False at the beginning of its history.
+  bool GoBack();
+  std::string GetAddress() const;
+
+  // Takes what the page posts, as JSON. To be called once, before the page is loaded.
+  void ListenForMessages(std::function<void(const std::string& message)> on_message);
+
+  // Asked before every step, also for a redirect.
+  std::function<bool(const std::string& address)> is_allowed;
+  std::function<void(const std::string& title)> on_title_changed;
+  // Without it, a page that can't be loaded shows the reason itself.
+  std::function<void()> on_load_failed;
+
+ private:
+  WebKitWebView* const view_;
+  std::function<void(const std::string& message)> on_message_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,55 @@
+#include "tests/platform/linux/file_dialog_user.h"
+
+#include <gtest/gtest.h>
+#include <gtk/gtk.h>
+
+namespace quorli {
+namespace {
+
+GtkFileChooser* FindDialog() {
+  GList* const windows = gtk_window_list_toplevels();
+  GtkFileChooser* dialog = nullptr;
+  for (GList* window = windows; window; window = window->next) {
+    if (GTK_IS_FILE_CHOOSER_DIALOG(window->data)) dialog = GTK_FILE_CHOOSER(window->data);
+  }
+  g_list_free(windows);
+  return dialog;
+}
+
+std::vector<std::string> GetChosen() {
+  std::vector<std::string> paths;
+  GSList* const chosen = gtk_file_chooser_get_filenames(FindDialog());
+  for (GSList* path = chosen; path; path = path->next) {
+    paths.push_back(static_cast<const char*>(path->data));
+  }
+  g_slist_free_full(chosen, g_free);
+  return paths;
+}
+
+}  // namespace
+
+bool FileDialogUser::SeesDialog() { return FindDialog() != nullptr; }
+
+void FileDialogUser::Choose(const std::string& path) { ChooseAll({path}); }
+
+void FileDialogUser::ChooseAll(const std::vector<std::string>& paths) {
+  gtk_file_chooser_set_filename(FindDialog(), paths.front().c_str());
+  EXPECT_TRUE(session_.WaitUntil([] { return GetChosen().size() == 1; }));
+  if (paths.size() > 1) gtk_file_chooser_select_all(FindDialog());
+  EXPECT_EQ(GetChosen().size(), paths.size());
+  Confirm();
+}
+
+void FileDialogUser::SaveAs(const std::string& folder, const std::string& name) {
+  gtk_file_chooser_set_current_folder(FindDialog(), folder.c_str());
+  gtk_file_chooser_set_current_name(FindDialog(), name.c_str());
+  EXPECT_TRUE(session_.WaitUntil(
+      [=] { return GetChosen() == std::vector<std::string>{folder + "/" + name}; }));
+  Confirm();
+}
+
+void FileDialogUser::Confirm() {
+  gtk_dialog_response(GTK_DIALOG(FindDialog()), GTK_RESPONSE_ACCEPT);
+}
+
+}  // namespace quorli

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tests/platform/linux/desktop_session.h"
+
+namespace quorli {
+
+// Does what a person does with an open file dialog.
+class FileDialogUser {
+ public:
+  static bool SeesDialog();
+
+  void Choose(const std::string& path);
+  // They must be all that the dialog shows of their folder.
+  void ChooseAll(const std::vector<std::string>& paths);
+  void SaveAs(const std::string& folder, const std::string& name);
+
+ private:
+  void Confirm();
+
+  DesktopSession& session_ = DesktopSession::Get();
+};
+
+}  // namespace quorli
