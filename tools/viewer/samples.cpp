@@ -151,8 +151,9 @@ OptionListUI& MakeRooms(UIManager& manager) {
 
 void OpenRooms(UIManager& manager) {
   OptionListUI& rooms = MakeRooms(manager);
-  rooms.AddOption("公館桌遊", "", true).picture =
-      BitmapCache::Get().Find("img/community_coffee.png");
+  const auto coffee = MakeRef<ImageData>();
+  coffee->bitmap = BitmapCache::Get().Find("img/community_coffee.png");
+  rooms.AddOption("公館桌遊", "", true).record = coffee;
   rooms.SetShowImages(true);
   rooms.SetSelectMode(SelectMode::kSeveral);
   rooms.ShowModal();

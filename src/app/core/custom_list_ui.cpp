@@ -116,9 +116,13 @@ void CustomListBase::FitToPage() {
 
 void CustomListBase::ShowNoData(bool show) {
   if (!show && !no_data_.IfMade()) return;
+  CenterNoData();
+  no_data_->SetVisible(show);
+}
+
+void CustomListBase::CenterNoData() {
   const Rect& panel = context().anchor->control().bounds();
   no_data_->CenterAt((panel.left + panel.right) / 2, (panel.top + panel.bottom) / 2);
-  no_data_->SetVisible(show);
 }
 
 void CustomListBase::SetNoDataMessage(std::string_view picture, std::string_view title,
@@ -144,6 +148,8 @@ void CustomListBase::Update(float seconds) {
   CustomUI::Update(seconds);
   list_->Update(seconds);
   if (needs_refresh_) RefreshItems();
+  // It is a screen of its own, and has to be taken along when this one slides.
+  if (no_data_.IfMade() && no_data_->IsVisible()) CenterNoData();
   const UI_ScrollCtrl& scroll = GetScrollCtrl();
   if (scroll.IsPulled() && scroll.bar()->value() >= scroll.bar()->max()) AskForMore();
 }

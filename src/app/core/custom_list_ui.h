@@ -76,6 +76,7 @@ class CustomListBase : public CustomUI {
   void AddStandardLook();
   bool MeasureItems();
   void AskForMore();
+  void CenterNoData();
 
   std::unique_ptr<ItemList> list_;
   std::vector<Draw> look_;
@@ -95,6 +96,13 @@ class CustomListBase : public CustomUI {
 // Add functions name more. They take a member of the row type as well as a function.
 template <std::derived_from<ItemInfo> Item = ItemInfo>
 class CustomListUI : public CustomListBase {
+ public:
+  // From the press until OnItemClick is through; owners read it while the list hides.
+  Item* GetPressedItem() const {
+    ListItem* const item = list().pressed().item.get();
+    return item ? &Cast(*item) : nullptr;
+  }
+
  protected:
   // --- For BindControls ---
   // Draws the control on those items that are so.
@@ -164,12 +172,6 @@ class CustomListUI : public CustomListBase {
     std::ranges::stable_sort(
         list().items(), [&](const auto& a, const auto& b) { return less(Cast(*a), Cast(*b)); });
   }
-  // From the press until OnItemClick is through; owners read it while the list hides.
-  Item* GetPressedItem() const {
-    ListItem* const item = list().pressed().item.get();
-    return item ? &Cast(*item) : nullptr;
-  }
-
   // --- What a list overrides ---
   virtual void OnItemClick(Item& item, int part) {}
   // For what can't be said in BindControls.

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "app/backend/records/content.h"
 #include "app/core/custom_ui.h"
 #include "app/core/item_list.h"
 #include "app/core/item_painter.h"
@@ -20,12 +21,13 @@ class OptionItem : public ListItem {
   OptionItem(std::string text, std::string key, bool chosen = false)
       : text(std::move(text)), key(std::move(key)), chosen(chosen) {}
 
-  Bitmap* GetPicture() const override { return picture; }
+  bool LoadPicture() override { return record && record->LoadImage(); }
+  Bitmap* GetPicture() const override { return record ? record->bitmap : nullptr; }
 
   std::string text;
   std::string key;  // tells the opener what was chosen
   bool chosen;
-  Bitmap* picture = nullptr;
+  RefPtr<ImageData> record;  // has the picture
 };
 
 // A sheet that slides up from below and offers options. A tap chooses one and closes it with kOk,

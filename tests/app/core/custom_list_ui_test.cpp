@@ -80,15 +80,18 @@ TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
 }
 
 TEST_F(SampleListTest, SaysWhenItIsEmpty) {
-  OpenLessons(1);
-  const auto is_said = [&] {
-    const UI* const message = stage_.manager().FindUI("NoDataUI");
-    return message && message->IsVisible();
-  };
-  EXPECT_FALSE(is_said());
+  SampleListUI& list = OpenLessons(1);
+  const auto find_message = [&] { return stage_.manager().FindUI("NoDataUI"); };
+  EXPECT_FALSE(find_message()->IsVisible());
   Do("click=" + DeleteOf(0));
   Do("click=YesButton");
-  EXPECT_TRUE(is_said());
+  EXPECT_TRUE(find_message()->IsVisible());
+
+  const int to_list = find_message()->GetPosition().x - list.GetPosition().x;
+  list.Slide(SlideWay::kOutToLeft, 1);
+  Do("wait=0.1");
+  ASSERT_LT(list.GetPosition().x, 0);
+  EXPECT_EQ(find_message()->GetPosition().x - list.GetPosition().x, to_list);
 }
 
 TEST_F(SampleListTest, DragsItemsIntoAnotherOrder) {
