@@ -1,0 +1,68 @@
+#include <gmock/gmock.h>
+
+#include "app/backend/game_center_simulator.h"
+#include "kit/base/async_task.h"
+#include "tests/app/backend/store_fixture.h"
+
+namespace quorli {
+namespace {
+
+class SimulatorTest : public testing::Test {
+ protected:
+  SimulatorTest() {
+    store_.newAccount(AuthType::kMember, "ting@example.com", "secret1", "", /*test=*/false);
+  }
+
+  bool SignIn(const std::string& password = "secret1") {
+    store_.signIn(AuthType::kMember, "ting@example.com", password);
+    return store_.IsSignedIn();
+  }
+
+  ScriptedServer no_server_;
+  TaskScheduler workers_;
+  GameCenterSimulator store_{GameCenter::Host{.connection = no_server_, .workers = workers_}};
+};
+
+TEST_F(SimulatorTest, SignsInWithTheChosenPassword) {
+  EXPECT_FALSE(SignIn("wrong"));
+  EXPECT_EQ(store_.session_state(), SessionState::kRefused);
+  EXPECT_TRUE(SignIn());
+  EXPECT_EQ(store_.user.name, "ting");
+  EXPECT_EQ(store_.channels.At(0)->name, "Newbies");
+  EXPECT_THAT(no_server_.waiting(), testing::IsEmpty());
+}
+
+TEST_F(SimulatorTest, ShowsALittleCommunity) {
+  ASSERT_TRUE(SignIn());
+  store_.getChatSessionList(nullptr);
+  const RefPtr<ChatSession> room = store_.chat_sessions.At(0);
+  ASSERT_TRUE(room);
+  EXPECT_EQ(room->chat_list.At(0)->text, "Hello");
+  EXPECT_TRUE(store_.addKeep(room->chat_list.At(0)->id, /*is_chat=*/true, false));
+  EXPECT_EQ(store_.keeps.At(0)->text, "Hello");
+
+  store_.searchChannels("tea", false, false);
+  ASSERT_EQ(store_.channel_search.size(), 5u);
+  const std::string id = store_.channel_search.At(4)->id;
+  store_.joinChannel(id, "", "");
+  const RefPtr<Channel> joined = store_.channels.FindById(id);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(joined->name, "tea 5");
+
+  Post draft;
+  draft.text = "First";
+  EXPECT_TRUE(store_.sendPost(*joined, draft));
+  EXPECT_EQ(joined->post_list.At(0)->text, "First");
+  EXPECT_EQ(joined->post_list.At(0)->poster->name, "ting");
+}
+
+// What it doesn't know ends like a call without a network, and can be tried again.
+TEST_F(SimulatorTest, FailsTheRest) {
+  ASSERT_TRUE(SignIn());
+  EXPECT_TRUE(store_.getItemList(false));
+  EXPECT_FALSE(store_.items.pending);
+  EXPECT_TRUE(store_.IsSignedIn());
+}
+
+}  // namespace
+}  // namespace quorli
