@@ -113,16 +113,16 @@ class GameCenter : public Store {
   struct Host {
     HTTPConnection& connection;
     TaskScheduler& workers;
-    std::string chat_server;  // "host" or "host:port"
-    std::string device_id;
+    std::string chat_server = {};  // "host" or "host:port"
+    std::string device_id = {};
     std::string device_model = {};
     std::string system_version = {};
     std::string stock_chart_url = {};  // where pictures of stocks' courses lie; ends in "/"
     // For secrets in the state document. What is protected begins with "gcm1:".
-    std::function<std::string(std::string_view text)> protect;
-    std::function<std::optional<std::string>(std::string_view text)> unprotect;
+    std::function<std::string(std::string_view text)> protect = {};
+    std::function<std::optional<std::string>(std::string_view text)> unprotect = {};
     // Takes the place of all reminders that were given before. May be empty.
-    std::function<void(std::vector<Reminder> reminders)> remind;
+    std::function<void(std::vector<Reminder> reminders)> remind = {};
   };
   explicit GameCenter(Host host);
   virtual ~GameCenter();

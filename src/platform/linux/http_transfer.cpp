@@ -115,14 +115,24 @@ void HTTPTransfer::ConfigureBody() {
       easy, CURLOPT_READFUNCTION, +[](char* buffer, size_t, size_t size, void* self) {
         return static_cast<HTTPTransfer*>(self)->Send(buffer, size);
       });
-  // A redirect, or a kept connection that the server has just closed, makes the body start again.
   curl_easy_setopt(easy, CURLOPT_SEEKDATA, this);
   curl_easy_setopt(
       easy, CURLOPT_SEEKFUNCTION, +[](void* self, curl_off_t offset, int) {
-        if (offset != 0) return CURL_SEEKFUNC_CANTSEEK;
-        static_cast<HTTPTransfer*>(self)->body_->Rewind();
-        return CURL_SEEKFUNC_OK;
+        return static_cast<HTTPTransfer*>(self)->Rewind(offset) ? CURL_SEEKFUNC_OK
+                                                                : CURL_SEEKFUNC_FAIL;
       });
+}
+
+// The body starts again after a redirect, or when a kept connection turns out to be closed. But
+// what was sent whole may have been done, although no answer has come: a chat must not be said
+// twice.
+bool HTTPTransfer::Rewind(int64_t offset) {
+  long code = 0;
+  curl_easy_getinfo(link_.easy(), CURLINFO_RESPONSE_CODE, &code);
+  const bool may_be_done = code == 0 && body_->position() == body_->size();
+  if (offset != 0 || may_be_done) return false;
+  body_->Rewind();
+  return true;
 }
 
 CURLcode HTTPTransfer::Exchange() {

@@ -69,6 +69,7 @@ class HTTPTransfer {
   // What libcurl calls during the exchange.
   bool MaySendRequest();
   size_t Send(char* buffer, size_t size);
+  bool Rewind(int64_t offset);
   size_t Receive(std::string_view bytes);
 
   void ReportProgress();

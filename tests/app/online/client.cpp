@@ -1,0 +1,77 @@
+#include "tests/app/online/client.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+namespace quorli {
+
+Client::Client(const ServerProcess& server, int call_port)
+    : server_(server),
+      connection_(HTTPOptions()),
+      store(GameCenter::Host{.connection = connection_,
+                             .workers = workers_,
+                             .chat_server = server.Get("chat_server"),
+                             .device_id = "device"}) {
+  connection_.SetScheduler(workers_);
+  connection_.SetRewrite(GetApiBaseUrl(),
+                         "http://127.0.0.1:" + std::to_string(call_port) + "/QuorleApi2.0/");
+  workers_.Start(5);
+}
+
+Client::~Client() {
+  connection_.CancelAll();
+  workers_.Stop();
+  DropMainThreadWork();
+}
+
+bool Client::SignIn(const std::string& mail, const std::string& password) {
+  store.signIn(AuthType::kMember, mail, password);
+  return WaitUntil([&] { return store.session_state() != SessionState::kSigningIn; }) &&
+         store.IsSignedIn() && WaitUntil([&] { return !store.channels.pending; });
+}
+
+bool Client::SignInAsReady() { return SignIn(server_.Get("account"), server_.Get("password")); }
+
+bool Client::Register(const std::string& mail) {
+  const std::string name = mail.substr(0, mail.find('@'));
+  return Do(UIEventId::kNewAccountAnswered,
+            [&] {
+              return store.newAccount(AuthType::kMember, mail, "secret12", name, /*test=*/false);
+            }) &&
+         SignIn(mail, "secret12");
+}
+
+bool Client::WaitUntilInTouch(const std::string& room_id) {
+  // An empty like, which nobody notices.
+  return WaitUntil([&] { return store.Relay(room_id, RelayType::kLike, DocNode("like")); });
+}
+
+void Client::RunFrame() {
+  store.Update(0.01f);
+  for (UIEvent& event : recorder_.Take()) events_.push_back(std::move(event));
+}
+
+bool Client::WaitUntil(const std::function<bool()>& is_so) {
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  while (!is_so()) {
+    if (std::chrono::steady_clock::now() > limit) return false;
+    RunFrame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  return true;
+}
+
+UIEvent Client::Ask(UIEventId answer, const std::function<bool()>& call) {
+  RunFrame();
+  events_.clear();
+  if (!call()) return {};
+  auto found = events_.end();
+  WaitUntil([&] {
+    found = std::ranges::find(events_, answer, &UIEvent::id);
+    return found != events_.end();
+  });
+  return found == events_.end() ? UIEvent() : *found;
+}
+
+}  // namespace quorli

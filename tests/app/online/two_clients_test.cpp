@@ -1,0 +1,162 @@
+#include <memory>
+
+#include "tests/app/online/client.h"
+#include "tests/app/online/companion.h"
+
+namespace quorli {
+namespace {
+
+using enum UIEventId;
+
+RefPtr<Chat> FindText(const ChatSession& room, std::string_view text) {
+  for (const RefPtr<Chat>& chat : room.chat_list) {
+    if (chat->text == text) return chat;
+  }
+  return nullptr;
+}
+
+// Signs in, and is then in touch with the room of a channel that every new member is in.
+RefPtr<ChatSession> Enter(Client& client, const std::string& mail) {
+  if (!client.Register(mail)) return nullptr;
+  client.Do(kChatSessionListAnswered, [&] { return client.store.getChatSessionList(nullptr); });
+  std::string channel;
+  for (const RefPtr<Channel>& each : client.store.channels) channel = std::max(channel, each->id);
+  const RefPtr<ChatSession> room = client.store.FindChannelChatSession(
+      client.store.channels.FindById(channel).get(), SessionType::kChannelRoom);
+  return room && client.WaitUntilInTouch(room->id) ? room : nullptr;
+}
+
+TEST(TwoClientsTest, TalkToEachOther) {
+  const ServerProcess server;
+  Companion other([&](const Companion::GoOn& go_on) {
+    Client client(server);
+    const RefPtr<ChatSession> room = Enter(client, "mei@example.com");
+    if (!room) return false;
+    go_on();
+    RefPtr<Chat> heard;
+    client.WaitUntil([&] { return heard = FindText(*room, "早安"), heard.IsSet(); });
+    if (!heard) return false;
+    room->MarkReadUpTo(heard->id);
+    Chat reply;
+    reply.text = "你也早";
+    reply.reply_chat = heard;
+    if (!client.Do(kSendChatAnswered,
+                   [&] { return bool(client.store.sendChat(nullptr, room.get(), reply)); })) {
+      return false;
+    }
+    return client.WaitUntil([&] { return !FindText(*room, "早安"); });
+  });
+
+  ASSERT_TRUE(other.WaitForSignal());
+  Client client(server);
+  const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
+  ASSERT_TRUE(room);
+  Chat greeting;
+  greeting.text = "早安";
+  EXPECT_TRUE(client.Do(kSendChatAnswered, [&] {
+    return bool(client.store.sendChat(nullptr, room.get(), greeting));
+  }));
+  const RefPtr<Chat> own = FindText(*room, "早安");
+  ASSERT_TRUE(own);
+  EXPECT_TRUE(client.WaitUntil([&] { return own->read_count > 0; }));
+  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "你也早").IsSet(); }));
+  EXPECT_EQ(FindText(*room, "你也早")->reply_chat->id, own->id);
+  const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
+  EXPECT_TRUE(
+      client.Do(kRemoveChatAnswered, [&] { return client.store.removeChat(*channel, *own); }));
+  EXPECT_TRUE(other.EndsWell());
+}
+
+TEST(TwoClientsTest, ManagersReachTheirMembers) {
+  const ServerProcess server;
+  Companion other([&](const Companion::GoOn& go_on) {
+    Client client(server);
+    if (!Enter(client, "mei@example.com")) return false;
+    go_on();
+    GameCenter& store = client.store;
+    // The channel is there as soon as its owner has made it.
+    const auto find = [&] {
+      client.Do(kChannelListChanged, [&] { return store.searchChannels("茶與書", false, false); });
+      return !store.channel_search.empty();
+    };
+    if (!client.WaitUntil(find)) return false;
+    const std::string id = store.channel_search.At(0)->id;
+    if (!client.Do(kJoinChannelAnswered, [&] { return store.joinChannel(id, "", ""); }))
+      return false;
+    const RefPtr<Channel> channel = store.channels.FindById(id);
+    const auto is_managed = [&] { return channel->is_proxy; };
+    const auto is_renamed = [&] { return channel->name == "茶書會"; };
+    const auto is_live = [&] {
+      const RefPtr<Schedule> schedule = store.schedules.At(0);
+      return schedule && schedule->IsLive() && store.FindScheduleChatSession(schedule->id);
+    };
+    return client.WaitUntil(is_managed) && client.WaitUntil(is_renamed) &&
+           client.WaitUntil(is_live);
+  });
+
+  ASSERT_TRUE(other.WaitForSignal());
+  Client client(server);
+  GameCenter& store = client.store;
+  ASSERT_TRUE(Enter(client, "ting@example.com"));
+  Channel draft;
+  draft.name = "茶與書";
+  ASSERT_TRUE(client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(draft); }));
+  RefPtr<Channel> channel;
+  for (const RefPtr<Channel>& each : store.channels) {
+    if (each->IsCreatedByUser()) channel = each;
+  }
+  client.Do(kChatSessionListAnswered, [&] { return store.getChatSessionList(channel.get()); });
+  const auto has_joined = [&] {
+    client.Do(kSearchUsersAnswered,
+              [&] { return store.searchUsers(*channel, UserSearch::kByName, "mei", 0, 50); });
+    return !store.users.empty();
+  };
+  ASSERT_TRUE(client.WaitUntil(has_joined));
+  const std::string member = store.users.At(0)->uid;
+  EXPECT_TRUE(client.Do(kHandleChannelMemberAnswered, [&] {
+    return store.handleChannelMember(*channel, member, MemberAction::kMakeManager);
+  }));
+  draft = *channel;
+  draft.name = "茶書會";
+  EXPECT_TRUE(client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(draft); }));
+  Schedule lesson;
+  lesson.channel_id = channel->id;
+  lesson.name = "泡茶入門";
+  lesson.start_time = LocalTimeNow();
+  lesson.est_hours = 1;
+  EXPECT_TRUE(client.Do(kSubmitScheduleAnswered, [&] { return store.submitSchedule(lesson); }));
+  EXPECT_TRUE(client.Do(kScheduleStatusChanged, [&] {
+    return store.setScheduleStatus(*store.schedules.At(0), ScheduleStatus::kLive);
+  }));
+  EXPECT_TRUE(other.EndsWell());
+}
+
+TEST(TwoClientsTest, GoesOnWhenTheServerIsBack) {
+  ServerProcess server;
+  Client client(server);
+  const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
+  ASSERT_TRUE(room);
+  Chat draft;
+  draft.text = "有人嗎？";
+  const auto send = [&] { return bool(client.store.sendChat(nullptr, room.get(), draft)); };
+
+  server.Stop(SIGKILL);
+  EXPECT_EQ(client.Ask(kSendChatAnswered, send).value, 0);
+  EXPECT_EQ(
+      client.Ask(kChatSessionListAnswered, [&] { return client.store.getChatSessionList(nullptr); })
+          .value,
+      0);
+  EXPECT_TRUE(client.store.IsSignedIn());
+
+  server.Start();
+  EXPECT_TRUE(client.Do(kSendChatAnswered, send));
+  client.store.Update(10);
+  EXPECT_TRUE(client.WaitUntilInTouch(room->id));
+  EXPECT_TRUE(client.Do(kChatListChanged, [&] { return client.store.getChatList(*room, {}); }));
+  int count = 0;
+  for (const RefPtr<Chat>& chat : room->chat_list) count += chat->text == draft.text;
+  EXPECT_EQ(count, 1);
+}
+
+}  // namespace
+}  // namespace quorli
