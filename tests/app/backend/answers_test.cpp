@@ -1,0 +1,303 @@
+// What answers do to the store where that is more than taking over a list.
+
+#include <atomic>
+#include <string>
+#include <thread>
+
+#include "messenger/buddy_chat.h"
+#include "tests/app/backend/store_fixture.h"
+#include "tests/support/chat_server.h"
+
+namespace quorli {
+namespace {
+
+using namespace std::literals;
+using enum UIEventId;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+template <class T>
+std::vector<std::string> Ids(const GCArray<T>& list) {
+  std::vector<std::string> ids;
+  for (const RefPtr<T>& record : list) ids.push_back(record->identity());
+  return ids;
+}
+
+// The user 7, who made channel 10 with its room 20, and is a member of channel 11.
+class AnswersTest : public StoreTest {
+ protected:
+  AnswersTest() {
+    SignIn("7");
+    store_->channels.ReadNode(
+        Xml("<l><o><id>10</id><creator>7</creator></o><o><id>11</id></o></l>"));
+    store_->chat_sessions.ReadNode(Xml("<l><o><id>20</id><channel_id>10</channel_id></o></l>"));
+  }
+
+  RefPtr<Channel> channel() { return store_->channels.FindById("10"); }
+  RefPtr<ChatSession> room() { return store_->chat_sessions.FindById("20"); }
+  // The last event of that kind.
+  UIEvent Find(UIEventId id) {
+    UIEvent found;
+    for (const UIEvent& event : TakeEvents()) {
+      if (event.id == id) found = event;
+    }
+    EXPECT_EQ(found.id, id);
+    return found;
+  }
+};
+
+TEST_F(AnswersTest, ChatsComeFromBothSides) {
+  store_->getChatList(*room(), {});
+  server_.Answer("getChatList", R"("chat_list":[{"id":"102","seq":2},{"id":"101","seq":1}])");
+  EXPECT_THAT(Ids(room()->chat_list), ElementsAre("101", "102"));
+  server_.Answer("getLastChatList", R"("list":[{"user_id":"8","last_chat_id":"101"}])");
+
+  const auto ask_for_older = [&](std::string_view answer) {
+    store_->getChatList(*room(), {.page = {.last_id = "101"}});
+    server_.Answer("getChatList", answer);
+    return Find(kChatListChanged).value;
+  };
+  EXPECT_EQ(ask_for_older(R"("chat_list":[{"id":"100"}])"), 1);
+  EXPECT_EQ(ask_for_older(R"("chat_list":[{"id":"101"}])"), 0);
+  EXPECT_EQ(ask_for_older(""), 0);
+  store_->getChatList(*room(), {});
+  server_.Answer("getChatList");
+  EXPECT_THAT(server_.waiting(), IsEmpty());  // who has read is asked for once a minute
+}
+
+TEST_F(AnswersTest, ASentChatIsThereOnce) {
+  Chat draft;
+  draft.text = "Hi";
+  const RefPtr<HTTPRequest> request = store_->sendChat(nullptr, room().get(), draft);
+  store_->getChatList(*room(), {});
+  server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"Hi"}])");
+  server_.Answer("sendChat", R"("chat_info":{"id":"101","seq":1,"text":"Hi"})");
+  EXPECT_THAT(Ids(room()->chat_list), ElementsAre("101"));
+  EXPECT_EQ(request->user_text, "101");
+  EXPECT_EQ(*Find(kSendChatAnswered).Data<RefPtr<HTTPRequest>>(), request);
+}
+
+TEST_F(AnswersTest, ASearchStartsWithItsFirstAnswer) {
+  const auto search = [&](const std::string& filter, std::string_view id) {
+    store_->getChatList(*room(), {.filter = filter});
+    server_.Answer("getChatList", R"("chat_list":[{"id":")" + std::string(id) + "\"}]");
+    return Ids(store_->chat_search);
+  };
+  EXPECT_THAT(search("Tea", "101"), ElementsAre("101"));
+  EXPECT_THAT(search("tea", "100"), ElementsAre("101", "100"));
+  EXPECT_THAT(search("milk", "102"), ElementsAre("102"));
+}
+
+TEST_F(AnswersTest, PostsFollowTheQuestion) {
+  const auto ask = [&](const PostQuery& query, std::string_view answer) {
+    EXPECT_TRUE(store_->getPostList(channel().get(), query));
+    server_.Answer("getPostList", answer);
+    return Ids(channel()->post_list);
+  };
+  EXPECT_THAT(ask({}, R"("post_list":[{"id":"2"},{"id":"1"}])"), ElementsAre("1", "2"));
+  const RefPtr<Post> known = channel()->post_list.At(0);
+  EXPECT_THAT(ask({.page = {.last_id = "1"}}, R"("post_list":[{"id":"0"}])"),
+              ElementsAre("0", "1", "2"));
+  // Of another question nothing is there that it could go on from.
+  EXPECT_THAT(ask({.page = {.last_id = "1"}, .tag_id = "5"}, R"("post_list":[{"id":"3"}])"),
+              ElementsAre("3"));
+  EXPECT_FALSE(server_.Find("getPostList")->GetParam("last_post_sn"));
+
+  ask({}, R"("post_list":[{"id":"2"},{"id":"4","root_id":"2"}])");
+  store_->reportPost(*channel()->post_list.At(0), 3);
+  server_.Answer("reportPost");
+  EXPECT_EQ(channel()->post_list.At(1)->reported, 3);
+  store_->removePost("4");
+  server_.Answer("removePost");
+  EXPECT_FALSE(*Find(kRemovePostAnswered).Data<bool>());
+  store_->removePost("2");
+  server_.Answer("removePost");
+  EXPECT_TRUE(*Find(kRemovePostAnswered).Data<bool>());
+}
+
+// The rooms that are on their way already may not be all there are now.
+TEST_F(AnswersTest, RoomsOfANewChannelAreNotMissed) {
+  store_->getChatSessionList(nullptr);
+  store_->joinChannel("12", "", "");
+  server_.Answer("joinChannel", R"("channel":{"id":"12"})");
+  EXPECT_EQ((*Find(kJoinChannelAnswered).Data<RefPtr<Channel>>())->id, "12");
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"}])");
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"},{"id":"21"}])");
+  EXPECT_THAT(Ids(store_->chat_sessions), ElementsAre("20", "21"));
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+}
+
+TEST_F(AnswersTest, AChannelIsHandedOver) {
+  store_->chat_sessions.ReadNode(
+      Xml("<l><o><id>20</id><channel_id>10</channel_id></o>"
+          "<o><id>21</id><channel_id>10</channel_id><type>1</type></o>"
+          "<o><id>22</id><channel_id>11</channel_id><type>1</type></o></l>"));
+  store_->handleChannelMember(*channel(), "8", MemberAction::kMakeOwner);
+  server_.Answer("handleChannelMember");
+  EXPECT_EQ(channel()->creator, "8");
+  EXPECT_TRUE(channel()->IsManagedByUser());
+  EXPECT_THAT(Ids(store_->chat_sessions), ElementsAre("20", "22"));
+}
+
+TEST_F(AnswersTest, OneThingIsSavedAtATime) {
+  Channel draft;
+  EXPECT_FALSE(store_->submitChannel(draft));  // without a name
+  draft.name = "Tea";
+  Schedule lesson;
+  lesson.name = "Brewing";
+  EXPECT_TRUE(store_->submitChannel(draft));
+  EXPECT_FALSE(store_->submitChannel(draft));
+  EXPECT_FALSE(store_->submitSchedule(lesson));
+  server_.Fail("submitChannel");
+  EXPECT_TRUE(store_->submitSchedule(lesson));
+}
+
+TEST_F(AnswersTest, PaymentsLeadToTheServerInUse) {
+  server_.SetRewrite("https://built.in", "http://127.0.0.1:80");
+  const auto subscribe = [&](std::string_view answer) {
+    EXPECT_TRUE(store_->addSubscription(*channel(), "", false));
+    server_.Answer("addSubscription", answer);
+    return *Find(kAddSubscriptionAnswered).Data<std::string>();
+  };
+  EXPECT_EQ(subscribe(R"("state":4,"url":"https://built.in/pay")"), "");
+  EXPECT_EQ(subscribe(R"("subscription":{"id":"1","cost":50},"url":"https://built.in/pay")"),
+            "http://127.0.0.1:80/pay");
+  EXPECT_EQ(subscribe(R"("subscription":{"id":"2","channel_id":"10","type":3,"status":1})"), "");
+  EXPECT_FALSE(store_->addSubscription(*channel(), "", false));
+  EXPECT_TRUE(channel()->is_unlock);
+}
+
+TEST_F(AnswersTest, ReceiptsStayUntilTheServerHasDecided) {
+  const auto send = [&] { return store_->addIAPRecord(3, "paid"); };
+  EXPECT_TRUE(send());
+  server_.Fail("addIAPRecord");
+  EXPECT_TRUE(send());
+  server_.Answer("addIAPRecord", R"("state":0)");
+  EXPECT_EQ(store_->iap_records.size(), 1u);
+  EXPECT_TRUE(send());
+  server_.Answer("addIAPRecord");
+  EXPECT_TRUE(send());
+  EXPECT_THAT(server_.waiting(), ElementsAre("getUserData"));  // the new coins, and not the receipt
+
+  EXPECT_TRUE(store_->addIAPRecord(3, "forged"));
+  server_.Answer("addIAPRecord", R"("state":4)");
+  EXPECT_EQ(store_->iap_records.size(), 1u);
+  EXPECT_TRUE(Find(kAddIapRecordAnswered).Data<std::string>());
+}
+
+TEST_F(AnswersTest, CodesAndSalesChangeWhatTheUserHas) {
+  store_->user.coins = 10;
+  store_->items.ReadNode(Xml("<l><o><id>1</id><quantity>3</quantity></o></l>"));
+  const auto sell = [&](std::string_view rest) {
+    store_->sellItem(*store_->items.At(0), 1, 0);
+    server_.Answer("sellItem",
+                   R"("coins":25,"item":{"id":"1","quantity":)" + std::string(rest) + "}");
+    return *Find(kSellItemAnswered).Data<int>();
+  };
+  EXPECT_EQ(sell("2"), 10);
+  EXPECT_EQ(store_->items.At(0)->quantity, 2);
+  EXPECT_EQ(sell("0"), 25);
+  EXPECT_TRUE(store_->items.empty());
+
+  store_->notifications.ReadNode(Xml("<l><o><id>1</id><redeem_code>abc</redeem_code></o></l>"));
+  const auto redeem = [&](bool really, std::string_view answer) {
+    store_->redeemCode("abc", really);
+    server_.Answer("redeemCode", answer);
+    return *Find(kRedeemCodeAnswered).Data<RedeemResult>();
+  };
+  EXPECT_EQ(redeem(false, R"("event":{"coins":5})").coins, 5);
+  EXPECT_EQ(store_->user.coins, 25);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  redeem(true, R"("event":{"coins":5,"item_list":[{"id":"2"}]})");
+  EXPECT_EQ(store_->user.coins, 30);
+  EXPECT_EQ(store_->items.countdown, 0);
+  server_.Answer("setNotificationStatus");
+  EXPECT_TRUE(store_->notifications.empty());
+}
+
+TEST_F(AnswersTest, ARefusedChangeLeavesTheQuizzes) {
+  store_->getQuizBankList("1");
+  server_.Answer("getQuizBankList", R"("quizbank_list":[{"id":"1"}],"quizlog_list":[{"id":"5"}])");
+  store_->delQuizBankList("1");
+  server_.Answer("delQuizBankList", R"("state":10)");
+  EXPECT_EQ(store_->quiz_banks.size(), 1u);
+  store_->delQuizBankList("1");
+  server_.Answer("delQuizBankList");
+  EXPECT_TRUE(store_->quiz_banks.empty());
+  EXPECT_EQ(store_->quiz_logs.size(), 1u);
+}
+
+TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
+  const auto upload = [&](std::string_view answer) {
+    const RefPtr<UploadState> state = store_->uploadFiles("", __FILE__, false, false);
+    server_.Answer("uploadFiles", answer);
+    EXPECT_EQ(*Find(kUploadFinished).Data<RefPtr<UploadState>>(), state);
+    return state;
+  };
+  EXPECT_TRUE(upload(R"("image_url":"a")")->failed);
+  EXPECT_TRUE(upload(R"("image_url":"a","gcp_data":{"api":"https://storage"})")->failed);
+  EXPECT_TRUE(upload(R"("state":4)")->failed);
+}
+
+// A class may belong to a channel that the user doesn't have.
+TEST_F(AnswersTest, AStrangeClassBringsItsChannel) {
+  store_->getSchedule("30");
+  server_.Answer("getSchedule", R"("schedule":{"id":"30","channel_id":"99"},
+                                   "channel":{"id":"99","name":"Elsewhere"})");
+  const RefPtr<Schedule> schedule = *Find(kScheduleAnswered).Data<RefPtr<Schedule>>();
+  store_->SortAndLinkSchedules();
+  EXPECT_EQ(schedule->channel->name, "Elsewhere");
+  EXPECT_THAT(Ids(store_->channels), ElementsAre("10", "11"));
+}
+
+// What somebody needs to broadcast, or to join, is not for everybody who hears of the change.
+TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
+  ChatServer chat;
+  workers_.Start(1);
+  chat_server_ = chat.host();
+  StartAgain();
+  SignIn("7");
+  store_->channels.ReadNode(Xml("<l><o><id>10</id><creator>7</creator></o></l>"));
+  store_->chat_sessions.ReadNode(Xml("<l><o><id>20</id><channel_id>10</channel_id></o></l>"));
+  store_->schedules.ReadNode(Xml("<l><o><id>30</id><channel_id>10</channel_id></o></l>"));
+  std::atomic<bool> has_joined = false;
+  std::thread server([&] {
+    chat.Accept();
+    chat.ReceiveFrame();
+    chat.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+    chat.ReceiveFrame();
+    has_joined = true;
+  });
+  EXPECT_TRUE(EventRecorder::WaitUntil([&] {
+    store_->Update(0);
+    return has_joined.load();
+  }));
+  server.join();
+
+  store_->setLiveStreamStatus(*store_->schedules.At(0), true, "");
+  server_.Answer(
+      "setLiveStreamStatus",
+      R"("upload_url":"host","upload_key":"secret","passwd":"secret","play_url":"play")");
+  EXPECT_EQ(store_->schedules.At(0)->upload_key, "secret");
+  const std::string stream = chat.ReceiveFrame();
+  EXPECT_THAT(stream, HasSubstr("play"));
+  EXPECT_THAT(stream, Not(HasSubstr("secret")));
+
+  Channel draft;
+  draft.id = "10";
+  draft.name = "Tea";
+  store_->submitChannel(draft);
+  server_.Answer("submitChannel", R"("channel":{"id":"10","name":"Tea","join_passwd":"secret"})");
+  const std::string change = chat.ReceiveFrame();
+  EXPECT_THAT(change, HasSubstr("Tea"));
+  EXPECT_THAT(change, Not(HasSubstr("secret")));
+  workers_.Stop();
+}
+
+}  // namespace
+}  // namespace quorli
