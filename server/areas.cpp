@@ -11,9 +11,32 @@ std::span<const Area* const> AllAreas() {
   return kAreas;
 }
 
-void MakeTables(Database& database) {
+namespace {
+
+// All columns that hold texts, as "table" and "column".
+std::vector<std::pair<std::string, std::string>> FindTexts(Database& database) {
+  std::vector<std::pair<std::string, std::string>> texts;
+  Rows rows = database.Find(
+      "SELECT t.name, c.name FROM sqlite_master t, pragma_table_info(t.name) c "
+      "WHERE t.type = 'table' AND c.type = 'TEXT' AND c.pk = 0");
+  while (rows.Next()) texts.emplace_back(rows.GetText(0), rows.GetText(1));
+  return texts;
+}
+
+}  // namespace
+
+void PrepareDatabase(const std::string& path, const std::string& old_address,
+                     const std::string& address) {
+  Database database(path);
   database.Begin();
   for (const Area* area : AllAreas()) database.Run(area->tables);
+  if (address != old_address) {
+    for (const auto& [table, column] : FindTexts(database)) {
+      database.Change("UPDATE " + table + " SET " + column + " = replace(" + column +
+                          ", :old, :new) WHERE instr(" + column + ", :old)",
+                      {{"old", old_address}, {"new", address}});
+    }
+  }
   database.Commit();
 }
 

@@ -29,8 +29,11 @@ const Area& Quizzes();
 const Area& Files();
 
 std::span<const Area* const> AllAreas();
-// Makes what is missing in the data, and the views that this connection needs.
-void MakeTables(Database& database);
+// Makes the tables that are missing. When the server has another address than before, so has
+// everything that lies on it.
+void PrepareDatabase(const std::string& path, const std::string& old_address,
+                     const std::string& address);
+// What each connection needs.
 void MakeViews(Database& database);
 
 // What the areas do for each other.

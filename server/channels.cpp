@@ -95,21 +95,26 @@ CREATE TABLE IF NOT EXISTS ex_product (
 )sql";
 
 constexpr char kViews[] = R"sql(
+-- These two read one table alone, so that others can join them without looking at every row.
+
 -- What somebody may do in a channel that he has to do with.
 CREATE TEMP VIEW standing AS
 SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in,
-  m.grant_status = 1 AND (m.is_proxy OR c.creator = m.uid) AS manages,
-  c.creator = m.uid AS owns,
-  m.grant_status = 1 AND (c.price = 0 OR m.bypass_pay OR m.is_proxy OR c.creator = m.uid OR EXISTS (
-    SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id AND a.uid = m.uid))
-    AS may_read
-FROM member m JOIN channel c ON c.id = m.channel_id;
+  m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
+  m.grant_status = 1 AND (m.is_proxy
+    OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS manages,
+  m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
+    OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))
+    OR EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id
+      AND a.uid = m.uid)) AS may_read
+FROM member m;
 
 -- People may go by another name in a channel.
 CREATE TEMP VIEW channel_person AS
-SELECT m.channel_id, m.uid, iif(m.nickname = '', u.name, m.nickname) AS name,
-  iif(m.avatar = '', u.photo, m.avatar) AS thumbnail
-FROM member m JOIN user u ON u.uid = m.uid;
+SELECT m.channel_id, m.uid,
+  iif(m.nickname = '', (SELECT name FROM user WHERE uid = m.uid), m.nickname) AS name,
+  iif(m.avatar = '', (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
+FROM member m;
 
 CREATE TEMP VIEW my_channel AS
 SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_type, c.entry_limit,

@@ -112,8 +112,11 @@ ChatFront::ChatFront(const std::string& database_path, int port) : database_(dat
   address.sin_port = htons(static_cast<uint16_t>(port));
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   socklen_t size = sizeof address;
-  if (bind(listener_, reinterpret_cast<sockaddr*>(&address), size) != 0 ||
-      listen(listener_, 512) != 0 ||
+  if (bind(listener_, reinterpret_cast<sockaddr*>(&address), size) != 0) {
+    address.sin_port = 0;
+    bind(listener_, reinterpret_cast<sockaddr*>(&address), size);
+  }
+  if (listen(listener_, 512) != 0 ||
       getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size) != 0) {
     const std::string reason = std::strerror(errno);
     close(listener_);

@@ -22,7 +22,7 @@ namespace quorli {
 // One thread serves all of them, with a view of its own on the data.
 class ChatFront {
  public:
-  // Listens on a port of this machine, any free one for 0. Throws when that can't be had.
+  // Listens on that port of this machine, or on another one when it isn't free.
   ChatFront(const std::string& database_path, int port);
   ~ChatFront();
 

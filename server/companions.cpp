@@ -41,13 +41,13 @@ Companions::Companions(Backend& backend, const std::string& folder) : backend_(b
   thread_ = std::thread([this] { Run(); });
 }
 
-Companions::~Companions() {
+void Companions::Stop() {
   {
     const std::lock_guard lock(mutex_);
     is_ending_ = true;
   }
   wake_.notify_one();
-  thread_.join();
+  if (thread_.joinable()) thread_.join();
 }
 
 void Companions::Run() {

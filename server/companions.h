@@ -19,7 +19,9 @@ class Companions {
  public:
   // The folder holds what they may say; see community/README.md.
   Companions(Backend& backend, const std::string& folder);
-  ~Companions();
+  ~Companions() { Stop(); }
+  // Nobody says anything any more.
+  void Stop();
 
   // From any thread.
   void Hear(const Occasion& occasion);

@@ -133,25 +133,27 @@ bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder
   return true;
 }
 
-void SetOptions(socket_t socket) {
-  // Not what the library does by itself: that would let two servers share a port.
-  const int on = 1;
-  setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-}
-
 }  // namespace
 
 HttpFront::HttpFront(int port) {
   server_.new_task_queue = [] { return new httplib::ThreadPool(kThreads); };
-  server_.set_socket_options(SetOptions);
+  int listener = -1;
+  server_.set_socket_options([&](socket_t socket) {
+    // Not what the library does by itself: that would let two servers share a port.
+    const int on = 1;
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    listener = socket;
+  });
   server_.set_tcp_nodelay(true);
   // A connection that waits for its next request would keep a thread from others.
   server_.set_keep_alive_max_count(1);
   server_.set_read_timeout(10);
   server_.set_write_timeout(30);
-  port_ =
-      port == 0 ? server_.bind_to_any_port(kHost) : (server_.bind_to_port(kHost, port) ? port : -1);
+  const bool is_free = port > 0 && server_.bind_to_port(kHost, port);
+  port_ = is_free ? port : server_.bind_to_any_port(kHost);
   if (port_ <= 0) throw std::runtime_error("Can't listen for calls");
+  // The library lets only five wait at the door, and the sixth comes back after a second.
+  listen(listener, 512);
 }
 
 HttpFront::~HttpFront() { Stop(); }
@@ -161,8 +163,8 @@ void HttpFront::Stop() {
   if (thread_.joinable()) thread_.join();
 }
 
-std::string HttpFront::address() const {
-  return "http://" + std::string(kHost) + ":" + std::to_string(port_) + kRoot;
+std::string HttpFront::MakeAddress(int port) {
+  return "http://" + std::string(kHost) + ":" + std::to_string(port) + kRoot;
 }
 
 void HttpFront::Start(Backend& backend, const std::string& examples) {

@@ -12,13 +12,14 @@ namespace quorli {
 // The web side of the server: calls, files, and a few pages.
 class HttpFront {
  public:
-  // Takes a port of this machine, any free one for 0. Throws when that can't be had.
+  // Takes that port of this machine, or another one when it isn't free.
   explicit HttpFront(int port);
   ~HttpFront();
 
   int port() const { return port_; }
   // All addresses begin with it.
-  std::string address() const;
+  std::string address() const { return MakeAddress(port_); }
+  static std::string MakeAddress(int port);
 
   // "examples" is the folder of the example community, with the pages in it.
   void Start(Backend& backend, const std::string& examples);

@@ -36,24 +36,47 @@ std::string FindFolder(int argc, char** argv) {
   return (home ? home : ".") + std::string("/.local/share/quorli-server");
 }
 
-// Clients keep the addresses of pictures, so the ports stay the same from start to start.
-struct Ports {
-  int calls = 0;
-  int chats = 0;
+// What the server says when it is ready, and keeps for its next start: clients remember addresses
+// of pictures, so the ports stay the same.
+struct ReadyLine {
+  int call_port = 0;
+  int chat_port = 0;
+  ReadyAccount account;
 };
 
-Ports ReadPorts(const std::string& folder) {
-  Ports ports;
-  std::ifstream(folder + "/ports") >> ports.calls >> ports.chats;
-  return ports;
+ReadyLine ReadLine(const std::string& folder) {
+  ReadyLine line;
+  std::ifstream file(folder + "/ready");
+  for (std::string word; file >> word;) {
+    const std::string value = word.substr(word.find('=') + 1);
+    if (word.starts_with("api_server"))
+      line.call_port = std::stoi(value.substr(value.find(':') + 1));
+    if (word.starts_with("chat_server")) {
+      line.chat_port = std::stoi(value.substr(value.find(':') + 1));
+    }
+    if (word.starts_with("account")) line.account.mail = value;
+    if (word.starts_with("password")) line.account.password = value;
+  }
+  return line;
 }
 
-void WritePorts(const std::string& folder, Ports ports) {
-  AtomicFile file;
-  if (file.Create(folder + "/ports") &&
-      file.Write(std::to_string(ports.calls) + " " + std::to_string(ports.chats) + "\n")) {
-    file.Commit();
+std::string ToText(const ReadyLine& line) {
+  std::string text = "api_server=127.0.0.1:" + std::to_string(line.call_port) +
+                     " chat_server=127.0.0.1:" + std::to_string(line.chat_port);
+  if (!line.account.mail.empty()) {
+    text += " account=" + line.account.mail + " password=" + line.account.password;
   }
+  return text + "\n";
+}
+
+void SayReady(const ReadyLine& line) {
+  std::fputs(ToText(line).c_str(), stdout);
+  std::fflush(stdout);
+}
+
+void KeepLine(const std::string& folder, const ReadyLine& line) {
+  AtomicFile file;
+  if (file.Create(folder + "/ready") && file.Write(ToText(line))) file.Commit();
 }
 
 // The build puts the example community beside the program.
@@ -63,35 +86,36 @@ std::string FindExamples() {
 
 // On the first start the community is founded. Who has changed the ready account's password doesn't
 // need to be told it.
-ReadyAccount PrepareCommunity(Backend& backend, const std::string& folder) {
-  const std::string file = folder + "/ready_account";
-  ReadyAccount account;
+ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
   const bool is_done = backend.Work([&](Call& call) {
-    if (call.Has("SELECT 1 FROM channel")) {
-      std::ifstream(file) >> account.mail >> account.password;
-    } else {
-      account = FoundCommunity(call, FindExamples());
-    }
+    if (!call.Has("SELECT 1 FROM channel")) account = FoundCommunity(call, FindExamples());
     RenewClasses(call.database);
     call.Set("mail", account.mail);
     const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :mail");
     if (!IsPassword(account.password, hash)) account = {};
   });
   if (!is_done) throw std::runtime_error("The community can't be founded");
-  AtomicFile kept;
-  if (kept.Create(file) && kept.Write(account.mail + " " + account.password + "\n")) kept.Commit();
   return account;
 }
 
-// Until it is told to stop, or the program that has started it is gone.
-void WaitForEnd(int signals) {
+// Told to stop, or left by the program that has started it.
+bool IsOver(int signals, int milliseconds) {
   pollfd waits[] = {{signals, POLLIN, 0}, {STDIN_FILENO, POLLIN, 0}};
-  while (true) {
-    if (poll(waits, std::size(waits), -1) < 0) continue;
-    if (waits[0].revents) return;
-    char ignored[256];
-    if (waits[1].revents && read(STDIN_FILENO, ignored, sizeof ignored) <= 0) return;
+  if (poll(waits, std::size(waits), milliseconds) <= 0) return false;
+  char ignored[256];
+  return waits[0].revents || (waits[1].revents && read(STDIN_FILENO, ignored, sizeof ignored) <= 0);
+}
+
+// One server at a time has the folder. Another one points to it, and takes its place when it ends.
+bool WaitForFolder(const std::string& folder, int signals) {
+  const int lock = open((folder + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (lock < 0) throw std::runtime_error("Can't write to " + folder);
+  if (flock(lock, LOCK_EX | LOCK_NB) == 0) return true;
+  SayReady(ReadLine(folder));
+  while (flock(lock, LOCK_EX | LOCK_NB) != 0) {
+    if (IsOver(signals, 200)) return false;
   }
+  return true;
 }
 
 int OpenSignals() {
@@ -109,20 +133,14 @@ int Run(const std::string& folder) {
   for (const char* part : {"/files", "/incoming"}) {
     std::filesystem::create_directories(folder + part);
   }
-  const int lock = open((folder + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-  if (lock < 0 || flock(lock, LOCK_EX | LOCK_NB) != 0) {
-    throw std::runtime_error("Another server uses " + folder);
-  }
+  if (!WaitForFolder(folder, signals)) return 0;
 
-  const Ports ports = ReadPorts(folder);
+  ReadyLine line = ReadLine(folder);
+  HttpFront http(line.call_port);
   const std::string data = folder + "/community.db";
-  HttpFront http(ports.calls);
+  PrepareDatabase(data, HttpFront::MakeAddress(line.call_port), http.address());
   Outbox outbox(folder + "/outbox");
-  {
-    Database database(data);  // the chat server's view needs the tables
-    MakeTables(database);
-  }
-  ChatFront chat(data, ports.chats);
+  ChatFront chat(data, line.chat_port);
   std::unique_ptr<Companions> companions;
   Backend backend(data, {.chat = chat,
                          .outbox = outbox,
@@ -131,20 +149,15 @@ int Run(const std::string& folder) {
                          .tell_members = [&](const Occasion& occasion) {
                            if (companions) companions->Hear(occasion);
                          }});
-  const ReadyAccount account = PrepareCommunity(backend, folder);
+  line = {http.port(), chat.port(), PrepareCommunity(backend, line.account)};
   companions = std::make_unique<Companions>(backend, FindExamples());
   http.Start(backend, FindExamples());
-  WritePorts(folder, {http.port(), chat.port()});
+  KeepLine(folder, line);
+  SayReady(line);
 
-  std::printf("api_server=127.0.0.1:%d chat_server=127.0.0.1:%d", http.port(), chat.port());
-  if (!account.mail.empty()) {
-    std::printf(" account=%s password=%s", account.mail.c_str(), account.password.c_str());
-  }
-  std::printf("\n");
-  std::fflush(stdout);
-  WaitForEnd(signals);
+  while (!IsOver(signals, -1)) continue;
   http.Stop();  // before what its calls need
-  companions.reset();
+  companions->Stop();
   return 0;
 }
 

@@ -7,8 +7,8 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 # packages.txt has a section for each purpose; the one for tests is the last.
 case ${1:?run or test} in
-  run) packages=$(sed '/^# test/,$d; /^#/d' packages.txt) target=quorli ;;
-  test) packages=$(sed '/^#/d' packages.txt) target=all ;;
+  run) packages=$(sed '/^# test/,$d; /^#/d' packages.txt) targets=(quorli quorli-server) ;;
+  test) packages=$(sed '/^#/d' packages.txt) targets=(all) ;;
 esac
 
 installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' $packages 2>/dev/null |
@@ -24,4 +24,4 @@ if [ -n "$missing" ]; then
 fi
 
 cmake --preset release --log-level=WARNING >/dev/null
-cmake --build --preset release --target "$target"
+cmake --build --preset release --target "${targets[@]}"

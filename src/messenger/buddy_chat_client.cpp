@@ -50,7 +50,7 @@ class ConnectTask : public AsyncTask {
     RunOnMainThread([client = client_, socket] {
       if (!*client) return;
       if (*socket) {
-        (*client)->Adopt(std::move(*socket));
+        (*client)->TCP::Connect(std::move(*socket));
       } else {
         (*client)->OnConnectFailed();
       }

@@ -18,7 +18,7 @@ uint16_t TCP::GetPort() const {
   return ntohs(address.sin_port);
 }
 
-void TCP::Adopt(Socket socket) {
+void TCP::Connect(Socket socket) {
   const auto peer = MakeRef<TcpPeer>(std::move(socket));
   peers_.push_back(peer);
   OnConnected(*peer);

@@ -23,7 +23,7 @@ class TCP {
   uint16_t GetPort() const;
 
   // Takes over a connection that OpenConnection has made.
-  void Adopt(Socket socket);
+  void Connect(Socket socket);
 
   // Sends and receives what it can, after waiting for up to so many seconds.
   void Poll(float seconds = 0);

@@ -1,8 +1,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
+#include <chrono>
 #include <set>
 #include <string_view>
+#include <thread>
 
 #include "app/backend/record_schema.h"
 #include "app/backend/records/channel_fields.h"
@@ -152,6 +157,40 @@ TEST_F(Community, PicturesCanBeFetchedAfterAnotherStart) {
   EXPECT_EQ(server.call_port(), port);
   const std::string file = Fetch(server, picture);
   EXPECT_THAT(file, testing::StartsWith("\x89PNG"));
+}
+
+TEST_F(Community, AnotherServerTakesOver) {
+  const ServerProcess second(server.folder().path());
+  EXPECT_EQ(second.Get("api_server"), server.Get("api_server"));
+  EXPECT_EQ(second.Get("password"), server.Get("password"));
+  server.Stop();
+  int state = -1;
+  for (int tries = 0; state != 1 && tries < 300; ++tries) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    state = StateOf(you.Call("getUserData"));
+  }
+  EXPECT_EQ(state, 1);
+}
+
+TEST_F(Community, AddressesFollowTheServerToAnotherPort) {
+  const int port = server.call_port();
+  server.Stop();
+  const int intruder = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(port);
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  const int on = 1;
+  setsockopt(intruder, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+  ASSERT_EQ(bind(intruder, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+  ASSERT_EQ(listen(intruder, 1), 0);
+  server.Start();
+  close(intruder);
+  EXPECT_NE(server.call_port(), port);
+  const std::string picture =
+      TextAt(you.Call("searchChannels", {{"has_joined", "1"}}), "channel_list/image");
+  EXPECT_THAT(picture, HasSubstr(server.Get("api_server")));
+  EXPECT_THAT(Fetch(server, picture), testing::StartsWith("\x89PNG"));
 }
 
 }  // namespace

@@ -25,14 +25,19 @@ std::string ReadLine(int descriptor) {
 
 }  // namespace
 
+ServerProcess::~ServerProcess() {
+  if (process_ && Stop() != 0) std::abort();
+}
+
 void ServerProcess::Start() {
+  signal(SIGPIPE, SIG_IGN);  // servers hang up on some of the tests
   int input[2], output[2];
   if (pipe2(input, O_CLOEXEC) != 0 || pipe2(output, O_CLOEXEC) != 0) std::abort();
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_adddup2(&actions, input[0], STDIN_FILENO);
   posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
-  std::string program = SERVER_PROGRAM, folder = folder_.path();
+  std::string program = SERVER_PROGRAM, folder = folder_path_;
   char* arguments[] = {program.data(), folder.data(), nullptr};
   if (posix_spawn(&process_, program.c_str(), &actions, nullptr, arguments, environ) != 0) {
     throw std::runtime_error("The server can't be started");

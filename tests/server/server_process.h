@@ -13,7 +13,10 @@ namespace quorli {
 class ServerProcess {
  public:
   ServerProcess() { Start(); }
-  ~ServerProcess() { Stop(); }
+  // Another server for the same folder.
+  explicit ServerProcess(const std::string& folder) : folder_path_(folder) { Start(); }
+  // A server that ends with an error fails the test.
+  ~ServerProcess();
 
   void Start();
   // As when the program that has started it ends. Answers its exit code.
@@ -30,6 +33,7 @@ class ServerProcess {
   int GetPort(const std::string& name) const;
 
   TemporaryFolder folder_;
+  std::string folder_path_ = folder_.path();
   std::map<std::string, std::string> line_;
   pid_t process_ = 0;
   int input_ = -1;

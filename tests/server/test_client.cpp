@@ -122,7 +122,7 @@ std::vector<std::string> TextsOf(const DocNode& node, std::string_view name,
 }
 
 ChatConnection::ChatConnection(const ServerProcess& server) {
-  socket_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  socket_ = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_port = htons(server.chat_port());

@@ -66,6 +66,7 @@ class ChatConnection {
   void SendBytes(std::string_view bytes);
   // False once the server has closed it.
   bool IsOpen();
+  int socket() const { return socket_; }
 
  private:
   std::optional<std::string> TakeFrame(int milliseconds);

@@ -150,8 +150,6 @@ class GameCenter : public Store {
   void OnResume();
   // What another member tells, see relayed_messages.cpp.
   void ApplyMessage(const BuddyChatMessage& message);
-  // Tells the screens.
-  static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
 
   // The session.
   SessionState session_state() const { return session_state_; }
@@ -469,6 +467,8 @@ class GameCenter : public Store {
   void RelayMember(const Answer& answer);
   void RelaySchedule(const Schedule& schedule, RelayType type, DocNode& body);
 
+  static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
+
  private:
   template <class Document>
   void SerializeState(Document& document);
@@ -515,6 +515,22 @@ class GameCenter : public Store {
   void WarnOfEnd(const Schedule& schedule);
   void FlushReadMarks(float seconds);
   bool setLastReadChat(ChatSession& session);
+
+  void ApplySession(const DocNode& body);
+  void ApplyChat(const DocNode& body, const std::string& sender);
+  bool IsMentioned(const Chat& chat) const;
+  void ApplyChatRemoved(const DocNode& body);
+  void ApplySchedule(const DocNode& body);
+  void ApplyLiveStream(const DocNode& body);
+  void ApplyViewerCount(const std::string& schedule_id, int32_t count);
+  void ApplyChannel(const DocNode& body);
+  void ApplyMember(const DocNode& body);
+  void ApplyAudioRoom(const DocNode& body);
+  void ApplyRead(const DocNode& body, const std::string& reader);
+  void ApplyLike(const DocNode& body);
+  void ApplyMuted(const DocNode& body);
+  void ApplyChatEffect(const DocNode& body);
+  void ApplyShared(const DocNode& body);
 
   const Host host_;
   // Empty once the store is gone, for answers that come later.

@@ -45,12 +45,12 @@ void GameCenter::AddChecksum(HTTPRequest& request) const {
 bool GameCenter::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
   if (!request) return false;
   // On a worker: the answer is only read there.
-  request->SetCallback([self = self_, handler = std::move(handler)](HTTPRequest& done) mutable {
+  request->SetCallback([self = self_, handler = std::move(handler)](HTTPRequest& done) {
     const auto answer = std::make_shared<Answer>();
     answer->request = RefPtr(&done);
     answer->is_valid =
         done.status() == HTTPRequest::Status::kDone && ParseJson(done.reply, &answer->node);
-    RunOnMainThread([self, handler = std::move(handler), answer] {
+    RunOnMainThread([self, handler, answer] {
       if (*self) (*self)->Deliver(handler, *answer);
     });
   });

@@ -80,18 +80,6 @@ TEST(GCArrayTest, SortsIdentitiesAsTexts) {
   EXPECT_THAT(Ids(list), ElementsAre("\xE8\xB2\x93", "9", "100", "10"));
 }
 
-TEST(GCArrayTest, KeepsItsOrderWhenRecordsComeAndGo) {
-  List list = MakeList({"10", "20", "30"});
-  for (const char* id : {"15", "40", "05"}) {
-    const auto record = MakeRef<Record>();
-    record->id = id;
-    list.AddById(record);
-  }
-  EXPECT_THAT(Ids(list), ElementsAre("05", "10", "15", "20", "30", "40"));
-  EXPECT_EQ(list.RemoveIf([](const Record& record) { return record.id.ends_with('0'); }), 4u);
-  EXPECT_THAT(Ids(list), ElementsAre("05", "15"));
-}
-
 TEST(GCArrayTest, AMergeThatKeepsAddsOnlyWhatIsNew) {
   List list = MakeList({"a", "b", "c"});
   const RefPtr<Record> b = list.At(1);

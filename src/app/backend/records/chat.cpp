@@ -15,17 +15,6 @@ template class Record<UserLastChat>;
 template class Record<ChatSession, ImageData>;
 template class Record<ChatFxEvent>;
 
-namespace {
-
-std::string_view IdOf(const RefPtr<Chat>& chat) { return chat->id; }
-
-}  // namespace
-
-RefPtr<Chat> ChatSession::FindChat(std::string_view id) const {
-  const auto place = std::ranges::lower_bound(chat_list, id, {}, &IdOf);
-  return place != chat_list.end() && (*place)->id == id ? *place : nullptr;
-}
-
 void ChatSession::AddChat(RefPtr<Chat> chat) {
   chat_list.AddById(std::move(chat));
   const RefPtr<Chat> last = chat_list.At(chat_list.size() - 1);
@@ -63,9 +52,9 @@ void ChatSession::RecountReadCounts(const std::string& behind, const std::string
   }
   std::ranges::sort(read_ids);
 
-  const auto first = std::ranges::upper_bound(chat_list, std::string_view(behind), {}, &IdOf);
-  const auto last =
-      std::ranges::upper_bound(first, chat_list.end(), std::string_view(up_to), {}, &IdOf);
+  const auto id_of = [](const RefPtr<Chat>& chat) -> const std::string& { return chat->id; };
+  const auto first = std::ranges::upper_bound(chat_list, behind, {}, id_of);
+  const auto last = std::ranges::upper_bound(first, chat_list.end(), up_to, {}, id_of);
   for (const RefPtr<Chat>& chat : std::ranges::subrange(first, last)) {
     if (chat->sender->uid != uid) continue;
     const auto readers = std::ranges::lower_bound(read_ids, std::string_view(chat->id));
@@ -78,7 +67,7 @@ void ChatSession::MarkReadUpTo(const std::string& chat_id) {
   const std::string id = chat_id.substr(0, chat_id.find(' '));
   if (id <= last_read_chat) return;
   last_read_chat = id;
-  const RefPtr<Chat> chat = FindChat(id);
+  const RefPtr<Chat> chat = chat_list.FindById(id);
   if (!chat) return;
   GetGameCenter()->SendChatRead(*this, *chat);
   last_read_seq = chat->seq;

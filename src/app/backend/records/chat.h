@@ -55,7 +55,6 @@ class ChatSession : public Record<ChatSession, ImageData> {
  public:
   const std::string& identity() const { return id; }
 
-  RefPtr<Chat> FindChat(std::string_view id) const;
   // Puts a new chat in its place. What the list of rooms shows follows the last one.
   void AddChat(RefPtr<Chat> chat);
   void RecountUnread();

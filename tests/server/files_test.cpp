@@ -1,0 +1,94 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <httplib.h>
+
+#include "kit/base/json.h"
+#include "tests/server/test_client.h"
+
+namespace quorli {
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class Files : public testing::Test {
+ protected:
+  DocNode Upload(const httplib::MultipartFormDataItems& parts) {
+    httplib::MultipartFormDataItems all{{"uid", guest.uid, "", ""}, {"otp", guest.token, "", ""}};
+    all.insert(all.end(), parts.begin(), parts.end());
+    httplib::Client client("127.0.0.1", server.call_port());
+    const auto result = client.Post("/QuorleApi2.0/api/uploadFiles.do", all);
+    DocNode answer;
+    if (result) ParseJson(result->body, &answer);
+    return answer;
+  }
+
+  ServerProcess server;
+  TestClient guest = TestClient::Register(server, "guest@example.com");
+};
+
+TEST_F(Files, APictureComesBackAsItWas) {
+  const std::string content = "\x89PNG\r\n\x1a\n" + std::string(200'000, '\0') + "end";
+  const DocNode answer = Upload({{"image", content, "C:\\圖 片\\../../貓.png", "image/png"}});
+  const std::string address = TextAt(answer, "image_url");
+  EXPECT_EQ(address, TextAt(answer, "content_url"));
+  EXPECT_THAT(address, testing::EndsWith("/%E8%B2%93.png"));
+  EXPECT_EQ(Fetch(server, address), content);
+
+  httplib::Client client("127.0.0.1", server.call_port());
+  const std::string path = address.substr(address.find('/', 8));
+  const auto part = client.Get(path, {httplib::make_range_header({{1, 3}})});
+  EXPECT_EQ(part->status, 206);
+  EXPECT_EQ(part->body, "PNG");
+}
+
+TEST_F(Files, OnlyPicturesAreShownByBrowsers) {
+  const std::string page = "<script>alert(1)</script>";
+  const std::string address =
+      TextAt(Upload({{"image", page, "x.html", "text/html"}}), "content_url");
+  httplib::Client client("127.0.0.1", server.call_port());
+  const auto result = client.Get(address.substr(address.find('/', 8)));
+  EXPECT_EQ(result->get_header_value("Content-Type"), "application/octet-stream");
+  EXPECT_EQ(result->get_header_value("X-Content-Type-Options"), "nosniff");
+}
+
+TEST_F(Files, ALargeFileComesWithItsTicket) {
+  const DocNode answer = Upload({{"gcp_filename", "/home/me/旅行.mp4", "", ""}});
+  const std::string ticket = TextAt(answer, "gcp_data/token");
+  ASSERT_NE(ticket, "");
+  const std::string content = std::string(3'000'000, 'v') + "\r\n--almost";
+  const std::string line = "--------------0x0x0x0x0x0x0x0x";
+  const std::string body = line +
+                           "\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n"
+                           "{\"uploadType\":\"multipart\",\"name\":\"旅行.mp4\"}\r\n" +
+                           line + "\r\nContent-Type: video/mp4\r\n\r\n" + content + "\r\n" + line +
+                           "--\r\n";
+  const auto send = [&](const std::string& token) {
+    httplib::Client client("127.0.0.1", server.call_port());
+    const auto result =
+        client.Post("/QuorleApi2.0/storage/upload", {{"Authorization", "Bearer " + token}}, body,
+                    "multipart/related; boundary=" + line.substr(2));
+    return result ? result->body : "";
+  };
+  EXPECT_EQ(send("guessed"), "");
+  EXPECT_THAT(send(ticket), HasSubstr("\"id\""));
+  EXPECT_EQ(send(ticket), "") << "good for one file";
+  EXPECT_EQ(Fetch(server, TextAt(answer, "gcp_data/target_url")), content);
+}
+
+TEST_F(Files, NoAddressLeadsOutOfTheStore) {
+  httplib::Client client("127.0.0.1", server.call_port());
+  for (const char* path :
+       {"/QuorleApi2.0/files/../ready_account", "/QuorleApi2.0/files/%2e%2e%2fready_account",
+        "/QuorleApi2.0/files/..", "/QuorleApi2.0/resources/../../people.txt",
+        "/v1/animations/..%2f..%2fpeople.png"}) {
+    EXPECT_NE(client.Get(path)->status, 200) << path;
+  }
+  std::string found = client.Get("/v1/search?tag=%E6%8A%B1&limit=3")->body;
+  EXPECT_THAT(found, HasSubstr("tinygif"));
+  EXPECT_THAT(client.Get("/v1/categories?locale=tw")->body, StartsWith("{\"tags\":["));
+  EXPECT_THAT(client.Get("/v1/animations/hug.png")->body, HasSubstr("acTL"));
+}
+
+}  // namespace
+}  // namespace quorli

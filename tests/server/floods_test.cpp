@@ -1,0 +1,107 @@
+#include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <list>
+
+#include "kit/base/random.h"
+#include "tests/server/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+class Floods : public ChannelTest {
+ protected:
+  // Everybody else goes on as if nothing had happened.
+  void ExpectService() {
+    ChatConnection owners(server), guests(server);
+    ASSERT_TRUE(owners.LogIn(owner));
+    ASSERT_TRUE(guests.LogIn(guest));
+    const std::string id =
+        TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", "早安"}}), "chat_info/id");
+    owners.Say(room, 1, "<chat><id>" + id + "</id></chat>");
+    const auto heard = guests.Hear();
+    ASSERT_TRUE(heard);
+    EXPECT_THAT(heard->body, testing::HasSubstr("早安"));
+  }
+};
+
+TEST_F(Floods, GarbageToTheChatServer) {
+  const std::string frame = "\xCD\xAB";
+  const std::string garbage[] = {
+      "GET / HTTP/1.1\r\n\r\n",
+      std::string(100'000, '\xff'),
+      frame + std::string("\x01\x00\x07", 3),                      // an unknown command
+      frame + std::string("\x05\x00\x03\x01\x00\x00\x00", 7),      // a message without a login
+      frame + std::string("\x03\x00\x00\xff\xff", 5),              // cut off
+      frame + std::string("\xff\xff", 2) + std::string(100, 'x'),  // never ends
+  };
+  std::list<ChatConnection> connections;
+  for (const std::string& bytes : garbage) connections.emplace_back(server).SendBytes(bytes);
+  EXPECT_FALSE(connections.front().IsOpen());
+  // Pieces without end.
+  ChatConnection endless(server);
+  for (int i = 0; i < 200; ++i) endless.SendBytes(frame + std::string(8190, '\0'));
+  EXPECT_FALSE(endless.IsOpen());
+  ExpectService();
+}
+
+TEST_F(Floods, BodiesOfAnyDepthAreNotPassedOn) {
+  ChatConnection guests(server), owners(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  ASSERT_TRUE(owners.LogIn(owner));
+  std::string deep;
+  for (int i = 0; i < 100'000; ++i) deep += "<a>";
+  for (int type = 0; type < 256; ++type) guests.Say(room, type, deep.substr(0, 3000));
+  guests.Say(room, 1, deep);
+  guests.Say(room, 12, "<like><emoji_id>3</emoji_id></like>");
+  const auto heard = owners.Hear(20'000);
+  ASSERT_TRUE(heard);
+  EXPECT_THAT(heard->type, testing::AnyOf(0, 12));
+  ExpectService();
+}
+
+TEST_F(Floods, WhoSendsWithoutEndWaits) {
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  for (int i = 0; i < 1000; ++i) guests.Say(room, 12, "<like><emoji_id>3</emoji_id></like>");
+  ExpectService();
+}
+
+TEST_F(Floods, OddRequests) {
+  SeedRandom(1);
+  for (int i = 0; i < 50; ++i) {
+    Fields fields;
+    for (int field = 0; field < 20; ++field) {
+      std::string value;
+      for (int size = RandomInt() % 200; size > 0; --size) value += static_cast<char>(RandomInt());
+      fields.emplace_back(field % 2 ? "session_sn" : value.substr(0, 10), value);
+    }
+    EXPECT_NE(StateOf(owner.Call("sendChat", fields)), 1);
+  }
+  EXPECT_EQ(
+      StateOf(owner.Call("sendChat", {{"session_sn", room}, {"text", std::string(40'000, 'x')}})),
+      12);
+  EXPECT_EQ(StateOf(owner.Post("sendChat", {{"text", std::string(3 << 20, 'x')}})), -1);
+  EXPECT_EQ(StateOf(owner.Post("noSuchCall", {})), -1);
+  ExpectService();
+}
+
+TEST_F(Floods, ClientsThatSayNothing) {
+  std::vector<int> sockets;
+  for (int i = 0; i < 40; ++i) {
+    const int client = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(server.call_port());
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address);
+    sockets.push_back(client);
+  }
+  ExpectService();
+  for (const int client : sockets) close(client);
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,111 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tests/server/test_client.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class Items : public testing::Test {
+ protected:
+  std::string CoinsOf(const TestClient& client) {
+    return TextAt(client.Call("getUserData"), "user/coins");
+  }
+
+  ServerProcess server;
+  TestClient guest = TestClient::Register(server, "guest@example.com");  // has 110 coins, 4 rods
+};
+
+TEST_F(Items, ACodeIsGoodOnceForEach) {
+  const auto redeem = [&](const char* code, const char* flag) {
+    return guest.Call("redeemCode", {{"code", code}, {"redeem", flag}});
+  };
+  EXPECT_EQ(StateOf(redeem("NOTHING", "0")), 11);
+  EXPECT_EQ(TextAt(redeem("welcome", "0"), "event/coins"), "100");
+  EXPECT_EQ(CoinsOf(guest), "110") << "only asked";
+  EXPECT_EQ(StateOf(redeem("welcome", "1")), 1);
+  EXPECT_EQ(StateOf(redeem("welcome", "1")), 3);
+  EXPECT_EQ(CoinsOf(guest), "210");
+  const DocNode gift = redeem("ISLAND88", "1");
+  EXPECT_EQ(TextAt(gift, "event/item_list/name"), "島民貼紙");
+  EXPECT_EQ(TextAt(guest.Call("getItemList"), "list/name"), "島民貼紙");
+}
+
+TEST_F(Items, FishingCostsRodsAndWhatIsCaughtCoins) {
+  const std::string pool = TextAt(guest.Post("getPoolList", {}), "list/id");
+  int caught = 0;
+  for (int turn = 0; turn < 4; ++turn) {
+    const DocNode drawn = guest.Call("drawPrize", {{"pool_sn", pool}});
+    ASSERT_EQ(StateOf(drawn), 1);
+    caught += drawn.Find("item") != nullptr;
+  }
+  EXPECT_EQ(StateOf(guest.Call("drawPrize", {{"pool_sn", pool}})), 3);
+  EXPECT_LE(caught, 4);
+
+  // The client's price is not asked for.
+  const Fields cheap{{"type", "0"}, {"quantity", "1"}, {"price", "0.01"}, {"ref_name", "x"}};
+  const DocNode bought = guest.Call("buyItem", cheap);
+  if (StateOf(bought) == 1) {
+    EXPECT_LT(std::stoi(TextAt(bought, "coins")), 110);
+    EXPECT_EQ(StateOf(guest.Call("buyItem", cheap)), 11) << "one catch, one purchase";
+  } else {
+    EXPECT_EQ(StateOf(bought), 11) << "the last turn caught nothing";
+  }
+}
+
+TEST_F(Items, SharesAreBoughtAndSold) {
+  const auto buy = [&](const char* quantity) {
+    return guest.Call("buyItem", {{"type", "1"},
+                                  {"sub_type", "0000"},
+                                  {"quantity", quantity},
+                                  {"price", "12.500000"},
+                                  {"ref_name", "範例"}});
+  };
+  EXPECT_EQ(StateOf(buy("100")), 5) << "too few coins";
+  const DocNode bought = buy("8");
+  EXPECT_EQ(TextAt(bought, "coins"), "10");
+  const std::string item = TextAt(bought, "item/id");
+  const auto sell = [&](const char* quantity, const char* price) {
+    return guest.Call("sellItem",
+                      {{"item_sn", item}, {"quantity", quantity}, {"ref_price", price}});
+  };
+  EXPECT_EQ(StateOf(sell("1", "999.00")), 12) << "no share rises like that in a day";
+  EXPECT_EQ(StateOf(sell("9", "12.50")), 11);
+  EXPECT_EQ(TextAt(sell("3", "13.00"), "item/quantity"), "5");
+  const DocNode rest = sell("5", "13.00");
+  EXPECT_EQ(TextAt(rest, "item/quantity"), "0");
+  EXPECT_EQ(TextAt(rest, "coins"), "114");
+  EXPECT_EQ(guest.Call("getItemList").Find("list"), nullptr);
+}
+
+TEST_F(Items, OnlyTheOwnerSendsForAnItem) {
+  TestClient you(server);
+  you.SignIn(1, server.Get("account"), server.Get("password"));
+  const std::string item = TextAt(you.Call("getItemList"), "list/id");
+  const Fields delivery{{"item_id", item}, {"recipient", "小雪"}, {"phone", "0912345678"}};
+  EXPECT_EQ(StateOf(guest.Call("setItemDelivery", delivery)), 11);
+  EXPECT_EQ(TextAt(you.Call("setItemDelivery", delivery), "info/recipient"), "小雪");
+  EXPECT_THAT(TextsOf(you.Call("getItemDeliveryList"), "list", "item_id"), ElementsAre(item));
+}
+
+TEST_F(Items, MediaAndEmojisHaveTheirPrice) {
+  EXPECT_EQ(TextAt(guest.Call("buyOneTimeUseEmoji", {{"emoji_id", "11"}, {"test", "1"}}), "price"),
+            "5");
+  EXPECT_EQ(CoinsOf(guest), "110");
+  EXPECT_EQ(TextAt(guest.Call("buyOneTimeUseEmoji", {{"emoji_id", "11"}}), "emoji_id"), "11");
+  EXPECT_EQ(CoinsOf(guest), "105");
+  const DocNode list = guest.Call("queryMultiMediaList", {{"page", "1"}, {"pageSize", "20"}});
+  for (const DocNode& media : list.children()) {
+    if (media.name() != "nimbra_list" || TextAt(media, "point") != "50") continue;
+    const std::string id = TextAt(media, "id");
+    EXPECT_EQ(StateOf(guest.Call("buyNimbraMedia", {{"media_id", id}, {"coins", "1"}})), 12);
+    EXPECT_EQ(StateOf(guest.Call("buyNimbraMedia", {{"media_id", id}, {"coins", "50"}})), 1);
+    EXPECT_EQ(StateOf(guest.Call("buyNimbraMedia", {{"media_id", id}, {"coins", "50"}})), 11);
+  }
+  EXPECT_EQ(CoinsOf(guest), "55");
+}
+
+}  // namespace
+}  // namespace quorli

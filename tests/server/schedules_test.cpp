@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+
+#include "kit/base/date_time.h"
+#include "kit/base/value_text.h"
+#include "tests/server/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class Schedules : public ChannelTest {
+ protected:
+  // Tomorrow, unless the fields say otherwise.
+  std::string Plan(Fields fields = {}) {
+    fields.insert(fields.begin(), {{"channel_sn", channel},
+                                   {"name", "共讀第 5 章"},
+                                   {"start_time", ValueText(AddSeconds(LocalTimeNow(), 86'400))}});
+    return TextAt(owner.Call("submitSchedule", fields), "schedule/id");
+  }
+  int SignUp(const TestClient& client, const std::string& id) {
+    return StateOf(client.Call("signupSchedule", {{"schedule_sn", id}}));
+  }
+};
+
+TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
+  const std::string id = Plan();
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/content_id"), id);
+  EXPECT_EQ(StateOf(guest.Call("submitSchedule", {{"schedule_sn", id}, {"name", "x"}})), 12);
+  EXPECT_EQ(SignUp(guest, id), 1);
+  EXPECT_EQ(SignUp(guest, id), 4);
+
+  const auto set_status = [&](const TestClient& client, const char* status) {
+    return client.Call("setScheduleStatus",
+                       {{"channel_sn", channel}, {"schedule_sn", id}, {"status", status}});
+  };
+  EXPECT_EQ(StateOf(set_status(guest, "1")), 10);
+  const DocNode live = set_status(owner, "1");
+  EXPECT_EQ(TextAt(live, "session/schedule_id"), id);
+  const std::string hall = TextAt(live, "session/id");
+
+  // Whoever has a ticket sees the room, and the number of those who watch.
+  const auto rooms_of = [&](const TestClient& client) {
+    return TextsOf(client.Call("getChatSessionList", {{"channel_sn", channel}}), "session_list",
+                   "id");
+  };
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  EXPECT_THAT(rooms_of(guest), testing::UnorderedElementsAre(room, hall));
+  EXPECT_THAT(rooms_of(stranger), ElementsAre(room));
+  ChatConnection owners(server);
+  ASSERT_TRUE(owners.LogIn(owner));
+  {
+    ChatConnection guests(server);
+    ASSERT_TRUE(guests.LogIn(guest));
+    guests.Say(hall, 6, id);
+    EXPECT_EQ(guests.Hear()->viewers, 1);
+    EXPECT_EQ(owners.Hear()->viewers, 1);
+  }
+  const auto gone = owners.Hear();
+  ASSERT_TRUE(gone) << "a lost connection doesn't watch any more";
+  EXPECT_EQ(gone->type, 7);
+  EXPECT_EQ(gone->viewers, 0);
+
+  set_status(owner, "2");
+  EXPECT_THAT(rooms_of(guest), ElementsAre(room));
+}
+
+TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+  const std::string id = Plan({{"price", "150"}});
+  const DocNode sent = owner.Call(
+      "sendMaterial", {{"schedule_sn", id}, {"type", "0"}, {"text", "講義"}, {"seq", "1.5"}});
+  EXPECT_EQ(TextAt(sent, "total_count"), "1");
+  const Fields list{{"schedule_sn", id}};
+  EXPECT_EQ(guest.Call("getMaterialList", list).Find("list"), nullptr);
+  EXPECT_EQ(TextAt(owner.Call("getMaterialList", list), "list/text"), "講義");
+  EXPECT_EQ(StateOf(guest.Call("sendMaterial", {{"schedule_sn", id}, {"text", "x"}})), 10);
+  const std::string material = TextAt(sent, "material/id");
+  EXPECT_EQ(TextAt(owner.Call("removeMaterial", {{"material_sn", material}}), "total_count"), "0");
+}
+
+TEST_F(Schedules, BookingEnds) {
+  const std::string id = Plan({{"book_time", ValueText(AddSeconds(LocalTimeNow(), -60))}});
+  EXPECT_EQ(SignUp(guest, id), 10);
+}
+
+}  // namespace
+}  // namespace quorli
