@@ -9,7 +9,8 @@ void VideoPlayDialog::Play(std::string address, Kind kind) {
   kind_ = kind;
   is_open_ = true;
   PostServiceEvent(UIEventId::kPlayerWindowChanged, 1);
-  if (OpenPlayer(url_, kind)) return;
+  const std::string page = resolve_page_ ? resolve_page_(url_) : "";
+  if (page.empty() ? OpenPlayer(url_, kind) : OpenPage(page)) return;
   Close();
   PostNotice(Text::NotAvailable);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "kit/base/geometry.h"
@@ -23,6 +24,11 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
   // The last address that was played, also after the end: whoever hears of the end compares it.
   const std::string& GetUrl() const { return url_; }
 
+  // Some addresses are no film but a page that shows one. The function answers the page's address,
+  // or an empty text for a film.
+  using PageResolver = std::function<std::string(const std::string& address)>;
+  void SetPageResolver(PageResolver resolver) { resolve_page_ = std::move(resolver); }
+
   // Pixels of the main window; all of it at first.
   virtual void SetRect(const Rect& rect) = 0;
   virtual void SetDocked(bool docked) = 0;
@@ -31,6 +37,7 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
  protected:
   // False when this system has no window for it.
   virtual bool OpenPlayer(const std::string& address, Kind kind) = 0;
+  virtual bool OpenPage(const std::string& address) = 0;
   virtual void CloseWindow() = 0;
   virtual void RaiseWindow() = 0;
 
@@ -41,6 +48,7 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
   std::string url_;
   Kind kind_ = Kind::kRecorded;
   bool is_open_ = false;
+  PageResolver resolve_page_;
 };
 
 }  // namespace quorli

@@ -1,5 +1,7 @@
 #include "platform/linux/services.h"
 
+#include <stdlib.h>
+
 #include "platform/linux/absent_services.h"
 #include "platform/linux/app_notification_imp.h"
 #include "platform/linux/audio_player_imp.h"
@@ -16,6 +18,8 @@
 namespace quorli {
 
 void InstallPlatformServices() {
+  // Web pages play live streams only with this. It must stand before other threads read variables.
+  setenv("WEBKIT_GST_ENABLE_HLS_SUPPORT", "1", /*overwrite=*/true);
   ClearMediaFolder();
   SetClipboard(std::make_unique<ClipboardImp>());
   CallOnRemoveServices([] { SetClipboard(nullptr); });

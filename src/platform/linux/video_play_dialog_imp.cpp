@@ -12,6 +12,7 @@ void VideoPlayDialogImp::SetRect(const Rect& rect) {
 bool VideoPlayDialogImp::OpenWindow() {
   if (!GtkHost::Init()) return false;
   player_.reset();
+  page_.reset();
   if (!window_) {
     window_ = std::make_unique<OverlayWindow>();
     window_->SetRect(rect_);
@@ -31,8 +32,17 @@ bool VideoPlayDialogImp::OpenPlayer(const std::string& address, Kind kind) {
   return true;
 }
 
+bool VideoPlayDialogImp::OpenPage(const std::string& address) {
+  if (!OpenWindow()) return false;
+  page_ = std::make_unique<WebPage>();
+  window_->SetContent(page_->widget());
+  page_->Load(address);
+  return true;
+}
+
 void VideoPlayDialogImp::CloseWindow() {
   player_.reset();
+  page_.reset();
   window_.reset();
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/linux/overlay_window.h"
 #include "platform/linux/video_player.h"
+#include "platform/linux/web_page.h"
 #include "platform/video_play_dialog.h"
 
 namespace quorli {
@@ -16,6 +17,7 @@ class VideoPlayDialogImp final : public VideoPlayDialog {
 
  private:
   bool OpenPlayer(const std::string& address, Kind kind) override;
+  bool OpenPage(const std::string& address) override;
   void CloseWindow() override;
   void RaiseWindow() override;
 
@@ -24,7 +26,9 @@ class VideoPlayDialogImp final : public VideoPlayDialog {
 
   Rect rect_;
   std::unique_ptr<OverlayWindow> window_;
+  // What fills it.
   std::unique_ptr<VideoPlayer> player_;
+  std::unique_ptr<WebPage> page_;
 };
 
 }  // namespace quorli

@@ -5,6 +5,7 @@
 #include "platform/linux/gtk_host.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/test_media.h"
+#include "tests/platform/linux/web_site.h"
 #include "tests/support/event_recorder.h"
 
 namespace quorli {
@@ -81,6 +82,18 @@ TEST_F(VideoPlayDialogTest, ShowsAFilmOverTheMainWindowAgainAndAgain) {
   dialog_.Play(film, VideoPlayDialog::Kind::kLive);
   EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
   EXPECT_THAT(TakeChanges(), ElementsAre(true, true));
+}
+
+TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
+  WebSite site;
+  const std::string page = site.Add("/player", "<body style='background: red'>");
+  const std::string address = "https://films.example/watch?v=1";
+  dialog_.SetPageResolver([&](const std::string& asked) { return asked == address ? page : ""; });
+  dialog_.PlayMedia(address);
+  EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
+  EXPECT_EQ(dialog_.GetUrl(), address);
+  dialog_.PlayMedia(folder_.Write("sound.wav", MakeSound(60'000)));
+  EXPECT_TRUE(session_.WaitUntil([this] { return !IsRedInTheMiddle(); }));
 }
 
 TEST_F(VideoPlayDialogTest, PlaysSoundsToo) {
