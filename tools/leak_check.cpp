@@ -9,10 +9,11 @@ int dlclose(void*) { return 0; }
 // bytes into a page for one of an old C library, and crashes over it.
 const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
-// fontconfig finds parts of its patterns by offsets, which don't look like pointers. GLib never frees
-// tables that another thread may still be reading.
+// fontconfig finds parts of its patterns by offsets, which don't look like pointers. GLib never
+// frees tables that another thread may still be reading, and web pages leave some of their scripts'
+// memory.
 const char* __lsan_default_suppressions() {
-  return "leak:libdbus\nleak:libfontconfig\nleak:libglib\n";
+  return "leak:libdbus\nleak:libfontconfig\nleak:libglib\nleak:libjavascriptcoregtk\n";
 }
 
 // The threads of the software renderer and of the tests' HTTP server wait for each other in ways
