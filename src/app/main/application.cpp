@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/core/redraw.h"
+#include "app/main/social_providers.h"
 #include "kit/base/clock.h"
 #include "kit/base/file_system.h"
 #include "kit/base/lookup_presets.h"
@@ -51,6 +52,7 @@ void Application::Init(MainWindow& window) {
   tasks_.Start(kWorkers);
   AppNotification::GetInstance().SetConnection(*connection_);
   ImageFileDialog::GetInstance().SetWorkers(tasks_);
+  FBFriendFetcher::SetUp(*connection_, GetSocialProviders(*connection_));
   ui_ = std::make_unique<UIManager>();
   input_ = std::make_unique<ScreenInput>(*ui_);
   InitGraphics(window);
