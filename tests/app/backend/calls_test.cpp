@@ -323,6 +323,11 @@ std::string Describe(const HTTPRequest& request) {
 class CallsTest : public StoreTest {
  protected:
   CallsTest() { SignIn(); }
+  // The requests still refer to the records, which go first.
+  ~CallsTest() override {
+    store_.reset();
+    server_ = ScriptedServer();
+  }
 
   // What the call was answered leaves others on their way.
   void FailTheRest() {
