@@ -51,8 +51,8 @@ void ScreenInput::LongPress() {
   if (manager_.SendEvent({.id = UIEventId::kContextMenuRequested, .data = pointer_})) {
     return desktop.CancelPress();
   }
-  // Text fields open theirs when the right button is released, and keep their selection for it. On all
-  // else the press that came first must not end as a left click.
+  // Text fields open theirs when the right button is released, and keep their selection for it. On
+  // all else the press that came first must not end as a left click.
   if (!dynamic_cast<KW_EditBase*>(desktop.ControlAt(pointer_.x, pointer_.y))) desktop.CancelPress();
   manager_.MouseDown(MouseButton::kRight, pointer_.x, pointer_.y);
   desktop.MouseUp(MouseButton::kRight, pointer_.x, pointer_.y);
