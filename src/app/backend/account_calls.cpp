@@ -88,11 +88,11 @@ bool GameCenter::modifyUserData(const UserData& draft, const std::string& pictur
               ApiParam::File("image", picture_path)},
              [this](Answer& answer) {
                if (const DocNode* node = answer.node.Find("user")) user.ReadNode(*node);
-               GetOwnEntry();
+               UpdateOwnEntry();
              });
 }
 
-RefPtr<UserDataLite> GameCenter::GetOwnEntry() {
+RefPtr<UserDataLite> GameCenter::UpdateOwnEntry() {
   RefPtr<UserDataLite> entry = GetUserLite(GetUid(), "");
   entry->CopyFrom(user);
   return entry;

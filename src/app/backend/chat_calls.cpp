@@ -14,7 +14,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getChatList(const ChatSession& session, const ChatQuery& query) {
+bool GameCenter::getChatList(ChatSession& session, const ChatQuery& query) {
   if (!IsSignedIn() || session.id.empty()) return false;
   const bool is_search = !query.filter.empty();
   const bool is_shared = query.options & kSharedChats;
@@ -25,7 +25,8 @@ bool GameCenter::getChatList(const ChatSession& session, const ChatQuery& query)
   const UIEventId event = is_search   ? kChatSearchAnswered
                           : is_shared ? kSharedChatListChanged
                                       : kChatListChanged;
-  return Ask({"getChatList", kSession | kSignature, event},
+  const RefPtr<ChatSession> room(&session);
+  return Ask({"getChatList", kSession | kSignature, event, room},
              {{"channel_sn", session.channel_id},
               {"session_sn", session.id},
               kChecksum,
@@ -35,17 +36,14 @@ bool GameCenter::getChatList(const ChatSession& session, const ChatQuery& query)
               {"options", query.options},
               ApiParam::IfAny("filter", query.filter)},
              [=, this](Answer& answer) {
-               const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
-               if (!known) return;
-               answer.data = known;
                GCArray<Chat>& list = is_search   ? chat_search
-                                     : is_shared ? known->shared_chats
-                                                 : known->chat_list;
+                                     : is_shared ? room->shared_chats
+                                                 : room->chat_list;
                list.MergeFromNode(answer.node, "chat_list", /*keep=*/true,
-                                  [&] { return MakeRef<Chat>(known->channel_id); });
+                                  [&] { return MakeRef<Chat>(room->channel_id); });
                if (!is_search) list.SortById(/*ascending=*/true);
-               ApplyBlockedUsers();
-               if (&list == &known->chat_list) FollowChats(known, answer);
+               for (const RefPtr<Chat>& chat : list) chat->blocked = IsBlocked(*chat);
+               if (&list == &room->chat_list) FollowChats(room, answer);
              });
 }
 

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "messenger/buddy_chat_client.h"
-#include "platform/service.h"
 
 namespace quorli {
 namespace {
@@ -15,20 +14,12 @@ GameCenter* game_center = nullptr;
 GameCenter* GetGameCenter() { return game_center; }
 
 GameCenter::GameCenter(Host host)
-    : host_(std::move(host)),
-      self_(std::make_shared<GameCenter*>(this)),
+    : ApiClient(std::move(host)),
       messenger_(std::make_unique<CBuddyChatCommunicator>(host_.workers)) {
   game_center = this;
   messenger_->on_ready = [this] { ConnectMessenger(); };
 }
 
-GameCenter::~GameCenter() {
-  *self_ = nullptr;
-  game_center = nullptr;
-}
-
-void GameCenter::PostEvent(UIEventId id, int64_t value, std::any data) {
-  PostServiceEvent(id, value, std::move(data));
-}
+GameCenter::~GameCenter() { game_center = nullptr; }
 
 }  // namespace quorli

@@ -1,38 +1,19 @@
 #pragma once
 
-#include <any>
 #include <cstdint>
 #include <ctime>
-#include <functional>
-#include <initializer_list>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
-#include "app/backend/api_request.h"
-#include "app/backend/store.h"
-#include "kit/base/async_task.h"
+#include "app/backend/api_client.h"
 #include "kit/base/http_request.h"
-#include "kit/ui/ui_event_id.h"
 #include "messenger/buddy_chat.h"
 
 namespace quorli {
 
 class CBuddyChatCommunicator;
-
-enum class SessionState : int32_t {
-  kSignedOut = 0,
-  kSigningIn = 1,
-  kSignedIn = 2,
-  kRefused = 3,
-  kFailed = 4,  // no valid answer
-  kEnded = 5,   // by the server
-  kDenied = 6,
-  kRenew = 7,  // the account has to be renewed first
-};
 
 // How the user signs in.
 enum class AuthType : int32_t {
@@ -54,16 +35,10 @@ struct DailyRewards {
   int32_t rods = 0;
 };
 
-// Of something that begins or ends soon.
-struct Reminder {
-  std::tm time{};
-  std::string text;
-};
-
 // How `searchUsers` finds people. By a uid it finds that one.
 enum class UserSearch : int32_t { kByName = 0, kByUid = 1, kByEmail = 2 };
 
-// Which of many records: those behind the first id, or those before the last, or the newest. A
+// Which of many records: those from the first id on, or those before the last, or the newest. A
 // count of 0 is no limit.
 struct Page {
   int32_t max_count = 50;
@@ -107,23 +82,8 @@ struct ChatFxStart {
 //
 // Each call to the server is a function with the call's name. It answers whether the call is on its
 // way; the answer changes the store on the main thread and then posts the call's event.
-class GameCenter : public Store {
+class GameCenter : public ApiClient {
  public:
-  // What the store needs of the program around it.
-  struct Host {
-    HTTPConnection& connection;
-    TaskScheduler& workers;
-    std::string chat_server = {};  // "host" or "host:port"
-    std::string device_id = {};
-    std::string device_model = {};
-    std::string system_version = {};
-    std::string stock_chart_url = {};  // where pictures of stocks' courses lie; ends in "/"
-    // For secrets in the state document. What is protected begins with "gcm1:".
-    std::function<std::string(std::string_view text)> protect = {};
-    std::function<std::optional<std::string>(std::string_view text)> unprotect = {};
-    // Takes the place of all reminders that were given before. May be empty.
-    std::function<void(std::vector<Reminder> reminders)> remind = {};
-  };
   explicit GameCenter(Host host);
   virtual ~GameCenter();
 
@@ -152,8 +112,6 @@ class GameCenter : public Store {
   void ApplyMessage(const BuddyChatMessage& message);
 
   // The session.
-  SessionState session_state() const { return session_state_; }
-  bool IsSignedIn() const { return session_state_ == SessionState::kSignedIn; }
   AuthType auth_type() const { return auth_type_; }
   bool IsTestUser() const;
   const SavedLogin& GetSavedLogin() const { return saved_login_; }
@@ -239,7 +197,7 @@ class GameCenter : public Store {
   bool SendChatRead(ChatSession& session, const Chat& chat);
 
   // Chats.
-  bool getChatList(const ChatSession& session, const ChatQuery& query);
+  bool getChatList(ChatSession& session, const ChatQuery& query);
   bool getChatByDate(const ChatSession& session, const std::tm& date);
   // Into a room, or into a channel whose room is not known. The answer's event carries the same
   // request, and its `user_text` is then the id of the new chat. Null when it can't be sent.
@@ -427,38 +385,6 @@ class GameCenter : public Store {
   std::string ParseChannelShareUrl(std::string_view text) const;
 
  protected:
-  // What calls are made of. A request has the parameters in this order: who asks, the call's own,
-  // and what they are signed with. Null when a file can't be read.
-  RefPtr<HTTPRequest> MakeRequest(std::string_view call, CallTraits traits,
-                                  const ApiParams& params = {}) const;
-  void AddSessionParams(HTTPRequest& request) const;
-  void AddChecksum(HTTPRequest& request) const;
-
-  // Whether the request is on its way. With `busy` the user sees that something is going on. The
-  // handler is called once on the main thread, whatever comes back, unless the store is gone.
-  virtual bool Send(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
-  // The same for a call that must not be made twice at a time: `pending` is set meanwhile.
-  bool SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler);
-  // Finds out what the answer is worth, and follows the server when it has ended the session.
-  virtual void CheckAnswer(Answer& answer);
-
-  void Deliver(const AnswerHandler& handler, Answer& answer);
-  // For calls that guests make as well.
-  CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
-
-  // Nearly every call is made by one of these. They answer whether it is on its way. `apply`
-  // changes the store by what a successful answer brings; the call's event follows in any case.
-  bool Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
-  // Not again while the last one is on its way. What holds `pending` must live as long as `apply`.
-  bool AskOnce(bool& pending, const ApiCall& call, const ApiParams& params = {},
-               AnswerHandler apply = {});
-  // For a list that goes out of date after so many seconds.
-  template <class T>
-  bool AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
-                const ApiParams& params, AnswerHandler apply);
-  // For what the user has written: the event carries the request, by which the writer knows it.
-  RefPtr<HTTPRequest> Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
-
   // Tells the other members of a room. Bodies of records go by what may be relayed.
   bool Relay(const std::string& session_id, RelayType type, const DocNode& body);
   // The same for all members of a channel.
@@ -467,15 +393,9 @@ class GameCenter : public Store {
   void RelayMember(const Answer& answer);
   void RelaySchedule(const Schedule& schedule, RelayType type, DocNode& body);
 
-  static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
-
  private:
   template <class Document>
   void SerializeState(Document& document);
-
-  bool IsForUser(Answer& answer);
-  bool IsRefused(const ApiCall& call) const { return call.traits & kMembersOnly && !IsSignedIn(); }
-  static AnswerHandler TellAnswer(const ApiCall& call, AnswerHandler apply);
 
   void StartSignIn(AuthType type, const std::string& aid, const std::string& token);
   void OnSignInAnswered(Answer& answer, const std::string& aid, const std::string& token);
@@ -485,7 +405,7 @@ class GameCenter : public Store {
   void BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login);
 
   // What the answers to calls bring.
-  RefPtr<UserDataLite> GetOwnEntry();
+  RefPtr<UserDataLite> UpdateOwnEntry();
   void TakePayee(const DocNode& answer);
   void HandOver(Channel& channel, const std::string& uid);
   RefPtr<ChatSession> TakeSession(const DocNode& node);
@@ -532,14 +452,7 @@ class GameCenter : public Store {
   void ApplyChatEffect(const DocNode& body);
   void ApplyShared(const DocNode& body);
 
-  const Host host_;
-  // Empty once the store is gone, for answers that come later.
-  const std::shared_ptr<GameCenter*> self_;
-
-  SessionState session_state_ = SessionState::kSignedOut;
   AuthType auth_type_ = AuthType::kToken;
-  std::string otp_;  // the session's token
-  std::string key_;  // for checksums; never sent
   SavedLogin saved_login_;
   DailyRewards daily_rewards_;
   std::string test_user_id_;
@@ -557,15 +470,6 @@ class GameCenter : public Store {
   float messenger_countdown_ = 0;  // seconds until the connection is looked after
   int64_t paused_at_ = 0;          // in ClockMilliseconds
 };
-
-template <class T>
-bool GameCenter::AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
-                          const ApiParams& params, AnswerHandler apply) {
-  const bool is_fresh = only_when_due && !list.pending && list.countdown > 0;
-  if (is_fresh || IsRefused(call)) return false;
-  if (!list.pending) list.countdown = seconds;
-  return AskOnce(list.pending, call, params, std::move(apply));
-}
 
 // The program's store; null before it is made.
 GameCenter* GetGameCenter();

@@ -17,11 +17,9 @@ bool GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
                   {"max_count", page.max_count},
                   ApiParam::IfAny("first_sn", page.first_id),
                   ApiParam::IfAny("last_sn", page.last_id)},
-                 [=, this, asked = RefPtr(&schedule)](Answer& answer) {
-                   const RefPtr<Schedule> known = schedules.FindById(asked->id);
-                   if (!known) return;
-                   known->materials.MergeFromNode(answer.node, "list", keep);
-                   known->materials.SortById(/*ascending=*/true);
+                 [=, owner = RefPtr(&schedule)](Answer& answer) {
+                   owner->materials.MergeFromNode(answer.node, "list", keep);
+                   owner->materials.SortById(/*ascending=*/true);
                  });
 }
 
@@ -42,7 +40,7 @@ RefPtr<HTTPRequest> GameCenter::sendMaterial(const Schedule& schedule, const Mat
                    const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
                    if (!node || !known) return;
                    const RefPtr<Material> material = known->materials.Take(*node);
-                   material->sender = GetOwnEntry();
+                   material->sender = UpdateOwnEntry();
                    answer.request->user_text = material->id;
                    answer.node.ReadField("total_count", known->material_count);
                  });

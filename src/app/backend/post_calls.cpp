@@ -24,23 +24,20 @@ bool GameCenter::getPostList(Channel* channel, const PostQuery& query) {
   }
   const Page page = is_new ? Page{.max_count = query.page.max_count} : query.page;
   const bool keep = is_search || !page.first_id.empty() || !page.last_id.empty();
-  const std::string channel_id = channel ? channel->id : "";
   return AskOnce(list.pending,
                  {"getPostList", SessionIfAny() | kSignature,
                   is_search ? kPostSearchAnswered : kPostListChanged},
-                 {ApiParam::IfAny("channel_sn", channel_id),
+                 {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
                   {"max_posts", page.max_count},
                   ApiParam::IfAny("first_post_sn", page.first_id),
                   ApiParam::IfAny("last_post_sn", page.last_id),
                   ApiParam::IfAny("with_tag_sn", query.tag_id),
                   {"bookmarked", query.bookmarked},
                   ApiParam::IfAny("filter", query.filter)},
-                 [=, this, owner = RefPtr(channel)](Answer& answer) {
-                   PostList* known = is_search ? &post_search : GetPostListFor(channel_id);
-                   if (!known) return;
-                   known->MergeFromNode(answer.node, "post_list", keep);
-                   if (!is_search) known->SortById(/*ascending=*/true);
-                   ApplyBlockedUsers();
+                 [=, this, &list, owner = RefPtr(channel)](Answer& answer) {
+                   list.MergeFromNode(answer.node, "post_list", keep);
+                   if (!is_search) list.SortById(/*ascending=*/true);
+                   for (const RefPtr<Post>& post : list) post->blocked = IsBlocked(*post);
                  });
 }
 

@@ -85,13 +85,15 @@ bool GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatus stat
         const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
         if (known && channels.FindById(known->channel_id)) {
           known->status = status;
-          if (known->IsLive()) answer.node.ReadField("start_time", known->start_time);
+          answer.node.ReadField("start_time", known->start_time);
           DocNode body("schedule");
           body.WriteField("status", status);
+          body.WriteField("start_time", known->start_time);  // everybody's class ends with it
           RelaySchedule(*known, RelayType::kSchedule, body);
           answer.data = known;
         }
         if (const DocNode* session = answer.node.Find("session")) TakeSession(*session);
+        SortAndLinkSchedules();
         RefreshScheduleReminders();
       });
 }

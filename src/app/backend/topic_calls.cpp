@@ -24,17 +24,16 @@ GCArray<Topic>* GameCenter::GetTopicListFor(const std::string& channel_id,
 
 bool GameCenter::getTopicList(Channel& channel, Topic* root, const Page& page) {
   const bool keep = !page.first_id.empty() || !page.last_id.empty();
-  return AskOnce((root ? root->replies : channel.topics).pending,
+  GCArray<Topic>& list = root ? root->replies : channel.topics;
+  return AskOnce(list.pending,
                  {"getTopicList", kMembersOnly | kSession | kSignature, kTopicListAnswered},
                  {{"channel_sn", channel.id},
                   {"max_count", page.max_count},
                   ApiParam::IfAny("first_topic_sn", page.first_id),
                   ApiParam::IfAny("last_topic_sn", page.last_id),
                   ApiParam::IfAny("root_topic_sn", root ? root->id : "")},
-                 [=, this, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
-                   GCArray<Topic>* list =
-                       GetTopicListFor(answer.Sent("channel_sn"), answer.Sent("root_topic_sn"));
-                   if (list) list->MergeFromNode(answer.node, "topic_list", keep);
+                 [=, &list, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
+                   list.MergeFromNode(answer.node, "topic_list", keep);
                  });
 }
 
@@ -54,7 +53,7 @@ RefPtr<HTTPRequest> GameCenter::sendTopic(const Channel& channel, const Topic& d
                    sent.ReadNode(*node);
                    answer.request->user_text = sent.id;
                    GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
-                   if (list) list->Take(*node)->sender = GetOwnEntry();
+                   if (list) list->Take(*node)->sender = UpdateOwnEntry();
                  });
 }
 

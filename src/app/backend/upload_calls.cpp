@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "kit/base/file_system.h"
 #include "kit/base/main_thread.h"
 #include "platform/service.h"
 
@@ -35,7 +36,7 @@ RefPtr<UploadState> GameCenter::uploadFiles(const std::string& picture_path,
   const auto request = MakeRequest("uploadFiles", kSession | kSignature | kMultipart,
                                    {{"is_temp", is_temporary},
                                     ApiParam::File("image", picture_path),
-                                    ApiParam::IfAny("gcp_filename", large_file)});
+                                    ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)});
   const auto upload = MakeRef<UploadState>();
   if (request) ShowProgress(upload, *request);
   const bool is_sent = Send(request, busy, [=, this](Answer& answer) {
@@ -78,4 +79,5 @@ bool GameCenter::UploadToStorage(const RefPtr<UploadState>& upload, const std::s
   if (!is_sent) upload->content_url = server_url;
   return is_sent;
 }
+
 }  // namespace quorli

@@ -1,17 +1,24 @@
-// How calls are sent, and how their answers come back.
+#include "app/backend/api_client.h"
 
 #include <utility>
 
-#include "app/backend/game_center.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/json.h"
 #include "kit/base/main_thread.h"
+#include "platform/service.h"
 
 namespace quorli {
 
-RefPtr<HTTPRequest> GameCenter::MakeRequest(std::string_view call, CallTraits traits,
-                                            const ApiParams& params) const {
+ApiClient::ApiClient(Host host)
+    : host_(std::move(host)), self_(std::make_shared<ApiClient*>(this)) {}
+
+void ApiClient::PostEvent(UIEventId id, int64_t value, std::any data) {
+  PostServiceEvent(id, value, std::move(data));
+}
+
+RefPtr<HTTPRequest> ApiClient::MakeRequest(std::string_view call, CallTraits traits,
+                                           const ApiParams& params) const {
   auto request = MakeRef<HTTPRequest>(
       BuildApiUrl(call), HTTPRequest::Method::kPost,
       traits & kMultipart ? HTTPRequest::Body::kMultipart : HTTPRequest::Body::kAutomatic);
@@ -29,12 +36,12 @@ RefPtr<HTTPRequest> GameCenter::MakeRequest(std::string_view call, CallTraits tr
   return request;
 }
 
-void GameCenter::AddSessionParams(HTTPRequest& request) const {
+void ApiClient::AddSessionParams(HTTPRequest& request) const {
   request.SetParam("uid", GetUid());
   request.SetParam("otp", otp_);
 }
 
-void GameCenter::AddChecksum(HTTPRequest& request) const {
+void ApiClient::AddChecksum(HTTPRequest& request) const {
   std::string text;
   for (const HTTPRequest::Param& param : request.params()) text += param.value;
   std::string digest = Md5Hex(text + key_);
@@ -42,7 +49,7 @@ void GameCenter::AddChecksum(HTTPRequest& request) const {
   request.SetParam("chsm", digest);
 }
 
-bool GameCenter::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
+bool ApiClient::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
   if (!request) return false;
   // On a worker: the answer is only read there.
   request->SetCallback([self = self_, handler = std::move(handler)](HTTPRequest& done) {
@@ -59,8 +66,8 @@ bool GameCenter::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler hand
   return true;
 }
 
-bool GameCenter::SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy,
-                          AnswerHandler handler) {
+bool ApiClient::SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy,
+                         AnswerHandler handler) {
   pending = true;
   const bool is_sent =
       Send(std::move(request), busy, [&pending, handler = std::move(handler)](Answer& answer) {
@@ -71,7 +78,7 @@ bool GameCenter::SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy,
   return is_sent;
 }
 
-AnswerHandler GameCenter::TellAnswer(const ApiCall& call, AnswerHandler apply) {
+AnswerHandler ApiClient::TellAnswer(const ApiCall& call, AnswerHandler apply) {
   return [call, apply = std::move(apply)](Answer& answer) {
     answer.data = call.data;
     const bool changes = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
@@ -80,22 +87,22 @@ AnswerHandler GameCenter::TellAnswer(const ApiCall& call, AnswerHandler apply) {
   };
 }
 
-bool GameCenter::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+bool ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
   if (IsRefused(call)) return false;
   return Send(MakeRequest(call.name, call.traits, params), call.traits & kBusy,
               TellAnswer(call, std::move(apply)));
 }
 
-bool GameCenter::AskOnce(bool& pending, const ApiCall& call, const ApiParams& params,
-                         AnswerHandler apply) {
+bool ApiClient::AskOnce(bool& pending, const ApiCall& call, const ApiParams& params,
+                        AnswerHandler apply) {
   if (IsRefused(call)) return false;
   if (pending) return true;
   return SendOnce(pending, MakeRequest(call.name, call.traits, params), call.traits & kBusy,
                   TellAnswer(call, std::move(apply)));
 }
 
-RefPtr<HTTPRequest> GameCenter::Publish(const ApiCall& call, const ApiParams& params,
-                                        AnswerHandler apply) {
+RefPtr<HTTPRequest> ApiClient::Publish(const ApiCall& call, const ApiParams& params,
+                                       AnswerHandler apply) {
   if (IsRefused(call)) return nullptr;
   const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
   const auto handler = [event = call.event, apply = std::move(apply)](Answer& answer) {
@@ -105,18 +112,18 @@ RefPtr<HTTPRequest> GameCenter::Publish(const ApiCall& call, const ApiParams& pa
   return Send(request, call.traits & kBusy, handler) ? request : nullptr;
 }
 
-void GameCenter::Deliver(const AnswerHandler& handler, Answer& answer) {
+void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {
   CheckAnswer(answer);
   if (handler) handler(answer);
 }
 
-void GameCenter::CheckAnswer(Answer& answer) {
+void ApiClient::CheckAnswer(Answer& answer) {
   PostEvent(UIEventId::kBusyChanged, 0, answer.request);
   answer.is_valid = answer.is_valid && IsForUser(answer);
   if (!answer.is_valid) answer.node.Clear();
 }
 
-bool GameCenter::IsForUser(Answer& answer) {
+bool ApiClient::IsForUser(Answer& answer) {
   // What a former user has asked for is no business of the one who is here now.
   const std::string& asker = answer.Sent("uid");
   if (!asker.empty() && asker != GetUid()) return false;

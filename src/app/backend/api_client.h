@@ -1,0 +1,129 @@
+#pragma once
+
+#include <any>
+#include <cstdint>
+#include <ctime>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "app/backend/api_request.h"
+#include "app/backend/store.h"
+#include "kit/base/async_task.h"
+#include "kit/base/http_request.h"
+#include "kit/ui/ui_event_id.h"
+
+namespace quorli {
+
+enum class SessionState : int32_t {
+  kSignedOut = 0,
+  kSigningIn = 1,
+  kSignedIn = 2,
+  kRefused = 3,
+  kFailed = 4,  // no valid answer
+  kEnded = 5,   // by the server
+  kDenied = 6,
+  kRenew = 7,  // the account has to be renewed first
+};
+
+// Of something that begins or ends soon.
+struct Reminder {
+  std::tm time{};
+  std::string text;
+};
+
+// The store's way to the server: calls go out in the user's name, and what comes back changes the
+// store on the main thread. A call says what it sends, what the answer changes, and which event tells
+// the screens:
+//
+//   bool GameCenter::removeKeep(const std::string& keep_id) {
+//     return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
+//                [=, this](Answer&) { keeps.RemoveById(keep_id); });
+//   }
+class ApiClient : public Store {
+ public:
+  // What the store needs of the program around it.
+  struct Host {
+    HTTPConnection& connection;
+    TaskScheduler& workers;
+    std::string chat_server = {};  // "host" or "host:port"
+    std::string device_id = {};
+    std::string device_model = {};
+    std::string system_version = {};
+    std::string stock_chart_url = {};  // where pictures of stocks' courses lie; ends in "/"
+    // For secrets in the state document. What is protected begins with "gcm1:".
+    std::function<std::string(std::string_view text)> protect = {};
+    std::function<std::optional<std::string>(std::string_view text)> unprotect = {};
+    // Takes the place of all reminders that were given before. May be empty.
+    std::function<void(std::vector<Reminder> reminders)> remind = {};
+  };
+
+  SessionState session_state() const { return session_state_; }
+  bool IsSignedIn() const { return session_state_ == SessionState::kSignedIn; }
+
+ protected:
+  explicit ApiClient(Host host);
+  ~ApiClient() { *self_ = nullptr; }
+
+  // What calls are made of. A request has the parameters in this order: who asks, the call's own,
+  // and what they are signed with. Null when a file can't be read.
+  RefPtr<HTTPRequest> MakeRequest(std::string_view call, CallTraits traits,
+                                  const ApiParams& params = {}) const;
+
+  // Whether the request is on its way. With `busy` the user sees that something is going on. The
+  // handler is called once on the main thread, whatever comes back, unless the store is gone.
+  virtual bool Send(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
+  // The same for a call that must not be made twice at a time: `pending` is set meanwhile.
+  bool SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler);
+  // Checks the answer, and hands it over.
+  void Deliver(const AnswerHandler& handler, Answer& answer);
+  // For calls that guests make as well.
+  CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
+
+  // Nearly every call is made by one of these. They answer whether it is on its way. `apply`
+  // changes the store by what a successful answer brings; the call's event follows in any case.
+  bool Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
+  // Not again while the last one is on its way. What holds `pending` must live as long as `apply`.
+  bool AskOnce(bool& pending, const ApiCall& call, const ApiParams& params = {},
+               AnswerHandler apply = {});
+  // For a list that goes out of date after so many seconds.
+  template <class T>
+  bool AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
+                const ApiParams& params, AnswerHandler apply);
+  // For what the user has written: the event carries the request, by which the writer knows it.
+  RefPtr<HTTPRequest> Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
+
+  static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
+
+  const Host host_;
+  SessionState session_state_ = SessionState::kSignedOut;
+  std::string otp_;  // the session's token
+  std::string key_;  // for checksums; never sent
+
+ private:
+  void AddSessionParams(HTTPRequest& request) const;
+  void AddChecksum(HTTPRequest& request) const;
+  bool IsRefused(const ApiCall& call) const { return call.traits & kMembersOnly && !IsSignedIn(); }
+  static AnswerHandler TellAnswer(const ApiCall& call, AnswerHandler apply);
+  // Finds out what the answer is worth, and follows the server when it has ended the session.
+  void CheckAnswer(Answer& answer);
+  bool IsForUser(Answer& answer);
+
+  // Empty once the store is gone, for answers that come later.
+  const std::shared_ptr<ApiClient*> self_;
+};
+
+template <class T>
+bool ApiClient::AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
+                         const ApiParams& params, AnswerHandler apply) {
+  const bool is_fresh = only_when_due && !list.pending && list.countdown > 0;
+  if (is_fresh || IsRefused(call)) return false;
+  if (!list.pending) list.countdown = seconds;
+  return AskOnce(list.pending, call, params, std::move(apply));
+}
+
+}  // namespace quorli
