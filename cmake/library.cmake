@@ -22,10 +22,15 @@ function(quorli_library name)
   endif()
 endfunction()
 
-# quorli_test(kit_base LINKS ...): one test program from all sources of the current folder.
+# quorli_test(kit_base LINKS ...): one test program from all sources of the current folder, and of its
+# sub-folders when RECURSE is given.
 function(quorli_test name)
-  cmake_parse_arguments(ARG "" "" "LINKS" ${ARGN})
-  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  cmake_parse_arguments(ARG "RECURSE" "" "LINKS" ${ARGN})
+  set(glob GLOB)
+  if(ARG_RECURSE)
+    set(glob GLOB_RECURSE)
+  endif()
+  file(${glob} sources CONFIGURE_DEPENDS *.cpp)
   if(NOT sources)
     return()
   endif()

@@ -6,6 +6,9 @@
 
 namespace quorli {
 
+// The number of this program's build, by which servers tell whether it is too old.
+inline constexpr int32_t kClientBuild = 199881;
+
 // What members tell each other. Bodies are documents, but for the two about watching, which name a
 // schedule.
 enum class RelayType : uint8_t {

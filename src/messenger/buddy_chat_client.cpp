@@ -9,7 +9,6 @@
 namespace quorli {
 namespace {
 
-constexpr int32_t kClientBuild = 199881;
 constexpr uint16_t kDefaultPort = 12341;
 
 enum Command : uint8_t { kLogin = 0, kLogout = 1, kJoin = 2, kMessage = 3 };

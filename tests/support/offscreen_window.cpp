@@ -47,9 +47,9 @@ OffscreenWindow::~OffscreenWindow() {
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-PixelBuffer OffscreenWindow::ReadPixels() const {
-  PixelBuffer pixels(size_.width, size_.height, 4);
-  glReadPixels(0, 0, size_.width, size_.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.bytes.data());
+PixelBuffer ReadWindow(Size size) {
+  PixelBuffer pixels(size.width, size.height, 4);
+  glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.bytes.data());
   return pixels;
 }
 

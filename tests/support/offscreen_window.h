@@ -10,6 +10,9 @@ struct SDL_Window;
 
 namespace quorli {
 
+// What the window with the current context shows, as RGBA.
+PixelBuffer ReadWindow(Size size);
+
 // A window that needs no display: OpenGL ES draws into memory, from where it can be read back. Its
 // context is current on the thread that made it, and the program's render device draws there. One
 // at a time.
@@ -23,8 +26,7 @@ class OffscreenWindow {
   Size size() const { return size_; }
   RenderDevice& device() const { return *GetRenderDevice(); }
 
-  // What it shows now, as RGBA.
-  PixelBuffer ReadPixels() const;
+  PixelBuffer ReadPixels() const { return ReadWindow(size_); }
 
   // Nothing that was made on the card before exists in the new context.
   void ReplaceContext();

@@ -9,7 +9,7 @@
 //   drag=X,Y     from where the pointer is
 //   wheel=STEPS  up, or down when negative
 //   type=TEXT    key=tab      and the other keys that have a name
-//   wait=SECONDS
+//   wait=SECONDS  see=NAME                              until there is such a control
 //
 //   viewer drawing picture.png     everything that the 2D device can draw
 

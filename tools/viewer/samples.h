@@ -1,13 +1,20 @@
 #pragma once
 
+#include <functional>
+#include <map>
 #include <string>
 
 namespace quorli {
 
 class UIManager;
 
-// Opens a screen with its code, and with something in it to look at. Samples have the names of
-// their layouts. False when there is none of that name.
+// Screens with something to show, by the names that the viewer knows them by.
+using Samples = std::map<std::string, std::function<void(UIManager&)>>;
+
+// One function for each area, in a file of its name.
+Samples GetCoreSamples();
+
+// False when there is none of that name.
 bool OpenSample(const std::string& name, UIManager& manager);
 
 }  // namespace quorli

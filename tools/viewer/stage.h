@@ -1,11 +1,11 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "app/core/screen_input.h"
 #include "kit/ui/ui_manager.h"
 #include "tests/support/offscreen_window.h"
+#include "tests/support/person.h"
 
 namespace quorli {
 
@@ -29,19 +29,11 @@ class Stage {
 
  private:
   void DrawFrame();
-  // Puts the pointer on a control, of the front-most screen that has one of that name in sight, or
-  // at a point of the window, "120,300".
-  bool PointAt(const std::string& place);
-  std::optional<Point> FindControl(const std::string& name);
-  void Press() { input_.PointerDown(0, pointer_); }
-  void Release() { input_.PointerUp(0, pointer_); }
-  bool Drag(const std::string& distance);
-  void PressKey(KeyCode key);
 
   OffscreenWindow window_;
   UIManager manager_;
   ScreenInput input_{manager_};
-  Point pointer_;
+  Person person_{manager_};
   int64_t time_ = 0;
 };
 

@@ -51,6 +51,8 @@ bool IsValidPassword(std::string_view text) {
          std::ranges::any_of(text, IsDigit);
 }
 
+bool HasPasswordLength(std::string_view text) { return text.size() >= 8 && text.size() <= 16; }
+
 bool IsValidNationalId(std::string_view text) {
   constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVXYWZIO";
   constexpr int kWeights[] = {8, 7, 6, 5, 4, 3, 2, 1, 1};

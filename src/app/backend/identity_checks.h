@@ -6,8 +6,10 @@ namespace quorli {
 
 // Whether what the user has typed can be right.
 bool IsValidEmail(std::string_view text);
-// Latin letters and digits, at least one of each. How long it must be is for the screens to say.
+// Latin letters and digits, at least one of each.
 bool IsValidPassword(std::string_view text);
+// Of 8 to 16 characters.
+bool HasPasswordLength(std::string_view text);
 // Of a person in Taiwan: a letter and nine digits.
 bool IsValidNationalId(std::string_view text);
 // Of a company in Taiwan: eight digits.

@@ -9,6 +9,7 @@
 #include "app/core/redraw.h"
 #include "app/core/translate_layout.h"
 #include "kit/base/text_convert.h"
+#include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/ui/edit.h"
 #include "kit/ui/panel.h"
@@ -145,7 +146,9 @@ Rect CustomUI::GetArea(ScrollArea area) const {
 }
 
 void CustomUI::OnActivate(bool active) {
-  if (active) MoveToDefaultPosition();
+  if (!active) return;
+  StopLeaving();
+  MoveToDefaultPosition();
 }
 
 // --- Coming and going ---
@@ -213,6 +216,13 @@ void CustomUI::FinishLeaving() {
   } else if (departure.is_back) {
     MainFrameUI::ShowSelectedPage();
   }
+}
+
+// Somebody has shown the screen again.
+void CustomUI::StopLeaving() {
+  if (!std::exchange(departure_, std::nullopt)) return;
+  slide_.Finish();
+  TakeInput(true);
 }
 
 void CustomUI::TakeInput(bool takes_input) {
@@ -329,7 +339,21 @@ void CustomUI::ShiftControls(int y, int dy) {
   }
 }
 
-// --- Questions ---
+// --- Talking to the user ---
+
+void CustomUI::OnClick(std::string_view control, std::function<void()> action) {
+  if (KW_Control* const found = project().Find(control)) found->on_click = std::move(action);
+}
+
+void CustomUI::ShowNotice(std::string text) {
+  manager().PostEvent(UIEventId::kNoticeRequested, 0, std::move(text));
+}
+
+bool CustomUI::CheckForm(std::initializer_list<FormRule> rules) {
+  const auto broken = std::ranges::find(rules, false, &FormRule::holds);
+  if (broken != rules.end()) ShowNotice(GetText(broken->complaint));
+  return broken == rules.end();
+}
 
 MessageBoxUI* CustomUI::CreateMessageBox() {
   auto& box = manager().Create<CMessageBoxUI>();

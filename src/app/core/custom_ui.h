@@ -1,7 +1,10 @@
 #pragma once
 
+#include <functional>
+#include <initializer_list>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "app/core/page_scroll.h"
 #include "kit/ui/fade_ctrl.h"
@@ -29,6 +32,12 @@ enum class SlideWay {
   kOutToTop,
   kOutToRight,
   kOutToBottom,
+};
+
+// What has to be so in a form before it can be sent, and the text for the user when it isn't.
+struct FormRule {
+  bool holds;
+  int32_t complaint;
 };
 
 // Base of the program's screens: fits the layout to the window, knows where the screen belongs,
@@ -98,6 +107,12 @@ class CustomUI : public UI {
   // Moves all controls that begin there or below; while the screen is shown only the visible ones.
   void ShiftControls(int y, int dy);
 
+  // --- Talking to the user ---
+  // A line that goes away by itself.
+  void ShowNotice(std::string text);
+  // Whether all rules hold. Otherwise a notice tells of the first that doesn't.
+  bool CheckForm(std::initializer_list<FormRule> rules);
+
   // --- What it does as a screen ---
   void BindControls(ContextObjects& context) override;
   void Update(float seconds) override;
@@ -105,6 +120,10 @@ class CustomUI : public UI {
   bool OnEvent(const UIEvent& event) override;
   void OnResize(int width, int height) override;
   MessageBoxUI* CreateMessageBox() override;
+
+ protected:
+  // For BindControls. Layouts may leave controls out.
+  void OnClick(std::string_view control, std::function<void()> action);
 
  private:
   // To where a screen that slides out makes way.
@@ -115,6 +134,7 @@ class CustomUI : public UI {
 
   void Leave(Departure departure, SlideWay way);
   void FinishLeaving();
+  void StopLeaving();
   void TakeInput(bool takes_input);
   // Of the frame that this is a page of.
   std::optional<int> GetFrameTop() const;

@@ -3,7 +3,11 @@
 #include <random>
 #include <utility>
 
+#include "app/backend/api_request.h"
+#include "app/core/main_frame_ui.h"
 #include "app/core/redraw.h"
+#include "app/main/screen_routes.h"
+#include "app/main/server_address.h"
 #include "app/main/social_providers.h"
 #include "kit/base/clock.h"
 #include "kit/base/file_system.h"
@@ -22,6 +26,8 @@
 #include "platform/app_notification.h"
 #include "platform/image_file_dialog.h"
 #include "platform/main_window.h"
+#include "platform/protected_text.h"
+#include "platform/registry_key.h"
 #include "platform/user_folders.h"
 
 namespace quorli {
@@ -40,6 +46,15 @@ void LoadPresets() {
   LoadProductPresets();
 }
 
+void SetReminders(std::vector<Reminder> reminders) {
+  AppNotification& computer = AppNotification::GetInstance();
+  static int count = 0;
+  while (count > 0) computer.CancelNotification(--count);
+  for (const Reminder& reminder : reminders) {
+    computer.ScheduleNotification(count++, reminder.text, reminder.time);
+  }
+}
+
 }  // namespace
 
 void Application::Init(MainWindow& window) {
@@ -47,17 +62,43 @@ void Application::Init(MainWindow& window) {
   SetChineseLocale(true);
   LoadPresets();
 
-  connection_ = std::make_unique<HTTPConnectionImp>();
-  connection_->SetScheduler(tasks_);
-  tasks_.Start(kWorkers);
-  AppNotification::GetInstance().SetConnection(*connection_);
-  ImageFileDialog::GetInstance().SetWorkers(tasks_);
-  FBFriendFetcher::SetUp(*connection_, GetSocialProviders(*connection_));
+  Connect();
+  InitStore();
   ui_ = std::make_unique<UIManager>();
   input_ = std::make_unique<ScreenInput>(*ui_);
   InitGraphics(window);
   text_focus_ = std::make_unique<TextFocus>(ui_->desktop());
   text_focus_->on_caret_moved = [&window](const Rect& caret) { window.SetTextInputRect(caret); };
+}
+
+void Application::Connect() {
+  connection_ = std::make_unique<HTTPConnectionImp>();
+  const std::string server = RegistryKey().ReadText("api_server").value_or("");
+  if (!server.empty()) connection_->SetRewrite(GetApiBaseUrl(), GetServerBase(server));
+  connection_->SetScheduler(tasks_);
+  tasks_.Start(kWorkers);
+  AppNotification::GetInstance().SetConnection(*connection_);
+  ImageFileDialog::GetInstance().SetWorkers(tasks_);
+  FBFriendFetcher::SetUp(*connection_, GetSocialProviders(*connection_));
+}
+
+void Application::InitStore() {
+  const RegistryKey settings;
+  const std::string server = GetHostName(settings.ReadText("api_server").value_or(""));
+  const AppNotification& computer = AppNotification::GetInstance();
+  store_ = std::make_unique<GameCenter>(GameCenter::Host{
+      .connection = *connection_,
+      .workers = tasks_,
+      .chat_server = settings.ReadText("chat_server").value_or(server),
+      .device_id = computer.GetDeviceId(),
+      .device_model = computer.GetPlatformName(),
+      .system_version = computer.GetSystemVersion(),
+      .stock_chart_url = settings.ReadText("stock_chart_url").value_or(""),
+      .protect = ProtectText,
+      .unprotect = UnprotectText,
+      .remind = SetReminders,
+  });
+  store_->LoadState(GetWritablePath() + "/gamecenter.xml");
 }
 
 void Application::InitGraphics(MainWindow& window) {
@@ -76,7 +117,10 @@ void Application::InitGraphics(MainWindow& window) {
   ScaleEmojiSizes(scale, scale);
 }
 
-void Application::Start() { AppRequestRedraw(); }
+void Application::Start() {
+  MainFrameUI::SetRoutes(MakeScreenRoutes());
+  AppRequestRedraw();
+}
 
 // Whoever uses something goes before it does.
 void Application::Shutdown() {
@@ -87,6 +131,7 @@ void Application::Shutdown() {
   ShutdownImageDownloader();
   FlushAnimatedImageCache();
   ui_.reset();
+  store_.reset();
   connection_.reset();
   BitmapCache::Get().Purge();
   SetRenderDevice(nullptr);
@@ -95,8 +140,10 @@ void Application::Shutdown() {
 
 bool Application::Tick() {
   DrainMainThreadWork();
-  ui_->Update(TakeFrameSeconds());
+  const float seconds = TakeFrameSeconds();
+  ui_->Update(seconds);
   if (ui_->TakeHandled()) AppRequestRedraw();
+  store_->Update(seconds);
   return !paused_ && Draw();
 }
 
@@ -119,6 +166,8 @@ bool Application::IsIdle() const { return !IsRedrawRequested(); }
 void Application::Pause() {
   if (paused_) return;
   paused_ = true;
+  store_->OnPause();
+  store_->SaveState();
   BitmapCache::Get().ReleaseTextures();
   GetRenderDevice()->ReleaseResources();
 }
@@ -127,6 +176,7 @@ void Application::Resume() {
   if (!paused_) return;
   paused_ = false;
   GetRenderDevice()->CreateResources();
+  store_->OnResume();
   AppRequestRedraw();
 }
 

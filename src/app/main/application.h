@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "app/backend/game_center.h"
 #include "app/core/screen_input.h"
 #include "app/core/text_focus.h"
 #include "kit/base/async_task.h"
@@ -42,12 +43,15 @@ class Application final : public WindowClient {
   void OpenSession(std::string id) override;
 
  private:
+  void Connect();
+  void InitStore();
   void InitGraphics(MainWindow& window);
   float TakeFrameSeconds();
   bool Draw();
 
   std::unique_ptr<HTTPConnectionImp> connection_;
   TaskScheduler tasks_;
+  std::unique_ptr<GameCenter> store_;
   std::unique_ptr<UIManager> ui_;
   std::unique_ptr<ScreenInput> input_;
   std::unique_ptr<TextFocus> text_focus_;

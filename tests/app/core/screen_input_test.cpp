@@ -18,7 +18,8 @@ TEST_F(StageFixture, ARightClickOnAButtonIsNoLeftClick) {
     right_presses += pressed == MouseButton::kRight;
     return false;
   };
-  const Point middle{(button->left() + button->right()) / 2, (button->top() + button->bottom()) / 2};
+  const Point middle{(button->left() + button->right()) / 2,
+                     (button->top() + button->bottom()) / 2};
 
   stage_.input().PointerDown(0, middle);
   stage_.input().LongPress();

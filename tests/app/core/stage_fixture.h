@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/core/custom_ui.h"
+#include "app/core/lazy_screen.h"
 #include "kit/base/file_system.h"
 #include "kit/base/text_table.h"
 #include "kit/base/zip_file_system.h"

@@ -1,0 +1,41 @@
+#include "app/main/screen_routes.h"
+
+#include "app/core/custom_option_list_ui.h"
+#include "app/core/lazy_screen.h"
+#include "app/main/empty_page_ui.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/animated_image.h"
+
+namespace quorli {
+namespace {
+
+template <typename Page, typename... Args>
+CustomUI* MakePage(UIManager& manager, Args&&... args) {
+  auto& page = manager.Create<Page>(std::forward<Args>(args)...);
+  page.Open(/*activate=*/false);
+  return &page;
+}
+
+// In the order of FramePage.
+std::vector<CustomUI*> MakePages(UIManager& manager) {
+  return {MakePage<EmptyPageUI>(manager, Text::Home, "empty_box"),
+          MakePage<EmptyPageUI>(manager, Text::Posts, "empty_messages"),
+          MakePage<EmptyPageUI>(manager, Text::Chats, "empty_chats"),
+          MakePage<EmptyPageUI>(manager, Text::Schedules, "empty_schedule"),
+          MakePage<EmptyPageUI>(manager, Text::TalkRooms, "empty_talk"),
+          MakePage<EmptyPageUI>(manager, Text::Me, "empty_people")};
+}
+
+}  // namespace
+
+ScreenRoutes MakeScreenRoutes() {
+  return {
+      .make_pages = MakePages,
+      .make_menu = [](CustomUI& owner) -> PopupMenuUI& { return MakeChild<PopupMenuUI>(owner); },
+      .choose_rooms = [](CustomUI&, const RefPtr<Channel>&) {},
+      .forget_user = [](SessionEnd) { FlushAnimatedImageCache(); },
+      .open_sign_in = [](bool) {},
+  };
+}
+
+}  // namespace quorli

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "app/core/main_frame_ui.h"
+
+namespace quorli {
+
+// Which screens the main frame shows, and where it leads.
+ScreenRoutes MakeScreenRoutes();
+
+}  // namespace quorli

@@ -1,0 +1,39 @@
+#include "app/main/server_address.h"
+
+#include <array>
+#include <cstdint>
+#include <cstdio>
+
+namespace quorli {
+namespace {
+
+// Only a whole address of numbers counts: "10.example.com" is somewhere else.
+bool IsLocal(const std::string& host) {
+  if (host == "localhost") return true;
+  std::array<unsigned, 4> part{};
+  int length = 0;
+  if (std::sscanf(host.c_str(), "%3u.%3u.%3u.%3u%n", &part[0], &part[1], &part[2], &part[3],
+                  &length) != 4 ||
+      static_cast<size_t>(length) != host.size()) {
+    return false;
+  }
+  return part[0] == 127 || part[0] == 10 || (part[0] == 172 && part[1] >= 16 && part[1] < 32) ||
+         (part[0] == 192 && part[1] == 168);
+}
+
+}  // namespace
+
+std::string GetHostName(std::string_view address) {
+  const size_t scheme = address.find("://");
+  if (scheme != address.npos) address.remove_prefix(scheme + 3);
+  return std::string(address.substr(0, address.find_first_of(":/")));
+}
+
+std::string GetServerBase(std::string_view server) {
+  const std::string text(server);
+  if (text.find("://") != text.npos) return text.ends_with('/') ? text : text + "/";
+  return IsLocal(GetHostName(text)) ? "http://" + text + "/QuorleApi2.0/"
+                                    : "https://" + text + "/QuorleApi/";
+}
+
+}  // namespace quorli

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace quorli {
+
+// Where the calls of a server begin: "https://host/...", or plain http for one on this computer or
+// in the same local network. A whole address stays as it is.
+std::string GetServerBase(std::string_view server);
+
+// The host in an address or in "host:port".
+std::string GetHostName(std::string_view address);
+
+}  // namespace quorli

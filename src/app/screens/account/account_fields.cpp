@@ -1,0 +1,25 @@
+#include "app/screens/account/account_fields.h"
+
+#include <cctype>
+#include <string_view>
+
+#include "kit/ui/edit.h"
+
+namespace quorli {
+
+void SetUpMailField(KW_Edit& field) {
+  field.accepts_character = [](std::string_view c) {
+    return c.size() == 1 && c[0] > ' ' && c[0] <= '~';
+  };
+}
+
+void SetUpPasswordField(KW_Edit& field) {
+  field.accepts_character = [](std::string_view c) {
+    return c.size() == 1 && std::isalnum(static_cast<unsigned char>(c[0]));
+  };
+  ShowPassword(field, false);
+}
+
+void ShowPassword(KW_Edit& field, bool show) { field.SetPasswordChar(show ? "" : "*"); }
+
+}  // namespace quorli

@@ -1,0 +1,83 @@
+#include "app/screens/account/register_ui.h"
+
+#include "app/backend/game_center.h"
+#include "app/backend/identity_checks.h"
+#include "app/screens/account/account_fields.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/edit.h"
+#include "kit/ui/scrollbar.h"
+
+namespace quorli {
+
+void RegisterUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  mail_ = project().Find<KW_Edit>("AccountEdit");
+  password_ = project().Find<KW_Edit>("PassEdit");
+  confirmation_ = project().Find<KW_Edit>("ConfirmEdit");
+  SetUpMailField(*mail_);
+  SetUpPasswordField(*password_);
+  SetUpPasswordField(*confirmation_);
+  OnClick("VerifyButton", [this] { CheckAddress(); });
+  OnClick("NextButton", [this] { Register(); });
+  OnClick("BackButton", [this] { SlideBack(); });
+}
+
+void RegisterUI::OnVisibleChanged(bool visible) {
+  if (!visible) return;
+  SetScrollBar(project().Find<KW_Scrollbar>("ScrollBar"));
+  for (KW_Edit* field : {mail_, password_, confirmation_}) field->SetText("");
+}
+
+void RegisterUI::CheckAddress() {
+  const std::string& mail = mail_->text();
+  if (!CheckForm({{!mail.empty(), Text::EnterEmail}, {IsValidEmail(mail), Text::InvalidEmail}})) {
+    return;
+  }
+  GetGameCenter()->newAccount(AuthType::kMember, mail, password_->text(), "", /*test=*/true);
+}
+
+void RegisterUI::Register() {
+  const std::string& mail = mail_->text();
+  const std::string& password = password_->text();
+  if (!CheckForm({{!mail.empty(), Text::EnterEmail},
+                  {IsValidEmail(mail), Text::InvalidEmail},
+                  {!password.empty(), Text::EnterPassword},
+                  {HasPasswordLength(password), Text::PasswordLength},
+                  {IsValidPassword(password), Text::PasswordCharacters},
+                  {!confirmation_->text().empty(), Text::ConfirmPassword},
+                  {confirmation_->text() == password, Text::PasswordsDiffer}})) {
+    return;
+  }
+  const std::string nickname = mail.substr(0, mail.find('@'));
+  GetGameCenter()->newAccount(AuthType::kMember, mail, password, nickname, /*test=*/false);
+}
+
+bool RegisterUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible()) return false;
+  switch (event.id) {
+    case UIEventId::kBackRequested:
+      SlideBack();
+      return true;
+    case UIEventId::kNewAccountAnswered:
+      OnAnswer(event.value, *event.Data<bool>());
+      return true;
+    default:
+      return CustomUI::OnEvent(event);
+  }
+}
+
+void RegisterUI::OnAnswer(int64_t state, bool was_check) {
+  constexpr int64_t kTaken = 3;
+  if (state == kTaken) {
+    ShowNotice(GetText(Text::AccountExists));
+  } else if (was_check) {
+    if (state == 1) ShowNotice(GetText(Text::AddressIsFree));
+  } else if (state == 1) {
+    FinishWith(DialogResult::kOk);
+    SlideBack();
+  } else {
+    ShowNotice(GetText(Text::RegistrationFailed));
+  }
+}
+
+}  // namespace quorli

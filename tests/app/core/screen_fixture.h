@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+
+#include "app/backend/game_center.h"
+#include "kit/base/async_task.h"
+#include "tests/app/core/stage_fixture.h"
+#include "tests/support/scripted_server.h"
+
+namespace quorli {
+
+// Real screens and a real store, whose server answers when the test says so.
+class ScreenTest : public StageFixture {
+ protected:
+  // Answers what the sign-in asks for with nothing.
+  void SignIn(const std::string& uid = "1000000001") {
+    store_.signIn(AuthType::kMember, "me@example.com", "secret12");
+    server_.Answer("signIn",
+                   R"("uid":")" + uid + R"(","otp":"otp1","key":"key1","is_nimbra_member":1)");
+    server_.Answer("searchChannels");
+  }
+  // Answers a call, and shows what the screens make of it.
+  void Answer(const std::string& call, const std::string& members = "") {
+    server_.Answer(call, members);
+    stage_.Wait(0.1f);
+  }
+
+  ScriptedServer server_;
+  TaskScheduler workers_;
+  GameCenter store_{GameCenter::Host{.connection = server_, .workers = workers_}};
+};
+
+}  // namespace quorli

@@ -1,0 +1,27 @@
+#include "app/main/server_address.h"
+
+#include <gtest/gtest.h>
+
+namespace quorli {
+namespace {
+
+TEST(ServerAddressTest, OnlyServersNearbyAreReachedWithoutEncryption) {
+  constexpr const char* kCases[][2] = {
+      {"localhost:8080", "http://localhost:8080/QuorleApi2.0/"},
+      {"127.0.0.1", "http://127.0.0.1/QuorleApi2.0/"},
+      {"10.1.2.3:80", "http://10.1.2.3:80/QuorleApi2.0/"},
+      {"172.16.0.9", "http://172.16.0.9/QuorleApi2.0/"},
+      {"172.32.0.9", "https://172.32.0.9/QuorleApi/"},
+      {"192.168.1.7", "http://192.168.1.7/QuorleApi2.0/"},
+      {"192.0.2.7", "https://192.0.2.7/QuorleApi/"},
+      {"10.0.0.1.example.com", "https://10.0.0.1.example.com/QuorleApi/"},
+      {"community.example", "https://community.example/QuorleApi/"},
+      {"http://community.example/api", "http://community.example/api/"},
+  };
+  for (const auto& [server, base] : kCases) EXPECT_EQ(GetServerBase(server), base);
+  EXPECT_EQ(GetHostName("https://community.example:8443/api"), "community.example");
+  EXPECT_EQ(GetHostName("127.0.0.1:8080"), "127.0.0.1");
+}
+
+}  // namespace
+}  // namespace quorli

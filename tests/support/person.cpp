@@ -1,0 +1,132 @@
+#include "tests/support/person.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+
+#include "kit/base/clock.h"
+#include "kit/ui/ui_manager.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kWheelNotch = 120;
+constexpr int kDragFrames = 10;
+constexpr int64_t kPatience = 60'000;  // milliseconds
+
+const std::map<std::string, KeyCode> kKeys = {
+    {"backspace", KeyCode::kBackspace}, {"tab", KeyCode::kTab},        {"enter", KeyCode::kEnter},
+    {"escape", KeyCode::kEscape},       {"page_up", KeyCode::kPageUp}, {"home", KeyCode::kHome},
+    {"page_down", KeyCode::kPageDown},  {"end", KeyCode::kEnd},        {"delete", KeyCode::kDelete},
+    {"left", KeyCode::kLeft},           {"right", KeyCode::kRight},    {"up", KeyCode::kUp},
+    {"down", KeyCode::kDown},           {"shift", KeyCode::kShift}};
+
+}  // namespace
+
+Person::Progress Person::Do(const std::string& action) {
+  if (frame_ == 0) began_at_ = ClockMilliseconds();
+  const size_t sign = std::min(action.find('='), action.size());
+  const std::string name = action.substr(0, sign);
+  const std::string value = action.substr(std::min(sign + 1, action.size()));
+  Progress progress = Progress::kDone;
+  bool possible = true;
+  if (name == "hover") {
+    possible = PointAt(value);
+  } else if (name == "press") {
+    if ((possible = PointAt(value))) Press();
+  } else if (name == "release") {
+    Release();
+  } else if (name == "click") {
+    possible = Click(value);
+  } else if (name == "drag") {
+    progress = Drag(value);
+  } else if (name == "wheel") {
+    input_.MouseWheel(pointer_, kWheelNotch * std::atoi(value.c_str()));
+  } else if (name == "type") {
+    input_.Text(value);
+  } else if (name == "key") {
+    possible = PressKey(value);
+  } else if (name == "wait") {
+    progress = Wait(value);
+  } else if (name == "see") {
+    progress = WaitFor(value);
+  } else {
+    possible = false;
+  }
+  if (!possible) progress = Progress::kImpossible;
+  frame_ = progress == Progress::kGoesOn ? frame_ + 1 : 0;
+  return progress;
+}
+
+bool Person::PressKey(const std::string& name) {
+  const auto key = kKeys.find(name);
+  if (key == kKeys.end()) return false;
+  if (key->second == KeyCode::kEscape) {
+    input_.SendCommand(UIEventId::kBackRequested);
+  } else {
+    input_.KeyDown(key->second);
+    input_.KeyUp(key->second);
+  }
+  return true;
+}
+
+bool Person::Click(const std::string& place) {
+  if (!PointAt(place)) return false;
+  Press();
+  Release();
+  return true;
+}
+
+bool Person::PointAt(const std::string& place) {
+  Point point;
+  if (std::sscanf(place.c_str(), "%d,%d", &point.x, &point.y) != 2) {
+    const std::optional<Point> control = FindControl(place);
+    if (!control) return false;
+    point = *control;
+  }
+  pointer_ = point;
+  input_.Hover(pointer_);
+  return true;
+}
+
+// Of the front-most screen that has one of that name in sight.
+std::optional<Point> Person::FindControl(const std::string& name) const {
+  for (const KW_Control* control : manager_.desktop().controls()) {
+    const KW_Object* const object = control->project()->FindObjectByControl(control);
+    if (!control->visible() || object->name() != name) continue;
+    return Point{(control->left() + control->right()) / 2,
+                 (control->top() + control->bottom()) / 2};
+  }
+  return std::nullopt;
+}
+
+// In small steps, as a hand does it.
+Person::Progress Person::Drag(const std::string& distance) {
+  Point way;
+  if (std::sscanf(distance.c_str(), "%d,%d", &way.x, &way.y) != 2) return Progress::kImpossible;
+  if (frame_ == kDragFrames) {
+    Release();
+    return Progress::kDone;
+  }
+  if (frame_ == 0) {
+    drag_start_ = pointer_;
+    Press();
+  }
+  const int step = frame_ + 1;
+  pointer_ = drag_start_ + Point{way.x * step / kDragFrames, way.y * step / kDragFrames};
+  input_.PointerMove(0, pointer_);
+  return Progress::kGoesOn;
+}
+
+Person::Progress Person::Wait(const std::string& seconds) const {
+  const auto time = static_cast<int64_t>(std::strtof(seconds.c_str(), nullptr) * 1000);
+  return ClockMilliseconds() - began_at_ < time ? Progress::kGoesOn : Progress::kDone;
+}
+
+Person::Progress Person::WaitFor(const std::string& place) {
+  if (FindControl(place)) return Progress::kDone;
+  return ClockMilliseconds() - began_at_ < kPatience ? Progress::kGoesOn : Progress::kImpossible;
+}
+
+}  // namespace quorli

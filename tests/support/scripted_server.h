@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kit/base/http_request.h"
+
+namespace quorli {
+
+// Takes requests, and answers them when the test says so.
+class ScriptedServer : public HTTPConnection {
+ public:
+  bool Submit(RefPtr<HTTPRequest> request) override;
+  void Cancel(HTTPRequest&) override {}
+  void CancelAll() override {}
+  void SetRewrite(const std::string& from, const std::string& to) override;
+  bool RewriteUrl(std::string* url) const override;
+
+  // The calls that wait for an answer, in their order.
+  std::vector<std::string> waiting() const;
+  // The last request for that call; null when there was none.
+  const HTTPRequest* Find(std::string_view call) const;
+
+  // Answers the oldest request for the call. The answer has "state" 1 and the request's signature
+  // unless the members say otherwise; they are JSON without the outer braces.
+  void Answer(std::string_view call, std::string_view members = "");
+  // The same, but for the answer, which is sent as it stands.
+  void AnswerExactly(std::string_view call, std::string reply);
+  void Fail(std::string_view call);
+
+  bool refuses = false;
+
+ private:
+  RefPtr<HTTPRequest> Take(std::string_view call);
+  void Finish(RefPtr<HTTPRequest> request, HTTPRequest::Status status, std::string reply);
+
+  std::vector<RefPtr<HTTPRequest>> requests_;
+  std::vector<RefPtr<HTTPRequest>> finished_;
+  std::string rewrite_from_;
+  std::string rewrite_to_;
+};
+
+}  // namespace quorli
