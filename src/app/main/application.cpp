@@ -21,6 +21,7 @@
 #include "kit/graphics/product_preset.h"
 #include "kit/graphics/remote_image.h"
 #include "kit/graphics/render_device.h"
+#include "kit/graphics/wallpaper_preset.h"
 #include "kit/ui/layout_fit.h"
 #include "kit/ui/look.h"
 #include "platform/app_notification.h"
@@ -44,6 +45,7 @@ void LoadPresets() {
   LoadEmojiCategoryPresets();
   LoadEmojiPresets();
   LoadProductPresets();
+  LoadWallpaperPresets();
 }
 
 void SetReminders(std::vector<Reminder> reminders) {
