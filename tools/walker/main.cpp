@@ -77,8 +77,7 @@ Walk::Progress Walk::SignIn() {
     case SessionState::kSigningIn:
       return Progress::kGoesOn;
     case SessionState::kSignedIn:
-      MainFrameUI::Enter();
-      return Progress::kDone;
+      return MainFrameUI::Get() ? Progress::kDone : Progress::kGoesOn;
     default:
       return Progress::kImpossible;
   }

@@ -121,6 +121,7 @@ void Application::InitGraphics(MainWindow& window) {
 
 void Application::Start() {
   MainFrameUI::SetRoutes(MakeScreenRoutes());
+  OpenSignIn(/*show_register=*/false);
   AppRequestRedraw();
 }
 

@@ -3,6 +3,8 @@
 #include "app/core/custom_option_list_ui.h"
 #include "app/core/lazy_screen.h"
 #include "app/main/empty_page_ui.h"
+#include "app/screens/account/login_select_ui.h"
+#include "app/screens/account/social_login.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/animated_image.h"
 
@@ -26,15 +28,32 @@ std::vector<CustomUI*> MakePages(UIManager& manager) {
           MakePage<EmptyPageUI>(manager, Text::Me, "empty_people")};
 }
 
+void ForgetUser(SessionEnd end) {
+  FlushAnimatedImageCache();
+  if (end == SessionEnd::kByUser) ForgetSocialLogin();
+}
+
 }  // namespace
+
+void OpenSignIn(bool show_register) {
+  UIManager& manager = *GetUIManager();
+  auto* screen = static_cast<LoginSelectUI*>(manager.FindUI("LoginSelectUI"));
+  if (!screen) {
+    screen = &manager.Create<LoginSelectUI>();
+    screen->Open(/*activate=*/false);
+  }
+  screen->SetSigningIn(false);
+  screen->SetActive(true);
+  if (show_register) screen->ShowRegister();
+}
 
 ScreenRoutes MakeScreenRoutes() {
   return {
       .make_pages = MakePages,
       .make_menu = [](CustomUI& owner) -> PopupMenuUI& { return MakeChild<PopupMenuUI>(owner); },
       .choose_rooms = [](CustomUI&, const RefPtr<Channel>&) {},
-      .forget_user = [](SessionEnd) { FlushAnimatedImageCache(); },
-      .open_sign_in = [](bool) {},
+      .forget_user = ForgetUser,
+      .open_sign_in = OpenSignIn,
   };
 }
 

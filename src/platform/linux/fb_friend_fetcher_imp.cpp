@@ -99,7 +99,7 @@ void FBFriendFetcherImp::EndSignIn(State state) {
 }
 
 void FBFriendFetcherImp::Logout() {
-  if (GetState() == State::kSignedOut && !window_) return;
+  if (GetState() == State::kSignedOut && !window_ && token_.empty()) return;
   window_.reset();
   if (session_) g_object_unref(std::exchange(session_, nullptr));
   token_.clear();

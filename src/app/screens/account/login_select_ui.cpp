@@ -1,0 +1,103 @@
+#include "app/screens/account/login_select_ui.h"
+
+#include "app/screens/account/social_login.h"
+#include "kit/base/text_table.h"
+#include "messenger/buddy_chat.h"
+#include "platform/app_notification.h"
+
+namespace quorli {
+namespace {
+
+constexpr const char* kNeedUpdate = "NeedUpdate";
+
+}  // namespace
+
+void LoginSelectUI::BindControls(ContextObjects& context) {
+  SignInUI::BindControls(context);
+  first_choice_ = project().Find("MemberButton");
+  OnClick("FacebookButton", [this] { StartSocialSignIn(AuthType::kFacebook); });
+  OnClick("GoogleButton", [this] { StartSocialSignIn(AuthType::kGoogle); });
+}
+
+// The choices come when they are needed, so that nobody sees them flash by.
+void LoginSelectUI::OnVisibleChanged(bool visible) {
+  SignInUI::OnVisibleChanged(visible);
+  if (!visible) return;
+  GameCenter& store = *GetGameCenter();
+  store.appBuild();
+  const bool is_under_way = is_signing_in_ ||
+                            store.session_state() == SessionState::kSigningIn ||
+                            store.SignInWithToken();
+  ShowChoices(!is_under_way);
+}
+
+void LoginSelectUI::SetSigningIn(bool signing_in) {
+  is_signing_in_ = signing_in;
+  ShowChoices(!signing_in);
+}
+
+void LoginSelectUI::OnSignInFailed() {
+  SetSigningIn(false);
+  // While our server is out of reach, nothing speaks against the account.
+  if (GetGameCenter()->session_state() != SessionState::kFailed) ForgetSocialLogin();
+}
+
+void LoginSelectUI::ShowChoices(bool show) {
+  for (const auto& object : project().objects()) {
+    KW_Control& control = object->control();
+    if (control.top() >= first_choice_->top()) control.SetVisible(show);
+  }
+}
+
+// --- Facebook and Google ---
+
+void LoginSelectUI::StartSocialSignIn(AuthType type) {
+  GetGameCenter()->ResetSession();
+  social_type_ = type;
+  if (GetSocialLogin(type)) return SignIn(type);
+  GetSocialFetcher(type)->Login();
+}
+
+void LoginSelectUI::FollowSocialSignIn(FBFriendFetcher::State state) {
+  using State = FBFriendFetcher::State;
+  switch (state) {
+    case State::kSignedIn:
+      return SignIn(social_type_);
+    case State::kFailed:
+      return Complain(Text::SocialSignInFailed);
+    case State::kNoNetwork:
+      return Complain(Text::NoConnection);
+    case State::kCancelled:
+      return ForgetSocialLogin();
+    default:
+      return;
+  }
+}
+
+// --- Events ---
+
+bool LoginSelectUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible()) return false;
+  switch (event.id) {
+    case UIEventId::kSocialStateChanged:
+      FollowSocialSignIn(static_cast<FBFriendFetcher::State>(event.value));
+      return true;
+    case UIEventId::kAppBuildAnswered:
+      OnAppBuild();
+      return true;
+    default:
+      return SignInUI::OnEvent(event);
+  }
+}
+
+void LoginSelectUI::OnAppBuild() {
+  if (is_signing_in_ || GetGameCenter()->app_build <= kClientBuild) return;
+  ShowMessageBox({.text = GetText(Text::UpdateNeeded), .key = kNeedUpdate});
+}
+
+void LoginSelectUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
+  if (request.key != kNeedUpdate || result != DialogResult::kOk) return;
+  AppNotification::GetInstance().SelfUpdate();
+}
+
+}  // namespace quorli

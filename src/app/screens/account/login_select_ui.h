@@ -1,0 +1,35 @@
+#pragma once
+
+#include "app/screens/account/sign_in_ui.h"
+#include "platform/fb_friend_fetcher.h"
+
+namespace quorli {
+
+// Where everybody begins who isn't signed in: with an account of ours, of Facebook or of Google. Who
+// was here before is let in without being asked.
+class LoginSelectUI final : public SignInUI {
+ public:
+  const char* GetClassName() const override { return "LoginSelectUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+
+  // While somebody else signs the user in there is nothing to choose.
+  void SetSigningIn(bool signing_in);
+
+ protected:
+  void OnSignInFailed() override;
+
+ private:
+  void ShowChoices(bool show);
+  void StartSocialSignIn(AuthType type);
+  void FollowSocialSignIn(FBFriendFetcher::State state);
+  void OnAppBuild();
+
+  KW_Control* first_choice_ = nullptr;
+  bool is_signing_in_ = false;
+  AuthType social_type_ = AuthType::kFacebook;
+};
+
+}  // namespace quorli

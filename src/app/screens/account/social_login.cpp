@@ -1,0 +1,26 @@
+#include "app/screens/account/social_login.h"
+
+#include "platform/fb_friend_fetcher.h"
+
+namespace quorli {
+
+bool IsSocial(AuthType type) { return type == AuthType::kFacebook || type == AuthType::kGoogle; }
+
+FBFriendFetcher* GetSocialFetcher(AuthType type) {
+  if (!IsSocial(type)) return nullptr;
+  return FBFriendFetcher::GetInstance(type == AuthType::kGoogle ? "google" : "facebook");
+}
+
+std::optional<SocialLogin> GetSocialLogin(AuthType type) {
+  const FBFriendFetcher* const fetcher = GetSocialFetcher(type);
+  const auto token = fetcher ? fetcher->GetAccessToken() : std::nullopt;
+  if (!token) return std::nullopt;
+  const FBFriendFetcher::Person& person = fetcher->own();
+  return SocialLogin{person.id, person.name, person.email, *token};
+}
+
+void ForgetSocialLogin() {
+  if (FBFriendFetcher* const fetcher = FBFriendFetcher::GetInstance()) fetcher->Logout();
+}
+
+}  // namespace quorli

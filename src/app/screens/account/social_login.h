@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+
+class FBFriendFetcher;
+
+// Somebody whom Facebook or Google has signed in, with what our server wants to know of them.
+struct SocialLogin {
+  std::string id;
+  std::string name;
+  std::string email;  // may be missing
+  std::string token;
+};
+
+bool IsSocial(AuthType type);
+// Null for what is no social provider.
+FBFriendFetcher* GetSocialFetcher(AuthType type);
+// None while nobody is signed in there.
+std::optional<SocialLogin> GetSocialLogin(AuthType type);
+// The next sign-in there asks for an account again.
+void ForgetSocialLogin();
+
+}  // namespace quorli
