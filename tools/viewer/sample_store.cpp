@@ -1,0 +1,28 @@
+#include "tools/viewer/sample_store.h"
+
+#include "kit/base/async_task.h"
+#include "tests/support/scripted_server.h"
+
+namespace quorli {
+namespace {
+
+struct SampleStore {
+  SampleStore() {
+    store.signIn(AuthType::kMember, "ting@example.com", "secret12");
+    server.Answer("signIn", R"("uid":"1000000001","otp":"otp1","key":"key1","is_nimbra_member":1)");
+    store.user.name = "許庭瑜";
+  }
+
+  ScriptedServer server;
+  TaskScheduler workers;
+  GameCenter store{GameCenter::Host{.connection = server, .workers = workers}};
+};
+
+}  // namespace
+
+GameCenter& GetSampleStore() {
+  static SampleStore sample;
+  return sample.store;
+}
+
+}  // namespace quorli
