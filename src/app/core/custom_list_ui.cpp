@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/core/main_frame_ui.h"
+#include "kit/base/text_table.h"
 #include "kit/ui/frame_animation.h"
 #include "kit/ui/html_viewer.h"
 #include "kit/ui/scrollbar.h"
@@ -27,6 +28,7 @@ void CustomListBase::BindControls(ContextObjects& context) {
   AddStandardLook();
   loading_picture_ = FindTemplate("LoadingPicture");
   if (auto* const picture = dynamic_cast<KW_FrameAnimation*>(loading_picture_)) picture->Play();
+  SetNoDataMessage("empty_box", GetText(Text::NothingYet));
 }
 
 void CustomListBase::AddStandardLook() {
@@ -72,8 +74,10 @@ void CustomListBase::LayoutItems() {
 void CustomListBase::RefreshItems() {
   needs_refresh_ = list_->IsHeld();
   if (needs_refresh_) return;
+  const ItemList::Sight sight = list_->GetSight();
   LayoutItems();
-  ShowNoData(list_->items().empty());
+  list_->KeepSight(sight);
+  ShowNoData(!seconds_waited_ && !list_->HasVisibleItems());
 }
 
 void CustomListBase::ClearItems() {
@@ -114,8 +118,23 @@ void CustomListBase::FitToPage() {
 
 // --- An empty list ---
 
+void CustomListBase::AwaitAnswer() {
+  seconds_waited_ = 0;
+  has_failed_ = false;
+}
+
+void CustomListBase::TakeAnswer(int64_t state) {
+  seconds_waited_.reset();
+  has_failed_ = state != 1;
+  RefreshItems();
+}
+
 void CustomListBase::ShowNoData(bool show) {
   if (!show && !no_data_.IfMade()) return;
+  if (show) {
+    const NoDataMessage offline{"offline", GetText(Text::Offline), GetText(Text::OfflineHint)};
+    no_data_->SetMessage(has_failed_ ? offline : no_data_message_);
+  }
   CenterNoData();
   no_data_->SetVisible(show);
 }
@@ -127,7 +146,7 @@ void CustomListBase::CenterNoData() {
 
 void CustomListBase::SetNoDataMessage(std::string_view picture, std::string_view title,
                                       std::string_view hint) {
-  no_data_->SetMessage(picture, title, hint);
+  no_data_message_ = {std::string(picture), std::string(title), std::string(hint)};
 }
 
 // --- What it does as a screen ---
@@ -148,17 +167,31 @@ void CustomListBase::Update(float seconds) {
   CustomUI::Update(seconds);
   list_->Update(seconds);
   if (needs_refresh_) RefreshItems();
+  if (seconds_waited_) WaitOn(seconds);
   // It is a screen of its own, and has to be taken along when this one slides.
   if (no_data_.IfMade() && no_data_->IsVisible()) CenterNoData();
   const UI_ScrollCtrl& scroll = GetScrollCtrl();
   if (scroll.IsPulled() && scroll.bar()->value() >= scroll.bar()->max()) AskForMore();
 }
 
+// A quick answer needs no word.
+void CustomListBase::WaitOn(float seconds) {
+  constexpr float kSecondsInSilence = 0.5f;
+  *seconds_waited_ += seconds;
+  if (*seconds_waited_ < kSecondsInSilence || list_->HasVisibleItems()) return;
+  const Rect& panel = context().anchor->control().bounds();
+  ShowLoading((panel.top + panel.bottom) / 2);
+}
+
 void CustomListBase::AskForMore() {
   if (is_loading_more_ || list_->items().empty()) return;
   is_loading_more_ = RequestMore();
-  if (!is_loading_more_ || !loading_picture_) return;
-  loading_picture_->SetTop(context().anchor->control().bottom() - loading_picture_->height());
+  if (is_loading_more_) ShowLoading(context().anchor->control().bottom());
+}
+
+void CustomListBase::ShowLoading(int bottom) {
+  if (!loading_picture_) return;
+  loading_picture_->SetTop(bottom - loading_picture_->height());
   loading_picture_->Show();
 }
 

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <concepts>
+#include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <ranges>
 #include <string>
 #include <string_view>
@@ -34,8 +36,8 @@ class CustomListBase : public CustomUI {
   // --- Items ---
   // Fills the list anew.
   void LayoutItems();
-  // The same after records have changed: never under the finger, and with a word when the list is
-  // empty.
+  // The same after records have changed: never under the finger, and what is in sight stays where
+  // it is. An empty list says so.
   void RefreshItems();
   virtual void ClearItems();
   // After items have changed their heights.
@@ -45,6 +47,10 @@ class CustomListBase : public CustomUI {
   void FitToPage();
 
   // --- An empty list ---
+  // Its records have been asked for: until the answer has come, it doesn't say that there are none.
+  void AwaitAnswer();
+  // Refreshes the items. Where there are none, the user learns whether that is for want of a network.
+  void TakeAnswer(int64_t state);
   void ShowNoData(bool show);
   // See NoDataUI::SetMessage.
   void SetNoDataMessage(std::string_view picture, std::string_view title,
@@ -75,7 +81,9 @@ class CustomListBase : public CustomUI {
  private:
   void AddStandardLook();
   bool MeasureItems();
+  void WaitOn(float seconds);
   void AskForMore();
+  void ShowLoading(int bottom);
   void CenterNoData();
 
   std::unique_ptr<ItemList> list_;
@@ -85,6 +93,9 @@ class CustomListBase : public CustomUI {
   KW_Control* loading_picture_ = nullptr;
   bool is_loading_more_ = false;
   bool needs_refresh_ = false;
+  std::optional<float> seconds_waited_;  // while an answer is awaited
+  bool has_failed_ = false;              // the last one
+  NoDataMessage no_data_message_;
   LazyScreen<NoDataUI> no_data_{*this};
 };
 
@@ -114,9 +125,10 @@ class CustomListUI : public CustomListBase {
       });
     }
   }
-  template <typename GetText>
+  // A count on a plate is a KW_BitButton.
+  template <typename Label = KW_Label, typename GetText>
   void AddLabel(std::string_view control, GetText text) {
-    if (auto* label = FindTemplate<KW_Label>(control)) {
+    if (auto* label = FindTemplate<Label>(control)) {
       AddLook([=](const ListItem& item, const ItemPainter& painter) {
         painter.DrawText(label, std::invoke(text, Cast(item)));
       });
@@ -153,8 +165,9 @@ class CustomListUI : public CustomListBase {
                     {[=](const ListItem& item) { return std::invoke(get_key, Cast(item)); },
                      [=](ListItem& item, float key) { std::invoke(set_key, Cast(item), key); }});
   }
-  // Items can be pulled aside, to reach buttons that the layout has right of them.
-  void EnableSwipe() { list().EnableSwipe(); }
+  // Items can be pulled aside, to reach the buttons of those parts. The layout has them inside the
+  // item; the list puts them right of it, in that order.
+  void EnableSwipe(std::vector<int> parts) { list().EnableSwipe(std::move(parts)); }
 
   // --- Items ---
   template <typename... Args>

@@ -1,7 +1,9 @@
 #include "app/core/item_list.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
+#include <iterator>
 
 #include "app/core/drawing.h"
 #include "app/core/item_painter.h"
@@ -33,6 +35,7 @@ ItemList::ItemList(const Controls& controls, UI_ScrollCtrl& scroll)
   };
   panel.on_after_draw = [this] { Draw(); };
   controls_.bar->SetOrientation(KW_Scrollbar::Orientation::kVertical);
+  scroll_.Attach(controls_.bar);
   scroll_.SetShowBarOnTouch(true);
 }
 
@@ -42,6 +45,11 @@ void ItemList::AddButton(int part, KW_Control& button, Condition has_it) {
 
 void ItemList::SetOrder(int handle, ItemKeys keys) {
   order_ = std::make_unique<ItemOrder>(handle, std::move(keys));
+}
+
+void ItemList::EnableSwipe(std::vector<int> parts) {
+  swipe_ = std::make_unique<ItemSwipe>();
+  swipe_parts_ = std::move(parts);
 }
 
 Point ItemList::ToWindow(int x, int y) const {
@@ -58,6 +66,7 @@ void ItemList::Clear() {
 }
 
 int ItemList::Place() {
+  PlaceSwipeButtons();
   const int height = PlaceInColumns();
   const KW_Control& panel = *controls_.panel;
   const int seen = panel.bottom() - controls_.item->top();
@@ -68,6 +77,15 @@ int ItemList::Place() {
   controls_.bar->SetPageSize(seen);
   scroll_.Attach(controls_.bar, UI_ScrollCtrl::Motion::kKeep);
   return height;
+}
+
+void ItemList::PlaceSwipeButtons() {
+  int left = controls_.item->right();
+  for (const int part : swipe_parts_) {
+    KW_Control& control = *std::ranges::find(buttons_, part, &Button::part)->control;
+    control.SetLeft(left);
+    left = control.right();
+  }
 }
 
 // Answers the height of all.
@@ -94,6 +112,40 @@ int ItemList::PlaceInColumns() {
     ++column;
   }
   return y + row_height + below;
+}
+
+bool ItemList::HasVisibleItems() const {
+  return std::ranges::any_of(items_, [](const auto& item) { return item->visible; });
+}
+
+bool ItemList::IsInSight(const ListItem& item) const {
+  const Rect place = GetPlace(item);
+  return item.visible && place.top < controls_.panel->bottom() &&
+         place.bottom > controls_.panel->top();
+}
+
+ItemList::Sight ItemList::GetSight() const {
+  Sight sight{.scrolled = controls_.bar->value()};
+  std::ranges::copy_if(items_, std::back_inserter(sight.items),
+                       [this](const auto& item) { return IsInSight(*item); });
+  return sight;
+}
+
+void ItemList::KeepSight(const Sight& before) {
+  std::vector<int> ways;
+  for (const auto& old : before.items) {
+    const auto is_same = [&](const auto& item) { return item->GetRecord() == old->GetRecord(); };
+    const auto found = std::ranges::find_if(items_, is_same);
+    if (!old->GetRecord() || found == items_.end() || !(*found)->visible) continue;
+    ways.push_back((*found)->y - old->y);
+    if (swipe_ && old->x != 0) swipe_->Open(**found, old->x);
+  }
+  // At the beginning, what is new shall be seen.
+  if (before.scrolled <= 0 || ways.empty()) return;
+  // The list follows most of the items, not the one that has gone to the top.
+  const auto middle = ways.begin() + static_cast<std::ptrdiff_t>(ways.size() / 2);
+  std::ranges::nth_element(ways, middle);
+  if (*middle != 0) controls_.bar->SetValue(before.scrolled + *middle);
 }
 
 void ItemList::LoadPictures() {
@@ -143,10 +195,7 @@ void ItemList::Draw() {
   const RefPtr<ListItem> dragged = order_ ? order_->dragged() : nullptr;
   const bool is_pressed = is_held_ && IsTap();
   for (const auto& item : items_) {
-    const Rect place = GetPlace(*item);
-    const bool is_in_sight =
-        place.top < controls_.panel->bottom() && place.bottom > controls_.panel->top();
-    if (!item->visible || !is_in_sight || item == dragged) continue;
+    if (item == dragged || !IsInSight(*item)) continue;
     DrawItem(*item, is_pressed && item == pressed_.item);
   }
   if (!dragged) return;

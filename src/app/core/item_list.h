@@ -39,8 +39,9 @@ class ItemList {
   void AddButton(int part, KW_Control& button, Condition has_it);
   // Lets the user drag items into another order, by that button.
   void SetOrder(int handle, ItemKeys keys);
-  // Lets the user pull items aside, to reach buttons that the layout has at their right.
-  void EnableSwipe() { swipe_ = std::make_unique<ItemSwipe>(); }
+  // Lets the user pull items aside, to reach the buttons of those parts. They stand right of the
+  // item, in that order.
+  void EnableSwipe(std::vector<int> parts);
   // Tiles stand in columns; the room that is left lies between them.
   void SetColumns(int columns) { columns_ = columns; }
   // Between items, and below the last.
@@ -55,6 +56,14 @@ class ItemList {
   // After items or heights have changed: gives each its place, and the list its range. Answers the
   // height of all.
   int Place();
+  // What can be seen, to be found there again after the list has been filled anew.
+  struct Sight {
+    int scrolled = 0;
+    std::vector<RefPtr<ListItem>> items = {};
+  };
+  Sight GetSight() const;
+  void KeepSight(const Sight& before);
+  bool HasVisibleItems() const;
   // The first that needs a download starts it; the others follow when it has ended.
   void LoadPictures();
 
@@ -67,8 +76,8 @@ class ItemList {
   Hit HitTest(Point point) const;
   // What the finger lies on, until its release has been dealt with.
   const Hit& pressed() const { return pressed_; }
-  // Whether the finger holds the list, so that the items should stay.
-  bool IsHeld() const { return is_held_; }
+  // Whether the finger holds the list, or an item is opening, so that the items should stay.
+  bool IsHeld() const { return is_held_ || (swipe_ && swipe_->IsMoving()); }
   // Of the whole item, or of a control that the layout has in the first one.
   Rect GetPlace(const ListItem& item) const;
   Rect GetPlace(const ListItem& item, const KW_Control& control) const;
@@ -82,7 +91,9 @@ class ItemList {
     Condition has_it;
   };
 
+  void PlaceSwipeButtons();
   int PlaceInColumns();
+  bool IsInSight(const ListItem& item) const;
   // Of the buttons at the right.
   int GetSwipeWidth() const;
   void Draw();
@@ -109,6 +120,7 @@ class ItemList {
   Point pointer_;
   std::unique_ptr<ItemOrder> order_;
   std::unique_ptr<ItemSwipe> swipe_;
+  std::vector<int> swipe_parts_;
 };
 
 }  // namespace quorli

@@ -38,6 +38,12 @@ void ItemPainter::DrawText(KW_Label* label, std::string_view text) const {
   Draw(label);
 }
 
+void ItemPainter::DrawText(KW_Button* plate, std::string_view text) const {
+  if (!plate || text.empty()) return;
+  plate->SetCaption(text);
+  Draw(plate);
+}
+
 void ItemPainter::DrawButton(KW_Button* button, int part) const {
   if (!button) return;
   button->SetDown(part == pressed_part_);

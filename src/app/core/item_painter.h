@@ -27,6 +27,7 @@ class ItemPainter {
   void DrawGround(KW_BitPanel* panel) const;
   void Draw(KW_Control* control) const;
   void DrawText(KW_Label* label, std::string_view text) const;
+  void DrawText(KW_Button* plate, std::string_view text) const;
   // Down while it is pressed.
   void DrawButton(KW_Button* button, int part) const;
   // A picture in the shape of the panel's own one, which stands in while there is none.

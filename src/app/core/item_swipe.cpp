@@ -56,6 +56,12 @@ void ItemSwipe::OnRelease() {
   pressed_ = nullptr;
 }
 
+void ItemSwipe::Open(ListItem& item, int x) {
+  const auto place = static_cast<float>(x);
+  pulled_.push_back({.item = RefPtr(&item), .x = place, .target = place});
+  item.x = x;
+}
+
 bool ItemSwipe::Close(const ListItem& item) {
   Pulled* const pulled = Find(item);
   if (!pulled) return false;

@@ -15,6 +15,8 @@ class ItemSwipe {
   // True once the item follows the finger: then nothing else does.
   bool OnMove(Point point);
   void OnRelease();
+  // At once, as far as another item stood open.
+  void Open(ListItem& item, int x);
   // True when the item stood open, and closes now.
   bool Close(const ListItem& item);
 

@@ -17,6 +17,10 @@ class ListItem : public RefCountable {
   // Null until it is there.
   virtual Bitmap* GetPicture() const { return nullptr; }
 
+  // By which it is known again when the list has been filled anew; then it stays where it was in
+  // sight, and as far open.
+  virtual const RefCountable* GetRecord() const { return nullptr; }
+
   // What a search leaves out takes no room.
   bool visible = true;
 

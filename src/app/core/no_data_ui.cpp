@@ -1,6 +1,5 @@
 #include "app/core/no_data_ui.h"
 
-#include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/label.h"
 #include "kit/ui/panel.h"
@@ -10,14 +9,13 @@ namespace quorli {
 void NoDataUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
-  project().Find<KW_Label>("TitleLabel")->SetCaption(GetText(Text::NothingYet));
 }
 
-void NoDataUI::SetMessage(std::string_view picture, std::string_view title, std::string_view hint) {
+void NoDataUI::SetMessage(const NoDataMessage& message) {
   auto* const panel = project().Find<KW_BitPanel>("PicturePanel");
-  panel->glyph().bitmap = BitmapCache::Get().Find("img/" + std::string(picture) + ".png");
-  project().Find<KW_Label>("TitleLabel")->SetCaption(title);
-  project().Find<KW_Label>("HintLabel")->SetCaption(hint);
+  panel->glyph().bitmap = BitmapCache::Get().Find("img/" + message.picture + ".png");
+  project().Find<KW_Label>("TitleLabel")->SetCaption(message.title);
+  project().Find<KW_Label>("HintLabel")->SetCaption(message.hint);
 }
 
 void NoDataUI::CenterAt(int x, int y) {

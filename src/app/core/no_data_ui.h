@@ -1,10 +1,16 @@
 #pragma once
 
-#include <string_view>
+#include <string>
 
 #include "app/core/custom_ui.h"
 
 namespace quorli {
+
+struct NoDataMessage {
+  std::string picture;  // "empty_box" and others of img/
+  std::string title;    // what is missing
+  std::string hint;     // what can be done about it; may be empty
+};
 
 // Stands in an empty list and says so. It takes no input, and is shown with SetVisible.
 class NoDataUI : public CustomUI {
@@ -12,9 +18,7 @@ class NoDataUI : public CustomUI {
   const char* GetClassName() const override { return "NoDataUI"; }
   void BindControls(ContextObjects& context) override;
 
-  // One of the pictures named "empty_...", a line that says what is missing, and one on what can be
-  // done about it, which may be empty.
-  void SetMessage(std::string_view picture, std::string_view title, std::string_view hint);
+  void SetMessage(const NoDataMessage& message);
   // The middle, in the window.
   void CenterAt(int x, int y);
 };

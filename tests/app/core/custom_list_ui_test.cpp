@@ -82,7 +82,7 @@ TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
 TEST_F(SampleListTest, SaysWhenItIsEmpty) {
   SampleListUI& list = OpenLessons(1);
   const auto find_message = [&] { return stage_.manager().FindUI("NoDataUI"); };
-  EXPECT_FALSE(find_message()->IsVisible());
+  EXPECT_FALSE(find_message());
   Do("click=" + DeleteOf(0));
   Do("click=YesButton");
   EXPECT_TRUE(find_message()->IsVisible());
@@ -138,7 +138,7 @@ class TestList : public CustomListUI<TestItem> {
     CustomListUI::BindControls(context);
     if (swipes) {
       AddButton(kHide, "DeleteButton");
-      EnableSwipe();
+      EnableSwipe({kHide});
     }
   }
   void FillItems() override {
@@ -244,8 +244,7 @@ TEST_F(CustomListUITest, PullsItemsAsideToReachTheirButtons) {
   auto& list = stage_.manager().Create<TestList>(4);
   list.swipes = true;
   ASSERT_TRUE(list.Open());
-  KW_Control& button = *list.project().Find("DeleteButton");
-  button.SetBounds(Rect::At(640, button.top(), 100, 60));
+  list.project().Find("DeleteButton")->SetWidth(100);
   const auto pull = [&](int row, int distance) {
     Do("hover=300," + std::to_string(60 + 104 * row));
     Do("drag=" + std::to_string(distance) + ",8");
