@@ -5,6 +5,7 @@
 #include "app/main/empty_page_ui.h"
 #include "app/screens/account/login_select_ui.h"
 #include "app/screens/account/social_login.h"
+#include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/animated_image.h"
 
@@ -22,7 +23,7 @@ CustomUI* MakePage(UIManager& manager, Args&&... args) {
 std::vector<CustomUI*> MakePages(UIManager& manager) {
   return {MakePage<EmptyPageUI>(manager, Text::Home, "empty_box"),
           MakePage<EmptyPageUI>(manager, Text::Posts, "empty_messages"),
-          MakePage<EmptyPageUI>(manager, Text::Chats, "empty_chats"),
+          MakePage<ChatRoomListUI>(manager),
           MakePage<EmptyPageUI>(manager, Text::Schedules, "empty_schedule"),
           MakePage<EmptyPageUI>(manager, Text::TalkRooms, "empty_talk"),
           MakePage<EmptyPageUI>(manager, Text::Me, "empty_people")};
@@ -51,7 +52,10 @@ ScreenRoutes MakeScreenRoutes() {
   return {
       .make_pages = MakePages,
       .make_menu = [](CustomUI& owner) -> PopupMenuUI& { return MakeChild<PopupMenuUI>(owner); },
-      .choose_rooms = [](CustomUI&, const RefPtr<Channel>&) {},
+      .choose_rooms =
+          [](CustomUI& page, const RefPtr<Channel>& channel) {
+            static_cast<ChatRoomListUI&>(page).SetChannel(channel);
+          },
       .forget_user = ForgetUser,
       .open_sign_in = OpenSignIn,
   };

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "app/backend/records/channel.h"
+#include "app/core/custom_list_ui.h"
+#include "app/screens/chat_rooms/room_item.h"
+
+namespace quorli {
+
+class KW_Edit;
+
+// The rooms that the user can write in: of all channels, or of one.
+class ChatRoomListUI : public CustomListUI<RoomItem> {
+ public:
+  const char* GetClassName() const override { return "ChatRoomListUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+
+  // Null for all. It holds from the next time the list is shown.
+  void SetChannel(RefPtr<Channel> channel) { channel_ = std::move(channel); }
+
+ protected:
+  void FillItems() override;
+  void DrawItem(RoomItem& item, const ItemPainter& painter) override;
+  void OnItemClick(RoomItem& item, int part) override;
+
+ private:
+  enum Part { kPin = kFirstOwnPart, kHide };
+
+  void AddRoom(const RefPtr<ChatSession>& session);
+  void OnPinned(const UIEvent& answer);
+  void OnSearchChanged();
+  void ShowBars();
+  void ChangeSorting();
+  void UpdateSortCaption();
+
+  RefPtr<Channel> channel_;
+  KW_Edit* search_ = nullptr;
+  KW_BitPanel* picture_ = nullptr;
+  KW_BitButton* pin_button_ = nullptr;
+  // Stand in for a picture that is missing, and give the others their shape.
+  Bitmap* person_ = nullptr;
+  Bitmap* community_ = nullptr;
+};
+
+}  // namespace quorli

@@ -1,0 +1,71 @@
+#include "app/screens/chat_rooms/room_item.h"
+
+#include <tuple>
+#include <utility>
+
+#include "app/backend/date_text.h"
+#include "app/backend/game_center.h"
+#include "kit/base/date_time.h"
+
+namespace quorli {
+
+RoomItem::RoomItem(RefPtr<ChatSession> room, RefPtr<Channel> its_channel,
+                   RefPtr<Schedule> its_schedule, bool is_among_all)
+    : session(std::move(room)),
+      channel(std::move(its_channel)),
+      schedule(std::move(its_schedule)) {
+  if (IsWithPerson()) {
+    title = IsWithOwner() ? channel->owner->name : session->name;
+    if (is_among_all) title += " - " + channel->name;
+  } else if (schedule) {
+    title = schedule->name;
+    is_counted_ =
+        channel->IsManagedByUser() || GetGameCenter()->FindScheduleTicket(schedule.get());
+  } else {
+    title = channel->name;
+  }
+}
+
+bool RoomItem::LoadPicture() {
+  if (IsWithOwner()) return channel->owner->LoadAvatar();
+  return IsWithPerson() ? session->LoadImage() : channel->LoadImage();
+}
+
+Bitmap* RoomItem::GetPicture() const {
+  if (IsWithOwner()) return channel->owner->avatar;
+  return IsWithPerson() ? session->bitmap : channel->bitmap;
+}
+
+std::string RoomItem::GetLastText() const {
+  if (IsClass()) return channel->name;
+  return channel->NeedsPayment() ? "" : session->last_chat_text;
+}
+
+std::string RoomItem::GetTimeText() const {
+  const std::tm& time = session->last_chat_time;
+  return IsTimeSet(time) ? FormatDateText(time, kWithWeekday) : "";
+}
+
+int RoomItem::CountUnread() const {
+  return is_counted_ && !channel->NeedsPayment() ? session->unread_count : 0;
+}
+
+std::string RoomItem::GetCountText() const {
+  constexpr int kMaxCount = 99;
+  const int count = CountUnread();
+  if (count < 1) return "";
+  return count > kMaxCount ? std::to_string(kMaxCount) + "+" : std::to_string(count);
+}
+
+bool ComesBefore(const RoomItem& a, const RoomItem& b, bool only_by_time) {
+  const auto rank = [=](const RoomItem& item) {
+    const bool has_news = !only_by_time && item.CountUnread() > 0;
+    return std::tuple(item.IsPinned(), item.IsClass(), has_news);
+  };
+  if (rank(a) != rank(b)) return rank(a) > rank(b);
+  if (IsEarlier(b.session->last_chat_time, a.session->last_chat_time)) return true;
+  if (IsEarlier(a.session->last_chat_time, b.session->last_chat_time)) return false;
+  return a.IsWithOwner() && !b.IsWithOwner();
+}
+
+}  // namespace quorli
