@@ -49,7 +49,8 @@ class CustomListBase : public CustomUI {
   // --- An empty list ---
   // Its records have been asked for: until the answer has come, it doesn't say that there are none.
   void AwaitAnswer();
-  // Refreshes the items. Where there are none, the user learns whether that is for want of a network.
+  // Refreshes the items. Where there are none, the user learns whether that is for want of a
+  // network.
   void TakeAnswer(int64_t state);
   void ShowNoData(bool show);
   // See NoDataUI::SetMessage.

@@ -1,13 +1,15 @@
 #pragma once
 
+#include <utility>
+
 #include "kit/ui/ui_manager.h"
 
 namespace quorli {
 
 // A new screen below that one, open and not shown yet.
-template <typename T>
-T& MakeChild(UI& owner) {
-  T& screen = owner.manager().Create<T>();
+template <typename T, typename... Args>
+T& MakeChild(UI& owner, Args&&... args) {
+  T& screen = owner.manager().Create<T>(std::forward<Args>(args)...);
   screen.Open(/*activate=*/false);
   owner.AddChild(screen);
   return screen;

@@ -1,7 +1,9 @@
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/lazy_screen.h"
 #include "app/core/main_frame_ui.h"
+#include "app/screens/chat/chat_session_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/edit.h"
@@ -66,12 +68,23 @@ void ChatRoomListUI::DrawItem(RoomItem& item, const ItemPainter& painter) {
 }
 
 void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
+  if (part == kWholeItem) OpenChat(item);
   if (part == kPin) GetGameCenter()->setChatSessionPinned(*item.session, !item.IsPinned());
   if (part == kHide) {
     ShowMessageBox({.text = GetText(Text::AskHideRoom),
                     .buttons = MessageButtons::kYesNo,
                     .data = item.session});
   }
+}
+
+void ChatRoomListUI::OpenChat(RoomItem& item) {
+  const SessionType kind = item.session->type;
+  UIRef& screen = chats_[kind];
+  if (!screen) screen = &MakeChild<ChatSessionUI>(*this, kind);
+  auto& chat = static_cast<ChatSessionUI&>(*screen.get());
+  chat.SetChannel(item.channel);
+  chat.SetChatSession(item.session);
+  SlideOutTo(chat);
 }
 
 void ChatRoomListUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
@@ -144,8 +157,18 @@ void ChatRoomListUI::ChangeSorting() {
 
 // --- Events ---
 
+// For a tap on the list's tab while one of its chats is shown.
+bool ChatRoomListUI::ShowEndOfChat() {
+  for (const auto& [kind, screen] : chats_) {
+    if (!screen || !screen->IsVisible()) continue;
+    static_cast<ChatSessionUI&>(*screen.get()).ShowChat("", /*jump=*/false);
+    return true;
+  }
+  return false;
+}
+
 bool ChatRoomListUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
+  if (!IsVisible()) return event.id == UIEventId::kPageSelecting && ShowEndOfChat();
   switch (event.id) {
     case UIEventId::kBackRequested:
       if (!GetParentScreen()) return false;

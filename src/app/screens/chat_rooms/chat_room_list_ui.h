@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "app/backend/records/channel.h"
 #include "app/core/custom_list_ui.h"
 #include "app/screens/chat_rooms/room_item.h"
@@ -29,6 +31,8 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   enum Part { kPin = kFirstOwnPart, kHide };
 
   void AddRoom(const RefPtr<ChatSession>& session);
+  void OpenChat(RoomItem& item);
+  bool ShowEndOfChat();
   void OnPinned(const UIEvent& answer);
   void OnSearchChanged();
   void ShowBars();
@@ -42,6 +46,7 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   // Stand in for a picture that is missing, and give the others their shape.
   Bitmap* person_ = nullptr;
   Bitmap* community_ = nullptr;
+  std::map<SessionType, UIRef> chats_;  // each made when it is first needed
 };
 
 }  // namespace quorli

@@ -11,16 +11,13 @@ namespace quorli {
 
 RoomItem::RoomItem(RefPtr<ChatSession> room, RefPtr<Channel> its_channel,
                    RefPtr<Schedule> its_schedule, bool is_among_all)
-    : session(std::move(room)),
-      channel(std::move(its_channel)),
-      schedule(std::move(its_schedule)) {
+    : session(std::move(room)), channel(std::move(its_channel)), schedule(std::move(its_schedule)) {
   if (IsWithPerson()) {
     title = IsWithOwner() ? channel->owner->name : session->name;
     if (is_among_all) title += " - " + channel->name;
   } else if (schedule) {
     title = schedule->name;
-    is_counted_ =
-        channel->IsManagedByUser() || GetGameCenter()->FindScheduleTicket(schedule.get());
+    is_counted_ = channel->IsManagedByUser() || GetGameCenter()->FindScheduleTicket(schedule.get());
   } else {
     title = channel->name;
   }
