@@ -19,4 +19,10 @@ std::string ItemInfo::GetPlainText() const {
   return plain;
 }
 
+std::string FormatBadge(int count) {
+  constexpr int kMost = 99;
+  if (count <= 0) return "";
+  return count > kMost ? std::to_string(kMost) + "+" : std::to_string(count);
+}
+
 }  // namespace quorli

@@ -36,4 +36,7 @@ class ItemInfo : public ListItem {
   HTMLDocument document_;
 };
 
+// A number of new things, as a badge shows it: nothing for none, and at most "99+".
+std::string FormatBadge(int count);
+
 }  // namespace quorli

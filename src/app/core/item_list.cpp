@@ -107,6 +107,7 @@ int ItemList::PlaceInColumns() {
       row_height = 0;
     }
     if (columns_ > 1) item->x = column * (first.width() + between);
+    if (columns_ == 1) y += item->space_above;
     item->y = y;
     row_height = std::max(row_height, item->height);
     ++column;

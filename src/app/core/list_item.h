@@ -24,6 +24,9 @@ class ListItem : public RefCountable {
   // What a search leaves out takes no room.
   bool visible = true;
 
+  // Sets it apart from the one above, in lists with one column.
+  int space_above = 0;
+
   // The list gives it its place, measured from the first item's.
   int x = 0;
   int y = 0;

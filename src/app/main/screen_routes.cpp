@@ -6,6 +6,7 @@
 #include "app/screens/account/login_select_ui.h"
 #include "app/screens/account/social_login.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
+#include "app/screens/profile/setting_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/animated_image.h"
 
@@ -26,7 +27,7 @@ std::vector<CustomUI*> MakePages(UIManager& manager) {
           MakePage<ChatRoomListUI>(manager),
           MakePage<EmptyPageUI>(manager, Text::Schedules, "empty_schedule"),
           MakePage<EmptyPageUI>(manager, Text::TalkRooms, "empty_talk"),
-          MakePage<EmptyPageUI>(manager, Text::Me, "empty_people")};
+          MakePage<SettingUI>(manager)};
 }
 
 void ForgetUser(SessionEnd end) {

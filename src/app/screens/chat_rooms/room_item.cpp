@@ -47,12 +47,7 @@ int RoomItem::CountUnread() const {
   return is_counted_ && !channel->NeedsPayment() ? session->unread_count : 0;
 }
 
-std::string RoomItem::GetCountText() const {
-  constexpr int kMaxCount = 99;
-  const int count = CountUnread();
-  if (count < 1) return "";
-  return count > kMaxCount ? std::to_string(kMaxCount) + "+" : std::to_string(count);
-}
+std::string RoomItem::GetCountText() const { return FormatBadge(CountUnread()); }
 
 bool ComesBefore(const RoomItem& a, const RoomItem& b, bool only_by_time) {
   const auto rank = [=](const RoomItem& item) {

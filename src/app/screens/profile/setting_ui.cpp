@@ -1,0 +1,194 @@
+#include "app/screens/profile/setting_ui.h"
+
+#include <cstdio>
+
+#include "app/backend/game_center.h"
+#include "app/core/main_frame_ui.h"
+#include "app/core/version.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "platform/main_window.h"
+
+namespace quorli {
+namespace {
+
+enum Part { kSwitch = kFirstOwnPart };
+
+constexpr const char* kResizeWindow = "ResizeWindow";
+constexpr const char* kDeleteAccount = "MsgAccountDel";
+
+void SignOut() {
+  GetUIManager()->PostEvent(UIEventId::kSessionEnded, static_cast<int64_t>(SessionEnd::kByUser));
+}
+
+}  // namespace
+
+void SettingUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  gap_ = FindTemplate("GapPanel");
+  AddMark("LinePanel", [](const SettingItem& item) { return item.space_above == 0; });
+  AddLabel("ItemLabel",
+           [](const SettingItem& item) { return item.icon ? item.caption : std::string(); });
+  AddLabel("PlainLabel",
+           [](const SettingItem& item) { return item.icon ? std::string() : item.caption; });
+  AddMark("RightPanel", &SettingItem::HasArrow);
+  AddLabel<KW_BitButton>("CountLabel",
+                         [](const SettingItem& item) { return FormatBadge(item.count); });
+  AddButton(kSwitch, "OnButton", &SettingItem::IsOn);
+  AddButton(kSwitch, "OffButton", &SettingItem::IsOff);
+}
+
+void SettingUI::OnVisibleChanged(bool visible) {
+  MainFrameUI::ShowTabBar(visible && MainFrameUI::IsPage(*this));
+  if (visible) {
+    HideChildren();
+    MainFrameUI::SetTitle(GetText(page_));
+    MainFrameUI::ShowOptionButtons({IsRoot() ? OptionButton::kMenu : OptionButton::kBack});
+  }
+  CustomListUI::OnVisibleChanged(visible);
+}
+
+bool SettingUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible()) return false;
+  if (event.id == UIEventId::kBackRequested && !IsRoot()) {
+    SlideBack();
+    return true;
+  }
+  if (event.id == UIEventId::kDeleteAccountAnswered) {
+    if (event.value == 1) SignOut();
+    return true;
+  }
+  return CustomListUI::OnEvent(event);
+}
+
+void SettingUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
+  const bool agrees = result == DialogResult::kYes;
+  if (request.key == kDeleteAccount && agrees) GetGameCenter()->deleteAccount();
+  if (request.key != kResizeWindow) return;
+  if (agrees) {
+    GetMainWindow()->Quit();
+  } else {
+    SlideBack();
+  }
+}
+
+// --- What is in the list ---
+
+void SettingUI::OpenPage(int32_t page) {
+  next_page_->page_ = page;
+  SlideOutTo(*next_page_);
+}
+
+void SettingUI::FillItems() {
+  begins_group_ = true;
+  switch (page_) {
+    case Text::WindowSize:
+      AddPage(Text::WindowHeight);
+      AddPage(Text::WindowShape);
+      break;
+    case Text::WindowHeight:
+      FillWindowHeights();
+      break;
+    case Text::WindowShape:
+      FillWindowShapes();
+      break;
+    case Text::NotificationSettings:
+      FillNotifications();
+      break;
+    default:
+      FillRoot();
+  }
+}
+
+void SettingUI::FillRoot() {
+  GameCenter& store = *GetGameCenter();
+  if (store.IsSignedIn()) {
+    AddPage(Text::WindowSize, "window");
+    AddPage(Text::NotificationSettings, "bell");
+  }
+  BeginGroup();
+  Add(Text::Version, "info", nullptr).right_text = GetVersionText();
+
+  BeginGroup();
+  Add(Text::SignOut, "logout", SignOut);
+  if (store.IsTestUser()) {
+    Add(Text::DeleteAccount, "trash", [this] {
+      ShowMessageBox({.text = GetText(Text::AskDeleteAccount),
+                      .key = kDeleteAccount,
+                      .buttons = MessageButtons::kYesNo});
+    });
+  }
+}
+
+// In parts of the screen's height.
+void SettingUI::FillWindowHeights() {
+  for (int percent = 50; percent <= 100; percent += 10) {
+    Add(std::to_string(percent) + "%", [this, percent] {
+      GetMainWindow()->SetHeightFraction(static_cast<float>(percent) / 100);
+      AskForRestart();
+    });
+  }
+}
+
+// The texts say what the shapes are.
+void SettingUI::FillWindowShapes() {
+  for (const int32_t text : {Text::SlimWindow, Text::NarrowWindow, Text::WideWindow}) {
+    Add(GetText(text), [this, text] {
+      float width = 0;
+      float height = 0;
+      if (std::sscanf(GetText(text).c_str(), "%f:%f", &width, &height) != 2 || height < 1) return;
+      GetMainWindow()->SetAspectRatio(width / height);
+      AskForRestart();
+    });
+  }
+}
+
+void SettingUI::AskForRestart() {
+  ShowMessageBox(
+      {.text = GetText(Text::AskRestart), .key = kResizeWindow, .buttons = MessageButtons::kYesNo});
+}
+
+void SettingUI::FillNotifications() {
+  GameCenter& store = *GetGameCenter();
+  AddSwitch(Text::ReceiveNotifications, store.receive_push_notif);
+  if (store.receive_push_notif) AddSwitch(Text::NotificationSound, store.play_notif_sound);
+}
+
+// --- Lines ---
+
+SettingItem& SettingUI::Add(std::string caption, std::function<void()> action) {
+  SettingItem& item = AddItem(std::move(caption), std::move(action));
+  if (std::exchange(begins_group_, false)) item.space_above = gap_->height();
+  return item;
+}
+
+SettingItem& SettingUI::Add(int32_t caption, std::string_view icon, std::function<void()> action) {
+  SettingItem& item = Add(GetText(caption), std::move(action));
+  item.icon = BitmapCache::Get().Find("img/menu_" + std::string(icon) + ".png");
+  return item;
+}
+
+SettingItem& SettingUI::AddLink(int32_t caption, std::string_view icon,
+                                std::function<void()> action) {
+  SettingItem& item = Add(caption, icon, std::move(action));
+  item.leads_on = true;
+  return item;
+}
+
+void SettingUI::AddPage(int32_t page, std::string_view icon) {
+  AddLink(page, icon, [this, page] { OpenPage(page); });
+}
+
+void SettingUI::AddSwitch(int32_t caption, bool& setting) {
+  Add(GetText(caption), [this, &setting] {
+    setting = !setting;
+    GameCenter& store = *GetGameCenter();
+    store.setPushNotifToken(/*clear=*/!store.receive_push_notif);
+    LayoutItems();
+  }).is_on = setting;
+}
+
+void SettingUI::OnItemClick(SettingItem& item, int part) {
+  if (item.action && (part == kSwitch || !item.is_on)) item.action();
+}
+
+}  // namespace quorli

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "app/core/custom_list_ui.h"
+#include "app/core/lazy_screen.h"
+#include "kit/base/text_table.h"
+
+namespace quorli {
+
+// A line of the settings: leads somewhere, does something, or turns something on and off.
+class SettingItem : public ItemInfo {
+ public:
+  SettingItem(std::string caption, std::function<void()> action)
+      : caption(std::move(caption)), action(std::move(action)) {}
+
+  Bitmap* GetPicture() const override { return icon; }
+  bool HasArrow() const { return leads_on && count == 0; }
+  bool IsOn() const { return is_on.value_or(false); }
+  bool IsOff() const { return !is_on.value_or(true); }
+
+  const std::string caption;
+  const std::function<void()> action;
+  Bitmap* icon = nullptr;
+  int count = 0;  // of what is new behind it
+  bool leads_on = false;
+  std::optional<bool> is_on;  // when it is a switch
+};
+
+// What the user can set, and the way to everything that is theirs. It is a page of the main frame;
+// lines with more behind them open another one of these.
+class SettingUI : public CustomListUI<SettingItem> {
+ public:
+  const char* GetClassName() const override { return "SettingUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+
+ protected:
+  void FillItems() override;
+  void OnItemClick(SettingItem& item, int part) override;
+
+ private:
+  bool IsRoot() const { return page_ == Text::Me; }
+  void OpenPage(int32_t page);
+
+  void FillRoot();
+  void FillWindowSize();
+  void FillWindowHeights();
+  void FillWindowShapes();
+  void FillNotifications();
+
+  // The next line stands apart from those above.
+  void BeginGroup() { begins_group_ = true; }
+  SettingItem& Add(std::string caption, std::function<void()> action);
+  SettingItem& Add(int32_t caption, std::string_view icon, std::function<void()> action);
+  // One that leads to another screen.
+  SettingItem& AddLink(int32_t caption, std::string_view icon, std::function<void()> action);
+  void AddPage(int32_t page, std::string_view icon = {});
+  void AddSwitch(int32_t caption, bool& setting);
+
+  void AskForRestart();
+
+  int32_t page_ = Text::Me;  // its title
+  bool begins_group_ = false;
+  KW_Control* gap_ = nullptr;  // between groups
+  LazyScreen<SettingUI> next_page_{*this};
+};
+
+}  // namespace quorli

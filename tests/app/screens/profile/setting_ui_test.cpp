@@ -1,0 +1,154 @@
+#include "app/screens/profile/setting_ui.h"
+
+#include "app/core/main_frame_ui.h"
+#include "platform/main_window.h"
+#include "tests/app/core/screen_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Writes down what is asked of it.
+class TestWindow : public MainWindow {
+ public:
+  TestWindow() { SetMainWindow(this); }
+  ~TestWindow() override { SetMainWindow(nullptr); }
+
+  Rect GetClientRect() const override { return {}; }
+  Rect GetWorkArea() const override { return {}; }
+  unsigned long GetX11Id() const override { return 0; }
+  void Raise() override {}
+  void SetTextInputRect(const Rect&) override {}
+  void SetHeightFraction(float fraction) override { orders.push_back(fraction); }
+  void SetAspectRatio(float ratio) override { orders.push_back(ratio); }
+  void Quit() override { orders.push_back(kQuit); }
+  void RestoreContext() override {}
+  bool CreateSharedContext() override { return false; }
+
+  static constexpr float kQuit = -1;
+  std::vector<float> orders;
+};
+
+class Listener : public TestPage {
+ public:
+  bool OnEvent(const UIEvent& event) override {
+    if (event.id == UIEventId::kSessionEnded) ends.push_back(static_cast<SessionEnd>(event.value));
+    return false;
+  }
+
+  std::vector<SessionEnd> ends;
+};
+
+// Lets tests see the lines of any page.
+struct Lines : SettingUI {
+  static auto Get(const SettingUI& page) { return (page.*&Lines::items)(); }
+  static Rect GetPlace(const SettingUI& page, const SettingItem& line) {
+    const ItemList& (CustomListBase::*const list)() const = &Lines::list;
+    return (page.*list)().GetPlace(line);
+  }
+};
+
+class SettingTest : public ScreenTest {
+ protected:
+  SettingUI& OpenSettings() {
+    SignIn();
+    store_.appBuild();
+    Answer("appBuild", R"("test_user_id":"1000000001")");
+    return Open<SettingUI>();
+  }
+
+  SettingUI& GetShownPage() {
+    for (UI* screen : stage_.manager().screens()) {
+      auto* const page = dynamic_cast<SettingUI*>(screen);
+      if (page && page->IsVisible()) return *page;
+    }
+    return settings_;
+  }
+  std::vector<std::string> GetCaptions() {
+    std::vector<std::string> captions;
+    for (const SettingItem& line : Lines::Get(GetShownPage())) captions.push_back(line.caption);
+    return captions;
+  }
+
+  enum Side { kMiddle, kRight };
+  void Tap(const std::string& caption, Side side = kMiddle) {
+    const SettingUI& page = GetShownPage();
+    for (const SettingItem& line : Lines::Get(page)) {
+      if (line.caption != caption) continue;
+      const Rect place = Lines::GetPlace(page, line);
+      const int x = side == kRight ? place.right - 60 : (place.left + place.right) / 2;
+      Do("click=" + std::to_string(x) + "," + std::to_string((place.top + place.bottom) / 2));
+      return stage_.Wait(1);
+    }
+    ADD_FAILURE() << "no line " << caption;
+  }
+
+  Listener& listener_ = Open<Listener>();
+  SettingUI& settings_ = OpenSettings();
+};
+
+TEST_F(SettingTest, RestartsTheProgramWithAnotherWindow) {
+  TestWindow window;
+  Tap(GetText(Text::WindowSize));
+  Tap(GetText(Text::WindowHeight));
+  Tap("70%");
+  Do("click=NoButton");
+  stage_.Wait(1);
+  Tap(GetText(Text::WindowShape));
+  Tap("9:16");
+  Do("click=YesButton");
+  EXPECT_THAT(window.orders, ElementsAre(0.7f, 9.0f / 16, TestWindow::kQuit));
+}
+
+TEST_F(SettingTest, TellsTheServerWhetherToNotify) {
+  const std::string notify = GetText(Text::ReceiveNotifications);
+  const std::string sound = GetText(Text::NotificationSound);
+  const auto get_param = [&](const char* name) {
+    const HTTPRequest* const request = server_.Find("setPushNotifToken");
+    const std::string value = request ? *request->GetParam(name) : "nothing sent";
+    if (request) Answer("setPushNotifToken");
+    return value;
+  };
+  store_.push_notif_token = "token";
+  Tap(GetText(Text::NotificationSettings));
+  Tap(notify);
+  EXPECT_TRUE(store_.receive_push_notif) << "only the switch itself is one";
+
+  Tap(sound, kRight);
+  EXPECT_FALSE(store_.play_notif_sound);
+  EXPECT_EQ(get_param("notif_sound"), "0");
+  Tap(notify, kRight);
+  EXPECT_EQ(get_param("device_token"), "");
+  EXPECT_THAT(GetCaptions(), ElementsAre(notify));
+  Tap(notify, kRight);
+  EXPECT_EQ(get_param("device_token"), "token");
+  EXPECT_THAT(GetCaptions(), ElementsAre(notify, sound));
+}
+
+TEST_F(SettingTest, DeletesTheAccountOnlyWhenAskedTwice) {
+  Tap(GetText(Text::DeleteAccount));
+  Do("click=NoButton");
+  EXPECT_FALSE(server_.Find("deleteAccount"));
+  Tap(GetText(Text::DeleteAccount));
+  Do("click=YesButton");
+  Answer("deleteAccount", R"("state":0)");
+  EXPECT_THAT(listener_.ends, IsEmpty());
+
+  Tap(GetText(Text::DeleteAccount));
+  Do("click=YesButton");
+  Answer("deleteAccount");
+  EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
+}
+
+TEST_F(SettingTest, OffersTheSignedOutWhatNeedsNoAccount) {
+  store_.ResetSession();
+  settings_.LayoutItems();
+  EXPECT_THAT(GetCaptions(), ElementsAre(GetText(Text::Version), GetText(Text::SignOut)));
+  Tap(GetText(Text::SignOut));
+  EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
+}
+
+}  // namespace
+}  // namespace quorli
