@@ -13,6 +13,7 @@ using Samples = std::map<std::string, std::function<void(UIManager&)>>;
 
 // One function for each area, in a file of its name.
 Samples GetCoreSamples();
+Samples GetDialogSamples();
 Samples GetPayeeSamples();
 
 // False when there is none of that name.

@@ -86,7 +86,7 @@ void CustomUI::OnResize(int width, int height) {
   fit_.Apply(project(), {width, height}, GetDesignSize());
   CropGroundPicture();
   TakeClientArea();
-  layout_position_ = layout_position_ + GetPosition() - before;
+  layout_position_ = layout_position_ ? *layout_position_ + GetPosition() - before : GetPosition();
   SetAlign(horizontal_align(), vertical_align());
   if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
 }
@@ -113,7 +113,7 @@ void CustomUI::TakeClientArea() {
 
 Point CustomUI::GetDefaultPosition() const {
   const Point aligned = GetAlignedPosition();
-  Point position = layout_position_;
+  Point position = layout_position_.value_or(Point());
   if (horizontal_align() != Align::kNone) position.x = aligned.x;
   const bool is_on_page = MainFrameUI::Get() && MainFrameUI::Get()->IsVisible();
   if (vertical_align() != Align::kNone) {

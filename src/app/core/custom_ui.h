@@ -144,7 +144,7 @@ class CustomUI : public UI {
   bool OnWheel(int delta);
 
   LayoutFit fit_;
-  Point layout_position_;  // where the layout puts the screen in this window
+  std::optional<Point> layout_position_;  // where the layout puts the screen in this window
   UI_SlideCtrl slide_{*this};
   UI_FadeCtrl fade_{*this};
   UI_ScrollCtrl list_scroll_;

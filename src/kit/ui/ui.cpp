@@ -89,6 +89,7 @@ void UI::HookContextObjects() {
   HookDialogButton(context_.cancel, DialogResult::kCancel);
   HookDialogButton(context_.yes, DialogResult::kYes);
   HookDialogButton(context_.no, DialogResult::kNo);
+  if (context_.focus) context_.focus->control().SetFocusable(true);
   if (context_.drag_drop) {
     KW_Control& handle = context_.drag_drop->control();
     handle.SetDraggable(true);
