@@ -286,12 +286,17 @@ void SetPayee(Call& call) {
   for (const char* key : {"idImage", "healthyCardImage", "bankImage"}) {
     Call::Require(IsAddress(call.Get(key)), kInvalid);
   }
+  // A form that changes something else comes without the photos that are here already.
   call.Change(
+      "WITH old AS (SELECT * FROM payee WHERE uid = asker()) "
       "REPLACE INTO payee (uid, recipient, companyTitle, tax_id, bank_name, bank_account, "
       "branch_name, swift_code, accountNumber, contact, accountType, status, healthInsuranceFlag, "
       "idImage, healthInsuranceImage, accountImage) VALUES (asker(), :recipient, :companyTitle, "
       ":tax_id, :bank_name, :bank_account, :branch_name, :swift_code, :accountNumber, :contact, "
-      "@accountType, 1, @healthyType, :idImage, :healthyCardImage, :bankImage)");
+      "@accountType, 1, @healthyType, "
+      "coalesce(nullif(:idImage, ''), (SELECT idImage FROM old), ''), "
+      "coalesce(nullif(:healthyCardImage, ''), (SELECT healthInsuranceImage FROM old), ''), "
+      "coalesce(nullif(:bankImage, ''), (SELECT accountImage FROM old), ''))");
   call.Change(
       "UPDATE user SET city = :city, district = :district, zipcode = :zipcode, "
       "address = :address, email = :email WHERE uid = asker()");

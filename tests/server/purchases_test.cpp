@@ -31,6 +31,17 @@ class Purchases : public ChannelTest {
   std::string paid;
 };
 
+TEST_F(Purchases, PhotosOfAPayeeStayUntilThereAreOthers) {
+  const auto send = [&](const std::string& id_photo, const std::string& bank_photo) {
+    const DocNode answer = owner.Call(
+        "setPayeeData", {{"accountType", "1"}, {"idImage", id_photo}, {"bankImage", bank_photo}});
+    return TextAt(answer, "payee/idImage") + " " + TextAt(answer, "payee/accountImage");
+  };
+  EXPECT_EQ(send("http://a/1", ""), "http://a/1 ");
+  EXPECT_EQ(send("", "http://a/2"), "http://a/1 http://a/2");
+  EXPECT_EQ(send("http://a/3", ""), "http://a/3 http://a/2");
+}
+
 TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   const Fields wanted{{"channel_sn", paid}};
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 10);
