@@ -28,10 +28,10 @@ Bitmap* BitmapCache::Find(const std::string& name) {
   if (const auto found = bitmaps_.find(key); found != bitmaps_.end()) {
     Bitmap& bitmap = *found->second;
     // Other programs may write files too, but not our own pictures.
-    if (IsWholePath(name) && ReadFileStamp(bitmap.path_) != bitmap.file_stamp_) {
-      bitmap.OnFileChanged();
-    }
-    return &bitmap;
+    if (!IsWholePath(name)) return &bitmap;
+    const FileStamp stamp = ReadFileStamp(bitmap.path_);
+    if (stamp != bitmap.file_stamp_) bitmap.OnFileChanged();
+    return stamp == FileStamp() ? nullptr : &bitmap;
   }
 
   const std::string path = ResolvePath(name);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/file_system.h"
@@ -132,6 +134,10 @@ TEST_F(BitmapTest, ShowsAFileThatWasWrittenAnew) {
   Save("a.png", Fill(4, 2, kGreen));
   EXPECT_EQ(cache_.Find(path), bitmap);
   EXPECT_EQ(Show(bitmap), "\ngggg\ngggg");
+  std::filesystem::remove(path);
+  EXPECT_EQ(cache_.Find(path), nullptr);
+  Save("a.png", Fill(1, 1, kBlue));
+  EXPECT_EQ(Show(cache_.Find(path)), "\nb...\n....");
 }
 
 TEST_F(BitmapTest, TexturesStayWithinTheirLimit) {
