@@ -1,4 +1,6 @@
 #include "app/screens/profile/black_list_ui.h"
+#include "app/screens/profile/payee_form_ui.h"
+#include "kit/base/lookup_presets.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -24,12 +26,46 @@ void OpenEmptyBlackList(UIManager& manager) {
   list.RefreshItems();
 }
 
+PayeeFormUI& OpenForm(UIManager& manager, RefPtr<Payee> payee) {
+  LoadZipCodePresets();
+  GetSampleStore();
+  auto& form = manager.Create<PayeeFormUI>();
+  form.Open(/*activate=*/false);
+  form.SetPayee(std::move(payee));
+  form.SetActive(true);
+  return form;
+}
+
+RefPtr<Payee> MakePayee() {
+  UserData& user = GetSampleStore().user;
+  user.city = "台北市";
+  user.district = "信義區";
+  user.zipcode = "110";
+  user.address = "信義路五段七號八十九樓之一（管理室代收，請先打電話）";
+  user.email = "ting@example.com";
+  auto payee = MakeRef<Payee>();
+  payee->account_type = PayeeType::kCompany;
+  payee->company_title = "台灣第一好朋友社群經營管理顧問股份有限公司";
+  payee->tax_id = "04595257";
+  payee->bank_name = "台灣銀行";
+  payee->branch_name = "信義分行";
+  payee->bank_account = "台灣第一好朋友社群經營管理顧問股份有限公司";
+  payee->account_number = "004123456789";
+  payee->contact = "許庭瑜";
+  payee->status = 1;
+  return payee;
+}
+
 }  // namespace
 
 Samples GetPayeeSamples() {
   return {
       {"blacklistui", OpenBlackList},
       {"blacklistui_empty", OpenEmptyBlackList},
+      {"payeeformui", [](UIManager& manager) { OpenForm(manager, nullptr); }},
+      {"payeeformui_read", [](UIManager& manager) { OpenForm(manager, MakePayee()); }},
+      {"payeeformui_edit",
+       [](UIManager& manager) { OpenForm(manager, MakePayee()).SetEditable(true); }},
   };
 }
 

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "app/backend/records/user.h"
+#include "app/core/custom_ui.h"
+#include "app/core/eula_ui.h"
+#include "app/screens/profile/payee_photo.h"
+#include "app/screens/profile/town_fields.h"
+
+namespace quorli {
+
+class KW_CheckBox;
+class KW_EditBase;
+class KW_Label;
+enum class OptionButton;
+struct PickedFile;
+
+// To whom a channel's income is paid: who it is, the bank account, an address, and photos of the
+// documents that prove it. Whoever sends it agrees to a contract first.
+//
+//   payee_form_->SetPayee(GetGameCenter()->payee);
+//   SlideOutTo(*payee_form_);
+class PayeeFormUI final : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "PayeeFormUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+  void OnChildHidden(UI& child, DialogResult result) override;
+  bool OnEvent(const UIEvent& event) override;
+
+  // Fills the form, to be read. Null when the user has sent none yet.
+  void SetPayee(RefPtr<Payee> payee);
+  // One that has still to be sent can be edited in any case.
+  void SetEditable(bool editable);
+
+ private:
+  enum Field {
+    kName,
+    kTaxId,
+    kBank,
+    kBranch,
+    kAccountHolder,
+    kAccountNumber,
+    kContact,
+    kCity,
+    kDistrict,
+    kZipCode,
+    kAddress,
+    kEmail,
+    kFieldCount
+  };
+  enum PhotoKind { kIdCard, kHealthCard, kBankBook, kPhotoCount };
+  // Two boxes, of which one at most is checked. To be read, the form has its caption alone.
+  struct Choice {
+    std::array<KW_CheckBox*, 2> boxes{};
+    KW_Label* value = nullptr;
+  };
+
+  void BindFields();
+  void BindPhoto(PhotoKind kind, const std::string& name);
+  void BindChoice(const std::string& name, Choice& choice);
+  void Choose(const Choice& choice, int chosen);
+
+  bool HasToBeSent() const { return !payee_ || payee_->status == kPayeeNotSubmitted; }
+  void ShowBars();
+  bool OnOptionButton(OptionButton button);
+
+  void PickPhoto(PhotoKind kind);
+  void OnPicked(const std::vector<PickedFile>& files);
+  void LoadPhotos();
+
+  PayeeType GetAccountType() const;
+  std::string GetLine(Field field) const;
+  void ReadForm(Payee& payee, UserData& profile) const;
+  void Submit();
+  bool CheckFields(const Payee& payee, const UserData& profile);
+  void ScrollTo(const KW_Control& field);
+  void ShowContract(const Payee& payee, const UserData& profile);
+  bool OnUploadFinished(const RefPtr<UploadState>& upload);
+  void TellPhotoNotSent(const PayeePhoto& photo);
+  void OnSent(int64_t state);
+
+  RefPtr<Payee> payee_;
+  std::array<PayeePhoto, kPhotoCount> photos_;
+  PhotoKind picked_ = kPhotoCount;  // for which photo the user is looking
+  std::array<KW_EditBase*, kFieldCount> fields_{};
+  Choice account_type_;
+  Choice health_card_;
+  TownFields town_{*this};
+  LazyScreen<EULA_UI> contract_{*this};
+  bool is_editable_ = false;
+  bool has_agreed_ = false;  // to the contract
+};
+
+}  // namespace quorli

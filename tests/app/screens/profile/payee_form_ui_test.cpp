@@ -1,0 +1,224 @@
+#include "app/screens/profile/payee_form_ui.h"
+
+#include <filesystem>
+#include <memory>
+#include <ranges>
+
+#include "app/core/main_frame_ui.h"
+#include "kit/base/lookup_presets.h"
+#include "kit/graphics/image_file.h"
+#include "kit/graphics/remote_image.h"
+#include "kit/ui/label.h"
+#include "kit/ui/rich_edit.h"
+#include "platform/image_file_dialog.h"
+#include "tests/app/core/screen_fixture.h"
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+namespace {
+
+// The user always picks the same picture.
+class PickingDialog : public ImageFileDialog {
+ public:
+  explicit PickingDialog(std::string picture) : picture_(std::move(picture)) {}
+  void PickMedia() override { OnPicked({{PickedFile::Kind::kPicture, picture_, picture_}}); }
+  void PickAnyFile() override {}
+  bool SaveImage(const std::string&) override { return false; }
+  bool NeedsAlbumPermission() const override { return false; }
+  bool RequestAlbumPermission() override { return true; }
+
+ private:
+  const std::string picture_;
+};
+
+class PayeeFormTest : public ScreenTest {
+ protected:
+  PayeeFormTest() {
+    LoadZipCodePresets();
+    SaveImageFile(folder_ / "photo.png", PixelBuffer(2048, 1536, 3));
+    std::filesystem::create_directory(folder_ / "pictures");
+    InitImageDownloader({&server_, folder_ / "pictures", [] {}, {}});
+    ImageFileDialog::Install(std::make_unique<PickingDialog>(folder_ / "photo.png"));
+    SignIn();
+  }
+  ~PayeeFormTest() override {
+    RemoveServices();
+    ShutdownImageDownloader();
+  }
+
+  void Show(RefPtr<Payee> payee = nullptr) {
+    form_.SetPayee(std::move(payee));
+    page_.SlideOutTo(form_);
+    stage_.Wait(1);
+  }
+  void Fill(const std::string& field, const std::string& text) {
+    form_.project().Find<KW_EditBase>(field)->SetText(text);
+  }
+  std::string ReadField(const std::string& field) {
+    return form_.project().Find<KW_EditBase>(field)->text();
+  }
+  void Press(OptionButton button) {
+    stage_.manager().PostEvent(UIEventId::kOptionButtonClicked, static_cast<int64_t>(button));
+    stage_.Wait(0.1f);
+  }
+  // What the message box says; it is closed then.
+  std::string ReadMessage() {
+    const UI* const box = stage_.manager().FindUI("MessageBox");
+    if (!box || !box->IsVisible()) return "";
+    const std::string text = box->project().Find<KW_Label>("TextLabel")->caption();
+    Do("click=OkButton");
+    return text;
+  }
+  std::string Submit() {
+    Press(OptionButton::kAction);
+    return ReadMessage();
+  }
+  // Sees the top of the form again, where the photos are.
+  void PickPhoto(const std::string& button) {
+    form_.project().Find(button)->on_click();
+    stage_.Wait(0.1f);
+  }
+  void FillAll() {
+    const char* const texts[] = {"許庭瑜", "A123456789", "台灣銀行",    "信義分行",
+                                 "許庭瑜", "0041234",    "小婷",        "台北市",
+                                 "信義區", "110",        "市府路 1 號", "ting@example.com"};
+    for (int i = 0; const char* text : texts) Fill("Edit" + std::to_string(i++), text);
+  }
+  auto GetKeptPictures() const {
+    return std::ranges::distance(std::filesystem::directory_iterator(folder_ / "pictures"));
+  }
+
+  TemporaryFolder folder_;
+  TestPage& page_ = Open<TestPage>();
+  PayeeFormUI& form_ = MakeChild<PayeeFormUI>(page_);
+};
+
+TEST_F(PayeeFormTest, AsksForWhatIsMissingInItsOrder) {
+  Show();
+  const auto fill = [&](const char* field, const char* text) {
+    return [=, this] { Fill(field, text); };
+  };
+  const auto press = [&](const char* control) {
+    return [=, this] { form_.project().Find(control)->OnClick(); };
+  };
+  const std::pair<int32_t, std::function<void()>> steps[] = {
+      {Text::EnterPayee, fill("Edit0", "許庭瑜")},
+      {Text::EnterTaxId, fill("Edit1", "04595257")},
+      {Text::EnterContactEmail, fill("Edit11", "ting")},
+      {Text::ChooseTown, fill("Edit7", "台北市")},
+      {Text::ChooseTown, fill("Edit8", "信義區")},
+      {Text::EnterZipCode, fill("Edit9", "110")},
+      {Text::EnterAddress, fill("Edit10", "市府路 1 號")},
+      {Text::InvalidNationalId, fill("Edit1", "a123456789")},
+      {Text::InvalidEmail, press("AccountTypeButton2")},
+      {Text::InvalidBusinessTaxId, fill("Edit1", "04595257")},
+      {Text::InvalidEmail, fill("Edit11", "ting@example.com")},
+      {Text::AddIdPhoto, [&] { PickPhoto("IdButton"); }},
+      {Text::AddHealthCardPhoto, press("HealthyButton2")},
+      {Text::EnterBank, fill("Edit2", "台灣銀行")},
+      {Text::EnterBranch, fill("Edit3", "信義分行")},
+      {Text::EnterAccountHolder, fill("Edit4", "許庭瑜")},
+      {Text::EnterAccountNumber, fill("Edit5", "0041234")},
+      {Text::EnterContact, fill("Edit6", "小婷")},
+  };
+  for (const auto& [complaint, mend] : steps) {
+    EXPECT_EQ(Submit(), GetText(complaint));
+    mend();
+  }
+  EXPECT_EQ(Submit(), "");
+  EXPECT_TRUE(stage_.manager().FindUI("EULA_UI")->IsVisible());
+}
+
+TEST_F(PayeeFormTest, SendsThePhotosOneByOneAndThenTheRest) {
+  Show();
+  FillAll();
+  for (const char* photo : {"IdButton", "HealthyCardButton", "BankButton"}) PickPhoto(photo);
+  EXPECT_EQ(GetKeptPictures(), 3);
+  Press(OptionButton::kAction);
+  Do("click=CancelButton");
+  EXPECT_THAT(server_.waiting(), testing::IsEmpty());  // nobody has agreed to the contract
+  Press(OptionButton::kAction);
+  Do("click=OkButton");
+
+  EXPECT_THAT(server_.waiting(), testing::ElementsAre("uploadFiles"));
+  EXPECT_EQ(ReadImageInfo(server_.Find("uploadFiles")->files()[0].path)->size, (Size{1024, 768}));
+  Answer("uploadFiles", R"("image_url":"http://server/id.jpg")");
+  Answer("uploadFiles", R"("state":0)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::HealthCardPhotoNotSent));
+  Press(OptionButton::kAction);
+  Answer("uploadFiles", R"("image_url":"http://server/health.jpg")");
+  Answer("uploadFiles", R"("image_url":"http://server/bank.jpg")");
+
+  const HTTPRequest* request = server_.Find("setPayeeData");
+  ASSERT_TRUE(request);
+  const std::pair<const char*, const char*> sent[] = {
+      {"accountType", "1"},
+      {"recipient", "許庭瑜"},
+      {"tax_id", "A123456789"},
+      {"healthyType", "1"},
+      {"idImage", "http://server/id.jpg"},
+      {"healthyCardImage", "http://server/health.jpg"},
+      {"bankImage", "http://server/bank.jpg"},
+      {"bank_account", "許庭瑜"},
+      {"accountNumber", "0041234"},
+      {"district", "信義區"},
+      {"email", "ting@example.com"}};
+  for (const auto& [name, value] : sent) EXPECT_EQ(*request->GetParam(name), value) << name;
+
+  Answer("setPayeeData", R"("state":1000)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PayeeNotSent));
+  Press(OptionButton::kAction);
+  Answer("setPayeeData");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PayeeSent));
+  stage_.Wait(1);
+  EXPECT_TRUE(page_.IsVisible());
+  EXPECT_EQ(GetKeptPictures(), 0);
+}
+
+TEST_F(PayeeFormTest, ShowsWhatWasSentUntilItIsEdited) {
+  store_.user.city = "台北市";
+  const auto payee = MakeRef<Payee>();
+  payee->account_type = PayeeType::kCompany;
+  payee->company_title = "晨讀有限公司";
+  payee->status = 0;
+  Show(payee);
+  const KW_Control& name = *form_.project().Find("Edit0");
+  EXPECT_EQ(ReadField("Edit0"), "晨讀有限公司");
+  EXPECT_EQ(ReadField("Edit7"), "台北市");
+  EXPECT_FALSE(name.pickable());
+  Press(OptionButton::kEdit);
+  EXPECT_TRUE(name.pickable());
+  Fill("Edit0", "夜讀有限公司");
+  Press(OptionButton::kCancel);
+  EXPECT_FALSE(name.pickable());
+  EXPECT_EQ(ReadField("Edit0"), "晨讀有限公司");
+
+  payee->status = kPayeeNotSubmitted;
+  form_.SetPayee(payee);
+  EXPECT_TRUE(name.pickable());
+}
+
+TEST_F(PayeeFormTest, ADistrictBelongsToItsCity) {
+  Show();
+  const auto choose = [&](const char* button, const char* town) {
+    form_.project().Find(button)->OnClick();
+    stage_.Wait(1);
+    Do("click=SearchEdit");
+    Do(std::string("type=") + town);
+    const KW_Control& row = *stage_.manager().FindUI("OptionListUI")->project().Find("ItemPanel");
+    Do("click=300," + std::to_string(row.top() + 20));
+    stage_.Wait(1);
+  };
+  form_.project().Find("DropButton2")->OnClick();
+  EXPECT_FALSE(stage_.manager().FindUI("OptionListUI"));
+  choose("DropButton1", "新北市");
+  choose("DropButton2", "板橋區");
+  EXPECT_EQ(ReadField("Edit7") + ReadField("Edit8"), "新北市板橋區");
+  choose("DropButton1", "新北市");
+  EXPECT_EQ(ReadField("Edit8"), "板橋區");
+  choose("DropButton1", "高雄市");
+  EXPECT_EQ(ReadField("Edit8"), "");
+}
+
+}  // namespace
+}  // namespace quorli
