@@ -28,11 +28,9 @@ void BlackListUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   MainFrameUI::SetTitle(GetText(Text::BlockedPeople));
   MainFrameUI::ShowOptionButtons({OptionButton::kBack});
-  if (channel_) {
-    GetGameCenter()->getChannelBlockedUserList(*channel_);
-  } else {
-    GetGameCenter()->getBlockedUserList();
-  }
+  const bool is_asked = channel_ ? GetGameCenter()->getChannelBlockedUserList(*channel_)
+                                 : GetGameCenter()->getBlockedUserList();
+  if (is_asked) AwaitAnswer();
 }
 
 void BlackListUI::FillItems() {
@@ -64,11 +62,12 @@ bool BlackListUI::OnEvent(const UIEvent& event) {
       SlideBack();
       return true;
     case UIEventId::kBlockedUserListAnswered:
-      RefreshItems();
+      TakeAnswer(event.value);
       return true;
     case UIEventId::kUnblockUserAnswered:
       if (event.value == 1) {
         RefreshItems();
+        ShowNoData(item_count() == 0);  // and not when a search finds nobody
         ShowNotice(GetText(Text::Unblocked));
       }
       return true;
