@@ -25,6 +25,7 @@ void ChildFrameUI::BindControls(ContextObjects& context) {
 
 void ChildFrameUI::SelectPage(int index) {
   selected_ = index;
+  if (!IsVisible()) return;
   for (size_t i = 0; i < buttons_.size(); ++i) {
     const bool is_selected = static_cast<int>(i) == index;
     buttons_[i]->SetDown(is_selected);
@@ -53,7 +54,11 @@ void ChildFrameUI::RaiseStrip() {
 
 void ChildFrameUI::Update(float seconds) {
   CustomUI::Update(seconds);
+  if (!IsVisible()) return;
   RaiseStrip();
+  // It is a screen of its own, and has to be taken along when this one slides.
+  CustomUI& page = *pages_[selected_];
+  page.SetPosition(GetPosition().x, page.GetPosition().y);
 }
 
 void ChildFrameUI::OnVisibleChanged(bool visible) {

@@ -19,6 +19,7 @@ class ChildFrameUI : public CustomUI {
 
   // The layout has "PageButton1" and so on.
   virtual int GetPageCount() const = 0;
+  // While the frame is hidden, that page will come with it.
   virtual void SelectPage(int index);
   int selected_page() const { return selected_; }
 

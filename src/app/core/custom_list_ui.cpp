@@ -77,7 +77,8 @@ void CustomListBase::RefreshItems() {
   const ItemList::Sight sight = list_->GetSight();
   LayoutItems();
   list_->KeepSight(sight);
-  ShowNoData(!seconds_waited_ && !list_->HasVisibleItems());
+  const bool is_waiting = seconds_waited_ && list_->items().empty();
+  ShowNoData(!is_waiting && !list_->HasVisibleItems());
 }
 
 void CustomListBase::ClearItems() {
@@ -178,7 +179,7 @@ void CustomListBase::Update(float seconds) {
 void CustomListBase::WaitOn(float seconds) {
   constexpr float kSecondsInSilence = 0.5f;
   *seconds_waited_ += seconds;
-  if (*seconds_waited_ < kSecondsInSilence || list_->HasVisibleItems()) return;
+  if (*seconds_waited_ < kSecondsInSilence || !list_->items().empty()) return;
   const Rect& panel = context().anchor->control().bounds();
   ShowLoading((panel.top + panel.bottom) / 2);
 }

@@ -118,7 +118,7 @@ Point CustomUI::GetDefaultPosition() const {
   const bool is_on_page = MainFrameUI::Get() && MainFrameUI::Get()->IsVisible();
   if (vertical_align() != Align::kNone) {
     position.y = aligned.y;
-  } else if (GetFrameTop() || (is_on_page && !IsModal())) {
+  } else if (GetFrame() || (is_on_page && !IsModal())) {
     position.y = GetArea(ScrollArea::kPage).top;
   }
   return position;
@@ -130,15 +130,15 @@ void CustomUI::MoveToDefaultPosition() {
   SetPosition(position.x, position.y);
 }
 
-std::optional<int> CustomUI::GetFrameTop() const {
-  const auto* const frame = dynamic_cast<const CustomUI*>(parent());
-  return frame ? frame->GetPageTop(*this) : std::nullopt;
+CustomUI* CustomUI::GetFrame() const {
+  auto* const frame = dynamic_cast<CustomUI*>(parent());
+  return frame && frame->GetPageTop(*this) ? frame : nullptr;
 }
 
 Rect CustomUI::GetArea(ScrollArea area) const {
   if (area == ScrollArea::kPage) {
     Rect page = MainFrameUI::GetPageRect();
-    page.top = GetFrameTop().value_or(page.top);
+    if (const CustomUI* frame = GetFrame()) page.top = *frame->GetPageTop(*this);
     return page;
   }
   const Size window = manager().GetScreenSize();
@@ -180,6 +180,7 @@ void CustomUI::FadeOut(float speed) {
 }
 
 void CustomUI::SlideOutTo(CustomUI& next) {
+  if (CustomUI* frame = GetFrame()) return frame->SlideOutTo(next);
   if (!IsVisible() || departure_) return;
   if (this != MainFrameUI::Get()) next.SetParentScreen(this);
   next.result_ = DialogResult::kClose;
@@ -187,12 +188,14 @@ void CustomUI::SlideOutTo(CustomUI& next) {
 }
 
 void CustomUI::SlideBack() {
+  if (CustomUI* frame = GetFrame()) return frame->SlideBack();
   if (!IsVisible() || departure_) return;
   modal_ = true;
   Leave({.next = GetParentScreen(), .is_back = true}, SlideWay::kOutToRight);
 }
 
 CustomUI* CustomUI::GetParentScreen() const {
+  if (const CustomUI* frame = GetFrame()) return frame->GetParentScreen();
   UI* const screen = parent_screen_ ? parent_screen_.get() : parent();
   return screen == MainFrameUI::Get() ? nullptr : dynamic_cast<CustomUI*>(screen);
 }

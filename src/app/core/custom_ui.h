@@ -136,8 +136,8 @@ class CustomUI : public UI {
   void FinishLeaving();
   void StopLeaving();
   void TakeInput(bool takes_input);
-  // Of the frame that this is a page of.
-  std::optional<int> GetFrameTop() const;
+  // That this is a page of. It comes and goes as a whole.
+  CustomUI* GetFrame() const;
   Rect GetArea(ScrollArea area) const;
   void CropGroundPicture();
   void TakeClientArea();

@@ -1,0 +1,272 @@
+#include "app/screens/chat_rooms/chat_room_list_ui.h"
+
+#include <vector>
+
+#include "app/core/no_data_ui.h"
+#include "app/screens/chat/chat_session_ui.h"
+#include "app/screens/chat_rooms/chat_room_frame_ui.h"
+#include "kit/base/date_time.h"
+#include "kit/ui/edit.h"
+#include "kit/ui/label.h"
+#include "kit/ui/scrollbar.h"
+#include "tests/app/core/screen_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class RoomList : public ChatRoomListUI {
+ public:
+  using ChatRoomListUI::items;
+  using ChatRoomListUI::list;
+
+  std::vector<std::string> GetTitles() const {
+    std::vector<std::string> titles;
+    for (const RoomItem& item : items()) {
+      if (item.visible) titles.push_back(item.title);
+    }
+    return titles;
+  }
+};
+
+class ChatRoomsTest : public ScreenTest {
+ protected:
+  ChatRoomsTest() { SignIn(); }
+
+  // The user is a member of it, and somebody else owns it.
+  Channel& AddChannel(const std::string& name) {
+    const auto channel = MakeRef<Channel>();
+    channel->id = channel->name = name;
+    channel->creator = "owner of " + name;
+    channel->owner->name = channel->creator;
+    channel->grant_status = GrantStatus::kMember;
+    store_.channels.Add(channel);
+    return *channel;
+  }
+  ChatSession& AddRoom(const Channel& channel, SessionType type = SessionType::kChannelRoom) {
+    const auto room = MakeRef<ChatSession>();
+    room->id = std::to_string(store_.chat_sessions.size());
+    room->channel_id = channel.id;
+    room->type = type;
+    store_.chat_sessions.Add(room);
+    return *room;
+  }
+  // A channel with its room, and the last word there.
+  ChatSession& AddRoom(const std::string& name, int minutes_ago = 0, int unread = 0) {
+    ChatSession& room = AddRoom(AddChannel(name));
+    room.last_chat_time = AddSeconds(LocalTimeNow(), -60 * minutes_ago);
+    room.unread_count = unread;
+    return room;
+  }
+  void Say(ChatSession& room, const std::string& text) {
+    room.last_chat_text = text;
+    room.last_chat_time = LocalTimeNow();
+    ++room.unread_count;
+    stage_.manager().PostEvent(UIEventId::kChatListChanged, 1, RefPtr(&room));
+    stage_.Wait(0.1f);
+  }
+
+  // Rows are about 104 pixels high.
+  static std::string At(int x, int row) {
+    return std::to_string(x) + "," + std::to_string(125 + 104 * row);
+  }
+  static std::string Row(int index) { return At(300, index); }
+  // Of a row that is pulled aside.
+  static std::string PinOf(int index) { return At(480, index); }
+  static std::string HideOf(int index) { return At(590, index); }
+  void PullAside(int row) {
+    Do("hover=" + Row(row));
+    Do("drag=-250,5");
+    Do("wait=0.5");
+  }
+};
+
+TEST_F(ChatRoomsTest, ListsTheRoomsThatTheUserCanWriteIn) {
+  Channel& island = AddChannel("島");
+  AddRoom(island);
+  AddRoom(island, SessionType::kOwnerRoom);
+  AddRoom(island).is_hidden = true;
+  AddRoom(*MakeRef<Channel>());
+  Channel& left = AddChannel("left");
+  left.grant_status = GrantStatus::kRemoved;
+  AddRoom(left);
+  Channel& own = AddChannel("own");
+  own.creator = store_.GetUid();
+  AddRoom(own, SessionType::kOwnerRoom).name = "小雪";
+  for (const auto& [id, status] :
+       {std::pair("live", ScheduleStatus::kLive), {"later", ScheduleStatus::kUpcoming}}) {
+    const auto schedule = MakeRef<Schedule>();
+    schedule->id = schedule->name = id;
+    schedule->status = status;
+    store_.schedules.Add(schedule);
+    AddRoom(island, SessionType::kScheduleRoom).schedule_id = id;
+  }
+  auto& list = Open<RoomList>();
+  EXPECT_THAT(list.GetTitles(), ElementsAre("live", "owner of 島 - 島", "島", "小雪 - own"));
+
+  list.SetVisible(false);
+  list.SetChannel(RefPtr(&island));
+  list.SetActive(true);
+  EXPECT_THAT(list.GetTitles(), ElementsAre("live", "owner of 島", "島"));
+}
+
+TEST_F(ChatRoomsTest, SortsThem) {
+  AddRoom("new", 1);
+  AddRoom("old", 5000, 3);
+  AddRoom("pinned", 9000).is_pinned = true;
+  AddRoom("older", 6000, 7);
+  AddRoom("unpaid", 5, 1);
+  store_.channels.FindById("unpaid")->price = 100;
+  auto& list = Open<RoomList>();
+  EXPECT_THAT(list.GetTitles(), ElementsAre("pinned", "old", "older", "new", "unpaid"));
+  list.SendEvent(UIEventId::kOptionButtonClicked, 6);
+  EXPECT_THAT(list.GetTitles(), ElementsAre("pinned", "new", "unpaid", "old", "older"));
+  EXPECT_TRUE(store_.sort_chatroom_by_time);
+}
+
+TEST_F(ChatRoomsTest, TellsWhatWasSaid) {
+  ChatSession& room = AddRoom("room", 0, 99);
+  room.last_chat_text = "早安";
+  const auto& list = Open<RoomList>();
+  const RoomItem& item = list.items()[0];
+  EXPECT_EQ(item.GetLastText(), "早安");
+  EXPECT_EQ(item.GetTimeText(), "剛剛");
+  EXPECT_EQ(item.GetCountText(), "99");
+  room.unread_count = 100;
+  EXPECT_EQ(item.GetCountText(), "99+");
+  store_.channels.FindById("room")->price = 100;
+  EXPECT_EQ(item.GetLastText() + item.GetCountText(), "") << "before it is paid";
+}
+
+TEST_F(ChatRoomsTest, FindsRoomsByTheirName) {
+  for (const char* name : {"Toeic 讀書會", "存股小島", "讀財報"}) AddRoom(name);
+  auto& list = Open<RoomList>();
+  const auto find = [&](const std::string& text) {
+    list.project().Find<KW_Edit>("SearchEdit")->SetText(text);
+    return list.GetTitles();
+  };
+  EXPECT_THAT(find("讀"), ElementsAre("Toeic 讀書會", "讀財報"));
+  EXPECT_THAT(find("TOEIC"), ElementsAre("Toeic 讀書會"));
+  EXPECT_THAT(find("貓"), IsEmpty());
+  EXPECT_TRUE(stage_.manager().FindUI("NoDataUI")->IsVisible());
+  Do("click=ClearButton");
+  EXPECT_EQ(list.GetTitles().size(), 3);
+}
+
+TEST_F(ChatRoomsTest, PinsAndHidesWhatIsPulledAside) {
+  AddRoom("a", 1);
+  AddRoom("b", 2);
+  const auto& list = Open<RoomList>();
+  PullAside(1);
+  Do("click=" + PinOf(1));
+  Answer("setChatSessionPinned");
+  Do("wait=0.5");
+  EXPECT_THAT(list.GetTitles(), ElementsAre("b", "a"));
+  Do("click=OkButton");
+
+  PullAside(0);
+  Do("click=" + PinOf(0));
+  EXPECT_EQ(*server_.Find("setChatSessionPinned")->GetParam("enabled"), "0");
+  Do("wait=0.5");
+  PullAside(0);
+  Do("click=" + HideOf(0));
+  EXPECT_FALSE(server_.Find("setChatSessionHidden")) << "it asks first";
+  Do("click=YesButton");
+  Answer("setChatSessionHidden");
+  Do("wait=0.5");
+  EXPECT_THAT(list.GetTitles(), ElementsAre("a"));
+}
+
+TEST_F(ChatRoomsTest, StaysInPlaceWhilePeopleTalk) {
+  for (int i = 0; i < 40; ++i) AddRoom("r" + std::to_string(i), i);
+  const auto& list = Open<RoomList>();
+  Do("hover=300,500");
+  Do("wheel=-5");
+  Do("wait=1");
+  PullAside(2);
+  const auto get_title = [&](int row) {
+    const auto hit = list.list().HitTest({100, 125 + 104 * row});
+    return hit.item ? static_cast<RoomItem&>(*hit.item).title : "";
+  };
+  const std::string first = get_title(0);
+  const auto get_opened = [&] {
+    for (const RoomItem& item : list.items()) {
+      if (item.x < 0) return item.title;
+    }
+    return std::string();
+  };
+  const std::string opened = get_opened();
+  ASSERT_NE(opened, "");
+
+  Say(*store_.chat_sessions.FindById("39"), "有人在嗎？");
+  EXPECT_EQ(list.GetTitles()[0], "r39");
+  EXPECT_EQ(get_title(0), first);
+  EXPECT_EQ(get_opened(), opened);
+
+  Do("wheel=100");
+  Do("wait=1");
+  Say(*store_.chat_sessions.FindById("38"), "我在");
+  EXPECT_EQ(get_title(0), "r38") << "at the beginning, what is new shall be seen";
+}
+
+TEST_F(ChatRoomsTest, TellsWhyThereAreNone) {
+  auto& list = Open<RoomList>();
+  const KW_Control& loading = *list.project().Find("LoadingPicture");
+  EXPECT_FALSE(loading.visible());
+  Do("wait=1");
+  EXPECT_TRUE(loading.visible());
+  server_.Fail("getChatSessionList");
+  Do("wait=0.1");
+  const auto get_message = [&] {
+    UI* const message = stage_.manager().FindUI("NoDataUI");
+    return message->IsVisible() ? message->project().Find<KW_Label>("TitleLabel")->caption() : "";
+  };
+  EXPECT_EQ(get_message(), GetText(Text::Offline));
+  EXPECT_FALSE(loading.visible());
+
+  list.SetVisible(false);
+  list.SetActive(true);
+  EXPECT_EQ(get_message(), "");
+  Answer("getChatSessionList");
+  EXPECT_EQ(get_message(), GetText(Text::NoRooms));
+}
+
+TEST_F(ChatRoomsTest, OpensTheChat) {
+  AddRoom("a");
+  const auto& list = Open<RoomList>();
+  Do("click=" + Row(0));
+  Do("wait=1");
+  UI* const chat = stage_.manager().FindUI("ChatSessionUI");
+  EXPECT_TRUE(chat->IsVisible());
+  EXPECT_FALSE(list.IsVisible());
+  chat->SendEvent(UIEventId::kBackRequested);
+  Do("wait=1");
+  EXPECT_TRUE(list.IsVisible());
+}
+
+TEST_F(ChatRoomsTest, AFrameHasThoseOfOneChannel) {
+  Channel& channel = AddChannel("a");
+  auto& page = Open<TestPage>();
+  auto& frame = MakeChild<ChatRoomFrameUI>(page);
+  frame.SetChannel(RefPtr(&channel));
+  page.SlideOutTo(frame);
+  Do("wait=1");
+  EXPECT_FALSE(frame.project().Find("PageButton3")->visible());
+  Do("click=PageButton2");
+
+  channel.creator = store_.GetUid();
+  frame.SetChannel(RefPtr(&channel));
+  EXPECT_FALSE(frame.project().Find("PageButton2")->visible());
+  Do("click=PageButton3");
+  UI& list = *frame.FindChild("ChatRoomListUI");
+  EXPECT_TRUE(list.IsVisible());
+  list.SendEvent(UIEventId::kBackRequested);
+  Do("wait=1");
+  EXPECT_FALSE(frame.IsVisible());
+  EXPECT_TRUE(page.IsVisible());
+}
+
+}  // namespace
+}  // namespace quorli
