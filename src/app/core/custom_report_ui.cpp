@@ -27,17 +27,22 @@ void CustomReportUI::BindControls(ContextObjects& context) {
 
 void CustomReportUI::SetEmail(std::string_view address) { email_->SetText(address); }
 
+void CustomReportUI::OnVisibleChanged(bool visible) { is_sending_ = false; }
+
+// Enter repeats while it is held.
 void CustomReportUI::Send() {
+  if (is_sending_) return;
   const bool is_complete =
       !title_->text().empty() && !email_->text().empty() && !content_->text().empty();
   if (!CheckForm({{is_complete, Text::FillEveryField},
                   {IsValidEmail(email_->text()), Text::InvalidEmail}})) {
     return;
   }
-  GetGameCenter()->sendCustomMail(email_->text(), title_->text(), content_->text());
+  is_sending_ = GetGameCenter()->sendCustomMail(email_->text(), title_->text(), content_->text());
 }
 
 void CustomReportUI::OnAnswer(bool sent) {
+  is_sending_ = false;
   ShowNotice(GetText(sent ? Text::ReportSent : Text::ReportNotSent));
   if (!sent) return;
   title_->SetText("");

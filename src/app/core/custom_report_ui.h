@@ -14,6 +14,7 @@ class CustomReportUI : public CustomUI {
  public:
   const char* GetClassName() const override { return "CustomReportUI"; }
   void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
   bool OnEvent(const UIEvent& event) override;
 
   // Where the answer goes.
@@ -26,6 +27,7 @@ class CustomReportUI : public CustomUI {
   KW_Edit* title_ = nullptr;
   KW_Edit* email_ = nullptr;
   KW_RichEdit* content_ = nullptr;
+  bool is_sending_ = false;
 };
 
 }  // namespace quorli

@@ -4,7 +4,10 @@
 #include <utility>
 
 #include "app/backend/api_request.h"
+#include "app/core/background_ui.h"
+#include "app/core/loading_ui.h"
 #include "app/core/main_frame_ui.h"
+#include "app/core/notice_ui.h"
 #include "app/core/redraw.h"
 #include "app/main/screen_routes.h"
 #include "app/main/server_address.h"
@@ -57,6 +60,15 @@ void SetReminders(std::vector<Reminder> reminders) {
   }
 }
 
+// They are always there, from the back to the front.
+void OpenBaseScreens(UIManager& manager) {
+  auto& background = manager.Create<BackgroundUI>();
+  background.Open(/*activate=*/false);
+  background.SetVisible(true);
+  manager.Create<LoadingUI>().Open(/*activate=*/false);
+  manager.Create<NoticeUI>().Open(/*activate=*/false);
+}
+
 }  // namespace
 
 void Application::Init(MainWindow& window) {
@@ -71,6 +83,7 @@ void Application::Init(MainWindow& window) {
   InitGraphics(window);
   text_focus_ = std::make_unique<TextFocus>(ui_->desktop());
   text_focus_->on_caret_moved = [&window](const Rect& caret) { window.SetTextInputRect(caret); };
+  OpenBaseScreens(*ui_);
 }
 
 void Application::Connect() {
