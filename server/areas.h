@@ -86,8 +86,9 @@ struct NewChat {
 };
 // Answers its id. Rights are the caller's matter.
 std::string AddChat(Database& database, const NewChat& chat);
-// The channel greets a new member if it has words for that. The client passes them on.
-void AnswerWelcome(Call& call, const std::string& channel, const std::string& uid);
+// The owner greets a new member if the channel has words for that. Everybody in its room hears it,
+// whoever has let the newcomer in.
+void Welcome(Call& call, const std::string& channel, const std::string& uid);
 
 enum class NoticeType {
   kContent = 1,

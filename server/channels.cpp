@@ -234,7 +234,7 @@ void JoinChannel(Call& call) {
       "join_image = excluded.join_image");
   AnswerChannel(call);
   if (call.GetNumber("grant") == kIn) {
-    AnswerWelcome(call, channel, call.asker);
+    Welcome(call, channel, call.asker);
   } else {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
@@ -375,7 +375,7 @@ void HandleJoinRequest(Call& call) {
           .text = is_accepted ? "你的加入申請通過了，歡迎！" : "這次沒有通過加入申請。" + response,
           .sender = call.asker,
           .channel = channel});
-  if (is_accepted) AnswerWelcome(call, channel, call.Get("target_uid"));
+  if (is_accepted) Welcome(call, channel, call.Get("target_uid"));
 }
 
 void BlockInChannel(Call& call) {

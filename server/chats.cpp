@@ -3,6 +3,7 @@
 #include "app/backend/records/chat_fields.h"
 #include "kit/base/string_list.h"
 #include "server/areas.h"
+#include "server/chat_front.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -134,6 +135,12 @@ LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
 LEFT JOIN post ON post.id = c.reply_post_id AND NOT post.locked
 LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post.poster;
+
+-- Who may remove and share a chat: its writer, and the managers of its room.
+CREATE TEMP VIEW chat_keeper AS
+SELECT c.id AS chat_id, c.room_id, c.hidden, m.uid
+FROM chat c JOIN room_member m ON m.room_id = c.room_id
+WHERE c.sender = m.uid OR m.manages;
 
 CREATE TEMP VIEW my_chat AS
 SELECT c.*, coalesce((SELECT type FROM report WHERE target_id = c.id AND uid = asker()), 0)
@@ -270,9 +277,6 @@ void SendChat(Call& call) {
   Call::Require(type >= kText && type <= kCaption && text.size() <= kMaxText && IsAddress(image) &&
                     IsAddress(content) && !(text + image + content).empty(),
                 kInvalid);
-  const bool may_share = call.Has(
-      "SELECT 1 FROM room_member WHERE room_id = :session_sn "
-      "AND uid = asker() AND manages");
   AnswerNewChat(
       call,
       {.room = call.Get("session_sn"),
@@ -289,7 +293,7 @@ void SendChat(Call& call) {
                                    "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in"),
        .reply_chat =
            call.FindText("SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
-       .is_shared = may_share && call.GetFlag("shared")});
+       .is_shared = call.GetFlag("shared")});
   NotifyMentioned(call, call.Get("new_id"));
 }
 
@@ -319,12 +323,13 @@ void SendPreview(Call& call) {
                        .root = call.Get("root_chat_sn")});
 }
 
-void RemoveChat(Call& call) {
+void RequireMayChange(Call& call) {
   call.Set("session_sn", call.FindText("SELECT room_id FROM chat WHERE id = :chat_sn"));
-  Call::Require(
-      call.Has("SELECT 1 FROM chat c JOIN room_member m ON m.room_id = c.room_id "
-               "WHERE c.id = :chat_sn AND m.uid = asker() "
-               "AND (c.sender = asker() OR m.manages)"));
+  Call::Require(call.Has("SELECT 1 FROM chat_keeper WHERE chat_id = :chat_sn AND uid = asker()"));
+}
+
+void RemoveChat(Call& call) {
+  RequireMayChange(call);
   // Its parts go with it.
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, text = '', image = '', content = '', "
@@ -335,8 +340,7 @@ void RemoveChat(Call& call) {
 }
 
 void ShareChat(Call& call) {
-  call.Set("session_sn", call.FindText("SELECT room_id FROM chat WHERE id = :chat_sn"));
-  RequireRoomManager(call);
+  RequireMayChange(call);
   call.Change("UPDATE chat SET shared = @flag <> 0 WHERE id = :chat_sn AND NOT hidden");
 }
 
@@ -498,7 +502,7 @@ std::string AddChat(Database& database, const NewChat& chat) {
   return id;
 }
 
-void AnswerWelcome(Call& call, const std::string& channel, const std::string& uid) {
+void Welcome(Call& call, const std::string& channel, const std::string& uid) {
   call.Set("channel", channel);
   call.Set("newcomer", uid);
   std::string text =
@@ -512,13 +516,11 @@ void AnswerWelcome(Call& call, const std::string& channel, const std::string& ui
   }
   const std::string room =
       call.FindText("SELECT id FROM room WHERE channel_id = :channel AND type = 0");
-  call.Set("welcome",
-           AddChat(call.database,
-                   {.room = room,
-                    .sender = call.FindText("SELECT creator FROM channel WHERE id = :channel"),
-                    .text = text}));
-  call.AnswerRecord<Chat>("chat", "SELECT * FROM my_chat WHERE id = :welcome");
-  call.answer.children().back().AddChild("session_id").set_value(room);
+  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel");
+  const std::string id = AddChat(call.database, {.room = room, .sender = owner, .text = text});
+  call.afterwards.push_back([&chat = call.services.chat, room, owner, id] {
+    chat.Say(room, owner, Relay::kChat, "<chat_info><id>" + id + "</id></chat_info>");
+  });
 }
 
 const Area& Chats() {

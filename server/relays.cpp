@@ -76,10 +76,15 @@ constexpr Part kStreamState = {"stream_state",
                                "SELECT stream_state FROM schedule WHERE id = :schedule_sn"};
 
 constexpr Part kRemovedParts[] = {
-    kRoom, {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room AND hidden"}};
+    kRoom,
+    {"chat_sn",
+     "SELECT chat_id FROM chat_keeper WHERE chat_id = :chat_sn AND room_id = :room "
+     "AND uid = :sender AND hidden"}};
 constexpr Part kSharedParts[] = {
     kRoom,
-    {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room"},
+    {"chat_sn",
+     "SELECT chat_id FROM chat_keeper WHERE chat_id = :chat_sn AND room_id = :room "
+     "AND uid = :sender"},
     {"shared", "SELECT shared FROM chat WHERE id = :chat_sn"}};
 constexpr Part kReadParts[] = {
     kRoom, {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room"}};
@@ -139,7 +144,7 @@ std::optional<DocNode> Compose(const Composer& composer, Relay type) {
       std::optional<DocNode> chat =
           composer.FindRecord<Chat>("chat_info",
                                     "SELECT * FROM chat_record WHERE id = :id AND room_id = :room "
-                                    "AND NOT hidden");
+                                    "AND sender_uid = :sender AND NOT hidden");
       if (chat) chat->AddChild("session_sn").set_value(composer.FindText("SELECT :room"));
       return chat;
     }

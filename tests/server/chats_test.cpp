@@ -117,10 +117,18 @@ TEST_F(Chats, MembersHearOfEachOtherAtOnce) {
   EXPECT_EQ(read->type, 11);
   EXPECT_EQ(read->sender, guest.uid);
 
-  // Only managers speak for a channel, and a chat that stands is not removed.
+  // Only managers speak for a channel, a chat that stands is not removed, and one that was is not
+  // everybody's business.
+  const std::string about_chat = "<chat><id>" + id + "</id><chat_sn>" + id + "</chat_sn></chat>";
   guests.Say(room, 13, "<mute></mute>");
-  guests.Say(room, 3, "<chat><chat_sn>" + id + "</chat_sn></chat>");
+  for (int type : {1, 3, 15}) guests.Say(room, type, about_chat);
+  owner.Call("removeChat", {{"chat_sn", id}});
+  guests.Say(room, 3, about_chat);
   EXPECT_FALSE(owners.Hear(300));
+  owners.Say(room, 3, about_chat);
+  const auto removed = guests.Hear();
+  ASSERT_TRUE(removed);
+  EXPECT_EQ(removed->type, 3);
 }
 
 TEST_F(Chats, WhoIsCalledLearnsOfIt) {

@@ -62,6 +62,10 @@ bool Client::WaitUntil(const std::function<bool()>& is_so) {
   return true;
 }
 
+bool Client::HasHeard(UIEventId id) const {
+  return std::ranges::find(events_, id, &UIEvent::id) != events_.end();
+}
+
 UIEvent Client::Ask(UIEventId answer, const std::function<bool()>& call) {
   RunFrame();
   events_.clear();

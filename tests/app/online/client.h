@@ -34,7 +34,9 @@ class Client {
   bool WaitUntil(const std::function<bool()>& is_so);
   // Makes a call, and waits for its event.
   UIEvent Ask(UIEventId answer, const std::function<bool()>& call);
-  // The same for a call that has to succeed.
+  // Whether there was such an event since the last call.
+  bool HasHeard(UIEventId id) const;
+  // The same as Ask for a call that has to succeed.
   bool Do(UIEventId answer, const std::function<bool()>& call) {
     return Ask(answer, call).value == 1;
   }

@@ -67,6 +67,48 @@ TEST(TwoClientsTest, TalkToEachOther) {
   EXPECT_TRUE(other.EndsWell());
 }
 
+TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
+  const ServerProcess server;
+  Companion other([&](const Companion::GoOn& go_on) {
+    Client client(server);
+    const RefPtr<ChatSession> room = Enter(client, "mei@example.com");
+    if (!room) return false;
+    go_on();
+    RefPtr<Chat> heard;
+    client.WaitUntil([&] { return heard = FindText(*room, "早安"), heard.IsSet(); });
+    if (!heard) return false;
+    DocNode claim("chat");
+    claim.WriteField("id", heard->id);
+    claim.WriteField("chat_sn", heard->id);
+    for (RelayType type : {RelayType::kChat, RelayType::kShared}) {
+      client.store.Relay(room->id, type, claim);
+    }
+
+    Chat picture;
+    picture.text = "我的照片";
+    const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
+    return client.Do(kSendChatAnswered, [&] {
+      return bool(client.store.sendChat(nullptr, room.get(), picture));
+    }) && client.Do(kShareChatAnswered, [&] {
+      return client.store.shareChat(*channel, *FindText(*room, "我的照片"), true);
+    });
+  });
+
+  ASSERT_TRUE(other.WaitForSignal());
+  Client client(server);
+  const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
+  ASSERT_TRUE(room);
+  Chat greeting;
+  greeting.text = "早安";
+  EXPECT_TRUE(client.Do(kSendChatAnswered, [&] {
+    return bool(client.store.sendChat(nullptr, room.get(), greeting));
+  }));
+  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "我的照片").IsSet(); }));
+  EXPECT_FALSE(client.HasHeard(kSharedChatListChanged));
+  EXPECT_TRUE(client.WaitUntil([&] { return !room->shared_chats.empty(); }));
+  EXPECT_TRUE(other.EndsWell());
+}
+
 TEST(TwoClientsTest, ManagersReachTheirMembers) {
   const ServerProcess server;
   Companion other([&](const Companion::GoOn& go_on) {
@@ -100,6 +142,7 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   ASSERT_TRUE(Enter(client, "ting@example.com"));
   Channel draft;
   draft.name = "茶與書";
+  draft.welcome_msg = "歡迎 {user}";
   ASSERT_TRUE(client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(draft); }));
   RefPtr<Channel> channel;
   for (const RefPtr<Channel>& each : store.channels) {
@@ -112,6 +155,10 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     return !store.users.empty();
   };
   ASSERT_TRUE(client.WaitUntil(has_joined));
+  const RefPtr<ChatSession> room =
+      store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
+  ASSERT_TRUE(room);
+  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "歡迎 mei").IsSet(); }));
   const std::string member = store.users.At(0)->uid;
   EXPECT_TRUE(client.Do(kHandleChannelMemberAnswered, [&] {
     return store.handleChannelMember(*channel, member, MemberAction::kMakeManager);
