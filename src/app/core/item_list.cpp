@@ -199,9 +199,11 @@ void ItemList::Draw() {
     if (item == dragged || !IsInSight(*item)) continue;
     DrawItem(*item, is_pressed && item == pressed_.item);
   }
-  if (!dragged) return;
-  DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);
-  DrawItem(*dragged, false);
+  if (dragged) {
+    DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);
+    DrawItem(*dragged, false);
+  }
+  if (draw_above) draw_above();
 }
 
 void ItemList::DrawItem(ListItem& item, bool is_pressed) {

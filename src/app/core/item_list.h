@@ -33,6 +33,8 @@ class ItemList {
   // Draws one item, and hears when it is tapped, or one of its buttons.
   std::function<void(ListItem& item, const ItemPainter& painter)> draw_item;
   std::function<void(ListItem& item, int part)> on_tap;
+  // What lies above all items.
+  std::function<void()> draw_above;
 
   // A button that items have, from the front-most to the rear-most.
   using Condition = std::function<bool(const ListItem& item)>;
@@ -76,6 +78,8 @@ class ItemList {
   Hit HitTest(Point point) const;
   // What the finger lies on, until its release has been dealt with.
   const Hit& pressed() const { return pressed_; }
+  // Where the finger is or was last, in the window.
+  Point pointer() const { return pointer_; }
   // Whether the finger holds the list, or an item is opening, so that the items should stay.
   bool IsHeld() const { return is_held_ || (swipe_ && swipe_->IsMoving()); }
   // Of the whole item, or of a control that the layout has in the first one.

@@ -1,14 +1,20 @@
 #pragma once
 
+#include <memory>
+#include <string>
 #include <string_view>
 
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/core/custom_ui.h"
+#include "app/core/lazy_screen.h"
+#include "app/core/no_data_ui.h"
+#include "app/screens/chat/chat_input_ui.h"
+#include "app/screens/chat/chat_list.h"
 
 namespace quorli {
 
-// The messages of one room, and the line to write the next one.
+// The messages of one room, and the bar to write the next one.
 //
 //   chat_->SetChannel(channel);
 //   chat_->SetChatSession(room);
@@ -22,16 +28,44 @@ class ChatSessionUI final : public CustomUI {
   void SetChannel(RefPtr<Channel> channel);
   void SetChatSession(RefPtr<ChatSession> session);
   // Brings a message into view, or the end of the chat for an empty id. It jumps there, or scrolls.
-  void ShowChat(std::string_view id, bool jump);
+  void ShowChat(const std::string& id, bool jump);
 
   const char* GetClassName() const override { return "ChatSessionUI"; }
+  void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
+  void Update(float seconds) override;
   bool OnEvent(const UIEvent& event) override;
 
  private:
+  std::string GetTitle() const;
+  void FindRoom();
+  void OpenRoom();
+  void SaveDraft();
+  bool MayWrite() const;
+  void UpdateInputBar();
+  void FitToPage();
+
+  // Asks for what the room has beyond the messages that are known.
+  void AskForNews();
+  void AskForOlder();
+  void MarkRead();
+  void OnChatsChanged(int64_t state);
+  void SendDraft(const ChatMessageDraft& draft);
+
+  void OnTap(ChatItem& item, const ChatPainter::Hit& hit);
+  void OpenLink(ChatItem& item, const std::string& link);
+
   const SessionType kind_;
   RefPtr<Channel> channel_;
   RefPtr<ChatSession> session_;
+  std::unique_ptr<ChatList> list_;
+  std::string awaited_chat_;  // to be shown once it has been fetched
+
+  KW_Control* down_panel_ = nullptr;
+  KW_Control* loading_picture_ = nullptr;
+  LazyScreen<ChatInputUI> input_{*this};
+  LazyScreen<NoDataUI> no_data_{*this};
 };
 
 }  // namespace quorli

@@ -1,0 +1,201 @@
+#include "app/screens/chat/chat_input_ui.h"
+
+#include <algorithm>
+#include <cctype>
+#include <utility>
+
+#include "app/core/main_frame_ui.h"
+#include "kit/ui/rich_edit.h"
+#include "platform/image_file_dialog.h"
+
+namespace quorli {
+namespace {
+
+bool IsBlank(char c) { return std::isspace(static_cast<unsigned char>(c)); }
+
+std::string_view Trim(std::string_view text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+}  // namespace
+
+void ChatInputUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  edit_ = project().Find<KW_RichEdit>("ChatEdit");
+  edit_->on_text_changed = [this] { OnTextChanged(); };
+  edit_->on_key_down = [this](KeyCode key) {
+    if (key == KeyCode::kEnter) SendText();
+    return key == KeyCode::kEnter;
+  };
+  KW_Control& panel = *project().Find("ChatPanel");
+  panel.on_mouse_up = [this, &panel](MouseButton button, int x, int y) {
+    if (button != MouseButton::kLeft) return;
+    SetTypingMode(true);
+    edit_->PlaceCaretAt(x + panel.left() - edit_->left(), y + panel.top() - edit_->top());
+  };
+  OnClick("SendButton", [this] { SendText(); });
+  OnClick("ExpandButton", [this] { SetTypingMode(false); });
+  OnClick("PicButton", [this] { PickPictures(); });
+  for (const char* name : {"SendButton", "ExpandButton", "PicButton"}) {
+    buttons_.push_back(project().Find(name));
+  }
+}
+
+void ChatInputUI::OnVisibleChanged(bool visible) {
+  if (!visible) return;
+  mentions_.clear();
+  told_name_.reset();
+  SetTypingMode(false);
+}
+
+void ChatInputUI::OnResize(int width, int height) {
+  CustomUI::OnResize(width, height);
+  line_height_ = edit_->line_height();
+  if (IsVisible()) FitHeight();
+}
+
+// --- Place ---
+
+Point ChatInputUI::GetDefaultPosition() const {
+  const Rect page = MainFrameUI::GetPageRect();
+  return {page.left, page.bottom - client_size().height};
+}
+
+void ChatInputUI::PlaceOwner() {
+  MoveToDefaultPosition();
+  if (!parent()) return;
+  const Point position = GetPosition();
+  parent()->SetPosition(position.x, position.y - parent()->client_size().height);
+}
+
+// It goes where its owner goes.
+void ChatInputUI::Update(float seconds) {
+  CustomUI::Update(seconds);
+  if (parent()) SetPosition(parent()->GetPosition().x, GetPosition().y);
+}
+
+// As high as the text, but never beyond the top of the page.
+void ChatInputUI::FitHeight() {
+  const int lines = is_typing_ ? edit_->line_count() : 1;
+  const int room = GetDefaultPosition().y - MainFrameUI::GetPageRect().top;
+  const int wanted = std::max(lines, 1) * line_height_ - edit_->height();
+  const int growth = GrowPanel(*edit_, std::min(wanted, room), line_height_);
+  extra_height_ += growth;
+  for (KW_Control* button : buttons_) button->MoveBy(0, growth);
+  PlaceOwner();
+}
+
+void ChatInputUI::SetTypingMode(bool is_typing) {
+  is_typing_ = is_typing;
+  edit_->SetPickable(is_typing);
+  project().Find("ExpandButton")->SetVisible(is_typing);
+  project().Find("PicButton")->SetVisible(!is_typing);
+  KW_Desktop& desktop = manager().desktop();
+  if (is_typing) {
+    edit_->SetFocus();
+  } else if (desktop.focus() == edit_) {
+    desktop.SetFocus(nullptr);
+  }
+  OnTextChanged();
+}
+
+// --- Text ---
+
+const std::string& ChatInputUI::GetText() const { return edit_->text(); }
+
+void ChatInputUI::SetText(std::string_view text) {
+  edit_->SetText(text);
+  edit_->SetCaret(edit_->text().size());
+  OnTextChanged();
+}
+
+void ChatInputUI::OnTextChanged() {
+  FitHeight();
+  project().Find("SendButton")->SetEnabled(!edit_->IsEmpty());
+  TellTypedName();
+}
+
+void ChatInputUI::SendText() {
+  if (edit_->IsEmpty()) return;
+  ChatMessageDraft draft;
+  draft.text = MarkupLinks(Trim(edit_->text()), mentions_, &draft.tagged_users);
+  edit_->Clear();
+  if (!draft.text.empty()) Submit(std::move(draft));
+}
+
+void ChatInputUI::Submit(ChatMessageDraft draft) {
+  SendEvent(UIEventId::kDraftSubmitted, 0, std::move(draft));
+}
+
+// --- Mentions ---
+
+// The caret stands behind the sign, and not behind the name's end.
+std::optional<ChatInputUI::TypedName> ChatInputUI::FindTypedName() const {
+  const std::string& text = edit_->text();
+  const size_t caret = edit_->caret();
+  const size_t start = caret == 0 ? std::string::npos : text.rfind('@', caret - 1);
+  if (start == std::string::npos) return std::nullopt;
+  const auto end = std::find_if(text.begin() + start, text.end(), IsBlank) - text.begin();
+  if (static_cast<size_t>(end) < caret) return std::nullopt;
+  return TypedName{start, static_cast<size_t>(end)};
+}
+
+void ChatInputUI::TellTypedName() {
+  std::optional<std::string> name;
+  if (const auto typed = is_typing_ ? FindTypedName() : std::nullopt) {
+    name = edit_->text().substr(typed->start + 1, typed->end - typed->start - 1);
+  }
+  if (name != told_name_) SendEvent(UIEventId::kMentionTyped, 0, told_name_ = name);
+}
+
+void ChatInputUI::InsertMention(const Mention& mention) {
+  SetTypingMode(true);
+  mentions_.push_back(mention);
+  edit_->InsertText("@" + mention.name + " ");
+}
+
+// Of the name that is being written.
+void ChatInputUI::CompleteMention(const Mention& mention) {
+  if (const auto typed = FindTypedName()) {
+    std::string text = edit_->text();
+    text.erase(typed->start, typed->end - typed->start);
+    edit_->SetText(text);
+    edit_->SetCaret(typed->start);
+  }
+  InsertMention(mention);
+}
+
+// --- Pictures ---
+
+void ChatInputUI::PickPictures() {
+  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
+  dialog.SetAllowSeveral(false);
+  dialog.SetIncludeVideos(false);
+  dialog.PickMedia();
+}
+
+bool ChatInputUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible()) return false;
+  switch (event.id) {
+    case UIEventId::kMentionPicked:
+      CompleteMention(*event.Data<Mention>());
+      return true;
+    case UIEventId::kFilesPicked:
+      Submit(MakeDraft(*event.Data<std::vector<PickedFile>>()));
+      return true;
+    case UIEventId::kEditFocusChanged: {
+      const auto* const field = event.Data<const KW_EditBase*>();
+      if (event.value != 0 || !field || *field != edit_) break;
+      SetTypingMode(false);
+      return true;
+    }
+    default:
+      break;
+  }
+  return CustomUI::OnEvent(event);
+}
+
+}  // namespace quorli

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/core/custom_ui.h"
+#include "app/screens/chat/chat_message_draft.h"
+#include "app/screens/chat/markup_links.h"
+
+namespace quorli {
+
+class KW_RichEdit;
+
+// The bar in which messages are written, at the bottom of the page. Its parent stands on it, and
+// gets what was written as kDraftSubmitted.
+//
+// The line is written in once it has been pressed; until then the buttons have the room beside it.
+class ChatInputUI : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "ChatInputUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+  Point GetDefaultPosition() const override;
+
+  // With one line.
+  int GetLowestHeight() const { return client_size().height - extra_height_; }
+  // Puts the parent above the bar.
+  void PlaceOwner();
+
+  const std::string& GetText() const;
+  void SetText(std::string_view text);
+  void SetTypingMode(bool is_typing);
+  // At the caret. They will hear of the message.
+  void InsertMention(const Mention& mention);
+
+ private:
+  // A name after "@" that is being written, with the sign, in bytes.
+  struct TypedName {
+    size_t start;
+    size_t end;
+  };
+
+  void FitHeight();
+  void OnTextChanged();
+  std::optional<TypedName> FindTypedName() const;
+  void TellTypedName();
+  void CompleteMention(const Mention& mention);
+  void SendText();
+  void PickPictures();
+  void Submit(ChatMessageDraft draft);
+
+  KW_RichEdit* edit_ = nullptr;
+  std::vector<KW_Control*> buttons_;  // those that stay beside the last line
+  int line_height_ = 0;
+  int extra_height_ = 0;  // for further lines
+  bool is_typing_ = false;
+  std::vector<Mention> mentions_;
+  std::optional<std::string> told_name_;
+};
+
+}  // namespace quorli

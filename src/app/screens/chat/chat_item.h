@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "app/backend/records/chat.h"
+#include "app/core/list_item.h"
+#include "app/screens/chat/chat_outbox.h"
+#include "app/screens/chat/chat_quote.h"
+#include "kit/base/geometry.h"
+#include "kit/ui/html_document.h"
+
+namespace quorli {
+
+// A message as the list of a chat shows it.
+class ChatItem final : public ListItem {
+ public:
+  explicit ChatItem(RefPtr<Chat> chat, RefPtr<OutgoingChat> outgoing = nullptr);
+
+  const RefPtr<Chat> chat;
+  const RefPtr<OutgoingChat> outgoing;     // null once the server has it
+  const bool is_own;                       // the user has written it
+  const std::unique_ptr<ChatQuote> quote;  // what it answers
+
+  // What stands in the bubble besides a picture; a long text has an end that leads on.
+  std::string GetMarkup() const;
+  std::string GetTimeText() const;
+  // As it was written, for the clipboard.
+  std::string GetPlainText() const;
+  // Pictures and stickers, loaded or not.
+  bool HasPicture() const;
+  bool IsSticker() const { return chat->type == ContentType::kSticker; }
+
+  // The faces and the picture.
+  bool LoadPicture() override;
+  Bitmap* GetPicture() const override;
+
+  bool is_expanded = false;  // all of a long text is shown
+
+  // What stands above it: the day that begins with it, and that everything from here on is new.
+  std::string day;
+  bool is_first_unread = false;
+
+  // ChatPainter lays it out, measured from the item's place.
+  HTMLDocument document;
+  bool wraps_early = false;  // to leave room for the time
+  struct Shape {
+    Rect bubble;
+    Rect quote;
+    Rect text;
+    Rect picture;
+  } shape;
+};
+
+}  // namespace quorli

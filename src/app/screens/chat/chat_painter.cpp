@@ -1,0 +1,263 @@
+#include "app/screens/chat/chat_painter.h"
+
+#include <algorithm>
+
+#include "app/backend/game_center.h"
+#include "app/core/drawing.h"
+#include "app/screens/chat/line_limit.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap.h"
+#include "kit/graphics/emoji_preset.h"
+#include "kit/ui/html_viewer.h"
+#include "kit/ui/label.h"
+#include "kit/ui/look.h"
+#include "kit/ui/panel.h"
+#include "kit/ui/project.h"
+
+namespace quorli {
+namespace {
+
+constexpr float kInnerMargin = 0.25f;  // as CornerSize takes it
+constexpr Color kDayColor{0, 0, 0, 0.3f};
+constexpr int kMaxLines = 10;
+
+void DrawAt(KW_Control& control, int left, int top) {
+  const Rect bounds = control.bounds();
+  control.SetPosition(left, top);
+  control.Draw();
+  control.SetPosition(bounds.left, bounds.top);
+}
+
+Color Darkened(const Color& color) {
+  constexpr float kPart = 0.8f;
+  return {color.r * kPart, color.g * kPart, color.b * kPart, color.a};
+}
+
+Rect InWindow(const Rect& part, const Rect& place) { return part.MovedBy(place.left, place.top); }
+
+}  // namespace
+
+ChatPainter::ChatPainter(KW_Project& project)
+    : quotes_(project),
+      list_(project.Find("ItemPanel")),
+      photo_(project.Find<KW_BitPanel>("PhotoPanel")),
+      owner_(project.Find<KW_BitPanel>("OwnerPanel")),
+      name_(project.Find<KW_Label>("NameLabel")),
+      text_(project.Find<KW_HTMLViewer>("ChatHTML")),
+      time_(project.Find<KW_Label>("TimeLabel")),
+      day_(project.Find<KW_Label>("SeparatorLabel")),
+      missing_picture_(project.Find("BrokenImagePanel")) {}
+
+// --- Sizes ---
+
+int ChatPainter::GetGap() const { return name_->top() - list_->top(); }
+int ChatPainter::GetDayLabelHeight() const { return day_->height(); }
+int ChatPainter::GetLineHeight() const { return day_->height() * 3 / 2 + GetGap(); }
+
+// The column left of the bubbles is wide enough for a time; so is the same at the right.
+int ChatPainter::GetWidthBesideTime() const {
+  return list_->width() - 2 * (text_->left() - list_->left());
+}
+
+int ChatPainter::GetTextLimit(const ChatItem& item) const {
+  const ContentType type = item.chat->type;
+  const bool may_be_cut = type == ContentType::kText || type == ContentType::kPicture;
+  return may_be_cut && !item.is_expanded ? kMaxLines : 0;
+}
+
+Size ChatPainter::MeasureText(ChatItem& item) const {
+  const std::string markup = item.GetMarkup();
+  if (markup.empty()) return {};
+  const int limit = GetTextLimit(item);
+  const KW_HTMLViewer::Loan loan(*text_, item.document);
+  if (item.wraps_early) text_->SetWidth(GetWidthBesideTime());
+  text_->SetText(markup, limit);
+  // The time of a wide message stands below the sender's face, where a single line leaves no room.
+  const bool has_room = item.quote || text_->content_width() <= GetWidthBesideTime() ||
+                        text_->content_height() >= photo_->height();
+  if (!item.is_own && !item.wraps_early && !has_room) {
+    item.wraps_early = true;
+    text_->SetWidth(GetWidthBesideTime());
+    text_->SetText(markup, limit);
+  }
+  if (limit > 0 && std::ssize(item.document.lines()) > limit) {
+    EndWithLink(item.document, limit, GetText(Text::ShowAll), kMoreLink);
+  }
+  return {text_->content_width(), text_->content_height()};
+}
+
+// As wide as a bubble can be, unless it would be too high.
+Size ChatPainter::MeasurePicture(const ChatItem& item) const {
+  if (!item.HasPicture()) return {};
+  const Bitmap* const picture = item.GetPicture();
+  if (!picture || picture->width() <= 0) {
+    return {missing_picture_->width(), missing_picture_->height()};
+  }
+  if (item.IsSticker()) return picture->size();
+  const int widest = text_->width() - 2 * CornerSize(kInnerMargin);
+  const int highest = text_->width();
+  const int height = picture->height() * widest / picture->width();
+  if (height <= highest) return {widest, height};
+  return {widest * highest / height, highest};
+}
+
+void ChatPainter::Measure(ChatItem& item) const {
+  const Size quote = item.quote ? quotes_.Measure(*item.quote) : Size{};
+  PlaceParts(item, MeasureText(item), quote, MeasurePicture(item));
+}
+
+// The quote on top, then the text, then the picture.
+void ChatPainter::PlaceParts(ChatItem& item, Size text, Size quote, Size picture) const {
+  const int inner = item.IsSticker() || picture.width == 0 ? 0 : CornerSize(kInnerMargin);
+  const int smallest = 2 * CornerSize(kBubbleCorner);
+  const int width = std::max(
+      {text.width, quote.width, picture.width + 2 * inner, item.IsSticker() ? 0 : smallest});
+  const int height =
+      std::max(quote.height + text.height + picture.height + (picture.height > 0 ? 2 * inner : 0),
+               item.IsSticker() ? 0 : smallest);
+  int top = text_->top() - list_->top();
+  if (item.is_own) top -= name_->height();
+  if (!item.day.empty()) top += GetLineHeight();
+  if (item.is_first_unread) top += GetLineHeight();
+  const int left = (item.is_own ? text_->right() - width : text_->left()) - list_->left();
+
+  ChatItem::Shape& shape = item.shape;
+  shape.bubble = Rect::At(left, top, width, height);
+  shape.quote = Rect::At(left, top, width, quote.height);
+  shape.text = Rect::At(left, shape.quote.bottom, width, text.height);
+  shape.picture =
+      Rect::At(left + (width - picture.width) / 2, shape.bubble.bottom - inner - picture.height,
+               picture.width, picture.height);
+  item.height = shape.bubble.bottom + text_->margin();
+}
+
+// --- Drawing ---
+
+void ChatPainter::Draw(ChatItem& item, const Rect& place, bool is_pressed) const {
+  int top = place.top;
+  if (!item.day.empty()) {
+    if (top >= list_->top()) DrawDay(item.day, top + GetGap());
+    top += GetLineHeight();
+  }
+  if (item.is_first_unread) {
+    DrawNewLine(top + GetGap());
+    top += GetLineHeight();
+  }
+  const Rect bubble = InWindow(item.shape.bubble, place);
+  if (!item.is_own) DrawSender(item, {place.left, top, place.right, place.bottom});
+  if (!item.IsSticker()) DrawBubble(item, bubble, is_pressed);
+  if (item.quote) {
+    const Rect quote = InWindow(item.shape.quote, place);
+    quotes_.Draw(*item.quote, quote);
+    const int inset = CornerSize(kInnerMargin);
+    FillRoundRect({quote.left + inset, quote.bottom, quote.right - inset, quote.bottom + 1}, 0,
+                  look::kRing, 0);
+  }
+  DrawText(item, place);
+  DrawPicture(item, InWindow(item.shape.picture, place));
+  DrawTime(item, bubble);
+}
+
+void ChatPainter::DrawDay(std::string_view day, int top) const {
+  day_->SetCaption(day);
+  FillRoundRect(Rect::At(day_->left(), top, day_->width(), day_->height()), 0, kDayColor,
+                kCardCorner);
+  DrawAt(*day_, day_->left(), top);
+}
+
+void ChatPainter::DrawNewLine(int top) const {
+  time_->SetCaption(GetText(Text::UnreadBelow));
+  time_->SetTextColor(look::kMuted);
+  time_->AutoSize();
+  DrawAt(*time_, (list_->left() + list_->right() - time_->width()) / 2,
+         top + (day_->height() - time_->height()) / 2);
+}
+
+void ChatPainter::DrawSender(const ChatItem& item, const Rect& place) const {
+  const UserDataLite& sender = *item.chat->sender;
+  const Point shift{0, place.top - list_->top()};
+  const Rect photo = photo_->bounds().MovedBy(shift.x, shift.y);
+  if (!DrawBitmapInRect(photo, sender.avatar, photo_->glyph().bitmap, photo_->opacity(),
+                        Fit::kFill)) {
+    DrawAt(*photo_, photo.left, photo.top);
+  }
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(item.chat->channel_id);
+  if (channel && channel->creator == sender.uid) {
+    DrawAt(*owner_, owner_->left(), owner_->top() + shift.y);
+  }
+  name_->SetCaption(sender.name);
+  DrawAt(*name_, name_->left(), name_->top() + shift.y);
+}
+
+void ChatPainter::DrawBubble(const ChatItem& item, const Rect& bubble, bool is_pressed) const {
+  const Color color = item.is_own ? look::kOwnBubble : look::kCard;
+  FillRoundRectCorners(bubble, 0, is_pressed ? Darkened(color) : color, kBubbleCorner,
+                       item.is_own ? Corner::kTopRight : Corner::kTopLeft);
+}
+
+void ChatPainter::DrawText(ChatItem& item, const Rect& place) const {
+  if (item.shape.text.height() == 0) return;
+  const KW_HTMLViewer::Loan loan(*text_, item.document);
+  text_->SetBounds(InWindow(item.shape.text, place));
+  text_->Draw();
+}
+
+void ChatPainter::DrawPicture(const ChatItem& item, const Rect& place) const {
+  if (place.IsEmpty()) return;
+  Bitmap* const picture = item.GetPicture();
+  if (!picture) {
+    DrawAt(*missing_picture_, place.left, place.top);
+  } else if (item.IsSticker()) {
+    DrawBitmapInRect(place, picture, nullptr, 1, Fit::kInside);
+  } else {
+    const float light = item.outgoing ? 0.5f : 1;
+    DrawRoundImage(place, 0, picture, {light, light, light, 1}, kCardCorner);
+  }
+}
+
+// Beside the bubble, at its end; left of it when there is no room at the right.
+void ChatPainter::DrawTime(const ChatItem& item, const Rect& bubble) const {
+  const int margin = text_->margin();
+  const auto draw = [&](const std::string& text, int bottom) {
+    time_->SetCaption(text);
+    time_->AutoSize();
+    const int left = bubble.left - margin - time_->width();
+    const int right = bubble.right + margin;
+    const bool fits_right = !item.is_own && right + time_->width() <= list_->right();
+    DrawAt(*time_, fits_right ? right : left, bottom - time_->height());
+    return bottom - time_->height() - margin / 2;
+  };
+  const bool has_failed = item.outgoing && item.outgoing->HasFailed();
+  time_->SetTextColor(has_failed ? look::kDanger : look::kMuted);
+  const int top = draw(item.GetTimeText(), bubble.bottom - margin / 2);
+  if (!item.is_own || item.chat->read_count == 0) return;
+  const std::string read = GetText(Text::Read);
+  draw(counts_readers ? read + " " + std::to_string(item.chat->read_count) : read, top);
+}
+
+// --- The finger ---
+
+ChatPainter::Hit ChatPainter::HitTest(ChatItem& item, const Rect& place, Point point) const {
+  const Point inside = point - Point{place.left, place.top};
+  const ChatItem::Shape& shape = item.shape;
+  if (!shape.bubble.Contains(inside)) {
+    const int shift = shape.bubble.top - (text_->top() - list_->top()) + place.top - list_->top();
+    if (item.is_own) return {};
+    if (photo_->bounds().MovedBy(0, shift).Contains(point)) return {ChatPart::kPhoto};
+    if (name_->bounds().MovedBy(0, shift).Contains(point)) return {ChatPart::kName};
+    return {};
+  }
+  if (item.outgoing) return {ChatPart::kState};
+  if (item.IsSticker()) return {ChatPart::kSticker};
+  if (shape.quote.Contains(inside)) return {ChatPart::kQuote};
+  if (shape.picture.Contains(inside)) return {ChatPart::kPicture};
+  if (!shape.text.Contains(inside)) return {ChatPart::kBubble};
+  const KW_HTMLViewer::Loan loan(*text_, item.document);
+  const Rect text = InWindow(shape.text, place);
+  text_->SetBounds(text);
+  const HTMLRun* const run =
+      text_->ElementAt(point.x - text.left, point.y - text.top, /*links_only=*/true);
+  return {ChatPart::kText, run ? run->link : ""};
+}
+
+}  // namespace quorli

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "app/screens/chat/chat_item.h"
+#include "app/screens/chat/chat_quote.h"
+
+namespace quorli {
+
+class KW_Control;
+
+// A link with this address shows the rest of a long text.
+inline constexpr const char* kMoreLink = "more:";
+
+// What of a message was pressed.
+enum class ChatPart { kNone, kBubble, kName, kPhoto, kText, kPicture, kSticker, kQuote, kState };
+
+// Measures and draws messages with the layout's hidden controls, which stand where the first
+// message of somebody else has them.
+class ChatPainter {
+ public:
+  explicit ChatPainter(KW_Project& project);
+
+  bool counts_readers = true;  // a room for two has no need to
+
+  // Lays everything out, and gives the item its height.
+  void Measure(ChatItem& item) const;
+  // In the window. A pressed message is a little darker.
+  void Draw(ChatItem& item, const Rect& place, bool is_pressed) const;
+
+  struct Hit {
+    ChatPart part = ChatPart::kNone;
+    std::string link = {};
+  };
+  Hit HitTest(ChatItem& item, const Rect& place, Point point) const;
+
+  // The line above the first message of a day. What the list's top cuts off isn't drawn: the list
+  // has the day there in any case.
+  int GetLineHeight() const;
+  int GetGap() const;
+  int GetDayLabelHeight() const;
+  void DrawDay(std::string_view day, int top) const;
+
+ private:
+  int GetWidthBesideTime() const;
+  int GetTextLimit(const ChatItem& item) const;
+  Size MeasureText(ChatItem& item) const;
+  Size MeasurePicture(const ChatItem& item) const;
+  void PlaceParts(ChatItem& item, Size text, Size quote, Size picture) const;
+
+  // Everything below is new.
+  void DrawNewLine(int top) const;
+  void DrawSender(const ChatItem& item, const Rect& place) const;
+  void DrawBubble(const ChatItem& item, const Rect& bubble, bool is_pressed) const;
+  void DrawPicture(const ChatItem& item, const Rect& place) const;
+  void DrawText(ChatItem& item, const Rect& place) const;
+  void DrawTime(const ChatItem& item, const Rect& bubble) const;
+
+  ChatQuotePainter quotes_;
+  KW_Control* list_;
+  KW_BitPanel* photo_;
+  KW_BitPanel* owner_;
+  KW_Label* name_;
+  KW_HTMLViewer* text_;
+  KW_Label* time_;
+  KW_Label* day_;
+  KW_Control* missing_picture_;
+};
+
+}  // namespace quorli

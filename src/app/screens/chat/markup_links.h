@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace quorli {
+
+// Somebody whom a text mentions as "@name".
+struct Mention {
+  std::string uid;
+  std::string name;
+};
+
+// What a person has typed as the markup that messages are sent in: nothing in it is markup itself,
+// and lines end where they ended.
+std::string EscapeHtml(std::string_view text);
+
+// The same, with web addresses and mentions as links. A mention leads to "@" and the uid; `tagged`
+// gets the uids of those who are really mentioned.
+std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions = {},
+                        std::vector<std::string>* tagged = nullptr);
+
+}  // namespace quorli
