@@ -80,7 +80,8 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
   down_panel_ = project().Find("DownPanel");
   OnClick("DownPanel", [this] { ShowChat("", /*jump=*/false); });
   loading_picture_ = project().Find("LoadingPicture");
-  no_data_->SetMessage("empty_messages", GetText(Text::NothingYet), "");
+  no_data_->SetMessage(
+      {"empty_messages", GetText(Text::NoMessages), GetText(Text::NoMessagesHint)});
 }
 
 void ChatSessionUI::OnVisibleChanged(bool visible) {
