@@ -35,9 +35,10 @@ ChannelFounder::ChannelFounder(Founding& founding, const std::vector<Section>& s
   id_ = data_.TakeId();
   data_.Change(
       "INSERT INTO channel (id, name, text, image, creator, create_time, price, pay_type, "
-      "is_public, auth_type, auth_bypass_pay, join_quiz, password, welcome_msg, takes_newcomers) "
+      "is_public, auth_type, auth_bypass_pay, join_quiz, password, welcome_msg, wallpaper, "
+      "takes_newcomers) "
       "VALUES (:id, :name, :text, :image, :owner, @time, @price, @pay_type, @is_public, "
-      "@auth_type, @asked, :question, :password, :welcome, @newcomers)",
+      "@auth_type, @asked, :question, :password, :welcome, @wallpaper, @newcomers)",
       {{"id", id_},
        {"name", about.Get("name")},
        {"text", about.GetText()},
@@ -54,6 +55,7 @@ ChannelFounder::ChannelFounder(Founding& founding, const std::vector<Section>& s
        {"question", about.Get("question")},
        {"password", about.Get("password")},
        {"welcome", about.Get("welcome")},
+       {"wallpaper", about.Get("wallpaper")},
        {"newcomers", about.Is("newcomers") ? "1" : "0"}});
   AddMembers(about, time);
   AddOffers(about);

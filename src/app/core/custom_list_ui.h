@@ -52,7 +52,7 @@ class CustomListBase : public CustomUI {
   // Refreshes the items. Where there are none, the user learns whether that is for want of a
   // network.
   void TakeAnswer(int64_t state);
-  void ShowNoData(bool show);
+  virtual void ShowNoData(bool show);
   // See NoDataUI::SetMessage.
   void SetNoDataMessage(std::string_view picture, std::string_view title,
                         std::string_view hint = {});

@@ -136,8 +136,12 @@ void CustomOptionListUI::OnVisibleChanged(bool visible) {
   chosen_ = nullptr;
   LayoutOptions();
   FitHeight();
-  Slide(SlideWay::kInFromBottom, kUpSpeed);
+  Appear();
 }
+
+void CustomOptionListUI::Appear() { Slide(SlideWay::kInFromBottom, kUpSpeed); }
+
+void CustomOptionListUI::Disappear() { Slide(SlideWay::kOutToBottom, kDownSpeed); }
 
 void CustomOptionListUI::FitHeight() {
   KW_Control& sheet = context().anchor->control();
@@ -157,10 +161,10 @@ Point CustomOptionListUI::GetDefaultPosition() const {
   return {CustomUI::GetDefaultPosition().x, bottom - client_size().height};
 }
 
-void CustomOptionListUI::SlideAway(DialogResult result) {
+void CustomOptionListUI::CloseWith(DialogResult result) {
   if (IsSliding()) return;
   FinishWith(result);
-  Slide(SlideWay::kOutToBottom, kDownSpeed);
+  Disappear();
 }
 
 void CustomOptionListUI::Update(float seconds) {

@@ -56,12 +56,15 @@ class CustomOptionListUI : public CustomUI {
   const OptionItem* GetChosenOption() const { return chosen_.get(); }
 
   // Closes the sheet.
-  void Confirm() { SlideAway(DialogResult::kOk); }
-  virtual void Cancel() { SlideAway(DialogResult::kCancel); }
+  void Confirm() { CloseWith(DialogResult::kOk); }
+  virtual void Cancel() { CloseWith(DialogResult::kCancel); }
 
  protected:
   // The sheet is no higher than it needs to be.
   virtual bool FitHeightToOptions() const { return false; }
+  // How it comes and goes.
+  virtual void Appear();
+  virtual void Disappear();
   // In pixels.
   virtual int GetExtraRowHeight() const { return 0; }
   virtual bool ShowsImages() const { return false; }
@@ -81,7 +84,7 @@ class CustomOptionListUI : public CustomUI {
   }
 
  private:
-  void SlideAway(DialogResult result);
+  void CloseWith(DialogResult result);
   void FitHeight();
   void IndentTexts();
 

@@ -119,9 +119,11 @@ bool MainFrameUI::OnEvent(const UIEvent& event) {
     EndSession(static_cast<SessionEnd>(event.value));
     return true;
   }
-  if (event.id == UIEventId::kAppBuildAnswered && event.value == 1 &&
-      GetGameCenter()->app_build > kClientBuild) {
-    ShowMessageBox({.text = GetText(Text::UpdateNeeded), .key = kNeedUpdate});
+  if (event.id == UIEventId::kAppBuildAnswered && event.value == 1) {
+    PlaceOptionButtons();  // what is in the menu depends on it
+    if (GetGameCenter()->app_build > kClientBuild) {
+      ShowMessageBox({.text = GetText(Text::UpdateNeeded), .key = kNeedUpdate});
+    }
   }
   return CustomUI::OnEvent(event);
 }
@@ -170,6 +172,10 @@ void MainFrameUI::ShowChannelRooms(const RefPtr<Channel>& channel) {
 bool MainFrameUI::IsPage(const UI& screen) {
   return main_frame && std::ranges::find(main_frame->pages_, &screen) != main_frame->pages_.end();
 }
+
+CustomUI& MainFrameUI::GetPage(FramePage page) { return main_frame->page(page); }
+
+CustomUI& MainFrameUI::GetSelectedPage() { return main_frame->page(main_frame->selected_); }
 
 // A page may have something better to do than to be shown again.
 void MainFrameUI::Select(FramePage page) {
@@ -263,6 +269,7 @@ void MainFrameUI::PlaceOptionButtons() {
   int right = top_bar_->right() - margin;
   for (const auto& [button, control] : option_buttons_) control->Hide();
   for (const OptionButton button : std::views::reverse(shown_buttons_)) {
+    if (button == OptionButton::kMenu && !Routes().has_menu()) continue;
     KW_BitButton& control = *option_buttons_.at(button);
     if (!control.caption().empty()) control.SetWidth(MeasureCaption(control) + 2 * margin);
     control.Show();

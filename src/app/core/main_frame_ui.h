@@ -42,6 +42,8 @@ struct ScreenRoutes {
   // In the order of FramePage. They belong to the frame from then on.
   std::function<std::vector<CustomUI*>(UIManager& manager)> make_pages;
   std::function<PopupMenuUI&(CustomUI& owner)> make_menu;
+  // Pages ask for the menu's button; it stays away while the menu would be empty.
+  std::function<bool()> has_menu = [] { return true; };
   // Lets the page of chats show the rooms of one channel, or of all.
   std::function<void(CustomUI& page, const RefPtr<Channel>& channel)> choose_rooms;
   // Forgets what screens and services know of the user, before the store does.
@@ -71,6 +73,9 @@ class MainFrameUI final : public CustomUI {
   static void ShowSelectedPage();
   static void ShowChannelRooms(const RefPtr<Channel>& channel);
   static bool IsPage(const UI& screen);
+  // These two only while there is a frame.
+  static CustomUI& GetPage(FramePage page);
+  static CustomUI& GetSelectedPage();
   // The part of the window between the bars.
   static Rect GetPageRect();
 

@@ -9,6 +9,7 @@
 #include "app/core/main_frame_ui.h"
 #include "app/core/notice_ui.h"
 #include "app/core/redraw.h"
+#include "app/main/intro_ui.h"
 #include "app/main/screen_routes.h"
 #include "app/main/server_address.h"
 #include "app/main/social_providers.h"
@@ -134,7 +135,12 @@ void Application::InitGraphics(MainWindow& window) {
 
 void Application::Start() {
   MainFrameUI::SetRoutes(MakeScreenRoutes());
-  OpenSignIn(/*show_register=*/false);
+  const bool was_here_before = !store_->GetUid().empty() && store_->read_nimbra_eula;
+  if (was_here_before) {
+    OpenSignIn(/*show_register=*/false);
+  } else {
+    ui_->Create<IntroUI>().Open();
+  }
   AppRequestRedraw();
 }
 

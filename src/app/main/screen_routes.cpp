@@ -1,8 +1,9 @@
 #include "app/main/screen_routes.h"
 
-#include "app/core/custom_option_list_ui.h"
 #include "app/core/lazy_screen.h"
 #include "app/main/empty_page_ui.h"
+#include "app/main/home_page_ui.h"
+#include "app/main/main_menu_ui.h"
 #include "app/screens/account/login_select_ui.h"
 #include "app/screens/account/social_login.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
@@ -22,7 +23,7 @@ CustomUI* MakePage(UIManager& manager, Args&&... args) {
 
 // In the order of FramePage.
 std::vector<CustomUI*> MakePages(UIManager& manager) {
-  return {MakePage<EmptyPageUI>(manager, Text::Home, "empty_box"),
+  return {MakePage<HomePageUI>(manager),
           MakePage<EmptyPageUI>(manager, Text::Posts, "empty_messages"),
           MakePage<ChatRoomListUI>(manager),
           MakePage<EmptyPageUI>(manager, Text::Schedules, "empty_schedule"),
@@ -52,7 +53,8 @@ void OpenSignIn(bool show_register) {
 ScreenRoutes MakeScreenRoutes() {
   return {
       .make_pages = MakePages,
-      .make_menu = [](CustomUI& owner) -> PopupMenuUI& { return MakeChild<PopupMenuUI>(owner); },
+      .make_menu = [](CustomUI& owner) -> PopupMenuUI& { return MakeChild<MainMenuUI>(owner); },
+      .has_menu = [] { return !GetMainMenuEntries().empty(); },
       .choose_rooms =
           [](CustomUI& page, const RefPtr<Channel>& channel) {
             static_cast<ChatRoomListUI&>(page).SetChannel(channel);

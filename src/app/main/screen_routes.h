@@ -6,7 +6,8 @@ namespace quorli {
 
 // Which screens the main frame shows, and where it leads.
 ScreenRoutes MakeScreenRoutes();
-// Shows where the user signs in, or registers.
+
+// Where somebody goes who isn't signed in.
 void OpenSignIn(bool show_register);
 
 }  // namespace quorli
