@@ -53,6 +53,8 @@ class CustomListBase : public CustomUI {
   // network.
   void TakeAnswer(int64_t state);
   virtual void ShowNoData(bool show);
+  // The last answer didn't come, or wasn't a good one.
+  bool HasFailed() const { return has_failed_; }
   // See NoDataUI::SetMessage.
   void SetNoDataMessage(std::string_view picture, std::string_view title,
                         std::string_view hint = {});

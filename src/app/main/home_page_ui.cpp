@@ -72,8 +72,8 @@ void HomePageUI::FitTiles() {
   const int room = page.width() - 2 * margin + gap;
   const int columns = std::max(room / (tile_width_ + gap), 1);
   const int growth = room / columns - gap - tile_->width();
-  for (KW_Control* control : {static_cast<KW_Control*>(tile_), wallpaper_, 
-                              static_cast<KW_Control*>(name_)}) {
+  for (KW_Control* control :
+       {static_cast<KW_Control*>(tile_), wallpaper_, static_cast<KW_Control*>(name_)}) {
     control->SetWidth(control->width() + growth);
   }
   list().SetColumns(columns);
@@ -138,7 +138,18 @@ void HomePageUI::OnItemClick(ChannelTile& tile, int part) {
 }
 
 void HomePageUI::ShowNoData(bool show) {
-  for (KW_Control* control : greeting_) control->SetVisible(show);
+  const bool greets = show && !HasFailed();
+  if (greets) CenterGreeting();
+  for (KW_Control* control : greeting_) control->SetVisible(greets);
+  CustomListUI::ShowNoData(show && !greets);
+}
+
+void HomePageUI::CenterGreeting() {
+  const KW_Control& page = context().anchor->control();
+  const int top = tile_->top() - page.top();
+  const int room = page.height() - top - (greeting_.back()->bottom() - greeting_.front()->top());
+  const int way = tile_->top() + room / 2 - greeting_.front()->top();
+  for (KW_Control* control : greeting_) control->MoveBy(0, way);
 }
 
 // --- What it does as a screen ---
@@ -153,7 +164,7 @@ void HomePageUI::OnVisibleChanged(bool visible) {
   }
   CustomListUI::OnVisibleChanged(visible);
   if (!visible) return;
-  if (knows_channels_) RefreshItems();
+  AwaitAnswer();
   GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
   ShowDailyRewards();
 }
@@ -165,11 +176,8 @@ void HomePageUI::ShowDailyRewards() {
 }
 
 bool HomePageUI::OnEvent(const UIEvent& event) {
-  const bool is_channel_list =
-      event.id == UIEventId::kChannelListChanged && *event.Data<bool>() && event.value == 1;
-  knows_channels_ = knows_channels_ || is_channel_list;
   if (!IsVisible()) return CustomListUI::OnEvent(event);
-  if (is_channel_list) RefreshItems();
+  if (event.id == UIEventId::kChannelListChanged && *event.Data<bool>()) TakeAnswer(event.value);
   if (event.id == UIEventId::kAppBuildAnswered) {
     ShowEntries();
     PlaceItems();

@@ -51,6 +51,7 @@ class HomePageUI final : public CustomListUI<ChannelTile> {
   void ShowEntries();
   void PlaceEntries(size_t count);
   void ShowDailyRewards();
+  void CenterGreeting();
 
   const GetEntries get_entries_;
   std::vector<EntryControls> entries_;
@@ -62,7 +63,6 @@ class HomePageUI final : public CustomListUI<ChannelTile> {
   std::vector<KW_Control*> greeting_;
   int tile_width_ = 0;  // at least
   int tile_top_ = 0;    // below the entries
-  bool knows_channels_ = false;
 };
 
 }  // namespace quorli

@@ -137,8 +137,7 @@ bool IntroUI::OnEvent(const UIEvent& event) {
 void IntroUI::ColorSky() {
   const float position = std::clamp<float>(GetPagePosition(), 0, kLastPage);
   const int page = std::min(static_cast<int>(position), kLastPage - 1);
-  sky_->SetColor(
-      Mix(kPages[page].sky, kPages[page + 1].sky, position - static_cast<float>(page)));
+  sky_->SetColor(Mix(kPages[page].sky, kPages[page + 1].sky, position - static_cast<float>(page)));
 }
 
 void IntroUI::DrawPages() {

@@ -12,8 +12,8 @@ class KW_BitPanel;
 class KW_Label;
 class KW_Panel;
 
-// Greets somebody who is new: what the program is for, in three pages, and then the terms. From here
-// it goes on to the sign-in.
+// Greets somebody who is new: what the program is for, in three pages, and then the terms. From
+// here it goes on to the sign-in.
 class IntroUI final : public CustomUI {
  public:
   const char* GetClassName() const override { return "IntroUI"; }

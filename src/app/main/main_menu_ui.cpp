@@ -1,6 +1,7 @@
 #include "app/main/main_menu_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/drawing.h"
 #include "app/core/main_frame_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -38,7 +39,8 @@ void MainMenuUI::Appear() {
 
 // Below the button that opens it.
 Point MainMenuUI::GetDefaultPosition() const {
-  return {CustomUI::GetDefaultPosition().x, MainFrameUI::GetPageRect().top};
+  return {CustomUI::GetDefaultPosition().x,
+          MainFrameUI::GetPageRect().top + CornerSize(kSmallCorner)};
 }
 
 // As much room as above the first option.

@@ -1,0 +1,92 @@
+#include "app/main/home_page_ui.h"
+
+#include "app/core/main_frame_ui.h"
+#include "app/main/main_menu_ui.h"
+#include "app/main/screen_routes.h"
+#include "kit/graphics/wallpaper_preset.h"
+#include "tests/app/core/screen_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class HomePageTest : public ScreenTest {
+ protected:
+  HomePageTest() {
+    LoadWallpaperPresets();
+    MainFrameUI::SetRoutes(MakeScreenRoutes());
+    SignIn();
+    stage_.Wait(0.1f);
+  }
+
+  static bool IsShown(const char* screen, const char* control) {
+    return GetUIManager()->FindUI(screen)->project().Find(control)->visible();
+  }
+
+  std::vector<MenuEntry> MakeEntries() {
+    const auto open = [this](int32_t caption) {
+      return [=, this](CustomUI& page) { opened_.push_back({page.name(), caption}); };
+    };
+    return {{Text::SearchChannels, "entry_search", open(Text::SearchChannels)},
+            {Text::Quizzes, "entry_quizzes", open(Text::Quizzes)}};
+  }
+
+  std::vector<std::pair<std::string, int32_t>> opened_;
+};
+
+TEST_F(HomePageTest, AChannelLeadsToItsRooms) {
+  MainFrameUI::Enter();
+  Answer("searchChannels", R"("channel_list":[
+      {"channel_sn":"1000000011","name":"Island","wallpaper":0},
+      {"channel_sn":"1000000012","name":"Books","wallpaper":99}])");
+  EXPECT_FALSE(IsShown("HomePageUI", "GreetingTitle"));
+  Do("click=400,200");
+  EXPECT_TRUE(GetUIManager()->FindUI("ChatRoomListUI")->IsActive());
+  EXPECT_THAT(MainFrameUI::GetTitle(), testing::StartsWith("Books"));
+}
+
+TEST_F(HomePageTest, GreetsWhoHasNoChannelButNotWithoutANetwork) {
+  MainFrameUI::Enter();
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(IsShown("HomePageUI", "GreetingTitle"));
+  Answer("searchChannels");
+  EXPECT_TRUE(IsShown("HomePageUI", "GreetingTitle"));
+
+  Do("click=TabButton5");
+  Do("click=TabButton0");
+  server_.Fail("searchChannels");
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(IsShown("HomePageUI", "GreetingTitle"));
+  EXPECT_TRUE(IsShown("NoDataUI", "TitleLabel"));
+}
+
+TEST_F(HomePageTest, HasAButtonForEachScreenThatThereIs) {
+  Open<HomePageUI>([this] { return MakeEntries(); });
+  EXPECT_FALSE(IsShown("HomePageUI", "EntryButton3"));
+  Do("click=EntryButton2");
+  EXPECT_THAT(opened_, ElementsAre(std::pair("HomePageUI", Text::Quizzes)));
+}
+
+TEST_F(HomePageTest, TheMenuClosesAndOpensAScreenFromTheSelectedPage) {
+  MainFrameUI::Enter();
+  Do("click=TabButton5");
+  auto& menu = stage_.manager().Create<MainMenuUI>([this] { return MakeEntries(); });
+  menu.Open(/*activate=*/false);
+  menu.ShowModal(/*disable_parents=*/false);
+  stage_.Wait(0.5f);
+  Do("click=100,110");
+  EXPECT_FALSE(menu.IsVisible());
+  EXPECT_THAT(opened_, ElementsAre(std::pair("EmptyPageUI", Text::SearchChannels)));
+}
+
+TEST_F(HomePageTest, EveryWallpaperHasItsPictures) {
+  EXPECT_GT(WallpaperPresets().Count(), 0u);
+  for (const WallpaperPreset& wallpaper : WallpaperPresets().All()) {
+    EXPECT_TRUE(wallpaper.GetImage().bitmap) << wallpaper.name;
+    EXPECT_TRUE(wallpaper.GetThumbnail().bitmap) << wallpaper.name;
+  }
+}
+
+}  // namespace
+}  // namespace quorli
