@@ -3,7 +3,8 @@
 namespace quorli {
 
 bool OpenSample(const std::string& name, UIManager& manager) {
-  for (const auto& get_samples : {GetCoreSamples, GetDialogSamples, GetPayeeSamples}) {
+  for (const auto& get_samples :
+       {GetCoreSamples, GetDialogSamples, GetPayeeSamples, GetProfileSamples}) {
     const Samples samples = get_samples();
     const auto sample = samples.find(name);
     if (sample == samples.end()) continue;

@@ -1,28 +1,15 @@
 #include "app/screens/profile/payee_photo.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <utility>
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/screens/profile/chosen_photo.h"
 #include "kit/graphics/remote_image.h"
 #include "kit/ui/control.h"
 
 namespace quorli {
-namespace {
-
-// Large enough to read what is written on a document.
-bool ShrinkToFit(Bitmap& picture) {
-  constexpr int kLongestSide = 1024;
-  const Size size = picture.size();
-  const int longest = std::max(size.width, size.height);
-  if (longest <= kLongestSide) return true;
-  const auto shrink = [&](int side) { return std::max(side * kLongestSide / longest, 1); };
-  return picture.Resample(shrink(size.width), shrink(size.height));
-}
-
-}  // namespace
 
 void PayeePhoto::Bind(KW_Control& panel, std::string name) {
   name_ = std::move(name);
@@ -36,11 +23,8 @@ void PayeePhoto::Draw(const KW_Control& panel) {
 }
 
 bool PayeePhoto::Choose(const std::string& path) {
-  auto picture = std::make_unique<Bitmap>();
-  if (!picture->LoadFromFile(path) || !ShrinkToFit(*picture) ||
-      !picture->SaveToFile(RemoteImageCachePath(name_))) {
-    return false;
-  }
+  auto picture = LoadChosenPhoto(path);
+  if (!picture || !picture->SaveToFile(RemoteImageCachePath(name_))) return false;
   picture_ = std::move(picture);
   address_.clear();
   return true;

@@ -102,6 +102,10 @@ void SettingUI::FillItems() {
 void SettingUI::FillRoot() {
   GameCenter& store = *GetGameCenter();
   if (store.IsSignedIn()) {
+    AddLink(Text::Profile, "person", [this] {
+      profile_->ShowUser();
+      SlideOutTo(*profile_);
+    });
     AddPage(Text::WindowSize, "window");
     AddPage(Text::NotificationSettings, "bell");
   }

@@ -8,6 +8,7 @@
 
 #include "app/core/custom_list_ui.h"
 #include "app/core/lazy_screen.h"
+#include "app/screens/profile/profile_ui.h"
 #include "kit/base/text_table.h"
 
 namespace quorli {
@@ -70,6 +71,7 @@ class SettingUI : public CustomListUI<SettingItem> {
   bool begins_group_ = false;
   KW_Control* gap_ = nullptr;  // between groups
   LazyScreen<SettingUI> next_page_{*this};
+  LazyScreen<ProfileUI> profile_{*this};
 };
 
 }  // namespace quorli

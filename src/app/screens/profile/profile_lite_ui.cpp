@@ -1,0 +1,62 @@
+#include "app/screens/profile/profile_lite_ui.h"
+
+#include "app/core/drawing.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/label.h"
+
+namespace quorli {
+namespace {
+
+int32_t GetStatusText(const Subscriber& member, bool is_owner) {
+  if (is_owner) return Text::MemberIsOwner;
+  if (member.is_proxy) return Text::MemberIsManager;
+  if (member.is_unlock) return Text::MemberHasPaid;
+  const bool has_answer = member.grant_status != GrantStatus::kPending;
+  return has_answer ? Text::MemberHasJoined : Text::MemberIsWaiting;
+}
+
+}  // namespace
+
+void ProfileLiteUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  photo_panel_ = project().Find("ImagePanel");
+  photo_panel_->on_after_draw = [this] { DrawPhoto(); };
+  OnClick("BasePanel", [this] { SetVisible(false); });
+}
+
+void ProfileLiteUI::SetUser(const Subscriber& member, bool is_owner) {
+  photo_.SetImagePath(member.thumbnail);
+  const auto set = [this](const char* label, std::string_view text) {
+    project().Find<KW_Label>(label)->SetCaption(text);
+  };
+  set("NameLabel", member.name);
+  set("EmailLabel", member.email);
+  set("StatusLabel", GetText(GetStatusText(member, is_owner)));
+}
+
+void ProfileLiteUI::OnActivate(bool active) {
+  if (active) {
+    SetAlign(Align::kCenter, Align::kCenter);
+    photo_.LoadImage();
+  }
+  CustomUI::OnActivate(active);
+}
+
+void ProfileLiteUI::DrawPhoto() {
+  Bitmap* const shape = GetDefaultAvatar();
+  Bitmap* const photo = photo_.bitmap ? photo_.bitmap : shape;
+  DrawBitmapInRect(photo_panel_->bounds(), photo, shape, photo_panel_->opacity(), Fit::kFill);
+}
+
+bool ProfileLiteUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible()) return false;
+  if (event.id == UIEventId::kBackRequested) {
+    SetVisible(false);
+    return true;
+  }
+  if (event.id == UIEventId::kImageDownloaded) photo_.LoadImage();
+  return CustomUI::OnEvent(event);
+}
+
+}  // namespace quorli

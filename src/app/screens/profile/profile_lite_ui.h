@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/backend/records/user.h"
+#include "app/core/custom_ui.h"
+
+namespace quorli {
+
+// A small card that tells who a member of a channel is. A press anywhere puts it away.
+class ProfileLiteUI final : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "ProfileLiteUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnActivate(bool active) override;
+  bool OnEvent(const UIEvent& event) override;
+
+  // Before it is shown.
+  void SetUser(const Subscriber& member, bool is_owner);
+
+ private:
+  void DrawPhoto();
+
+  KW_Control* photo_panel_ = nullptr;
+  ImageData photo_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,185 @@
+#include "app/screens/profile/profile_ui.h"
+
+#include "app/core/main_frame_ui.h"
+#include "app/screens/profile/profile_lite_ui.h"
+#include "kit/graphics/image_file.h"
+#include "kit/ui/edit_base.h"
+#include "kit/ui/label.h"
+#include "platform/image_file_dialog.h"
+#include "tests/app/core/screen_fixture.h"
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+// Reads what the user is told in passing.
+class Reader : public TestPage {
+ public:
+  bool OnEvent(const UIEvent& event) override {
+    if (event.id == UIEventId::kNoticeRequested) notices.push_back(*event.Data<std::string>());
+    return false;
+  }
+  std::vector<std::string> TakeNotices() { return std::exchange(notices, {}); }
+
+  std::vector<std::string> notices;
+};
+
+class ProfileTest : public ScreenTest {
+ protected:
+  // Chosen photos are kept in a folder that stays the same for the whole run.
+  static void SetUpTestSuite() {
+    static const TemporaryFolder state;
+    setenv("XDG_STATE_HOME", state.path().c_str(), 1);
+  }
+
+  ProfileTest() {
+    SignIn();
+    stage_.Wait(0.1f);
+    store_.user.name = "小雪";
+    store_.user.email = "xue@example.com";
+    store_.user.gender = Gender::kFemale;
+    profile_.ShowUser();
+    page_.SlideOutTo(profile_);
+    stage_.Wait(1);
+  }
+
+  void Press(OptionButton button) {
+    Post(UIEventId::kOptionButtonClicked, static_cast<int>(button));
+  }
+  void Post(UIEventId id, int64_t value, std::any data = {}) {
+    stage_.manager().PostEvent(id, value, std::move(data));
+    stage_.Wait(0.1f);
+  }
+  void Pick(PickedFile::Kind kind, const std::string& path) {
+    Post(UIEventId::kFilesPicked, 0, std::vector<PickedFile>{{kind, path, path}});
+  }
+  KW_EditBase& Field(int number) {
+    return *profile_.project().Find<KW_EditBase>("Edit" + std::to_string(number));
+  }
+
+  Reader& page_ = Open<Reader>();
+  ProfileUI& profile_ = MakeChild<ProfileUI>(page_);
+};
+
+TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
+  Do("click=Edit1");
+  Do("type=x");
+  EXPECT_EQ(Field(1).text(), "小雪") << "it is only to be read";
+
+  Press(OptionButton::kEdit);
+  Field(1).SetText("");
+  Press(OptionButton::kAction);
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::EnterName)));
+  Do("click=Edit1");
+  Do("type=大雪");
+  Field(4).SetText("xue@");
+  Press(OptionButton::kAction);
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidEmail)));
+  EXPECT_FALSE(server_.Find("modifyUserData"));
+
+  Field(4).SetText("");
+  Do("click=DropButton1");
+  Do("wait=1");
+  const KW_Control& male = *stage_.manager().FindUI("OptionListUI")->project().Find("ItemPanel");
+  Do("click=300," + std::to_string(male.top() + 20));
+  Do("wait=1");
+  Press(OptionButton::kAction);
+  const HTTPRequest& request = *server_.Find("modifyUserData");
+  EXPECT_EQ(*request.GetParam("name"), "大雪");
+  EXPECT_EQ(*request.GetParam("email"), "");
+  EXPECT_EQ(*request.GetParam("gender"), "1");
+  EXPECT_THAT(request.files(), IsEmpty());
+
+  Answer("modifyUserData", R"("state":3)");
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::ProfileRefused)));
+  EXPECT_EQ(Field(1).text(), "大雪") << "the user can mend it";
+  Press(OptionButton::kAction);
+  Answer("modifyUserData", R"("user":{"name":"大大雪"})");
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::ProfileSaved)));
+  EXPECT_EQ(Field(1).text(), "大大雪");
+  EXPECT_FALSE(Field(1).pickable());
+}
+
+TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
+  Press(OptionButton::kEdit);
+  Field(1).SetText("大雪");
+  Answer("getUserData", R"("user":{"name":"小小雪"})");
+  EXPECT_EQ(Field(1).text(), "大雪");
+  Press(OptionButton::kCancel);
+  EXPECT_EQ(Field(1).text(), "小小雪");
+}
+
+TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {
+  const TemporaryFolder folder;
+  SaveImageFile(folder / "photo.png", PixelBuffer(1536, 2048, 3));
+  const std::string broken = folder.Write("broken.png", "no picture");
+  const auto save = [&] {
+    Press(OptionButton::kAction);
+    const auto files = server_.Find("modifyUserData")->files();
+    Answer("modifyUserData");
+    return files;
+  };
+  Press(OptionButton::kEdit);
+  Pick(PickedFile::Kind::kVideo, folder / "photo.png");
+  Pick(PickedFile::Kind::kPicture, broken);
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::PhotoUnreadable)));
+  EXPECT_THAT(save(), IsEmpty());
+
+  Press(OptionButton::kEdit);
+  Pick(PickedFile::Kind::kPicture, folder / "photo.png");
+  Press(OptionButton::kCancel);
+  Press(OptionButton::kEdit);
+  EXPECT_THAT(save(), IsEmpty());
+
+  Press(OptionButton::kEdit);
+  Pick(PickedFile::Kind::kPicture, folder / "photo.png");
+  const auto files = save();
+  ASSERT_THAT(files, SizeIs(1));
+  EXPECT_EQ(ReadImageInfo(files[0].path)->size, (Size{768, 1024}));
+}
+
+TEST_F(ProfileTest, LeadsToThePayeeAndBack) {
+  Press(OptionButton::kEdit);
+  Field(1).SetText("大雪");
+  Do("click=PayeeLabel");
+  Answer("getPayeeInfo", R"("state":0)");
+  EXPECT_TRUE(profile_.IsVisible());
+  Do("click=PayeeLabel");
+  Answer("getPayeeInfo");
+  Do("wait=1");
+  EXPECT_TRUE(stage_.manager().FindUI("PayeeFormUI")->IsVisible());
+  Post(UIEventId::kBackRequested, 0);
+  Do("wait=1");
+  EXPECT_TRUE(profile_.IsVisible());
+  EXPECT_EQ(Field(1).text(), "大雪");
+}
+
+TEST_F(ProfileTest, ACardTellsWhatSomebodyIsInTheChannel) {
+  auto& card = MakeChild<ProfileLiteUI>(page_);
+  const auto read_status = [&](const Subscriber& member, bool is_owner) {
+    card.SetUser(member, is_owner);
+    return card.project().Find<KW_Label>("StatusLabel")->caption();
+  };
+  // From the weakest to the strongest: each stands above those before.
+  Subscriber member;
+  EXPECT_EQ(read_status(member, false), GetText(Text::MemberIsWaiting));
+  member.grant_status = GrantStatus::kMember;
+  EXPECT_EQ(read_status(member, false), GetText(Text::MemberHasJoined));
+  member.is_unlock = true;
+  EXPECT_EQ(read_status(member, false), GetText(Text::MemberHasPaid));
+  member.is_proxy = true;
+  EXPECT_EQ(read_status(member, false), GetText(Text::MemberIsManager));
+  EXPECT_EQ(read_status(member, true), GetText(Text::MemberIsOwner));
+
+  card.ShowModal();
+  Do("wait=0.1");
+  Do("click=320,480");
+  EXPECT_FALSE(card.IsVisible());
+}
+
+}  // namespace
+}  // namespace quorli
