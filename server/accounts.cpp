@@ -265,9 +265,11 @@ void NewAccount(Call& call) {
   if (!IsGoodName(name)) call.Set("name", aid.substr(0, std::min<size_t>(aid.find('@'), 40)));
   call.Set("password_hash", hash);
   const std::string uid = call.TakeId();
+  // A newcomer with a password still has to prove a phone number, and one from elsewhere to name an
+  // address.
   call.Change(
-      "INSERT INTO user (uid, name, photo, email, coins, rods) "
-      "VALUES (:new_id, :name, :photo, :email, 100, 3)");
+      "INSERT INTO user (uid, name, photo, email, coins, rods, is_verified, is_nimbra_member) "
+      "VALUES (:new_id, :name, :photo, :email, 100, 3, @login_type <> 1, @login_type = 1)");
   call.Change(
       "INSERT INTO login (auth_type, aid, uid, password) "
       "VALUES (@login_type, :login_aid, :new_id, :password_hash)");
@@ -275,38 +277,7 @@ void NewAccount(Call& call) {
   const Session session = StartSession(call.database, uid);
   call.Answer("user_sn", uid);
   call.Answer("otp", session.token);
-  call.Answer("is_nimbra_member", 1);
-}
-
-// The client binds with what it has signed in with, and is told what is missing.
-void BindAccount(Call& call) {
-  const int64_t type = call.GetNumber("auth_type");
-  if (call.Has("SELECT 1 FROM user WHERE uid = asker() AND is_nimbra_member")) {
-    call.Answer("is_nimbra_member", 1);
-    call.state = kBound;
-    return;
-  }
-  Call::Require(type != kPassword && !call.Get("email").empty(), kMoreNeeded);
-  if (type == kExistingMember) {
-    UseLogin(call, kPassword, call.Get("email"));
-    Call::Require(call.Has("SELECT 1 FROM login WHERE auth_type = @login_type "
-                           "AND aid = :login_aid AND uid = asker()"),
-                  kOthersMail);
-    Call::Require(CheckPassword(call, call.Get("token")), kInvalid);
-  } else {
-    call.Set("login_type", std::to_string(type));
-    call.Set("login_aid", call.FindText("SELECT aid FROM login WHERE auth_type = @login_type "
-                                        "AND uid = asker()"));
-    Call::Require(CheckSocialToken(call, call.Get("token")), kBadToken);
-    Call::Require(IsMail(call.Get("email")), kInvalid);
-    UseLogin(call, kPassword, call.Get("email"));
-    Call::Require(!call.Has("SELECT 1 FROM login WHERE auth_type = @login_type "
-                            "AND aid = :login_aid AND uid <> asker()"),
-                  kOthersMail);
-    call.Change("UPDATE user SET email = :email WHERE uid = asker()");
-  }
-  call.Change("UPDATE user SET is_nimbra_member = 1 WHERE uid = asker()");
-  call.Answer("is_nimbra_member", 1);
+  call.Answer("is_nimbra_member", type == kPassword);
 }
 
 // What was said stays, but nobody stands behind it any more.
@@ -320,6 +291,48 @@ void DeleteAccount(Call& call) {
       "WHERE uid = asker()");
   LeaveAllChannels(call);
   call.afterwards.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
+}
+
+// Somebody from elsewhere has an account with a password as well. Both ways lead to that one now.
+void JoinAccounts(Call& call) {
+  UseLogin(call, kPassword, call.Get("email"));
+  Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
+  call.Set("member", call.FindText("SELECT uid FROM login WHERE auth_type = @login_type "
+                                   "AND aid = :login_aid"));
+  if (call.Get("member") == call.asker) return;
+  call.Change("UPDATE login SET uid = :member WHERE uid = asker()");
+  DeleteAccount(call);
+}
+
+// The client binds with what it has signed in with, and is told what is missing.
+void BindAccount(Call& call) {
+  const int64_t type = call.GetNumber("auth_type");
+  if (call.Has("SELECT 1 FROM user WHERE uid = asker() AND is_nimbra_member")) {
+    call.Answer("is_nimbra_member", 1);
+    call.state = kBound;
+    return;
+  }
+  Call::Require(type != kPassword && !call.Get("email").empty(), kMoreNeeded);
+  if (type == kExistingMember) {
+    JoinAccounts(call);
+  } else {
+    call.Set("login_type", std::to_string(type));
+    call.Set("login_aid", call.FindText("SELECT aid FROM login WHERE auth_type = @login_type "
+                                        "AND uid = asker()"));
+    Call::Require(CheckSocialToken(call, call.Get("token")), kBadToken);
+    Call::Require(IsMail(call.Get("email")), kInvalid);
+    // Whose address it is, as the other service knows, can prove it with the password.
+    const bool is_own = call.Has(
+        "SELECT 1 FROM social_person WHERE auth_type = @login_type AND id = :login_aid "
+        "AND email = :email");
+    UseLogin(call, kPassword, call.Get("email"));
+    Call::Require(!call.Has("SELECT 1 FROM login WHERE auth_type = @login_type "
+                            "AND aid = :login_aid AND uid <> asker()"),
+                  is_own ? kMoreNeeded : kOthersMail);
+    call.Change("UPDATE user SET email = :email WHERE uid = asker()");
+  }
+  call.Change("UPDATE user SET is_nimbra_member = 1 WHERE uid = asker()");
+  call.Answer("is_nimbra_member", 1);
 }
 
 // The old password stays good: anybody could ask for a new one.

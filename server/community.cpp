@@ -55,7 +55,7 @@ void AddVisitor(Founding& founding, const Section& person) {
                          {{"type", type},
                           {"id", person.title},
                           {"name", person.Get("name")},
-                          {"mail", person.title + "@quorli.example"},
+                          {"mail", person.Get("email")},
                           {"picture", founding.Picture(person.Get("picture"))}});
   }
 }

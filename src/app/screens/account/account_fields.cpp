@@ -20,6 +20,10 @@ void SetUpPasswordField(KW_Edit& field) {
   ShowPassword(field, false);
 }
 
+void SetUpNumberField(KW_Edit& field) {
+  field.accepts_character = [](std::string_view c) { return c[0] >= '0' && c[0] <= '9'; };
+}
+
 void ShowPassword(KW_Edit& field, bool show) { field.SetPasswordChar(show ? "" : "*"); }
 
 }  // namespace quorli

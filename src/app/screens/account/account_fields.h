@@ -7,6 +7,7 @@ class KW_Edit;
 // Fields for what an account consists of. They take no character that can't be part of it.
 void SetUpMailField(KW_Edit& field);
 void SetUpPasswordField(KW_Edit& field);
+void SetUpNumberField(KW_Edit& field);
 void ShowPassword(KW_Edit& field, bool show);
 
 }  // namespace quorli

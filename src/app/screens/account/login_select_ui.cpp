@@ -15,6 +15,7 @@ constexpr const char* kNeedUpdate = "NeedUpdate";
 void LoginSelectUI::BindControls(ContextObjects& context) {
   SignInUI::BindControls(context);
   first_choice_ = project().Find("MemberButton");
+  OnClick("MemberButton", [this] { SlideOutTo(*member_login_); });
   OnClick("FacebookButton", [this] { StartSocialSignIn(AuthType::kFacebook); });
   OnClick("GoogleButton", [this] { StartSocialSignIn(AuthType::kGoogle); });
 }
@@ -25,8 +26,7 @@ void LoginSelectUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
   store.appBuild();
-  const bool is_under_way = is_signing_in_ ||
-                            store.session_state() == SessionState::kSigningIn ||
+  const bool is_under_way = is_signing_in_ || store.session_state() == SessionState::kSigningIn ||
                             store.SignInWithToken();
   ShowChoices(!is_under_way);
 }
@@ -34,6 +34,11 @@ void LoginSelectUI::OnVisibleChanged(bool visible) {
 void LoginSelectUI::SetSigningIn(bool signing_in) {
   is_signing_in_ = signing_in;
   ShowChoices(!signing_in);
+}
+
+void LoginSelectUI::OnSignedIn() {
+  if (is_signing_in_) return GoOn();
+  SignInUI::OnSignedIn();
 }
 
 void LoginSelectUI::OnSignInFailed() {

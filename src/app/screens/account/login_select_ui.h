@@ -1,12 +1,13 @@
 #pragma once
 
+#include "app/screens/account/member_login_ui.h"
 #include "app/screens/account/sign_in_ui.h"
 #include "platform/fb_friend_fetcher.h"
 
 namespace quorli {
 
-// Where everybody begins who isn't signed in: with an account of ours, of Facebook or of Google. Who
-// was here before is let in without being asked.
+// Where everybody begins who isn't signed in: with an account of ours, of Facebook or of Google.
+// Who was here before is let in without being asked.
 class LoginSelectUI final : public SignInUI {
  public:
   const char* GetClassName() const override { return "LoginSelectUI"; }
@@ -19,6 +20,7 @@ class LoginSelectUI final : public SignInUI {
   void SetSigningIn(bool signing_in);
 
  protected:
+  void OnSignedIn() override;
   void OnSignInFailed() override;
 
  private:
@@ -27,6 +29,7 @@ class LoginSelectUI final : public SignInUI {
   void FollowSocialSignIn(FBFriendFetcher::State state);
   void OnAppBuild();
 
+  LazyScreen<MemberLoginUI> member_login_{*this};
   KW_Control* first_choice_ = nullptr;
   bool is_signing_in_ = false;
   AuthType social_type_ = AuthType::kFacebook;

@@ -5,27 +5,20 @@
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/edit.h"
-#include "kit/ui/scrollbar.h"
 
 namespace quorli {
 
 void RegisterUI::BindControls(ContextObjects& context) {
-  CustomUI::BindControls(context);
+  FormUI::BindControls(context);
   mail_ = project().Find<KW_Edit>("AccountEdit");
   password_ = project().Find<KW_Edit>("PassEdit");
   confirmation_ = project().Find<KW_Edit>("ConfirmEdit");
   SetUpMailField(*mail_);
   SetUpPasswordField(*password_);
   SetUpPasswordField(*confirmation_);
+  SetFields(context, {mail_, password_, confirmation_}, [this] { Register(); });
   OnClick("VerifyButton", [this] { CheckAddress(); });
   OnClick("NextButton", [this] { Register(); });
-  OnClick("BackButton", [this] { SlideBack(); });
-}
-
-void RegisterUI::OnVisibleChanged(bool visible) {
-  if (!visible) return;
-  SetScrollBar(project().Find<KW_Scrollbar>("ScrollBar"));
-  for (KW_Edit* field : {mail_, password_, confirmation_}) field->SetText("");
 }
 
 void RegisterUI::CheckAddress() {
@@ -53,17 +46,9 @@ void RegisterUI::Register() {
 }
 
 bool RegisterUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kBackRequested:
-      SlideBack();
-      return true;
-    case UIEventId::kNewAccountAnswered:
-      OnAnswer(event.value, *event.Data<bool>());
-      return true;
-    default:
-      return CustomUI::OnEvent(event);
-  }
+  if (!IsVisible() || event.id != UIEventId::kNewAccountAnswered) return FormUI::OnEvent(event);
+  OnAnswer(event.value, *event.Data<bool>());
+  return true;
 }
 
 void RegisterUI::OnAnswer(int64_t state, bool was_check) {

@@ -1,18 +1,15 @@
 #pragma once
 
-#include "app/core/custom_ui.h"
+#include "app/core/form_ui.h"
 
 namespace quorli {
 
-class KW_Edit;
-
 // Makes an account of an e-mail address and a password. It closes with kOk, and whoever opened it
 // signs in.
-class RegisterUI final : public CustomUI {
+class RegisterUI final : public FormUI {
  public:
   const char* GetClassName() const override { return "RegisterUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnVisibleChanged(bool visible) override;
   bool OnEvent(const UIEvent& event) override;
 
  private:

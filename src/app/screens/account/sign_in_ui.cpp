@@ -4,6 +4,7 @@
 
 #include "app/core/main_frame_ui.h"
 #include "app/core/version.h"
+#include "app/screens/account/nimbra_binding_ui.h"
 #include "app/screens/account/social_login.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/label.h"
@@ -29,9 +30,8 @@ int32_t ExplainRefusal(SessionState state, AuthType type) {
 void SignInUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   OnClick("RegisterButton", [this] { ShowRegister(); });
-  if (auto* const version = project().Find<KW_Label>("VersionLabel")) {
-    version->SetCaption(GetVersionText());
-  }
+  OnClick("ResetPwdButton", [this] { SlideOutTo(*reset_password_); });
+  project().Find<KW_Label>("VersionLabel")->SetCaption(GetVersionText());
 }
 
 // What has happened before is not told again.
@@ -48,27 +48,20 @@ void SignInUI::Update(float seconds) {
 void SignInUI::SignIn(AuthType type) {
   GameCenter& store = *GetGameCenter();
   if (const auto login = GetSocialLogin(type)) return store.signIn(type, login->id, login->token);
-  const SavedLogin& login = store.GetSavedLogin();
+  const SavedLogin login = store.GetSavedLogin();
   if (type == AuthType::kMember) store.signIn(type, login.account, login.password);
 }
 
 void SignInUI::OnSessionState(SessionState state) {
   const AuthType type = GetGameCenter()->auth_type();
-  switch (state) {
-    case SessionState::kSignedOut:
-    case SessionState::kSigningIn:
-      return;
-    case SessionState::kSignedIn:
-      return OnSignedIn();
-    case SessionState::kRenew:
-      // Who comes from elsewhere has no account of ours to begin with.
-      if (const auto login = GetSocialLogin(type)) {
-        GetGameCenter()->newAccount(type, login->id, login->token, login->name, /*test=*/false);
-        return;
-      }
-      [[fallthrough]];
-    default:
-      Complain(ExplainRefusal(state, type));
+  const auto login = GetSocialLogin(type);
+  if (state == SessionState::kSignedIn) {
+    OnSignedIn();
+  } else if (state == SessionState::kRenew && login) {
+    // Who comes from elsewhere has no account of ours to begin with.
+    GetGameCenter()->newAccount(type, login->id, login->token, login->name, /*test=*/false);
+  } else if (state != SessionState::kSignedOut && state != SessionState::kSigningIn) {
+    Complain(ExplainRefusal(state, type));
   }
 }
 
@@ -77,21 +70,72 @@ void SignInUI::Complain(int32_t text) {
   OnSignInFailed();
 }
 
-void SignInUI::OnSignedIn() { EnterMainFrame(); }
+void SignInUI::OnSignedIn() {
+  GameCenter& store = *GetGameCenter();
+  if (store.user.is_verified || store.IsTestUser()) return GoOn();
+  // Until then there is no session. The phone number is checked without one.
+  store.ResetSession();
+  SlideOutTo(*verify_phone_);
+}
 
-void SignInUI::EnterMainFrame() {
+void SignInUI::GoOn() {
+  if (!GetGameCenter()->user.is_nimbra_member) return Bind();
   MainFrameUI::Enter();
   GetRootScreen().Close();
 }
 
-bool SignInUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  if (event.id != UIEventId::kNewAccountAnswered) return CustomUI::OnEvent(event);
-  OnNewAccount(event.value);
-  return true;
+// --- Becoming a member ---
+
+void SignInUI::Bind() {
+  GameCenter& store = *GetGameCenter();
+  const AuthType type = store.auth_type();
+  if (const auto login = GetSocialLogin(type)) {
+    store.bindAccount(type, login->email, login->token);
+  } else if (type == AuthType::kMember) {
+    store.bindAccount(type, store.GetSavedLogin().account, store.GetSavedLogin().password);
+  } else {
+    store.ResetSession();
+    Complain(Text::SignInExpired);
+  }
 }
 
-void SignInUI::OnNewAccount(int64_t answer) {
+void SignInUI::OnBound(int64_t answer) {
+  constexpr int64_t kDone = 1, kMoreNeeded = 6, kBoundBefore = 7;
+  if (answer == kDone || answer == kBoundBefore) return GoOn();
+  if (answer == kMoreNeeded) return AskForBinding();
+  GetGameCenter()->ResetSession();
+  Complain(ExplainBinding(answer));
+}
+
+void SignInUI::AskForBinding() {
+  const AuthType type = GetGameCenter()->auth_type();
+  const auto login = GetSocialLogin(type);
+  if (binding_) binding_->Close();
+  auto& binding = manager().Create<NimbraBindingUI>(
+      type, login ? login->email : GetGameCenter()->GetSavedLogin().account);
+  binding_ = &binding;
+  binding.Open(/*activate=*/false);
+  AddChild(binding);
+  SlideOutTo(binding);
+}
+
+// --- Answers ---
+
+bool SignInUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible()) return false;
+  switch (event.id) {
+    case UIEventId::kNewAccountAnswered:
+      OnAccountMade(event.value);
+      return true;
+    case UIEventId::kBindAccountAnswered:
+      OnBound(event.value);
+      return true;
+    default:
+      return CustomUI::OnEvent(event);
+  }
+}
+
+void SignInUI::OnAccountMade(int64_t answer) {
   if (answer == 1) return SignIn(GetGameCenter()->auth_type());
   Complain(Text::RegistrationFailed);
 }
@@ -99,6 +143,10 @@ void SignInUI::OnNewAccount(int64_t answer) {
 void SignInUI::OnChildHidden(UI& child, DialogResult result) {
   CustomUI::OnChildHidden(child, result);
   if (register_.Is(child) && result == DialogResult::kOk) SignIn(AuthType::kMember);
+  if (!verify_phone_.Is(child) && binding_.get() != &child) return;
+  // What was missing is there in the next session.
+  GetGameCenter()->ResetSession();
+  if (result == DialogResult::kOk) SignIn(GetGameCenter()->auth_type());
 }
 
 }  // namespace quorli

@@ -3,12 +3,14 @@
 #include "app/backend/game_center.h"
 #include "app/core/custom_ui.h"
 #include "app/core/lazy_screen.h"
+#include "app/screens/account/phone_verify_ui.h"
 #include "app/screens/account/register_ui.h"
+#include "app/screens/account/reset_passwd_ui.h"
 
 namespace quorli {
 
-// What the screens have in common on which somebody signs in. They lead to a new account, and follow
-// every sign-in to its end: the main frame, or a sentence that says why not.
+// What the screens have in common on which somebody signs in. They help who can't yet, and follow
+// every sign-in to its end: into the main frame, or to a sentence that says why not.
 class SignInUI : public CustomUI {
  public:
   void BindControls(ContextObjects& context) override;
@@ -22,19 +24,26 @@ class SignInUI : public CustomUI {
  protected:
   // With what is kept for this way of signing in.
   void SignIn(AuthType type);
-  // The store has a session: the user is let in when nothing is missing.
+  // The server has let the user in, but something may still be missing.
   virtual void OnSignedIn();
+  // Into the main frame, as a member.
+  void GoOn();
   void Complain(int32_t text);
   // The user has been told why.
   virtual void OnSignInFailed() {}
 
  private:
   void OnSessionState(SessionState state);
-  void OnNewAccount(int64_t answer);
-  void EnterMainFrame();
+  void OnAccountMade(int64_t answer);
+  void Bind();
+  void OnBound(int64_t answer);
+  void AskForBinding();
 
   SessionState seen_state_ = SessionState::kSignedOut;
   LazyScreen<RegisterUI> register_{*this};
+  LazyScreen<ResetPasswdUI> reset_password_{*this};
+  LazyScreen<PhoneVerifyUI> verify_phone_{*this};
+  UIRef binding_;
 };
 
 }  // namespace quorli

@@ -1,0 +1,49 @@
+#include "app/core/form_ui.h"
+
+#include <utility>
+
+#include "kit/ui/edit.h"
+#include "kit/ui/scrollbar.h"
+
+namespace quorli {
+
+void LinkFields(const std::vector<KW_Edit*>& fields, std::function<void()> send) {
+  for (size_t i = 0; i < fields.size(); ++i) {
+    KW_Edit* const next = fields[(i + 1) % fields.size()];
+    const bool is_last = i + 1 == fields.size();
+    fields[i]->on_key_down = [next, is_last, send](KeyCode key) {
+      if (key == KeyCode::kEnter && is_last) {
+        send();
+      } else if (key == KeyCode::kEnter || key == KeyCode::kTab) {
+        next->SetFocus();
+      }
+      return false;
+    };
+  }
+}
+
+void FormUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  OnClick("BackButton", [this] { SlideBack(); });
+}
+
+void FormUI::SetFields(ContextObjects& context, std::vector<KW_Edit*> fields,
+                       std::function<void()> send) {
+  fields_ = std::move(fields);
+  LinkFields(fields_, std::move(send));
+  context.focus = project().FindObjectByControl(fields_.front());
+}
+
+void FormUI::OnVisibleChanged(bool visible) {
+  if (!visible) return;
+  SetScrollBar(project().Find<KW_Scrollbar>("ScrollBar"));
+  for (KW_Edit* field : fields_) field->SetText("");
+}
+
+bool FormUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || event.id != UIEventId::kBackRequested) return CustomUI::OnEvent(event);
+  SlideBack();
+  return true;
+}
+
+}  // namespace quorli

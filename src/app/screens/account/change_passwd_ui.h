@@ -1,0 +1,23 @@
+#pragma once
+
+#include "app/core/form_ui.h"
+
+namespace quorli {
+
+// A new password for who is signed in. A page below the main frame's bars.
+class ChangePasswdUI final : public FormUI {
+ public:
+  const char* GetClassName() const override { return "ChangePasswdUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+
+ private:
+  void Change();
+
+  KW_Edit* password_ = nullptr;
+  KW_Edit* confirmation_ = nullptr;
+};
+
+}  // namespace quorli

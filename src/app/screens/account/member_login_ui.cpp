@@ -1,0 +1,83 @@
+#include "app/screens/account/member_login_ui.h"
+
+#include "app/core/form_ui.h"
+#include "app/screens/account/account_fields.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/button.h"
+#include "kit/ui/check_box.h"
+#include "kit/ui/edit.h"
+
+namespace quorli {
+
+void MemberLoginUI::BindControls(ContextObjects& context) {
+  SignInUI::BindControls(context);
+  mail_ = project().Find<KW_Edit>("AccountEdit");
+  password_ = project().Find<KW_Edit>("PassEdit");
+  SetUpMailField(*mail_);
+  SetUpPasswordField(*password_);
+  LinkFields({mail_, password_}, [this] { Login(); });
+  BindFieldButtons();
+  OnClick("LoginButton", [this] { Login(); });
+  OnClick("BackButton", [this] { SlideBack(); });
+}
+
+// What changes a field stands in it, while there is something to change.
+void MemberLoginUI::BindFieldButtons() {
+  KW_Control* const clear_mail = project().Find("ClearAccountPanel");
+  KW_Control* const clear_password = project().Find("ClearPassPanel");
+  auto* const eye = project().Find<KW_Button>("EyeButton");
+  clear_mail->Hide();
+  clear_password->Hide();
+  eye->Hide();
+  mail_->on_text_changed = [=, this] { clear_mail->SetVisible(!mail_->text().empty()); };
+  password_->on_text_changed = [=, this] {
+    clear_password->SetVisible(!password_->text().empty());
+    eye->SetVisible(!password_->text().empty());
+  };
+  clear_mail->on_click = [this] { mail_->SetText(""); };
+  clear_password->on_click = [this] { password_->SetText(""); };
+  eye->on_click = [=, this] { ShowPassword(*password_, eye->down()); };
+}
+
+void MemberLoginUI::OnVisibleChanged(bool visible) {
+  SignInUI::OnVisibleChanged(visible);
+  if (!visible) return;
+  Fill();
+  // Somebody who has just registered is on the way in.
+  GameCenter& store = *GetGameCenter();
+  if (store.session_state() != SessionState::kSigningIn) store.ResetSession();
+}
+
+void MemberLoginUI::Fill() {
+  GameCenter& store = *GetGameCenter();
+  const SavedLogin& login = store.GetSavedLogin();
+  mail_->SetText(store.remember_account ? login.account : "");
+  password_->SetText(store.remember_pwd ? login.password : "");
+  (mail_->text().empty() ? mail_ : password_)->SetFocus();
+  for (const auto& [name, setting] : {std::pair("SwitchButton1", &store.remember_account),
+                                      std::pair("SwitchButton2", &store.remember_pwd)}) {
+    auto* const box = project().Find<KW_CheckBox>(name);
+    box->SetChecked(*setting);
+    box->on_click = [box, setting] { *setting = box->checked(); };
+  }
+}
+
+void MemberLoginUI::Login() {
+  if (!CheckForm({{!mail_->text().empty(), Text::EnterEmail},
+                  {!password_->text().empty(), Text::EnterPassword}})) {
+    return;
+  }
+  GetGameCenter()->signIn(AuthType::kMember, mail_->text(), password_->text());
+}
+
+bool MemberLoginUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || event.id != UIEventId::kBackRequested) return SignInUI::OnEvent(event);
+  SlideBack();
+  return true;
+}
+
+void MemberLoginUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
+  password_->SetFocus();
+}
+
+}  // namespace quorli

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "app/screens/account/sign_in_ui.h"
+
+namespace quorli {
+
+class KW_Edit;
+
+// Signs in with an e-mail address and a password. It remembers them as far as the user wants.
+class MemberLoginUI final : public SignInUI {
+ public:
+  const char* GetClassName() const override { return "MemberLoginUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+
+ private:
+  void BindFieldButtons();
+  void Fill();
+  void Login();
+
+  KW_Edit* mail_ = nullptr;
+  KW_Edit* password_ = nullptr;
+};
+
+}  // namespace quorli

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+
+#include "app/backend/game_center.h"
+#include "app/core/form_ui.h"
+
+namespace quorli {
+
+// Asks for what is missing to make somebody a member who comes from elsewhere: the password of the
+// account that has the same address, or an address when there is none. It closes with kOk when the
+// server has taken it.
+class NimbraBindingUI final : public FormUI {
+ public:
+  // Without an address the user is asked for one.
+  NimbraBindingUI(AuthType type, std::string mail) : type_(type), mail_(std::move(mail)) {}
+
+  const char* GetClassName() const override { return "NimbraBindingUI"; }
+  std::string GetLayoutFile() const override;
+  void BindControls(ContextObjects& context) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+
+ private:
+  bool AsksForMail() const { return mail_.empty(); }
+  void Bind();
+  void BindWithMail(const std::string& mail);
+  void OnAnswer(int64_t answer);
+
+  const AuthType type_;
+  const std::string mail_;
+  KW_Edit* field_ = nullptr;
+};
+
+// Why an account couldn't be bound.
+int32_t ExplainBinding(int64_t answer);
+
+}  // namespace quorli

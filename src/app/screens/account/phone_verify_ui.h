@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/core/form_ui.h"
+
+namespace quorli {
+
+class KW_Control;
+
+// Asks for the phone number of somebody new, and for the code that is sent there. It closes with
+// kOk when the server has seen the code.
+class PhoneVerifyUI final : public FormUI {
+ public:
+  const char* GetClassName() const override { return "PhoneVerifyUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+
+ private:
+  void AskForCode(bool by_mail);
+  void SendCode();
+  void OnAnswer(bool succeeded, int step);
+
+  KW_Edit* phone_ = nullptr;
+  KW_Edit* code_ = nullptr;
+  KW_Control* ask_button_ = nullptr;
+  KW_Control* use_mail_ = nullptr;
+  double asked_at_ = 0;  // by ClockSeconds
+};
+
+}  // namespace quorli
