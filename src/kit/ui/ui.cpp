@@ -207,6 +207,8 @@ void UI::SetEnabled(bool enabled) {
   if (!open_ || enabled == enabled_) return;
   enabled_ = enabled;
   if (!enabled) {
+    KW_Control* const focus = manager_.desktop().focus();
+    focus_ = ContainsControl(focus) ? focus : nullptr;
     for (const auto& object : project_.objects()) {
       if (!object->control().enabled()) continue;
       disabled_controls_.push_back(&object->control());
@@ -219,6 +221,8 @@ void UI::SetEnabled(bool enabled) {
           std::find(disabled.begin(), disabled.end(), &object->control()) != disabled.end();
       if (was_enabled) object->control().SetEnabled(true);
     }
+    // Who was typing before a dialog came goes on.
+    if (ContainsControl(focus_)) focus_->SetFocus();
   }
   OnEnabledChanged(enabled);
 }

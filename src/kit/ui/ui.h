@@ -192,6 +192,7 @@ class UI {
   MessageBoxUI* message_box_ = nullptr;
   std::deque<MessageBoxRequest> questions_;
   std::vector<const KW_Control*> disabled_controls_;  // those that SetEnabled has disabled
+  KW_Control* focus_ = nullptr;                       // the one of them that had it
   Size client_size_;
   Align horizontal_align_ = Align::kNone;
   Align vertical_align_ = Align::kNone;

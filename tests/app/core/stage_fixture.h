@@ -11,6 +11,7 @@
 #include "kit/base/file_system.h"
 #include "kit/base/text_table.h"
 #include "kit/base/zip_file_system.h"
+#include "kit/ui/label.h"
 #include "tools/viewer/stage.h"
 
 namespace quorli {
@@ -37,6 +38,16 @@ class StageFixture : public testing::Test {
   }
 
   void Do(const std::string& action) { EXPECT_TRUE(stage_.Do(action)) << action; }
+
+  // What the message box asks, which is answered with the first button. Empty when there is none.
+  std::string ReadMessage() {
+    UI* const box = stage_.manager().FindUI("MessageBox");
+    if (!box || !box->IsVisible()) return "";
+    const std::string text = box->project().Find<KW_Label>("TextLabel")->caption();
+    Do("key=enter");
+    stage_.Wait(0.1f);
+    return text;
+  }
 
   Assets assets_;
   Stage stage_{{640, 960}};

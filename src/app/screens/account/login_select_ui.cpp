@@ -2,6 +2,7 @@
 
 #include "app/screens/account/social_login.h"
 #include "kit/base/text_table.h"
+#include "kit/ui/html_viewer.h"
 #include "messenger/buddy_chat.h"
 #include "platform/app_notification.h"
 
@@ -18,6 +19,9 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
   OnClick("MemberButton", [this] { SlideOutTo(*member_login_); });
   OnClick("FacebookButton", [this] { StartSocialSignIn(AuthType::kFacebook); });
   OnClick("GoogleButton", [this] { StartSocialSignIn(AuthType::kGoogle); });
+  project().Find<KW_HTMLViewer>("InfoHTML")->on_link = [this](const std::string& link) {
+    ShowDocument(link);
+  };
 }
 
 // The choices come when they are needed, so that nobody sees them flash by.
@@ -52,6 +56,12 @@ void LoginSelectUI::ShowChoices(bool show) {
     KW_Control& control = object->control();
     if (control.top() >= first_choice_->top()) control.SetVisible(show);
   }
+}
+
+void LoginSelectUI::ShowDocument(const std::string& link) {
+  document_->SetTitle(GetText(link == "eula" ? Text::LicenseAgreement : Text::PrivacyPolicy));
+  document_->LoadDocument(link + ".html");
+  document_->ShowModal();
 }
 
 // --- Facebook and Google ---

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "app/screens/account/member_login_ui.h"
 #include "app/screens/account/sign_in_ui.h"
 #include "platform/fb_friend_fetcher.h"
@@ -25,11 +27,13 @@ class LoginSelectUI final : public SignInUI {
 
  private:
   void ShowChoices(bool show);
+  void ShowDocument(const std::string& link);
   void StartSocialSignIn(AuthType type);
   void FollowSocialSignIn(FBFriendFetcher::State state);
   void OnAppBuild();
 
   LazyScreen<MemberLoginUI> member_login_{*this};
+  LazyScreen<AboutUI> document_{*this};
   KW_Control* first_choice_ = nullptr;
   bool is_signing_in_ = false;
   AuthType social_type_ = AuthType::kFacebook;

@@ -29,8 +29,13 @@ int32_t ExplainRefusal(SessionState state, AuthType type) {
 
 void SignInUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
-  OnClick("RegisterButton", [this] { ShowRegister(); });
+  OnClick("RegisterButton", [this] {
+    privacy_->SetTitle(GetText(Text::PrivacyPolicy));
+    privacy_->LoadDocument("privacy.html");
+    privacy_->ShowModal();
+  });
   OnClick("ResetPwdButton", [this] { SlideOutTo(*reset_password_); });
+  OnClick("ServiceButton", [this] { report_->ShowModal(); });
   project().Find<KW_Label>("VersionLabel")->SetCaption(GetVersionText());
 }
 
@@ -142,6 +147,7 @@ void SignInUI::OnAccountMade(int64_t answer) {
 
 void SignInUI::OnChildHidden(UI& child, DialogResult result) {
   CustomUI::OnChildHidden(child, result);
+  if (privacy_.Is(child)) ShowRegister();
   if (register_.Is(child) && result == DialogResult::kOk) SignIn(AuthType::kMember);
   if (!verify_phone_.Is(child) && binding_.get() != &child) return;
   // What was missing is there in the next session.

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "app/backend/game_center.h"
+#include "app/core/about_ui.h"
+#include "app/core/custom_report_ui.h"
 #include "app/core/custom_ui.h"
 #include "app/core/lazy_screen.h"
 #include "app/screens/account/phone_verify_ui.h"
@@ -40,8 +42,10 @@ class SignInUI : public CustomUI {
   void AskForBinding();
 
   SessionState seen_state_ = SessionState::kSignedOut;
+  LazyScreen<AboutUI> privacy_{*this};  // comes before the registration
   LazyScreen<RegisterUI> register_{*this};
   LazyScreen<ResetPasswdUI> reset_password_{*this};
+  LazyScreen<CustomReportUI> report_{*this};
   LazyScreen<PhoneVerifyUI> verify_phone_{*this};
   UIRef binding_;
 };
