@@ -6,6 +6,7 @@
 #include "app/main/main_menu_ui.h"
 #include "app/screens/account/login_select_ui.h"
 #include "app/screens/account/social_login.h"
+#include "app/screens/chat/chat_outbox.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "app/screens/profile/setting_ui.h"
 #include "kit/base/text_table.h"
@@ -33,6 +34,7 @@ std::vector<CustomUI*> MakePages(UIManager& manager) {
 
 void ForgetUser(SessionEnd end) {
   FlushAnimatedImageCache();
+  ChatOutbox::Get().Clear();
   if (end == SessionEnd::kByUser) ForgetSocialLogin();
 }
 

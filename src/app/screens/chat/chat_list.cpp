@@ -46,7 +46,7 @@ void ChatList::Open(RefPtr<ChatSession> session) {
   read_before_.reset();
   is_going_to_end_ = false;
   if (session_ && session_->unread_count > 0) read_before_ = session_->last_read_chat;
-  is_at_start_ = is_new || read_before_;
+  is_at_start_ = read_before_.has_value();
   painter_.counts_readers = session_ && session_->type != SessionType::kOwnerRoom;
   Refresh();
 }
@@ -56,7 +56,7 @@ void ChatList::Refresh() {
   const bool was_at_end = FollowsEnd();
   FillItems();
   SetLines();
-  LayOut(places, was_at_end);
+  LayOut(places, was_at_end, Way::kScroll);
 }
 
 // Items that are known already keep their layout.
@@ -113,16 +113,17 @@ ChatList::Places ChatList::GetPlacesInSight() const {
   return places;
 }
 
-void ChatList::LayOut() { LayOut(GetPlacesInSight(), FollowsEnd()); }
+void ChatList::LayOut() { LayOut(GetPlacesInSight(), FollowsEnd(), Way::kJump); }
 
-void ChatList::LayOut(const Places& before, bool was_at_end) {
+void ChatList::LayOut(const Places& before, bool was_at_end, Way way_to_end) {
   for (const RefPtr<ListItem>& item : list_.items()) painter_.Measure(Cast(*item));
   list_.Place();
-  if (is_at_start_ && was_at_end && ShowFirstUnread()) return;
-  if (was_at_end) {
-    ShowEnd(is_at_start_ || before.empty() ? Way::kJump : Way::kScroll);
+  if (is_at_start_ && ShowFirstUnread()) return;
+  if (before.empty()) {
+    ShowEnd(Way::kJump);
+  } else if (was_at_end) {
+    ShowEnd(way_to_end);
   } else {
-    is_at_start_ = false;
     StayAt(before);
   }
 }
@@ -149,6 +150,7 @@ bool ChatList::ShowFirstUnread() {
 void ChatList::Update(float seconds) {
   list_.Update(seconds);
   if (scroll_.IsPressed() || IsAtEnd()) is_going_to_end_ = false;
+  if (scroll_.IsPressed() || scroll_.IsMoving()) is_at_start_ = false;
   LoadPictures();
 }
 

@@ -58,7 +58,7 @@ class ChatList {
   // Where the messages stand that must not move while the list changes.
   using Places = std::vector<std::pair<RefPtr<ListItem>, int>>;
   Places GetPlacesInSight() const;
-  void LayOut(const Places& before, bool was_at_end);
+  void LayOut(const Places& before, bool was_at_end, Way way_to_end);
   void StayAt(const Places& before);
   bool ShowFirstUnread();
   void LoadPictures();
@@ -76,7 +76,7 @@ class ChatList {
   // How far the user had read when the room was opened with something new in it. The line above
   // the new messages stays until it is opened again.
   std::optional<std::string> read_before_;
-  bool is_at_start_ = false;      // of reading: the first new message has yet to be shown
+  bool is_at_start_ = false;      // the first new message has yet to be shown
   bool is_going_to_end_ = false;  // by itself
 };
 

@@ -1,0 +1,141 @@
+#include "app/screens/chat/chat_session_ui.h"
+
+#include "kit/ui/rich_edit.h"
+#include "kit/ui/scrollbar.h"
+#include "tests/app/screens/chat/chat_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+class ChatSessionTest : public ChatTest {
+ protected:
+  ChatSessionTest() {
+    AddChats(1, 40);
+    chat_.SetChannel(channel_);
+    chat_.SetChatSession(room_);
+    page_.SlideOutTo(chat_);
+    stage_.Wait(1);
+    Answer("getChatList");
+    Answer("getLastChatList");
+  }
+
+  void Write(const std::string& text) {
+    Do("click=ChatPanel");
+    Do("type=" + text);
+    Do("key=enter");
+  }
+  std::vector<RefPtr<OutgoingChat>> GetOutgoing() { return ChatOutbox::Get().GetChats(*room_); }
+  int CountWaiting(const std::string& call) {
+    return static_cast<int>(std::ranges::count(server_.waiting(), call));
+  }
+  std::string GetSentText() { return *server_.Find("sendChat")->GetParam("text"); }
+  void AnswerSent(int number, const std::string& text) {
+    Answer("sendChat", R"("chat_info":{"id":")" + GetId(number) + R"(","seq":)" +
+                           std::to_string(number) + R"(,"text":")" + text +
+                           R"(","sender":{"uid":"1000000001"}})");
+  }
+
+  TestPage& page_ = Open<TestPage>();
+  ChatSessionUI& chat_ = MakeChild<ChatSessionUI>(page_, SessionType::kChannelRoom);
+};
+
+TEST_F(ChatSessionTest, SendsMessagesInTheirOrder) {
+  Write(" 一<二 ");
+  Write("二");
+  EXPECT_THAT(GetOutgoing(), SizeIs(2));
+  EXPECT_EQ(CountWaiting("sendChat"), 1);
+  EXPECT_EQ(GetSentText(), "一&lt;二");
+  AnswerSent(41, "一&lt;二");
+  EXPECT_EQ(GetSentText(), "二");
+  AnswerSent(42, "二");
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+  EXPECT_THAT(room_->chat_list, SizeIs(42));
+  Write("  ");
+  EXPECT_EQ(CountWaiting("sendChat"), 0);
+}
+
+TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
+  Write("一");
+  Answer("sendChat", R"("state":10)");
+  ASSERT_THAT(GetOutgoing(), SizeIs(1));
+  EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
+  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  AnswerSent(41, "一");
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
+// When the line breaks, the server may have a message although nothing says so.
+TEST_F(ChatSessionTest, SaysNothingTwice) {
+  for (const bool has_arrived : {true, false}) {
+    const int next = static_cast<int>(room_->chat_list.size()) + 1;
+    Write("一");
+    server_.Fail("sendChat");
+    stage_.Wait(0.1f);
+    ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+    EXPECT_EQ(CountWaiting("sendChat"), 0);
+    Answer("getChatList", has_arrived ? R"("chat_list":[{"id":")" + GetId(next) + R"(","seq":)" +
+                                            std::to_string(next) +
+                                            R"(,"text":"一","sender":{"uid":"1000000001"}}])"
+                                      : "");
+    EXPECT_EQ(CountWaiting("sendChat"), has_arrived ? 0 : 1);
+    EXPECT_THAT(GetOutgoing(), SizeIs(has_arrived ? 0 : 1));
+  }
+}
+
+TEST_F(ChatSessionTest, KeepsADraftForEachRoom) {
+  const auto other = MakeRef<ChatSession>();
+  other->id = "71";
+  Do("click=ChatPanel");
+  Do("type=還沒寫完");
+  chat_.SetChatSession(other);
+  auto& edit = *chat_.FindChild("ChatInputUI")->project().Find<KW_RichEdit>("ChatEdit");
+  EXPECT_EQ(edit.text(), "");
+  chat_.SetChatSession(room_);
+  EXPECT_EQ(edit.text(), "還沒寫完");
+  chat_.SlideBack();
+  stage_.Wait(1);
+  EXPECT_EQ(room_->last_editing_text, "還沒寫完");
+}
+
+TEST_F(ChatSessionTest, MarksWhatWasSeen) {
+  EXPECT_EQ(room_->last_read_chat, GetId(40));
+  chat_.ShowChat(GetId(10), /*jump=*/true);
+  AddChat(41);
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  stage_.Wait(0.5f);
+  EXPECT_EQ(room_->last_read_chat, GetId(40));
+  Do("click=DownPanel");
+  stage_.Wait(0.5f);
+  EXPECT_EQ(room_->last_read_chat, GetId(41));
+}
+
+TEST_F(ChatSessionTest, FetchesOlderMessages) {
+  auto& bar = *chat_.project().Find<KW_Scrollbar>("ScrollBar");
+  Do("hover=300,300");
+  for (int i = 0; i < 20; ++i) {
+    Do("wheel=3");
+    stage_.Wait(0.2f);
+  }
+  EXPECT_EQ(bar.value(), 0);
+  EXPECT_EQ(CountWaiting("getChatList"), 1);
+  EXPECT_EQ(*server_.Find("getChatList")->GetParam("last_chat_sn"), GetId(1));
+  Answer("getChatList", R"("chat_list":[{"id":"0999","seq":0,"text":"0"}])");
+  EXPECT_GT(bar.value(), 0);
+}
+
+// A message that somebody refers to may be older than all that are known.
+TEST_F(ChatSessionTest, FetchesAMessageToShowIt) {
+  chat_.ShowChat("0500", /*jump=*/false);
+  chat_.ShowChat("0500", /*jump=*/false);
+  EXPECT_EQ(CountWaiting("getChatList"), 1);
+  Answer("getChatList", R"("chat_list":[{"id":"0500","seq":0,"text":"0"}])");
+  stage_.Wait(0.5f);
+  EXPECT_EQ(chat_.project().Find<KW_Scrollbar>("ScrollBar")->value(), 0);
+}
+
+}  // namespace
+}  // namespace quorli
