@@ -17,6 +17,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/main_frame_ui.h"
 #include "app/main/application.h"
+#include "app/main/screen_routes.h"
 #include "kit/base/main_thread.h"
 #include "kit/graphics/image_file.h"
 #include "platform/linux/program.h"
@@ -71,6 +72,9 @@ Walk::Progress Walk::SignIn() {
   GameCenter& store = *GetGameCenter();
   switch (store.session_state()) {
     case SessionState::kSignedOut:
+      if (UI* const intro = GetUIManager()->FindUI("IntroUI")) intro->Close();
+      store.read_nimbra_eula = true;
+      OpenSignIn(/*show_register=*/false);
       store.signIn(AuthType::kMember, std::getenv("QUORLI_ACCOUNT"),
                    std::getenv("QUORLI_PASSWORD"));
       return Progress::kGoesOn;
