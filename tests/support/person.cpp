@@ -39,6 +39,8 @@ Person::Progress Person::Do(const std::string& action) {
     Release();
   } else if (name == "click") {
     possible = Click(value);
+  } else if (name == "menu") {
+    possible = OpenMenu(value);
   } else if (name == "drag") {
     progress = Drag(value);
   } else if (name == "wheel") {
@@ -74,6 +76,15 @@ bool Person::PressKey(const std::string& name) {
 bool Person::Click(const std::string& place) {
   if (!PointAt(place)) return false;
   Press();
+  Release();
+  return true;
+}
+
+// The window tells a right click like this.
+bool Person::OpenMenu(const std::string& place) {
+  if (!PointAt(place)) return false;
+  Press();
+  input_.LongPress();
   Release();
   return true;
 }

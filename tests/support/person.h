@@ -25,6 +25,7 @@ class Person {
   void Press() { input_.PointerDown(0, pointer_); }
   void Release() { input_.PointerUp(0, pointer_); }
   bool Click(const std::string& place);
+  bool OpenMenu(const std::string& place);
   bool PressKey(const std::string& name);
   Progress Drag(const std::string& distance);
   Progress WaitFor(const std::string& place);

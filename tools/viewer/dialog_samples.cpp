@@ -1,9 +1,11 @@
 #include "app/core/about_ui.h"
+#include "app/core/clipboard_menu_ui.h"
 #include "app/core/custom_report_ui.h"
 #include "app/core/eula_ui.h"
 #include "app/core/loading_ui.h"
 #include "app/core/notice_ui.h"
 #include "kit/base/text_table.h"
+#include "tests/support/memory_clipboard.h"
 #include "tools/viewer/samples.h"
 
 namespace quorli {
@@ -62,12 +64,34 @@ void OpenLoading(UIManager& manager) {
   manager.PostEvent(UIEventId::kBusyChanged, 1);
 }
 
+void OpenClipboardMenu(UIManager& manager) {
+  OpenInFront<ClipboardMenuUI>(manager);
+  auto& menu = static_cast<ClipboardMenuUI&>(*manager.FindUI("ClipboardMenuUI"));
+  menu.SetOptions(ClipboardMenuUI::kCopy | ClipboardMenuUI::kQuote | ClipboardMenuUI::kForward |
+                  ClipboardMenuUI::kKeep | ClipboardMenuUI::kSnapshot | ClipboardMenuUI::kPin |
+                  ClipboardMenuUI::kDelete);
+  menu.ShowAt(manager.GetScreenSize().width - 40, 120);
+}
+
+// "menu=IntroEdit" opens it for a field.
+void OpenFormWithMenu(UIManager& manager) {
+  SetClipboard(std::make_unique<MemoryClipboard>());
+  OpenSample("gallery_form", manager);
+  manager.Create<ClipboardMenuUI>().Open(/*activate=*/false);
+}
+
 }  // namespace
 
 Samples GetDialogSamples() {
   return {
-      {"aboutui", OpenPrivacyPolicy}, {"eula_ui", OpenLicense}, {"customreportui", OpenReport},
-      {"loadingui", OpenLoading},     {"noticeui", OpenNotice}, {"noticeui_long", OpenLongNotice},
+      {"aboutui", OpenPrivacyPolicy},
+      {"clipboardmenuui", OpenClipboardMenu},
+      {"clipboardmenuui_field", OpenFormWithMenu},
+      {"customreportui", OpenReport},
+      {"eula_ui", OpenLicense},
+      {"loadingui", OpenLoading},
+      {"noticeui", OpenNotice},
+      {"noticeui_long", OpenLongNotice},
   };
 }
 

@@ -6,6 +6,7 @@
 // The window's size may be left out. What can be done before the picture is taken:
 //
 //   hover=NAME   click=NAME   press=NAME   release      a control, or a point as in click=120,300
+//   menu=NAME    a right click
 //   drag=X,Y     from where the pointer is
 //   wheel=STEPS  up, or down when negative
 //   type=TEXT    key=tab      and the other keys that have a name

@@ -10,7 +10,23 @@ namespace {
 
 constexpr int kWheelNotch = 120;
 
+UI* FindMenu(const UIManager& manager) {
+  UI* const menu = manager.FindUI("ClipboardMenuUI");
+  return menu && menu->IsVisible() ? menu : nullptr;
+}
+
 }  // namespace
+
+bool ScreenInput::CloseMenu() {
+  UI* const menu = FindMenu(manager_);
+  if (menu) menu->SetVisible(false);
+  return menu;
+}
+
+bool ScreenInput::IsOnMenu(Point position) const {
+  const UI* const menu = FindMenu(manager_);
+  return menu && menu->ContainsControl(manager_.desktop().ControlAt(position.x, position.y));
+}
 
 // --- Pointer ---
 
@@ -20,6 +36,7 @@ bool ScreenInput::OfferPointer(UIEventId id, int pointer, Point position) {
 }
 
 void ScreenInput::PointerDown(int pointer, Point position) {
+  if (!IsOnMenu(position)) CloseMenu();
   if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
   manager_.MouseDown(MouseButton::kLeft, position.x, position.y);
 }
@@ -60,6 +77,7 @@ void ScreenInput::LongPress() {
 
 // Only the screen under the pointer is asked, or the page behind a dialog would scroll.
 void ScreenInput::MouseWheel(Point position, int delta) {
+  CloseMenu();
   KW_Desktop& desktop = manager_.desktop();
   UI* screen = manager_.FindUIByControl(desktop.ControlAt(position.x, position.y));
   const UIEvent event{.id = UIEventId::kWheelTurned, .value = delta, .data = position};
@@ -71,13 +89,20 @@ void ScreenInput::MouseWheel(Point position, int delta) {
 
 // --- Keys ---
 
-void ScreenInput::KeyDown(KeyCode key) { manager_.desktop().KeyDown(key); }
+void ScreenInput::KeyDown(KeyCode key) {
+  CloseMenu();
+  manager_.desktop().KeyDown(key);
+}
 
 void ScreenInput::KeyUp(KeyCode key) { manager_.desktop().KeyUp(key); }
 
-void ScreenInput::Text(std::string_view text) { manager_.desktop().Char(text); }
+void ScreenInput::Text(std::string_view text) {
+  CloseMenu();
+  manager_.desktop().Char(text);
+}
 
 bool ScreenInput::SendCommand(UIEventId id, int64_t value, std::any data) {
+  if (id == UIEventId::kBackRequested && CloseMenu()) return true;
   KW_Desktop& desktop = manager_.desktop();
   if (id == UIEventId::kBackRequested && dynamic_cast<KW_EditBase*>(desktop.focus())) {
     desktop.SetFocus(nullptr);

@@ -29,10 +29,14 @@ class ScreenInput {
   void KeyDown(KeyCode key);
   void KeyUp(KeyCode key);
   void Text(std::string_view text);
-  // Whether a screen took it. Going back first leaves the text field that is being written in.
+  // Whether a screen took it. Going back first closes the clipboard
+  // menu, then leaves the text field that is being written in.
   bool SendCommand(UIEventId id, int64_t value = 0, std::any data = {});
 
  private:
+  // Whatever else the user does, the clipboard menu goes. Whether it was there.
+  bool CloseMenu();
+  bool IsOnMenu(Point position) const;
   bool OfferPointer(UIEventId id, int pointer, Point position);
 
   UIManager& manager_;

@@ -5,6 +5,7 @@
 
 #include "app/backend/api_request.h"
 #include "app/core/background_ui.h"
+#include "app/core/clipboard_menu_ui.h"
 #include "app/core/loading_ui.h"
 #include "app/core/main_frame_ui.h"
 #include "app/core/notice_ui.h"
@@ -66,6 +67,7 @@ void OpenBaseScreens(UIManager& manager) {
   auto& background = manager.Create<BackgroundUI>();
   background.Open(/*activate=*/false);
   background.SetVisible(true);
+  manager.Create<ClipboardMenuUI>().Open(/*activate=*/false);
   manager.Create<LoadingUI>().Open(/*activate=*/false);
   manager.Create<NoticeUI>().Open(/*activate=*/false);
 }

@@ -6,22 +6,11 @@
 #include <string>
 #include <string_view>
 
-#include "kit/base/clipboard.h"
 #include "kit/ui/edit_base.h"
 #include "tests/kit/ui/control_fixture.h"
+#include "tests/support/memory_clipboard.h"
 
 namespace quorli {
-
-class MemoryClipboard : public Clipboard {
- public:
-  std::optional<std::string> GetText() override { return text; }
-  bool SetText(const std::string& new_text) override {
-    text = new_text;
-    return true;
-  }
-
-  std::optional<std::string> text;
-};
 
 // Types into fields and shows what they hold.
 class EditFixture : public ControlTest {

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "kit/base/clipboard.h"
+
+namespace quorli {
+
+// Nobody else sees what is on it.
+class MemoryClipboard : public Clipboard {
+ public:
+  std::optional<std::string> GetText() override { return text; }
+  bool SetText(const std::string& new_text) override {
+    text = new_text;
+    return true;
+  }
+  std::optional<std::string> GetBitmap() override { return picture_file; }
+
+  std::optional<std::string> text;
+  std::optional<std::string> picture_file;
+};
+
+}  // namespace quorli
