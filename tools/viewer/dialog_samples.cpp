@@ -1,9 +1,11 @@
 #include "app/core/about_ui.h"
+#include "app/core/cancel_message_ui.h"
 #include "app/core/clipboard_menu_ui.h"
 #include "app/core/custom_report_ui.h"
 #include "app/core/eula_ui.h"
 #include "app/core/loading_ui.h"
 #include "app/core/notice_ui.h"
+#include "app/core/send_report_ui.h"
 #include "kit/base/text_table.h"
 #include "tests/support/memory_clipboard.h"
 #include "tools/viewer/samples.h"
@@ -39,6 +41,11 @@ void OpenReport(UIManager& manager) {
   auto& dialog = OpenDialog<CustomReportUI>(manager);
   dialog.SetEmail("tingyu.hsu@example.com");
   dialog.ShowModal();
+}
+
+template <typename Dialog>
+void OpenQuestion(UIManager& manager) {
+  OpenDialog<Dialog>(manager).ShowModal();
 }
 
 // What the program opens before all others, and what it says with them.
@@ -85,6 +92,7 @@ void OpenFormWithMenu(UIManager& manager) {
 Samples GetDialogSamples() {
   return {
       {"aboutui", OpenPrivacyPolicy},
+      {"cancelmessageui", OpenQuestion<CancelMessageUI>},
       {"clipboardmenuui", OpenClipboardMenu},
       {"clipboardmenuui_field", OpenFormWithMenu},
       {"customreportui", OpenReport},
@@ -92,6 +100,7 @@ Samples GetDialogSamples() {
       {"loadingui", OpenLoading},
       {"noticeui", OpenNotice},
       {"noticeui_long", OpenLongNotice},
+      {"sendreportui", OpenQuestion<SendReportUI>},
   };
 }
 

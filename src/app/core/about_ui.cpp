@@ -12,7 +12,7 @@ constexpr float kFadeOutSpeed = 8;
 
 void AboutUI::BindControls(ContextObjects& context) {
   DocumentUI::BindControls(context);
-  context.focus = project().FindObject("CloseButton");
+  FocusButton(context, "CloseButton");
   OnClick("CloseButton", [this] { Leave(); });
 }
 

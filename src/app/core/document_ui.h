@@ -19,7 +19,13 @@ class DocumentUI : public CustomUI {
   // A file of the archive, shown from the top. The extra line, a rich text as well, comes last.
   void LoadDocument(const std::string& file, std::string_view extra_line = {});
 
+ protected:
+  // Enter presses it, and the arrows scroll the document.
+  void FocusButton(ContextObjects& context, std::string_view name);
+
  private:
+  bool ScrollWithKey(KeyCode key);
+
   KW_Label* title_ = nullptr;
   KW_HTMLViewer* viewer_ = nullptr;
 };

@@ -4,7 +4,8 @@ namespace quorli {
 
 void EULA_UI::BindControls(ContextObjects& context) {
   DocumentUI::BindControls(context);
-  context.ok = context.focus = project().FindObject("OkButton");
+  FocusButton(context, "OkButton");
+  context.ok = context.focus;
   context.cancel = project().FindObject("CancelButton");
 }
 

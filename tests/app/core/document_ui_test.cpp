@@ -61,7 +61,10 @@ TEST_F(DocumentUITest, ShowsEachDocumentFromTheTop) {
   auto& viewer = *terms.project().Find<KW_HTMLViewer>("HTMLViewer");
   Do("hover=HTMLViewer");
   Do("wheel=-5");
-  EXPECT_GT(viewer.scrollbar().value(), 0);
+  const int scrolled = viewer.scrollbar().value();
+  EXPECT_GT(scrolled, 0);
+  Do("key=page_down");
+  EXPECT_GT(viewer.scrollbar().value(), scrolled);
 
   terms.LoadDocument("contract.html", "<p>林小美，台北市</p>");
   EXPECT_EQ(viewer.scrollbar().value(), 0);
