@@ -3,6 +3,9 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cstdint>
+
+#include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
@@ -18,12 +21,37 @@ bool IsControlCharacter(unsigned char c) { return c < ' ' || c == 0x7F; }
 
 }  // namespace
 
-bool IsWebAddress(std::string_view address) {
-  if (std::any_of(address.begin(), address.end(), IsControlCharacter)) return false;
-  if (!TakePrefix(&address, "https://") && !TakePrefix(&address, "http://")) return false;
-  std::string_view host = address.substr(0, address.find_first_of("/\\?#"));
+bool IsWebAddress(std::string_view address) { return !SplitWebAddress(address).host.empty(); }
+
+WebAddressParts SplitWebAddress(std::string_view address) {
+  if (std::any_of(address.begin(), address.end(), IsControlCharacter)) return {};
+  if (!TakePrefix(&address, "https://") && !TakePrefix(&address, "http://")) return {};
+  address = address.substr(0, address.find('#'));
+  const size_t host_end = std::min(address.find_first_of("/\\?"), address.size());
+  std::string_view host = address.substr(0, host_end);
   host = host.substr(host.rfind('@') + 1);
-  return !host.empty() && host.front() != ':';
+  if (host.empty() || host.front() == ':') return {};
+
+  const std::string_view rest = address.substr(host_end);
+  const size_t path_end = std::min(rest.find('?'), rest.size());
+  const std::string_view query = rest.substr(std::min(path_end + 1, rest.size()));
+  return {LowerAscii(host), path_end == 0 ? "/" : rest.substr(0, path_end), query};
+}
+
+std::string UrlEncode(std::string_view text) {
+  constexpr std::string_view kPlain =
+      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.~";
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::string encoded;
+  for (const char c : text) {
+    if (kPlain.find(c) != kPlain.npos) {
+      encoded += c;
+    } else {
+      const uint8_t byte = c;
+      encoded.append({'%', kDigits[byte >> 4], kDigits[byte & 15]});
+    }
+  }
+  return encoded;
 }
 
 std::string AddressForLog(std::string_view url) {

@@ -17,6 +17,28 @@ TEST(WebAddressTest, OnlyPagesOfAHostMayBeOpened) {
   }
 }
 
+TEST(WebAddressTest, HasAHostAPathAndAQuery) {
+  struct Case {
+    const char* address;
+    const char* host;
+    const char* path;
+    const char* query;
+  };
+  const Case cases[] = {
+      {"https://Server:8080/a/b.do?c=/d?e#f?g", "server:8080", "/a/b.do", "c=/d?e"},
+      {"http://server", "server", "/", ""},
+      {"http://server?a", "server", "/", "a"},
+      {"http://server:80@elsewhere/@server", "elsewhere", "/@server", ""},
+      {"http://elsewhere\\@server/", "elsewhere", "\\@server/", ""},
+      {"file://server/a", "", "", ""}};
+  for (const Case& c : cases) {
+    const WebAddressParts parts = SplitWebAddress(c.address);
+    EXPECT_EQ(parts.host, c.host) << c.address;
+    EXPECT_EQ(parts.path, c.path) << c.address;
+    EXPECT_EQ(parts.query, c.query) << c.address;
+  }
+}
+
 TEST(WebAddressTest, TheLogSeesNothingPrivate) {
   EXPECT_EQ(AddressForLog("https://name:word@server/a/b.mp3?token=1#c"), "https://server/a/b.mp3");
   EXPECT_EQ(AddressForLog("https://server/@name"), "https://server/@name");

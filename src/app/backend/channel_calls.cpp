@@ -1,6 +1,7 @@
 #include <string_view>
 
 #include "app/backend/game_center.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 namespace {
@@ -138,6 +139,18 @@ std::string GameCenter::GetServerAddress() const {
   std::string url = GetApiBaseUrl();
   host_.connection.RewriteUrl(&url);
   return url.substr(0, url.find('/', url.find("://") + 3));
+}
+
+bool GameCenter::IsApiServerUrl(std::string_view address) const {
+  const std::string host = SplitWebAddress(address).host;
+  return !host.empty() && (host == SplitWebAddress(GetServerAddress()).host ||
+                           host == SplitWebAddress(GetApiBaseUrl()).host);
+}
+
+std::string GameCenter::GetPageUrl(std::string_view name) const {
+  std::string url = GetApiBaseUrl() + "resources/";
+  host_.connection.RewriteUrl(&url);
+  return url.append(name);
 }
 
 std::string GameCenter::GetChannelShareUrl(const std::string& id) const {

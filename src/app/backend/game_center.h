@@ -380,6 +380,10 @@ class GameCenter : public ApiClient {
 
   // "https://host:port"
   std::string GetServerAddress() const;
+  // Whether an address leads to our own server.
+  bool IsApiServerUrl(std::string_view address) const;
+  // One of the pages that the server has for web views.
+  std::string GetPageUrl(std::string_view name) const;
   // Where the server shows a channel to people outside, and the channel's id in such an address.
   std::string GetChannelShareUrl(const std::string& id) const;
   std::string ParseChannelShareUrl(std::string_view text) const;

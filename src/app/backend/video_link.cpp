@@ -40,4 +40,9 @@ std::string YoutubeThumbnailUrl(std::string_view id) {
   return host + "/vi/" + std::string(id) + "/hqdefault.jpg";
 }
 
+std::string GetVideoPage(const std::string& link) {
+  const std::string id = YoutubeVideoId(link);
+  return id.empty() ? "" : GetGameCenter()->GetPageUrl("video.html?id=" + id);
+}
+
 }  // namespace quorli

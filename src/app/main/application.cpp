@@ -4,8 +4,10 @@
 #include <utility>
 
 #include "app/backend/api_request.h"
+#include "app/backend/video_link.h"
 #include "app/core/background_ui.h"
 #include "app/core/clipboard_menu_ui.h"
+#include "app/core/links.h"
 #include "app/core/loading_ui.h"
 #include "app/core/main_frame_ui.h"
 #include "app/core/notice_ui.h"
@@ -35,6 +37,8 @@
 #include "platform/protected_text.h"
 #include "platform/registry_key.h"
 #include "platform/user_folders.h"
+#include "platform/video_play_dialog.h"
+#include "platform/web_view_dialog.h"
 
 namespace quorli {
 namespace {
@@ -117,6 +121,8 @@ void Application::InitStore() {
       .remind = SetReminders,
   });
   store_->LoadState(GetWritablePath() + "/gamecenter.xml");
+  WebViewDialog::GetInstance().SetNavigationFilter(AppFilterWebNavigation);
+  VideoPlayDialog::GetInstance().SetPageResolver(GetVideoPage);
 }
 
 void Application::InitGraphics(MainWindow& window) {

@@ -6,6 +6,7 @@
 #include "kit/base/doc_node.h"
 #include "kit/base/json.h"
 #include "kit/base/text_convert.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 namespace {
@@ -13,26 +14,6 @@ namespace {
 const std::string kBoundary = "------------0x0x0x0x0x0x0x0x";
 const std::string kPartStart = "--" + kBoundary + "\r\n";
 const std::string kBodyEnd = "--" + kBoundary + "--\r\n";
-
-void AppendPercentCode(char c, std::string* out) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
-  const uint8_t byte = c;
-  out->append({'%', kDigits[byte >> 4], kDigits[byte & 15]});
-}
-
-std::string UrlEncode(std::string_view text) {
-  std::string encoded;
-  for (char c : text) {
-    const bool stays = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
-                       std::strchr("-_.~", c);
-    if (stays && c) {
-      encoded += c;
-    } else {
-      AppendPercentCode(c, &encoded);
-    }
-  }
-  return encoded;
-}
 
 std::string EncodeParams(const HTTPRequest& request) {
   std::string pairs;
@@ -48,7 +29,7 @@ std::string EscapeName(std::string_view name) {
   std::string escaped;
   for (char c : name) {
     if (c == '"' || c == '\r' || c == '\n') {
-      AppendPercentCode(c, &escaped);
+      escaped += UrlEncode({&c, 1});
     } else {
       escaped += c;
     }

@@ -111,6 +111,8 @@ TEST_F(VideoLinkTest, FindsTheVideoOfALink) {
       {"", ""},
   };
   for (const auto& [link, id] : kCases) EXPECT_EQ(YoutubeVideoId(link), id) << link;
+  EXPECT_EQ(GetVideoPage("http://v.be/abc?t=3"), "http://server/api/resources/video.html?id=abc");
+  EXPECT_EQ(GetVideoPage("http://server/film.mp4"), "");
   unsetenv("QUORLI_VIDEO_SHORT_LINK");
   EXPECT_EQ(YoutubeThumbnailUrl("abc"), "http://server/vi/abc/hqdefault.jpg");
 }

@@ -1,0 +1,96 @@
+#include "app/core/links.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+#include <string_view>
+
+#include "app/backend/game_center.h"
+#include "kit/base/text_convert.h"
+#include "platform/registry_key.h"
+#include "platform/video_play_dialog.h"
+#include "platform/web_address.h"
+#include "platform/web_view_dialog.h"
+
+namespace quorli {
+namespace {
+
+constexpr std::string_view kMedia[] = {"mp4",  "m4v", "mov", "webm", "mkv", "avi", "3gp",
+                                       "m3u8", "mp3", "m4a", "aac",  "wav", "ogg"};
+constexpr std::string_view kDocuments[] = {"doc", "docx", "xls", "xlsx", "ppt", "pptx", "pdf"};
+
+// Where the document viewer in the window began; empty while other pages are shown.
+std::string g_document_page;
+
+std::string_view GetLastName(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+
+std::string GetExtension(const std::string& address) {
+  const std::string_view name = GetLastName(SplitWebAddress(address).path);
+  const size_t dot = name.rfind('.');
+  return dot == name.npos ? "" : LowerAscii(name.substr(dot + 1));
+}
+
+std::optional<std::string_view> FindParam(std::string_view query, std::string_view name) {
+  while (!query.empty()) {
+    const std::string_view param = query.substr(0, query.find('&'));
+    query.remove_prefix(std::min(param.size() + 1, query.size()));
+    const size_t equals = std::min(param.find('='), param.size());
+    if (param.substr(0, equals) == name) return param.substr(std::min(equals + 1, param.size()));
+  }
+  return std::nullopt;
+}
+
+bool OpenDocument(const std::string& address) {
+  WebViewDialog& browser = WebViewDialog::GetInstance();
+  const std::string viewer = RegistryKey().ReadText("document_viewer").value_or("");
+  if (viewer.empty()) return browser.OpenOutside(address);
+  g_document_page = viewer + UrlEncode(address);
+  return browser.OpenUrl(g_document_page);
+}
+
+bool LeavesDocument(const WebAddressParts& page) {
+  const WebAddressParts document = SplitWebAddress(g_document_page);
+  return page.host == document.host && (page.path != document.path || page.query != document.query);
+}
+
+void TellPaymentEnded(int status, bool result_shown) {
+  PostServiceEvent(UIEventId::kPaymentFinished, status, result_shown);
+}
+
+}  // namespace
+
+bool OpenLink(const std::string& address, bool outside) {
+  if (outside) return WebViewDialog::GetInstance().OpenOutside(address);
+  const std::string extension = GetExtension(address);
+  if (std::ranges::count(kMedia, extension) > 0) {
+    VideoPlayDialog::GetInstance().PlayMedia(address);
+    return true;
+  }
+  if (std::ranges::count(kDocuments, extension) > 0) return OpenDocument(address);
+  g_document_page.clear();
+  return WebViewDialog::GetInstance().OpenUrl(address);
+}
+
+bool AppFilterWebNavigation(const std::string& address) {
+  const WebAddressParts page = SplitWebAddress(address);
+  if (!GetGameCenter()->IsApiServerUrl(address)) return !LeavesDocument(page);
+
+  const std::string_view name = GetLastName(page.path);
+  if (name == "memberPurchase.do") {
+    WebViewDialog::GetInstance().Close();
+    PostServiceEvent(UIEventId::kBusyChanged, 0);
+    const std::string_view text = FindParam(page.query, "status").value_or("");
+    int status = 0;
+    if (std::from_chars(text.data(), text.data() + text.size(), status).ec == std::errc()) {
+      TellPaymentEnded(status, /*result_shown=*/false);
+    }
+    return false;
+  }
+  if (name == "result.do") {
+    PostServiceEvent(UIEventId::kBusyChanged, 0);
+    if (FindParam(page.query, "id")) TellPaymentEnded(0, /*result_shown=*/true);
+  }
+  return true;
+}
+
+}  // namespace quorli

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+namespace quorli {
+
+// Opens an address that someone has sent or written: films and sounds in the player, documents and
+// pages in the window, or with `outside` everything in the system's browser. False when it wasn't
+// opened, as is anything but a web address.
+bool OpenLink(const std::string& address, bool outside = false);
+
+// Whether the page in the window may go there. Pages of our server tell so how a payment has ended.
+bool AppFilterWebNavigation(const std::string& address);
+
+}  // namespace quorli
