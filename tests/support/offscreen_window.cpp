@@ -1,6 +1,5 @@
 #include "tests/support/offscreen_window.h"
 
-#include <GLES2/gl2.h>
 #include <SDL.h>
 
 #include <cstdio>
@@ -45,12 +44,6 @@ OffscreenWindow::~OffscreenWindow() {
   SDL_GL_DeleteContext(context_);
   SDL_DestroyWindow(window_);
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
-}
-
-PixelBuffer ReadWindow(Size size) {
-  PixelBuffer pixels(size.width, size.height, 4);
-  glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.bytes.data());
-  return pixels;
 }
 
 void OffscreenWindow::ReplaceContext() {

@@ -5,13 +5,11 @@
 #include "kit/base/geometry.h"
 #include "kit/graphics/pixel_buffer.h"
 #include "kit/graphics/render_device.h"
+#include "kit/graphics/window_pixels.h"
 
 struct SDL_Window;
 
 namespace quorli {
-
-// What the window with the current context shows, as RGBA.
-PixelBuffer ReadWindow(Size size);
 
 // A window that needs no display: OpenGL ES draws into memory, from where it can be read back. Its
 // context is current on the thread that made it, and the program's render device draws there. One

@@ -6,7 +6,6 @@
 
 #include "kit/base/main_thread.h"
 #include "platform/linux/program.h"
-#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -18,14 +17,6 @@ void RunFrom(const std::vector<std::function<void()>>& steps, size_t next) {
 }
 
 }  // namespace
-
-void UsePrivateHome() {
-  static const TemporaryFolder home;
-  setenv("HOME", home.path().c_str(), 1);
-  for (const char* variable : {"TEMP", "XDG_CONFIG_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"}) {
-    unsetenv(variable);
-  }
-}
 
 int RunScripted(WindowClient& client, std::vector<std::function<void()>> steps) {
   setenv("SDL_VIDEODRIVER", "offscreen", 1);

@@ -6,12 +6,9 @@
 #include <vector>
 
 #include "platform/window_client.h"
+#include "tests/private_home.h"
 
 namespace quorli {
-
-// Gives the tests of this process a home of their own, so that they neither read nor change the
-// user's settings. To be called before anything asks for a folder.
-void UsePrivateHome();
 
 // Runs the program as a person would, but without one and without a display: a step a frame, on the
 // main thread, and then the window is closed. Answers the exit code.

@@ -12,6 +12,7 @@
 #include "kit/base/text_table.h"
 #include "kit/base/zip_file_system.h"
 #include "kit/ui/label.h"
+#include "tests/private_home.h"
 #include "tools/viewer/stage.h"
 
 namespace quorli {
@@ -20,6 +21,7 @@ namespace quorli {
 class Assets {
  public:
   Assets() {
+    UsePrivateHome();
     EXPECT_TRUE(MountArchive(ASSET_ARCHIVE, "assets", ""));
     LoadStringPresets();
   }
