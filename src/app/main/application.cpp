@@ -12,6 +12,7 @@
 #include "app/core/main_frame_ui.h"
 #include "app/core/notice_ui.h"
 #include "app/core/redraw.h"
+#include "app/core/snapshot.h"
 #include "app/main/intro_ui.h"
 #include "app/main/screen_routes.h"
 #include "app/main/server_address.h"
@@ -91,6 +92,8 @@ void Application::Init(MainWindow& window) {
   text_focus_ = std::make_unique<TextFocus>(ui_->desktop());
   text_focus_->on_caret_moved = [&window](const Rect& caret) { window.SetTextInputRect(caret); };
   OpenBaseScreens(*ui_);
+  music_ = std::make_unique<CMusicManager>();
+  shop_ = std::make_unique<IAP_ManagerImp>();
 }
 
 void Application::Connect() {
@@ -158,6 +161,8 @@ void Application::Shutdown() {
   connection_->CancelAll();
   tasks_.Stop();
   DropMainThreadWork();
+  shop_.reset();
+  music_.reset();
   ShutdownImageDownloader();
   FlushAnimatedImageCache();
   ui_.reset();
@@ -174,6 +179,7 @@ bool Application::Tick() {
   ui_->Update(seconds);
   if (ui_->TakeHandled()) AppRequestRedraw();
   store_->Update(seconds);
+  music_->Update(seconds);
   return !paused_ && Draw();
 }
 
@@ -188,7 +194,9 @@ bool Application::Draw() {
   device.Clear(PackColor(look::kPage));
   device.Begin2D();
   ui_->DrawDesktop();
-  return device.End2D();
+  const bool is_drawn = device.End2D();
+  SaveSnapshot();
+  return is_drawn;
 }
 
 bool Application::IsIdle() const { return !IsRedrawRequested(); }

@@ -3,6 +3,8 @@
 #include <memory>
 
 #include "app/backend/game_center.h"
+#include "app/backend/iap_manager.h"
+#include "app/core/music_manager.h"
 #include "app/core/screen_input.h"
 #include "app/core/text_focus.h"
 #include "kit/base/async_task.h"
@@ -55,6 +57,8 @@ class Application final : public WindowClient {
   std::unique_ptr<UIManager> ui_;
   std::unique_ptr<ScreenInput> input_;
   std::unique_ptr<TextFocus> text_focus_;
+  std::unique_ptr<CMusicManager> music_;
+  std::unique_ptr<IAP_Manager> shop_;
   bool paused_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
 };

@@ -4,9 +4,12 @@
 
 #include <csignal>
 
+#include "app/core/snapshot.h"
 #include "kit/base/clipboard.h"
+#include "kit/graphics/image_file.h"
 #include "kit/ui/edit.h"
 #include "kit/ui/ui_manager.h"
+#include "platform/user_folders.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/sdl_events.h"
 
@@ -54,6 +57,7 @@ TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
                        [&] { drawn_while_minimized = application.Tick(); },
                        [] { PushWindowEvent(SDL_WINDOWEVENT_RESTORED); },
                        [&] { drawn_again = application.Tick(); },
+                       [] { AppRequestSnapshot(Rect::At(0, 0, 20, 10)); },
                        [&] { GetUIManager()->desktop().RemoveControl(edit); },
                        [] { std::raise(SIGTERM); },
                    });
@@ -62,6 +66,9 @@ TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
   EXPECT_TRUE(menu_opened);
   EXPECT_FALSE(drawn_while_minimized);
   EXPECT_TRUE(drawn_again);
+  const auto snapshot = LoadImageFile(GetWritablePath() + "/snapshot00.png");
+  ASSERT_TRUE(snapshot);
+  EXPECT_EQ(snapshot->width, 20);
 }
 
 }  // namespace
