@@ -4,7 +4,7 @@ namespace quorli {
 
 bool OpenSample(const std::string& name, UIManager& manager) {
   for (const auto& get_samples :
-       {GetCoreSamples, GetDialogSamples, GetPayeeSamples, GetProfileSamples}) {
+       {GetCoreSamples, GetDialogSamples, GetPayeeSamples, GetPickerSamples, GetProfileSamples}) {
     const Samples samples = get_samples();
     const auto sample = samples.find(name);
     if (sample == samples.end()) continue;

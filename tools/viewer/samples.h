@@ -15,6 +15,7 @@ using Samples = std::map<std::string, std::function<void(UIManager&)>>;
 Samples GetCoreSamples();
 Samples GetDialogSamples();
 Samples GetPayeeSamples();
+Samples GetPickerSamples();
 Samples GetProfileSamples();
 
 // False when there is none of that name.
