@@ -5,6 +5,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
+#include "kit/graphics/pixel_operations.h"
 #include "platform/linux/gtk_host.h"
 #include "platform/linux/x11_window.h"
 
@@ -83,6 +84,15 @@ bool GameForm::Create(const std::string& title) {
   wake_up_event_ = SDL_RegisterEvents(1);
   SetMainWindow(this);
   return true;
+}
+
+void GameForm::SetIcon(PixelBuffer picture) {
+  MirrorPixels(picture, /*horizontally=*/false, /*vertically=*/true);
+  SDL_Surface* const icon = SDL_CreateRGBSurfaceWithFormatFrom(
+      picture.bytes.data(), picture.width, picture.height, 32, static_cast<int>(picture.RowSize()),
+      SDL_PIXELFORMAT_RGBA32);
+  SDL_SetWindowIcon(window_, icon);
+  SDL_FreeSurface(icon);
 }
 
 void GameForm::Place() {

@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 
+#include "kit/graphics/pixel_buffer.h"
 #include "platform/linux/gl_context.h"
 #include "platform/linux/window_input.h"
 #include "platform/main_window.h"
@@ -27,6 +28,8 @@ class GameForm final : public MainWindow {
 
   // Makes the window, places it and gives it its GL context.
   bool Create(const std::string& title);
+
+  void SetIcon(PixelBuffer picture);
 
   // Passes on everything that has happened since the last call.
   void HandleEvents();

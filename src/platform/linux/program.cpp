@@ -5,11 +5,13 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <utility>
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/main_thread.h"
 #include "kit/base/zip_file_system.h"
+#include "kit/graphics/image_file.h"
 #include "platform/linux/game_form.h"
 #include "platform/linux/gtk_host.h"
 #include "platform/linux/instance_lock.h"
@@ -30,6 +32,7 @@ std::filesystem::path ProgramFile() {
 void PlatformInit(GameForm& form, WindowClient& client) {
   // Screens, pictures and texts lie in one archive beside the program.
   MountArchive(ProgramFile().replace_filename("quorle_assets.zip"), "assets", GetWritablePath());
+  if (auto mark = LoadImageFile("img/window_icon.png")) form.SetIcon(std::move(*mark));
   SetMainThreadWakeUp([&form] { form.WakeUp(); });
   InstallPlatformServices();
   client.Init(form);

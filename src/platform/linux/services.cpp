@@ -11,15 +11,18 @@
 #include "platform/linux/image_file_dialog_imp.h"
 #include "platform/linux/janus_rtc_imp.h"
 #include "platform/linux/music_output_imp.h"
+#include "platform/linux/trusted_certificates.h"
 #include "platform/linux/video_play_dialog_imp.h"
 #include "platform/linux/web_view_dialog_imp.h"
 #include "platform/media_folder.h"
+#include "platform/registry_key.h"
 
 namespace quorli {
 
 void InstallPlatformServices() {
   // Web pages play live streams only with this. It must stand before other threads read variables.
   setenv("WEBKIT_GST_ENABLE_HLS_SUPPORT", "1", /*overwrite=*/true);
+  if (const auto certificates = RegistryKey().ReadText("ca_file")) TrustCertificates(*certificates);
   ClearMediaFolder();
   SetClipboard(std::make_unique<ClipboardImp>());
   CallOnRemoveServices([] { SetClipboard(nullptr); });

@@ -1,9 +1,14 @@
 #include "platform/linux/audio_player_imp.h"
 
 #include <gmock/gmock.h>
+#include <httplib.h>
+
+#include <thread>
 
 #include "kit/base/file_system.h"
 #include "kit/base/text_table.h"
+#include "platform/linux/trusted_certificates.h"
+#include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/test_media.h"
 #include "tests/support/event_recorder.h"
 
@@ -65,6 +70,28 @@ TEST_F(AudioPlayerTest, TellsWhatCanNotBePlayed) {
         ElementsAre(Pair(UIEventId::kAudioStarted, source), Pair(UIEventId::kAudioStopped, source),
                     Pair(UIEventId::kNoticeRequested, GetText(Text::CannotPlay))));
   }
+}
+
+TEST_F(AudioPlayerTest, PlaysFromServersThatAreTrusted) {
+  const TestCertificate certificate;
+  httplib::SSLServer server(certificate.certificate(), certificate.key());
+  server.set_keep_alive_max_count(1);
+  server.Get("/voice.wav", [](const httplib::Request&, httplib::Response& response) {
+    response.set_content(MakeSound(100), "audio/wav");
+  });
+  const int port = server.bind_to_any_port("127.0.0.1");
+  std::thread thread([&] { server.listen_after_bind(); });
+  const auto listen = [&] {
+    player_.PlayFile("https://127.0.0.1:" + std::to_string(port) + "/voice.wav");
+    EXPECT_TRUE(WaitUntilIdle());
+    return TakeEvents()[1].first;
+  };
+  EXPECT_EQ(listen(), UIEventId::kAudioStopped);
+  certificate.Save(folder_ / "ca.pem");
+  TrustCertificates(folder_ / "ca.pem");
+  EXPECT_EQ(listen(), UIEventId::kAudioEnded);
+  server.stop();
+  thread.join();
 }
 
 TEST_F(AudioPlayerTest, PlaysAtAnotherSpeed) {

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+
+namespace quorli {
+
+// Sounds and films come only from servers whose certificate is signed by one in this file, in place
+// of the system's certificates. For the rest of the process.
+void TrustCertificates(const std::string& file);
+
+}  // namespace quorli
