@@ -1,10 +1,10 @@
 #include "app/core/document_ui.h"
 
+#include "app/core/links.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/file_system.h"
 #include "kit/ui/html_viewer.h"
 #include "kit/ui/label.h"
-#include "platform/web_view_dialog.h"
 
 namespace quorli {
 
@@ -13,9 +13,7 @@ void DocumentUI::BindControls(ContextObjects& context) {
   context.anchor = project().FindObject("BgPanel");
   title_ = project().Find<KW_Label>("TitleLabel");
   viewer_ = project().Find<KW_HTMLViewer>("HTMLViewer");
-  viewer_->on_link = [](const std::string& address) {
-    WebViewDialog::GetInstance().OpenUrl(address, /*outside=*/true);
-  };
+  viewer_->on_link = [](const std::string& address) { OpenLink(address, /*outside=*/true); };
 }
 
 void DocumentUI::FocusButton(ContextObjects& context, std::string_view name) {

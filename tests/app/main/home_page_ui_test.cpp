@@ -77,7 +77,7 @@ TEST_F(HomePageTest, TheMenuClosesAndOpensAScreenFromTheSelectedPage) {
   stage_.Wait(0.5f);
   Do("click=100,110");
   EXPECT_FALSE(menu.IsVisible());
-  EXPECT_THAT(opened_, ElementsAre(std::pair("EmptyPageUI", Text::SearchChannels)));
+  EXPECT_THAT(opened_, ElementsAre(std::pair("SettingUI", Text::SearchChannels)));
 }
 
 TEST_F(HomePageTest, EveryWallpaperHasItsPictures) {
