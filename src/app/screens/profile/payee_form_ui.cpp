@@ -294,11 +294,9 @@ void PayeeFormUI::OnSent(int64_t state) {
     return;
   }
   constexpr int64_t kFirstReason = 900, kLastReason = 999;  // the texts of these numbers
-  std::string text = GetText(Text::PayeeNotSent);
-  if (state >= kFirstReason && state <= kLastReason) {
-    text += "<br>" + GetText(static_cast<int32_t>(state));
-  }
-  ShowMessageBox({.text = text});
+  const bool has_reason = state >= kFirstReason && state <= kLastReason;
+  const std::string reason = has_reason ? GetText(static_cast<int32_t>(state)) : "";
+  ShowMessageBox({.text = GetText(Text::PayeeNotSent) + (reason.empty() ? "" : "<br>" + reason)});
 }
 
 // --- Answers ---
