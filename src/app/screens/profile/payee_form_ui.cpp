@@ -359,8 +359,9 @@ bool PayeeFormUI::OnOptionButton(OptionButton button) {
 }
 
 void PayeeFormUI::OnPicked(const std::vector<PickedFile>& files) {
-  if (picked_ == kPhotoCount || files.empty()) return;
-  if (files[0].kind == PickedFile::Kind::kPicture) photos_[picked_].Choose(files[0].path);
+  const bool is_expected = picked_ != kPhotoCount && !files.empty();
+  if (!is_expected || files[0].kind != PickedFile::Kind::kPicture) return;
+  if (!photos_[picked_].Choose(files[0].path)) ShowNotice(GetText(Text::PhotoUnreadable));
 }
 
 bool PayeeFormUI::OnUploadFinished(const RefPtr<UploadState>& upload) {

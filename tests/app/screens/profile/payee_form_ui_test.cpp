@@ -37,7 +37,10 @@ class PayeeFormTest : public ScreenTest {
     LoadZipCodePresets();
     SaveImageFile(folder_ / "photo.png", PixelBuffer(2048, 1536, 3));
     std::filesystem::create_directory(folder_ / "pictures");
-    InitImageDownloader({&server_, folder_ / "pictures", [] {}, {}});
+    InitImageDownloader({&server_,
+                         folder_ / "pictures",
+                         [] { PostServiceEvent(UIEventId::kImageDownloaded); },
+                         {}});
     ImageFileDialog::Install(std::make_unique<PickingDialog>(folder_ / "photo.png"));
     SignIn();
   }
@@ -196,6 +199,27 @@ TEST_F(PayeeFormTest, ShowsWhatWasSentUntilItIsEdited) {
   payee->status = kPayeeNotSubmitted;
   form_.SetPayee(payee);
   EXPECT_TRUE(name.pickable());
+}
+
+TEST_F(PayeeFormTest, PhotosOfDocumentsDontStayHere) {
+  const auto payee = MakeRef<Payee>();
+  payee->status = 1;
+  payee->id_image.image_path = "http://server/id.png";
+  payee->account_image.image_path = "http://server/bank.png";
+  const std::string picture = *ReadWholeFile(folder_ / "photo.png");
+  for (int visit = 0; visit < 2; ++visit) {
+    Show(payee);
+    for (const char* photo : {"id.png", "bank.png"}) {
+      EXPECT_THAT(server_.waiting(), testing::ElementsAre(photo));
+      server_.AnswerExactly(photo, picture);
+      stage_.Wait(0.1f);
+    }
+    EXPECT_TRUE(payee->account_image.bitmap);
+    EXPECT_EQ(GetKeptPictures(), 2);
+    form_.SlideBack();
+    stage_.Wait(1);
+    EXPECT_EQ(GetKeptPictures(), 0);
+  }
 }
 
 TEST_F(PayeeFormTest, ADistrictBelongsToItsCity) {
