@@ -35,6 +35,12 @@ class CalendarUI : public DialogUI {
   void BindControls(ContextObjects& context) override;
 
  protected:
+  // The day that a press there picks, measured from the grid's corner.
+  virtual int DayAt(Point point) const;
+  // Another date is shown than before.
+  virtual void OnMonthShown() {}
+
+ private:
   struct Date {
     int year = 2020;
     int month = 1;
@@ -42,15 +48,6 @@ class CalendarUI : public DialogUI {
     friend auto operator<=>(const Date&, const Date&) = default;
   };
 
-  const Date& shown() const { return shown_; }
-  const Date& earliest() const { return earliest_; }
-
-  // The day that a press there picks, measured from the grid's corner.
-  virtual int DayAt(Point point) const;
-  // Another date is shown than before.
-  virtual void OnMonthShown() {}
-
- private:
   struct DayCell {
     int column;
     int row;
