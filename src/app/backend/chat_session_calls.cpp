@@ -129,10 +129,12 @@ bool GameCenter::setLastReadChat(ChatSession& session) {
   const auto request =
       MakeRequest("setLastReadChat", kSigned,
                   {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
-  const auto try_again = [session = RefPtr(&session)](Answer& answer) {
+  const auto finish = [this, session = RefPtr(&session)](Answer& answer) {
+    --read_marks_on_way_;
     if (!answer.is_valid) session->read_pending = true;
   };
-  if (!Send(request, /*busy=*/false, try_again)) return false;
+  if (!Send(request, /*busy=*/false, finish)) return false;
+  ++read_marks_on_way_;
   session.read_countdown = 10;
   session.read_pending = false;
   return true;

@@ -108,6 +108,8 @@ class GameCenter : public ApiClient {
   void Update(float seconds);
   void OnPause();
   void OnResume();
+  // The server is just being told how far the user has read.
+  bool IsSendingReadMarks() const { return read_marks_on_way_ > 0; }
   // What another member tells, see relayed_messages.cpp.
   void ApplyMessage(const BuddyChatMessage& message);
 
@@ -466,6 +468,8 @@ class GameCenter : public ApiClient {
   bool bind_account_pending_ = false;
   bool are_rooms_outdated_ = false;
   bool submit_pending_ = false;  // a channel, a schedule or a vote is being saved
+
+  int read_marks_on_way_ = 0;
 
   std::string state_path_;
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved

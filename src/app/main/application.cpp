@@ -1,6 +1,8 @@
 #include "app/main/application.h"
 
+#include <chrono>
 #include <random>
+#include <thread>
 #include <utility>
 
 #include "app/backend/api_request.h"
@@ -56,6 +58,17 @@ void LoadPresets() {
   LoadEmojiPresets();
   LoadProductPresets();
   LoadWallpaperPresets();
+}
+
+void ClearPresets() {
+  StringPresets().Clear();
+  KeyStringPresets().Clear();
+  FileMappingPresets().Clear();
+  ZipCodePresets().Clear();
+  EmojiCategoryPresets().Clear();
+  EmojiPresets().Clear();
+  ProductPresets().Clear();
+  WallpaperPresets().Clear();
 }
 
 void SetReminders(std::vector<Reminder> reminders) {
@@ -158,6 +171,7 @@ void Application::Start() {
 // Whoever uses something goes before it does.
 void Application::Shutdown() {
   Pause();
+  WaitForReadMarks();
   connection_->CancelAll();
   tasks_.Stop();
   DropMainThreadWork();
@@ -168,9 +182,20 @@ void Application::Shutdown() {
   ui_.reset();
   store_.reset();
   connection_.reset();
+  ClearPresets();
   BitmapCache::Get().Purge();
   SetRenderDevice(nullptr);
   ResetFileSystem();
+}
+
+// What the user has read just now is told the server, but nobody waits long for that.
+void Application::WaitForReadMarks() {
+  constexpr int64_t kPatience = 1000;
+  const int64_t start = ClockMilliseconds();
+  while (store_->IsSendingReadMarks() && ClockMilliseconds() - start < kPatience) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    DrainMainThreadWork();
+  }
 }
 
 bool Application::Tick() {
@@ -180,6 +205,7 @@ bool Application::Tick() {
   if (ui_->TakeHandled()) AppRequestRedraw();
   store_->Update(seconds);
   music_->Update(seconds);
+  OpenWhatIsWanted();
   return !paused_ && Draw();
 }
 
@@ -281,6 +307,29 @@ bool Application::SendCommand(UIEventId id, int64_t value, std::any data) {
   return input_->SendCommand(id, value, std::move(data));
 }
 
-void Application::OpenSession(std::string id) { AppRequestRedraw(); }
+// --- Coming from outside ---
+
+void Application::OpenSession(std::string id) {
+  wanted_session_ = std::move(id);
+  AppRequestRedraw();
+}
+
+void Application::OpenDeepLink(std::string link) {
+  WebViewDialog::GetInstance().Close();
+  wanted_link_ = std::move(link);
+  AppRequestRedraw();
+}
+
+void Application::OpenWhatIsWanted() {
+  if (!MainFrameUI::Get()) return;
+  if (!wanted_link_.empty()) {
+    ui_->SendEvent({.id = UIEventId::kDeepLinkOpened, .data = std::exchange(wanted_link_, {})});
+  }
+  if (wanted_session_.empty()) return;
+  const RefPtr<ChatSession> session = store_->chat_sessions.FindById(wanted_session_);
+  if (!session) return;  // the list may still be on its way
+  wanted_session_.clear();
+  OpenChatRoom(session);
+}
 
 }  // namespace quorli

@@ -43,11 +43,16 @@ class Application final : public WindowClient {
 
   bool SendCommand(UIEventId id, int64_t value, std::any data) override;
   void OpenSession(std::string id) override;
+  // Shows what a link names: "join/..." a channel, "text/..." and "image/..." something for a chat.
+  // It waits until somebody is signed in.
+  void OpenDeepLink(std::string link);
 
  private:
   void Connect();
   void InitStore();
   void InitGraphics(MainWindow& window);
+  void OpenWhatIsWanted();
+  void WaitForReadMarks();
   float TakeFrameSeconds();
   bool Draw();
 
@@ -59,6 +64,8 @@ class Application final : public WindowClient {
   std::unique_ptr<TextFocus> text_focus_;
   std::unique_ptr<CMusicManager> music_;
   std::unique_ptr<IAP_Manager> shop_;
+  std::string wanted_session_;  // to be opened as soon as there is a way
+  std::string wanted_link_;
   bool paused_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
 };

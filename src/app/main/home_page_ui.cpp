@@ -118,7 +118,9 @@ void HomePageUI::PlaceEntries(size_t count) {
 // --- Channels ---
 
 void HomePageUI::FillItems() {
-  for (const RefPtr<Channel>& channel : GetGameCenter()->channels) AddItem(channel);
+  for (const RefPtr<Channel>& channel : GetGameCenter()->channels) {
+    if (channel->grant_status == GrantStatus::kMember) AddItem(channel);
+  }
 }
 
 void HomePageUI::DrawItem(ChannelTile& tile, const ItemPainter& painter) {

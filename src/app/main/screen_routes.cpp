@@ -52,6 +52,11 @@ void OpenSignIn(bool show_register) {
   if (show_register) screen->ShowRegister();
 }
 
+void OpenChatRoom(const RefPtr<ChatSession>& session) {
+  MainFrameUI::ShowPage(FramePage::kChats);
+  static_cast<ChatRoomListUI&>(MainFrameUI::GetPage(FramePage::kChats)).OpenRoom(session);
+}
+
 ScreenRoutes MakeScreenRoutes() {
   return {
       .make_pages = MakePages,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/backend/records/chat.h"
 #include "app/core/main_frame_ui.h"
 
 namespace quorli {
@@ -9,5 +10,7 @@ ScreenRoutes MakeScreenRoutes();
 
 // Where somebody goes who isn't signed in.
 void OpenSignIn(bool show_register);
+// Only for somebody who is.
+void OpenChatRoom(const RefPtr<ChatSession>& session);
 
 }  // namespace quorli

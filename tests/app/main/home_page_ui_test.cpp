@@ -38,8 +38,8 @@ class HomePageTest : public ScreenTest {
 TEST_F(HomePageTest, AChannelLeadsToItsRooms) {
   MainFrameUI::Enter();
   Answer("searchChannels", R"("channel_list":[
-      {"channel_sn":"1000000011","name":"Island","wallpaper":0},
-      {"channel_sn":"1000000012","name":"Books","wallpaper":99}])");
+      {"channel_sn":"1000000011","name":"Island","wallpaper":0,"grant_status":1},
+      {"channel_sn":"1000000012","name":"Books","wallpaper":99,"grant_status":1}])");
   EXPECT_FALSE(IsShown("HomePageUI", "GreetingTitle"));
   Do("click=400,200");
   EXPECT_TRUE(GetUIManager()->FindUI("ChatRoomListUI")->IsActive());
@@ -71,13 +71,14 @@ TEST_F(HomePageTest, HasAButtonForEachScreenThatThereIs) {
 TEST_F(HomePageTest, TheMenuClosesAndOpensAScreenFromTheSelectedPage) {
   MainFrameUI::Enter();
   Do("click=TabButton5");
+  const std::string page = MainFrameUI::GetSelectedPage().name();
   auto& menu = stage_.manager().Create<MainMenuUI>([this] { return MakeEntries(); });
   menu.Open(/*activate=*/false);
   menu.ShowModal(/*disable_parents=*/false);
   stage_.Wait(0.5f);
   Do("click=100,110");
   EXPECT_FALSE(menu.IsVisible());
-  EXPECT_THAT(opened_, ElementsAre(std::pair("SettingUI", Text::SearchChannels)));
+  EXPECT_THAT(opened_, ElementsAre(std::pair(page, Text::SearchChannels)));
 }
 
 TEST_F(HomePageTest, EveryWallpaperHasItsPictures) {

@@ -68,7 +68,7 @@ void ChatRoomListUI::DrawItem(RoomItem& item, const ItemPainter& painter) {
 }
 
 void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
-  if (part == kWholeItem) OpenChat(item);
+  if (part == kWholeItem) OpenRoom(item.session);
   if (part == kPin) GetGameCenter()->setChatSessionPinned(*item.session, !item.IsPinned());
   if (part == kHide) {
     ShowMessageBox({.text = GetText(Text::AskHideRoom),
@@ -77,13 +77,13 @@ void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
   }
 }
 
-void ChatRoomListUI::OpenChat(RoomItem& item) {
-  const SessionType kind = item.session->type;
+void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
+  const SessionType kind = session->type;
   UIRef& screen = chats_[kind];
   if (!screen) screen = &MakeChild<ChatSessionUI>(*this, kind);
   auto& chat = static_cast<ChatSessionUI&>(*screen.get());
-  chat.SetChannel(item.channel);
-  chat.SetChatSession(item.session);
+  chat.SetChannel(GetGameCenter()->channels.FindById(session->channel_id));
+  chat.SetChatSession(session);
   SlideOutTo(chat);
 }
 

@@ -21,6 +21,8 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
 
   // Null for all. It holds from the next time the list is shown.
   void SetChannel(RefPtr<Channel> channel) { channel_ = std::move(channel); }
+  // As if the user had tapped its row.
+  void OpenRoom(const RefPtr<ChatSession>& session);
 
  protected:
   void FillItems() override;
@@ -31,7 +33,6 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   enum Part { kPin = kFirstOwnPart, kHide };
 
   void AddRoom(const RefPtr<ChatSession>& session);
-  void OpenChat(RoomItem& item);
   bool ShowEndOfChat();
   void OnPinned(const UIEvent& answer);
   void OnSearchChanged();
