@@ -6,6 +6,9 @@
 //
 //   signin              with the account in QUORLI_ACCOUNT and QUORLI_PASSWORD, past all screens
 //   picture=FILE.png    what the window shows now
+//   minimize   restore   resize=480x960
+
+#include <SDL.h>
 
 #include <chrono>
 #include <cstdio>
@@ -63,9 +66,20 @@ void Walk::Frame() {
 
 Walk::Progress Walk::Do(const std::string& action) {
   constexpr std::string_view kPicture = "picture=";
+  Size size;
   if (action == "signin") return SignIn();
-  if (!action.starts_with(kPicture)) return person_->Do(action);
-  return SavePicture(action.substr(kPicture.size())) ? Progress::kDone : Progress::kImpossible;
+  if (action == "minimize") {
+    PushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
+  } else if (action == "restore") {
+    PushWindowEvent(SDL_WINDOWEVENT_RESTORED);
+  } else if (std::sscanf(action.c_str(), "resize=%dx%d", &size.width, &size.height) == 2) {
+    SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), size.width, size.height);
+  } else if (action.starts_with(kPicture)) {
+    if (!SavePicture(action.substr(kPicture.size()))) return Progress::kImpossible;
+  } else {
+    return person_->Do(action);
+  }
+  return Progress::kDone;
 }
 
 Walk::Progress Walk::SignIn() {
