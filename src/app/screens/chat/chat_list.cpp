@@ -28,7 +28,8 @@ ChatList::ChatList(KW_Project& project, UI_ScrollCtrl& scroll)
       list_({.panel = &panel_, .item = &panel_, .bar = &bar_}, scroll),
       painter_(project) {
   list_.draw_item = [this](ListItem& item, const ItemPainter& painter) {
-    painter_.Draw(Cast(item), list_.GetPlace(item), painter.pressed_part() != kNoPart);
+    const bool is_pressed = painter.pressed_part() != kNoPart || marked_ == &item;
+    painter_.Draw(Cast(item), list_.GetPlace(item), is_pressed);
   };
   list_.draw_above = [this] { DrawDayOnTop(); };
   list_.on_tap = [this](ListItem& item, int) {

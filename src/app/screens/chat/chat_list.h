@@ -29,6 +29,10 @@ class ChatList {
   // After something has changed its size.
   void LayOut();
   void Update(float seconds);
+  // What covers the lower end of the list.
+  void SetFooter(int height) { list_.SetFooter(height); }
+  // One message looks pressed as long as its menu is open.
+  void Mark(RefPtr<ChatItem> item) { marked_ = std::move(item); }
 
   bool IsEmpty() const { return list_.items().empty(); }
   ChatItem* Find(std::string_view id) const;
@@ -73,6 +77,7 @@ class ChatList {
   ChatPainter painter_;
 
   RefPtr<ChatSession> session_;
+  RefPtr<ChatItem> marked_;
   // How far the user had read when the room was opened with something new in it. The line above
   // the new messages stays until it is opened again.
   std::optional<std::string> read_before_;

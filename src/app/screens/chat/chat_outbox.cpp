@@ -8,20 +8,27 @@
 
 #include "app/backend/game_center.h"
 #include "kit/base/date_time.h"
+#include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/emoji_preset.h"
 #include "kit/ui/ui_manager.h"
 
 namespace quorli {
 namespace {
 
-RefPtr<Chat> MakeChat(const Channel& channel, const ChatMessageDraft& draft) {
+// Said by the user, now.
+RefPtr<Chat> MakeChat(const Channel& channel, ContentType type, const std::string& text) {
   GameCenter& store = *GetGameCenter();
   const auto chat = MakeRef<Chat>(channel.id);
-  chat->type = draft.kind;
-  chat->text = draft.text;
-  chat->duration = draft.value;
+  chat->type = type;
+  chat->text = text;
   chat->create_time = LocalTimeNow();
   chat->sender = store.GetUserLite(store.GetUid(), channel.id);
+  return chat;
+}
+
+RefPtr<Chat> MakeChat(const Channel& channel, const ChatMessageDraft& draft) {
+  const RefPtr<Chat> chat = MakeChat(channel, draft.kind, draft.text);
+  chat->duration = draft.value;
   chat->image_path = draft.content;
   if (draft.kind == ContentType::kFile) {
     std::error_code error;
@@ -31,6 +38,17 @@ RefPtr<Chat> MakeChat(const Channel& channel, const ChatMessageDraft& draft) {
     chat->text = "[" + draft.emoji->name + "]";
     chat->image_path = draft.emoji->image_path;
   }
+  // The picture is still a file of the user's.
+  if (!draft.file_path.empty()) chat->bitmap = BitmapCache::Get().Find(draft.content);
+  return chat;
+}
+
+RefPtr<Chat> MakeChat(const Channel& channel, const Chat& original) {
+  const RefPtr<Chat> chat = MakeChat(channel, original.type, original.text);
+  chat->image_path = original.image_path;
+  chat->content = original.content;
+  chat->size = original.size;
+  chat->duration = original.duration;
   return chat;
 }
 
@@ -55,6 +73,12 @@ OutgoingChat::OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session,
   if (answered && tagged_users_.empty()) tagged_users_.push_back(answered->sender->uid);
   chat->reply_chat = std::move(answered);
 }
+
+OutgoingChat::OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session,
+                           const Chat& original)
+    : channel(std::move(channel)),
+      session(std::move(session)),
+      chat(MakeChat(*this->channel, original)) {}
 
 int OutgoingChat::GetUploadProgress() const {
   return state_ == State::kUploading && upload_ ? upload_->progress : 100;

@@ -13,9 +13,11 @@ namespace quorli {
 // A message that the user has sent and the server hasn't confirmed yet.
 class OutgoingChat : public RefCountable {
  public:
-  // The answered chat may be null.
+  // What the user has written or picked. The chat that it answers may be null.
   OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session, const ChatMessageDraft& draft,
                RefPtr<Chat> answered);
+  // A message of another room, passed on.
+  OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session, const Chat& original);
 
   bool HasFailed() const { return state_ == State::kFailed; }
   // The room has it already, although the outbox hasn't heard so.

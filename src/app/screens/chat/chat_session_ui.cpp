@@ -4,15 +4,25 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/clipboard_menu_ui.h"
 #include "app/core/main_frame_ui.h"
+#include "app/screens/chat/chat_menu.h"
 #include "app/screens/chat/chat_outbox.h"
 #include "kit/base/clipboard.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/frame_animation.h"
 #include "kit/ui/scrollbar.h"
+#include "platform/app_notification.h"
 #include "platform/web_view_dialog.h"
 
 namespace quorli {
+namespace {
+
+constexpr const char* kMenuName = "ClipboardMenuUI";
+constexpr const char* kConfirmDelete = "ConfirmDelete";
+constexpr const char* kConfirmHide = "ConfirmHide";
+
+}  // namespace
 
 // --- Which room ---
 
@@ -27,6 +37,8 @@ void ChatSessionUI::SetChatSession(RefPtr<ChatSession> session) {
     SaveDraft();
     session_ = std::move(session);
     awaited_chat_.clear();
+    chosen_ = {};
+    if (quote_bar_) quote_bar_->SetChat(nullptr);
   }
   if (IsVisible()) OpenRoom();
 }
@@ -77,6 +89,8 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
   context.anchor = project().FindObject("BgPanel");
   list_ = std::make_unique<ChatList>(project(), GetScrollCtrl());
   list_->on_tap = [this](ChatItem& item, const ChatPainter::Hit& hit) { OnTap(item, hit); };
+  quote_bar_ = std::make_unique<ChatQuoteBar>(project());
+  OnClick("QuoteCloseButton", [this] { SetQuote(nullptr); });
   down_panel_ = project().Find("DownPanel");
   OnClick("DownPanel", [this] { ShowChat("", /*jump=*/false); });
   loading_picture_ = project().Find("LoadingPicture");
@@ -122,7 +136,9 @@ void ChatSessionUI::FitToPage() {
   KW_Control& panel = *project().Find("ItemPanel");
   panel.SetHeight(ground.bottom() - panel.top());
   SetClientSize(ground.width(), ground.height());
-  down_panel_->SetTop(panel.bottom() - down_panel_->height() * 6 / 5);
+  const int quote = quote_bar_->Place();
+  list_->SetFooter(quote);
+  down_panel_->SetTop(panel.bottom() - quote - down_panel_->height() * 6 / 5);
   MoveToDefaultPosition();
   input_->PlaceOwner();
   list_->LayOut();
@@ -131,6 +147,8 @@ void ChatSessionUI::FitToPage() {
 void ChatSessionUI::Update(float seconds) {
   CustomUI::Update(seconds);
   list_->Update(seconds);
+  quote_bar_->Update();
+  list_->Mark(IsMenuOpen() ? chosen_.item : nullptr);
   MarkRead();
   down_panel_->SetVisible(!list_->IsAtEnd());
   const bool is_at_top = GetScrollCtrl().bar()->value() <= GetScrollCtrl().bar()->min();
@@ -185,7 +203,8 @@ void ChatSessionUI::OnChatsChanged(int64_t state) {
 
 void ChatSessionUI::SendDraft(const ChatMessageDraft& draft) {
   if (!session_ || !channel_) return;
-  ChatOutbox::Get().Send(MakeRef<OutgoingChat>(channel_, session_, draft, nullptr));
+  ChatOutbox::Get().Send(MakeRef<OutgoingChat>(channel_, session_, draft, quote_bar_->chat()));
+  SetQuote(nullptr);
   list_->Refresh();
   list_->ShowEnd(ChatList::Way::kScroll);
 }
@@ -199,8 +218,10 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
     case UIEventId::kBackRequested:
       SlideBack();
       return true;
-    case UIEventId::kChatListChanged:
     case UIEventId::kRemoveChatAnswered:
+      if (event.value == 1) ShowNotice(GetText(Text::Deleted));
+      [[fallthrough]];
+    case UIEventId::kChatListChanged:
       OnChatsChanged(event.value);
       return false;
     case UIEventId::kSendChatAnswered: {
@@ -220,6 +241,14 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
       return false;
     case UIEventId::kDraftSubmitted:
       SendDraft(*event.Data<ChatMessageDraft>());
+      return true;
+    case UIEventId::kContextMenuRequested:
+      if (ShowMenu(*event.Data<Point>())) return true;
+      break;
+    case UIEventId::kMenuOptionChosen:
+      // One with data has dealt with a text field.
+      if (event.data.has_value() || !chosen_.item) break;
+      OnMenuChoice(static_cast<int>(event.value));
       return true;
     case UIEventId::kWheelTurned:
       if (event.value > 0 && GetScrollCtrl().bar()->value() <= 0) AskForOlder();
@@ -251,8 +280,117 @@ void ChatSessionUI::OpenLink(ChatItem& item, const std::string& link) {
   if (link.starts_with(kMoreLink)) {
     item.is_expanded = true;
     list_->LayOut();
-  } else if (link.starts_with("http://") || link.starts_with("https://")) {
+  } else if (link.starts_with('@')) {
+    const std::string uid = link.substr(1);
+    if (uid != GetGameCenter()->GetUid() && input_->IsVisible()) {
+      input_->InsertMention({uid, GetGameCenter()->GetUserLite(uid, item.chat->channel_id)->name});
+    }
+  } else {
     WebViewDialog::GetInstance().OpenUrl(link);
+  }
+}
+
+void ChatSessionUI::SetQuote(RefPtr<Chat> chat) {
+  quote_bar_->SetChat(std::move(chat));
+  FitToPage();
+}
+
+// --- The menu of a message ---
+
+bool ChatSessionUI::IsMenuOpen() const {
+  const UI* const menu = manager().FindUI(kMenuName);
+  return menu && menu->IsVisible();
+}
+
+bool ChatSessionUI::ShowMenu(Point point) {
+  if (manager().desktop().ControlAt(point.x, point.y) != project().Find("ItemPanel")) return false;
+  auto* const menu = static_cast<ClipboardMenuUI*>(manager().FindUI(kMenuName));
+  chosen_ = list_->HitTest(point);
+  const int options =
+      chosen_.item && channel_ ? GetMenuOptions(*chosen_.item, chosen_.hit.part, *channel_) : 0;
+  if (!menu || options == 0) return false;
+  menu->SetOptions(options);
+  menu->ShowAt(point.x, point.y);
+  return true;
+}
+
+void ChatSessionUI::OnMenuChoice(int option) {
+  const RefPtr<ChatItem> item = chosen_.item;
+  const RefPtr<Chat> chat = item->chat;
+  switch (option) {
+    case ClipboardMenuUI::kCopy:
+      return Copy(chosen_);
+    case ClipboardMenuUI::kQuote:
+      SetQuote(chat);
+      return input_->SetTypingMode(true);
+    case ClipboardMenuUI::kForward:
+      return Forward();
+    case ClipboardMenuUI::kDelete:
+      ShowMessageBox({.text = GetText(Text::AskDeleteChat),
+                      .key = kConfirmDelete,
+                      .buttons = MessageButtons::kYesNo,
+                      .data = chat});
+      return;
+    case ClipboardMenuUI::kHide:
+      ShowMessageBox({.text = GetText(Text::AskHideChat),
+                      .key = kConfirmHide,
+                      .buttons = MessageButtons::kYesNo,
+                      .data = chat});
+      return;
+    case ClipboardMenuUI::kDownload:
+      AppNotification::GetInstance().DownloadToFile(chat->content, item->GetPlainText());
+      return;
+    case ClipboardMenuUI::kCancelSending:
+      return ChatOutbox::Get().Cancel(*item->outgoing);
+    case ClipboardMenuUI::kSendAgain:
+      return ChatOutbox::Get().Retry(*item->outgoing);
+  }
+}
+
+void ChatSessionUI::Copy(const ChatList::Touched& touched) {
+  const Bitmap* const picture =
+      touched.hit.part == ChatPart::kPicture ? touched.item->GetPicture() : nullptr;
+  Clipboard* const clipboard = GetClipboard();
+  const bool is_copied = clipboard && (picture ? clipboard->SetBitmap(picture->path())
+                                               : clipboard->SetText(touched.item->GetPlainText()));
+  if (is_copied) ShowNotice(GetText(Text::Copied));
+}
+
+void ChatSessionUI::Forward() {
+  channels_->SetTitle(GetText(Text::ForwardTo));
+  channels_->ClearOptions();
+  for (const RefPtr<Channel>& channel : GetGameCenter()->channels) {
+    if (!channel->NeedsPayment()) channels_->AddOption(channel->name, channel->id).record = channel;
+  }
+  channels_->ShowSearchPanel(false);
+  channels_->SetSelectMode(SelectMode::kSeveral);
+  channels_->SetShowImages(true);
+  channels_->ShowModal();
+}
+
+void ChatSessionUI::OnChildHidden(UI& child, DialogResult result) {
+  CustomUI::OnChildHidden(child, result);
+  if (!channels_.Is(child) || result != DialogResult::kOk || !chosen_.item) return;
+  GameCenter& store = *GetGameCenter();
+  bool is_sent = false;
+  for (const OptionItem* option : channels_->GetSelectedOptions()) {
+    const RefPtr<Channel> channel = store.channels.FindById(option->key);
+    const auto room = store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
+    if (!channel || !room) continue;
+    ChatOutbox::Get().Send(MakeRef<OutgoingChat>(channel, room, *chosen_.item->chat));
+    is_sent = true;
+  }
+  if (is_sent) ShowNotice(GetText(Text::Forwarded));
+}
+
+void ChatSessionUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
+  if (result != DialogResult::kYes || !request.data) return;
+  const auto& chat = static_cast<const Chat&>(*request.data);
+  if (request.key == kConfirmDelete) {
+    GetGameCenter()->removeChat(*channel_, chat);
+  } else if (request.key == kConfirmHide) {
+    GetGameCenter()->HideItem(chat.id);
+    list_->Refresh();
   }
 }
 

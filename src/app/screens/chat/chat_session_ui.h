@@ -9,8 +9,10 @@
 #include "app/core/custom_ui.h"
 #include "app/core/lazy_screen.h"
 #include "app/core/no_data_ui.h"
+#include "app/core/option_list_ui.h"
 #include "app/screens/chat/chat_input_ui.h"
 #include "app/screens/chat/chat_list.h"
+#include "app/screens/chat/chat_quote_bar.h"
 
 namespace quorli {
 
@@ -36,6 +38,8 @@ class ChatSessionUI final : public CustomUI {
   void OnResize(int width, int height) override;
   void Update(float seconds) override;
   bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+  void OnChildHidden(UI& child, DialogResult result) override;
 
  private:
   std::string GetTitle() const;
@@ -55,17 +59,28 @@ class ChatSessionUI final : public CustomUI {
 
   void OnTap(ChatItem& item, const ChatPainter::Hit& hit);
   void OpenLink(ChatItem& item, const std::string& link);
+  void SetQuote(RefPtr<Chat> chat);
+
+  // A menu for the message at a point. False when there is no message.
+  bool ShowMenu(Point point);
+  bool IsMenuOpen() const;
+  void OnMenuChoice(int option);
+  void Copy(const ChatList::Touched& touched);
+  void Forward();
 
   const SessionType kind_;
   RefPtr<Channel> channel_;
   RefPtr<ChatSession> session_;
   std::unique_ptr<ChatList> list_;
+  std::unique_ptr<ChatQuoteBar> quote_bar_;
   std::string awaited_chat_;  // to be shown once it has been fetched
+  ChatList::Touched chosen_;  // what the menu is for
 
   KW_Control* down_panel_ = nullptr;
   KW_Control* loading_picture_ = nullptr;
   LazyScreen<ChatInputUI> input_{*this};
   LazyScreen<NoDataUI> no_data_{*this};
+  LazyScreen<OptionListUI> channels_{*this};
 };
 
 }  // namespace quorli

@@ -1,0 +1,40 @@
+#include "app/screens/chat/chat_menu.h"
+
+#include "app/core/clipboard_menu_ui.h"
+
+namespace quorli {
+namespace {
+
+using Menu = ClipboardMenuUI;
+
+bool CanBeSaved(const Chat& chat) {
+  const bool is_file = chat.type == ContentType::kVoice || chat.type == ContentType::kFile;
+  return is_file && !chat.content.empty();
+}
+
+}  // namespace
+
+int GetMenuOptions(const ChatItem& item, ChatPart part, const Channel& channel) {
+  if (item.outgoing) {
+    return item.outgoing->HasFailed() ? Menu::kCancelSending | Menu::kSendAgain
+                                      : Menu::kCancelSending;
+  }
+  int options = 0;
+  switch (part) {
+    case ChatPart::kText:
+    case ChatPart::kPicture:
+      options = Menu::kCopy;
+      break;
+    case ChatPart::kSticker:
+      break;
+    default:
+      return 0;
+  }
+  options |= Menu::kQuote | Menu::kForward;
+  if (item.is_own || channel.IsManagedByUser()) options |= Menu::kDelete;
+  if (!item.is_own) options |= Menu::kHide;
+  if (CanBeSaved(*item.chat)) options |= Menu::kDownload;
+  return options;
+}
+
+}  // namespace quorli
