@@ -4,6 +4,11 @@
 #include "kit/ui/edit.h"
 
 namespace quorli {
+namespace {
+
+constexpr const char* kFooter[] = {"ConfirmPanel", "ConfirmLine", "ConfirmButton"};
+
+}  // namespace
 
 void OptionListUI::BindControls(ContextObjects& context) {
   CustomOptionListUI::BindControls(context);
@@ -31,12 +36,17 @@ void OptionListUI::OnVisibleChanged(bool visible) {
     search_->SetText("");
     Filter("");
     clear_button_->Hide();
-    for (const char* part : {"ConfirmPanel", "ConfirmLine", "ConfirmButton"}) {
-      project().Find(part)->SetVisible(ChoosesSeveral());
-    }
+    for (const char* part : kFooter) project().Find(part)->SetVisible(ChoosesSeveral());
     confirm_button_->SetEnabled(!GetSelectedOptions().empty());
   }
   CustomOptionListUI::OnVisibleChanged(visible);
+  if (visible) PlaceFooter();
+}
+
+// Folding the search away has lifted it as well.
+void OptionListUI::PlaceFooter() {
+  const int way = context().anchor->control().bottom() - footer_->bottom();
+  for (const char* part : kFooter) project().Find(part)->MoveBy(0, way);
 }
 
 int OptionListUI::GetFooterHeight() const { return ChoosesSeveral() ? footer_->height() : 0; }

@@ -39,6 +39,7 @@ class OptionListUI : public CustomOptionListUI {
   KW_Edit& search_edit() const { return *search_; }
 
  private:
+  void PlaceFooter();
   bool ChoosesSeveral() const { return mode_ == SelectMode::kSeveral; }
 
   std::unique_ptr<ListItemGroup> search_group_;

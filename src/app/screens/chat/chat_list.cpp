@@ -28,7 +28,7 @@ ChatList::ChatList(KW_Project& project, UI_ScrollCtrl& scroll)
       list_({.panel = &panel_, .item = &panel_, .bar = &bar_}, scroll),
       painter_(project) {
   list_.draw_item = [this](ListItem& item, const ItemPainter& painter) {
-    const bool is_pressed = painter.pressed_part() != kNoPart || marked_ == &item;
+    const bool is_pressed = painter.pressed_part() != kNoPart || marked_.get() == &item;
     painter_.Draw(Cast(item), list_.GetPlace(item), is_pressed);
   };
   list_.draw_above = [this] { DrawDayOnTop(); };
@@ -121,9 +121,9 @@ void ChatList::LayOut(const Places& before, bool was_at_end, Way way_to_end) {
   list_.Place();
   if (is_at_start_ && ShowFirstUnread()) return;
   if (before.empty()) {
-    ShowEnd(Way::kJump);
+    GoToEnd(Way::kJump);
   } else if (was_at_end) {
-    ShowEnd(way_to_end);
+    GoToEnd(way_to_end);
   } else {
     StayAt(before);
   }
@@ -141,7 +141,6 @@ void ChatList::StayAt(const Places& before) {
 bool ChatList::ShowFirstUnread() {
   for (size_t i = 0; i < size(); ++i) {
     if (!item(i).is_first_unread) continue;
-    is_at_start_ = false;
     MoveTo(item(i).y - painter_.GetLineHeight(), Way::kJump);
     return true;
   }
@@ -185,6 +184,11 @@ ChatList::Touched ChatList::HitTest(Point point) const {
 bool ChatList::IsAtEnd() const { return bar_.value() >= bar_.max(); }
 
 void ChatList::ShowEnd(Way way) {
+  is_at_start_ = false;
+  GoToEnd(way);
+}
+
+void ChatList::GoToEnd(Way way) {
   is_going_to_end_ = way == Way::kScroll;
   MoveTo(bar_.max(), way);
 }

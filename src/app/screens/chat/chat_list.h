@@ -67,6 +67,7 @@ class ChatList {
   bool ShowFirstUnread();
   void LoadPictures();
   void DrawDayOnTop() const;
+  void GoToEnd(Way way);
   void MoveTo(int value, Way way);
   bool FollowsEnd() const { return is_going_to_end_ || IsAtEnd(); }
 
@@ -81,7 +82,7 @@ class ChatList {
   // How far the user had read when the room was opened with something new in it. The line above
   // the new messages stays until it is opened again.
   std::optional<std::string> read_before_;
-  bool is_at_start_ = false;      // the first new message has yet to be shown
+  bool is_at_start_ = false;      // the first new message is shown until the user moves on
   bool is_going_to_end_ = false;  // by itself
 };
 

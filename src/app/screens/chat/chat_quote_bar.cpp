@@ -31,9 +31,9 @@ void ChatQuoteBar::Update() {
 }
 
 void ChatQuoteBar::Draw() {
-  Rect place = panel_.bounds();
-  place.right = close_button_.left();
-  painter_.Draw(*quote_, place);
+  const int margin = panel_.right() - close_button_.right();
+  painter_.Draw(*quote_,
+                {panel_.left() + margin, panel_.top(), close_button_.left(), panel_.bottom()});
 }
 
 }  // namespace quorli

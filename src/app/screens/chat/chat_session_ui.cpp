@@ -10,6 +10,7 @@
 #include "app/screens/chat/chat_outbox.h"
 #include "kit/base/clipboard.h"
 #include "kit/base/text_table.h"
+#include "kit/graphics/bitmap.h"
 #include "kit/ui/frame_animation.h"
 #include "kit/ui/scrollbar.h"
 #include "platform/app_notification.h"

@@ -1,5 +1,6 @@
 #include "app/screens/chat/chat_session_ui.h"
 
+#include "app/core/clipboard_menu_ui.h"
 #include "kit/ui/rich_edit.h"
 #include "kit/ui/scrollbar.h"
 #include "tests/app/screens/chat/chat_fixture.h"
@@ -66,6 +67,40 @@ TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
   ChatOutbox::Get().Retry(*GetOutgoing()[0]);
   AnswerSent(41, "一");
   EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
+TEST_F(ChatSessionTest, SendsThePictureFirst) {
+  const std::string file = ASSET_ARCHIVE;  // any file will do
+  chat_.SendEvent(UIEventId::kDraftSubmitted, 0,
+                  MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
+  EXPECT_EQ(CountWaiting("sendChat"), 0);
+  Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("image_url"), "https://a.example/1.png");
+
+  chat_.SendEvent(UIEventId::kDraftSubmitted, 0,
+                  MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
+  Answer("sendChat", R"("chat_info":{"id":"1041","seq":41})");
+  Answer("uploadFiles", R"("state":10)");
+  EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
+  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  EXPECT_EQ(CountWaiting("uploadFiles"), 1);
+}
+
+TEST_F(ChatSessionTest, AnswersAMessage) {
+  const auto choose = [&](ClipboardMenuUI::Option option) {
+    Do("menu=300,860");
+    stage_.manager().PostEvent(UIEventId::kMenuOptionChosen, option);
+    stage_.Wait(0.1f);
+  };
+  stage_.manager().Create<ClipboardMenuUI>().Open(/*activate=*/false);
+  AddChat(41, std::string(60, 'w'));
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  stage_.Wait(0.5f);
+  choose(ClipboardMenuUI::kQuote);
+  Do("type=好");
+  Do("key=enter");
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("reply_chat_sn"), GetId(41));
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("tag_users"), "2");
 }
 
 // When the line breaks, the server may have a message although nothing says so.
