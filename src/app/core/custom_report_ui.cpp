@@ -1,52 +1,65 @@
 #include "app/core/custom_report_ui.h"
 
+#include <algorithm>
+
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/edit.h"
-#include "kit/ui/rich_edit.h"
+#include "kit/ui/edit_base.h"
 
 namespace quorli {
+namespace {
+
+constexpr const char* kFields[] = {"TitleEdit", "EmailEdit", "ContentEdit"};
+
+}  // namespace
 
 void CustomReportUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   context.focus = project().FindObject("TitleEdit");
-  title_ = project().Find<KW_Edit>("TitleEdit");
-  email_ = project().Find<KW_Edit>("EmailEdit");
-  content_ = project().Find<KW_RichEdit>("ContentEdit");
-  for (KW_Edit* field : {title_, email_}) {
-    field->on_key_down = [this](KeyCode key) {
-      if (key == KeyCode::kEnter) Send();
-      return key == KeyCode::kEnter;
+  for (size_t i = 0; i < fields_.size(); ++i) {
+    fields_[i] = project().Find<KW_EditBase>(kFields[i]);
+    fields_[i]->on_key_down = [this, i](KeyCode key) {
+      if (key == KeyCode::kTab) fields_[(i + 1) % fields_.size()]->SetFocus();
+      if (key == KeyCode::kEnter) GoOn();
+      return false;
     };
   }
   OnClick("OkButton", [this] { Send(); });
   context.cancel = project().FindObject("CancelButton");
 }
 
-void CustomReportUI::SetEmail(std::string_view address) { email_->SetText(address); }
+void CustomReportUI::SetEmail(std::string_view address) { fields_[kEmail]->SetText(address); }
 
-void CustomReportUI::OnVisibleChanged(bool visible) { is_sending_ = false; }
+KW_EditBase* CustomReportUI::FindEmptyField() const {
+  const auto empty =
+      std::ranges::find_if(fields_, [](const KW_EditBase* field) { return field->text().empty(); });
+  return empty == fields_.end() ? nullptr : *empty;
+}
 
-// Enter repeats while it is held.
+void CustomReportUI::GoOn() {
+  if (KW_EditBase* field = FindEmptyField()) {
+    field->SetFocus();
+  } else {
+    Send();
+  }
+}
+
 void CustomReportUI::Send() {
-  if (is_sending_) return;
-  const bool is_complete =
-      !title_->text().empty() && !email_->text().empty() && !content_->text().empty();
-  if (!CheckForm({{is_complete, Text::FillEveryField},
-                  {IsValidEmail(email_->text()), Text::InvalidEmail}})) {
+  const std::string& email = fields_[kEmail]->text();
+  if (!CheckForm(
+          {{!FindEmptyField(), Text::FillEveryField}, {IsValidEmail(email), Text::InvalidEmail}})) {
     return;
   }
-  is_sending_ = GetGameCenter()->sendCustomMail(email_->text(), title_->text(), content_->text());
+  GetGameCenter()->sendCustomMail(email, fields_[kTitle]->text(), fields_[kContent]->text());
 }
 
 void CustomReportUI::OnAnswer(bool sent) {
-  is_sending_ = false;
   ShowNotice(GetText(sent ? Text::ReportSent : Text::ReportNotSent));
   if (!sent) return;
-  title_->SetText("");
-  content_->Clear();
+  fields_[kTitle]->SetText("");
+  fields_[kContent]->SetText("");
   result_ = DialogResult::kOk;
   SetVisible(false);
 }

@@ -10,10 +10,12 @@ namespace {
 
 constexpr int kWheelNotch = 120;
 
-UI* FindMenu(const UIManager& manager) {
-  UI* const menu = manager.FindUI("ClipboardMenuUI");
-  return menu && menu->IsVisible() ? menu : nullptr;
+UI* FindShown(const UIManager& manager, const char* name) {
+  UI* const screen = manager.FindUI(name);
+  return screen && screen->IsVisible() ? screen : nullptr;
 }
+
+UI* FindMenu(const UIManager& manager) { return FindShown(manager, "ClipboardMenuUI"); }
 
 }  // namespace
 
@@ -89,8 +91,11 @@ void ScreenInput::MouseWheel(Point position, int delta) {
 
 // --- Keys ---
 
+// Enter repeats while it is held, and must not send a form again that is under way.
 void ScreenInput::KeyDown(KeyCode key) {
   CloseMenu();
+  const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
+  if (presses && FindShown(manager_, "LoadingUI")) return;
   manager_.desktop().KeyDown(key);
 }
 

@@ -23,10 +23,13 @@ class CustomReportUITest : public ScreenTest {
 };
 
 TEST_F(CustomReportUITest, SendsOnlyACompleteLetter) {
-  Fill("TitleEdit", "Sound");
-  Fill("EmailEdit", "me@example");
+  Do("type=Sound");
+  Do("key=enter");
+  Do("type=me@example");
   Do("click=OkButton");
-  Fill("ContentEdit", "No sound in the voice room");
+  Do("click=EmailEdit");
+  Do("key=enter");
+  Do("type=No sound in the voice room");
   Do("click=OkButton");
   EXPECT_THAT(server_.waiting(), IsEmpty());
 

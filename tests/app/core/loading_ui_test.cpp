@@ -49,6 +49,21 @@ TEST_F(LoadingUITest, StaysUntilTheLastOfSeveralIsDone) {
   EXPECT_FALSE(loading_.IsVisible());
 }
 
+TEST_F(LoadingUITest, KeepsAFormFromBeingSentTwice) {
+  Do("click=NameEdit");
+  int sent = 0;
+  page_.project().Find("NameEdit")->on_key_down = [&](KeyCode) {
+    ++sent;
+    Post(1);
+    return true;
+  };
+  for (int i = 0; i < 3; ++i) {
+    Do("key=enter");
+    stage_.Wait(0.1f);
+  }
+  EXPECT_EQ(sent, 1);
+}
+
 TEST_F(LoadingUITest, KeepsThePointerFromDialogsToo) {
   Post(1);
   stage_.Wait(0.1f);
