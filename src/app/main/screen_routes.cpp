@@ -4,8 +4,8 @@
 #include "app/main/empty_page_ui.h"
 #include "app/main/home_page_ui.h"
 #include "app/main/main_menu_ui.h"
+#include "app/screens/account/kept_login.h"
 #include "app/screens/account/login_select_ui.h"
-#include "app/screens/account/social_login.h"
 #include "app/screens/chat/chat_outbox.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "app/screens/profile/setting_ui.h"
@@ -48,8 +48,8 @@ void OpenSignIn(bool show_register) {
     screen->Open(/*activate=*/false);
   }
   screen->SetSigningIn(false);
+  if (show_register) return screen->ShowRegister();
   screen->SetActive(true);
-  if (show_register) screen->ShowRegister();
 }
 
 void OpenChatRoom(const RefPtr<ChatSession>& session) {

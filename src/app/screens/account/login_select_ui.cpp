@@ -1,6 +1,6 @@
 #include "app/screens/account/login_select_ui.h"
 
-#include "app/screens/account/social_login.h"
+#include "app/screens/account/kept_login.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html_viewer.h"
 #include "messenger/buddy_chat.h"
@@ -30,8 +30,7 @@ void LoginSelectUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
   store.appBuild();
-  const bool is_under_way = is_signing_in_ || store.session_state() == SessionState::kSigningIn ||
-                            store.SignInWithToken();
+  const bool is_under_way = is_signing_in_ || IsOnTheWayIn() || store.SignInWithToken();
   ShowChoices(!is_under_way);
 }
 
@@ -69,7 +68,7 @@ void LoginSelectUI::ShowDocument(const std::string& link) {
 void LoginSelectUI::StartSocialSignIn(AuthType type) {
   GetGameCenter()->ResetSession();
   social_type_ = type;
-  if (GetSocialLogin(type)) return SignIn(type);
+  if (GetSocialLogin(type)) return SignInWithKept(type);
   GetSocialFetcher(type)->Login();
 }
 
@@ -77,7 +76,7 @@ void LoginSelectUI::FollowSocialSignIn(FBFriendFetcher::State state) {
   using State = FBFriendFetcher::State;
   switch (state) {
     case State::kSignedIn:
-      return SignIn(social_type_);
+      return SignInWithKept(social_type_);
     case State::kFailed:
       return Complain(Text::SocialSignInFailed);
     case State::kNoNetwork:

@@ -43,16 +43,16 @@ void MemberLoginUI::OnVisibleChanged(bool visible) {
   SignInUI::OnVisibleChanged(visible);
   if (!visible) return;
   Fill();
-  // Somebody who has just registered is on the way in.
-  GameCenter& store = *GetGameCenter();
-  if (store.session_state() != SessionState::kSigningIn) store.ResetSession();
+  if (!IsOnTheWayIn()) GetGameCenter()->ResetSession();
 }
 
 void MemberLoginUI::Fill() {
   GameCenter& store = *GetGameCenter();
   const SavedLogin& login = store.GetSavedLogin();
-  mail_->SetText(store.remember_account ? login.account : "");
-  password_->SetText(store.remember_pwd ? login.password : "");
+  // Whoever comes back with a new password needn't type the address again.
+  if (mail_->text().empty() && store.remember_account) mail_->SetText(login.account);
+  const bool is_other = !mail_->text().empty() && mail_->text() != login.account;
+  password_->SetText(store.remember_pwd && !is_other ? login.password : "");
   (mail_->text().empty() ? mail_ : password_)->SetFocus();
   for (const auto& [name, setting] : {std::pair("SwitchButton1", &store.remember_account),
                                       std::pair("SwitchButton2", &store.remember_pwd)}) {

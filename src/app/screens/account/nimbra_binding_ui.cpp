@@ -2,7 +2,7 @@
 
 #include "app/backend/identity_checks.h"
 #include "app/screens/account/account_fields.h"
-#include "app/screens/account/social_login.h"
+#include "app/screens/account/kept_login.h"
 #include "kit/base/doc_node.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/edit.h"
@@ -66,8 +66,7 @@ bool NimbraBindingUI::OnEvent(const UIEvent& event) {
 
 void NimbraBindingUI::OnAnswer(int64_t answer) {
   if (answer == kDone || answer == kBoundBefore) {
-    FinishWith(DialogResult::kOk);
-    SlideBack();
+    SignInAndLeave(type_);
   } else if (answer == kMoreNeeded) {
     ShowMessageBox(
         {.text = GetText(AsksForMail() ? Text::AddressNotAccepted : Text::WrongPassword)});

@@ -2,15 +2,13 @@
 
 #include <string>
 
-#include "app/backend/game_center.h"
-#include "app/core/form_ui.h"
+#include "app/screens/account/entry_form_ui.h"
 
 namespace quorli {
 
 // Asks for what is missing to make somebody a member who comes from elsewhere: the password of the
-// account that has the same address, or an address when there is none. It closes with kOk when the
-// server has taken it.
-class NimbraBindingUI final : public FormUI {
+// account that has the same address, or an address when there is none.
+class NimbraBindingUI final : public EntryFormUI {
  public:
   // Without an address the user is asked for one.
   NimbraBindingUI(AuthType type, std::string mail) : type_(type), mail_(std::move(mail)) {}

@@ -48,7 +48,7 @@ void PhoneVerifyUI::OnVisibleChanged(bool visible) {
 
 // The next code can be asked for when this one has had time to arrive.
 void PhoneVerifyUI::Update(float seconds) {
-  FormUI::Update(seconds);
+  EntryFormUI::Update(seconds);
   if (ClockSeconds() - asked_at_ > kSecondsBetweenCodes) ask_button_->Show();
 }
 
@@ -91,9 +91,7 @@ void PhoneVerifyUI::OnAnswer(bool succeeded, int step) {
 void PhoneVerifyUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
   if (request.key == kCodeSent) code_->SetFocus();
   if (request.key == kOfferMail && result == DialogResult::kOk) AskForCode(/*by_mail=*/true);
-  if (request.key != kVerified) return;
-  FinishWith(DialogResult::kOk);
-  SlideBack();
+  if (request.key == kVerified) SignInAndLeave(GetGameCenter()->auth_type());
 }
 
 }  // namespace quorli

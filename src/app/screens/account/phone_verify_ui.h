@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/form_ui.h"
+#include "app/screens/account/entry_form_ui.h"
 
 namespace quorli {
 
@@ -8,7 +8,7 @@ class KW_Control;
 
 // Asks for the phone number of somebody new, and for the code that is sent there. It closes with
 // kOk when the server has seen the code.
-class PhoneVerifyUI final : public FormUI {
+class PhoneVerifyUI final : public EntryFormUI {
  public:
   const char* GetClassName() const override { return "PhoneVerifyUI"; }
   void BindControls(ContextObjects& context) override;

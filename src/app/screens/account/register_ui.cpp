@@ -58,8 +58,7 @@ void RegisterUI::OnAnswer(int64_t state, bool was_check) {
   } else if (was_check) {
     if (state == 1) ShowNotice(GetText(Text::AddressIsFree));
   } else if (state == 1) {
-    FinishWith(DialogResult::kOk);
-    SlideBack();
+    SignInAndLeave(AuthType::kMember);
   } else {
     ShowNotice(GetText(Text::RegistrationFailed));
   }

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "app/core/form_ui.h"
+#include "app/screens/account/entry_form_ui.h"
 
 namespace quorli {
 
-// Makes an account of an e-mail address and a password. It closes with kOk, and whoever opened it
-// signs in.
-class RegisterUI final : public FormUI {
+// Makes an account of an e-mail address and a password.
+class RegisterUI final : public EntryFormUI {
  public:
   const char* GetClassName() const override { return "RegisterUI"; }
   void BindControls(ContextObjects& context) override;

@@ -4,8 +4,8 @@
 
 #include "app/core/main_frame_ui.h"
 #include "app/core/version.h"
+#include "app/screens/account/kept_login.h"
 #include "app/screens/account/nimbra_binding_ui.h"
-#include "app/screens/account/social_login.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/label.h"
 #include "platform/internet_state.h"
@@ -50,11 +50,9 @@ void SignInUI::Update(float seconds) {
   if (IsVisible() && std::exchange(seen_state_, state) != state) OnSessionState(state);
 }
 
-void SignInUI::SignIn(AuthType type) {
-  GameCenter& store = *GetGameCenter();
-  if (const auto login = GetSocialLogin(type)) return store.signIn(type, login->id, login->token);
-  const SavedLogin login = store.GetSavedLogin();
-  if (type == AuthType::kMember) store.signIn(type, login.account, login.password);
+bool SignInUI::IsOnTheWayIn() {
+  return GetGameCenter()->IsSignedIn() ||
+         GetGameCenter()->session_state() == SessionState::kSigningIn;
 }
 
 void SignInUI::OnSessionState(SessionState state) {
@@ -80,7 +78,7 @@ void SignInUI::OnSignedIn() {
   if (store.user.is_verified || store.IsTestUser()) return GoOn();
   // Until then there is no session. The phone number is checked without one.
   store.ResetSession();
-  SlideOutTo(*verify_phone_);
+  Ask(*verify_phone_);
 }
 
 void SignInUI::GoOn() {
@@ -92,6 +90,7 @@ void SignInUI::GoOn() {
 // --- Becoming a member ---
 
 void SignInUI::Bind() {
+  SetActive(true);
   GameCenter& store = *GetGameCenter();
   const AuthType type = store.auth_type();
   if (const auto login = GetSocialLogin(type)) {
@@ -121,7 +120,15 @@ void SignInUI::AskForBinding() {
   binding_ = &binding;
   binding.Open(/*activate=*/false);
   AddChild(binding);
-  SlideOutTo(binding);
+  Ask(binding);
+}
+
+// In place of the form before, or of this screen.
+void SignInUI::Ask(CustomUI& form) {
+  if (IsVisible()) return SlideOutTo(form);
+  form.SetParentScreen(this);
+  form.SetActive(true);
+  form.FadeIn();
 }
 
 // --- Answers ---
@@ -141,18 +148,26 @@ bool SignInUI::OnEvent(const UIEvent& event) {
 }
 
 void SignInUI::OnAccountMade(int64_t answer) {
-  if (answer == 1) return SignIn(GetGameCenter()->auth_type());
+  if (answer == 1) return SignInWithKept(GetGameCenter()->auth_type());
   Complain(Text::RegistrationFailed);
 }
 
 void SignInUI::OnChildHidden(UI& child, DialogResult result) {
   CustomUI::OnChildHidden(child, result);
   if (privacy_.Is(child)) ShowRegister();
-  if (register_.Is(child) && result == DialogResult::kOk) SignIn(AuthType::kMember);
-  if (!verify_phone_.Is(child) && binding_.get() != &child) return;
-  // What was missing is there in the next session.
-  GetGameCenter()->ResetSession();
-  if (result == DialogResult::kOk) SignIn(GetGameCenter()->auth_type());
+  const bool was_asked = verify_phone_.Is(child) || binding_.get() == &child;
+  if (result == DialogResult::kOk && (was_asked || register_.Is(child))) {
+    OnFormDone();
+  } else if (was_asked) {
+    GetGameCenter()->ResetSession();
+  }
+}
+
+// The server has answered by now. This screen is only needed when somebody isn't let in.
+void SignInUI::OnFormDone() {
+  const SessionState state = GetGameCenter()->session_state();
+  if (state != SessionState::kSignedIn) SetActive(true);
+  if (GetGameCenter()->session_state() != SessionState::kSigningIn) OnSessionState(state);
 }
 
 }  // namespace quorli

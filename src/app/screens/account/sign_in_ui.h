@@ -21,11 +21,11 @@ class SignInUI : public CustomUI {
   bool OnEvent(const UIEvent& event) override;
   void OnChildHidden(UI& child, DialogResult result) override;
 
-  void ShowRegister() { SlideOutTo(*register_); }
+  void ShowRegister() { Ask(*register_); }
 
  protected:
-  // With what is kept for this way of signing in.
-  void SignIn(AuthType type);
+  // Whether the server is about to let somebody in, or has done so.
+  static bool IsOnTheWayIn();
   // The server has let the user in, but something may still be missing.
   virtual void OnSignedIn();
   // Into the main frame, as a member.
@@ -36,10 +36,12 @@ class SignInUI : public CustomUI {
 
  private:
   void OnSessionState(SessionState state);
+  void OnFormDone();
   void OnAccountMade(int64_t answer);
   void Bind();
   void OnBound(int64_t answer);
   void AskForBinding();
+  void Ask(CustomUI& form);
 
   SessionState seen_state_ = SessionState::kSignedOut;
   LazyScreen<AboutUI> privacy_{*this};  // comes before the registration

@@ -50,7 +50,7 @@ TEST_F(RegisterTest, SendsOnlyWhatCanBeAnAccount) {
   EXPECT_EQ(*request->GetParam("name"), "me");
 }
 
-TEST_F(RegisterTest, LeadsBackWithTheNewAccount) {
+TEST_F(RegisterTest, SignsInWithTheNewAccount) {
   Fill("me@example.com", "abcd1234", "abcd1234");
   Do("click=VerifyButton");
   Answer("newAccount");
@@ -60,8 +60,9 @@ TEST_F(RegisterTest, LeadsBackWithTheNewAccount) {
 
   Do("click=NextButton");
   Answer("newAccount", R"("uid":"1000000002","otp":"otp1","key":"key1")");
-  stage_.Wait(1);
-  EXPECT_TRUE(page_.IsVisible());
+  EXPECT_TRUE(form_.IsVisible()) << "until the server has let them in";
+  Answer("signIn");
+  EXPECT_FALSE(form_.IsVisible());
   EXPECT_THAT(page_.answers, testing::ElementsAre("RegisterUI=1"));
 }
 

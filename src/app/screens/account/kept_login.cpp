@@ -1,4 +1,4 @@
-#include "app/screens/account/social_login.h"
+#include "app/screens/account/kept_login.h"
 
 #include "platform/fb_friend_fetcher.h"
 
@@ -17,6 +17,13 @@ std::optional<SocialLogin> GetSocialLogin(AuthType type) {
   if (!token) return std::nullopt;
   const FBFriendFetcher::Person& person = fetcher->own();
   return SocialLogin{person.id, person.name, person.email, *token};
+}
+
+void SignInWithKept(AuthType type) {
+  GameCenter& store = *GetGameCenter();
+  if (const auto login = GetSocialLogin(type)) return store.signIn(type, login->id, login->token);
+  const SavedLogin login = store.GetSavedLogin();
+  if (type == AuthType::kMember) store.signIn(type, login.account, login.password);
 }
 
 void ForgetSocialLogin() {
