@@ -3,8 +3,8 @@
 namespace quorli {
 
 bool OpenSample(const std::string& name, UIManager& manager) {
-  for (const auto& get_samples :
-       {GetCoreSamples, GetDialogSamples, GetPayeeSamples, GetPickerSamples, GetProfileSamples}) {
+  for (const auto& get_samples : {GetCoreSamples, GetDialogSamples, GetPayeeSamples,
+                                  GetPickerSamples, GetProfileSamples, GetRoomSamples}) {
     const Samples samples = get_samples();
     const auto sample = samples.find(name);
     if (sample == samples.end()) continue;

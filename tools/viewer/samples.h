@@ -17,6 +17,7 @@ Samples GetDialogSamples();
 Samples GetPayeeSamples();
 Samples GetPickerSamples();
 Samples GetProfileSamples();
+Samples GetRoomSamples();
 
 // False when there is none of that name.
 bool OpenSample(const std::string& name, UIManager& manager);

@@ -32,6 +32,12 @@ void ChatRoomListUI::BindControls(ContextObjects& context) {
   search_ = project().Find<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
   OnClick("ClearButton", [this] { search_->SetText(""); });
+  OnSearchChanged();
+}
+
+void ChatRoomListUI::SetChannel(const RefPtr<Channel>& channel) {
+  if (channel != channel_) GetScrollCtrl().bar()->SetValue(0);
+  channel_ = channel;
 }
 
 // --- The rooms ---
@@ -123,7 +129,6 @@ void ChatRoomListUI::OnVisibleChanged(bool visible) {
     HideChildren();
     ShowBars();
     search_->SetText("");
-    OnSearchChanged();
   } else {
     MainFrameUI::ShowTabBar(false);
   }

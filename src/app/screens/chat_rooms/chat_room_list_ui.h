@@ -20,7 +20,7 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
   // Null for all. It holds from the next time the list is shown.
-  void SetChannel(RefPtr<Channel> channel) { channel_ = std::move(channel); }
+  void SetChannel(const RefPtr<Channel>& channel);
   // As if the user had tapped its row.
   void OpenRoom(const RefPtr<ChatSession>& session);
 

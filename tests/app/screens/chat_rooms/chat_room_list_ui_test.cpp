@@ -233,9 +233,14 @@ TEST_F(ChatRoomsTest, TellsWhyThereAreNone) {
   EXPECT_EQ(get_message(), GetText(Text::NoRooms));
 }
 
-TEST_F(ChatRoomsTest, OpensTheChat) {
-  AddRoom("a");
+TEST_F(ChatRoomsTest, OpensTheChatAndComesBackToTheSamePlace) {
+  for (int i = 0; i < 20; ++i) AddRoom("r" + std::to_string(i), i);
   const auto& list = Open<RoomList>();
+  Do("hover=300,500");
+  Do("wheel=-5");
+  Do("wait=1");
+  const int scrolled = list.project().Find<KW_Scrollbar>("ScrollBar")->value();
+  EXPECT_GT(scrolled, 0);
   Do("click=" + Row(0));
   Do("wait=1");
   UI* const chat = stage_.manager().FindUI("ChatSessionUI");
@@ -244,6 +249,7 @@ TEST_F(ChatRoomsTest, OpensTheChat) {
   chat->SendEvent(UIEventId::kBackRequested);
   Do("wait=1");
   EXPECT_TRUE(list.IsVisible());
+  EXPECT_EQ(list.project().Find<KW_Scrollbar>("ScrollBar")->value(), scrolled);
 }
 
 TEST_F(ChatRoomsTest, AFrameHasThoseOfOneChannel) {
