@@ -1,6 +1,7 @@
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/profile/payee_form_ui.h"
 #include "kit/base/lookup_presets.h"
+#include "kit/graphics/bitmap_cache.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -53,6 +54,8 @@ RefPtr<Payee> MakePayee() {
   payee->account_number = "004123456789";
   payee->contact = "許庭瑜";
   payee->status = 1;
+  payee->id_image.bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_desk.png");
+  payee->account_image.bitmap = BitmapCache::Get().Find("img/community_coffee.png");
   return payee;
 }
 
