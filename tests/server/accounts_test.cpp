@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <httplib.h>
 #include <signal.h>
 
 #include <set>
@@ -10,6 +11,7 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 // What the server would have sent, oldest first.
 std::vector<std::string> ReadOutbox(const ServerProcess& server) {
@@ -102,6 +104,92 @@ TEST(Accounts, AForgottenPasswordIsReplacedByMail) {
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 1) << "still good";
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1);
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 3) << "replaced";
+}
+
+TEST(Accounts, ANewcomerProvesAPhoneNumber) {
+  const ServerProcess server;
+  TestClient client = TestClient::Register(server, "ming@example.com");
+  EXPECT_EQ(TextAt(client.SignIn(1, "ming@example.com", "secret123"), "is_verified"), "0");
+  const Fields ask{{"uid", client.uid}, {"phone_number", "0912345678"}};
+  EXPECT_EQ(StateOf(client.Post("verifyPhone", ask)), 1);
+  const std::vector<std::string> letters = ReadOutbox(server);
+  ASSERT_THAT(letters, ElementsAre(testing::StartsWith("To: 0912345678\n")));
+  const size_t start = letters[0].find("驗證碼是 ") + std::string("驗證碼是 ").size();
+
+  Fields answer = ask;
+  answer.emplace_back("verify_code", "guess");
+  EXPECT_EQ(StateOf(client.Post("verifyPhone", answer)), 12);
+  answer.back().second = letters[0].substr(start, 6);
+  EXPECT_EQ(StateOf(client.Post("verifyPhone", answer)), 1);
+  EXPECT_EQ(TextAt(client.SignIn(1, "ming@example.com", "secret123"), "is_verified"), "1");
+}
+
+constexpr char kSignInPage[] = "http://host/QuorleApi2.0/resources/signin_google.html";
+
+// What the other service gives to somebody who signs in there.
+std::string TakeToken(const ServerProcess& server, const std::string& person) {
+  const std::string done = Press(server, kSignInPage, "person=" + person);
+  const std::string before = "accessToken\", value: \"";
+  EXPECT_THAT(done, HasSubstr(before));
+  const size_t start = done.find(before) + before.size();
+  return done.substr(start, done.find('"', start) - start);
+}
+
+TEST(Accounts, AnotherServicesAccountSignsIn) {
+  const ServerProcess server;
+  EXPECT_THAT(Fetch(server, kSignInPage), HasSubstr("小薇"));
+  EXPECT_THAT(Press(server, kSignInPage, "person=nobody"), HasSubstr("login failed"));
+  EXPECT_THAT(Press(server, kSignInPage, "cancel=1"), HasSubstr("cancel"));
+  const std::string token = TakeToken(server, "wei");
+
+  httplib::Client browser("127.0.0.1", server.call_port());
+  const auto profile = browser.Get("/QuorleApi2.0/resources/profile_google.json",
+                                   {{"Authorization", "Bearer " + token}});
+  EXPECT_THAT(profile->body, HasSubstr(R"("id":"wei")"));
+
+  TestClient wei(server);
+  EXPECT_EQ(StateOf(wei.SignIn(3, "wei", "guessed")), 3);
+  EXPECT_EQ(StateOf(wei.SignIn(3, "wei", token)), 5) << "no account yet";
+  EXPECT_EQ(
+      StateOf(wei.Post("newAccount",
+                       {{"auth_type", "3"}, {"aid", "wei"}, {"token", token}, {"name", "小薇"}})),
+      1);
+  EXPECT_EQ(StateOf(wei.SignIn(2, "wei", token)), 3) << "the token is for another service";
+  EXPECT_EQ(TextAt(wei.SignIn(3, "wei", token), "user/name"), "小薇");
+}
+
+TEST(Accounts, WhoComesFromElsewhereIsBoundToAnAddress) {
+  const ServerProcess server;
+  const std::string& member = server.Get("account");
+  struct Visitor : TestClient {
+    Visitor(const ServerProcess& server, const std::string& name)
+        : TestClient(server), token_there(TakeToken(server, name)) {
+      Post("newAccount", {{"auth_type", "3"}, {"aid", name}, {"token", token_there}});
+      EXPECT_EQ(TextAt(SignIn(3, name, token_there), "is_nimbra_member"), "0");
+    }
+    int Bind(const std::string& type, const std::string& mail, const std::string& secret) const {
+      return StateOf(
+          Call("bindAccount", {{"auth_type", type}, {"email", mail}, {"token", secret}}));
+    }
+    std::string token_there;
+  };
+
+  const Visitor dan(server, "dan");
+  EXPECT_EQ(dan.Bind("3", "", dan.token_there), 6) << "no address is known";
+  EXPECT_EQ(dan.Bind("3", "dan@example.com", "guessed"), 4);
+  EXPECT_EQ(dan.Bind("3", member, dan.token_there), 5);
+  EXPECT_EQ(dan.Bind("3", "dan@example.com", dan.token_there), 1);
+  EXPECT_EQ(dan.Bind("3", "dan@example.com", dan.token_there), 7);
+
+  // Whose address it is has an account already: its password joins the two.
+  Visitor xue(server, "xue");
+  EXPECT_EQ(xue.Bind("3", member, xue.token_there), 6);
+  EXPECT_EQ(xue.Bind("6", member, "guessed"), 6);
+  EXPECT_EQ(xue.Bind("6", member, server.Get("password")), 1);
+  TestClient owner(server);
+  owner.SignIn(1, member, server.Get("password"));
+  xue.SignIn(3, "xue", xue.token_there);
+  EXPECT_EQ(xue.uid, owner.uid);
 }
 
 TEST(Accounts, BlockedPeopleAreListed) {

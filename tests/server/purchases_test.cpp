@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <httplib.h>
 
 #include "tests/server/channel_fixture.h"
 
@@ -18,14 +17,6 @@ class Purchases : public ChannelTest {
     EXPECT_EQ(StateOf(owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}})),
               1);
     paid = Create({{"price", "199"}});
-  }
-
-  // Presses a button of the page. Answers where that leads.
-  std::string Press(const std::string& page, const std::string& button) {
-    httplib::Client browser("127.0.0.1", server.call_port());
-    const auto result =
-        browser.Post(page.substr(page.find('/', 8)), button, "application/x-www-form-urlencoded");
-    return result ? result->get_header_value("Location") + result->body : "";
   }
 
   std::string paid;
@@ -49,8 +40,8 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   EXPECT_THAT(Fetch(server, page), HasSubstr("199 元"));
   EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr) << "not paid yet";
 
-  EXPECT_THAT(Press(page, "pay=1"), HasSubstr("memberPurchase.do?status=1"));
-  EXPECT_THAT(Press(page, "pay=1"), HasSubstr("status=0")) << "once is enough";
+  EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("memberPurchase.do?status=1"));
+  EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=0")) << "once is enough";
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 1);
   EXPECT_EQ(StateOf(guest.Call("addSubscription", wanted)), 4);
   const DocNode list = guest.Call("getSubscribeList");
@@ -73,7 +64,7 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
 
 TEST_F(Purchases, WhoDoesntPayGetsNothing) {
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
-  EXPECT_THAT(Press(page, "pay=0"), HasSubstr("status=0"));
+  EXPECT_THAT(Press(server, page, "pay=0"), HasSubstr("status=0"));
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 10);
   EXPECT_EQ(
       StateOf(guest.Call("addSubscription", {{"channel_sn", paid}, {"discount_code", "FREE"}})),
@@ -83,33 +74,6 @@ TEST_F(Purchases, WhoDoesntPayGetsNothing) {
 TEST_F(Purchases, ReceiptsMustBeKnown) {
   EXPECT_EQ(TextAt(guest.Call("getIAPList"), "list/product_type"), "1");
   EXPECT_EQ(StateOf(guest.Call("addIAPRecord", {{"product_id", "1"}, {"receipt", "mine"}})), 3);
-}
-
-TEST_F(Purchases, AnotherServicesAccountSignsIn) {
-  const std::string page = "http://host/QuorleApi2.0/resources/signin_google.html";
-  EXPECT_THAT(Fetch(server, page), HasSubstr("小薇"));
-  EXPECT_THAT(Press(page, "person=nobody"), HasSubstr("login failed"));
-  EXPECT_THAT(Press(page, "cancel=1"), HasSubstr("cancel"));
-  const std::string done = Press(page, "person=wei");
-  const std::string before = "accessToken\", value: \"";
-  ASSERT_THAT(done, HasSubstr(before));
-  const size_t start = done.find(before) + before.size();
-  const std::string token = done.substr(start, done.find('"', start) - start);
-
-  httplib::Client browser("127.0.0.1", server.call_port());
-  const auto profile = browser.Get("/QuorleApi2.0/resources/profile_google.json",
-                                   {{"Authorization", "Bearer " + token}});
-  EXPECT_THAT(profile->body, HasSubstr(R"("id":"wei")"));
-
-  TestClient wei(server);
-  EXPECT_EQ(StateOf(wei.SignIn(3, "wei", "guessed")), 3);
-  EXPECT_EQ(StateOf(wei.SignIn(3, "wei", token)), 5) << "no account yet";
-  EXPECT_EQ(
-      StateOf(wei.Post("newAccount",
-                       {{"auth_type", "3"}, {"aid", "wei"}, {"token", token}, {"name", "小薇"}})),
-      1);
-  EXPECT_EQ(StateOf(wei.SignIn(2, "wei", token)), 3) << "the token is for another service";
-  EXPECT_EQ(TextAt(wei.SignIn(3, "wei", token), "user/name"), "小薇");
 }
 
 }  // namespace

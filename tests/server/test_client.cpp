@@ -96,6 +96,13 @@ std::string Fetch(const ServerProcess& server, const std::string& address) {
   return result && result->status == 200 ? result->body : "";
 }
 
+std::string Press(const ServerProcess& server, const std::string& page, const std::string& button) {
+  httplib::Client browser("127.0.0.1", server.call_port());
+  const auto result =
+      browser.Post(page.substr(page.find('/', 8)), button, "application/x-www-form-urlencoded");
+  return result ? result->get_header_value("Location") + result->body : "";
+}
+
 int StateOf(const DocNode& answer) {
   int state = -1;
   answer.ReadField("state", state);

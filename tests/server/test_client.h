@@ -35,6 +35,8 @@ class TestClient {
 
 // What is at an address of this server; empty when there is nothing.
 std::string Fetch(const ServerProcess& server, const std::string& address);
+// Presses a button of the page. Answers where that leads.
+std::string Press(const ServerProcess& server, const std::string& page, const std::string& button);
 
 int StateOf(const DocNode& answer);
 // The text at "chat_info/sender/name"; empty when it isn't there.

@@ -16,6 +16,7 @@ constexpr const char* kNeedUpdate = "NeedUpdate";
 void LoginSelectUI::BindControls(ContextObjects& context) {
   SignInUI::BindControls(context);
   first_choice_ = project().Find("MemberButton");
+  first_choice_->SetFocusable(true);
   OnClick("MemberButton", [this] { SlideOutTo(*member_login_); });
   OnClick("FacebookButton", [this] { StartSocialSignIn(AuthType::kFacebook); });
   OnClick("GoogleButton", [this] { StartSocialSignIn(AuthType::kGoogle); });
@@ -55,6 +56,7 @@ void LoginSelectUI::ShowChoices(bool show) {
     KW_Control& control = object->control();
     if (control.top() >= first_choice_->top()) control.SetVisible(show);
   }
+  if (show) first_choice_->SetFocus();
 }
 
 void LoginSelectUI::ShowDocument(const std::string& link) {

@@ -69,8 +69,8 @@ void SignInUI::OnSessionState(SessionState state) {
 }
 
 void SignInUI::Complain(int32_t text) {
-  ShowMessageBox({.text = GetText(text)});
   OnSignInFailed();
+  ShowMessageBox({.text = GetText(text)});
 }
 
 void SignInUI::OnSignedIn() {

@@ -31,7 +31,7 @@ class SignInUI : public CustomUI {
   // Into the main frame, as a member.
   void GoOn();
   void Complain(int32_t text);
-  // The user has been told why.
+  // The user is about to be told why.
   virtual void OnSignInFailed() {}
 
  private:
