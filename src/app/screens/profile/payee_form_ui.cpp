@@ -106,6 +106,7 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
   for (const auto& [field, text] : texts) fields_[field]->SetText(text);
   Choose(account_type_, static_cast<int>(type) - 1);
   Choose(health_card_, !payee_ || payee_->has_health_insurance ? 0 : 1);
+  // The texts of the states follow each other.
   project().Find<KW_Label>("SubTitle")->SetCaption(GetText(Text::PayeeUnderReview + shown.status));
   photos_[kIdCard].SetStored(payee_ ? &payee_->id_image : nullptr);
   photos_[kHealthCard].SetStored(payee_ ? &payee_->health_insurance_image : nullptr);
@@ -138,8 +139,10 @@ void PayeeFormUI::SetEditable(bool editable) {
 
 void PayeeFormUI::ShowBars() {
   MainFrameUI::SetTitle(GetText(Text::PayeeForm));
-  if (!is_editable_)
-    return MainFrameUI::ShowOptionButtons({OptionButton::kBack, OptionButton::kEdit});
+  if (!is_editable_) {
+    MainFrameUI::ShowOptionButtons({OptionButton::kBack, OptionButton::kEdit});
+    return;
+  }
   const OptionButton way_out = HasToBeSent() ? OptionButton::kBack : OptionButton::kCancel;
   MainFrameUI::ShowOptionButtons({way_out, OptionButton::kAction});
   MainFrameUI::SetOptionCaption(OptionButton::kAction, GetText(Text::Save));
