@@ -1,24 +1,19 @@
 #include "app/screens/chat/chat_item.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
 #include "app/backend/game_center.h"
 #include "app/screens/chat/markup_links.h"
+#include "app/screens/chat/vote_markup.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/emoji_preset.h"
+#include "platform/audio_player.h"
 
 namespace quorli {
 namespace {
-
-// "0:18"
-std::string FormatPlayTime(int milliseconds) {
-  const int seconds = milliseconds / 1000;
-  char text[32];
-  std::snprintf(text, sizeof text, "%d:%02d", seconds / 60, seconds % 60);
-  return text;
-}
 
 // A sticker that the catalogue lacks comes from the server like all others.
 EmojiPreset* FindSticker(const std::string& image_path) {
@@ -29,6 +24,15 @@ EmojiPreset* FindSticker(const std::string& image_path) {
 
 }  // namespace
 
+bool IsLockedForUser(const ChatSession& session) {
+  GameCenter& store = *GetGameCenter();
+  const RefPtr<Channel> channel = store.channels.FindById(session.channel_id);
+  if (!channel || !channel->NeedsPayment() || session.type == SessionType::kScheduleRoom) {
+    return false;
+  }
+  return !store.IsTestUser() && !store.FindChannelSubscription(channel.get());
+}
+
 ChatItem::ChatItem(RefPtr<Chat> record, RefPtr<OutgoingChat> outgoing)
     : chat(std::move(record)),
       outgoing(std::move(outgoing)),
@@ -36,19 +40,21 @@ ChatItem::ChatItem(RefPtr<Chat> record, RefPtr<OutgoingChat> outgoing)
       quote(chat->reply_chat ? std::make_unique<ChatQuote>(chat->reply_chat) : nullptr) {}
 
 std::string ChatItem::GetMarkup() const {
+  if (is_locked) return GetText(Text::LockedMessage);
   if (chat->reported != 0) return GetText(Text::ReportedMessage);
   switch (chat->type) {
     case ContentType::kSticker:
-      return "";
     case ContentType::kVoice:
-      return GetText(Text::VoiceMessage) + " " + FormatPlayTime(chat->duration);
+      return "";
     case ContentType::kFile:
       return GetText(Text::FileMessage, EscapeHtml(chat->content),
                      is_own ? "attach_file_white.png" : "attach_file_grey.png", chat->text,
                      FormatByteSize(chat->size));
     default:
-      return chat->text;
+      break;
   }
+  const auto vote = GetGameCenter()->votes.FindById(FindVoteId(chat->text));
+  return vote ? BuildVoteMarkup(*vote, is_own) : chat->text;
 }
 
 std::string ChatItem::GetTimeText() const {
@@ -65,14 +71,43 @@ std::string ChatItem::GetPlainText() const {
   return JoinText(text.GetTextLines(), '\n');
 }
 
+bool ChatItem::IsVote() const { return !FindVoteId(chat->text).empty(); }
+
+bool ChatItem::IsVoice() const {
+  return chat->type == ContentType::kVoice && chat->reported == 0 && !is_locked;
+}
+
+bool ChatItem::IsPlaying() const {
+  return !chat->content.empty() && AudioPlayer::GetInstance().GetFilePath() == chat->content;
+}
+
+// What is left of it while it plays: "0:18", "1:00:00".
+std::string ChatItem::GetPlayTimeText() const {
+  const int64_t position = IsPlaying() ? AudioPlayer::GetInstance().GetPosition() : 0;
+  const int seconds = static_cast<int>(std::max<int64_t>(chat->duration - position, 0) / 1000);
+  const int minutes = seconds / 60;
+  char text[32];
+  if (minutes < 60) {
+    std::snprintf(text, sizeof text, "%d:%02d", minutes, seconds % 60);
+  } else {
+    std::snprintf(text, sizeof text, "%d:%02d:%02d", minutes / 60, minutes % 60, seconds % 60);
+  }
+  return text;
+}
+
 bool ChatItem::HasPicture() const {
-  if (chat->reported != 0) return false;
+  if (chat->reported != 0 || is_locked) return false;
   return IsSticker() || chat->type == ContentType::kVideo || !chat->image_path.empty();
 }
 
 bool ChatItem::LoadPicture() {
   if (chat->sender->LoadAvatar()) return true;
   if (quote && quote->LoadPicture()) return true;
+  if (IsVote() && !was_vote_requested_) {
+    const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(chat->channel_id);
+    const std::string id(FindVoteId(chat->text));
+    was_vote_requested_ = GetGameCenter()->getVoteEventList(channel.get(), id, 1);
+  }
   if (!HasPicture()) return false;
   if (!IsSticker()) return chat->LoadImage();
   EmojiPreset* const sticker = FindSticker(chat->image_path);

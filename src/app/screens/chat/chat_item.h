@@ -29,12 +29,18 @@ class ChatItem final : public ListItem {
   std::string GetPlainText() const;
   // Pictures and stickers, loaded or not.
   bool HasPicture() const;
+  bool IsVote() const;
+  bool IsVoice() const;
+  // Of a voice message.
+  bool IsPlaying() const;
+  std::string GetPlayTimeText() const;
   bool IsSticker() const { return chat->type == ContentType::kSticker; }
 
-  // The faces and the picture.
+  // The faces, the picture, or what the vote stands at.
   bool LoadPicture() override;
   Bitmap* GetPicture() const override;
 
+  bool is_locked = false;    // for those who have paid
   bool is_expanded = false;  // all of a long text is shown
 
   // What stands above it: the day that begins with it, and that everything from here on is new.
@@ -50,6 +56,12 @@ class ChatItem final : public ListItem {
     Rect text;
     Rect picture;
   } shape;
+
+ private:
+  bool was_vote_requested_ = false;
 };
+
+// What is said there is for those who pay, and the user doesn't.
+bool IsLockedForUser(const ChatSession& session);
 
 }  // namespace quorli

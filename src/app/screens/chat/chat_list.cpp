@@ -70,8 +70,11 @@ void ChatList::FillItems() {
     items.push_back(found != known.end() ? found->second : MakeRef<ChatItem>(chat, outgoing));
   };
   if (session_) {
+    const bool is_locked = IsLockedForUser(*session_);
     for (const RefPtr<Chat>& chat : session_->chat_list) {
-      if (!chat->IsHidden()) add(chat, nullptr);
+      if (chat->IsHidden()) continue;
+      add(chat, nullptr);
+      Cast(*items.back()).is_locked = is_locked;
     }
     for (const RefPtr<OutgoingChat>& outgoing : ChatOutbox::Get().GetChats(*session_)) {
       if (!outgoing->IsStored()) add(outgoing->chat, outgoing);

@@ -19,6 +19,7 @@ int GetMenuOptions(const ChatItem& item, ChatPart part, const Channel& channel) 
     return item.outgoing->HasFailed() ? Menu::kCancelSending | Menu::kSendAgain
                                       : Menu::kCancelSending;
   }
+  if (item.is_locked) return 0;
   int options = 0;
   switch (part) {
     case ChatPart::kText:
@@ -26,6 +27,7 @@ int GetMenuOptions(const ChatItem& item, ChatPart part, const Channel& channel) 
       options = Menu::kCopy;
       break;
     case ChatPart::kSticker:
+    case ChatPart::kVoice:
       break;
     default:
       return 0;

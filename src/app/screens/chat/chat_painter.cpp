@@ -46,7 +46,12 @@ ChatPainter::ChatPainter(KW_Project& project)
       text_(project.Find<KW_HTMLViewer>("ChatHTML")),
       time_(project.Find<KW_Label>("TimeLabel")),
       day_(project.Find<KW_Label>("SeparatorLabel")),
-      missing_picture_(project.Find("BrokenImagePanel")) {}
+      missing_picture_(project.Find("BrokenImagePanel")),
+      play_(project.Find("PlayPanel")),
+      pause_(project.Find("PausePanel")),
+      play_time_(project.Find<KW_Label>("PlayTimeLabel")),
+      wave_(project.Find("WavePicture")),
+      still_wave_(project.Find("StillWavePicture")) {}
 
 // --- Sizes ---
 
@@ -66,6 +71,9 @@ int ChatPainter::GetTextLimit(const ChatItem& item) const {
 }
 
 Size ChatPainter::MeasureText(ChatItem& item) const {
+  if (item.IsVoice()) {
+    return {wave_->right() + text_->margin() - text_->left(), text_->height()};
+  }
   const std::string markup = item.GetMarkup();
   if (markup.empty()) return {};
   const int limit = GetTextLimit(item);
@@ -153,7 +161,11 @@ void ChatPainter::Draw(ChatItem& item, const Rect& place, bool is_pressed) const
     FillRoundRect({quote.left + inset, quote.bottom, quote.right - inset, quote.bottom + 1}, 0,
                   look::kRing, 0);
   }
-  DrawText(item, place);
+  if (item.IsVoice()) {
+    DrawVoice(item, InWindow(item.shape.text, place));
+  } else {
+    DrawText(item, place);
+  }
   DrawPicture(item, InWindow(item.shape.picture, place));
   DrawTime(item, bubble);
 }
@@ -215,6 +227,18 @@ void ChatPainter::DrawPicture(const ChatItem& item, const Rect& place) const {
   }
 }
 
+void ChatPainter::DrawVoice(const ChatItem& item, const Rect& place) const {
+  const Point shift{place.left - text_->left(), place.top - text_->top()};
+  const auto draw = [&](KW_Control& control) {
+    DrawAt(control, control.left() + shift.x, control.top() + shift.y);
+  };
+  const bool is_playing = item.IsPlaying();
+  draw(is_playing ? *pause_ : *play_);
+  play_time_->SetCaption(item.GetPlayTimeText());
+  draw(*play_time_);
+  draw(is_playing ? *wave_ : *still_wave_);
+}
+
 // Beside the bubble, at its end; left of it when there is no room at the right.
 void ChatPainter::DrawTime(const ChatItem& item, const Rect& bubble) const {
   const int margin = text_->margin();
@@ -252,6 +276,7 @@ ChatPainter::Hit ChatPainter::HitTest(ChatItem& item, const Rect& place, Point p
   if (shape.quote.Contains(inside)) return {ChatPart::kQuote};
   if (shape.picture.Contains(inside)) return {ChatPart::kPicture};
   if (!shape.text.Contains(inside)) return {ChatPart::kBubble};
+  if (item.IsVoice()) return {ChatPart::kVoice};
   const KW_HTMLViewer::Loan loan(*text_, item.document);
   const Rect text = InWindow(shape.text, place);
   text_->SetBounds(text);

@@ -14,7 +14,18 @@ class KW_Control;
 inline constexpr const char* kMoreLink = "more:";
 
 // What of a message was pressed.
-enum class ChatPart { kNone, kBubble, kName, kPhoto, kText, kPicture, kSticker, kQuote, kState };
+enum class ChatPart {
+  kNone,
+  kBubble,
+  kName,
+  kPhoto,
+  kText,
+  kPicture,
+  kSticker,
+  kVoice,
+  kQuote,
+  kState
+};
 
 // Measures and draws messages with the layout's hidden controls, which stand where the first
 // message of somebody else has them.
@@ -54,6 +65,7 @@ class ChatPainter {
   void DrawSender(const ChatItem& item, const Rect& place) const;
   void DrawBubble(const ChatItem& item, const Rect& bubble, bool is_pressed) const;
   void DrawPicture(const ChatItem& item, const Rect& place) const;
+  void DrawVoice(const ChatItem& item, const Rect& bubble) const;
   void DrawText(ChatItem& item, const Rect& place) const;
   void DrawTime(const ChatItem& item, const Rect& bubble) const;
 
@@ -66,6 +78,12 @@ class ChatPainter {
   KW_Label* time_;
   KW_Label* day_;
   KW_Control* missing_picture_;
+  // Of a voice message.
+  KW_Control* play_;
+  KW_Control* pause_;
+  KW_Label* play_time_;
+  KW_Control* wave_;
+  KW_Control* still_wave_;
 };
 
 }  // namespace quorli

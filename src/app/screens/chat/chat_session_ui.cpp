@@ -14,6 +14,7 @@
 #include "kit/ui/frame_animation.h"
 #include "kit/ui/scrollbar.h"
 #include "platform/app_notification.h"
+#include "platform/audio_player.h"
 #include "platform/web_view_dialog.h"
 
 namespace quorli {
@@ -102,6 +103,7 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
 void ChatSessionUI::OnVisibleChanged(bool visible) {
   if (!visible) {
     SaveDraft();
+    if (std::exchange(has_played_, false)) AudioPlayer::GetInstance().StopPlayback();
     input_->SetVisible(false);
     no_data_->SetVisible(false);
     return;
@@ -120,7 +122,8 @@ void ChatSessionUI::OnResize(int width, int height) {
 
 // Managers alone may write in a muted room.
 bool ChatSessionUI::MayWrite() const {
-  return session_ && channel_ && (!session_->is_muted || channel_->IsManagedByUser());
+  if (!session_ || !channel_ || IsLockedForUser(*session_)) return false;
+  return !session_->is_muted || channel_->IsManagedByUser();
 }
 
 void ChatSessionUI::UpdateInputBar() {
@@ -231,6 +234,9 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
       if (event.value == kMuted) ShowMessageBox({.text = GetText(Text::MayNotWrite)});
       return true;
     }
+    case UIEventId::kVoteEventListAnswered:
+      list_->LayOut();
+      return false;
     case UIEventId::kJoinChatAnswered:
       if (const auto* const session = event.Data<RefPtr<ChatSession>>();
           event.value == 1 && session && (*session)->type == kind_) {
@@ -270,11 +276,21 @@ void ChatSessionUI::OnTap(ChatItem& item, const ChatPainter::Hit& hit) {
       if (input_->IsVisible())
         input_->InsertMention({item.chat->sender->uid, item.chat->sender->name});
       return;
+    case ChatPart::kVoice:
+      return PlayOrStop(item);
     case ChatPart::kQuote:
       return ShowChat(item.quote->chat->id, /*jump=*/false);
+    case ChatPart::kState:
+      if (item.outgoing->HasFailed()) ShowMenu(manager().desktop().pointer());
+      return;
     default:
       return;
   }
+}
+
+void ChatSessionUI::PlayOrStop(const ChatItem& item) {
+  if (item.IsPlaying()) return AudioPlayer::GetInstance().StopPlayback();
+  has_played_ = AudioPlayer::GetInstance().PlayFile(item.chat->content);
 }
 
 void ChatSessionUI::OpenLink(ChatItem& item, const std::string& link) {

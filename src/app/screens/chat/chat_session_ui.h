@@ -58,6 +58,7 @@ class ChatSessionUI final : public CustomUI {
   void SendDraft(const ChatMessageDraft& draft);
 
   void OnTap(ChatItem& item, const ChatPainter::Hit& hit);
+  void PlayOrStop(const ChatItem& item);
   void OpenLink(ChatItem& item, const std::string& link);
   void SetQuote(RefPtr<Chat> chat);
 
@@ -75,6 +76,7 @@ class ChatSessionUI final : public CustomUI {
   std::unique_ptr<ChatQuoteBar> quote_bar_;
   std::string awaited_chat_;  // to be shown once it has been fetched
   ChatList::Touched chosen_;  // what the menu is for
+  bool has_played_ = false;   // a voice message
 
   KW_Control* down_panel_ = nullptr;
   KW_Control* loading_picture_ = nullptr;

@@ -1,5 +1,6 @@
 #include "app/screens/chat/chat_list.h"
 
+#include "kit/base/string_list.h"
 #include "kit/ui/scrollbar.h"
 #include "tests/app/screens/chat/chat_fixture.h"
 
@@ -105,6 +106,38 @@ TEST_F(ChatListTest, TellsTheDays) {
   }
   EXPECT_EQ(days, "1020 1024 1048 ");
   EXPECT_FALSE(list_.Find(GetId(0)));
+}
+
+TEST_F(ChatListTest, ShowsWhatIsPaidForToThoseWhoPay) {
+  AddChat(60, "秘密")->image_path = "a.png";
+  channel_->price = 100;
+  list_.Open(room_);
+  const ChatItem& item = *list_.Find(GetId(60));
+  EXPECT_EQ(item.GetMarkup(), GetText(Text::LockedMessage));
+  EXPECT_FALSE(item.HasPicture());
+  channel_->is_unlock = true;
+  list_.Refresh();
+  EXPECT_EQ(item.GetMarkup(), "秘密");
+  EXPECT_TRUE(item.HasPicture());
+}
+
+TEST_F(ChatListTest, CountsVotes) {
+  const auto vote = MakeRef<VoteEvent>();
+  vote->id = "5";
+  vote->name = "<茶>";
+  for (const int votes : {1, 2, 0}) {
+    vote->options.Add(MakeRef<VoteOption>());
+    vote->options.At(vote->options.size() - 1)->votes = votes;
+  }
+  store_.votes.Add(vote);
+  AddChat(60, "<a href=vote:5>茶</a>");
+  list_.Open(room_);
+  HTMLDocument text;
+  text.SetText(list_.Find(GetId(60))->GetMarkup(), KW_Font());
+  const std::string shown = JoinText(text.GetTextLines(), '\n');
+  for (const char* part : {"<茶>", "33%", "66%", "0%"}) {
+    EXPECT_THAT(shown, testing::HasSubstr(part));
+  }
 }
 
 TEST_F(ChatListTest, KnowsWhatIsPressed) {
