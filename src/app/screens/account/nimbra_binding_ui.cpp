@@ -12,13 +12,12 @@ namespace quorli {
 namespace {
 
 constexpr const char* kOfferNewPassword = "MsgResetPwd";
-constexpr int64_t kDone = 1, kBadToken = 4, kOthersMail = 5, kMoreNeeded = 6, kBoundBefore = 7;
 
 }  // namespace
 
-int32_t ExplainBinding(int64_t answer) {
-  if (answer == kBadToken) return Text::SocialLoginExpired;
-  return answer == kOthersMail ? Text::AddressIsTaken : Text::BindingFailed;
+int32_t ExplainBinding(BindingAnswer answer) {
+  if (answer == BindingAnswer::kBadToken) return Text::SocialLoginExpired;
+  return answer == BindingAnswer::kOthersMail ? Text::AddressIsTaken : Text::BindingFailed;
 }
 
 std::string NimbraBindingUI::GetLayoutFile() const {
@@ -60,14 +59,14 @@ void NimbraBindingUI::BindWithMail(const std::string& mail) {
 
 bool NimbraBindingUI::OnEvent(const UIEvent& event) {
   if (!IsVisible() || event.id != UIEventId::kBindAccountAnswered) return FormUI::OnEvent(event);
-  OnAnswer(event.value);
+  OnAnswer(static_cast<BindingAnswer>(event.value));
   return true;
 }
 
-void NimbraBindingUI::OnAnswer(int64_t answer) {
-  if (answer == kDone || answer == kBoundBefore) {
+void NimbraBindingUI::OnAnswer(BindingAnswer answer) {
+  if (answer == BindingAnswer::kDone || answer == BindingAnswer::kDoneBefore) {
     SignInAndLeave(type_);
-  } else if (answer == kMoreNeeded) {
+  } else if (answer == BindingAnswer::kMoreNeeded) {
     ShowMessageBox(
         {.text = GetText(AsksForMail() ? Text::AddressNotAccepted : Text::WrongPassword)});
   } else {

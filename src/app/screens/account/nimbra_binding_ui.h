@@ -6,6 +6,15 @@
 
 namespace quorli {
 
+// What the server says when an account is to be bound to a member's.
+enum class BindingAnswer : int64_t {
+  kDone = 1,
+  kBadToken = 4,
+  kOthersMail = 5,
+  kMoreNeeded = 6,
+  kDoneBefore = 7,
+};
+
 // Asks for what is missing to make somebody a member who comes from elsewhere: the password of the
 // account that has the same address, or an address when there is none.
 class NimbraBindingUI final : public EntryFormUI {
@@ -23,7 +32,7 @@ class NimbraBindingUI final : public EntryFormUI {
   bool AsksForMail() const { return mail_.empty(); }
   void Bind();
   void BindWithMail(const std::string& mail);
-  void OnAnswer(int64_t answer);
+  void OnAnswer(BindingAnswer answer);
 
   const AuthType type_;
   const std::string mail_;
@@ -31,6 +40,6 @@ class NimbraBindingUI final : public EntryFormUI {
 };
 
 // Why an account couldn't be bound.
-int32_t ExplainBinding(int64_t answer);
+int32_t ExplainBinding(BindingAnswer answer);
 
 }  // namespace quorli

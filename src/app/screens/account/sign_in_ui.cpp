@@ -5,7 +5,6 @@
 #include "app/core/main_frame_ui.h"
 #include "app/core/version.h"
 #include "app/screens/account/kept_login.h"
-#include "app/screens/account/nimbra_binding_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/label.h"
 #include "platform/internet_state.h"
@@ -103,10 +102,9 @@ void SignInUI::Bind() {
   }
 }
 
-void SignInUI::OnBound(int64_t answer) {
-  constexpr int64_t kDone = 1, kMoreNeeded = 6, kBoundBefore = 7;
-  if (answer == kDone || answer == kBoundBefore) return GoOn();
-  if (answer == kMoreNeeded) return AskForBinding();
+void SignInUI::OnBound(BindingAnswer answer) {
+  if (answer == BindingAnswer::kDone || answer == BindingAnswer::kDoneBefore) return GoOn();
+  if (answer == BindingAnswer::kMoreNeeded) return AskForBinding();
   GetGameCenter()->ResetSession();
   Complain(ExplainBinding(answer));
 }
@@ -140,7 +138,7 @@ bool SignInUI::OnEvent(const UIEvent& event) {
       OnAccountMade(event.value);
       return true;
     case UIEventId::kBindAccountAnswered:
-      OnBound(event.value);
+      OnBound(static_cast<BindingAnswer>(event.value));
       return true;
     default:
       return CustomUI::OnEvent(event);

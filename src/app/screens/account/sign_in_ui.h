@@ -5,6 +5,7 @@
 #include "app/core/custom_report_ui.h"
 #include "app/core/custom_ui.h"
 #include "app/core/lazy_screen.h"
+#include "app/screens/account/nimbra_binding_ui.h"
 #include "app/screens/account/phone_verify_ui.h"
 #include "app/screens/account/register_ui.h"
 #include "app/screens/account/reset_passwd_ui.h"
@@ -39,7 +40,7 @@ class SignInUI : public CustomUI {
   void OnFormDone();
   void OnAccountMade(int64_t answer);
   void Bind();
-  void OnBound(int64_t answer);
+  void OnBound(BindingAnswer answer);
   void AskForBinding();
   void Ask(CustomUI& form);
 
