@@ -17,11 +17,15 @@ void ClipboardMenuUI::BindControls(ContextObjects& context) {
   for (int i = 0; i < kOptionCount; ++i) {
     const std::string number = std::to_string(i);
     const int option = 1 << i;
-    rows_[i] = {.option = option,
-                .button = project().Find("OptionButton" + number),
-                .looks = {project().Find("OptionIcon" + number),
-                          project().Find("OptionLabel" + number)}};
-    rows_[i].button->on_click = [this, option] { Choose(option); };
+    KW_Control* const button = project().Find("OptionButton" + number);
+    rows_[i] = {option,
+                button,
+                {project().Find("OptionIcon" + number), project().Find("OptionLabel" + number)}};
+    // A click would come only after the field has lost the focus.
+    button->on_mouse_up = [this, button, option](MouseButton pressed, int, int) {
+      const bool is_on_button = button->bounds().Contains(manager().desktop().pointer());
+      if (pressed == MouseButton::kLeft && is_on_button) Choose(option);
+    };
   }
   std::ranges::sort(rows_, {}, [](const Row& row) { return row.button->top(); });
   manager().desktop().on_edit_menu = [this](KW_EditBase& field) { ShowFor(field); };

@@ -53,7 +53,9 @@ TEST_F(ClipboardMenuUITest, EditsTheFieldThatWasRightClicked) {
   clipboard().text = "存股小島";
   Do("menu=NameEdit");
   EXPECT_FALSE(Offers("OptionButton2"));
+  stage_.manager().desktop().on_focus_changed = [](KW_Control*) { ADD_FAILURE(); };
   Do("click=OptionButton0");
+  stage_.manager().desktop().on_focus_changed = nullptr;
   EXPECT_EQ(name_.text(), "存股小島");
   EXPECT_TRUE(name_.focused());
   EXPECT_FALSE(menu_.IsVisible());
