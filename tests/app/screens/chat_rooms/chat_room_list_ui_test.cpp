@@ -181,10 +181,13 @@ TEST_F(ChatRoomsTest, PinsAndHidesWhatIsPulledAside) {
 
 TEST_F(ChatRoomsTest, StaysInPlaceWhilePeopleTalk) {
   for (int i = 0; i < 40; ++i) AddRoom("r" + std::to_string(i), i);
-  const auto& list = Open<RoomList>();
-  Do("hover=300,500");
-  Do("wheel=-5");
-  Do("wait=1");
+  auto& list = Open<RoomList>();
+  Do("hover=300,700");
+  Do("drag=0,-300");
+  ASSERT_TRUE(list.GetScrollCtrl().IsMoving());
+  Say(*store_.chat_sessions.FindById("37"), "誰要一起吃飯？");
+  EXPECT_TRUE(list.GetScrollCtrl().IsMoving()) << "it glides on";
+  Do("wait=5");
   PullAside(2);
   const auto get_title = [&](int row) {
     const auto hit = list.list().HitTest({100, 125 + 104 * row});
