@@ -2,14 +2,13 @@
 
 #include <utility>
 
-#include "kit/ui/edit.h"
 #include "kit/ui/scrollbar.h"
 
 namespace quorli {
 
-void LinkFields(const std::vector<KW_Edit*>& fields, std::function<void()> send) {
+void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> send) {
   for (size_t i = 0; i < fields.size(); ++i) {
-    KW_Edit* const next = fields[(i + 1) % fields.size()];
+    KW_EditBase* const next = fields[(i + 1) % fields.size()];
     const bool is_last = i + 1 == fields.size();
     fields[i]->on_key_down = [next, is_last, send](KeyCode key) {
       if (key == KeyCode::kEnter && is_last) {
@@ -27,7 +26,7 @@ void FormUI::BindControls(ContextObjects& context) {
   OnClick("BackButton", [this] { SlideBack(); });
 }
 
-void FormUI::SetFields(ContextObjects& context, std::vector<KW_Edit*> fields,
+void FormUI::SetFields(ContextObjects& context, std::vector<KW_EditBase*> fields,
                        std::function<void()> send) {
   fields_ = std::move(fields);
   LinkFields(fields_, std::move(send));
@@ -37,7 +36,7 @@ void FormUI::SetFields(ContextObjects& context, std::vector<KW_Edit*> fields,
 void FormUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   SetScrollBar(project().Find<KW_Scrollbar>("ScrollBar"));
-  for (KW_Edit* field : fields_) field->SetText("");
+  for (KW_EditBase* field : fields_) field->SetText("");
 }
 
 bool FormUI::OnEvent(const UIEvent& event) {

@@ -4,13 +4,12 @@
 #include <vector>
 
 #include "app/core/custom_ui.h"
+#include "kit/ui/edit.h"
 
 namespace quorli {
 
-class KW_Edit;
-
 // Enter and Tab lead from field to field, and Enter in the last one sends them.
-void LinkFields(const std::vector<KW_Edit*>& fields, std::function<void()> send);
+void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> send);
 
 // A page with a few fields to fill in and send, and with a way back: its "BackButton", or the key.
 // Each time it is shown the fields are empty, and the first one has the focus.
@@ -22,10 +21,11 @@ class FormUI : public CustomUI {
 
  protected:
   // For BindControls.
-  void SetFields(ContextObjects& context, std::vector<KW_Edit*> fields, std::function<void()> send);
+  void SetFields(ContextObjects& context, std::vector<KW_EditBase*> fields,
+                 std::function<void()> send);
 
  private:
-  std::vector<KW_Edit*> fields_;
+  std::vector<KW_EditBase*> fields_;
 };
 
 }  // namespace quorli

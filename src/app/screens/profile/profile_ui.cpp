@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/core/drawing.h"
+#include "app/core/form_ui.h"
 #include "app/core/main_frame_ui.h"
 #include "app/screens/profile/chosen_photo.h"
 #include "kit/base/text_table.h"
@@ -52,6 +53,9 @@ void ProfileUI::BindFields() {
       edit->on_text_changed = [this, edit] { FitEditToText(*edit); };
     }
   }
+  LinkFields(
+      {fields_[kName], fields_[kPhone], fields_[kEmail], fields_[kAddress], fields_[kZipCode]},
+      [this] { Save(); });
   town_.Bind(*fields_[kCity], *fields_[kDistrict]);
   const std::function<void()> ask[] = {[this] { AskForGender(); }, [this] { town_.AskForCity(); },
                                        [this] { town_.AskForDistrict(); }};

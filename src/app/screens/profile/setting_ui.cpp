@@ -108,9 +108,24 @@ void SettingUI::FillRoot() {
     });
     AddPage(Text::WindowSize, "window");
     AddPage(Text::NotificationSettings, "bell");
+    const SavedLogin& login = store.GetSavedLogin();
+    if (!login.account.empty() && !login.password.empty()) {
+      AddLink(Text::ChangePassword, "key", [this] { SlideOutTo(*change_password_); });
+    }
+    BeginGroup();
+    AddLink(Text::BlockedPeople, "block", [this] { SlideOutTo(*blocked_people_); });
   }
   BeginGroup();
   Add(Text::Version, "info", nullptr).right_text = GetVersionText();
+  AddLink(Text::PrivacyPolicy, "shield", [this] {
+    about_->SetTitle(GetText(Text::PrivacyPolicy));
+    about_->LoadDocument("privacy.html");
+    about_->ShowModal();
+  });
+  AddLink(Text::ContactUs, "mail", [this] {
+    report_->SetEmail(GetGameCenter()->user.email);
+    report_->ShowModal();
+  });
 
   BeginGroup();
   Add(Text::SignOut, "logout", SignOut);

@@ -6,8 +6,12 @@
 #include <string>
 #include <utility>
 
+#include "app/core/about_ui.h"
 #include "app/core/custom_list_ui.h"
+#include "app/core/custom_report_ui.h"
 #include "app/core/lazy_screen.h"
+#include "app/screens/account/change_passwd_ui.h"
+#include "app/screens/profile/black_list_ui.h"
 #include "app/screens/profile/profile_ui.h"
 #include "kit/base/text_table.h"
 
@@ -72,6 +76,10 @@ class SettingUI : public CustomListUI<SettingItem> {
   KW_Control* gap_ = nullptr;  // between groups
   LazyScreen<SettingUI> next_page_{*this};
   LazyScreen<ProfileUI> profile_{*this};
+  LazyScreen<ChangePasswdUI> change_password_{*this};
+  LazyScreen<BlackListUI> blocked_people_{*this};
+  LazyScreen<AboutUI> about_{*this};
+  LazyScreen<CustomReportUI> report_{*this};
 };
 
 }  // namespace quorli

@@ -76,6 +76,8 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::EnterName)));
   Do("click=Edit1");
   Do("type=大雪");
+  Do("key=tab");
+  Do("type=0912345678");
   Field(4).SetText("xue@");
   Press(OptionButton::kAction);
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidEmail)));
@@ -90,6 +92,7 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   Press(OptionButton::kAction);
   const HTTPRequest& request = *server_.Find("modifyUserData");
   EXPECT_EQ(*request.GetParam("name"), "大雪");
+  EXPECT_EQ(*request.GetParam("phone"), "0912345678");
   EXPECT_EQ(*request.GetParam("email"), "");
   EXPECT_EQ(*request.GetParam("gender"), "1");
   EXPECT_THAT(request.files(), IsEmpty());

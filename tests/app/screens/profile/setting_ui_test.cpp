@@ -145,7 +145,8 @@ TEST_F(SettingTest, DeletesTheAccountOnlyWhenAskedTwice) {
 TEST_F(SettingTest, OffersTheSignedOutWhatNeedsNoAccount) {
   store_.ResetSession();
   settings_.LayoutItems();
-  EXPECT_THAT(GetCaptions(), ElementsAre(GetText(Text::Version), GetText(Text::SignOut)));
+  EXPECT_THAT(GetCaptions(), ElementsAre(GetText(Text::Version), GetText(Text::PrivacyPolicy),
+                                         GetText(Text::ContactUs), GetText(Text::SignOut)));
   Tap(GetText(Text::SignOut));
   EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
 }
