@@ -35,7 +35,9 @@ void FormUI::SetFields(ContextObjects& context, std::vector<KW_EditBase*> fields
 
 void FormUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
-  SetScrollBar(project().Find<KW_Scrollbar>("ScrollBar"));
+  auto* const bar = project().Find<KW_Scrollbar>("ScrollBar");
+  SetScrollBar(bar);
+  if (bar) bar->SetValue(bar->min());
   for (KW_EditBase* field : fields_) field->SetText("");
 }
 
