@@ -3,7 +3,7 @@
 namespace quorli {
 
 bool OpenSample(const std::string& name, UIManager& manager) {
-  for (const auto& get_samples : {GetCoreSamples, GetDialogSamples, GetPayeeSamples,
+  for (const auto& get_samples : {GetChatSamples, GetCoreSamples, GetDialogSamples, GetPayeeSamples,
                                   GetPickerSamples, GetProfileSamples, GetRoomSamples}) {
     const Samples samples = get_samples();
     const auto sample = samples.find(name);

@@ -172,7 +172,7 @@ void ChatInputUI::CompleteMention(const Mention& mention) {
 
 void ChatInputUI::PickPictures() {
   ImageFileDialog& dialog = ImageFileDialog::GetInstance();
-  dialog.SetAllowSeveral(false);
+  dialog.SetAllowSeveral(true);
   dialog.SetIncludeVideos(false);
   dialog.PickMedia();
 }

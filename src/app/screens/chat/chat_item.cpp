@@ -39,6 +39,40 @@ ChatItem::ChatItem(RefPtr<Chat> record, RefPtr<OutgoingChat> outgoing)
       is_own(chat->sender->uid == GetGameCenter()->GetUid()),
       quote(chat->reply_chat ? std::make_unique<ChatQuote>(chat->reply_chat) : nullptr) {}
 
+// --- Parts ---
+
+bool ChatItem::CanBePart() const { return chat->type == ContentType::kCaption || HasPicture(); }
+
+ChatItem* ChatItem::GetPreview() const {
+  const auto preview = std::ranges::find(parts, ContentType::kCaption,
+                                         [](const auto& part) { return part->chat->type; });
+  return preview == parts.end() ? nullptr : preview->get();
+}
+
+std::vector<const ChatItem*> ChatItem::GetPictures() const {
+  std::vector<const ChatItem*> pictures;
+  if (HasPicture()) pictures.push_back(this);
+  for (const RefPtr<ChatItem>& part : parts) {
+    if (part->chat->type != ContentType::kCaption) pictures.push_back(part.get());
+  }
+  return pictures;
+}
+
+RefPtr<OutgoingChat> ChatItem::GetUnsent() const {
+  RefPtr<OutgoingChat> unsent = outgoing;
+  for (const RefPtr<ChatItem>& part : parts) {
+    if (unsent && unsent->HasFailed()) break;
+    if (part->outgoing && (!unsent || part->outgoing->HasFailed())) unsent = part->outgoing;
+  }
+  return unsent;
+}
+
+const std::string& ChatItem::GetLastId() const {
+  return parts.empty() || parts.back()->outgoing ? chat->id : parts.back()->chat->id;
+}
+
+// --- What it says ---
+
 std::string ChatItem::GetMarkup() const {
   if (is_locked) return GetText(Text::LockedMessage);
   if (chat->reported != 0) return GetText(Text::ReportedMessage);
@@ -58,11 +92,12 @@ std::string ChatItem::GetMarkup() const {
 }
 
 std::string ChatItem::GetTimeText() const {
-  if (outgoing && outgoing->HasFailed()) return GetText(Text::NotSent);
+  const RefPtr<OutgoingChat> unsent = GetUnsent();
+  if (unsent && unsent->HasFailed()) return GetText(Text::NotSent);
   const int hour = chat->create_time.tm_hour;
   const std::string time = GetText(hour < 12 ? Text::MorningTime : Text::AfternoonTime,
                                    hour <= 12 ? hour : hour - 12, chat->create_time.tm_min);
-  return outgoing ? time + GetText(Text::Sending) : time;
+  return unsent ? time + GetText(Text::Sending) : time;
 }
 
 std::string ChatItem::GetPlainText() const {
@@ -103,6 +138,9 @@ bool ChatItem::HasPicture() const {
 bool ChatItem::LoadPicture() {
   if (chat->sender->LoadAvatar()) return true;
   if (quote && quote->LoadPicture()) return true;
+  for (const RefPtr<ChatItem>& part : parts) {
+    if (part->LoadPicture()) return true;
+  }
   if (IsVote() && !was_vote_requested_) {
     const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(chat->channel_id);
     const std::string id(FindVoteId(chat->text));

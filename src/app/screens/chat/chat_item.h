@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "app/backend/records/chat.h"
 #include "app/core/list_item.h"
@@ -21,6 +22,18 @@ class ChatItem final : public ListItem {
   const RefPtr<OutgoingChat> outgoing;     // null once the server has it
   const bool is_own;                       // the user has written it
   const std::unique_ptr<ChatQuote> quote;  // what it answers
+
+  // Further pictures, and the preview of a link, which came as chats of their own.
+  std::vector<RefPtr<ChatItem>> parts;
+  bool CanBePart() const;
+  // Null when there is none.
+  ChatItem* GetPreview() const;
+  // Those in the bubble, its own one first.
+  std::vector<const ChatItem*> GetPictures() const;
+  // What of it isn't sent yet; null when all is. What has failed comes first.
+  RefPtr<OutgoingChat> GetUnsent() const;
+  // The id up to which it has been read when it has been seen.
+  const std::string& GetLastId() const;
 
   // What stands in the bubble besides a picture; a long text has an end that leads on.
   std::string GetMarkup() const;
@@ -54,7 +67,7 @@ class ChatItem final : public ListItem {
     Rect bubble;
     Rect quote;
     Rect text;
-    Rect picture;
+    Rect pictures;
   } shape;
 
  private:

@@ -60,27 +60,43 @@ void ChatList::Refresh() {
   LayOut(places, was_at_end, Way::kScroll);
 }
 
-// Items that are known already keep their layout.
+// Items that are known already keep their layout. What belongs to another message is shown with it,
+// and not at all while that one isn't known.
 void ChatList::FillItems() {
-  std::unordered_map<const Chat*, RefPtr<ListItem>> known;
-  for (const RefPtr<ListItem>& item : list_.items()) known.emplace(Cast(*item).chat.get(), item);
-  std::vector<RefPtr<ListItem>> items;
+  std::unordered_map<const Chat*, RefPtr<ChatItem>> known;
+  for (const RefPtr<ListItem>& listed : list_.items()) {
+    ChatItem& item = Cast(*listed);
+    known.emplace(item.chat.get(), &item);
+    for (const auto& part : std::exchange(item.parts, {})) known.emplace(part->chat.get(), part);
+  }
+  list_.items().clear();
+  if (!session_) return;
+  const bool is_locked = IsLockedForUser(*session_);
   const auto add = [&](const RefPtr<Chat>& chat, const RefPtr<OutgoingChat>& outgoing) {
     const auto found = known.find(chat.get());
-    items.push_back(found != known.end() ? found->second : MakeRef<ChatItem>(chat, outgoing));
+    const auto item = found != known.end() ? found->second : MakeRef<ChatItem>(chat, outgoing);
+    item->is_locked = is_locked;
+    const bool is_part = !chat->root_id.empty() || (outgoing && outgoing->root);
+    ChatItem* const root = is_part ? FindRoot(*item) : nullptr;
+    if (root && item->CanBePart()) {
+      root->parts.push_back(item);
+    } else if (root || !is_part) {
+      list_.items().push_back(item);
+    }
   };
-  if (session_) {
-    const bool is_locked = IsLockedForUser(*session_);
-    for (const RefPtr<Chat>& chat : session_->chat_list) {
-      if (chat->IsHidden()) continue;
-      add(chat, nullptr);
-      Cast(*items.back()).is_locked = is_locked;
-    }
-    for (const RefPtr<OutgoingChat>& outgoing : ChatOutbox::Get().GetChats(*session_)) {
-      if (!outgoing->IsStored()) add(outgoing->chat, outgoing);
-    }
+  for (const RefPtr<Chat>& chat : session_->chat_list) {
+    if (!chat->IsHidden()) add(chat, nullptr);
   }
-  list_.items() = std::move(items);
+  for (const RefPtr<OutgoingChat>& outgoing : ChatOutbox::Get().GetChats(*session_)) {
+    if (!outgoing->IsStored()) add(outgoing->chat, outgoing);
+  }
+}
+
+ChatItem* ChatList::FindRoot(const ChatItem& part) const {
+  if (!part.chat->root_id.empty()) return Find(part.chat->root_id);
+  const auto root = std::ranges::find(list_.items(), part.outgoing->root->chat,
+                                      [](const auto& item) { return Cast(*item).chat; });
+  return root == list_.items().end() ? nullptr : &Cast(**root);
 }
 
 // The lines above the first message of a day, and above the first new one.
@@ -162,9 +178,10 @@ void ChatList::LoadPictures() {
   bool has_grown = false;
   for (const RefPtr<ListItem>& item : list_.items() | std::views::reverse) {
     if (!IsInSight(*item)) continue;
-    const Bitmap* const before = item->GetPicture();
+    const int height = item->height;
     const bool is_loading = item->LoadPicture();
-    has_grown |= item->GetPicture() != before;
+    painter_.Measure(Cast(*item));
+    has_grown |= item->height != height;
     if (is_loading) break;
   }
   if (has_grown) LayOut();

@@ -57,6 +57,7 @@ class ChatList {
   size_t size() const { return list_.items().size(); }
 
   void FillItems();
+  ChatItem* FindRoot(const ChatItem& part) const;
   void SetLines();
   bool IsInSight(const ListItem& item) const;
   // Where the messages stand that must not move while the list changes.

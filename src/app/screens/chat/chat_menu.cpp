@@ -15,9 +15,8 @@ bool CanBeSaved(const Chat& chat) {
 }  // namespace
 
 int GetMenuOptions(const ChatItem& item, ChatPart part, const Channel& channel) {
-  if (item.outgoing) {
-    return item.outgoing->HasFailed() ? Menu::kCancelSending | Menu::kSendAgain
-                                      : Menu::kCancelSending;
+  if (const RefPtr<OutgoingChat> unsent = item.GetUnsent()) {
+    return unsent->HasFailed() ? Menu::kCancelSending | Menu::kSendAgain : Menu::kCancelSending;
   }
   if (item.is_locked) return 0;
   int options = 0;

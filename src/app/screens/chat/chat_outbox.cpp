@@ -52,6 +52,15 @@ RefPtr<Chat> MakeChat(const Channel& channel, const Chat& original) {
   return chat;
 }
 
+// The first web address in a markup text that MarkupLinks has made.
+std::string FindWebLink(const std::string& markup) {
+  constexpr std::string_view kStart = "<a href=\"";
+  const size_t start = markup.find(std::string(kStart) + "http");
+  if (start == std::string::npos) return "";
+  const std::string_view rest = std::string_view(markup).substr(start + kStart.size());
+  return std::string(rest.substr(0, rest.find('"')));
+}
+
 // The room itself hasn't changed, so none is named.
 void TellScreens() { GetUIManager()->PostEvent(UIEventId::kChatListChanged, 1); }
 
@@ -73,6 +82,13 @@ OutgoingChat::OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session,
   if (answered && tagged_users_.empty()) tagged_users_.push_back(answered->sender->uid);
   chat->reply_chat = std::move(answered);
 }
+
+OutgoingChat::OutgoingChat(RefPtr<OutgoingChat> root, const ChatMessageDraft& part)
+    : channel(root->channel),
+      session(root->session),
+      chat(MakeChat(*channel, part)),
+      root(std::move(root)),
+      file_path_(part.file_path) {}
 
 OutgoingChat::OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session,
                            const Chat& original)
@@ -110,9 +126,10 @@ ChatOutbox& ChatOutbox::Get() {
   return outbox;
 }
 
-void ChatOutbox::Send(RefPtr<OutgoingChat> chat) {
+void ChatOutbox::Send(RefPtr<OutgoingChat> chat, const std::vector<ChatMessageDraft>& parts) {
   const RefPtr<ChatSession> session = chat->session;
-  chats_.push_back(std::move(chat));
+  chats_.push_back(chat);
+  for (const ChatMessageDraft& part : parts) chats_.push_back(MakeRef<OutgoingChat>(chat, part));
   SendNext(session);
   TellScreens();
 }
@@ -133,6 +150,9 @@ void ChatOutbox::Retry(OutgoingChat& chat) {
 void ChatOutbox::Cancel(const OutgoingChat& chat) {
   const RefPtr<ChatSession> session = chat.session;
   Remove(chat);
+  std::erase_if(chats_, [&](const auto& other) {
+    return other->root.get() == &chat && other->IsWaitingForRoot();
+  });
   SendNext(session);
   TellScreens();
 }
@@ -149,7 +169,7 @@ std::vector<RefPtr<OutgoingChat>> ChatOutbox::GetChats(const ChatSession& sessio
 void ChatOutbox::SendNext(const RefPtr<ChatSession>& session) {
   for (const RefPtr<OutgoingChat>& chat : GetChats(*session)) {
     if (chat->IsUnderWay()) return;
-    if (!chat->HasFailed()) Start(*chat);
+    if (!chat->HasFailed() && !chat->IsWaitingForRoot()) Start(*chat);
   }
 }
 
@@ -201,8 +221,23 @@ void ChatOutbox::OnAnswered(const HTTPRequest& request, int64_t state) {
     chat->is_in_doubt_ = state == 0;
     return Fail(*chat);
   }
-  Remove(*chat);
-  SendNext(chat->session);
+  Deliver(*chat, request.user_text);
+  // Below a link there may be a preview of what it leads to.
+  const std::string link = FindWebLink(chat->chat->text);
+  const RefPtr<Chat> stored = chat->session->chat_list.FindById(request.user_text);
+  if (stored && stored->root_id.empty() && !link.empty()) {
+    GetGameCenter()->sendOpenGraphChat(*chat->session, *stored, link);
+  }
+}
+
+// The room has it, and its parts can follow.
+void ChatOutbox::Deliver(const OutgoingChat& chat, const std::string& id) {
+  const RefPtr<ChatSession> session = chat.session;
+  for (const RefPtr<OutgoingChat>& part : chats_) {
+    if (part->root.get() == &chat) part->chat->root_id = id;
+  }
+  Remove(chat);
+  SendNext(session);
 }
 
 void ChatOutbox::OnChatsChanged(const ChatSession& session, bool is_news) {
@@ -210,8 +245,8 @@ void ChatOutbox::OnChatsChanged(const ChatSession& session, bool is_news) {
   for (const RefPtr<OutgoingChat>& chat : GetChats(session)) {
     if (!chat->is_in_doubt_ || chat->state_ == OutgoingChat::State::kSending) continue;
     const bool was_checking = chat->state_ == OutgoingChat::State::kChecking;
-    if (chat->FindDelivered()) {
-      Remove(*chat);
+    if (const RefPtr<Chat> delivered = chat->FindDelivered()) {
+      Deliver(*chat, delivered->id);
     } else if (was_checking && is_news) {
       chat->is_in_doubt_ = false;
       chat->state_ = OutgoingChat::State::kWaiting;

@@ -13,9 +13,10 @@ namespace quorli {
 // A message that the user has sent and the server hasn't confirmed yet.
 class OutgoingChat : public RefCountable {
  public:
-  // What the user has written or picked. The chat that it answers may be null.
+  // What the user has written or picked, without its parts. The chat that it answers may be null.
   OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session, const ChatMessageDraft& draft,
                RefPtr<Chat> answered);
+  OutgoingChat(RefPtr<OutgoingChat> root, const ChatMessageDraft& part);
   // A message of another room, passed on.
   OutgoingChat(RefPtr<Channel> channel, RefPtr<ChatSession> session, const Chat& original);
 
@@ -27,13 +28,15 @@ class OutgoingChat : public RefCountable {
 
   const RefPtr<Channel> channel;
   const RefPtr<ChatSession> session;
-  const RefPtr<Chat> chat;  // as it will be in the room; it has no id
+  const RefPtr<Chat> chat;          // as it will be in the room; it has no id
+  const RefPtr<OutgoingChat> root;  // of what is a part; it goes first
 
  private:
   friend class ChatOutbox;
   enum class State { kWaiting, kUploading, kSending, kFailed, kChecking };
 
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
+  bool IsWaitingForRoot() const { return root && chat->root_id.empty(); }
   bool NeedsUpload() const { return !file_path_.empty() && !(upload_ && !upload_->failed); }
   Chat MakeMessage() const;
   RefPtr<Chat> FindDelivered() const;
@@ -55,7 +58,7 @@ class ChatOutbox {
  public:
   static ChatOutbox& Get();
 
-  void Send(RefPtr<OutgoingChat> chat);
+  void Send(RefPtr<OutgoingChat> chat, const std::vector<ChatMessageDraft>& parts = {});
   void Retry(OutgoingChat& chat);
   void Cancel(const OutgoingChat& chat);
   // Of one room, the oldest first.
@@ -71,6 +74,7 @@ class ChatOutbox {
   void Start(OutgoingChat& chat);
   void OnUploaded(const UploadState& upload);
   void OnAnswered(const HTTPRequest& request, int64_t state);
+  void Deliver(const OutgoingChat& chat, const std::string& id);
   void OnChatsChanged(const ChatSession& session, bool is_news);
   void Fail(OutgoingChat& chat);
   void Remove(const OutgoingChat& chat);

@@ -20,6 +20,21 @@ namespace {
 constexpr float kInnerMargin = 0.25f;  // as CornerSize takes it
 constexpr Color kDayColor{0, 0, 0, 0.3f};
 constexpr int kMaxLines = 10;
+constexpr int kMaxPreviewLines = 4;
+constexpr size_t kMaxCells = 4;
+
+// Two beside each other; what is left alone has both places.
+std::vector<Rect> PlaceCells(size_t count, const Rect& area, int gap) {
+  const int side = (area.width() - gap) / 2;
+  std::vector<Rect> cells;
+  for (size_t i = 0; i < count; ++i) {
+    const int left = area.left + static_cast<int>(i % 2) * (side + gap);
+    const int top = area.top + static_cast<int>(i / 2) * (side + gap);
+    cells.push_back(Rect::At(left, top, side, side));
+  }
+  if (count % 2 == 1) cells.back().right = area.right;
+  return cells;
+}
 
 void DrawAt(KW_Control& control, int left, int top) {
   const Rect bounds = control.bounds();
@@ -46,7 +61,8 @@ ChatPainter::ChatPainter(KW_Project& project)
       text_(project.Find<KW_HTMLViewer>("ChatHTML")),
       time_(project.Find<KW_Label>("TimeLabel")),
       day_(project.Find<KW_Label>("SeparatorLabel")),
-      missing_picture_(project.Find("BrokenImagePanel")),
+      missing_picture_(project.Find<KW_BitPanel>("BrokenImagePanel")),
+      more_(project.Find<KW_Label>("CoverLabel")),
       play_(project.Find("PlayPanel")),
       pause_(project.Find("PausePanel")),
       play_time_(project.Find<KW_Label>("PlayTimeLabel")),
@@ -67,6 +83,7 @@ int ChatPainter::GetWidthBesideTime() const {
 int ChatPainter::GetTextLimit(const ChatItem& item) const {
   const ContentType type = item.chat->type;
   const bool may_be_cut = type == ContentType::kText || type == ContentType::kPicture;
+  if (type == ContentType::kCaption) return kMaxPreviewLines;
   return may_be_cut && !item.is_expanded ? kMaxLines : 0;
 }
 
@@ -88,55 +105,80 @@ Size ChatPainter::MeasureText(ChatItem& item) const {
     text_->SetWidth(GetWidthBesideTime());
     text_->SetText(markup, limit);
   }
-  if (limit > 0 && std::ssize(item.document.lines()) > limit) {
+  if (item.chat->type == ContentType::kCaption) {
+    EndWithDots(item.document, limit);
+  } else if (limit > 0 && std::ssize(item.document.lines()) > limit) {
     EndWithLink(item.document, limit, GetText(Text::ShowAll), kMoreLink);
   }
   return {text_->content_width(), text_->content_height()};
 }
 
 // As wide as a bubble can be, unless it would be too high.
-Size ChatPainter::MeasurePicture(const ChatItem& item) const {
+Size ChatPainter::MeasurePictures(const ChatItem& item) const {
+  const size_t count = CountCells(item);
+  const int inner = CornerSize(kInnerMargin);
+  const int widest = text_->width() - 2 * inner;
+  if (count > 1) {
+    return {widest, PlaceCells(count, Rect::At(0, 0, widest, 0), inner).back().bottom};
+  }
   if (!item.HasPicture()) return {};
   const Bitmap* const picture = item.GetPicture();
   if (!picture || picture->width() <= 0) {
     return {missing_picture_->width(), missing_picture_->height()};
   }
   if (item.IsSticker()) return picture->size();
-  const int widest = text_->width() - 2 * CornerSize(kInnerMargin);
   const int highest = text_->width();
   const int height = picture->height() * widest / picture->width();
   if (height <= highest) return {widest, height};
   return {widest * highest / height, highest};
 }
 
-void ChatPainter::Measure(ChatItem& item) const {
-  const Size quote = item.quote ? quotes_.Measure(*item.quote) : Size{};
-  PlaceParts(item, MeasureText(item), quote, MeasurePicture(item));
+// While some are still on their way, all are shown.
+size_t ChatPainter::CountCells(const ChatItem& item) const {
+  const size_t count = item.GetPictures().size();
+  return item.GetUnsent() ? count : std::min(count, kMaxCells);
 }
 
-// The quote on top, then the text, then the picture.
-void ChatPainter::PlaceParts(ChatItem& item, Size text, Size quote, Size picture) const {
-  const int inner = item.IsSticker() || picture.width == 0 ? 0 : CornerSize(kInnerMargin);
-  const int smallest = 2 * CornerSize(kBubbleCorner);
-  const int width = std::max(
-      {text.width, quote.width, picture.width + 2 * inner, item.IsSticker() ? 0 : smallest});
-  const int height =
-      std::max(quote.height + text.height + picture.height + (picture.height > 0 ? 2 * inner : 0),
-               item.IsSticker() ? 0 : smallest);
+// The text, and the pictures below it.
+Size ChatPainter::MeasureBody(ChatItem& item) const {
+  const Size text = MeasureText(item);
+  const Size pictures = MeasurePictures(item);
+  const int inner = item.IsSticker() || pictures.height == 0 ? 0 : CornerSize(kInnerMargin);
+  item.shape.text = Rect::At(0, 0, text.width, text.height);
+  item.shape.pictures = Rect::At(inner, text.height + inner, pictures.width, pictures.height);
+  return {std::max(text.width, pictures.width + 2 * inner),
+          text.height + pictures.height + 2 * inner};
+}
+
+// What it answers stands on top, and the preview of its link below.
+void ChatPainter::Measure(ChatItem& item) const {
+  const Size quote = item.quote ? quotes_.Measure(*item.quote) : Size{};
+  const Size body = MeasureBody(item);
+  ChatItem* const preview = item.GetPreview();
+  const Size end = preview ? MeasureBody(*preview) : Size{};
+  const int smallest = item.IsSticker() ? 0 : 2 * CornerSize(kBubbleCorner);
+  const int width = std::max({quote.width, body.width, end.width, smallest});
+  const int height = std::max(quote.height + body.height + end.height, smallest);
+
   int top = text_->top() - list_->top();
   if (item.is_own) top -= name_->height();
   if (!item.day.empty()) top += GetLineHeight();
   if (item.is_first_unread) top += GetLineHeight();
   const int left = (item.is_own ? text_->right() - width : text_->left()) - list_->left();
-
   ChatItem::Shape& shape = item.shape;
   shape.bubble = Rect::At(left, top, width, height);
   shape.quote = Rect::At(left, top, width, quote.height);
-  shape.text = Rect::At(left, shape.quote.bottom, width, text.height);
-  shape.picture =
-      Rect::At(left + (width - picture.width) / 2, shape.bubble.bottom - inner - picture.height,
-               picture.width, picture.height);
+  MoveBody(item, {left, top + quote.height}, width);
+  if (preview) MoveBody(*preview, {left, top + quote.height + body.height}, width);
   item.height = shape.bubble.bottom + text_->margin();
+}
+
+void ChatPainter::MoveBody(ChatItem& item, Point corner, int width) const {
+  Rect& text = item.shape.text;
+  Rect& pictures = item.shape.pictures;
+  text = Rect::At(corner.x, corner.y, width, text.height());
+  const int left = corner.x + (width - pictures.width()) / 2;
+  pictures = Rect::At(left, corner.y + pictures.top, pictures.width(), pictures.height());
 }
 
 // --- Drawing ---
@@ -157,17 +199,41 @@ void ChatPainter::Draw(ChatItem& item, const Rect& place, bool is_pressed) const
   if (item.quote) {
     const Rect quote = InWindow(item.shape.quote, place);
     quotes_.Draw(*item.quote, quote);
-    const int inset = CornerSize(kInnerMargin);
-    FillRoundRect({quote.left + inset, quote.bottom, quote.right - inset, quote.bottom + 1}, 0,
-                  look::kRing, 0);
+    DrawLine(bubble, quote.bottom);
   }
+  DrawBody(item, place);
+  if (ChatItem* const preview = item.GetPreview()) {
+    DrawLine(bubble, place.top + preview->shape.text.top);
+    DrawBody(*preview, place);
+  }
+  DrawTime(item, bubble);
+}
+
+// Between a message and what it answers or leads to.
+void ChatPainter::DrawLine(const Rect& bubble, int top) const {
+  const int inset = CornerSize(kInnerMargin);
+  FillRoundRect({bubble.left + inset, top, bubble.right - inset, top + 1}, 0, look::kRing, 0);
+}
+
+void ChatPainter::DrawBody(ChatItem& item, const Rect& place) const {
   if (item.IsVoice()) {
     DrawVoice(item, InWindow(item.shape.text, place));
   } else {
     DrawText(item, place);
   }
-  DrawPicture(item, InWindow(item.shape.picture, place));
-  DrawTime(item, bubble);
+  const Rect area = InWindow(item.shape.pictures, place);
+  const size_t count = CountCells(item);
+  if (count < 2) return DrawPicture(item, area);
+  const std::vector<const ChatItem*> pictures = item.GetPictures();
+  const std::vector<Rect> cells = PlaceCells(count, area, CornerSize(kInnerMargin));
+  for (size_t i = 0; i < count; ++i) DrawPicture(*pictures[i], cells[i]);
+  if (count == pictures.size()) return;
+  FillRoundRect(cells.back(), 0, look::kDim, kCardCorner);
+  more_->SetCaption("+" + std::to_string(pictures.size() - count + 1));
+  more_->SetTextColor(look::kWhite);
+  const Rect& last = cells.back();
+  DrawAt(*more_, (last.left + last.right - more_->width()) / 2,
+         (last.top + last.bottom - more_->height()) / 2);
 }
 
 void ChatPainter::DrawDay(std::string_view day, int top) const {
@@ -218,7 +284,8 @@ void ChatPainter::DrawPicture(const ChatItem& item, const Rect& place) const {
   if (place.IsEmpty()) return;
   Bitmap* const picture = item.GetPicture();
   if (!picture) {
-    DrawAt(*missing_picture_, place.left, place.top);
+    FillRoundRect(place, 0, look::kRowLine, kCardCorner);
+    DrawBitmapInRect(place, missing_picture_->glyph().bitmap, nullptr, 1, Fit::kInside);
   } else if (item.IsSticker()) {
     DrawBitmapInRect(place, picture, nullptr, 1, Fit::kInside);
   } else {
@@ -251,7 +318,8 @@ void ChatPainter::DrawTime(const ChatItem& item, const Rect& bubble) const {
     DrawAt(*time_, fits_right ? right : left, bottom - time_->height());
     return bottom - time_->height() - margin / 2;
   };
-  const bool has_failed = item.outgoing && item.outgoing->HasFailed();
+  const RefPtr<OutgoingChat> unsent = item.GetUnsent();
+  const bool has_failed = unsent && unsent->HasFailed();
   time_->SetTextColor(has_failed ? look::kDanger : look::kMuted);
   const int top = draw(item.GetTimeText(), bubble.bottom - margin / 2);
   if (!item.is_own || item.chat->read_count == 0) return;
@@ -271,10 +339,14 @@ ChatPainter::Hit ChatPainter::HitTest(ChatItem& item, const Rect& place, Point p
     if (name_->bounds().MovedBy(0, shift).Contains(point)) return {ChatPart::kName};
     return {};
   }
-  if (item.outgoing) return {ChatPart::kState};
+  if (item.GetUnsent()) return {ChatPart::kState};
   if (item.IsSticker()) return {ChatPart::kSticker};
   if (shape.quote.Contains(inside)) return {ChatPart::kQuote};
-  if (shape.picture.Contains(inside)) return {ChatPart::kPicture};
+  if (shape.pictures.Contains(inside)) return {ChatPart::kPicture};
+  const ChatItem* const preview = item.GetPreview();
+  if (preview && inside.y >= preview->shape.text.top) {
+    return {ChatPart::kText, preview->chat->content};
+  }
   if (!shape.text.Contains(inside)) return {ChatPart::kBubble};
   if (item.IsVoice()) return {ChatPart::kVoice};
   const KW_HTMLViewer::Loan loan(*text_, item.document);

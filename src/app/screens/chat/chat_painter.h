@@ -57,13 +57,17 @@ class ChatPainter {
   int GetWidthBesideTime() const;
   int GetTextLimit(const ChatItem& item) const;
   Size MeasureText(ChatItem& item) const;
-  Size MeasurePicture(const ChatItem& item) const;
-  void PlaceParts(ChatItem& item, Size text, Size quote, Size picture) const;
+  size_t CountCells(const ChatItem& item) const;
+  Size MeasurePictures(const ChatItem& item) const;
+  Size MeasureBody(ChatItem& item) const;
+  void MoveBody(ChatItem& item, Point corner, int width) const;
 
   // Everything below is new.
   void DrawNewLine(int top) const;
   void DrawSender(const ChatItem& item, const Rect& place) const;
   void DrawBubble(const ChatItem& item, const Rect& bubble, bool is_pressed) const;
+  void DrawLine(const Rect& bubble, int top) const;
+  void DrawBody(ChatItem& item, const Rect& place) const;
   void DrawPicture(const ChatItem& item, const Rect& place) const;
   void DrawVoice(const ChatItem& item, const Rect& bubble) const;
   void DrawText(ChatItem& item, const Rect& place) const;
@@ -77,7 +81,8 @@ class ChatPainter {
   KW_HTMLViewer* text_;
   KW_Label* time_;
   KW_Label* day_;
-  KW_Control* missing_picture_;
+  KW_BitPanel* missing_picture_;
+  KW_Label* more_;  // pictures than there are places
   // Of a voice message.
   KW_Control* play_;
   KW_Control* pause_;

@@ -179,7 +179,7 @@ void ChatSessionUI::AskForOlder() {
 void ChatSessionUI::MarkRead() {
   const ChatItem* const last = list_->GetLastInSight();
   if (!last || !session_ || !awaited_chat_.empty()) return;
-  if (last->chat->id > session_->last_read_chat) session_->MarkReadUpTo(last->chat->id);
+  if (last->GetLastId() > session_->last_read_chat) session_->MarkReadUpTo(last->GetLastId());
 }
 
 void ChatSessionUI::ShowChat(const std::string& id, bool jump) {
@@ -207,7 +207,8 @@ void ChatSessionUI::OnChatsChanged(int64_t state) {
 
 void ChatSessionUI::SendDraft(const ChatMessageDraft& draft) {
   if (!session_ || !channel_) return;
-  ChatOutbox::Get().Send(MakeRef<OutgoingChat>(channel_, session_, draft, quote_bar_->chat()));
+  ChatOutbox::Get().Send(MakeRef<OutgoingChat>(channel_, session_, draft, quote_bar_->chat()),
+                         draft.parts);
   SetQuote(nullptr);
   list_->Refresh();
   list_->ShowEnd(ChatList::Way::kScroll);
@@ -281,7 +282,7 @@ void ChatSessionUI::OnTap(ChatItem& item, const ChatPainter::Hit& hit) {
     case ChatPart::kQuote:
       return ShowChat(item.quote->chat->id, /*jump=*/false);
     case ChatPart::kState:
-      if (item.outgoing->HasFailed()) ShowMenu(manager().desktop().pointer());
+      if (item.GetUnsent()->HasFailed()) ShowMenu(manager().desktop().pointer());
       return;
     default:
       return;
@@ -358,9 +359,11 @@ void ChatSessionUI::OnMenuChoice(int option) {
       AppNotification::GetInstance().DownloadToFile(chat->content, item->GetPlainText());
       return;
     case ClipboardMenuUI::kCancelSending:
-      return ChatOutbox::Get().Cancel(*item->outgoing);
+      if (const auto unsent = item->GetUnsent()) ChatOutbox::Get().Cancel(*unsent);
+      return;
     case ClipboardMenuUI::kSendAgain:
-      return ChatOutbox::Get().Retry(*item->outgoing);
+      if (const auto unsent = item->GetUnsent()) ChatOutbox::Get().Retry(*unsent);
+      return;
   }
 }
 

@@ -108,6 +108,22 @@ TEST_F(ChatListTest, TellsTheDays) {
   EXPECT_FALSE(list_.Find(GetId(0)));
 }
 
+TEST_F(ChatListTest, ShowsPicturesWithTheirMessage) {
+  for (int i = 60; i < 63; ++i) {
+    const RefPtr<Chat> picture = AddChat(i, "");
+    picture->type = ContentType::kPicture;
+    picture->image_path = "a.png";
+    if (i > 60) picture->root_id = GetId(60);
+  }
+  AddChat(63)->root_id = "999";  // of a message that isn't known
+  list_.Open(room_);
+  EXPECT_THAT(list_.Find(GetId(60))->parts, testing::SizeIs(2));
+  for (const int part : {61, 62, 63}) EXPECT_FALSE(list_.Find(GetId(part)));
+  EXPECT_EQ(list_.GetLastInSight()->GetLastId(), GetId(62));
+  list_.Refresh();
+  EXPECT_THAT(list_.Find(GetId(60))->parts, testing::SizeIs(2));
+}
+
 TEST_F(ChatListTest, ShowsWhatIsPaidForToThoseWhoPay) {
   AddChat(60, "秘密")->image_path = "a.png";
   channel_->price = 100;

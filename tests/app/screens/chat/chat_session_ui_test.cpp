@@ -86,6 +86,32 @@ TEST_F(ChatSessionTest, SendsThePictureFirst) {
   EXPECT_EQ(CountWaiting("uploadFiles"), 1);
 }
 
+// They are one message to those who read it.
+TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
+  const PickedFile file{PickedFile::Kind::kPicture, ASSET_ARCHIVE, ASSET_ARCHIVE};
+  const auto get_root = [&] { return server_.Find("sendChat")->GetParam("root_sn"); };
+  chat_.SendEvent(UIEventId::kDraftSubmitted, 0, MakeDraft({file, file, file}));
+  Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  EXPECT_FALSE(get_root());
+  Answer("sendChat", R"("state":10)");
+  EXPECT_THAT(server_.waiting(),
+              testing::Not(testing::Contains("uploadFiles")));  // not without the first
+  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  AnswerSent(41, "");
+  for (const int number : {42, 43}) {
+    Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
+    EXPECT_EQ(*get_root(), GetId(41));
+    AnswerSent(number, "");
+  }
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
+TEST_F(ChatSessionTest, AsksForThePreviewOfALink) {
+  Write("看 https://a.example/1");
+  AnswerSent(41, "");
+  EXPECT_EQ(*server_.Find("sendOpenGraphChat")->GetParam("url"), "https://a.example/1");
+}
+
 TEST_F(ChatSessionTest, AnswersAMessage) {
   const auto choose = [&](ClipboardMenuUI::Option option) {
     Do("menu=300,860");
