@@ -1,4 +1,4 @@
-// Runs the whole program without a display, and does there what it is told:
+// Runs the whole program, and does there what it is told:
 //
 //   walker click=StartButton see=MemberButton picture=signin.png
 //
@@ -23,8 +23,10 @@
 #include "app/main/screen_routes.h"
 #include "kit/base/main_thread.h"
 #include "kit/graphics/image_file.h"
+#include "kit/graphics/render_device.h"
+#include "kit/graphics/window_pixels.h"
+#include "kit/ui/look.h"
 #include "platform/linux/program.h"
-#include "tests/support/offscreen_window.h"
 #include "tests/support/person.h"
 #include "tests/support/scripted_program.h"
 
@@ -101,15 +103,21 @@ Walk::Progress Walk::SignIn() {
   }
 }
 
+// The window has shown the last frame and may have forgotten it: it is drawn again.
 bool Walk::SavePicture(const std::string& path) {
-  return SaveImageFile(path, ReadWindow(GetUIManager()->GetScreenSize()));
+  RenderDevice& device = *GetRenderDevice();
+  device.Invalidate();
+  device.Clear(PackColor(look::kPage));
+  device.Begin2D();
+  GetUIManager()->DrawDesktop();
+  device.End2D();
+  return SaveImageFile(path, ReadWindow(device.GetScreenSize()));
 }
 
 }  // namespace
 }  // namespace quorli
 
 int main(int argc, char** argv) {
-  setenv("SDL_VIDEODRIVER", "offscreen", 1);
   quorli::Application application;
   quorli::Walk walk({argv + 1, argv + argc});
   quorli::RunOnMainThread([&] { walk.Frame(); });
