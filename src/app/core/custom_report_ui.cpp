@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/core/form_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/edit_base.h"
 
@@ -20,36 +21,20 @@ void CustomReportUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("TitleEdit");
   for (size_t i = 0; i < fields_.size(); ++i) {
     fields_[i] = project().Find<KW_EditBase>(kFields[i]);
-    fields_[i]->on_key_down = [this, i](KeyCode key) {
-      if (key == KeyCode::kTab) fields_[(i + 1) % fields_.size()]->SetFocus();
-      if (key == KeyCode::kEnter) GoOn();
-      return false;
-    };
   }
+  LinkFields({fields_.begin(), fields_.end()}, [this] { Send(); });
   OnClick("OkButton", [this] { Send(); });
   context.cancel = project().FindObject("CancelButton");
 }
 
 void CustomReportUI::SetEmail(std::string_view address) { fields_[kEmail]->SetText(address); }
 
-KW_EditBase* CustomReportUI::FindEmptyField() const {
-  const auto empty =
-      std::ranges::find_if(fields_, [](const KW_EditBase* field) { return field->text().empty(); });
-  return empty == fields_.end() ? nullptr : *empty;
-}
-
-void CustomReportUI::GoOn() {
-  if (KW_EditBase* field = FindEmptyField()) {
-    field->SetFocus();
-  } else {
-    Send();
-  }
-}
-
 void CustomReportUI::Send() {
   const std::string& email = fields_[kEmail]->text();
+  const bool is_complete =
+      std::ranges::none_of(fields_, [](KW_EditBase* field) { return field->text().empty(); });
   if (!CheckForm(
-          {{!FindEmptyField(), Text::FillEveryField}, {IsValidEmail(email), Text::InvalidEmail}})) {
+          {{is_complete, Text::FillEveryField}, {IsValidEmail(email), Text::InvalidEmail}})) {
     return;
   }
   GetGameCenter()->sendCustomMail(email, fields_[kTitle]->text(), fields_[kContent]->text());

@@ -22,9 +22,6 @@ class CustomReportUI : public CustomUI {
  private:
   enum Field { kTitle, kEmail, kContent, kFieldCount };
 
-  KW_EditBase* FindEmptyField() const;
-  // To what is still missing, and when nothing is, the letter goes.
-  void GoOn();
   void Send();
   void OnAnswer(bool sent);
 

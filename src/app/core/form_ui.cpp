@@ -1,5 +1,6 @@
 #include "app/core/form_ui.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kit/ui/scrollbar.h"
@@ -8,13 +9,15 @@ namespace quorli {
 
 void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> send) {
   for (size_t i = 0; i < fields.size(); ++i) {
-    KW_EditBase* const next = fields[(i + 1) % fields.size()];
-    const bool is_last = i + 1 == fields.size();
-    fields[i]->on_key_down = [next, is_last, send](KeyCode key) {
-      if (key == KeyCode::kEnter && is_last) {
+    fields[i]->on_key_down = [fields, i, send](KeyCode key) {
+      if (key == KeyCode::kTab) fields[(i + 1) % fields.size()]->SetFocus();
+      if (key != KeyCode::kEnter) return false;
+      const auto next = std::find_if(fields.begin() + i + 1, fields.end(),
+                                     [](KW_EditBase* field) { return field->text().empty(); });
+      if (next == fields.end()) {
         send();
-      } else if (key == KeyCode::kEnter || key == KeyCode::kTab) {
-        next->SetFocus();
+      } else {
+        (*next)->SetFocus();
       }
       return false;
     };

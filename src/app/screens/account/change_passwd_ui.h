@@ -4,6 +4,8 @@
 
 namespace quorli {
 
+class KW_Edit;
+
 // A new password for who is signed in. A page below the main frame's bars.
 class ChangePasswdUI final : public FormUI {
  public:

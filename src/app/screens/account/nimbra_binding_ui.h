@@ -6,6 +6,8 @@
 
 namespace quorli {
 
+class KW_Edit;
+
 // What the server says when an account is to be bound to a member's.
 enum class BindingAnswer : int64_t {
   kDone = 1,

@@ -5,6 +5,7 @@
 namespace quorli {
 
 class KW_Control;
+class KW_Edit;
 
 // Asks for the phone number of somebody new, and for the code that is sent there. It closes with
 // kOk when the server has seen the code.

@@ -4,6 +4,8 @@
 
 namespace quorli {
 
+class KW_Edit;
+
 // Makes an account of an e-mail address and a password.
 class RegisterUI final : public EntryFormUI {
  public:

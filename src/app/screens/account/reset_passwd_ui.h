@@ -6,6 +6,8 @@
 
 namespace quorli {
 
+class KW_Edit;
+
 // For who has forgotten the password: a new one comes to the phone, or by mail.
 class ResetPasswdUI final : public FormUI {
  public:
