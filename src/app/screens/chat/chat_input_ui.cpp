@@ -39,12 +39,19 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   OnClick("SendButton", [this] { SendText(); });
   OnClick("ExpandButton", [this] { SetTypingMode(false); });
   OnClick("PicButton", [this] { PickPictures(); });
-  for (const char* name : {"SendButton", "ExpandButton", "PicButton"}) {
+  OnClick("EmojiButton", [this] { ShowEmojiPanel(!shows_stickers_); });
+  for (const char* name : {"SendButton", "EmojiButton", "ExpandButton", "PicButton"}) {
     buttons_.push_back(project().Find(name));
   }
+  for (const char* name : {"EmojiPagePanel", "EmojiListPanel", "DotLabel"}) {
+    sticker_area_.push_back(project().Find(name));
+  }
+  stickers_ = std::make_unique<StickerPanel>(project(), GetScrollCtrl());
+  stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
 }
 
 void ChatInputUI::OnVisibleChanged(bool visible) {
+  ShowEmojiPanel(false);
   if (!visible) return;
   mentions_.clear();
   told_name_.reset();
@@ -53,6 +60,7 @@ void ChatInputUI::OnVisibleChanged(bool visible) {
 
 void ChatInputUI::OnResize(int width, int height) {
   CustomUI::OnResize(width, height);
+  if (line_height_ == 0) SetTop(project().Find("TopLine")->top());
   line_height_ = edit_->line_height();
   if (IsVisible()) FitHeight();
 }
@@ -74,6 +82,7 @@ void ChatInputUI::PlaceOwner() {
 // It goes where its owner goes.
 void ChatInputUI::Update(float seconds) {
   CustomUI::Update(seconds);
+  if (shows_stickers_) stickers_->Update(seconds);
   if (parent()) SetPosition(parent()->GetPosition().x, GetPosition().y);
 }
 
@@ -168,6 +177,52 @@ void ChatInputUI::CompleteMention(const Mention& mention) {
   InsertMention(mention);
 }
 
+// --- Stickers ---
+
+void ChatInputUI::ShowEmojiPanel(bool show) {
+  if (show == shows_stickers_) return;
+  shows_stickers_ = show;
+  const KW_Control& line = *project().Find("TopLine");
+  const KW_Control& tabs = *sticker_area_.front();
+  const int height = edit_->top() - tabs.top();
+  SetTop(line.top() + (show ? -height : height));
+  extra_height_ += show ? height : -height;
+  for (KW_Control* control : sticker_area_) control->SetVisible(show);
+  if (show) {
+    stickers_->Open();
+  } else {
+    stickers_->Close();
+  }
+  PlaceOwner();
+}
+
+// The ground begins there, and what it covers is the bar.
+void ChatInputUI::SetTop(int top) {
+  KW_Control& ground = context().anchor->control();
+  ground.SetBounds({ground.left(), top, ground.right(), ground.bottom()});
+  project().Find("TopLine")->SetTop(top);
+  SetAnchorPoint(ground.left(), top);
+  SetClientSize(ground.width(), ground.height());
+}
+
+bool ChatInputUI::ShowEmojiByKey(std::string_view image_path) {
+  return stickers_->Show(image_path);
+}
+
+void ChatInputUI::SendSticker(const EmojiPreset& sticker) {
+  ChatMessageDraft draft(ContentType::kSticker);
+  draft.emoji = &sticker;
+  ShowEmojiPanel(false);
+  Submit(std::move(draft));
+}
+
+// A press on anything else closes them.
+bool ChatInputUI::IsOnStickers(Point point) const {
+  const KW_Control* const pressed = manager().desktop().ControlAt(point.x, point.y);
+  const bool is_own = ContainsControl(pressed);
+  return is_own && pressed != edit_ && pressed != project().Find("ChatPanel");
+}
+
 // --- Pictures ---
 
 void ChatInputUI::PickPictures() {
@@ -183,6 +238,9 @@ bool ChatInputUI::OnEvent(const UIEvent& event) {
     case UIEventId::kMentionPicked:
       CompleteMention(*event.Data<Mention>());
       return true;
+    case UIEventId::kPointerPressed:
+      if (!IsOnStickers(*event.Data<Point>())) ShowEmojiPanel(false);
+      break;
     case UIEventId::kFilesPicked:
       Submit(MakeDraft(*event.Data<std::vector<PickedFile>>()));
       return true;

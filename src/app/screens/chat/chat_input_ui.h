@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,6 +9,7 @@
 #include "app/core/custom_ui.h"
 #include "app/screens/chat/chat_message_draft.h"
 #include "app/screens/chat/markup_links.h"
+#include "app/screens/chat/sticker_panel.h"
 
 namespace quorli {
 
@@ -35,6 +37,9 @@ class ChatInputUI : public CustomUI {
   const std::string& GetText() const;
   void SetText(std::string_view text);
   void SetTypingMode(bool is_typing);
+  void ShowEmojiPanel(bool show);
+  // Turns the panel to a sticker. False when it isn't there.
+  bool ShowEmojiByKey(std::string_view image_path);
   // At the caret. They will hear of the message.
   void InsertMention(const Mention& mention);
 
@@ -46,19 +51,25 @@ class ChatInputUI : public CustomUI {
   };
 
   void FitHeight();
+  void SetTop(int top);
   void OnTextChanged();
   std::optional<TypedName> FindTypedName() const;
   void TellTypedName();
   void CompleteMention(const Mention& mention);
   void SendText();
+  void SendSticker(const EmojiPreset& sticker);
+  bool IsOnStickers(Point point) const;
   void PickPictures();
   void Submit(ChatMessageDraft draft);
 
   KW_RichEdit* edit_ = nullptr;
   std::vector<KW_Control*> buttons_;  // those that stay beside the last line
   int line_height_ = 0;
-  int extra_height_ = 0;  // for further lines
+  int extra_height_ = 0;  // for further lines and the stickers
   bool is_typing_ = false;
+  std::unique_ptr<StickerPanel> stickers_;
+  std::vector<KW_Control*> sticker_area_;
+  bool shows_stickers_ = false;
   std::vector<Mention> mentions_;
   std::optional<std::string> told_name_;
 };

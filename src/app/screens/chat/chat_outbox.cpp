@@ -37,6 +37,7 @@ RefPtr<Chat> MakeChat(const Channel& channel, const ChatMessageDraft& draft) {
   if (draft.emoji) {
     chat->text = "[" + draft.emoji->name + "]";
     chat->image_path = draft.emoji->image_path;
+    GetGameCenter()->addRecentId(draft.emoji->id());
   }
   // The picture is still a file of the user's.
   if (!draft.file_path.empty()) chat->bitmap = BitmapCache::Get().Find(draft.content);

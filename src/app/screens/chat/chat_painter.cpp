@@ -43,11 +43,6 @@ void DrawAt(KW_Control& control, int left, int top) {
   control.SetPosition(bounds.left, bounds.top);
 }
 
-Color Darkened(const Color& color) {
-  constexpr float kPart = 0.8f;
-  return {color.r * kPart, color.g * kPart, color.b * kPart, color.a};
-}
-
 Rect InWindow(const Rect& part, const Rect& place) { return part.MovedBy(place.left, place.top); }
 
 }  // namespace
@@ -212,7 +207,7 @@ void ChatPainter::Draw(ChatItem& item, const Rect& place, bool is_pressed) const
 // Between a message and what it answers or leads to.
 void ChatPainter::DrawLine(const Rect& bubble, int top) const {
   const int inset = CornerSize(kInnerMargin);
-  FillRoundRect({bubble.left + inset, top, bubble.right - inset, top + 1}, 0, look::kRing, 0);
+  FillShape({bubble.left + inset, top, bubble.right - inset, top + 1}, look::kRing, 0);
 }
 
 void ChatPainter::DrawBody(ChatItem& item, const Rect& place) const {
@@ -228,7 +223,7 @@ void ChatPainter::DrawBody(ChatItem& item, const Rect& place) const {
   const std::vector<Rect> cells = PlaceCells(count, area, CornerSize(kInnerMargin));
   for (size_t i = 0; i < count; ++i) DrawPicture(*pictures[i], cells[i]);
   if (count == pictures.size()) return;
-  FillRoundRect(cells.back(), 0, look::kDim, kCardCorner);
+  FillShape(cells.back(), look::kDim, kCardCorner);
   more_->SetCaption("+" + std::to_string(pictures.size() - count + 1));
   more_->SetTextColor(look::kWhite);
   const Rect& last = cells.back();
@@ -236,10 +231,18 @@ void ChatPainter::DrawBody(ChatItem& item, const Rect& place) const {
          (last.top + last.bottom - more_->height()) / 2);
 }
 
+// The list fades in and out with all that is on it.
+Color ChatPainter::Tinted(const Color& color, float light) const {
+  return {color.r * light, color.g * light, color.b * light, color.a * list_->opacity()};
+}
+
+void ChatPainter::FillShape(const Rect& place, const Color& color, float corner) const {
+  FillRoundRect(place, 0, Tinted(color, 1), corner);
+}
+
 void ChatPainter::DrawDay(std::string_view day, int top) const {
   day_->SetCaption(day);
-  FillRoundRect(Rect::At(day_->left(), top, day_->width(), day_->height()), 0, kDayColor,
-                kCardCorner);
+  FillShape(Rect::At(day_->left(), top, day_->width(), day_->height()), kDayColor, kCardCorner);
   DrawAt(*day_, day_->left(), top);
 }
 
@@ -269,7 +272,8 @@ void ChatPainter::DrawSender(const ChatItem& item, const Rect& place) const {
 
 void ChatPainter::DrawBubble(const ChatItem& item, const Rect& bubble, bool is_pressed) const {
   const Color color = item.is_own ? look::kOwnBubble : look::kCard;
-  FillRoundRectCorners(bubble, 0, is_pressed ? Darkened(color) : color, kBubbleCorner,
+  const float light = is_pressed ? 0.8f : 1;
+  FillRoundRectCorners(bubble, 0, Tinted(color, light), kBubbleCorner,
                        item.is_own ? Corner::kTopRight : Corner::kTopLeft);
 }
 
@@ -284,13 +288,14 @@ void ChatPainter::DrawPicture(const ChatItem& item, const Rect& place) const {
   if (place.IsEmpty()) return;
   Bitmap* const picture = item.GetPicture();
   if (!picture) {
-    FillRoundRect(place, 0, look::kRowLine, kCardCorner);
-    DrawBitmapInRect(place, missing_picture_->glyph().bitmap, nullptr, 1, Fit::kInside);
+    FillShape(place, look::kRowLine, kCardCorner);
+    DrawBitmapInRect(place, missing_picture_->glyph().bitmap, nullptr, list_->opacity(),
+                     Fit::kInside);
   } else if (item.IsSticker()) {
-    DrawBitmapInRect(place, picture, nullptr, 1, Fit::kInside);
+    DrawBitmapInRect(place, picture, nullptr, list_->opacity(), Fit::kInside);
   } else {
     const float light = item.outgoing ? 0.5f : 1;
-    DrawRoundImage(place, 0, picture, {light, light, light, 1}, kCardCorner);
+    DrawRoundImage(place, 0, picture, Tinted(look::kWhite, light), kCardCorner);
   }
 }
 

@@ -66,6 +66,8 @@ class ChatPainter {
   void DrawNewLine(int top) const;
   void DrawSender(const ChatItem& item, const Rect& place) const;
   void DrawBubble(const ChatItem& item, const Rect& bubble, bool is_pressed) const;
+  Color Tinted(const Color& color, float light) const;
+  void FillShape(const Rect& place, const Color& color, float corner) const;
   void DrawLine(const Rect& bubble, int top) const;
   void DrawBody(ChatItem& item, const Rect& place) const;
   void DrawPicture(const ChatItem& item, const Rect& place) const;

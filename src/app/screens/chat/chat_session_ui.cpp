@@ -277,6 +277,11 @@ void ChatSessionUI::OnTap(ChatItem& item, const ChatPainter::Hit& hit) {
       if (input_->IsVisible())
         input_->InsertMention({item.chat->sender->uid, item.chat->sender->name});
       return;
+    case ChatPart::kSticker:
+      if (!input_->IsVisible()) return;
+      input_->ShowEmojiPanel(true);
+      input_->ShowEmojiByKey(item.chat->image_path);
+      return;
     case ChatPart::kVoice:
       return PlayOrStop(item);
     case ChatPart::kQuote:

@@ -1,6 +1,7 @@
 #include "app/screens/chat/chat_session_ui.h"
 
 #include "app/core/clipboard_menu_ui.h"
+#include "kit/graphics/emoji_preset.h"
 #include "kit/ui/rich_edit.h"
 #include "kit/ui/scrollbar.h"
 #include "tests/app/screens/chat/chat_fixture.h"
@@ -104,6 +105,23 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
     AnswerSent(number, "");
   }
   EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
+TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  Do("click=EmojiButton");
+  Do("click=100,700");
+  EXPECT_EQ(CountWaiting("sendChat"), 0);
+  Do("click=100,700");
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("type"), "1");
+  EXPECT_FALSE(store_.recent_emojis.empty());
+  // Anything else closes them.
+  Do("click=EmojiButton");
+  Do("click=100,700");
+  Do("click=ChatPanel");
+  Do("click=100,700");
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
 }
 
 TEST_F(ChatSessionTest, AsksForThePreviewOfALink) {
