@@ -62,7 +62,7 @@ class ChatRoomsTest : public ScreenTest {
   }
   void Say(ChatSession& room, const std::string& text) {
     room.last_chat_text = text;
-    room.last_chat_time = LocalTimeNow();
+    room.last_chat_time = AddSeconds(LocalTimeNow(), ++said_);  // one after the other
     ++room.unread_count;
     stage_.manager().PostEvent(UIEventId::kChatListChanged, 1, RefPtr(&room));
     stage_.Wait(0.1f);
@@ -81,6 +81,8 @@ class ChatRoomsTest : public ScreenTest {
     Do("drag=-250,5");
     Do("wait=0.5");
   }
+
+  int said_ = 0;
 };
 
 TEST_F(ChatRoomsTest, ListsTheRoomsThatTheUserCanWriteIn) {
