@@ -6,7 +6,6 @@
 #include "kit/base/debug_log.h"
 #include "kit/base/json.h"
 #include "kit/base/main_thread.h"
-#include "platform/linux/gtk_host.h"
 #include "platform/protected_text.h"
 
 namespace quorli {
@@ -58,7 +57,7 @@ FBFriendFetcherImp::~FBFriendFetcherImp() {
 void FBFriendFetcherImp::Login() {
   if (GetState() == State::kSignedIn) return;
   SetState(State::kSignedOut);
-  if (!GtkHost::Init()) return SetState(State::kFailed);
+  if (!CanShowPages()) return SetState(State::kFailed);
   if (!window_) OpenSignInPage();
   window_->overlay.Show();
 }

@@ -33,7 +33,7 @@ bool VideoPlayDialogImp::OpenPlayer(const std::string& address, Kind kind) {
 }
 
 bool VideoPlayDialogImp::OpenPage(const std::string& address) {
-  if (!OpenWindow()) return false;
+  if (!CanShowPages() || !OpenWindow()) return false;
   page_ = std::make_unique<WebPage>();
   window_->SetContent(page_->widget());
   page_->Load(address);

@@ -4,7 +4,9 @@
 
 #include "kit/base/debug_log.h"
 #include "platform/app_notification.h"
+#include "platform/linux/gtk_host.h"
 #include "platform/linux/system_opener.h"
+#include "platform/linux/webkit_library.h"
 #include "platform/user_folders.h"
 #include "platform/web_address.h"
 
@@ -143,6 +145,8 @@ void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpoint
 }
 
 }  // namespace
+
+bool CanShowPages() { return GtkHost::Init() && LoadWebKit(); }
 
 WebKitWebContext* MakePrivateWebContext() {
   return AskBeforeSaving(webkit_web_context_new_ephemeral());

@@ -7,6 +7,9 @@
 
 namespace quorli {
 
+// To be asked before anything else here. False without an X display, or without WebKit.
+bool CanShowPages();
+
 // Forgets everything with its last reference, which the caller gets.
 WebKitWebContext* MakePrivateWebContext();
 

@@ -1,12 +1,11 @@
 #include "platform/linux/web_view_dialog_imp.h"
 
-#include "platform/linux/gtk_host.h"
 #include "platform/linux/system_opener.h"
 
 namespace quorli {
 
 bool WebViewDialogImp::ShowPage(const std::string& address) {
-  if (!GtkHost::Init()) return quorli::OpenBrowser(address);
+  if (!CanShowPages()) return quorli::OpenBrowser(address);
   if (!window_) MakeWindow();
   window_->overlay.Show();
   window_->page.Load(address);

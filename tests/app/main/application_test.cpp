@@ -5,11 +5,13 @@
 #include <csignal>
 
 #include "app/core/snapshot.h"
+#include "app/core/main_frame_ui.h"
 #include "kit/base/clipboard.h"
 #include "kit/graphics/image_file.h"
 #include "kit/ui/edit.h"
 #include "kit/ui/ui_manager.h"
 #include "platform/user_folders.h"
+#include "tests/server/server_process.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/sdl_events.h"
 
@@ -69,6 +71,49 @@ TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
   const auto snapshot = LoadImageFile(GetWritablePath() + "/snapshot00.png");
   ASSERT_TRUE(snapshot);
   EXPECT_EQ(snapshot->width, 20);
+}
+
+// Hears what links are opened.
+class LinkListener : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "EmptyPageUI"; }
+  bool OnEvent(const UIEvent& event) override {
+    if (event.id != UIEventId::kDeepLinkOpened) return false;
+    links.push_back(*event.Data<std::string>());
+    return true;
+  }
+
+  static inline std::vector<std::string> links;
+};
+
+TEST(ApplicationTest, OpensRoomsAndLinksWhenSomebodyIsSignedIn) {
+  UsePrivateHome();
+  ServerProcess server;
+  setenv("QUORLI_API_SERVER", server.Get("api_server").c_str(), 1);
+  setenv("QUORLI_CHAT_SERVER", server.Get("chat_server").c_str(), 1);
+  Application application;
+  std::string opened;
+  const auto open_from_outside = [&] {
+    GameCenter& store = *GetGameCenter();
+    GetUIManager()->Create<LinkListener>().Open(/*activate=*/false);
+    application.OpenDeepLink("join/123");
+    application.Tick();
+    EXPECT_TRUE(LinkListener::links.empty());
+
+    store.signIn(AuthType::kMember, server.Get("account"), server.Get("password"));
+    while (store.session_state() == SessionState::kSigningIn) application.Tick();
+    MainFrameUI::Enter();
+    store.getChatSessionList(nullptr);
+    while (store.chat_sessions.empty()) application.Tick();
+    application.OpenSession(store.chat_sessions.At(0)->id);
+    for (int i = 0; i < 1000 && opened != "ChatSessionUI"; ++i) {
+      application.Tick();
+      if (const UI* active = GetUIManager()->active()) opened = active->GetClassName();
+    }
+  };
+  EXPECT_EQ(RunScripted(application, {open_from_outside}), 0);
+  EXPECT_EQ(LinkListener::links, std::vector<std::string>{"join/123"});
+  EXPECT_EQ(opened, "ChatSessionUI");
 }
 
 }  // namespace

@@ -1,0 +1,146 @@
+// The whole program as its user has it: how long it takes until the first picture stands in the
+// window, and what it costs while nobody touches it. Each time it is a process of its own. Without a
+// display, the graphics driver's part is done by the processor, and its memory counts too.
+
+#include <GLES2/gl2.h>
+#include <benchmark/benchmark.h>
+#include <spawn.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <string>
+#include <thread>
+
+#include "app/backend/game_center.h"
+#include "app/core/main_frame_ui.h"
+#include "app/main/application.h"
+#include "kit/base/main_thread.h"
+#include "platform/linux/program.h"
+#include "tests/server/server_process.h"
+#include "tests/support/scripted_program.h"
+
+extern char** environ;
+
+namespace quorli {
+namespace {
+
+double Now() {
+  using Seconds = std::chrono::duration<double>;
+  return Seconds(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+double ProcessorSeconds() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  const auto seconds = [](const timeval& time) {
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) / 1e6;
+  };
+  return seconds(usage.ru_utime) + seconds(usage.ru_stime);
+}
+
+double Megabytes() {
+  long all = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> all >> resident;
+  return static_cast<double>(resident * sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+// --- The measured process ---
+
+// Answers with the time of the first picture.
+void MeasureStart() {
+  Application application;
+  RunScripted(application, {[&] {
+                application.Tick();
+                glFinish();
+                std::printf("%f\n", Now());
+              }});
+}
+
+// Answers with the part of a processor that the home page takes, and with its memory.
+void MeasureRest() {
+  constexpr auto kUntilItRests = std::chrono::seconds(8);
+  constexpr auto kMeasured = std::chrono::seconds(10);
+  Application application;
+  std::thread watch;
+  RunOnMainThread([&] {
+    GameCenter& store = *GetGameCenter();
+    store.signIn(AuthType::kMember, std::getenv("ACCOUNT"), std::getenv("PASSWORD"));
+    while (store.session_state() == SessionState::kSigningIn) application.Tick();
+    MainFrameUI::Enter();
+    watch = std::thread([&] {
+      std::this_thread::sleep_for(kUntilItRests);
+      const double processor = ProcessorSeconds();
+      const double start = Now();
+      std::this_thread::sleep_for(kMeasured);
+      std::printf("%f %f\n", (ProcessorSeconds() - processor) / (Now() - start), Megabytes());
+      RunOnMainThread([] { PushWindowEvent(SDL_WINDOWEVENT_CLOSE); });
+    });
+  });
+  setenv("SDL_VIDEODRIVER", "offscreen", 1);
+  RunProgram(application);
+  watch.join();
+}
+
+// --- The measuring one ---
+
+// This program again, in one of the two parts above. Fills in what it answers.
+std::string RunSelf(const char* part) {
+  int output[2];
+  if (pipe(output) != 0) std::abort();
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
+  std::string self = "/proc/self/exe", argument = part;
+  char* arguments[] = {self.data(), argument.data(), nullptr};
+  pid_t process = 0;
+  if (posix_spawn(&process, self.c_str(), &actions, nullptr, arguments, environ) != 0) std::abort();
+  posix_spawn_file_actions_destroy(&actions);
+  close(output[1]);
+  std::string answer;
+  char character = 0;
+  while (read(output[0], &character, 1) == 1) answer += character;
+  close(output[0]);
+  waitpid(process, nullptr, 0);
+  return answer;
+}
+
+void Start(benchmark::State& state) {
+  UsePrivateHome();
+  for (auto _ : state) {
+    const double start = Now();
+    state.SetIterationTime(std::strtod(RunSelf("start").c_str(), nullptr) - start);
+  }
+}
+BENCHMARK(Start)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10);
+
+void Rest(benchmark::State& state) {
+  UsePrivateHome();
+  const ServerProcess server;
+  setenv("QUORLI_API_SERVER", server.Get("api_server").c_str(), 1);
+  setenv("QUORLI_CHAT_SERVER", server.Get("chat_server").c_str(), 1);
+  setenv("ACCOUNT", server.Get("account").c_str(), 1);
+  setenv("PASSWORD", server.Get("password").c_str(), 1);
+  for (auto _ : state) {
+    double processor = 0, memory = 0;
+    std::sscanf(RunSelf("rest").c_str(), "%lf %lf", &processor, &memory);
+    state.counters["processor_percent"] = 100 * processor;
+    state.counters["megabytes"] = memory;
+  }
+}
+BENCHMARK(Rest)->Iterations(1)->Unit(benchmark::kSecond);
+
+}  // namespace
+}  // namespace quorli
+
+int main(int argc, char** argv) {
+  if (argc == 2 && std::strcmp(argv[1], "start") == 0) return quorli::MeasureStart(), 0;
+  if (argc == 2 && std::strcmp(argv[1], "rest") == 0) return quorli::MeasureRest(), 0;
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}
