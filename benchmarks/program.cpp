@@ -1,6 +1,9 @@
 // The whole program as its user has it: how long it takes until the first picture stands in the
-// window, and what it costs while nobody touches it. Each time it is a process of its own. Without a
-// display, the graphics driver's part is done by the processor, and its memory counts too.
+// window, and what it costs while nobody touches it. Each time it is a process of its own. The
+// display is one without a graphics card: the processor does its part, and the memory of that
+// counts too.
+
+#include "platform/linux/program.h"
 
 #include <GLES2/gl2.h>
 #include <benchmark/benchmark.h>
@@ -21,9 +24,9 @@
 #include "app/core/main_frame_ui.h"
 #include "app/main/application.h"
 #include "kit/base/main_thread.h"
-#include "platform/linux/program.h"
 #include "tests/server/server_process.h"
 #include "tests/support/scripted_program.h"
+#include "tests/support/x_display.h"
 
 extern char** environ;
 
@@ -55,11 +58,13 @@ double Megabytes() {
 // Answers with the time of the first picture.
 void MeasureStart() {
   Application application;
-  RunScripted(application, {[&] {
-                application.Tick();
-                glFinish();
-                std::printf("%f\n", Now());
-              }});
+  RunOnMainThread([&] {
+    application.Tick();
+    glFinish();
+    std::printf("%f\n", Now());
+    PushWindowEvent(SDL_WINDOWEVENT_CLOSE);
+  });
+  RunProgram(application);
 }
 
 // Answers with the part of a processor that the home page takes, and with its memory.
@@ -69,6 +74,7 @@ void MeasureRest() {
   Application application;
   std::thread watch;
   RunOnMainThread([&] {
+    GetUIManager()->FindUI("IntroUI")->Close();
     GameCenter& store = *GetGameCenter();
     store.signIn(AuthType::kMember, std::getenv("ACCOUNT"), std::getenv("PASSWORD"));
     while (store.session_state() == SessionState::kSigningIn) application.Tick();
@@ -82,7 +88,6 @@ void MeasureRest() {
       RunOnMainThread([] { PushWindowEvent(SDL_WINDOWEVENT_CLOSE); });
     });
   });
-  setenv("SDL_VIDEODRIVER", "offscreen", 1);
   RunProgram(application);
   watch.join();
 }
@@ -141,6 +146,7 @@ BENCHMARK(Rest)->Iterations(1)->Unit(benchmark::kSecond);
 int main(int argc, char** argv) {
   if (argc == 2 && std::strcmp(argv[1], "start") == 0) return quorli::MeasureStart(), 0;
   if (argc == 2 && std::strcmp(argv[1], "rest") == 0) return quorli::MeasureRest(), 0;
+  const quorli::XDisplay display;
   benchmark::Initialize(&argc, argv);
   benchmark::RunSpecifiedBenchmarks();
 }

@@ -2,9 +2,9 @@
 
 #include <webkit2/webkit2.h>
 
-// WebKit takes longer to load than the rest of the program together, so it comes with the first page
-// and not with the window. Its functions stand here under their own names, and can be called once
-// LoadWebKit has answered true.
+// WebKit takes longer to load than the rest of the program together, so it comes with the first
+// page and not with the window. Its functions stand here under their own names, and can be called
+// once LoadWebKit has answered true.
 #define QUORLI_FOR_EACH_WEBKIT_FUNCTION(DO)                       \
   DO(jsc_value_is_string)                                         \
   DO(jsc_value_to_json)                                           \

@@ -4,7 +4,7 @@
 
 #include "platform/linux/game_form.h"
 #include "tests/platform/linux/recording_client.h"
-#include "tests/platform/linux/x_display.h"
+#include "tests/support/x_display.h"
 
 namespace quorli {
 

@@ -1,6 +1,5 @@
-#include "tests/platform/linux/x_display.h"
+#include "tests/support/x_display.h"
 
-#include <gtest/gtest.h>
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/prctl.h>
@@ -29,7 +28,10 @@ XDisplay::XDisplay() {
   std::string display = ":";
   for (char digit; read(number[0], &digit, 1) == 1 && digit != '\n';) display += digit;
   close(number[0]);
-  if (display == ":") ADD_FAILURE() << "Xvfb doesn't start";
+  if (display == ":") {
+    std::fprintf(stderr, "Xvfb doesn't start\n");
+    abort();
+  }
   setenv("DISPLAY", display.c_str(), 1);
   setenv("SDL_VIDEODRIVER", "x11", 1);
   setenv("GTK_IM_MODULE", "gtk-im-context-simple", 1);
