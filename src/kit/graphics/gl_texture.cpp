@@ -78,6 +78,10 @@ void GLTexturePool::Start() {
 
 std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
   const CardPixels card_pixels = Convert(pixels);
+  return Make({pixels.width, pixels.height}, card_pixels.pixels.data(), card_pixels.has_alpha);
+}
+
+std::shared_ptr<GLTexture> GLTexturePool::Make(Size size, const uint32_t* pixels, bool has_alpha) {
   GLuint name = 0;
   while (glGetError() != GL_NO_ERROR) {
   }
@@ -89,10 +93,10 @@ std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, pixels.width, pixels.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-               card_pixels.pixels.data());
+  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, size.width, size.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+               pixels);
   if (const GLenum error = glGetError(); error != GL_NO_ERROR) {
-    DebugLog("A texture of %d x %d failed: GL error %x", pixels.width, pixels.height, error);
+    DebugLog("A texture of %d x %d failed: GL error %x", size.width, size.height, error);
     glDeleteTextures(1, &name);
     return nullptr;
   }
@@ -102,8 +106,8 @@ std::shared_ptr<GLTexture> GLTexturePool::Create(const PixelBuffer& pixels) {
   std::shared_ptr<GLTexture> texture(
       new GLTexture, [pool = shared_from_this()](GLTexture* dropped) { pool->Drop(dropped); });
   texture->name = name;
-  texture->size = {pixels.width, pixels.height};
-  texture->has_alpha = card_pixels.has_alpha;
+  texture->size = size;
+  texture->has_alpha = has_alpha;
   texture->version = NextVersion();
   CS_Lock::Guard guard(lock_);
   textures_.insert(texture.get());

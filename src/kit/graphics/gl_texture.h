@@ -41,6 +41,8 @@ class GLTexturePool : public std::enable_shared_from_this<GLTexturePool> {
  public:
   // Null when the card has no room, or the thread no context.
   std::shared_ptr<GLTexture> Create(const PixelBuffer& pixels);
+  // The same, to be filled part by part. Nothing is known of what isn't.
+  std::shared_ptr<GLTexture> CreateUnfilled(Size size) { return Make(size, nullptr, true); }
   // Replaces a part; x and y are measured from the bottom left.
   void Update(GLTexture& texture, int x, int y, const PixelBuffer& pixels);
 
@@ -52,6 +54,7 @@ class GLTexturePool : public std::enable_shared_from_this<GLTexturePool> {
   int max_size() const { return max_size_; }
 
  private:
+  std::shared_ptr<GLTexture> Make(Size size, const uint32_t* pixels, bool has_alpha);
   void Drop(GLTexture* texture);
 
   CS_Lock lock_;

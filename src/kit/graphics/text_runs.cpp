@@ -118,10 +118,11 @@ TextRuns::Room TextRuns::FindRoom(Size size) {
     }
   } while (pages_.size() >= kPagesToFill && DropOldest());
 
-  PixelBuffer blank(kPageSize, kPageSize, 4);
-  for (int row = 0; row < 2; ++row) std::memset(blank.Row(row), 255, 2 * 4);
-  auto texture = pool_->Create(blank);
+  auto texture = pool_->CreateUnfilled({kPageSize, kPageSize});
   if (!texture) return {};
+  PixelBuffer white(2, 2, 4);
+  white.bytes.assign(white.bytes.size(), 255);
+  pool_->Update(*texture, 0, 0, white);
   texture->has_white_corner = true;
   pages_.push_back({texture, ShelfPacker(kPageSize, kPageSize - kWhiteRows)});
   return FindRoom(size);

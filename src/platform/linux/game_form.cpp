@@ -58,6 +58,8 @@ bool GameForm::Create(const std::string& title) {
   BehaveAsOneOfManyWindows();
   // SDL would rather run unseen than not at all.
   SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_DEFAULT);
+  // Looking for GLX first takes as long as making the window, and only EGL has OpenGL ES for sure.
+  SDL_SetHintWithPriority(SDL_HINT_VIDEO_X11_FORCE_EGL, "1", SDL_HINT_DEFAULT);
   // Composed text is shown by the input method itself, beside the field.
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
   if (SDL_Init(SDL_INIT_VIDEO) != 0) {
