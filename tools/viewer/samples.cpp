@@ -3,8 +3,9 @@
 namespace quorli {
 
 bool OpenSample(const std::string& name, UIManager& manager) {
-  for (const auto& get_samples : {GetChatSamples, GetCoreSamples, GetDialogSamples, GetPayeeSamples,
-                                  GetPickerSamples, GetProfileSamples, GetRoomSamples}) {
+  for (const auto& get_samples :
+       {GetAccountSamples, GetChatSamples, GetCoreSamples, GetDialogSamples, GetPayeeSamples,
+        GetPickerSamples, GetProfileSamples, GetRoomSamples}) {
     const Samples samples = get_samples();
     const auto sample = samples.find(name);
     if (sample == samples.end()) continue;

@@ -12,6 +12,7 @@ class UIManager;
 using Samples = std::map<std::string, std::function<void(UIManager&)>>;
 
 // One function for each area, in a file of its name.
+Samples GetAccountSamples();
 Samples GetChatSamples();
 Samples GetCoreSamples();
 Samples GetDialogSamples();

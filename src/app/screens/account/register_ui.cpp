@@ -52,16 +52,13 @@ bool RegisterUI::OnEvent(const UIEvent& event) {
 }
 
 void RegisterUI::OnAnswer(int64_t state, bool was_check) {
-  constexpr int64_t kTaken = 3;
-  if (state == kTaken) {
-    ShowNotice(GetText(Text::AccountExists));
-  } else if (was_check) {
-    if (state == 1) ShowNotice(GetText(Text::AddressIsFree));
-  } else if (state == 1) {
-    SignInAndLeave(AuthType::kMember);
-  } else {
-    ShowNotice(GetText(Text::RegistrationFailed));
-  }
+  constexpr int64_t kNone = 0, kDone = 1, kTaken = 3;
+  if (state == kDone && !was_check) return SignInAndLeave(AuthType::kMember);
+  ShowNotice(GetText(state == kDone    ? Text::AddressIsFree
+                     : state == kTaken ? Text::AccountExists
+                     : state == kNone  ? Text::NoConnection
+                     : was_check       ? Text::InvalidEmail
+                                       : Text::RegistrationFailed));
 }
 
 }  // namespace quorli
