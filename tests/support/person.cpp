@@ -7,6 +7,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/ui/ui_manager.h"
+#include "tests/support/sight.h"
 
 namespace quorli {
 namespace {
@@ -30,17 +31,17 @@ Person::Progress Person::Do(const std::string& action) {
   const std::string name = action.substr(0, sign);
   const std::string value = action.substr(std::min(sign + 1, action.size()));
   Progress progress = Progress::kDone;
-  bool possible = true;
+  bool is_in_sight = true;
   if (name == "hover") {
-    possible = PointAt(value);
+    is_in_sight = PointAt(value);
   } else if (name == "press") {
-    if ((possible = PointAt(value))) Press();
+    if ((is_in_sight = PointAt(value))) Press();
   } else if (name == "release") {
     Release();
   } else if (name == "click") {
-    possible = Click(value);
+    is_in_sight = Click(value);
   } else if (name == "menu") {
-    possible = OpenMenu(value);
+    is_in_sight = OpenMenu(value);
   } else if (name == "drag") {
     progress = Drag(value);
   } else if (name == "wheel") {
@@ -48,29 +49,29 @@ Person::Progress Person::Do(const std::string& action) {
   } else if (name == "type") {
     input_.Text(value);
   } else if (name == "key") {
-    possible = PressKey(value);
+    progress = PressKey(value);
   } else if (name == "wait") {
     progress = Wait(value);
   } else if (name == "see") {
     progress = WaitFor(value);
   } else {
-    possible = false;
+    progress = Progress::kImpossible;
   }
-  if (!possible) progress = Progress::kImpossible;
+  if (!is_in_sight) progress = Progress::kNotInSight;
   frame_ = progress == Progress::kGoesOn ? frame_ + 1 : 0;
   return progress;
 }
 
-bool Person::PressKey(const std::string& name) {
+Person::Progress Person::PressKey(const std::string& name) {
   const auto key = kKeys.find(name);
-  if (key == kKeys.end()) return false;
+  if (key == kKeys.end()) return Progress::kImpossible;
   if (key->second == KeyCode::kEscape) {
     input_.SendCommand(UIEventId::kBackRequested);
   } else {
     input_.KeyDown(key->second);
     input_.KeyUp(key->second);
   }
-  return true;
+  return Progress::kDone;
 }
 
 bool Person::Click(const std::string& place) {
@@ -92,24 +93,13 @@ bool Person::OpenMenu(const std::string& place) {
 bool Person::PointAt(const std::string& place) {
   Point point;
   if (std::sscanf(place.c_str(), "%d,%d", &point.x, &point.y) != 2) {
-    const std::optional<Point> control = FindControl(place);
-    if (!control) return false;
-    point = *control;
+    const std::optional<Point> found = FindInSight(manager_.desktop(), place, Wish::kTouch);
+    if (!found) return false;
+    point = *found;
   }
   pointer_ = point;
   input_.Hover(pointer_);
   return true;
-}
-
-// Of the front-most screen that has one of that name in sight.
-std::optional<Point> Person::FindControl(const std::string& name) const {
-  for (const KW_Control* control : manager_.desktop().controls()) {
-    const KW_Object* const object = control->project()->FindObjectByControl(control);
-    if (!control->visible() || object->name() != name) continue;
-    return Point{(control->left() + control->right()) / 2,
-                 (control->top() + control->bottom()) / 2};
-  }
-  return std::nullopt;
 }
 
 // In small steps, as a hand does it.
@@ -136,8 +126,8 @@ Person::Progress Person::Wait(const std::string& seconds) const {
 }
 
 Person::Progress Person::WaitFor(const std::string& place) {
-  if (FindControl(place)) return Progress::kDone;
-  return ClockMilliseconds() - began_at_ < kPatience ? Progress::kGoesOn : Progress::kImpossible;
+  if (FindInSight(manager_.desktop(), place, Wish::kSee)) return Progress::kDone;
+  return ClockMilliseconds() - began_at_ < kPatience ? Progress::kGoesOn : Progress::kNotInSight;
 }
 
 }  // namespace quorli

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "app/core/screen_input.h"
@@ -9,24 +8,24 @@ namespace quorli {
 
 class UIManager;
 
-// Somebody who uses the program with pointer and keys, and finds things by the names of controls:
-// "click=OkButton". The start of tools/viewer/main.cpp lists what they can do.
+// Somebody who uses the program with pointer and keys, and finds things by the names of controls or
+// by what is written in the window: "click=OkButton", "click=登入". The start of
+// tools/viewer/main.cpp lists what they can do.
 class Person {
  public:
   explicit Person(UIManager& manager) : manager_(manager), input_(manager) {}
 
-  enum class Progress { kDone, kGoesOn, kImpossible };
+  enum class Progress { kDone, kGoesOn, kNotInSight, kImpossible };
   // What they do within one frame. While it goes on, to be called again in the next one.
   Progress Do(const std::string& action);
 
  private:
   bool PointAt(const std::string& place);
-  std::optional<Point> FindControl(const std::string& name) const;
   void Press() { input_.PointerDown(0, pointer_); }
   void Release() { input_.PointerUp(0, pointer_); }
   bool Click(const std::string& place);
   bool OpenMenu(const std::string& place);
-  bool PressKey(const std::string& name);
+  Progress PressKey(const std::string& name);
   Progress Drag(const std::string& distance);
   Progress WaitFor(const std::string& place);
   Progress Wait(const std::string& seconds) const;

@@ -5,12 +5,13 @@
 //
 // The window's size may be left out. What can be done before the picture is taken:
 //
-//   hover=NAME   click=NAME   press=NAME   release      a control, or a point as in click=120,300
+//   hover=NAME   click=NAME   press=NAME   release      a control
+//   click=TEXT   click=120,300                          what is written there, or a point
 //   menu=NAME    a right click
 //   drag=X,Y     from where the pointer is
 //   wheel=STEPS  up, or down when negative
 //   type=TEXT    key=tab      and the other keys that have a name
-//   wait=SECONDS  see=NAME                              until there is such a control
+//   wait=SECONDS  see=NAME  see=TEXT                    until that can be seen
 //
 //   viewer drawing picture.png     everything that the 2D device can draw
 

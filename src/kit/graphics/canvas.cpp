@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/render_device.h"
+#include "kit/graphics/text_reader.h"
 
 namespace quorli {
 namespace {
+
+TextReader g_text_reader;
 
 Rect SourceOf(const KW_Image& image, Size texture) {
   const auto width = static_cast<float>(texture.width);
@@ -189,6 +193,11 @@ void Canvas::TextOut(std::string_view text) {
   device->SetTextColors(PackColor(font.color.WithAlpha(font.color.a * opacity)),
                         PackColor(font.shadow_color.WithAlpha(font.shadow_color.a * opacity)));
   device->DrawText(text, place.x, place.y);
+
+  if (!g_text_reader) return;
+  const Rect seen =
+      Rect::At(place.x, place.y, size.width, size.height).Intersect(device->GetClipRect());
+  if (!seen.IsEmpty()) g_text_reader(text, seen);
 }
 
 Size Canvas::TextExtent(std::string_view text) const {
@@ -216,5 +225,7 @@ Rect Canvas::GetClipRect() const {
   RenderDevice* device = GetRenderDevice();
   return device ? device->GetClipRect().MovedBy(-bounds_.left, -bounds_.top) : Rect{};
 }
+
+void SetTextReader(TextReader reader) { g_text_reader = std::move(reader); }
 
 }  // namespace quorli

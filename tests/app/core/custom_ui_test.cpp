@@ -62,7 +62,7 @@ TEST_F(CustomUITest, TakesNoInputWhileItLeaves) {
   TestPage& next = AddChild(page, "next");
   const auto& notice = *page.project().Find<KW_CheckBox>("NoticeCheck");
   page.SlideOutTo(next);
-  Do("click=NoticeCheck");
+  EXPECT_FALSE(stage_.Do("click=NoticeCheck"));
   EXPECT_TRUE(notice.checked());
   Do("wait=1");
   next.SlideBack();

@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "app/main/application.h"
+#include "tests/app/online/companion.h"
+#include "tests/private_home.h"
+#include "tests/server/test_client.h"
+#include "tests/support/visitor.h"
+
+namespace quorli {
+namespace {
+
+// One start of the program, in a process of its own. Answers whether all went well.
+bool Use(const std::function<void(Visitor& visitor)>& visit) {
+  return Companion([&](const Companion::GoOn&) {
+           Application program;
+           return RunVisit(program, visit);
+         })
+      .EndsWell();
+}
+
+// Somebody else, who uses the server without the program.
+class Friend {
+ public:
+  explicit Friend(const ServerProcess& server)
+      : client_(TestClient::Register(server, "mei@example.com")), line_(server) {
+    EXPECT_TRUE(line_.LogIn(client_));
+    room_ = TextAt(client_.Call("getChatSessionList"), "session_list/id");
+  }
+
+  void Say(const std::string& text) {
+    const DocNode sent =
+        client_.Call("sendChat", {{"session_sn", room_}, {"type", "0"}, {"text", text}});
+    const std::string id = TextAt(sent, "chat_info/id");
+    line_.Say(room_, 1, "<chat_info><id>" + id + "</id></chat_info>");
+  }
+
+ private:
+  TestClient client_;
+  ChatConnection line_;
+  std::string room_;
+};
+
+// The digits in the only text message that the server has sent.
+std::string ReadCode(const ServerProcess& server) {
+  const std::string outbox = server.folder() / "outbox";
+  const std::string file = std::filesystem::directory_iterator(outbox)->path().filename();
+  const std::string message = server.folder().Read("outbox/" + file);
+  const size_t begin = message.find_first_of("0123456789", message.find("\n\n"));
+  return message.substr(begin, message.find_first_not_of("0123456789", begin) - begin);
+}
+
+class JourneyTest : public testing::Test {
+ protected:
+  JourneyTest() {
+    UsePrivateHome();
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    setenv("QUORLI_API_SERVER", server_.Get("api_server").c_str(), 1);
+    setenv("QUORLI_CHAT_SERVER", server_.Get("chat_server").c_str(), 1);
+  }
+
+  const ServerProcess server_;
+};
+
+TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
+  Friend mei(server_);
+  EXPECT_TRUE(Use([&](Visitor& ting) {
+    ting.Click("註冊新帳號");
+    ting.Click("同意");
+    ting.WriteInto("AccountEdit", "ting@example.com");
+    ting.WriteInto("PassEdit", "secret12");
+    ting.WriteInto("ConfirmEdit", "secret12");
+    ting.Click("註冊");
+
+    ting.WriteInto("PhoneEdit", "0912345678");
+    ting.Click("傳驗證碼");
+    ting.Click("好");
+    ting.WriteInto("CodeEdit", ReadCode(server_));
+    ting.Click("確認");
+    ting.Click("好");
+
+    ting.See("首頁");
+    ting.Click("聊天");
+    ting.See("存股小島");
+    mei.Say("早安，我是小美");
+    ting.Click("早安，我是小美");
+    ting.WriteInto("說點什麼", "你好，我是小婷");
+    ting.Click("SendButton");
+    ting.See("你好，我是小婷");
+    ting.See("已讀 1");
+    ting.Press("escape");
+
+    ting.Click("我的");
+    ting.Click("個人資料");
+    ting.Click("OptionButton4");
+    ting.Click("Edit1");
+    ting.Press("end");
+    ting.Type("小婷");
+    ting.Click("儲存");
+    ting.See("ting小婷");
+    ting.Press("escape");
+
+    ting.Click("登出");
+    ting.Click("會員登入");
+    ting.Click("登入");
+    ting.See("首頁");
+  }));
+
+  EXPECT_TRUE(Use([&](Visitor& ting) {
+    ting.Click("聊天");
+    ting.See("你好，我是小婷");
+  }));
+}
+
+}  // namespace
+}  // namespace quorli

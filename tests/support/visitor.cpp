@@ -1,0 +1,120 @@
+#include "tests/support/visitor.h"
+
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <future>
+#include <stdexcept>
+#include <thread>
+#include <utility>
+
+#include "kit/base/main_thread.h"
+#include "kit/graphics/image_file.h"
+#include "kit/graphics/render_device.h"
+#include "kit/graphics/window_pixels.h"
+#include "kit/ui/look.h"
+#include "kit/ui/ui_manager.h"
+#include "platform/linux/program.h"
+#include "tests/support/person.h"
+#include "tests/support/scripted_program.h"
+
+namespace quorli {
+namespace {
+
+using Progress = Person::Progress;
+
+constexpr auto kPatience = std::chrono::seconds(60);
+constexpr auto kFrameTime = std::chrono::milliseconds(10);
+
+// Between two frames. When the program ends before, the promise is broken, which ends the visit.
+template <typename Question>
+auto AskMainThread(Question question) {
+  const auto answer = std::make_shared<std::promise<decltype(question())>>();
+  auto result = answer->get_future();
+  RunOnMainThread([answer, question = std::move(question)] { answer->set_value(question()); });
+  return result.get();
+}
+
+// The window has shown the last frame and may have forgotten it: it is drawn again.
+PixelBuffer DrawWindow() {
+  RenderDevice& device = *GetRenderDevice();
+  device.Invalidate();
+  device.Clear(PackColor(look::kPage));
+  device.Begin2D();
+  GetUIManager()->DrawDesktop();
+  device.End2D();
+  return ReadWindow(device.GetScreenSize());
+}
+
+void TellOfEnd(Visitor& visitor, const char* reason) {
+  std::fprintf(stderr, "can't be done: %s\n", reason);
+  const std::string picture = std::filesystem::temp_directory_path() / "quorli-given-up.png";
+  try {
+    visitor.TakePicture(picture);
+    std::fprintf(stderr, "what the window showed: %s\n", picture.c_str());
+  } catch (const std::exception&) {
+    std::fprintf(stderr, "the program has ended\n");
+  }
+}
+
+}  // namespace
+
+Visitor::Visitor() = default;
+Visitor::~Visitor() = default;
+
+void Visitor::Do(const std::string& action) {
+  const auto limit = std::chrono::steady_clock::now() + kPatience;
+  while (true) {
+    const Progress progress = AskMainThread([&] {
+      if (!person_) person_ = std::make_unique<Person>(*GetUIManager());
+      return person_->Do(action);
+    });
+    if (progress == Progress::kDone) return;
+    const bool is_late = std::chrono::steady_clock::now() > limit;
+    if (progress == Progress::kImpossible || (progress == Progress::kNotInSight && is_late)) {
+      throw std::runtime_error(action);
+    }
+    std::this_thread::sleep_for(kFrameTime);
+  }
+}
+
+void Visitor::TakePicture(const std::string& path) {
+  const bool is_saved = AskMainThread([&] { return SaveImageFile(path, DrawWindow()); });
+  if (!is_saved) throw std::runtime_error("picture=" + path);
+}
+
+void Visitor::WaitUntil(const std::function<bool()>& is_so) {
+  const auto limit = std::chrono::steady_clock::now() + kPatience;
+  while (!AskMainThread(is_so)) {
+    if (std::chrono::steady_clock::now() > limit) throw std::runtime_error("it doesn't come");
+    std::this_thread::sleep_for(kFrameTime);
+  }
+}
+
+void Visitor::RunBetweenFrames(const std::function<void()>& task) {
+  AskMainThread([&] { return task(), true; });
+}
+
+bool RunVisit(WindowClient& client, const std::function<void(Visitor& visitor)>& visit) {
+  bool is_well = false;
+  std::atomic<bool> is_over = false;
+  std::thread person([&] {
+    Visitor visitor;
+    try {
+      visit(visitor);
+      is_well = true;
+    } catch (const std::exception& end) {
+      TellOfEnd(visitor, end.what());
+    }
+    RunOnMainThread([] { PushWindowEvent(SDL_WINDOWEVENT_CLOSE); });
+    is_over = true;
+  });
+  const int exit_code = RunProgram(client);
+  // A program that has ended by itself answers no more.
+  while (!is_over) DropMainThreadWork();
+  person.join();
+  return is_well && exit_code == 0;
+}
+
+}  // namespace quorli
