@@ -19,8 +19,8 @@ T& MakeChild(UI& owner, Args&&... args) {
 //
 //   LazyScreen<ProfileUI> profile_{*this};
 //   ...
-//   profile_->ShowUser(user);
-//   SlideOutTo(&*profile_);
+//   profile_->ShowUser();
+//   SlideOutTo(*profile_);
 template <typename T>
 class LazyScreen {
  public:

@@ -75,7 +75,7 @@ void ProfileUI::ShowUser() {
       {kAddress, user.address}, {kZipCode, user.zipcode},
   };
   for (const auto& [field, text] : texts) fields_[field]->SetText(text);
-  new_photo_ = nullptr;
+  new_photo_path_.clear();
   SetEditMode(false);
 }
 
@@ -104,6 +104,7 @@ void ProfileUI::ShowBars() {
 }
 
 void ProfileUI::OnVisibleChanged(bool visible) {
+  if (new_photo_path_.empty()) new_photo_ = nullptr;
   if (!visible) return;
   HideChildren();
   for (KW_EditBase* field : fields_) {
@@ -139,6 +140,7 @@ void ProfileUI::TakePhoto(const std::vector<PickedFile>& files) {
   auto photo = LoadChosenPhoto(files[0].path);
   if (photo && photo->SaveToFile(MakeMediaPath("portrait", photo->has_alpha() ? ".png" : ".jpg"))) {
     new_photo_ = std::move(photo);
+    new_photo_path_ = new_photo_->path();
   } else {
     ShowNotice(GetText(Text::PhotoUnreadable));
   }
@@ -185,7 +187,7 @@ void ProfileUI::Save() {
                   {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
-  GetGameCenter()->modifyUserData(draft, new_photo_ ? new_photo_->path() : "");
+  GetGameCenter()->modifyUserData(draft, new_photo_path_);
 }
 
 void ProfileUI::OnSaved(int64_t state) {
@@ -207,6 +209,7 @@ bool ProfileUI::OnOptionButton(OptionButton button) {
       SetEditMode(true);
       return true;
     case OptionButton::kCancel:
+      new_photo_ = nullptr;
       ShowUser();
       return true;
     case OptionButton::kAction:

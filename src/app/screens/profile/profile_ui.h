@@ -56,7 +56,8 @@ class ProfileUI final : public CustomUI {
 
   std::array<KW_EditBase*, kFieldCount> fields_{};
   KW_Control* portrait_ = nullptr;
-  std::unique_ptr<Bitmap> new_photo_;  // its file is sent with the next save
+  std::unique_ptr<Bitmap> new_photo_;  // shown until the server has sent it back
+  std::string new_photo_path_;         // goes with the next save
   bool is_editing_ = false;
 
   TownFields town_{*this};

@@ -25,6 +25,10 @@ void SignOut() {
 void SettingUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   gap_ = FindTemplate("GapPanel");
+  AddLook([press = FindTemplate("PressPanel")](const ListItem& item, const ItemPainter& painter) {
+    const bool is_pressed = painter.pressed_part() == kWholeItem;
+    if (is_pressed && static_cast<const SettingItem&>(item).CanBeTapped()) painter.Draw(press);
+  });
   AddMark("LinePanel", [](const SettingItem& item) { return item.space_above == 0; });
   AddLabel("ItemLabel",
            [](const SettingItem& item) { return item.icon ? item.caption : std::string(); });
@@ -207,7 +211,7 @@ void SettingUI::AddSwitch(int32_t caption, bool& setting) {
 }
 
 void SettingUI::OnItemClick(SettingItem& item, int part) {
-  if (item.action && (part == kSwitch || !item.is_on)) item.action();
+  if (part == kSwitch || item.CanBeTapped()) item.action();
 }
 
 }  // namespace quorli

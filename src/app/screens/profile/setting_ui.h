@@ -24,6 +24,8 @@ class SettingItem : public ItemInfo {
       : caption(std::move(caption)), action(std::move(action)) {}
 
   Bitmap* GetPicture() const override { return icon; }
+  // All of it; of a switch, only the switch itself.
+  bool CanBeTapped() const { return action && !is_on; }
   bool HasArrow() const { return leads_on && count == 0; }
   bool IsOn() const { return is_on.value_or(false); }
   bool IsOff() const { return !is_on.value_or(true); }
