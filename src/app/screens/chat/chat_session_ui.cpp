@@ -244,6 +244,9 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
         SetChatSession(*session);
       }
       return true;
+    case UIEventId::kSearchUsersAnswered:
+      ShowMember();
+      return true;
     case UIEventId::kChatSessionMuteChanged:
       UpdateInputBar();
       return false;
@@ -282,6 +285,8 @@ void ChatSessionUI::OnTap(ChatItem& item, const ChatPainter::Hit& hit) {
       input_->ShowEmojiPanel(true);
       input_->ShowEmojiByKey(item.chat->image_path);
       return;
+    case ChatPart::kPhoto:
+      return AskForMember(*item.chat->sender);
     case ChatPart::kVoice:
       return PlayOrStop(item);
     case ChatPart::kQuote:
@@ -292,6 +297,18 @@ void ChatSessionUI::OnTap(ChatItem& item, const ChatPainter::Hit& hit) {
     default:
       return;
   }
+}
+
+// The server knows what they are in this channel.
+void ChatSessionUI::AskForMember(const UserDataLite& sender) {
+  GetGameCenter()->searchUsers(*channel_, UserSearch::kByUid, sender.uid, 0, 1);
+}
+
+void ChatSessionUI::ShowMember() {
+  const RefPtr<Subscriber> member = GetGameCenter()->users.At(0);
+  if (!member) return;
+  member_card_->SetUser(*member, member->uid == channel_->creator);
+  member_card_->ShowModal();
 }
 
 void ChatSessionUI::PlayOrStop(const ChatItem& item) {

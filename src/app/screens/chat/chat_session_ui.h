@@ -13,6 +13,7 @@
 #include "app/screens/chat/chat_input_ui.h"
 #include "app/screens/chat/chat_list.h"
 #include "app/screens/chat/chat_quote_bar.h"
+#include "app/screens/profile/profile_lite_ui.h"
 
 namespace quorli {
 
@@ -58,6 +59,8 @@ class ChatSessionUI final : public CustomUI {
   void SendDraft(const ChatMessageDraft& draft);
 
   void OnTap(ChatItem& item, const ChatPainter::Hit& hit);
+  void AskForMember(const UserDataLite& sender);
+  void ShowMember();
   void PlayOrStop(const ChatItem& item);
   void OpenLink(ChatItem& item, const std::string& link);
   void SetQuote(RefPtr<Chat> chat);
@@ -83,6 +86,7 @@ class ChatSessionUI final : public CustomUI {
   LazyScreen<ChatInputUI> input_{*this};
   LazyScreen<NoDataUI> no_data_{*this};
   LazyScreen<OptionListUI> channels_{*this};
+  LazyScreen<ProfileLiteUI> member_card_{*this};
 };
 
 }  // namespace quorli

@@ -27,12 +27,14 @@ void ProfileLiteUI::BindControls(ContextObjects& context) {
 
 void ProfileLiteUI::SetUser(const Subscriber& member, bool is_owner) {
   photo_.SetImagePath(member.thumbnail);
-  const auto set = [this](const char* label, std::string_view text) {
-    project().Find<KW_Label>(label)->SetCaption(text);
-  };
-  set("NameLabel", member.name);
-  set("EmailLabel", member.email);
-  set("StatusLabel", GetText(GetStatusText(member, is_owner)));
+  project().Find<KW_Label>("NameLabel")->SetCaption(member.name);
+  auto& status = *project().Find<KW_Label>("StatusLabel");
+  status.SetCaption(GetText(GetStatusText(member, is_owner)));
+  // Not everybody may see it. The card is smaller then.
+  auto& email = *project().Find<KW_Label>("EmailLabel");
+  email.SetCaption(member.email);
+  const int email_height = member.email.empty() ? 0 : status.height();
+  GrowPanel(email, email_height - email.height(), 0);
 }
 
 void ProfileLiteUI::OnActivate(bool active) {

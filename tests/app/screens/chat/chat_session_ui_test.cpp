@@ -2,6 +2,7 @@
 
 #include "app/core/clipboard_menu_ui.h"
 #include "kit/graphics/emoji_preset.h"
+#include "kit/ui/label.h"
 #include "kit/ui/rich_edit.h"
 #include "kit/ui/scrollbar.h"
 #include "tests/app/screens/chat/chat_fixture.h"
@@ -214,6 +215,16 @@ TEST_F(ChatSessionTest, FetchesAMessageToShowIt) {
   Answer("getChatList", R"("chat_list":[{"id":"0500","seq":0,"text":"0"}])");
   stage_.Wait(0.5f);
   EXPECT_EQ(chat_.project().Find<KW_Scrollbar>("ScrollBar")->value(), 0);
+}
+
+TEST_F(ChatSessionTest, TellsWhoHasWritten) {
+  Do("click=50,835");
+  EXPECT_EQ(*server_.Find("searchUsers")->GetParam("filter"), "2");
+  Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪","is_proxy":1}])");
+  const UI& card = *stage_.manager().FindUI("ProfileLiteUI");
+  EXPECT_TRUE(card.IsVisible());
+  EXPECT_EQ(card.project().Find<KW_Label>("NameLabel")->caption(), "小雪");
+  EXPECT_EQ(card.project().Find<KW_Label>("StatusLabel")->caption(), GetText(Text::MemberIsOwner));
 }
 
 }  // namespace
