@@ -64,6 +64,8 @@ void OpenChat(UIManager& manager) {
   preview.image_path = "x";
   preview.bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_hills.png");
 
+  sample.room->pinned_chat_id = linked;
+
   auto& chat = manager.Create<ChatSessionUI>(SessionType::kChannelRoom);
   chat.SetChannel(sample.channel);
   chat.SetChatSession(sample.room);

@@ -33,7 +33,9 @@ int GetMenuOptions(const ChatItem& item, ChatPart part, const Channel& channel) 
   }
   options |= Menu::kQuote | Menu::kForward;
   if (item.is_own || channel.IsManagedByUser()) options |= Menu::kDelete;
+  if (channel.IsManagedByUser()) options |= Menu::kPin;
   if (!item.is_own) options |= Menu::kHide;
+  if (!item.is_own && part != ChatPart::kSticker) options |= Menu::kReport;
   if (CanBeSaved(*item.chat)) options |= Menu::kDownload;
   return options;
 }

@@ -49,6 +49,7 @@ Rect InWindow(const Rect& part, const Rect& place) { return part.MovedBy(place.l
 
 ChatPainter::ChatPainter(KW_Project& project)
     : quotes_(project),
+      ground_(project.Find("BgPanel")),
       list_(project.Find("ItemPanel")),
       photo_(project.Find<KW_BitPanel>("PhotoPanel")),
       owner_(project.Find<KW_BitPanel>("OwnerPanel")),
@@ -57,6 +58,7 @@ ChatPainter::ChatPainter(KW_Project& project)
       time_(project.Find<KW_Label>("TimeLabel")),
       day_(project.Find<KW_Label>("SeparatorLabel")),
       missing_picture_(project.Find<KW_BitPanel>("BrokenImagePanel")),
+      video_mark_(project.Find("VideoPanel")),
       more_(project.Find<KW_Label>("CoverLabel")),
       play_(project.Find("PlayPanel")),
       pause_(project.Find("PausePanel")),
@@ -66,7 +68,7 @@ ChatPainter::ChatPainter(KW_Project& project)
 
 // --- Sizes ---
 
-int ChatPainter::GetGap() const { return name_->top() - list_->top(); }
+int ChatPainter::GetGap() const { return name_->top() - ground_->top(); }
 int ChatPainter::GetDayLabelHeight() const { return day_->height(); }
 int ChatPainter::GetLineHeight() const { return day_->height() * 3 / 2 + GetGap(); }
 
@@ -155,7 +157,7 @@ void ChatPainter::Measure(ChatItem& item) const {
   const int width = std::max({quote.width, body.width, end.width, smallest});
   const int height = std::max(quote.height + body.height + end.height, smallest);
 
-  int top = text_->top() - list_->top();
+  int top = text_->top() - ground_->top();
   if (item.is_own) top -= name_->height();
   if (!item.day.empty()) top += GetLineHeight();
   if (item.is_first_unread) top += GetLineHeight();
@@ -256,7 +258,7 @@ void ChatPainter::DrawNewLine(int top) const {
 
 void ChatPainter::DrawSender(const ChatItem& item, const Rect& place) const {
   const UserDataLite& sender = *item.chat->sender;
-  const Point shift{0, place.top - list_->top()};
+  const Point shift{0, place.top - ground_->top()};
   const Rect photo = photo_->bounds().MovedBy(shift.x, shift.y);
   if (!DrawBitmapInRect(photo, sender.avatar, photo_->glyph().bitmap, photo_->opacity(),
                         Fit::kFill)) {
@@ -296,6 +298,10 @@ void ChatPainter::DrawPicture(const ChatItem& item, const Rect& place) const {
   } else {
     const float light = item.outgoing ? 0.5f : 1;
     DrawRoundImage(place, 0, picture, Tinted(look::kWhite, light), kCardCorner);
+  }
+  if (item.chat->type == ContentType::kVideo) {
+    DrawAt(*video_mark_, (place.left + place.right - video_mark_->width()) / 2,
+           (place.top + place.bottom - video_mark_->height()) / 2);
   }
 }
 
@@ -338,7 +344,7 @@ ChatPainter::Hit ChatPainter::HitTest(ChatItem& item, const Rect& place, Point p
   const Point inside = point - Point{place.left, place.top};
   const ChatItem::Shape& shape = item.shape;
   if (!shape.bubble.Contains(inside)) {
-    const int shift = shape.bubble.top - (text_->top() - list_->top()) + place.top - list_->top();
+    const int shift = shape.bubble.top - text_->top() + place.top;
     if (item.is_own) return {};
     if (photo_->bounds().MovedBy(0, shift).Contains(point)) return {ChatPart::kPhoto};
     if (name_->bounds().MovedBy(0, shift).Contains(point)) return {ChatPart::kName};

@@ -76,6 +76,7 @@ class ChatPainter {
   void DrawTime(const ChatItem& item, const Rect& bubble) const;
 
   ChatQuotePainter quotes_;
+  KW_Control* ground_;  // the first message stands at its top, where the layout has the controls
   KW_Control* list_;
   KW_BitPanel* photo_;
   KW_BitPanel* owner_;
@@ -84,6 +85,7 @@ class ChatPainter {
   KW_Label* time_;
   KW_Label* day_;
   KW_BitPanel* missing_picture_;
+  KW_Control* video_mark_;
   KW_Label* more_;  // pictures than there are places
   // Of a voice message.
   KW_Control* play_;

@@ -5,6 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/clipboard_menu_ui.h"
+#include "app/core/links.h"
 #include "app/core/main_frame_ui.h"
 #include "app/screens/chat/chat_menu.h"
 #include "app/screens/chat/chat_outbox.h"
@@ -15,7 +16,6 @@
 #include "kit/ui/scrollbar.h"
 #include "platform/app_notification.h"
 #include "platform/audio_player.h"
-#include "platform/web_view_dialog.h"
 
 namespace quorli {
 namespace {
@@ -36,7 +36,7 @@ void ChatSessionUI::SetChannel(RefPtr<Channel> channel) {
 
 void ChatSessionUI::SetChatSession(RefPtr<ChatSession> session) {
   if (session != session_) {
-    SaveDraft();
+    if (IsVisible()) SaveDraft();
     session_ = std::move(session);
     awaited_chat_.clear();
     chosen_ = {};
@@ -81,7 +81,7 @@ void ChatSessionUI::OpenRoom() {
 }
 
 void ChatSessionUI::SaveDraft() {
-  if (session_ && input_.IfMade() && IsVisible()) session_->last_editing_text = input_->GetText();
+  if (session_) session_->last_editing_text = input_->GetText();
 }
 
 // --- The screen ---
@@ -93,6 +93,9 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
   list_->on_tap = [this](ChatItem& item, const ChatPainter::Hit& hit) { OnTap(item, hit); };
   quote_bar_ = std::make_unique<ChatQuoteBar>(project());
   OnClick("QuoteCloseButton", [this] { SetQuote(nullptr); });
+  pinned_bar_ = std::make_unique<PinnedChatBar>(project());
+  OnClick("PinChatPanel", [this] { ShowChat(session_->pinned_chat_id, /*jump=*/false); });
+  OnClick("PinCloseButton", [this] { GetGameCenter()->setPinnedChat(*session_, nullptr); });
   down_panel_ = project().Find("DownPanel");
   OnClick("DownPanel", [this] { ShowChat("", /*jump=*/false); });
   loading_picture_ = project().Find("LoadingPicture");
@@ -138,7 +141,8 @@ void ChatSessionUI::FitToPage() {
   KW_Control& ground = context().anchor->control();
   ground.SetHeight(page.height() - bar);
   KW_Control& panel = *project().Find("ItemPanel");
-  panel.SetHeight(ground.bottom() - panel.top());
+  const int pinned = pinned_bar_->Update(session_.get(), channel_.get());
+  panel.SetBounds({ground.left(), ground.top() + pinned, ground.right(), ground.bottom()});
   SetClientSize(ground.width(), ground.height());
   const int quote = quote_bar_->Place();
   list_->SetFooter(quote);
@@ -197,12 +201,17 @@ void ChatSessionUI::ShowChat(const std::string& id, bool jump) {
   if (session_ && GetGameCenter()->getChatList(*session_, query)) awaited_chat_ = id;
 }
 
-void ChatSessionUI::OnChatsChanged(int64_t state) {
-  loading_picture_->Hide();
+// Of this room or of another one.
+void ChatSessionUI::OnChatsChanged(const UIEvent& event) {
+  const auto* const room = event.Data<RefPtr<ChatSession>>();
+  if (room && *room != session_) return;
   list_->Refresh();
+  pinned_bar_->Update(session_.get(), channel_.get());
   no_data_->SetVisible(session_ && list_->IsEmpty());
-  const std::string awaited = std::exchange(awaited_chat_, "");
-  if (state == 1 && !awaited.empty()) ShowChat(awaited, /*jump=*/false);
+  if (!room) return;
+  loading_picture_->Hide();
+  const ChatItem* const awaited = list_->Find(std::exchange(awaited_chat_, ""));
+  if (awaited) list_->Show(*awaited, ChatList::Way::kScroll);
 }
 
 void ChatSessionUI::SendDraft(const ChatMessageDraft& draft) {
@@ -223,18 +232,28 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
     case UIEventId::kBackRequested:
       SlideBack();
       return true;
-    case UIEventId::kRemoveChatAnswered:
-      if (event.value == 1) ShowNotice(GetText(Text::Deleted));
-      [[fallthrough]];
     case UIEventId::kChatListChanged:
-      OnChatsChanged(event.value);
+      OnChatsChanged(event);
       return false;
+    case UIEventId::kRemoveChatAnswered:
+    case UIEventId::kReportChatAnswered:
+      if (event.value != 1) return true;
+      ShowNotice(
+          GetText(event.id == UIEventId::kRemoveChatAnswered ? Text::Deleted : Text::Reported));
+      list_->Refresh();
+      return true;
     case UIEventId::kSendChatAnswered: {
       constexpr int64_t kMuted = 5;
       list_->Refresh();
       if (event.value == kMuted) ShowMessageBox({.text = GetText(Text::MayNotWrite)});
       return true;
     }
+    case UIEventId::kSetPinnedChatAnswered:
+      FitToPage();
+      if (event.value == 1 && session_ && !session_->pinned_chat_id.empty()) {
+        ShowNotice(GetText(Text::MessagePinned));
+      }
+      return true;
     case UIEventId::kVoteEventListAnswered:
       list_->LayOut();
       return false;
@@ -273,17 +292,21 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
 // --- What the user does ---
 
 void ChatSessionUI::OnTap(ChatItem& item, const ChatPainter::Hit& hit) {
+  const Chat& chat = *item.chat;
+  const bool may_write = input_->IsVisible();
   switch (hit.part) {
     case ChatPart::kText:
       return OpenLink(item, hit.link);
+    case ChatPart::kPicture:
+      if (chat.type == ContentType::kVideo) quorli::OpenLink(chat.content);
+      return;
     case ChatPart::kName:
-      if (input_->IsVisible())
-        input_->InsertMention({item.chat->sender->uid, item.chat->sender->name});
+      if (may_write) input_->InsertMention({chat.sender->uid, chat.sender->name});
       return;
     case ChatPart::kSticker:
-      if (!input_->IsVisible()) return;
+      if (!may_write) return;
       input_->ShowEmojiPanel(true);
-      input_->ShowEmojiByKey(item.chat->image_path);
+      input_->ShowEmojiByKey(chat.image_path);
       return;
     case ChatPart::kPhoto:
       return AskForMember(*item.chat->sender);
@@ -317,7 +340,10 @@ void ChatSessionUI::PlayOrStop(const ChatItem& item) {
 }
 
 void ChatSessionUI::OpenLink(ChatItem& item, const std::string& link) {
-  if (link.starts_with(kMoreLink)) {
+  if (item.chat->reported != 0) {
+    item.chat->reported = 0;  // the user wants to see it all the same
+    list_->LayOut();
+  } else if (link.starts_with(kMoreLink)) {
     item.is_expanded = true;
     list_->LayOut();
   } else if (link.starts_with('@')) {
@@ -325,8 +351,8 @@ void ChatSessionUI::OpenLink(ChatItem& item, const std::string& link) {
     if (uid != GetGameCenter()->GetUid() && input_->IsVisible()) {
       input_->InsertMention({uid, GetGameCenter()->GetUserLite(uid, item.chat->channel_id)->name});
     }
-  } else {
-    WebViewDialog::GetInstance().OpenUrl(link);
+  } else if (!link.empty()) {
+    quorli::OpenLink(link);
   }
 }
 
@@ -377,6 +403,11 @@ void ChatSessionUI::OnMenuChoice(int option) {
                       .buttons = MessageButtons::kYesNo,
                       .data = chat});
       return;
+    case ClipboardMenuUI::kPin:
+      GetGameCenter()->setPinnedChat(*session_, chat.get());
+      return;
+    case ClipboardMenuUI::kReport:
+      return report_->ShowModal();
     case ClipboardMenuUI::kDownload:
       AppNotification::GetInstance().DownloadToFile(chat->content, item->GetPlainText());
       return;
@@ -412,14 +443,19 @@ void ChatSessionUI::Forward() {
 
 void ChatSessionUI::OnChildHidden(UI& child, DialogResult result) {
   CustomUI::OnChildHidden(child, result);
-  if (!channels_.Is(child) || result != DialogResult::kOk || !chosen_.item) return;
+  if (result != DialogResult::kOk || !chosen_.item) return;
+  if (report_.Is(child)) GetGameCenter()->reportChat(*chosen_.item->chat, report_->GetReason() + 1);
+  if (channels_.Is(child)) SendToChannels(*chosen_.item->chat);
+}
+
+void ChatSessionUI::SendToChannels(const Chat& chat) {
   GameCenter& store = *GetGameCenter();
   bool is_sent = false;
   for (const OptionItem* option : channels_->GetSelectedOptions()) {
     const RefPtr<Channel> channel = store.channels.FindById(option->key);
     const auto room = store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
     if (!channel || !room) continue;
-    ChatOutbox::Get().Send(MakeRef<OutgoingChat>(channel, room, *chosen_.item->chat));
+    ChatOutbox::Get().Send(MakeRef<OutgoingChat>(channel, room, chat));
     is_sent = true;
   }
   if (is_sent) ShowNotice(GetText(Text::Forwarded));

@@ -10,9 +10,11 @@
 #include "app/core/lazy_screen.h"
 #include "app/core/no_data_ui.h"
 #include "app/core/option_list_ui.h"
+#include "app/core/send_report_ui.h"
 #include "app/screens/chat/chat_input_ui.h"
 #include "app/screens/chat/chat_list.h"
 #include "app/screens/chat/chat_quote_bar.h"
+#include "app/screens/chat/pinned_chat_bar.h"
 #include "app/screens/profile/profile_lite_ui.h"
 
 namespace quorli {
@@ -55,7 +57,7 @@ class ChatSessionUI final : public CustomUI {
   void AskForNews();
   void AskForOlder();
   void MarkRead();
-  void OnChatsChanged(int64_t state);
+  void OnChatsChanged(const UIEvent& event);
   void SendDraft(const ChatMessageDraft& draft);
 
   void OnTap(ChatItem& item, const ChatPainter::Hit& hit);
@@ -71,12 +73,14 @@ class ChatSessionUI final : public CustomUI {
   void OnMenuChoice(int option);
   void Copy(const ChatList::Touched& touched);
   void Forward();
+  void SendToChannels(const Chat& chat);
 
   const SessionType kind_;
   RefPtr<Channel> channel_;
   RefPtr<ChatSession> session_;
   std::unique_ptr<ChatList> list_;
   std::unique_ptr<ChatQuoteBar> quote_bar_;
+  std::unique_ptr<PinnedChatBar> pinned_bar_;
   std::string awaited_chat_;  // to be shown once it has been fetched
   ChatList::Touched chosen_;  // what the menu is for
   bool has_played_ = false;   // a voice message
@@ -87,6 +91,7 @@ class ChatSessionUI final : public CustomUI {
   LazyScreen<NoDataUI> no_data_{*this};
   LazyScreen<OptionListUI> channels_{*this};
   LazyScreen<ProfileLiteUI> member_card_{*this};
+  LazyScreen<SendReportUI> report_{*this};
 };
 
 }  // namespace quorli

@@ -176,9 +176,13 @@ TEST_F(ChatSessionTest, KeepsADraftForEachRoom) {
   EXPECT_EQ(edit.text(), "");
   chat_.SetChatSession(room_);
   EXPECT_EQ(edit.text(), "還沒寫完");
+  edit.SetText("快好了");
   chat_.SlideBack();
   stage_.Wait(1);
-  EXPECT_EQ(room_->last_editing_text, "還沒寫完");
+  EXPECT_EQ(room_->last_editing_text, "快好了");
+  chat_.SetChatSession(other);
+  chat_.SetChatSession(room_);
+  EXPECT_EQ(other->last_editing_text, "");
 }
 
 TEST_F(ChatSessionTest, MarksWhatWasSeen) {
