@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/core/main_frame_ui.h"
+#include "kit/base/text_table.h"
 #include "kit/ui/rich_edit.h"
 #include "platform/image_file_dialog.h"
 
@@ -40,18 +41,21 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   OnClick("ExpandButton", [this] { SetTypingMode(false); });
   OnClick("PicButton", [this] { PickPictures(); });
   OnClick("EmojiButton", [this] { ShowEmojiPanel(!shows_stickers_); });
-  for (const char* name : {"SendButton", "EmojiButton", "ExpandButton", "PicButton"}) {
+  for (const char* name : {"SendButton", "MicButton", "EmojiButton", "ExpandButton", "PicButton"}) {
     buttons_.push_back(project().Find(name));
   }
   for (const char* name : {"EmojiPagePanel", "EmojiListPanel", "DotLabel"}) {
     sticker_area_.push_back(project().Find(name));
   }
+  voice_ = std::make_unique<VoiceInput>(project());
+  voice_->on_recorded = [this](const std::string& file, int length) { SendVoice(file, length); };
   stickers_ = std::make_unique<StickerPanel>(project(), GetScrollCtrl());
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
 }
 
 void ChatInputUI::OnVisibleChanged(bool visible) {
   ShowEmojiPanel(false);
+  voice_->Show(true);
   if (!visible) return;
   mentions_.clear();
   told_name_.reset();
@@ -73,10 +77,11 @@ Point ChatInputUI::GetDefaultPosition() const {
 }
 
 void ChatInputUI::PlaceOwner() {
+  auto* const owner = static_cast<CustomUI*>(parent());
+  if (owner && owner->IsSliding()) return;
   MoveToDefaultPosition();
-  if (!parent()) return;
   const Point position = GetPosition();
-  parent()->SetPosition(position.x, position.y - parent()->client_size().height);
+  if (owner) owner->SetPosition(position.x, position.y - owner->client_size().height);
 }
 
 // It goes where its owner goes.
@@ -123,7 +128,8 @@ void ChatInputUI::SetText(std::string_view text) {
 
 void ChatInputUI::OnTextChanged() {
   FitHeight();
-  project().Find("SendButton")->SetEnabled(!edit_->IsEmpty());
+  project().Find("SendButton")->SetVisible(!edit_->IsEmpty());
+  voice_->Show(edit_->IsEmpty());
   TellTypedName();
 }
 
@@ -223,7 +229,16 @@ bool ChatInputUI::IsOnStickers(Point point) const {
   return is_own && pressed != edit_ && pressed != project().Find("ChatPanel");
 }
 
-// --- Pictures ---
+// --- Voice and pictures ---
+
+void ChatInputUI::SendVoice(const std::string& file, int milliseconds) {
+  constexpr int kShortest = 500;
+  if (milliseconds <= kShortest) return ShowNotice(quorli::GetText(Text::RecordingTooShort));
+  ChatMessageDraft draft(ContentType::kVoice);
+  draft.file_path = file;
+  draft.value = milliseconds;
+  Submit(std::move(draft));
+}
 
 void ChatInputUI::PickPictures() {
   ImageFileDialog& dialog = ImageFileDialog::GetInstance();

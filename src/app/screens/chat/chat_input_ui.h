@@ -10,6 +10,7 @@
 #include "app/screens/chat/chat_message_draft.h"
 #include "app/screens/chat/markup_links.h"
 #include "app/screens/chat/sticker_panel.h"
+#include "app/screens/chat/voice_input.h"
 
 namespace quorli {
 
@@ -59,6 +60,7 @@ class ChatInputUI : public CustomUI {
   void SendText();
   void SendSticker(const EmojiPreset& sticker);
   bool IsOnStickers(Point point) const;
+  void SendVoice(const std::string& file, int milliseconds);
   void PickPictures();
   void Submit(ChatMessageDraft draft);
 
@@ -67,6 +69,7 @@ class ChatInputUI : public CustomUI {
   int line_height_ = 0;
   int extra_height_ = 0;  // for further lines and the stickers
   bool is_typing_ = false;
+  std::unique_ptr<VoiceInput> voice_;
   std::unique_ptr<StickerPanel> stickers_;
   std::vector<KW_Control*> sticker_area_;
   bool shows_stickers_ = false;

@@ -35,8 +35,8 @@ void ChatSessionUI::SetChannel(RefPtr<Channel> channel) {
 }
 
 void ChatSessionUI::SetChatSession(RefPtr<ChatSession> session) {
+  if (IsVisible()) SaveDraft();
   if (session != session_) {
-    if (IsVisible()) SaveDraft();
     session_ = std::move(session);
     awaited_chat_.clear();
     chosen_ = {};

@@ -5,6 +5,7 @@
 #include "kit/ui/label.h"
 #include "kit/ui/rich_edit.h"
 #include "kit/ui/scrollbar.h"
+#include "platform/audio_recorder.h"
 #include "tests/app/screens/chat/chat_fixture.h"
 
 namespace quorli {
@@ -13,6 +14,29 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
+
+// Has recorded as much as the test says.
+class FakeRecorder : public AudioRecorder {
+ public:
+  bool IsRecording() const override { return is_recording_; }
+  const std::string& GetFilePath() const override { return file_; }
+  int64_t GetLength() const override { return length; }
+  bool NeedsPermission() const override { return false; }
+  bool RequestPermission() override { return true; }
+
+  int64_t length = 0;
+
+ protected:
+  bool StartRecording() override { return is_recording_ = true; }
+  bool StopRecording() override {
+    is_recording_ = false;
+    return true;
+  }
+
+ private:
+  bool is_recording_ = false;
+  const std::string file_ = ASSET_ARCHIVE;
+};
 
 class ChatSessionTest : public ChatTest {
  protected:
@@ -125,6 +149,28 @@ TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
   EXPECT_THAT(GetOutgoing(), SizeIs(1));
 }
 
+TEST_F(ChatSessionTest, SendsVoices) {
+  auto installed = std::make_unique<FakeRecorder>();
+  FakeRecorder& recorder = *installed;
+  AudioRecorder::Install(std::move(installed));
+  for (const int length : {500, 501}) {
+    recorder.length = length;
+    Do("click=MicButton");
+    Do("click=RecordButton");
+    EXPECT_TRUE(recorder.IsRecording());
+    Do("click=RecordButton");
+    EXPECT_FALSE(recorder.IsRecording());
+    EXPECT_THAT(GetOutgoing(), SizeIs(length > 500 ? 1 : 0));
+  }
+  Do("click=MicButton");
+  Do("click=RecordButton");
+  chat_.SlideBack();
+  stage_.Wait(1);
+  EXPECT_FALSE(recorder.IsRecording());
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  RemoveServices();
+}
+
 TEST_F(ChatSessionTest, AsksForThePreviewOfALink) {
   Write("看 https://a.example/1");
   AnswerSent(41, "");
@@ -177,6 +223,7 @@ TEST_F(ChatSessionTest, KeepsADraftForEachRoom) {
   chat_.SetChatSession(room_);
   EXPECT_EQ(edit.text(), "還沒寫完");
   edit.SetText("快好了");
+  chat_.SetChatSession(room_);  // from a notification
   chat_.SlideBack();
   stage_.Wait(1);
   EXPECT_EQ(room_->last_editing_text, "快好了");

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace quorli {
+
+class KW_Button;
+class KW_Project;
+
+// Records a voice message: the microphone offers a button in place of the line, which starts the
+// recording and, pressed again, ends it.
+class VoiceInput {
+ public:
+  explicit VoiceInput(KW_Project& project);
+
+  std::function<void(const std::string& file, int milliseconds)> on_recorded;
+
+  // While something is written, there is no microphone. A recording that still runs is dropped.
+  void Show(bool shown);
+
+ private:
+  void OfferRecording(bool offered);
+  void Record();
+
+  KW_Button& microphone_;
+  KW_Button& record_;
+};
+
+}  // namespace quorli
