@@ -47,10 +47,14 @@ double ProcessorSeconds() {
   return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-double Megabytes() {
-  long all = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> all >> resident;
-  return static_cast<double>(resident * sysconf(_SC_PAGESIZE)) / 1e6;
+// "VmRSS" is all that is in memory, "RssAnon" without program code and files, which others share.
+double Megabytes(const std::string& kind) {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;) {
+    double kilobytes = 0;
+    if (word == kind + ":" && status >> kilobytes) return kilobytes / 1000;
+  }
+  return 0;
 }
 
 // --- The measured process ---
@@ -84,7 +88,8 @@ void MeasureRest() {
       const double processor = ProcessorSeconds();
       const double start = Now();
       std::this_thread::sleep_for(kMeasured);
-      std::printf("%f %f\n", (ProcessorSeconds() - processor) / (Now() - start), Megabytes());
+      std::printf("%f %f %f\n", (ProcessorSeconds() - processor) / (Now() - start),
+                  Megabytes("VmRSS"), Megabytes("RssAnon"));
       RunOnMainThread([] { PushWindowEvent(SDL_WINDOWEVENT_CLOSE); });
     });
   });
@@ -132,10 +137,11 @@ void Rest(benchmark::State& state) {
   setenv("ACCOUNT", server.Get("account").c_str(), 1);
   setenv("PASSWORD", server.Get("password").c_str(), 1);
   for (auto _ : state) {
-    double processor = 0, memory = 0;
-    std::sscanf(RunSelf("rest").c_str(), "%lf %lf", &processor, &memory);
+    double processor = 0, memory = 0, own_memory = 0;
+    std::sscanf(RunSelf("rest").c_str(), "%lf %lf %lf", &processor, &memory, &own_memory);
     state.counters["processor_percent"] = 100 * processor;
     state.counters["megabytes"] = memory;
+    state.counters["own_megabytes"] = own_memory;
   }
 }
 BENCHMARK(Rest)->Iterations(1)->Unit(benchmark::kSecond);
