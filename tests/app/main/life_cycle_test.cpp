@@ -27,6 +27,7 @@ class LifeCycleTest : public testing::Test {
   LifeCycleTest() {
     UsePrivateHome();
     setenv("HOME", home_.path().c_str(), 1);
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
     setenv("QUORLI_API_SERVER", server_.Get("api_server").c_str(), 1);
     setenv("QUORLI_CHAT_SERVER", server_.Get("chat_server").c_str(), 1);
   }
