@@ -76,10 +76,11 @@ Point ChatInputUI::GetDefaultPosition() const {
   return {page.left, page.bottom - client_size().height};
 }
 
-void ChatInputUI::PlaceOwner() {
+void ChatInputUI::DockAtBottom() {
   auto* const owner = static_cast<CustomUI*>(parent());
   if (owner && owner->IsSliding()) return;
   MoveToDefaultPosition();
+  if (on_resized) return on_resized();
   const Point position = GetPosition();
   if (owner) owner->SetPosition(position.x, position.y - owner->client_size().height);
 }
@@ -97,9 +98,8 @@ void ChatInputUI::FitHeight() {
   const int room = GetDefaultPosition().y - MainFrameUI::GetPageRect().top;
   const int wanted = std::max(lines, 1) * line_height_ - edit_->height();
   const int growth = GrowPanel(*edit_, std::min(wanted, room), line_height_);
-  extra_height_ += growth;
   for (KW_Control* button : buttons_) button->MoveBy(0, growth);
-  PlaceOwner();
+  DockAtBottom();
 }
 
 void ChatInputUI::SetTypingMode(bool is_typing) {
@@ -192,14 +192,13 @@ void ChatInputUI::ShowEmojiPanel(bool show) {
   const KW_Control& tabs = *sticker_area_.front();
   const int height = edit_->top() - tabs.top();
   SetTop(line.top() + (show ? -height : height));
-  extra_height_ += show ? height : -height;
   for (KW_Control* control : sticker_area_) control->SetVisible(show);
   if (show) {
     stickers_->Open();
   } else {
     stickers_->Close();
   }
-  PlaceOwner();
+  DockAtBottom();
 }
 
 // The ground begins there, and what it covers is the bar.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -30,10 +31,9 @@ class ChatInputUI : public CustomUI {
   bool OnEvent(const UIEvent& event) override;
   Point GetDefaultPosition() const override;
 
-  // With one line.
-  int GetLowestHeight() const { return client_size().height - extra_height_; }
-  // Puts the parent above the bar.
-  void PlaceOwner();
+  // The bar has got another height. An owner that doesn't take care of it is moved, so that it
+  // stands on the bar.
+  std::function<void()> on_resized;
 
   const std::string& GetText() const;
   void SetText(std::string_view text);
@@ -51,6 +51,7 @@ class ChatInputUI : public CustomUI {
     size_t end;
   };
 
+  void DockAtBottom();
   void FitHeight();
   void SetTop(int top);
   void OnTextChanged();
@@ -67,7 +68,6 @@ class ChatInputUI : public CustomUI {
   KW_RichEdit* edit_ = nullptr;
   std::vector<KW_Control*> buttons_;  // those that stay beside the last line
   int line_height_ = 0;
-  int extra_height_ = 0;  // for further lines and the stickers
   bool is_typing_ = false;
   std::unique_ptr<VoiceInput> voice_;
   std::unique_ptr<StickerPanel> stickers_;

@@ -140,7 +140,8 @@ void ChatOutbox::Retry(OutgoingChat& chat) {
   if (!chat.HasFailed()) return;
   chat.state_ = OutgoingChat::State::kWaiting;
   if (chat.is_in_doubt_) {
-    const ChatQuery news{.page = {.max_count = 0, .first_id = chat.last_chat_id_}};
+    const int32_t count = chat.last_chat_id_.empty() ? 50 : 0;
+    const ChatQuery news{.page = {.max_count = count, .first_id = chat.last_chat_id_}};
     const bool is_asked = GetGameCenter()->getChatList(*chat.session, news);
     chat.state_ = is_asked ? OutgoingChat::State::kChecking : OutgoingChat::State::kFailed;
   }

@@ -91,6 +91,7 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
   context.anchor = project().FindObject("BgPanel");
   list_ = std::make_unique<ChatList>(project(), GetScrollCtrl());
   list_->on_tap = [this](ChatItem& item, const ChatPainter::Hit& hit) { OnTap(item, hit); };
+  input_->on_resized = [this] { FitToPage(); };
   quote_bar_ = std::make_unique<ChatQuoteBar>(project());
   OnClick("QuoteCloseButton", [this] { SetQuote(nullptr); });
   pinned_bar_ = std::make_unique<PinnedChatBar>(project());
@@ -134,10 +135,10 @@ void ChatSessionUI::UpdateInputBar() {
   FitToPage();
 }
 
-// The bar takes the lower end of the page; when it grows, it lifts this screen.
+// What the bar leaves of the page.
 void ChatSessionUI::FitToPage() {
   const Rect page = MainFrameUI::GetPageRect();
-  const int bar = input_->IsVisible() ? input_->GetLowestHeight() : 0;
+  const int bar = input_->IsVisible() ? input_->client_size().height : 0;
   KW_Control& ground = context().anchor->control();
   ground.SetHeight(page.height() - bar);
   KW_Control& panel = *project().Find("ItemPanel");
@@ -148,7 +149,6 @@ void ChatSessionUI::FitToPage() {
   list_->SetFooter(quote);
   down_panel_->SetTop(panel.bottom() - quote - down_panel_->height() * 6 / 5);
   MoveToDefaultPosition();
-  input_->PlaceOwner();
   list_->LayOut();
 }
 
