@@ -112,7 +112,9 @@ void ChatList::SetLines() {
   }
 }
 
+// What is still on its way has no id.
 ChatItem* ChatList::Find(std::string_view id) const {
+  if (id.empty()) return nullptr;
   const auto found = std::ranges::find(
       list_.items(), id, [](const auto& item) -> auto& { return Cast(*item).chat->id; });
   return found == list_.items().end() ? nullptr : &Cast(**found);
