@@ -40,8 +40,10 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   OnClick("SendButton", [this] { SendText(); });
   OnClick("ExpandButton", [this] { SetTypingMode(false); });
   OnClick("PicButton", [this] { PickPictures(); });
+  OnClick("PlusButton", [this] { ShowPlusMenu(); });
   OnClick("EmojiButton", [this] { ShowEmojiPanel(!shows_stickers_); });
-  for (const char* name : {"SendButton", "MicButton", "EmojiButton", "ExpandButton", "PicButton"}) {
+  for (const char* name :
+       {"SendButton", "MicButton", "EmojiButton", "ExpandButton", "PicButton", "PlusButton"}) {
     buttons_.push_back(project().Find(name));
   }
   for (const char* name : {"EmojiPagePanel", "EmojiListPanel", "DotLabel"}) {
@@ -107,6 +109,9 @@ void ChatInputUI::SetTypingMode(bool is_typing) {
   edit_->SetPickable(is_typing);
   project().Find("ExpandButton")->SetVisible(is_typing);
   project().Find("PicButton")->SetVisible(!is_typing);
+  project().Find("PlusButton")->SetVisible(!is_typing);
+  const KW_Control* const neighbour = project().Find(is_typing ? "ExpandButton" : "PicButton");
+  MoveLineTo(neighbour->right());
   KW_Desktop& desktop = manager().desktop();
   if (is_typing) {
     edit_->SetFocus();
@@ -114,6 +119,16 @@ void ChatInputUI::SetTypingMode(bool is_typing) {
     desktop.SetFocus(nullptr);
   }
   OnTextChanged();
+}
+
+// The line begins there, and ends where it did.
+void ChatInputUI::MoveLineTo(int left) {
+  KW_Control& panel = *project().Find("ChatPanel");
+  const int way = left - panel.left();
+  for (KW_Control* control : {&panel, static_cast<KW_Control*>(edit_)}) {
+    const Rect& place = control->bounds();
+    control->SetBounds({place.left + way, place.top, place.right, place.bottom});
+  }
 }
 
 // --- Text ---
@@ -244,6 +259,21 @@ void ChatInputUI::PickPictures() {
   dialog.SetAllowSeveral(true);
   dialog.SetIncludeVideos(false);
   dialog.PickMedia();
+}
+
+void ChatInputUI::ShowPlusMenu() {
+  plus_menu_->SetTitle(quorli::GetText(Text::SendWhat));
+  plus_menu_->ClearOptions();
+  plus_menu_->AddOption(quorli::GetText(Text::SendFile));
+  plus_menu_->ShowModal();
+}
+
+void ChatInputUI::OnChildHidden(UI& child, DialogResult result) {
+  CustomUI::OnChildHidden(child, result);
+  if (!plus_menu_.Is(child) || result != DialogResult::kOk) return;
+  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
+  dialog.SetAllowSeveral(false);
+  dialog.PickAnyFile();
 }
 
 bool ChatInputUI::OnEvent(const UIEvent& event) {

@@ -7,7 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "app/core/custom_ui.h"
+#include "app/core/custom_option_list_ui.h"
+#include "app/core/lazy_screen.h"
 #include "app/screens/chat/chat_message_draft.h"
 #include "app/screens/chat/markup_links.h"
 #include "app/screens/chat/sticker_panel.h"
@@ -29,6 +30,7 @@ class ChatInputUI : public CustomUI {
   void OnResize(int width, int height) override;
   void Update(float seconds) override;
   bool OnEvent(const UIEvent& event) override;
+  void OnChildHidden(UI& child, DialogResult result) override;
   Point GetDefaultPosition() const override;
 
   // The bar has got another height. An owner that doesn't take care of it is moved, so that it
@@ -54,6 +56,7 @@ class ChatInputUI : public CustomUI {
   void DockAtBottom();
   void FitHeight();
   void SetTop(int top);
+  void MoveLineTo(int left);
   void OnTextChanged();
   std::optional<TypedName> FindTypedName() const;
   void TellTypedName();
@@ -63,6 +66,7 @@ class ChatInputUI : public CustomUI {
   bool IsOnStickers(Point point) const;
   void SendVoice(const std::string& file, int milliseconds);
   void PickPictures();
+  void ShowPlusMenu();
   void Submit(ChatMessageDraft draft);
 
   KW_RichEdit* edit_ = nullptr;
@@ -73,6 +77,7 @@ class ChatInputUI : public CustomUI {
   std::unique_ptr<StickerPanel> stickers_;
   std::vector<KW_Control*> sticker_area_;
   bool shows_stickers_ = false;
+  LazyScreen<PopupMenuUI> plus_menu_{*this};
   std::vector<Mention> mentions_;
   std::optional<std::string> told_name_;
 };
