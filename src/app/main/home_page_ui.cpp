@@ -6,6 +6,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/main_frame_ui.h"
+#include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/wallpaper_preset.h"
@@ -61,7 +62,9 @@ void HomePageUI::OnResize(int width, int height) {
     tile_top_ = tile_->top() - context().anchor->control().top();
   }
   FitTiles();
-  if (IsVisible()) ShowEntries();
+  if (!IsVisible()) return;
+  ShowEntries();
+  LayoutItems();
 }
 
 // As many as there is room for, and then as wide as they can be.
@@ -119,8 +122,23 @@ void HomePageUI::PlaceEntries(size_t count) {
 
 void HomePageUI::FillItems() {
   for (const RefPtr<Channel>& channel : GetGameCenter()->channels) {
-    if (channel->grant_status == GrantStatus::kMember) AddItem(channel);
+    if (channel->grant_status == GrantStatus::kMember) {
+      AddItem(channel).name = BreakName(channel->name);
+    }
   }
+}
+
+// The label cuts what the second line has no room for.
+std::string HomePageUI::BreakName(const std::string& name) const {
+  name_->canvas().SetFont(name_->font());
+  StringList lines;
+  lines.SetText(name, StringList::LineEnds::kDrop);
+  lines.WrapLines(name_->width(),
+                  [this](auto text) { return name_->canvas().TextExtent(text).width; });
+  if (lines.size() < 2) return name;
+  const std::string first = lines[0];
+  const size_t second = name.find_first_not_of(' ', first.size());
+  return second == name.npos ? name : first + "\n" + name.substr(second);
 }
 
 void HomePageUI::DrawItem(ChannelTile& tile, const ItemPainter& painter) {
@@ -131,7 +149,7 @@ void HomePageUI::DrawItem(ChannelTile& tile, const ItemPainter& painter) {
   if (wallpaper) DrawWallpaper(*wallpaper, place, painter.GetPlace(*wallpaper_).bottom);
   CustomListUI::DrawItem(tile, painter);
   name_->SetTextColor(wallpaper ? wallpaper->color : look::kInk);
-  painter.DrawText(name_, tile.channel->name);
+  painter.DrawText(name_, tile.name);
   if (painter.pressed_part() == kWholeItem) FillRoundRect(place, 0, look::kPress, kTileCorner);
 }
 

@@ -17,6 +17,7 @@ class ChannelTile : public ItemInfo {
   explicit ChannelTile(RefPtr<Channel> joined);
 
   const RefPtr<Channel> channel;
+  std::string name;  // in two lines at most
   const WallpaperPreset* const wallpaper;  // null when the program doesn't have it
 };
 
@@ -48,6 +49,7 @@ class HomePageUI final : public CustomListUI<ChannelTile> {
   };
 
   void FitTiles();
+  std::string BreakName(const std::string& name) const;
   void ShowEntries();
   void PlaceEntries(size_t count);
   void ShowDailyRewards();
