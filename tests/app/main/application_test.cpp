@@ -1,17 +1,17 @@
 #include "app/main/application.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <csignal>
 
-#include "app/core/snapshot.h"
 #include "app/core/main_frame_ui.h"
+#include "app/core/snapshot.h"
 #include "kit/base/clipboard.h"
 #include "kit/graphics/image_file.h"
 #include "kit/ui/edit.h"
 #include "kit/ui/ui_manager.h"
 #include "platform/user_folders.h"
-#include "tests/server/server_process.h"
+#include "tests/server/test_client.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/sdl_events.h"
 
@@ -86,34 +86,70 @@ class LinkListener : public CustomUI {
   static inline std::vector<std::string> links;
 };
 
-TEST(ApplicationTest, OpensRoomsAndLinksWhenSomebodyIsSignedIn) {
-  UsePrivateHome();
-  ServerProcess server;
-  setenv("QUORLI_API_SERVER", server.Get("api_server").c_str(), 1);
-  setenv("QUORLI_CHAT_SERVER", server.Get("chat_server").c_str(), 1);
-  Application application;
+// With a server behind it, and the account that this has ready.
+class SignedInTest : public testing::Test {
+ protected:
+  SignedInTest() {
+    UsePrivateHome();
+    setenv("QUORLI_API_SERVER", server_.Get("api_server").c_str(), 1);
+    setenv("QUORLI_CHAT_SERVER", server_.Get("chat_server").c_str(), 1);
+  }
+
+  void SignIn() {
+    GameCenter& store = *GetGameCenter();
+    store.signIn(AuthType::kMember, server_.Get("account"), server_.Get("password"));
+    while (store.session_state() == SessionState::kSigningIn) application_.Tick();
+    store.getChatSessionList(nullptr);
+    while (store.chat_sessions.empty()) application_.Tick();
+  }
+
+  ServerProcess server_;
+  Application application_;
+};
+
+TEST_F(SignedInTest, RoomsAndLinksAreOpenedOnceThereIsAWay) {
   std::string opened;
   const auto open_from_outside = [&] {
-    GameCenter& store = *GetGameCenter();
     GetUIManager()->Create<LinkListener>().Open(/*activate=*/false);
-    application.OpenDeepLink("join/123");
-    application.Tick();
+    application_.OpenDeepLink("join/123");
+    application_.Tick();
     EXPECT_TRUE(LinkListener::links.empty());
 
-    store.signIn(AuthType::kMember, server.Get("account"), server.Get("password"));
-    while (store.session_state() == SessionState::kSigningIn) application.Tick();
+    SignIn();
     MainFrameUI::Enter();
-    store.getChatSessionList(nullptr);
-    while (store.chat_sessions.empty()) application.Tick();
-    application.OpenSession(store.chat_sessions.At(0)->id);
+    application_.OpenSession(GetGameCenter()->chat_sessions.At(0)->id);
     for (int i = 0; i < 1000 && opened != "ChatSessionUI"; ++i) {
-      application.Tick();
+      application_.Tick();
       if (const UI* active = GetUIManager()->active()) opened = active->GetClassName();
     }
   };
-  EXPECT_EQ(RunScripted(application, {open_from_outside}), 0);
+  EXPECT_EQ(RunScripted(application_, {open_from_outside}), 0);
   EXPECT_EQ(LinkListener::links, std::vector<std::string>{"join/123"});
   EXPECT_EQ(opened, "ChatSessionUI");
+}
+
+TEST_F(SignedInTest, TheServerHearsWhatWasReadAtTheVeryEnd) {
+  std::string read;
+  const auto read_on = [&] {
+    SignIn();
+    GameCenter& store = *GetGameCenter();
+    RefPtr<ChatSession> room;
+    for (const RefPtr<ChatSession>& session : store.chat_sessions) {
+      if (session->unread_count > 1) room = session;
+    }
+    store.getChatList(*room, {});
+    while (room->chat_list.empty()) application_.Tick();
+    // The second has to wait, since the server was told of the first only now.
+    for (size_t from_end : {2, 1}) {
+      read = room->chat_list.At(room->chat_list.size() - from_end)->id;
+      room->MarkReadUpTo(read);
+    }
+  };
+  EXPECT_EQ(RunScripted(application_, {read_on}), 0);
+  TestClient client(server_);
+  client.SignIn(1, server_.Get("account"), server_.Get("password"));
+  EXPECT_THAT(TextsOf(client.Call("getChatSessionList"), "session_list", "last_read_chat"),
+              testing::Contains(read));
 }
 
 }  // namespace
