@@ -35,7 +35,8 @@ TEST(MarkupLinksTest, ShowsWhatWasTyped) {
 
 // The name of a file comes to others as markup, too.
 TEST(MarkupLinksTest, KeepsFileNamesAsTheyAre) {
-  const ChatMessageDraft draft = MakeDraft({{PickedFile::Kind::kAnyFile, "/home/me/<b>1&2.pdf", ""}});
+  const ChatMessageDraft draft =
+      MakeDraft({{PickedFile::Kind::kAnyFile, "/home/me/<b>1&2.pdf", ""}});
   EXPECT_EQ(draft.kind, ContentType::kFile);
   EXPECT_EQ(draft.text, "&lt;b&gt;1&amp;2.pdf");
 }
