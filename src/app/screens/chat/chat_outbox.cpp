@@ -170,8 +170,9 @@ std::vector<RefPtr<OutgoingChat>> ChatOutbox::GetChats(const ChatSession& sessio
 
 void ChatOutbox::SendNext(const RefPtr<ChatSession>& session) {
   for (const RefPtr<OutgoingChat>& chat : GetChats(*session)) {
+    const bool may_start = !chat->IsUnderWay() && !chat->HasFailed() && !chat->IsWaitingForRoot();
+    if (may_start) Start(*chat);
     if (chat->IsUnderWay()) return;
-    if (!chat->HasFailed() && !chat->IsWaitingForRoot()) Start(*chat);
   }
 }
 
@@ -235,6 +236,9 @@ void ChatOutbox::OnAnswered(const HTTPRequest& request, int64_t state) {
 // The room has it, and its parts can follow.
 void ChatOutbox::Deliver(const OutgoingChat& chat, const std::string& id) {
   const RefPtr<ChatSession> session = chat.session;
+  // The picture needn't be fetched: it has come from here.
+  const RefPtr<Chat> stored = session->chat_list.FindById(id);
+  if (stored && !stored->bitmap) stored->bitmap = chat.chat->bitmap;
   for (const RefPtr<OutgoingChat>& part : chats_) {
     if (part->root.get() == &chat) part->chat->root_id = id;
   }

@@ -323,7 +323,7 @@ void ChatPainter::DrawTime(const ChatItem& item, const Rect& bubble) const {
   const auto draw = [&](const std::string& text, int bottom) {
     time_->SetCaption(text);
     time_->AutoSize();
-    const int left = bubble.left - margin - time_->width();
+    const int left = std::max(bubble.left - margin - time_->width(), list_->left() + margin / 4);
     const int right = bubble.right + margin;
     const bool fits_right = !item.is_own && right + time_->width() <= list_->right();
     DrawAt(*time_, fits_right ? right : left, bottom - time_->height());

@@ -125,6 +125,7 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   ChatOutbox::Get().Retry(*GetOutgoing()[0]);
   AnswerSent(41, "");
   for (const int number : {42, 43}) {
+    EXPECT_EQ(CountWaiting("uploadFiles"), 1) << "they go one after the other";
     Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
     EXPECT_EQ(*get_root(), GetId(41));
     AnswerSent(number, "");
