@@ -116,7 +116,7 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     if (!Enter(client, "mei@example.com")) return false;
     go_on();
     GameCenter& store = client.store;
-    // The channel is there as soon as its owner has made it.
+    // The channel has this name as soon as its owner is ready.
     const auto find = [&] {
       client.Do(kChannelListChanged, [&] { return store.searchChannels("茶與書", false, false); });
       return !store.channel_search.empty();
@@ -126,6 +126,16 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     if (!client.Do(kJoinChannelAnswered, [&] { return store.joinChannel(id, "", ""); }))
       return false;
     const RefPtr<Channel> channel = store.channels.FindById(id);
+    RefPtr<ChatSession> room;
+    const auto has_room = [&] {
+      room = store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
+      return room.IsSet();
+    };
+    if (!client.WaitUntil(has_room) || !client.WaitUntilInTouch(room->id)) return false;
+    Chat hello;
+    hello.text = "我來了";
+    const auto greet = [&] { return bool(store.sendChat(nullptr, room.get(), hello)); };
+    if (!client.Do(kSendChatAnswered, greet)) return false;
     const auto is_managed = [&] { return channel->is_proxy; };
     const auto is_renamed = [&] { return channel->name == "茶書會"; };
     const auto is_live = [&] {
@@ -141,7 +151,7 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   GameCenter& store = client.store;
   ASSERT_TRUE(Enter(client, "ting@example.com"));
   Channel draft;
-  draft.name = "茶與書";
+  draft.name = "準備中";
   draft.welcome_msg = "歡迎 {user}";
   ASSERT_TRUE(client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(draft); }));
   RefPtr<Channel> channel;
@@ -149,23 +159,29 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     if (each->IsCreatedByUser()) channel = each;
   }
   client.Do(kChatSessionListAnswered, [&] { return store.getChatSessionList(channel.get()); });
+  const RefPtr<ChatSession> room =
+      store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
+  ASSERT_TRUE(room);
+  ASSERT_TRUE(client.WaitUntilInTouch(room->id));
+  const auto rename = [&](const char* name) {
+    Channel renamed = *channel;
+    renamed.name = name;
+    return client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(renamed); });
+  };
+  ASSERT_TRUE(rename("茶與書"));
   const auto has_joined = [&] {
     client.Do(kSearchUsersAnswered,
               [&] { return store.searchUsers(*channel, UserSearch::kByName, "mei", 0, 50); });
     return !store.users.empty();
   };
   ASSERT_TRUE(client.WaitUntil(has_joined));
-  const RefPtr<ChatSession> room =
-      store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
-  ASSERT_TRUE(room);
   EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "歡迎 mei").IsSet(); }));
+  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "我來了").IsSet(); }));
   const std::string member = store.users.At(0)->uid;
   EXPECT_TRUE(client.Do(kHandleChannelMemberAnswered, [&] {
     return store.handleChannelMember(*channel, member, MemberAction::kMakeManager);
   }));
-  draft = *channel;
-  draft.name = "茶書會";
-  EXPECT_TRUE(client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(draft); }));
+  EXPECT_TRUE(rename("茶書會"));
   Schedule lesson;
   lesson.channel_id = channel->id;
   lesson.name = "泡茶入門";
