@@ -86,7 +86,7 @@ bool RegistryKey::WriteText(std::string_view name, std::string_view value) {
     }
   }
   if (!written) content += line;
-  return SaveFileAtomically(file_, content);
+  return content == old_content || SaveFileAtomically(file_, content);
 }
 
 }  // namespace quorli
