@@ -23,6 +23,13 @@ namespace {
 constexpr const char* kMenuName = "ClipboardMenuUI";
 constexpr const char* kConfirmDelete = "ConfirmDelete";
 constexpr const char* kConfirmHide = "ConfirmHide";
+constexpr int kPageSize = 50;
+
+// What has come in by itself before the room was ever opened isn't where it begins.
+bool IsBeginningMissing(const ChatSession& session) {
+  const RefPtr<Chat> oldest = session.chat_list.At(0);
+  return !oldest || (oldest->seq > 1 && session.chat_list.size() < kPageSize);
+}
 
 }  // namespace
 
@@ -167,9 +174,10 @@ void ChatSessionUI::Update(float seconds) {
 
 void ChatSessionUI::AskForNews() {
   if (!session_) return;
-  const std::string last_known = session_->GetChatIdBeforeGap();
-  GetGameCenter()->getChatList(
-      *session_, {.page = {.max_count = last_known.empty() ? 50 : 0, .first_id = last_known}});
+  const std::string last_known =
+      IsBeginningMissing(*session_) ? "" : session_->GetChatIdBeforeGap();
+  GetGameCenter()->getChatList(*session_, {.page = {.max_count = last_known.empty() ? kPageSize : 0,
+                                                    .first_id = last_known}});
 }
 
 void ChatSessionUI::AskForOlder() {

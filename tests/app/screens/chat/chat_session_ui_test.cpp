@@ -245,6 +245,22 @@ TEST_F(ChatSessionTest, MarksWhatWasSeen) {
   EXPECT_EQ(room_->last_read_chat, GetId(41));
 }
 
+// A message may have come in before the room was opened for the first time.
+TEST_F(ChatSessionTest, FetchesWhatWasSaidBeforeTheFirstNews) {
+  const auto get_first = [&] {
+    chat_.SetChatSession(room_);
+    const HTTPRequest& news = *server_.Find("getChatList");
+    const std::string* const first = news.GetParam("first_chat_sn");
+    const std::string found = first ? *first : "none";
+    Answer("getChatList");
+    return found;
+  };
+  EXPECT_EQ(get_first(), GetId(40));
+  room_->chat_list.Clear();
+  AddChat(41);
+  EXPECT_EQ(get_first(), "none");
+}
+
 TEST_F(ChatSessionTest, FetchesOlderMessages) {
   auto& bar = *chat_.project().Find<KW_Scrollbar>("ScrollBar");
   Do("hover=300,300");
