@@ -17,7 +17,11 @@ GameCenter::GameCenter(Host host)
     : ApiClient(std::move(host)),
       messenger_(std::make_unique<CBuddyChatCommunicator>(host_.workers)) {
   game_center = this;
-  messenger_->on_ready = [this] { ConnectMessenger(); };
+  messenger_->on_ready = [this, was_ready = false]() mutable {
+    ConnectMessenger();
+    // What was said while the line was down isn't told again.
+    if (std::exchange(was_ready, true)) getChatSessionList(nullptr);
+  };
 }
 
 GameCenter::~GameCenter() { game_center = nullptr; }

@@ -1,6 +1,7 @@
 #include "app/core/custom_list_ui.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/core/main_frame_ui.h"
 #include "kit/base/text_table.h"
@@ -9,6 +10,11 @@
 #include "kit/ui/scrollbar.h"
 
 namespace quorli {
+namespace {
+
+constexpr float kSecondsBetweenTries = 5;
+
+}  // namespace
 
 void CustomListBase::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
@@ -119,14 +125,16 @@ void CustomListBase::FitToPage() {
 
 // --- An empty list ---
 
-void CustomListBase::AwaitAnswer() {
-  seconds_waited_ = 0;
+void CustomListBase::AskServer(std::function<bool()> ask) {
   has_failed_ = false;
+  ask_ = std::move(ask);
+  if (ask_()) seconds_waited_ = 0;
 }
 
 void CustomListBase::TakeAnswer(int64_t state) {
   seconds_waited_.reset();
   has_failed_ = state != 1;
+  seconds_to_next_try_ = kSecondsBetweenTries;
   RefreshItems();
 }
 
@@ -169,6 +177,7 @@ void CustomListBase::Update(float seconds) {
   list_->Update(seconds);
   if (needs_refresh_) RefreshItems();
   if (seconds_waited_) WaitOn(seconds);
+  if (has_failed_ && ask_) TryAgain(seconds);
   // It is a screen of its own, and has to be taken along when this one slides.
   if (no_data_.IfMade() && no_data_->IsVisible()) CenterNoData();
   const UI_ScrollCtrl& scroll = GetScrollCtrl();
@@ -182,6 +191,13 @@ void CustomListBase::WaitOn(float seconds) {
   if (*seconds_waited_ < kSecondsInSilence || !list_->items().empty()) return;
   const Rect& panel = context().anchor->control().bounds();
   ShowLoading((panel.top + panel.bottom) / 2);
+}
+
+void CustomListBase::TryAgain(float seconds) {
+  seconds_to_next_try_ -= seconds;
+  if (seconds_to_next_try_ > 0) return;
+  seconds_to_next_try_ = kSecondsBetweenTries;
+  ask_();
 }
 
 void CustomListBase::AskForMore() {

@@ -47,8 +47,9 @@ class CustomListBase : public CustomUI {
   void FitToPage();
 
   // --- An empty list ---
-  // Its records have been asked for: until the answer has come, it doesn't say that there are none.
-  void AwaitAnswer();
+  // Asks the server for its records, and again while no good answer comes. Until there is one, the
+  // list doesn't say that it has none. `ask` answers whether the call is on its way.
+  void AskServer(std::function<bool()> ask);
   // Refreshes the items. Where there are none, the user learns whether that is for want of a
   // network.
   void TakeAnswer(int64_t state);
@@ -85,6 +86,7 @@ class CustomListBase : public CustomUI {
   void AddStandardLook();
   bool MeasureItems();
   void WaitOn(float seconds);
+  void TryAgain(float seconds);
   void AskForMore();
   void ShowLoading(int bottom);
   void CenterNoData();
@@ -96,8 +98,10 @@ class CustomListBase : public CustomUI {
   KW_Control* loading_picture_ = nullptr;
   bool is_loading_more_ = false;
   bool needs_refresh_ = false;
+  std::function<bool()> ask_;
   std::optional<float> seconds_waited_;  // while an answer is awaited
   bool has_failed_ = false;              // the last one
+  float seconds_to_next_try_ = 0;        // when it has
   NoDataMessage no_data_message_;
   LazyScreen<NoDataUI> no_data_{*this};
 };

@@ -184,8 +184,8 @@ void HomePageUI::OnVisibleChanged(bool visible) {
   }
   CustomListUI::OnVisibleChanged(visible);
   if (!visible) return;
-  AwaitAnswer();
-  GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+  AskServer(
+      [] { return GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true); });
   ShowDailyRewards();
 }
 

@@ -5,6 +5,7 @@
 
 #include "app/main/application.h"
 #include "tests/app/online/companion.h"
+#include "tests/app/online/faulty_line.h"
 #include "tests/private_home.h"
 #include "tests/server/test_client.h"
 #include "tests/support/visitor.h"
@@ -16,18 +17,35 @@ namespace {
 bool Use(const std::function<void(Visitor& visitor)>& visit) {
   return Companion([&](const Companion::GoOn&) {
            Application program;
-           return RunVisit(program, visit);
+           return RunVisit(program, visit) && !testing::Test::HasFailure();
          })
       .EndsWell();
 }
 
-// Somebody else, who uses the server without the program.
+std::string CloseLine(const std::string&) { return ""; }
+std::string LoseHalf(const std::string& answer) { return answer.substr(0, answer.size() / 2); }
+
+// Somebody else, who uses the server without the program, and has a channel where nobody
+// interrupts.
 class Friend {
  public:
   explicit Friend(const ServerProcess& server)
-      : client_(TestClient::Register(server, "mei@example.com")), line_(server) {
+      : server_(server), client_(TestClient::Register(server, "mei@example.com")), line_(server) {
     EXPECT_TRUE(line_.LogIn(client_));
-    room_ = TextAt(client_.Call("getChatSessionList"), "session_list/id");
+    channel_ =
+        TextAt(client_.Call("submitChannel",
+                            {{"channel_sn", ""}, {"name", "小美的茶會"}, {"is_public", "1"}}),
+               "channel/id");
+    room_ =
+        TextAt(client_.Call("getChatSessionList", {{"channel_sn", channel_}}), "session_list/id");
+    EXPECT_TRUE(line_.Join(room_));
+  }
+
+  // They join on another device.
+  void Bring(const std::string& mail, const std::string& password) {
+    TestClient guest(server_);
+    guest.SignIn(1, mail, password);
+    EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", channel_}})), 1);
   }
 
   void Say(const std::string& text) {
@@ -36,11 +54,19 @@ class Friend {
     const std::string id = TextAt(sent, "chat_info/id");
     line_.Say(room_, 1, "<chat_info><id>" + id + "</id></chat_info>");
   }
+  bool Hears(const std::string& text) {
+    constexpr int kPatience = 60'000;
+    while (const auto message = line_.Hear(kPatience)) {
+      if (message->body.find(text) != std::string::npos) return true;
+    }
+    return false;
+  }
 
  private:
+  const ServerProcess& server_;
   TestClient client_;
   ChatConnection line_;
-  std::string room_;
+  std::string channel_, room_;
 };
 
 // The digits in the only text message that the server has sent.
@@ -56,11 +82,13 @@ class JourneyTest : public testing::Test {
  protected:
   JourneyTest() {
     UsePrivateHome();
+    setenv("HOME", home_.path().c_str(), 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     setenv("QUORLI_API_SERVER", server_.Get("api_server").c_str(), 1);
     setenv("QUORLI_CHAT_SERVER", server_.Get("chat_server").c_str(), 1);
   }
 
+  const TemporaryFolder home_;
   const ServerProcess server_;
 };
 
@@ -79,17 +107,18 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.Click("好");
     ting.WriteInto("CodeEdit", ReadCode(server_));
     ting.Click("確認");
+    mei.Bring("ting@example.com", "secret12");
     ting.Click("好");
 
     ting.See("首頁");
     ting.Click("聊天");
-    ting.See("存股小島");
+    ting.See("小美的茶會");
     mei.Say("早安，我是小美");
     ting.Click("早安，我是小美");
     ting.WriteInto("說點什麼", "你好，我是小婷");
     ting.Click("SendButton");
     ting.See("你好，我是小婷");
-    ting.See("已讀 1");
+    EXPECT_TRUE(mei.Hears("你好，我是小婷"));
     ting.Press("escape");
 
     ting.Click("我的");
@@ -110,8 +139,39 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
 
   EXPECT_TRUE(Use([&](Visitor& ting) {
     ting.Click("聊天");
+    ting.Click("小美的茶會");
     ting.See("你好，我是小婷");
   }));
+}
+
+TEST_F(JourneyTest, GoesOnWhenTheNetworkIsBack) {
+  Companion program([&](const Companion::GoOn&) {
+    FaultyLine line(server_.call_port());
+    setenv("QUORLI_API_SERVER", ("127.0.0.1:" + std::to_string(line.port())).c_str(), 1);
+    Application program;
+    return RunVisit(program, [&](Visitor& user) {
+      user.Click("開始使用");
+      user.Click("同意");
+      user.Click("會員登入");
+      user.WriteInto("AccountEdit", server_.Get("account"));
+      user.WriteInto("PassEdit", server_.Get("password"));
+      line.SpoilNext("signIn", CloseLine);
+      user.Click("登入");
+      user.See("連不上 Quorli");
+      user.Click("好");
+      line.SpoilNext("searchChannels", LoseHalf);
+      user.Click("登入");
+      user.See("連不上網路");
+      user.See("存股小島");
+
+      user.Click("聊天");
+      line.SpoilNext("getChatList", LoseHalf);
+      user.Click("存股小島");
+      user.See("連不上網路");
+      user.See("練習題");
+    });
+  });
+  EXPECT_TRUE(program.EndsWell());
 }
 
 }  // namespace

@@ -17,7 +17,10 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
   SignInUI::BindControls(context);
   first_choice_ = project().Find("MemberButton");
   first_choice_->SetFocusable(true);
-  OnClick("MemberButton", [this] { SlideOutTo(*member_login_); });
+  // Who was only kept out by the network needn't sign in anew.
+  OnClick("MemberButton", [this] {
+    if (!GetGameCenter()->SignInWithToken()) SlideOutTo(*member_login_);
+  });
   OnClick("FacebookButton", [this] { StartSocialSignIn(AuthType::kFacebook); });
   OnClick("GoogleButton", [this] { StartSocialSignIn(AuthType::kGoogle); });
   project().Find<KW_HTMLViewer>("InfoHTML")->on_link = [this](const std::string& link) {

@@ -84,6 +84,7 @@ void ChatSessionUI::OpenRoom() {
   input_->SetText(session_ ? session_->last_editing_text : "");
   UpdateInputBar();
   list_->Open(session_);
+  news_ = News::kAwaited;
   AskForNews();
 }
 
@@ -107,8 +108,6 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
   down_panel_ = project().Find("DownPanel");
   OnClick("DownPanel", [this] { ShowChat("", /*jump=*/false); });
   loading_picture_ = project().Find("LoadingPicture");
-  no_data_->SetMessage(
-      {"empty_messages", GetText(Text::NoMessages), GetText(Text::NoMessagesHint)});
 }
 
 void ChatSessionUI::OnVisibleChanged(bool visible) {
@@ -165,6 +164,7 @@ void ChatSessionUI::Update(float seconds) {
   quote_bar_->Update();
   list_->Mark(IsMenuOpen() ? chosen_.item : nullptr);
   MarkRead();
+  WaitForNews(seconds);
   down_panel_->SetVisible(!list_->IsAtEnd());
   const bool is_at_top = GetScrollCtrl().bar()->value() <= GetScrollCtrl().bar()->min();
   if (GetScrollCtrl().IsPulled() && is_at_top) AskForOlder();
@@ -174,10 +174,33 @@ void ChatSessionUI::Update(float seconds) {
 
 void ChatSessionUI::AskForNews() {
   if (!session_) return;
+  seconds_waited_ = 0;
+  if (news_ != News::kFailed) news_ = News::kAwaited;
   const std::string last_known =
       IsBeginningMissing(*session_) ? "" : session_->GetChatIdBeforeGap();
   GetGameCenter()->getChatList(*session_, {.page = {.max_count = last_known.empty() ? kPageSize : 0,
                                                     .first_id = last_known}});
+}
+
+// A quick answer needs no word. Without one, the next try may bring it.
+void ChatSessionUI::WaitForNews(float seconds) {
+  constexpr float kSecondsInSilence = 0.5f;
+  constexpr float kSecondsBetweenTries = 5;
+  seconds_waited_ += seconds;
+  const bool is_late = news_ == News::kAwaited && seconds_waited_ > kSecondsInSilence;
+  if (is_late && session_ && list_->IsEmpty()) loading_picture_->Show();
+  if (news_ == News::kFailed && seconds_waited_ > kSecondsBetweenTries) AskForNews();
+}
+
+void ChatSessionUI::ShowNoData() {
+  const bool is_known = news_ != News::kAwaited;
+  if (news_ == News::kFailed) {
+    no_data_->SetMessage({"offline", GetText(Text::Offline), GetText(Text::OfflineHint)});
+  } else {
+    no_data_->SetMessage(
+        {"empty_messages", GetText(Text::NoMessages), GetText(Text::NoMessagesHint)});
+  }
+  no_data_->SetVisible(session_ && is_known && list_->IsEmpty());
 }
 
 void ChatSessionUI::AskForOlder() {
@@ -213,9 +236,12 @@ void ChatSessionUI::ShowChat(const std::string& id, bool jump) {
 void ChatSessionUI::OnChatsChanged(const UIEvent& event) {
   const auto* const room = event.Data<RefPtr<ChatSession>>();
   if (room && *room != session_) return;
+  // An answer about older messages isn't a good one when there are none.
+  const bool is_about_news = list_->IsEmpty() || !loading_picture_->visible();
+  if (room && is_about_news) news_ = event.value == 1 ? News::kHere : News::kFailed;
   list_->Refresh();
   pinned_bar_->Update(session_.get(), channel_.get());
-  no_data_->SetVisible(session_ && list_->IsEmpty());
+  ShowNoData();
   if (!room) return;
   loading_picture_->Hide();
   const ChatItem* const awaited = list_->Find(std::exchange(awaited_chat_, ""));
@@ -262,6 +288,9 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
         ShowNotice(GetText(Text::MessagePinned));
       }
       return true;
+    case UIEventId::kChatSessionListAnswered:
+      if (event.value == 1) AskForNews();
+      return false;
     case UIEventId::kVoteEventListAnswered:
       list_->LayOut();
       return false;

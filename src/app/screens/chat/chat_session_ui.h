@@ -55,6 +55,8 @@ class ChatSessionUI final : public CustomUI {
 
   // Asks for what the room has beyond the messages that are known.
   void AskForNews();
+  void WaitForNews(float seconds);
+  void ShowNoData();
   void AskForOlder();
   void MarkRead();
   void OnChatsChanged(const UIEvent& event);
@@ -84,6 +86,8 @@ class ChatSessionUI final : public CustomUI {
   std::string awaited_chat_;  // to be shown once it has been fetched
   ChatList::Touched chosen_;  // what the menu is for
   bool has_played_ = false;   // a voice message
+  enum class News { kAwaited, kHere, kFailed } news_ = News::kAwaited;
+  float seconds_waited_ = 0;  // for them
 
   KW_Control* down_panel_ = nullptr;
   KW_Control* loading_picture_ = nullptr;

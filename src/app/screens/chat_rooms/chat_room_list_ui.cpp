@@ -134,8 +134,7 @@ void ChatRoomListUI::OnVisibleChanged(bool visible) {
   }
   CustomListUI::OnVisibleChanged(visible);
   if (!visible) return;
-  GetGameCenter()->getChatSessionList(channel_.get());
-  AwaitAnswer();
+  AskServer([this] { return GetGameCenter()->getChatSessionList(channel_.get()); });
 }
 
 void ChatRoomListUI::ShowBars() {

@@ -28,9 +28,10 @@ void BlackListUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   MainFrameUI::SetTitle(GetText(Text::BlockedPeople));
   MainFrameUI::ShowOptionButtons({OptionButton::kBack});
-  const bool is_asked = channel_ ? GetGameCenter()->getChannelBlockedUserList(*channel_)
-                                 : GetGameCenter()->getBlockedUserList();
-  if (is_asked) AwaitAnswer();
+  AskServer([this] {
+    return channel_ ? GetGameCenter()->getChannelBlockedUserList(*channel_)
+                    : GetGameCenter()->getBlockedUserList();
+  });
 }
 
 void BlackListUI::FillItems() {

@@ -261,6 +261,16 @@ TEST_F(ChatSessionTest, FetchesWhatWasSaidBeforeTheFirstNews) {
   EXPECT_EQ(get_first(), "none");
 }
 
+TEST_F(ChatSessionTest, TriesAgainWhenTheNetworkFails) {
+  room_->chat_list.Clear();
+  chat_.SetChatSession(room_);
+  server_.Fail("getChatList");
+  Do("see=" + GetText(Text::Offline));
+  Do("wait=6");
+  Answer("getChatList");
+  Do("see=" + GetText(Text::NoMessages));
+}
+
 TEST_F(ChatSessionTest, FetchesOlderMessages) {
   auto& bar = *chat_.project().Find<KW_Scrollbar>("ScrollBar");
   Do("hover=300,300");

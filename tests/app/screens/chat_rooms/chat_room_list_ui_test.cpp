@@ -231,6 +231,11 @@ TEST_F(ChatRoomsTest, TellsWhyThereAreNone) {
   EXPECT_EQ(get_message(), GetText(Text::Offline));
   EXPECT_FALSE(loading.visible());
 
+  // It tries again by itself.
+  Do("wait=6");
+  Answer("getChatSessionList");
+  EXPECT_EQ(get_message(), GetText(Text::NoRooms));
+
   list.SetVisible(false);
   list.SetActive(true);
   EXPECT_EQ(get_message(), "");
