@@ -45,11 +45,14 @@ std::string FormatDateText(const std::tm& when, int flags) {
     text = DayText(time);
     if (flags & kWithWeekday) text += " (" + GetText(Text::Sunday + time.tm_wday) + ")";
   }
-  if (flags & kWithTime) {
-    const int32_t form = time.tm_hour < 12 ? Text::MorningTime : Text::AfternoonTime;
-    text += " " + GetText(form, time.tm_hour, time.tm_min);
-  }
+  if (flags & kWithTime) text += " " + FormatTimeOfDay(time);
   return text;
+}
+
+std::string FormatTimeOfDay(const std::tm& time) {
+  const int hour = time.tm_hour;
+  return hour < 12 ? GetText(Text::MorningTime, hour, time.tm_min)
+                   : GetText(Text::AfternoonTime, hour == 12 ? hour : hour - 12, time.tm_min);
 }
 
 }  // namespace quorli

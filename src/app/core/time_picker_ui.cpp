@@ -1,7 +1,7 @@
 #include "app/core/time_picker_ui.h"
 
+#include "app/backend/date_text.h"
 #include "app/core/redraw.h"
-#include "app/core/schedule_text.h"
 #include "kit/ui/label.h"
 
 namespace quorli {
@@ -10,7 +10,7 @@ namespace {
 constexpr int kHours = 24;
 constexpr int kMinutes = 60;
 
-std::string FormatHour(int hour) { return std::to_string(GetClockHour(hour)); }
+std::string FormatHour(int hour) { return std::to_string(hour <= 12 ? hour : hour - 12); }
 
 std::string FormatMinute(int minute) {
   std::string text = std::to_string(minute);
@@ -60,7 +60,7 @@ void TimePickerUI::Update(float seconds) {
   if (hours_->IsMoving() || minutes_->IsMoving()) AppRequestRedraw();
   std::tm time{};
   GetTime(&time);
-  time_->SetCaption(FormatScheduleTime(time));
+  time_->SetCaption(FormatTimeOfDay(time));
 }
 
 }  // namespace quorli

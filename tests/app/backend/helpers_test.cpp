@@ -95,6 +95,7 @@ TEST_F(DateTextTest, NamesEarlierDays) {
   EXPECT_EQ(Text("2024/3/5 9:5:3", kWithWeekday | kWithTime), "3/5 (Tue) am 9:05");
   SetChineseLocale(false);
   EXPECT_EQ(Text("2024/3/5 12:5:3", kWholeDays | kWithTime), "5 Mar pm 12:05");
+  EXPECT_EQ(Text("2024/3/5 20:5:3", kWholeDays | kWithTime), "5 Mar pm 8:05");
 }
 
 class VideoLinkTest : public StoreTest {};

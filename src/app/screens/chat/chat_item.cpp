@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/screens/chat/markup_links.h"
 #include "app/screens/chat/vote_markup.h"
@@ -94,9 +95,7 @@ std::string ChatItem::GetMarkup() const {
 std::string ChatItem::GetTimeText() const {
   const RefPtr<OutgoingChat> unsent = GetUnsent();
   if (unsent && unsent->HasFailed()) return GetText(Text::NotSent);
-  const int hour = chat->create_time.tm_hour;
-  const std::string time = GetText(hour < 12 ? Text::MorningTime : Text::AfternoonTime,
-                                   hour <= 12 ? hour : hour - 12, chat->create_time.tm_min);
+  const std::string time = FormatTimeOfDay(chat->create_time);
   return unsent ? time + GetText(Text::Sending) : time;
 }
 
