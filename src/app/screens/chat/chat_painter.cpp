@@ -345,6 +345,9 @@ ChatPainter::Hit ChatPainter::HitTest(ChatItem& item, const Rect& place, Point p
   const ChatItem::Shape& shape = item.shape;
   if (!shape.bubble.Contains(inside)) {
     const int shift = shape.bubble.top - text_->top() + place.top;
+    // What is said beside an unsent message is pressed like the message.
+    const bool is_beside = inside.y >= shape.bubble.top && inside.y < shape.bubble.bottom;
+    if (is_beside && item.GetUnsent()) return {ChatPart::kState};
     if (item.is_own) return {};
     if (photo_->bounds().MovedBy(0, shift).Contains(point)) return {ChatPart::kPhoto};
     if (name_->bounds().MovedBy(0, shift).Contains(point)) return {ChatPart::kName};

@@ -150,6 +150,7 @@ void ProfileUI::TakePhoto(const std::vector<PickedFile>& files) {
 
 void ProfileUI::AskForGender() {
   genders_->SetTitle(GetText(Text::Gender));
+  genders_->ShowSearchPanel(false);
   genders_->ClearOptions();
   for (const Gender gender : {Gender::kMale, Gender::kFemale}) {
     const std::string text = GetGenderText(gender);

@@ -90,7 +90,9 @@ TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
   Answer("sendChat", R"("state":10)");
   ASSERT_THAT(GetOutgoing(), SizeIs(1));
   EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
-  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  stage_.manager().Create<ClipboardMenuUI>().Open(/*activate=*/false);
+  Do("click=" + GetText(Text::NotSent));
+  Do("click=再傳一次");
   AnswerSent(41, "一");
   EXPECT_THAT(GetOutgoing(), IsEmpty());
 }
