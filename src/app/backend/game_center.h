@@ -197,6 +197,9 @@ class GameCenter : public ApiClient {
   bool setChatSessionMuted(const ChatSession& session, bool muted);
   // The user has read up to that chat. The server hears of it every ten seconds at most.
   bool SendChatRead(ChatSession& session, const Chat& chat);
+  // What the user has begun to write there. It is saved when they pause, in case the program is killed.
+  std::string GetDraft(const ChatSession& session) const;
+  void KeepDraft(const ChatSession& session, const std::string& text);
 
   // Chats.
   bool getChatList(ChatSession& session, const ChatQuery& query);
@@ -475,6 +478,7 @@ class GameCenter : public ApiClient {
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved
 
   std::unique_ptr<CBuddyChatCommunicator> messenger_;
+  float draft_countdown_ = 0;      // seconds until the drafts are saved; none when they are
   float messenger_countdown_ = 0;  // seconds until the connection is looked after
   int64_t paused_at_ = 0;          // in ClockMilliseconds
 };

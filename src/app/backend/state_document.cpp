@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -49,6 +50,14 @@ class StateWriter {
   }
   void Ids(std::string_view key, const std::set<std::string>& ids) {
     node_.WriteField(key, JoinText({ids.begin(), ids.end()}, ' '));
+  }
+  void Drafts(std::string_view key, const std::map<std::string, std::string>& drafts) {
+    DocNode& list = node_.AddChild(key);
+    for (const auto& [room, text] : drafts) {
+      DocNode& draft = list.AddChild("draft");
+      draft.WriteField("session_id", room);
+      draft.WriteField("text", text);
+    }
   }
   void Receipts(std::string_view key, const std::vector<IAPRecord>& records) {
     if (records.empty()) return;
@@ -113,6 +122,16 @@ class StateReader {
     if (!node) return;
     const std::vector<std::string> texts = SplitText(node->value(), ' ');
     ids = {texts.begin(), texts.end()};
+  }
+  void Drafts(std::string_view key, std::map<std::string, std::string>& drafts) {
+    const DocNode* node = Take(key);
+    if (!node) return;
+    drafts.clear();
+    for (const DocNode& draft : node->children()) {
+      std::string room;
+      draft.ReadField("session_id", room);
+      draft.ReadField("text", drafts[room]);
+    }
   }
   void Receipts(std::string_view key, std::vector<IAPRecord>& records) {
     const DocNode* node = Take(key);
@@ -186,6 +205,7 @@ void GameCenter::SerializeState(Document& document) {
   document.List("block_user_list", blocked_users);
   document.List("nimbra_media_list", media);
   document.List("quiz_temp_list", quiz_temps);
+  document.Drafts("draft_list", drafts);
   document.Numbers("recent_emoji_list", recent_emojis);
   document.Receipts("iaprecords", iap_records);
   document.Ids("hidden_list", hidden_ids);

@@ -30,6 +30,7 @@ void Store::ResetUserData() {
   chat_filter.clear();
   payee = nullptr;
   summary = nullptr;
+  drafts.clear();
   user_cache_.clear();
   blocked_uids_.clear();
 }

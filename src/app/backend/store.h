@@ -93,6 +93,8 @@ class Store {
   GCArray<StudyCardList> study_cards;
   GCArray<StudyCardContentList> study_card_pages;
 
+  std::map<std::string, std::string> drafts;  // what is being written, by the room's id
+
   // What belongs to this computer rather than to the user.
   std::set<std::string> hidden_ids;    // chats and posts that are not to be seen
   std::vector<int32_t> recent_emojis;  // the latest first

@@ -8,6 +8,7 @@ namespace quorli {
 
 void GameCenter::Update(float seconds) {
   constexpr float kMessengerSeconds = 10;
+  if (draft_countdown_ > 0 && (draft_countdown_ -= seconds) <= 0) SaveState();
   if (!IsSignedIn()) return;
   messenger_->Poll();
   while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
@@ -19,6 +20,22 @@ void GameCenter::Update(float seconds) {
     CheckLiveSchedules();
   }
   if (!RefreshDueList(seconds)) FlushReadMarks(seconds);
+}
+
+std::string GameCenter::GetDraft(const ChatSession& session) const {
+  const auto draft = drafts.find(session.id);
+  return draft == drafts.end() ? "" : draft->second;
+}
+
+void GameCenter::KeepDraft(const ChatSession& session, const std::string& text) {
+  constexpr float kPauseSeconds = 1;
+  if (text == GetDraft(session)) return;
+  if (text.empty()) {
+    drafts.erase(session.id);
+  } else {
+    drafts[session.id] = text;
+  }
+  draft_countdown_ = kPauseSeconds;
 }
 
 // One list a frame at most, so that the many which are due after signing in don't come at once. A

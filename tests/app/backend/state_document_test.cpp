@@ -84,6 +84,22 @@ TEST_F(StateDocumentTest, BringsEverythingBack) {
   EXPECT_TRUE(store_->SignInWithToken());
 }
 
+TEST_F(StateDocumentTest, SavesAMessageWhileItIsWritten) {
+  store_->LoadState(path());
+  SignIn("7");
+  ChatSession room;
+  room.id = "5";
+  store_->KeepDraft(room, "還沒\n寫完");
+  store_->Update(2);
+  EXPECT_TRUE(LoadAgain());
+  EXPECT_EQ(store_->GetDraft(room), "還沒\n寫完");
+
+  store_->KeepDraft(room, "");
+  store_->Update(2);
+  EXPECT_TRUE(LoadAgain());
+  EXPECT_EQ(store_->GetDraft(room), "");
+}
+
 TEST_F(StateDocumentTest, ADamagedFileIsKeptAside) {
   SaveSomething();
   const std::string saved = folder_.Read("gamecenter.xml");

@@ -85,7 +85,6 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool is_pinned = false;
   bool is_hidden = false;
   bool is_muted = false;  // only managers may write
-  std::string last_editing_text;
   GCArray<Chat> chat_list;  // ascending by id
 
   GCArray<Chat> shared_chats;

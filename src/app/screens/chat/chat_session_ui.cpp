@@ -81,7 +81,7 @@ void ChatSessionUI::FindRoom() {
 
 void ChatSessionUI::OpenRoom() {
   MainFrameUI::SetTitle(GetTitle());
-  input_->SetText(session_ ? session_->last_editing_text : "");
+  input_->SetText(session_ ? GetGameCenter()->GetDraft(*session_) : "");
   UpdateInputBar();
   list_->Open(session_);
   news_ = News::kAwaited;
@@ -89,7 +89,7 @@ void ChatSessionUI::OpenRoom() {
 }
 
 void ChatSessionUI::SaveDraft() {
-  if (session_) session_->last_editing_text = input_->GetText();
+  if (session_) GetGameCenter()->KeepDraft(*session_, input_->GetText());
 }
 
 // --- The screen ---
@@ -165,6 +165,7 @@ void ChatSessionUI::Update(float seconds) {
   list_->Mark(IsMenuOpen() ? chosen_.item : nullptr);
   MarkRead();
   WaitForNews(seconds);
+  SaveDraft();
   down_panel_->SetVisible(!list_->IsAtEnd());
   const bool is_at_top = GetScrollCtrl().bar()->value() <= GetScrollCtrl().bar()->min();
   if (GetScrollCtrl().IsPulled() && is_at_top) AskForOlder();

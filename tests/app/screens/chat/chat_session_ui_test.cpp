@@ -229,10 +229,10 @@ TEST_F(ChatSessionTest, KeepsADraftForEachRoom) {
   chat_.SetChatSession(room_);  // from a notification
   chat_.SlideBack();
   stage_.Wait(1);
-  EXPECT_EQ(room_->last_editing_text, "快好了");
+  EXPECT_EQ(GetGameCenter()->GetDraft(*room_), "快好了");
   chat_.SetChatSession(other);
   chat_.SetChatSession(room_);
-  EXPECT_EQ(other->last_editing_text, "");
+  EXPECT_EQ(GetGameCenter()->GetDraft(*other), "");
 }
 
 TEST_F(ChatSessionTest, MarksWhatWasSeen) {
