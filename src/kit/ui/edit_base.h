@@ -43,6 +43,7 @@ class KW_EditBase : public KW_BitPanel {
   void Paste();
   // The character at the caret, or the whole text when it stands at the end.
   void SelectAtCaret();
+  void OpenMenu();
 
   void ClearSelection() { editor_.ClearSelection(); }
   bool HasSelection() const { return editor_.HasSelection(); }
@@ -109,7 +110,6 @@ class KW_EditBase : public KW_BitPanel {
  private:
   bool UseClipboardWithKey(KeyCode key);
   std::string TakeAccepted(std::string_view text) const;
-  void OpenMenu();
   void ScrollWhileSelecting();
 
   int input_type_ = 0;

@@ -11,11 +11,12 @@
 namespace quorli {
 namespace {
 
-void AddFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_types) {
+// There is nothing else to choose, so it doesn't become a list of filters.
+void SetFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_types) {
   if (content_types.empty()) return;
   GtkFileFilter* const filter = gtk_file_filter_new();
   for (const std::string& type : content_types) gtk_file_filter_add_mime_type(filter, type.c_str());
-  gtk_file_chooser_add_filter(chooser, filter);
+  gtk_file_chooser_set_filter(chooser, filter);
 }
 
 void SetStartFolder(GtkFileChooser* chooser) {
@@ -46,7 +47,7 @@ GtkWidget* MakeDialog(const FileQuestion& question) {
   gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
   if (saves) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
   SetStartFolder(chooser);
-  AddFilter(chooser, question.content_types);
+  SetFilter(chooser, question.content_types);
   return dialog;
 }
 

@@ -33,9 +33,9 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   };
   KW_Control& panel = *project().Find("ChatPanel");
   panel.on_mouse_up = [this, &panel](MouseButton button, int x, int y) {
-    if (button != MouseButton::kLeft) return;
     SetTypingMode(true);
     edit_->PlaceCaretAt(x + panel.left() - edit_->left(), y + panel.top() - edit_->top());
+    if (button == MouseButton::kRight) edit_->OpenMenu();
   };
   OnClick("SendButton", [this] { SendText(); });
   OnClick("ExpandButton", [this] { SetTypingMode(false); });

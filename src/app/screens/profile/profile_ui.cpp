@@ -42,6 +42,9 @@ void ProfileUI::BindControls(ContextObjects& context) {
   portrait_ = project().Find("PortraitPanel");
   portrait_->on_after_draw = [this] { DrawPortrait(); };
   OnClick("PhotoButton", [this] { PickPhoto(); });
+  OnClick("PortraitPanel", [this] {
+    if (is_editing_) PickPhoto();
+  });
   OnClick("PayeeLabel", [] { GetGameCenter()->getPayeeInfo(); });
   BindFields();
 }
