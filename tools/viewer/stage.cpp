@@ -54,6 +54,7 @@ void Stage::DrawFrame() {
   window_.device().Clear(0xFFFFFFFF);
   window_.device().Begin2D();
   manager_.DrawDesktop();
+  input_.DrawFocus();
   window_.device().End2D();
 }
 

@@ -10,7 +10,6 @@ namespace quorli {
 void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> send) {
   for (size_t i = 0; i < fields.size(); ++i) {
     fields[i]->on_key_down = [fields, i, send](KeyCode key) {
-      if (key == KeyCode::kTab) fields[(i + 1) % fields.size()]->SetFocus();
       if (key != KeyCode::kEnter) return false;
       const auto next = std::find_if(fields.begin() + i + 1, fields.end(),
                                      [](KW_EditBase* field) { return field->text().empty(); });

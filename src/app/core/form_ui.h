@@ -8,8 +8,7 @@
 
 namespace quorli {
 
-// Tab leads to the next field. Enter leads to the next one that is still empty, and sends them when
-// there is none.
+// Enter leads to the next field that is still empty, and sends them when there is none.
 void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> send);
 
 // A page with a few fields to fill in and send, and with a way back: its "BackButton", or the key.

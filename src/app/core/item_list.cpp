@@ -34,6 +34,10 @@ ItemList::ItemList(const Controls& controls, UI_ScrollCtrl& scroll)
     if (button == MouseButton::kLeft && is_held_) OnRelease(ToWindow(x, y));
   };
   panel.on_after_draw = [this] { Draw(); };
+  panel.SetFocusable(true);
+  panel.on_key_down = [this](KeyCode key) { return ChooseByKey(key); };
+  // Enter does it, and so does the mouse, which has taken the choice away.
+  panel.on_click = [this] { TapChosen(); };
   controls_.bar->SetOrientation(KW_Scrollbar::Orientation::kVertical);
   scroll_.Attach(controls_.bar);
   scroll_.SetShowBarOnTouch(true);
@@ -61,6 +65,7 @@ Point ItemList::ToWindow(int x, int y) const {
 void ItemList::Clear() {
   items_.clear();
   pressed_ = {};
+  chosen_ = nullptr;
   if (order_) order_->Cancel();
   if (swipe_) swipe_->Clear();
 }
@@ -194,26 +199,29 @@ int ItemList::GetSwipeWidth() const {
 
 void ItemList::Draw() {
   const RefPtr<ListItem> dragged = order_ ? order_->dragged() : nullptr;
-  const bool is_pressed = is_held_ && IsTap();
+  const Hit pressed = is_held_ && IsTap()          ? pressed_
+                      : controls_.panel->focused() ? Hit{FindChosen(), kWholeItem}
+                                                   : Hit{};
   for (const auto& item : items_) {
     if (item == dragged || !IsInSight(*item)) continue;
-    DrawItem(*item, is_pressed && item == pressed_.item);
+    DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
   }
   if (dragged) {
     DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);
-    DrawItem(*dragged, false);
+    DrawItem(*dragged, kNoPart);
   }
   if (draw_above) draw_above();
 }
 
-void ItemList::DrawItem(ListItem& item, bool is_pressed) {
-  if (draw_item) draw_item(item, ItemPainter(*this, item, is_pressed ? pressed_.part : kNoPart));
+void ItemList::DrawItem(ListItem& item, int pressed_part) {
+  if (draw_item) draw_item(item, ItemPainter(*this, item, pressed_part));
 }
 
 // --- The finger ---
 
 void ItemList::OnPress(Point point) {
   pressed_ = HitTest(point);
+  chosen_ = nullptr;
   is_held_ = true;
   is_pulled_aside_ = false;
   press_point_ = pointer_ = point;
@@ -263,6 +271,73 @@ void ItemList::LetGo() {
   if (order_ && order_->dragged()) order_->Drop(items_);
   if (swipe_) swipe_->OnRelease();
   scroll_.TouchUp(pointer_.x, pointer_.y);
+}
+
+// --- Keys ---
+
+// The list may have been filled anew since.
+RefPtr<ListItem> ItemList::FindChosen() const {
+  if (!chosen_) return nullptr;
+  const auto found = std::ranges::find_if(items_, [this](const auto& item) {
+    return item == chosen_ || (item->GetRecord() && item->GetRecord() == chosen_->GetRecord());
+  });
+  return found != items_.end() && (*found)->visible ? *found : nullptr;
+}
+
+int ItemList::GetStep(KeyCode key) const {
+  constexpr int kRowsOfPage = 6;
+  switch (key) {
+    case KeyCode::kUp:
+      return -columns_;
+    case KeyCode::kDown:
+      return columns_;
+    case KeyCode::kLeft:
+      return columns_ > 1 ? -1 : 0;
+    case KeyCode::kRight:
+      return columns_ > 1 ? 1 : 0;
+    case KeyCode::kPageUp:
+      return -kRowsOfPage * columns_;
+    case KeyCode::kPageDown:
+      return kRowsOfPage * columns_;
+    default:
+      return 0;
+  }
+}
+
+// The first key chooses what is uppermost in sight.
+bool ItemList::ChooseByKey(KeyCode key) {
+  const int step = GetStep(key);
+  if (step == 0) return false;
+  std::vector<RefPtr<ListItem>> shown;
+  std::ranges::copy_if(items_, std::back_inserter(shown), &ListItem::visible);
+  if (shown.empty()) return true;
+  const int last = static_cast<int>(shown.size()) - 1;
+  int next = 0;
+  if (const RefPtr<ListItem> chosen = FindChosen()) {
+    next = static_cast<int>(std::ranges::find(shown, chosen) - shown.begin()) + step;
+  } else {
+    const int top = controls_.item->top();
+    while (next < last && GetPlace(*shown[next]).top < top) ++next;
+  }
+  chosen_ = shown[std::clamp(next, 0, last)];
+  ScrollToChosen();
+  return true;
+}
+
+void ItemList::ScrollToChosen() {
+  const Rect place = GetPlace(*chosen_);
+  const int above = controls_.item->top() - place.top;
+  const int below = place.bottom - (controls_.panel->bottom() - footer_);
+  const int way = above > 0 ? -above : std::max(below, 0);
+  if (way != 0) controls_.bar->SetValue(controls_.bar->value() + way);
+}
+
+void ItemList::TapChosen() {
+  const RefPtr<ListItem> chosen = FindChosen();
+  if (!chosen || !on_tap) return;
+  const Rect place = GetPlace(*chosen);
+  pointer_ = {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+  on_tap(*chosen, kWholeItem);
 }
 
 void ItemList::Update(float seconds) {

@@ -8,6 +8,7 @@
 #include "app/core/item_swipe.h"
 #include "app/core/list_item.h"
 #include "kit/base/geometry.h"
+#include "kit/base/key_code.h"
 
 namespace quorli {
 
@@ -101,12 +102,18 @@ class ItemList {
   // Of the buttons at the right.
   int GetSwipeWidth() const;
   void Draw();
-  void DrawItem(ListItem& item, bool is_pressed);
+  void DrawItem(ListItem& item, int pressed_part);
   void OnPress(Point point);
   void OnMove(Point point);
   void OnRelease(Point point);
   void LetGo();
   bool IsTap() const;
+  RefPtr<ListItem> FindChosen() const;
+  // How many items farther a key leads.
+  int GetStep(KeyCode key) const;
+  bool ChooseByKey(KeyCode key);
+  void ScrollToChosen();
+  void TapChosen();
   // From a point of the panel.
   Point ToWindow(int x, int y) const;
 
@@ -118,6 +125,7 @@ class ItemList {
   int footer_ = 0;
   std::vector<RefPtr<ListItem>> items_;
   Hit pressed_;
+  RefPtr<ListItem> chosen_;  // with the keys
   bool is_held_ = false;
   bool is_pulled_aside_ = false;
   Point press_point_;

@@ -39,6 +39,7 @@ bool ScreenInput::OfferPointer(UIEventId id, int pointer, Point position) {
 
 void ScreenInput::PointerDown(int pointer, Point position) {
   if (!IsOnMenu(position)) CloseMenu();
+  focus_walk_.OnPointer();
   if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
   manager_.MouseDown(MouseButton::kLeft, position.x, position.y);
 }
@@ -96,14 +97,23 @@ void ScreenInput::KeyDown(KeyCode key) {
   CloseMenu();
   const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
   if (presses && FindShown(manager_, "LoadingUI")) return;
+  if (focus_walk_.OnKeyDown(key)) return;
   manager_.desktop().KeyDown(key);
 }
 
-void ScreenInput::KeyUp(KeyCode key) { manager_.desktop().KeyUp(key); }
+void ScreenInput::KeyUp(KeyCode key) {
+  focus_walk_.OnKeyUp(key);
+  manager_.desktop().KeyUp(key);
+}
 
 void ScreenInput::Text(std::string_view text) {
   CloseMenu();
-  manager_.desktop().Char(text);
+  KW_Desktop& desktop = manager_.desktop();
+  // A screen that is there to write in may give its field the focus.
+  if (!dynamic_cast<KW_EditBase*>(desktop.focus())) {
+    manager_.SendEvent({.id = UIEventId::kTypingStarted});
+  }
+  desktop.Char(text);
 }
 
 bool ScreenInput::SendCommand(UIEventId id, int64_t value, std::any data) {

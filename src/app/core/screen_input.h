@@ -3,6 +3,7 @@
 #include <any>
 #include <string_view>
 
+#include "app/core/focus_walk.h"
 #include "kit/base/geometry.h"
 #include "kit/base/key_code.h"
 #include "kit/ui/ui_event.h"
@@ -15,7 +16,7 @@ class UIManager;
 // them wants is a mouse for the controls. Positions are window pixels.
 class ScreenInput {
  public:
-  explicit ScreenInput(UIManager& manager) : manager_(manager) {}
+  explicit ScreenInput(UIManager& manager) : manager_(manager), focus_walk_(manager) {}
 
   void PointerDown(int pointer, Point position);
   void PointerMove(int pointer, Point position);
@@ -33,6 +34,9 @@ class ScreenInput {
   // menu, then leaves the text field that is being written in.
   bool SendCommand(UIEventId id, int64_t value = 0, std::any data = {});
 
+  // Above all screens: what the keys have reached.
+  void DrawFocus() const { focus_walk_.Draw(); }
+
  private:
   // Whatever else the user does, the clipboard menu goes. Whether it was there.
   bool CloseMenu();
@@ -40,6 +44,7 @@ class ScreenInput {
   bool OfferPointer(UIEventId id, int pointer, Point position);
 
   UIManager& manager_;
+  FocusWalk focus_walk_;
   Point pointer_;
   int wheel_rest_ = 0;  // of a notch
 };

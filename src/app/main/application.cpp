@@ -220,6 +220,7 @@ bool Application::Draw() {
   device.Clear(PackColor(look::kPage));
   device.Begin2D();
   ui_->DrawDesktop();
+  input_->DrawFocus();
   const bool is_drawn = device.End2D();
   SaveSnapshot();
   return is_drawn;

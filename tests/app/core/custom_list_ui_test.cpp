@@ -61,6 +61,21 @@ TEST_F(SampleListTest, TapsItemsAndTheirButtons) {
   EXPECT_FALSE(lessons_[2]->is_new) << "it has moved up";
 }
 
+TEST_F(SampleListTest, KeysChooseAnItem) {
+  const auto& list = OpenLessons(26);
+  for (const char* key : {"down", "down", "enter"}) Do(std::string("key=") + key);
+  EXPECT_TRUE(lessons_[0]->is_new);
+  EXPECT_FALSE(lessons_[1]->is_new);
+  for (int i = 0; i < 30; ++i) Do("key=down");
+  const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");
+  EXPECT_EQ(bar.value(), bar.max());
+  // The mouse takes the choice away.
+  Do("click=" + DeleteOf(0));
+  Do("click=NoButton");
+  Do("key=enter");
+  EXPECT_TRUE(lessons_.back()->is_new);
+}
+
 TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
   const auto& list = OpenLessons(26);
   const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");

@@ -1,6 +1,7 @@
 #include "app/core/screen_input.h"
 
 #include "kit/ui/button.h"
+#include "kit/ui/edit_base.h"
 #include "tests/app/core/stage_fixture.h"
 
 namespace quorli {
@@ -29,6 +30,18 @@ TEST_F(StageFixture, ARightClickOnAButtonIsNoLeftClick) {
 
   stage_.input().PointerDown(0, middle);
   stage_.input().PointerUp(0, middle);
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(StageFixture, TabLeadsToTheFieldsAndThenToTheButtons) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  auto* button = form.project().Find<KW_BitButton>("SaveButton");
+  int clicks = 0;
+  button->on_click = [&] { ++clicks; };
+  Do("key=tab");
+  EXPECT_TRUE(dynamic_cast<KW_EditBase*>(stage_.manager().desktop().focus()));
+  for (int i = 0; i < 20 && !button->focused(); ++i) Do("key=tab");
+  Do("key=enter");
   EXPECT_EQ(clicks, 1);
 }
 
