@@ -197,7 +197,8 @@ class GameCenter : public ApiClient {
   bool setChatSessionMuted(const ChatSession& session, bool muted);
   // The user has read up to that chat. The server hears of it every ten seconds at most.
   bool SendChatRead(ChatSession& session, const Chat& chat);
-  // What the user has begun to write there. It is saved when they pause, in case the program is killed.
+  // What the user has begun to write there. It is saved when they pause, in case the program is
+  // killed.
   std::string GetDraft(const ChatSession& session) const;
   void KeepDraft(const ChatSession& session, const std::string& text);
 

@@ -209,6 +209,7 @@ enum class UIEventId {
   kLiveRoomUpdated = 214,
   kChatFxStarted = 215,
   kLiveTypeChosen = 216,
+  kTypingStarted = 217,
 };
 
 }  // namespace quorli

@@ -111,6 +111,7 @@ bool ClipboardImp::SetText(const std::string& text) {
 std::optional<std::string> ClipboardImp::GetBitmap() {
   if (!GtkHost::Init()) return std::nullopt;
   const std::string types = GetContentTypes();
+  if (types.find("\nUTF8_STRING\n") != std::string::npos) return std::nullopt;
   for (const auto& [content_type, ending] : kPictureTypes) {
     if (types.find("\n" + std::string(content_type) + "\n") == std::string::npos) continue;
     const std::string path = MakeMediaPath("pasted", ending);

@@ -1,6 +1,7 @@
 #include "platform/linux/clipboard_imp.h"
 
 #include <gtest/gtest.h>
+#include <gtk/gtk.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -80,6 +81,26 @@ TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
 
   CopyElsewhere("image/png", folder_.Write("broken", "no picture"));
   EXPECT_TRUE(session_.WaitUntil([&] { return !clipboard_.GetBitmap(); }));
+}
+
+// As tables do.
+TEST_F(ClipboardTest, PrefersTheTextToAPictureOfIt) {
+  GtkTargetEntry types[] = {{const_cast<char*>("UTF8_STRING"), 0, 0},
+                            {const_cast<char*>("image/png"), 0, 1}};
+  const auto give = +[](GtkClipboard*, GtkSelectionData* data, guint type, gpointer picture) {
+    const std::string content = type == 0 ? "3.14" : *static_cast<std::string*>(picture);
+    gtk_selection_data_set(data, gtk_selection_data_get_target(data), 8,
+                           reinterpret_cast<const guchar*>(content.data()),
+                           static_cast<int>(content.size()));
+  };
+  const auto forget = +[](GtkClipboard*, gpointer) {};
+  ASSERT_TRUE(SaveImageFile(folder_ / "picture.png", MakePicture()));
+  std::string picture = folder_.Read("picture.png");
+  GtkClipboard* const clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
+  gtk_clipboard_set_with_data(clipboard, types, 2, give, forget, &picture);
+  EXPECT_EQ(clipboard_.GetBitmap(), std::nullopt);
+  EXPECT_EQ(clipboard_.GetText(), "3.14");
+  gtk_clipboard_clear(clipboard);
 }
 
 TEST_F(ClipboardTest, KeepsWhatItHasWhenAPictureCantBeRead) {

@@ -285,6 +285,10 @@ bool ChatInputUI::OnEvent(const UIEvent& event) {
     case UIEventId::kPointerPressed:
       if (!IsOnStickers(*event.Data<Point>())) ShowEmojiPanel(false);
       break;
+    case UIEventId::kTypingStarted:
+      if (!IsEnabled()) break;
+      SetTypingMode(true);
+      return true;
     case UIEventId::kFilesPicked:
       Submit(MakeDraft(*event.Data<std::vector<PickedFile>>()));
       return true;

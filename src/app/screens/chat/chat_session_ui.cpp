@@ -23,6 +23,7 @@ namespace {
 constexpr const char* kMenuName = "ClipboardMenuUI";
 constexpr const char* kConfirmDelete = "ConfirmDelete";
 constexpr const char* kConfirmHide = "ConfirmHide";
+constexpr const char* kConfirmPasted = "ConfirmPasted";
 constexpr int kPageSize = 50;
 
 // What has come in by itself before the room was ever opened isn't where it begins.
@@ -112,7 +113,6 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
 
 void ChatSessionUI::OnVisibleChanged(bool visible) {
   if (!visible) {
-    SaveDraft();
     if (std::exchange(has_played_, false)) AudioPlayer::GetInstance().StopPlayback();
     input_->SetVisible(false);
     no_data_->SetVisible(false);
@@ -310,6 +310,13 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
     case UIEventId::kDraftSubmitted:
       SendDraft(*event.Data<ChatMessageDraft>());
       return true;
+    case UIEventId::kPicturePasted:
+      if (!input_->IsVisible() || !IsEnabled()) break;
+      pasted_picture_ = *event.Data<std::string>();
+      ShowMessageBox({.text = GetText(Text::AskSendPasted),
+                      .key = kConfirmPasted,
+                      .buttons = MessageButtons::kYesNo});
+      return true;
     case UIEventId::kContextMenuRequested:
       if (ShowMenu(*event.Data<Point>())) return true;
       break;
@@ -500,7 +507,11 @@ void ChatSessionUI::SendToChannels(const Chat& chat) {
 }
 
 void ChatSessionUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (result != DialogResult::kYes || !request.data) return;
+  if (result != DialogResult::kYes) return;
+  if (request.key == kConfirmPasted) {
+    SendDraft(MakeDraft({{.path = pasted_picture_, .second_path = pasted_picture_}}));
+  }
+  if (!request.data) return;
   const auto& chat = static_cast<const Chat&>(*request.data);
   if (request.key == kConfirmDelete) {
     GetGameCenter()->removeChat(*channel_, chat);

@@ -87,7 +87,8 @@ class ChatSessionUI final : public CustomUI {
   ChatList::Touched chosen_;  // what the menu is for
   bool has_played_ = false;   // a voice message
   enum class News { kAwaited, kHere, kFailed } news_ = News::kAwaited;
-  float seconds_waited_ = 0;  // for them
+  float seconds_waited_ = 0;    // for them
+  std::string pasted_picture_;  // until the user has said whether to send it
 
   KW_Control* down_panel_ = nullptr;
   KW_Control* loading_picture_ = nullptr;

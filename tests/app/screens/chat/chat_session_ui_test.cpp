@@ -135,6 +135,24 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   EXPECT_THAT(GetOutgoing(), IsEmpty());
 }
 
+TEST_F(ChatSessionTest, AsksBeforeAPastedPictureIsSent) {
+  for (const char* answer : {"NoButton", "YesButton"}) {
+    chat_.manager().SendEvent(
+        {.id = UIEventId::kPicturePasted, .data = std::string("/no/picture.png")});
+    stage_.Wait(0.5f);
+    EXPECT_THAT(GetOutgoing(), IsEmpty());
+    Do(std::string("click=") + answer);
+  }
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+}
+
+TEST_F(ChatSessionTest, TakesWhatIsTypedWithoutAFocus) {
+  stage_.input().Text("早安");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(chat_.FindChild("ChatInputUI")->project().Find<KW_RichEdit>("ChatEdit")->text(),
+            "早安");
+}
+
 TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
   LoadEmojiCategoryPresets();
   LoadEmojiPresets();
