@@ -54,6 +54,12 @@ class Friend {
     const std::string id = TextAt(sent, "chat_info/id");
     line_.Say(room_, 1, "<chat_info><id>" + id + "</id></chat_info>");
   }
+  // The program hears at once what is said in the room when it has joined that on the chat server.
+  // What it says there comes after that.
+  bool IsInTouch() {
+    GetGameCenter()->SendLikeEmoji(room_, 0);
+    return line_.Hear(/*milliseconds=*/100).has_value();
+  }
   bool Hears(const std::string& text) {
     constexpr int kPatience = 60'000;
     while (const auto message = line_.Hear(kPatience)) {
@@ -113,6 +119,7 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.See("首頁");
     ting.Click("聊天");
     ting.See("小美的茶會");
+    ting.WaitUntil([&] { return mei.IsInTouch(); });
     mei.Say("早安，我是小美");
     ting.Click("早安，我是小美");
     ting.WriteInto("說點什麼", "你好，我是小婷");
