@@ -35,10 +35,6 @@ class ImageFileDialog : public Service<ImageFileDialog> {
   // Asks where to keep a copy of the picture. False when there was nothing to ask.
   virtual bool SaveImage(const std::string& picture_file) = 0;
 
-  // Of the user's pictures.
-  virtual bool NeedsAlbumPermission() const = 0;
-  virtual bool RequestAlbumPermission() = 0;
-
  protected:
   static void OnPicked(std::vector<PickedFile> files) {
     PostServiceEvent(UIEventId::kFilesPicked, 0, std::move(files));

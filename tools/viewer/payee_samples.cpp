@@ -68,7 +68,7 @@ Samples GetPayeeSamples() {
       {"payeeformui", [](UIManager& manager) { OpenForm(manager, nullptr); }},
       {"payeeformui_read", [](UIManager& manager) { OpenForm(manager, MakePayee()); }},
       {"payeeformui_edit",
-       [](UIManager& manager) { OpenForm(manager, MakePayee()).SetEditable(true); }},
+       [](UIManager& manager) { OpenForm(manager, MakePayee()).SetEditMode(true); }},
   };
 }
 

@@ -10,8 +10,6 @@ class ImageFileDialogImp final : public ImageFileDialog {
   void PickMedia() override;
   void PickAnyFile() override;
   bool SaveImage(const std::string& picture_file) override;
-  bool NeedsAlbumPermission() const override { return false; }
-  bool RequestAlbumPermission() override { return false; }
 
  private:
   void TakeMedia(const std::vector<std::string>& paths,

@@ -5,20 +5,16 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
-#include "app/core/main_frame_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/base/doc_node.h"
-#include "kit/base/text_table.h"
 #include "kit/ui/check_box.h"
+#include "kit/ui/edit_base.h"
 #include "kit/ui/label.h"
-#include "kit/ui/rich_edit.h"
 #include "kit/ui/scrollbar.h"
-#include "platform/image_file_dialog.h"
 
 namespace quorli {
 namespace {
 
-constexpr char kAllowAlbum[] = "AllowAlbum";
 constexpr char kSent[] = "Sent";
 
 }  // namespace
@@ -26,30 +22,15 @@ constexpr char kSent[] = "Sent";
 // --- Controls ---
 
 void PayeeFormUI::BindControls(ContextObjects& context) {
-  CustomUI::BindControls(context);
-  context.anchor = project().FindObject("BgPanel");
-  BindFields();
+  PersonalFormUI::BindControls(context);
+  SetTypedFields({kName, kTaxId, kBank, kBranch, kAccountHolder, kAccountNumber, kContact, kEmail,
+                  kZipCode, kAddress});
+  SetTownFields(1, kCity, kDistrict);
   BindChoice("AccountType", account_type_);
   BindChoice("Healthy", health_card_);
   BindPhoto(kIdCard, "Id");
   BindPhoto(kHealthCard, "HealthyCard");
   BindPhoto(kBankBook, "Bank");
-}
-
-void PayeeFormUI::BindFields() {
-  for (int i = 0; i < kFieldCount; ++i) {
-    fields_[i] = project().Find<KW_EditBase>("Edit" + std::to_string(i));
-    if (auto* const edit = dynamic_cast<KW_RichEdit*>(fields_[i])) {
-      edit->on_text_changed = [this, edit] { FitEditToText(*edit); };
-    }
-  }
-  town_.Bind(*fields_[kCity], *fields_[kDistrict]);
-  for (const char* control : {"EditPanel1", "DropButton1"}) {
-    OnClick(control, [this] { town_.AskForCity(); });
-  }
-  for (const char* control : {"EditPanel2", "DropButton2"}) {
-    OnClick(control, [this] { town_.AskForDistrict(); });
-  }
 }
 
 void PayeeFormUI::BindChoice(const std::string& name, Choice& choice) {
@@ -63,7 +44,10 @@ void PayeeFormUI::BindChoice(const std::string& name, Choice& choice) {
 void PayeeFormUI::BindPhoto(PhotoKind kind, const std::string& name) {
   photos_[kind].Bind(*project().Find(name + "Panel"), "payee_" + name + ".jpg");
   for (const char* part : {"Panel", "Button"}) {
-    OnClick(name + part, [this, kind] { PickPhoto(kind); });
+    OnClick(name + part, [this, kind] {
+      picked_ = kind;
+      PickPhoto();
+    });
   }
 }
 
@@ -103,7 +87,7 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
       {kAddress, profile.address},
       {kEmail, profile.email},
   };
-  for (const auto& [field, text] : texts) fields_[field]->SetText(text);
+  for (const auto& [field, text] : texts) GetField(field).SetText(text);
   Choose(account_type_, static_cast<int>(type) - 1);
   Choose(health_card_, !payee_ || payee_->has_health_insurance ? 0 : 1);
   // The texts of the states follow each other.
@@ -111,74 +95,39 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
   photos_[kIdCard].SetStored(payee_ ? &payee_->id_image : nullptr);
   photos_[kHealthCard].SetStored(payee_ ? &payee_->health_insurance_image : nullptr);
   photos_[kBankBook].SetStored(payee_ ? &payee_->account_image : nullptr);
-  SetEditable(false);
+  SetEditMode(false);
 }
 
-void PayeeFormUI::SetEditable(bool editable) {
-  is_editable_ = editable || HasToBeSent();
-  for (int i = 0; i < kFieldCount; ++i) {
-    const bool is_typed = i != kCity && i != kDistrict;
-    fields_[i]->SetPickable(is_editable_ && is_typed);
-    project().Find("FieldPlate" + std::to_string(i))->SetVisible(is_editable_);
-  }
+void PayeeFormUI::SetEditMode(bool edit) {
+  PersonalFormUI::SetEditMode(edit || !CanBeRead());
   for (const Choice& choice : {account_type_, health_card_}) {
-    for (KW_CheckBox* box : choice.boxes) box->SetVisible(is_editable_);
-    choice.value->SetVisible(!is_editable_);
+    for (KW_CheckBox* box : choice.boxes) box->SetVisible(IsEditing());
+    choice.value->SetVisible(!IsEditing());
   }
-  for (const char* control :
-       {"EditPanel1", "EditPanel2", "IdPanel", "HealthyCardPanel", "BankPanel"}) {
-    project().Find(control)->SetPickable(is_editable_);
+  for (const char* photo : {"Id", "HealthyCard", "Bank"}) {
+    project().Find(photo + std::string("Panel"))->SetPickable(IsEditing());
+    project().Find(photo + std::string("Button"))->SetVisible(IsEditing());
   }
-  for (const char* control :
-       {"DropButton1", "DropButton2", "IdButton", "HealthyCardButton", "BankButton"}) {
-    project().Find(control)->SetVisible(is_editable_);
-  }
-  manager().desktop().SetFocus(nullptr);
-  if (IsVisible()) ShowBars();
 }
 
-void PayeeFormUI::ShowBars() {
-  MainFrameUI::SetTitle(GetText(Text::PayeeForm));
-  if (!is_editable_) {
-    MainFrameUI::ShowOptionButtons({OptionButton::kBack, OptionButton::kEdit});
-    return;
-  }
-  const OptionButton way_out = HasToBeSent() ? OptionButton::kBack : OptionButton::kCancel;
-  MainFrameUI::ShowOptionButtons({way_out, OptionButton::kAction});
-  MainFrameUI::SetOptionCaption(OptionButton::kAction, GetText(Text::Save));
+void PayeeFormUI::Restore() {
+  SetPayee(payee_);
+  LoadPhotos();
 }
 
 void PayeeFormUI::OnVisibleChanged(bool visible) {
+  PersonalFormUI::OnVisibleChanged(visible);
   if (!visible) {
     for (PayeePhoto& photo : photos_) photo.Forget();
     return;
   }
-  HideChildren();
-  for (KW_EditBase* field : fields_) {
-    if (auto* const edit = dynamic_cast<KW_RichEdit*>(field)) FitEditToText(*edit);
-  }
   has_agreed_ = false;
-  auto* const bar = project().Find<KW_Scrollbar>("ScrollBar");
-  SetScrollBar(bar);
-  bar->SetValue(bar->min());
-  ShowBars();
   LoadPhotos();
 }
 
 // --- Photos ---
 
-void PayeeFormUI::PickPhoto(PhotoKind kind) {
-  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
-  if (dialog.NeedsAlbumPermission()) {
-    ShowMessageBox(
-        {.text = GetText(Text::AllowAlbum), .key = kAllowAlbum, .buttons = MessageButtons::kYesNo});
-    return;
-  }
-  picked_ = kind;
-  dialog.SetAllowSeveral(false);
-  dialog.SetIncludeVideos(false);
-  dialog.PickMedia();
-}
+bool PayeeFormUI::TakePhoto(const std::string& path) { return photos_[picked_].Choose(path); }
 
 // One after the other; the next follows when it has arrived.
 void PayeeFormUI::LoadPhotos() { std::ranges::find_if(photos_, &PayeePhoto::LoadStored); }
@@ -188,13 +137,6 @@ void PayeeFormUI::LoadPhotos() { std::ranges::find_if(photos_, &PayeePhoto::Load
 PayeeType PayeeFormUI::GetAccountType() const {
   if (account_type_.boxes[0]->checked()) return PayeeType::kPerson;
   return account_type_.boxes[1]->checked() ? PayeeType::kCompany : PayeeType::kNone;
-}
-
-// Some fields wrap their text, and take a line break for it.
-std::string PayeeFormUI::GetLine(Field field) const {
-  std::string text = fields_[field]->text();
-  std::ranges::replace(text, '\n', ' ');
-  return text;
 }
 
 void PayeeFormUI::ReadForm(Payee& payee, UserData& profile) const {
@@ -218,8 +160,7 @@ void PayeeFormUI::ReadForm(Payee& payee, UserData& profile) const {
   profile.email = GetLine(kEmail);
 }
 
-// Goes on with what is still to be done: the contract, the photos one by one, then all the rest.
-void PayeeFormUI::Submit() {
+void PayeeFormUI::Save() {
   Payee payee;
   UserData profile;
   ReadForm(payee, profile);
@@ -263,15 +204,15 @@ bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {
   };
   const auto broken = std::ranges::find(rules, false, &Rule::holds);
   if (broken == std::end(rules)) return true;
-  ScrollTo(*fields_[broken->field]);
+  ScrollTo(broken->field);
   ShowMessageBox({.text = GetText(broken->complaint)});
   return false;
 }
 
-void PayeeFormUI::ScrollTo(const KW_Control& field) {
+void PayeeFormUI::ScrollTo(Field field) {
   auto* const bar = project().Find<KW_Scrollbar>("ScrollBar");
-  const int margin = 2 * fields_[kBank]->height();
-  bar->SetValue(bar->min() + field.top() - margin - GetPosition().y);
+  const int margin = 2 * GetField(kBank).height();
+  bar->SetValue(bar->min() + GetField(field).top() - margin - GetPosition().y);
 }
 
 void PayeeFormUI::ShowContract(const Payee& payee, const UserData& profile) {
@@ -306,31 +247,19 @@ void PayeeFormUI::OnSent(int64_t state) {
 
 void PayeeFormUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
   if (request.key == kSent) SlideBack();
-  if (request.key == kAllowAlbum && result == DialogResult::kYes) {
-    ImageFileDialog::GetInstance().RequestAlbumPermission();
-  }
 }
 
 void PayeeFormUI::OnChildHidden(UI& child, DialogResult result) {
-  CustomUI::OnChildHidden(child, result);
-  town_.TakeChoice(child, result);
+  PersonalFormUI::OnChildHidden(child, result);
   if (contract_.Is(child) && result == DialogResult::kOk) {
     has_agreed_ = true;
-    Submit();
+    Save();
   }
 }
 
 bool PayeeFormUI::OnEvent(const UIEvent& event) {
   if (!IsVisible()) return false;
   switch (event.id) {
-    case UIEventId::kBackRequested:
-      SlideBack();
-      return true;
-    case UIEventId::kOptionButtonClicked:
-      return OnOptionButton(static_cast<OptionButton>(event.value));
-    case UIEventId::kFilesPicked:
-      OnPicked(*event.Data<std::vector<PickedFile>>());
-      return true;
     case UIEventId::kImageDownloaded:
       LoadPhotos();
       return false;
@@ -340,31 +269,8 @@ bool PayeeFormUI::OnEvent(const UIEvent& event) {
       OnSent(event.value);
       return true;
     default:
-      return CustomUI::OnEvent(event);
+      return PersonalFormUI::OnEvent(event);
   }
-}
-
-bool PayeeFormUI::OnOptionButton(OptionButton button) {
-  switch (button) {
-    case OptionButton::kEdit:
-      SetEditable(true);
-      return true;
-    case OptionButton::kCancel:
-      SetPayee(payee_);
-      LoadPhotos();
-      return true;
-    case OptionButton::kAction:
-      Submit();
-      return true;
-    default:
-      return false;
-  }
-}
-
-void PayeeFormUI::OnPicked(const std::vector<PickedFile>& files) {
-  const bool is_expected = picked_ != kPhotoCount && !files.empty();
-  if (!is_expected || files[0].kind != PickedFile::Kind::kPicture) return;
-  if (!photos_[picked_].Choose(files[0].path)) ShowNotice(GetText(Text::PhotoUnreadable));
 }
 
 bool PayeeFormUI::OnUploadFinished(const RefPtr<UploadState>& upload) {
@@ -374,7 +280,7 @@ bool PayeeFormUI::OnUploadFinished(const RefPtr<UploadState>& upload) {
   if (upload->failed) {
     TellPhotoNotSent(*photo);
   } else {
-    Submit();
+    Save();
   }
   return true;
 }

@@ -3,28 +3,24 @@
 #include <array>
 #include <cstdint>
 #include <string>
-#include <vector>
 
 #include "app/backend/records/user.h"
-#include "app/core/custom_ui.h"
 #include "app/core/eula_ui.h"
 #include "app/screens/profile/payee_photo.h"
-#include "app/screens/profile/town_fields.h"
+#include "app/screens/profile/personal_form_ui.h"
+#include "kit/base/text_table.h"
 
 namespace quorli {
 
 class KW_CheckBox;
-class KW_EditBase;
 class KW_Label;
-enum class OptionButton;
-struct PickedFile;
 
 // To whom a channel's income is paid: who it is, the bank account, an address, and photos of the
 // documents that prove it. Whoever sends it agrees to a contract first.
 //
 //   payee_form_->SetPayee(GetGameCenter()->payee);
 //   SlideOutTo(*payee_form_);
-class PayeeFormUI final : public CustomUI {
+class PayeeFormUI final : public PersonalFormUI {
  public:
   const char* GetClassName() const override { return "PayeeFormUI"; }
   void BindControls(ContextObjects& context) override;
@@ -36,7 +32,15 @@ class PayeeFormUI final : public CustomUI {
   // Fills the form, to be read. Null when the user has sent none yet.
   void SetPayee(RefPtr<Payee> payee);
   // One that has still to be sent can be edited in any case.
-  void SetEditable(bool editable);
+  void SetEditMode(bool edit) override;
+
+ protected:
+  int32_t GetTitle() const override { return Text::PayeeForm; }
+  bool CanBeRead() const override { return payee_ && payee_->status != kPayeeNotSubmitted; }
+  // Goes on with what is still to be done: the contract, the photos one by one, then all the rest.
+  void Save() override;
+  void Restore() override;
+  bool TakePhoto(const std::string& path) override;
 
  private:
   enum Field {
@@ -51,8 +55,7 @@ class PayeeFormUI final : public CustomUI {
     kDistrict,
     kZipCode,
     kAddress,
-    kEmail,
-    kFieldCount
+    kEmail
   };
   enum PhotoKind { kIdCard, kHealthCard, kBankBook, kPhotoCount };
   // Two boxes, of which one at most is checked. To be read, the form has its caption alone.
@@ -61,25 +64,16 @@ class PayeeFormUI final : public CustomUI {
     KW_Label* value = nullptr;
   };
 
-  void BindFields();
   void BindPhoto(PhotoKind kind, const std::string& name);
   void BindChoice(const std::string& name, Choice& choice);
   void Choose(const Choice& choice, int chosen);
 
-  bool HasToBeSent() const { return !payee_ || payee_->status == kPayeeNotSubmitted; }
-  void ShowBars();
-  bool OnOptionButton(OptionButton button);
-
-  void PickPhoto(PhotoKind kind);
-  void OnPicked(const std::vector<PickedFile>& files);
   void LoadPhotos();
 
   PayeeType GetAccountType() const;
-  std::string GetLine(Field field) const;
   void ReadForm(Payee& payee, UserData& profile) const;
-  void Submit();
   bool CheckFields(const Payee& payee, const UserData& profile);
-  void ScrollTo(const KW_Control& field);
+  void ScrollTo(Field field);
   void ShowContract(const Payee& payee, const UserData& profile);
   bool OnUploadFinished(const RefPtr<UploadState>& upload);
   void TellPhotoNotSent(const PayeePhoto& photo);
@@ -87,13 +81,10 @@ class PayeeFormUI final : public CustomUI {
 
   RefPtr<Payee> payee_;
   std::array<PayeePhoto, kPhotoCount> photos_;
-  PhotoKind picked_ = kPhotoCount;  // for which photo the user is looking
-  std::array<KW_EditBase*, kFieldCount> fields_{};
+  PhotoKind picked_ = kIdCard;  // for which photo the user was looking last
   Choice account_type_;
   Choice health_card_;
-  TownFields town_{*this};
   LazyScreen<EULA_UI> contract_{*this};
-  bool is_editable_ = false;
   bool has_agreed_ = false;  // to the contract
 };
 

@@ -57,7 +57,6 @@ class SettingUI : public CustomListUI<SettingItem> {
   void OpenPage(int32_t page);
 
   void FillRoot();
-  void FillWindowSize();
   void FillWindowHeights();
   void FillWindowShapes();
   void FillNotifications();

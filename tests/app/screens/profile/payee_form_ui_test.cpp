@@ -24,8 +24,6 @@ class PickingDialog : public ImageFileDialog {
   void PickMedia() override { OnPicked({{PickedFile::Kind::kPicture, picture_, picture_}}); }
   void PickAnyFile() override {}
   bool SaveImage(const std::string&) override { return false; }
-  bool NeedsAlbumPermission() const override { return false; }
-  bool RequestAlbumPermission() override { return true; }
 
  private:
   const std::string picture_;
