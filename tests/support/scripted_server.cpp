@@ -24,6 +24,14 @@ bool ScriptedServer::Submit(RefPtr<HTTPRequest> request) {
   return true;
 }
 
+void ScriptedServer::Cancel(HTTPRequest& request) {
+  const auto found = std::ranges::find(requests_, &request, &RefPtr<HTTPRequest>::get);
+  if (found == requests_.end()) return;
+  const RefPtr<HTTPRequest> cancelled = *found;
+  requests_.erase(found);
+  Finish(cancelled, HTTPRequest::Status::kCancelled, "");
+}
+
 void ScriptedServer::SetRewrite(const std::string& from, const std::string& to) {
   rewrite_from_ = from;
   rewrite_to_ = to;

@@ -12,7 +12,7 @@ namespace quorli {
 class ScriptedServer : public HTTPConnection {
  public:
   bool Submit(RefPtr<HTTPRequest> request) override;
-  void Cancel(HTTPRequest&) override {}
+  void Cancel(HTTPRequest& request) override;
   void CancelAll() override {}
   void SetRewrite(const std::string& from, const std::string& to) override;
   bool RewriteUrl(std::string* url) const override;

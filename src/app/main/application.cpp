@@ -177,9 +177,9 @@ void Application::Shutdown() {
   DropMainThreadWork();
   shop_.reset();
   music_.reset();
+  ui_.reset();
   ShutdownImageDownloader();
   FlushAnimatedImageCache();
-  ui_.reset();
   store_.reset();
   connection_.reset();
   ClearPresets();

@@ -1,6 +1,7 @@
 #include "kit/graphics/remote_image.h"
 
 #include <atomic>
+#include <cstdio>
 #include <filesystem>
 #include <memory>
 #include <vector>
@@ -176,6 +177,16 @@ bool GetRemoteImage(const std::string& address, const std::string& cache_file, B
     *request = StartDownload(address, cache_file);
   }
   return false;
+}
+
+void RemoveRemoteImage(const std::string& address) {
+  if (!downloader || address.empty()) return;
+  const std::string cache_file = RemoteImageCachePath(address);
+  for (const Download& download : downloader->downloads) {
+    const bool is_on_way = download.cache_file == cache_file && download.request->IsPending();
+    if (is_on_way) downloader->host.connection->Cancel(*download.request);
+  }
+  std::remove(cache_file.c_str());
 }
 
 }  // namespace quorli

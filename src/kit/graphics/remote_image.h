@@ -35,4 +35,7 @@ enum class RemoteImageMode {
 bool GetRemoteImage(const std::string& address, const std::string& cache_file, Bitmap** bitmap,
                     RefPtr<HTTPRequest>* request, RemoteImageMode mode = RemoteImageMode::kCached);
 
+// Takes a picture off this machine, also one that is still on its way.
+void RemoveRemoteImage(const std::string& address);
+
 }  // namespace quorli

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/media_folder.h"
+
 namespace quorli {
 namespace {
 
@@ -17,10 +19,11 @@ bool ShrinkToFit(Bitmap& photo) {
 
 }  // namespace
 
-std::unique_ptr<Bitmap> LoadChosenPhoto(const std::string& path) {
+std::unique_ptr<Bitmap> CopyChosenPhoto(const std::string& path) {
   auto photo = std::make_unique<Bitmap>();
   if (!photo->LoadFromFile(path) || !ShrinkToFit(*photo)) return nullptr;
-  return photo;
+  const std::string copy = MakeMediaPath("photo", photo->has_alpha() ? ".png" : ".jpg");
+  return photo->SaveToFile(copy) ? std::move(photo) : nullptr;
 }
 
 }  // namespace quorli

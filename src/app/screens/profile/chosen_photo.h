@@ -7,7 +7,8 @@
 
 namespace quorli {
 
-// A photo of the user's, no larger than the server needs it. Null when it can't be read.
-std::unique_ptr<Bitmap> LoadChosenPhoto(const std::string& path);
+// A copy of a photo of the user's, no larger than the server needs it. Its file stays until the
+// program starts again. Null when the photo can't be read.
+std::unique_ptr<Bitmap> CopyChosenPhoto(const std::string& path);
 
 }  // namespace quorli

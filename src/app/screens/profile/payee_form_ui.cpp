@@ -42,7 +42,7 @@ void PayeeFormUI::BindChoice(const std::string& name, Choice& choice) {
 }
 
 void PayeeFormUI::BindPhoto(PhotoKind kind, const std::string& name) {
-  photos_[kind].Bind(*project().Find(name + "Panel"), "payee_" + name + ".jpg");
+  photos_[kind].Bind(*project().Find(name + "Panel"));
   for (const char* part : {"Panel", "Button"}) {
     OnClick(name + part, [this, kind] {
       picked_ = kind;

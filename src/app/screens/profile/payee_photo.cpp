@@ -11,8 +11,7 @@
 
 namespace quorli {
 
-void PayeePhoto::Bind(KW_Control& panel, std::string name) {
-  name_ = std::move(name);
+void PayeePhoto::Bind(KW_Control& panel) {
   panel.on_after_draw = [this, &panel] { Draw(panel); };
 }
 
@@ -23,10 +22,10 @@ void PayeePhoto::Draw(const KW_Control& panel) {
 }
 
 bool PayeePhoto::Choose(const std::string& path) {
-  auto picture = LoadChosenPhoto(path);
-  if (!picture || !picture->SaveToFile(RemoteImageCachePath(name_))) return false;
+  auto picture = CopyChosenPhoto(path);
+  if (!picture) return false;
+  ForgetNew();
   picture_ = std::move(picture);
-  address_.clear();
   return true;
 }
 
@@ -43,14 +42,18 @@ bool PayeePhoto::TakeUpload(const RefPtr<UploadState>& upload) {
   return true;
 }
 
-void PayeePhoto::Forget() {
+void PayeePhoto::ForgetNew() {
   if (picture_) std::remove(picture_->path().c_str());
   picture_ = nullptr;
   upload_ = nullptr;
   address_.clear();
-  if (!stored_ || stored_->image_path.empty()) return;
+}
+
+void PayeePhoto::Forget() {
+  ForgetNew();
+  if (!stored_) return;
   stored_->ReleaseImage();
-  std::remove(RemoteImageCachePath(stored_->image_path).c_str());
+  RemoveRemoteImage(stored_->image_path);
 }
 
 }  // namespace quorli

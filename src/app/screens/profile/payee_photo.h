@@ -16,8 +16,8 @@ class PayeePhoto {
  public:
   ~PayeePhoto() { Forget(); }
 
-  // The panel shows it. The name is for its file, and no other photo has it.
-  void Bind(KW_Control& panel, std::string name);
+  // The panel shows it.
+  void Bind(KW_Control& panel);
   // That of the payee, or none. It outlives the photo, or is replaced before.
   void SetStored(ImageData* stored) { stored_ = stored; }
   // True while it is on its way here.
@@ -40,8 +40,8 @@ class PayeePhoto {
 
  private:
   void Draw(const KW_Control& panel);
+  void ForgetNew();
 
-  std::string name_;
   ImageData* stored_ = nullptr;
   std::unique_ptr<Bitmap> picture_;  // the new one; its file waits to be uploaded
   RefPtr<UploadState> upload_;

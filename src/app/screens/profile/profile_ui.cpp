@@ -8,7 +8,6 @@
 #include "app/core/drawing.h"
 #include "app/screens/profile/chosen_photo.h"
 #include "kit/ui/edit_base.h"
-#include "platform/media_folder.h"
 
 namespace quorli {
 namespace {
@@ -75,11 +74,8 @@ void ProfileUI::DrawPortrait() {
 }
 
 bool ProfileUI::TakePhoto(const std::string& path) {
-  auto photo = LoadChosenPhoto(path);
+  auto photo = CopyChosenPhoto(path);
   if (!photo) return false;
-  if (!photo->SaveToFile(MakeMediaPath("portrait", photo->has_alpha() ? ".png" : ".jpg"))) {
-    return false;
-  }
   new_photo_ = std::move(photo);
   new_photo_path_ = new_photo_->path();
   return true;

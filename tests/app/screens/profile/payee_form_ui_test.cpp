@@ -11,6 +11,8 @@
 #include "kit/ui/label.h"
 #include "kit/ui/rich_edit.h"
 #include "platform/image_file_dialog.h"
+#include "platform/media_folder.h"
+#include "platform/user_folders.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/temporary_folder.h"
 
@@ -34,9 +36,9 @@ class PayeeFormTest : public ScreenTest {
   PayeeFormTest() {
     LoadZipCodePresets();
     SaveImageFile(folder_ / "photo.png", PixelBuffer(2048, 1536, 3));
-    std::filesystem::create_directory(folder_ / "pictures");
+    ClearMediaFolder();
     InitImageDownloader({&server_,
-                         folder_ / "pictures",
+                         media_folder_,
                          [] { PostServiceEvent(UIEventId::kImageDownloaded); },
                          {}});
     ImageFileDialog::Install(std::make_unique<PickingDialog>(folder_ / "photo.png"));
@@ -86,10 +88,11 @@ class PayeeFormTest : public ScreenTest {
     for (int i = 0; const char* text : texts) Fill("Edit" + std::to_string(i++), text);
   }
   auto GetKeptPictures() const {
-    return std::ranges::distance(std::filesystem::directory_iterator(folder_ / "pictures"));
+    return std::ranges::distance(std::filesystem::directory_iterator(media_folder_));
   }
 
   TemporaryFolder folder_;
+  const std::string media_folder_ = GetWritablePath() + "/media";
   TestPage& page_ = Open<TestPage>();
   PayeeFormUI& form_ = MakeChild<PayeeFormUI>(page_);
 };
@@ -218,6 +221,10 @@ TEST_F(PayeeFormTest, PhotosOfDocumentsDontStayHere) {
     stage_.Wait(1);
     EXPECT_EQ(GetKeptPictures(), 0);
   }
+  Show(payee);
+  form_.SlideBack();
+  stage_.Wait(1);
+  EXPECT_THAT(server_.waiting(), testing::IsEmpty()) << "a photo that comes too late would stay";
 }
 
 TEST_F(PayeeFormTest, ADistrictBelongsToItsCity) {

@@ -30,12 +30,6 @@ class Reader : public TestPage {
 
 class ProfileTest : public ScreenTest {
  protected:
-  // Chosen photos are kept in a folder that stays the same for the whole run.
-  static void SetUpTestSuite() {
-    static const TemporaryFolder state;
-    setenv("XDG_STATE_HOME", state.path().c_str(), 1);
-  }
-
   ProfileTest() {
     SignIn();
     stage_.Wait(0.1f);
