@@ -2,19 +2,18 @@
 
 #include <string>
 
-#include "app/core/custom_ui.h"
+#include "app/core/dialog_ui.h"
 
 namespace quorli {
 
 class KW_RichEdit;
 
 // Asks why the user ends a subscription. The answer may be empty.
-class CancelMessageUI : public CustomUI {
+class CancelMessageUI : public DialogUI {
  public:
   const char* GetClassName() const override { return "CancelMessageUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
 
   const std::string& GetText() const;
 

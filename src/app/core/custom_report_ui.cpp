@@ -16,15 +16,14 @@ constexpr const char* kFields[] = {"TitleEdit", "EmailEdit", "ContentEdit"};
 }  // namespace
 
 void CustomReportUI::BindControls(ContextObjects& context) {
-  CustomUI::BindControls(context);
-  context.anchor = project().FindObject("BgPanel");
+  DialogUI::BindControls(context);
+  context.ok = nullptr;  // it stays until the letter is sent
   context.focus = project().FindObject("TitleEdit");
   for (size_t i = 0; i < fields_.size(); ++i) {
     fields_[i] = project().Find<KW_EditBase>(kFields[i]);
   }
   LinkFields({fields_.begin(), fields_.end()}, [this] { Send(); });
   OnClick("OkButton", [this] { Send(); });
-  context.cancel = project().FindObject("CancelButton");
 }
 
 void CustomReportUI::SetEmail(std::string_view address) { fields_[kEmail]->SetText(address); }
@@ -50,17 +49,11 @@ void CustomReportUI::OnAnswer(bool sent) {
 }
 
 bool CustomReportUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kBackRequested:
-      SetVisible(false);
-      return true;
-    case UIEventId::kSendCustomMailAnswered:
-      OnAnswer(event.value == 1);
-      return true;
-    default:
-      return CustomUI::OnEvent(event);
+  if (!IsVisible() || event.id != UIEventId::kSendCustomMailAnswered) {
+    return DialogUI::OnEvent(event);
   }
+  OnAnswer(event.value == 1);
+  return true;
 }
 
 }  // namespace quorli

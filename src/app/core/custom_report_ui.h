@@ -3,14 +3,14 @@
 #include <array>
 #include <string_view>
 
-#include "app/core/custom_ui.h"
+#include "app/core/dialog_ui.h"
 
 namespace quorli {
 
 class KW_EditBase;
 
 // A letter to the people behind the program.
-class CustomReportUI : public CustomUI {
+class CustomReportUI : public DialogUI {
  public:
   const char* GetClassName() const override { return "CustomReportUI"; }
   void BindControls(ContextObjects& context) override;

@@ -1,4 +1,5 @@
 #include <memory>
+#include <utility>
 
 #include "tests/app/online/client.h"
 #include "tests/app/online/companion.h"
@@ -13,6 +14,20 @@ RefPtr<Chat> FindText(const ChatSession& room, std::string_view text) {
     if (chat->text == text) return chat;
   }
   return nullptr;
+}
+
+RefPtr<Chat> WaitForText(Client& client, const ChatSession& room, std::string_view text) {
+  RefPtr<Chat> chat;
+  client.WaitUntil([&] { return (chat = FindText(room, text)).IsSet(); });
+  return chat;
+}
+
+bool Say(Client& client, ChatSession& room, const char* text, RefPtr<Chat> reply_chat = nullptr) {
+  Chat chat;
+  chat.text = text;
+  chat.reply_chat = std::move(reply_chat);
+  return client.Do(kSendChatAnswered,
+                   [&] { return bool(client.store.sendChat(nullptr, &room, chat)); });
 }
 
 // Signs in, and is then in touch with the room of a channel that every new member is in.
@@ -33,34 +48,24 @@ TEST(TwoClientsTest, TalkToEachOther) {
     const RefPtr<ChatSession> room = Enter(client, "mei@example.com");
     if (!room) return false;
     go_on();
-    RefPtr<Chat> heard;
-    client.WaitUntil([&] { return heard = FindText(*room, "早安"), heard.IsSet(); });
+    const RefPtr<Chat> heard = WaitForText(client, *room, "早安");
     if (!heard) return false;
     room->MarkReadUpTo(heard->id);
-    Chat reply;
-    reply.text = "你也早";
-    reply.reply_chat = heard;
-    if (!client.Do(kSendChatAnswered,
-                   [&] { return bool(client.store.sendChat(nullptr, room.get(), reply)); })) {
-      return false;
-    }
-    return client.WaitUntil([&] { return !FindText(*room, "早安"); });
+    return Say(client, *room, "你也早", heard) &&
+           client.WaitUntil([&] { return !FindText(*room, "早安"); });
   });
 
   ASSERT_TRUE(other.WaitForSignal());
   Client client(server);
   const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
   ASSERT_TRUE(room);
-  Chat greeting;
-  greeting.text = "早安";
-  EXPECT_TRUE(client.Do(kSendChatAnswered, [&] {
-    return bool(client.store.sendChat(nullptr, room.get(), greeting));
-  }));
+  EXPECT_TRUE(Say(client, *room, "早安"));
   const RefPtr<Chat> own = FindText(*room, "早安");
   ASSERT_TRUE(own);
   EXPECT_TRUE(client.WaitUntil([&] { return own->read_count > 0; }));
-  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "你也早").IsSet(); }));
-  EXPECT_EQ(FindText(*room, "你也早")->reply_chat->id, own->id);
+  const RefPtr<Chat> reply = WaitForText(client, *room, "你也早");
+  ASSERT_TRUE(reply);
+  EXPECT_EQ(reply->reply_chat->id, own->id);
   const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
   EXPECT_TRUE(
       client.Do(kRemoveChatAnswered, [&] { return client.store.removeChat(*channel, *own); }));
@@ -74,8 +79,7 @@ TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
     const RefPtr<ChatSession> room = Enter(client, "mei@example.com");
     if (!room) return false;
     go_on();
-    RefPtr<Chat> heard;
-    client.WaitUntil([&] { return heard = FindText(*room, "早安"), heard.IsSet(); });
+    const RefPtr<Chat> heard = WaitForText(client, *room, "早安");
     if (!heard) return false;
     DocNode claim("chat");
     claim.WriteField("id", heard->id);
@@ -84,12 +88,8 @@ TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
       client.store.Relay(room->id, type, claim);
     }
 
-    Chat picture;
-    picture.text = "我的照片";
     const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
-    return client.Do(kSendChatAnswered, [&] {
-      return bool(client.store.sendChat(nullptr, room.get(), picture));
-    }) && client.Do(kShareChatAnswered, [&] {
+    return Say(client, *room, "我的照片") && client.Do(kShareChatAnswered, [&] {
       return client.store.shareChat(*channel, *FindText(*room, "我的照片"), true);
     });
   });
@@ -98,12 +98,8 @@ TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
   Client client(server);
   const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
   ASSERT_TRUE(room);
-  Chat greeting;
-  greeting.text = "早安";
-  EXPECT_TRUE(client.Do(kSendChatAnswered, [&] {
-    return bool(client.store.sendChat(nullptr, room.get(), greeting));
-  }));
-  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "我的照片").IsSet(); }));
+  EXPECT_TRUE(Say(client, *room, "早安"));
+  EXPECT_TRUE(WaitForText(client, *room, "我的照片"));
   EXPECT_FALSE(client.HasHeard(kSharedChatListChanged));
   EXPECT_TRUE(client.WaitUntil([&] { return !room->shared_chats.empty(); }));
   EXPECT_TRUE(other.EndsWell());
@@ -132,10 +128,7 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
       return room.IsSet();
     };
     if (!client.WaitUntil(has_room) || !client.WaitUntilInTouch(room->id)) return false;
-    Chat hello;
-    hello.text = "我來了";
-    const auto greet = [&] { return bool(store.sendChat(nullptr, room.get(), hello)); };
-    if (!client.Do(kSendChatAnswered, greet)) return false;
+    if (!Say(client, *room, "我來了")) return false;
     const auto is_managed = [&] { return channel->is_proxy; };
     const auto is_renamed = [&] { return channel->name == "茶書會"; };
     const auto is_live = [&] {
@@ -175,8 +168,8 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     return !store.users.empty();
   };
   ASSERT_TRUE(client.WaitUntil(has_joined));
-  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "歡迎 mei").IsSet(); }));
-  EXPECT_TRUE(client.WaitUntil([&] { return FindText(*room, "我來了").IsSet(); }));
+  EXPECT_TRUE(WaitForText(client, *room, "歡迎 mei"));
+  EXPECT_TRUE(WaitForText(client, *room, "我來了"));
   const std::string member = store.users.At(0)->uid;
   EXPECT_TRUE(client.Do(kHandleChannelMemberAnswered, [&] {
     return store.handleChannelMember(*channel, member, MemberAction::kMakeManager);

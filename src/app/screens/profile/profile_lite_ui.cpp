@@ -18,11 +18,10 @@ int32_t GetStatusText(const Subscriber& member, bool is_owner) {
 }  // namespace
 
 void ProfileLiteUI::BindControls(ContextObjects& context) {
-  CustomUI::BindControls(context);
-  context.anchor = project().FindObject("BgPanel");
+  DialogUI::BindControls(context);
+  context.close = project().FindObject("BasePanel");
   photo_panel_ = project().Find("ImagePanel");
   photo_panel_->on_after_draw = [this] { DrawPhoto(); };
-  OnClick("BasePanel", [this] { SetVisible(false); });
 }
 
 void ProfileLiteUI::SetUser(const Subscriber& member, bool is_owner) {
@@ -37,12 +36,9 @@ void ProfileLiteUI::SetUser(const Subscriber& member, bool is_owner) {
   GrowPanel(email, email_height - email.height(), 0);
 }
 
-void ProfileLiteUI::OnActivate(bool active) {
-  if (active) {
-    SetAlign(Align::kCenter, Align::kCenter);
-    photo_.LoadImage();
-  }
-  CustomUI::OnActivate(active);
+void ProfileLiteUI::OnVisibleChanged(bool visible) {
+  DialogUI::OnVisibleChanged(visible);
+  if (visible) photo_.LoadImage();
 }
 
 void ProfileLiteUI::DrawPhoto() {
@@ -52,13 +48,8 @@ void ProfileLiteUI::DrawPhoto() {
 }
 
 bool ProfileLiteUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  if (event.id == UIEventId::kBackRequested) {
-    SetVisible(false);
-    return true;
-  }
-  if (event.id == UIEventId::kImageDownloaded) photo_.LoadImage();
-  return CustomUI::OnEvent(event);
+  if (IsVisible() && event.id == UIEventId::kImageDownloaded) photo_.LoadImage();
+  return DialogUI::OnEvent(event);
 }
 
 }  // namespace quorli

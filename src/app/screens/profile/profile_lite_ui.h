@@ -1,16 +1,16 @@
 #pragma once
 
 #include "app/backend/records/user.h"
-#include "app/core/custom_ui.h"
+#include "app/core/dialog_ui.h"
 
 namespace quorli {
 
 // A small card that tells who a member of a channel is. A press anywhere puts it away.
-class ProfileLiteUI final : public CustomUI {
+class ProfileLiteUI final : public DialogUI {
  public:
   const char* GetClassName() const override { return "ProfileLiteUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnActivate(bool active) override;
+  void OnVisibleChanged(bool visible) override;
   bool OnEvent(const UIEvent& event) override;
 
   // Before it is shown.
