@@ -26,7 +26,6 @@ class IntroUI final : public CustomUI {
  private:
   void FollowFinger();
   void TurnBy(int pages);
-  void GoToPage(float seconds);
   void Release();
   // Which one is seen; 0.5 is half of the first and half of the second.
   float GetPagePosition() const;
