@@ -8,9 +8,9 @@ namespace quorli {
 
 class KW_EditBase;
 
-// A small menu at the pointer, for text fields and for messages. It never gets the focus, so a field
-// keeps its selection. What the user chooses comes as kMenuOptionChosen with the option's bit; when
-// the menu belonged to a field, that has done its part already, and is the event's data.
+// A small menu at the pointer, for text fields and for messages. It never gets the focus, so a
+// field keeps its selection. What the user chooses comes as kMenuOptionChosen with the option's
+// bit; when the menu belonged to a field, that has done its part already, and is the event's data.
 class ClipboardMenuUI : public CustomUI {
  public:
   enum Option : int {

@@ -17,7 +17,7 @@ class ChannelTile : public ItemInfo {
   explicit ChannelTile(RefPtr<Channel> joined);
 
   const RefPtr<Channel> channel;
-  std::string name;  // in two lines at most
+  std::string name;                        // in two lines at most
   const WallpaperPreset* const wallpaper;  // null when the program doesn't have it
 };
 

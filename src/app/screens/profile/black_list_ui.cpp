@@ -68,7 +68,6 @@ bool BlackListUI::OnEvent(const UIEvent& event) {
     case UIEventId::kUnblockUserAnswered:
       if (event.value == 1) {
         RefreshItems();
-        ShowNoData(item_count() == 0);  // and not when a search finds nobody
         ShowNotice(GetText(Text::Unblocked));
       }
       return true;

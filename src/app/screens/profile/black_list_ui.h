@@ -30,6 +30,9 @@ class BlackListUI final : public CustomListUI<BlockedUserItem> {
   void OnVisibleChanged(bool visible) override;
   bool OnEvent(const UIEvent& event) override;
 
+  // What a search doesn't find isn't missing.
+  void ShowNoData(bool show) override { CustomListUI::ShowNoData(show && item_count() == 0); }
+
   // Whose list it is from the next time it is shown; without a channel, the user's own.
   void SetChannel(RefPtr<Channel> channel) { channel_ = std::move(channel); }
 

@@ -87,6 +87,7 @@ void PersonalFormUI::ShowBars() {
 }
 
 void PersonalFormUI::OnVisibleChanged(bool visible) {
+  is_picking_ = false;
   if (!visible) return;
   HideChildren();
   for (const auto& object : project().objects()) {
@@ -125,10 +126,18 @@ void PersonalFormUI::OnChildHidden(UI& child, DialogResult result) {
 }
 
 void PersonalFormUI::PickPhoto() {
+  is_picking_ = true;
   ImageFileDialog& dialog = ImageFileDialog::GetInstance();
   dialog.SetAllowSeveral(false);
   dialog.SetIncludeVideos(false);
   dialog.PickMedia();
+}
+
+void PersonalFormUI::OnPicked(const std::vector<PickedFile>& files) {
+  const bool is_photo = !files.empty() && files[0].kind == PickedFile::Kind::kPicture;
+  if (is_editing_ && is_photo && !TakePhoto(files[0].path)) {
+    ShowNotice(GetText(Text::PhotoUnreadable));
+  }
 }
 
 // --- Events ---
@@ -157,14 +166,10 @@ bool PersonalFormUI::OnEvent(const UIEvent& event) {
       return true;
     case UIEventId::kOptionButtonClicked:
       return OnOptionButton(static_cast<OptionButton>(event.value));
-    case UIEventId::kFilesPicked: {
-      const auto& files = *event.Data<std::vector<PickedFile>>();
-      const bool is_photo = !files.empty() && files[0].kind == PickedFile::Kind::kPicture;
-      if (is_editing_ && is_photo && !TakePhoto(files[0].path)) {
-        ShowNotice(GetText(Text::PhotoUnreadable));
-      }
+    case UIEventId::kFilesPicked:
+      // They may be for a screen that the user has left meanwhile.
+      if (std::exchange(is_picking_, false)) OnPicked(*event.Data<std::vector<PickedFile>>());
       return true;
-    }
     default:
       return CustomUI::OnEvent(event);
   }

@@ -13,6 +13,7 @@ namespace quorli {
 
 class KW_EditBase;
 enum class OptionButton;
+struct PickedFile;
 
 // A page of what the server knows of the user: at first to be read, and edited after a press on the
 // button for it. Its fields are "Edit0" and so on; those that may have much to hold grow with their
@@ -57,6 +58,7 @@ class PersonalFormUI : public CustomUI {
 
  private:
   void AskForDistrict();
+  void OnPicked(const std::vector<PickedFile>& files);
   void ShowBars();
   bool OnOptionButton(OptionButton button);
 
@@ -64,6 +66,7 @@ class PersonalFormUI : public CustomUI {
   std::vector<KW_Control*> edit_controls_;  // shown while the form is edited
   LazyScreen<OptionListUI> answers_{*this};
   int asked_ = 0;  // the field that the list is for
+  bool is_picking_ = false;
   int city_ = 0;
   int district_ = 0;
   bool is_editing_ = false;

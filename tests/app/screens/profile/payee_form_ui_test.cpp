@@ -10,26 +10,14 @@
 #include "kit/graphics/remote_image.h"
 #include "kit/ui/label.h"
 #include "kit/ui/rich_edit.h"
-#include "platform/image_file_dialog.h"
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
 #include "tests/app/core/screen_fixture.h"
+#include "tests/app/screens/profile/picking_dialog.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
-
-// The user always picks the same picture.
-class PickingDialog : public ImageFileDialog {
- public:
-  explicit PickingDialog(std::string picture) : picture_(std::move(picture)) {}
-  void PickMedia() override { OnPicked({{PickedFile::Kind::kPicture, picture_, picture_}}); }
-  void PickAnyFile() override {}
-  bool SaveImage(const std::string&) override { return false; }
-
- private:
-  const std::string picture_;
-};
 
 class PayeeFormTest : public ScreenTest {
  protected:
@@ -37,11 +25,11 @@ class PayeeFormTest : public ScreenTest {
     LoadZipCodePresets();
     SaveImageFile(folder_ / "photo.png", PixelBuffer(2048, 1536, 3));
     ClearMediaFolder();
-    InitImageDownloader({&server_,
-                         media_folder_,
-                         [] { PostServiceEvent(UIEventId::kImageDownloaded); },
-                         {}});
-    ImageFileDialog::Install(std::make_unique<PickingDialog>(folder_ / "photo.png"));
+    InitImageDownloader(
+        {&server_, media_folder_, [] { PostServiceEvent(UIEventId::kImageDownloaded); }, {}});
+    const std::string photo = folder_ / "photo.png";
+    ImageFileDialog::Install(std::make_unique<PickingDialog>(
+        std::vector<PickedFile>{{PickedFile::Kind::kPicture, photo, photo}}));
     SignIn();
   }
   ~PayeeFormTest() override {

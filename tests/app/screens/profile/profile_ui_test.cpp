@@ -5,8 +5,8 @@
 #include "kit/graphics/image_file.h"
 #include "kit/ui/edit_base.h"
 #include "kit/ui/label.h"
-#include "platform/image_file_dialog.h"
 #include "tests/app/core/screen_fixture.h"
+#include "tests/app/screens/profile/picking_dialog.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -40,6 +40,7 @@ class ProfileTest : public ScreenTest {
     page_.SlideOutTo(profile_);
     stage_.Wait(1);
   }
+  ~ProfileTest() override { RemoveServices(); }
 
   void Press(OptionButton button) {
     Post(UIEventId::kOptionButtonClicked, static_cast<int>(button));
@@ -49,7 +50,10 @@ class ProfileTest : public ScreenTest {
     stage_.Wait(0.1f);
   }
   void Pick(PickedFile::Kind kind, const std::string& path) {
-    Post(UIEventId::kFilesPicked, 0, std::vector<PickedFile>{{kind, path, path}});
+    ImageFileDialog::Install(
+        std::make_unique<PickingDialog>(std::vector<PickedFile>{{kind, path, path}}));
+    Do("click=PhotoButton");
+    stage_.Wait(0.1f);
   }
   KW_EditBase& Field(int number) {
     return *profile_.project().Find<KW_EditBase>("Edit" + std::to_string(number));
@@ -130,7 +134,10 @@ TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {
   Pick(PickedFile::Kind::kPicture, folder / "photo.png");
   Press(OptionButton::kCancel);
   Press(OptionButton::kEdit);
-  EXPECT_THAT(save(), IsEmpty());
+  const std::string other = folder / "photo.png";
+  Post(UIEventId::kFilesPicked, 0,
+       std::vector<PickedFile>{{PickedFile::Kind::kPicture, other, other}});
+  EXPECT_THAT(save(), IsEmpty()) << "another screen had asked for that one";
 
   Press(OptionButton::kEdit);
   Pick(PickedFile::Kind::kPicture, folder / "photo.png");
