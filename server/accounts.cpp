@@ -236,34 +236,41 @@ void SignIn(Call& call) {
               call.FindNumber("SELECT is_nimbra_member FROM user WHERE uid = asker()"));
 }
 
-void NewAccount(Call& call) {
-  const int64_t type = call.GetNumber("auth_type");
-  const std::string& aid = call.GetRequired("aid");
-  const std::string token = call.Get("token");
-  Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kInvalid);
-  Call::Require(type != kPassword || IsMail(aid), kInvalid);
-  UseLogin(call, static_cast<int>(type), aid);
-  constexpr char kFindLogin[] =
-      "SELECT 1 FROM login WHERE auth_type = @login_type AND aid = :login_aid";
-  Call::Require(!call.Has(kFindLogin), kTaken);
-  if (call.GetFlag("is_test")) return;
+constexpr char kFindLogin[] =
+    "SELECT 1 FROM login WHERE auth_type = @login_type AND aid = :login_aid";
 
-  std::string hash;
+// A newcomer chooses a password, or has shown another service who they are.
+void TakeProof(Call& call, int64_t type) {
+  const std::string token = call.Get("token");
   if (type == kPassword) {
     Call::Require(IsGoodPassword(token), kInvalid);
+    std::string hash;
     call.StepAside([&] { hash = HashPassword(token); });
     Call::Require(!call.Has(kFindLogin), kTaken);
-    call.Set("email", aid);
+    call.Set("email", call.Get("aid"));
+    call.Set("password_hash", hash);
   } else {
     Call::Require(CheckSocialToken(call, token), kInvalid);
     call.Set("email", call.FindText("SELECT email FROM social_person "
                                     "WHERE auth_type = @login_type AND id = :login_aid"));
     call.Set("photo", call.FindText("SELECT picture FROM social_person "
                                     "WHERE auth_type = @login_type AND id = :login_aid"));
+    call.Set("password_hash", "");
   }
+}
+
+void NewAccount(Call& call) {
+  const int64_t type = call.GetNumber("auth_type");
+  const std::string& aid = call.GetRequired("aid");
+  Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kInvalid);
+  Call::Require(type != kPassword || IsMail(aid), kInvalid);
+  UseLogin(call, static_cast<int>(type), aid);
+  Call::Require(!call.Has(kFindLogin), kTaken);
+  if (call.GetFlag("is_test")) return;
+
+  TakeProof(call, type);
   const std::string& name = call.Get("name");
   if (!IsGoodName(name)) call.Set("name", aid.substr(0, std::min<size_t>(aid.find('@'), 40)));
-  call.Set("password_hash", hash);
   const std::string uid = call.TakeId();
   // A newcomer with a password still has to prove a phone number, and one from elsewhere to name an
   // address.
