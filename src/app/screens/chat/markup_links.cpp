@@ -77,7 +77,7 @@ size_t FindWholeName(std::string_view text, std::string_view name, size_t from) 
 
 // Whether the person is mentioned anywhere.
 bool LinkMention(const Mention& mention, std::vector<Piece>& pieces) {
-  const std::string name = "@" + mention.name;
+  const std::string name = "@" + EscapeHtml(mention.name);
   std::vector<Piece> result;
   for (Piece& piece : pieces) {
     size_t found = piece.is_link ? kNowhere : FindWholeName(piece.markup, name, 0);

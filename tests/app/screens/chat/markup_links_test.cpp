@@ -68,6 +68,8 @@ TEST(MarkupLinksTest, TagsThoseWhoAreMentioned) {
             "<a href=\"https://a.example/@Bob\">https://a.example/@Bob</a> "
             "<a href=\"@1\">@Ann</a>");
   EXPECT_THAT(tagged, testing::UnorderedElementsAre("1", "2", "3"));
+  const Mention couple{"5", "Tom & Jo"};
+  EXPECT_EQ(MarkupLinks("@Tom & Jo", {&couple, 1}), "<a href=\"@5\">@Tom &amp; Jo</a>");
   MarkupLinks("nobody", mentions, &tagged);
   EXPECT_THAT(tagged, IsEmpty());
 }
