@@ -133,7 +133,7 @@ void CustomListBase::AskServer(std::function<bool()> ask) {
 
 void CustomListBase::TakeAnswer(int64_t state) {
   seconds_waited_.reset();
-  has_failed_ = state != 1;
+  has_failed_ = state == 0;
   seconds_to_next_try_ = kSecondsBetweenTries;
   RefreshItems();
 }

@@ -47,14 +47,14 @@ class CustomListBase : public CustomUI {
   void FitToPage();
 
   // --- An empty list ---
-  // Asks the server for its records, and again while no good answer comes. Until there is one, the
-  // list doesn't say that it has none. `ask` answers whether the call is on its way.
+  // Asks the server for its records, and again while no answer comes. Until there is one, the list
+  // doesn't say that it has none. `ask` answers whether the call is on its way.
   void AskServer(std::function<bool()> ask);
   // Refreshes the items. Where there are none, the user learns whether that is for want of a
   // network.
   void TakeAnswer(int64_t state);
   virtual void ShowNoData(bool show);
-  // The last answer didn't come, or wasn't a good one.
+  // The last answer didn't come.
   bool HasFailed() const { return has_failed_; }
   // See NoDataUI::SetMessage.
   void SetNoDataMessage(std::string_view picture, std::string_view title,

@@ -239,7 +239,7 @@ void ChatSessionUI::OnChatsChanged(const UIEvent& event) {
   if (room && *room != session_) return;
   // An answer about older messages isn't a good one when there are none.
   const bool is_about_news = list_->IsEmpty() || !loading_picture_->visible();
-  if (room && is_about_news) news_ = event.value == 1 ? News::kHere : News::kFailed;
+  if (room && is_about_news) news_ = event.value == 0 ? News::kFailed : News::kHere;
   list_->Refresh();
   pinned_bar_->Update(session_.get(), channel_.get());
   ShowNoData();

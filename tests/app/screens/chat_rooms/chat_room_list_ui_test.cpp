@@ -239,8 +239,11 @@ TEST_F(ChatRoomsTest, TellsWhyThereAreNone) {
   list.SetVisible(false);
   list.SetActive(true);
   EXPECT_EQ(get_message(), "");
-  Answer("getChatSessionList");
+  Answer("getChatSessionList", R"("state":10)");
   EXPECT_EQ(get_message(), GetText(Text::NoRooms));
+  Do("wait=6");
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getChatSessionList")))
+      << "it takes no for an answer";
 }
 
 TEST_F(ChatRoomsTest, OpensTheChatAndComesBackToTheSamePlace) {
