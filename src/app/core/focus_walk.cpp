@@ -89,10 +89,10 @@ void FocusWalk::EnterList() {
   if (list != stops.end()) (*list)->SetFocus();
 }
 
-// A list shows which of its items the keys have reached, and a field its caret.
+// A field has its caret.
 void FocusWalk::Draw() const {
   const KW_Control* const focus = manager_.desktop().focus();
-  if (!shows_focus_ || !focus || focus->focusable()) return;
+  if (!shows_focus_ || !focus || IsField(focus)) return;
   const int width = std::max(CornerSize(kSmallCorner) / 3, 2);
   for (int i = 0; i < width; ++i) {
     DrawRoundRectPolygon(focus->bounds().Inset(i), look::kAccent, Color{0, 0, 0, 0}, kButtonCorner);

@@ -78,8 +78,8 @@ void AppNotificationImp::Download(const std::string& address, const std::string&
   const auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
   request->output_path = path;
   request->SetCallback([](HTTPRequest& answer) {
-    if (answer.status() == HTTPRequest::Status::kDone) return;
-    RunOnMainThread([] { PostNotice(Text::FileNotSaved); });
+    const bool is_done = answer.status() == HTTPRequest::Status::kDone;
+    RunOnMainThread([is_done] { PostNotice(is_done ? Text::FileSaved : Text::FileNotSaved); });
   });
   if (!connection_->Submit(request)) PostNotice(Text::FileNotSaved);
 }

@@ -19,8 +19,9 @@ void SetFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_
   gtk_file_chooser_set_filter(chooser, filter);
 }
 
-void SetStartFolder(GtkFileChooser* chooser) {
-  const char* folder = g_get_user_special_dir(G_USER_DIRECTORY_PICTURES);
+void SetStartFolder(GtkFileChooser* chooser, bool saves) {
+  const char* folder =
+      g_get_user_special_dir(saves ? G_USER_DIRECTORY_DOWNLOAD : G_USER_DIRECTORY_PICTURES);
   gtk_file_chooser_set_current_folder(chooser, folder ? folder : g_get_home_dir());
 }
 
@@ -46,7 +47,7 @@ GtkWidget* MakeDialog(const FileQuestion& question) {
   gtk_file_chooser_set_select_multiple(chooser, question.allow_several);
   gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
   if (saves) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
-  SetStartFolder(chooser);
+  SetStartFolder(chooser, saves);
   SetFilter(chooser, question.content_types);
   return dialog;
 }

@@ -15,7 +15,8 @@ struct FileQuestion {
   std::vector<std::string> content_types{};  // any, when there are none
 };
 
-// GTK's dialog for files, over the main window. It begins in the user's folder for pictures.
+// GTK's dialog for files, over the main window. It begins in the user's folder for pictures, or for
+// downloads.
 class FileChooser {
  public:
   FileChooser() = default;

@@ -61,8 +61,7 @@ void RunMainLoop(GameForm& form, WindowClient& client, InstanceLock& instance) {
   }
 }
 
-void StartAgain() {
-  const std::string program = ProgramFile();
+void StartAgain(const std::string& program) {
   execl(program.c_str(), program.c_str(), nullptr);
   DebugLog("%s can't be started again: %s", program.c_str(), strerror(errno));
 }
@@ -71,6 +70,8 @@ void StartAgain() {
 
 int RunProgram(WindowClient& client) {
   MarkMainThread();
+  // An update may put another file in its place meanwhile.
+  const std::string program = ProgramFile();
   bool restart = false;
   {
     InstanceLock instance(GetWritablePath());
@@ -85,7 +86,7 @@ int RunProgram(WindowClient& client) {
     PlatformShutdown(client);
     restart = form.IsRestartRequested();
   }
-  if (restart) StartAgain();
+  if (restart) StartAgain(program);
   return 0;
 }
 
