@@ -41,6 +41,7 @@ class ChatInputUI : public CustomUI {
   void SetText(std::string_view text);
   void SetTypingMode(bool is_typing);
   void ShowEmojiPanel(bool show);
+  bool ShowsEmojiPanel() const { return shows_stickers_; }
   // Turns the panel to a sticker. False when it isn't there.
   bool ShowEmojiByKey(std::string_view image_path);
   // At the caret. They will hear of the message.

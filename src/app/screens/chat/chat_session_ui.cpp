@@ -265,6 +265,7 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
   if (!IsVisible()) return false;
   switch (event.id) {
     case UIEventId::kBackRequested:
+      if (input_->ShowsEmojiPanel()) return input_->ShowEmojiPanel(false), true;
       SlideBack();
       return true;
     case UIEventId::kChatListChanged:

@@ -168,6 +168,10 @@ TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
   Do("click=ChatPanel");
   Do("click=100,700");
   EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  Do("click=EmojiButton");
+  Do("key=escape");
+  ASSERT_FALSE(chat_.IsSliding());
+  EXPECT_EQ(stage_.manager().desktop().ControlAt(100, 700)->project(), &chat_.project());
 }
 
 TEST_F(ChatSessionTest, SendsVoices) {
