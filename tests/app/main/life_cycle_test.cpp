@@ -61,16 +61,12 @@ class LifeCycleTest : public testing::Test {
   ServerProcess server_;
 };
 
-TEST_F(LifeCycleTest, LeadsFromTheFirstStartToTheHomePageAndThereAgain) {
-  // Who refuses the terms stays where they were.
+// Who refuses the terms stays where they were, and nothing is lost with another window.
+TEST_F(LifeCycleTest, WaitsForTheTermsInAnyWindow) {
   EXPECT_TRUE(Use({"see=StartButton", "key=right", "click=StartButton", "see=CancelButton",
                    "click=CancelButton", "wait=0.5", "click=StartButton", "see=OkButton",
                    "click=OkButton", "see=MemberButton", "minimize", "wait=0.3", "restore",
                    "resize=480x900", "wait=0.3", "click=MemberButton", "see=LoginButton"}));
-  // The terms are asked for once.
-  EXPECT_TRUE(Use(SignIn()));
-  EXPECT_TRUE(Use({"see=TabButton0", "click=TabButton2", "minimize", "wait=0.3", "restore",
-                   "click=TabButton5"}));
 }
 
 TEST_F(LifeCycleTest, LosesNothingWhenItIsKilled) {

@@ -56,6 +56,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
 }
 
 void ChatInputUI::OnVisibleChanged(bool visible) {
+  is_picking_ = false;
   ShowEmojiPanel(false);
   voice_->Show(true);
   if (!visible) return;
@@ -255,6 +256,7 @@ void ChatInputUI::SendVoice(const std::string& file, int milliseconds) {
 }
 
 void ChatInputUI::PickPictures() {
+  is_picking_ = true;
   ImageFileDialog& dialog = ImageFileDialog::GetInstance();
   dialog.SetAllowSeveral(true);
   dialog.SetIncludeVideos(false);
@@ -271,6 +273,7 @@ void ChatInputUI::ShowPlusMenu() {
 void ChatInputUI::OnChildHidden(UI& child, DialogResult result) {
   CustomUI::OnChildHidden(child, result);
   if (!plus_menu_.Is(child) || result != DialogResult::kOk) return;
+  is_picking_ = true;
   ImageFileDialog& dialog = ImageFileDialog::GetInstance();
   dialog.SetAllowSeveral(false);
   dialog.PickAnyFile();
@@ -290,7 +293,9 @@ bool ChatInputUI::OnEvent(const UIEvent& event) {
       SetTypingMode(true);
       return true;
     case UIEventId::kFilesPicked:
-      Submit(MakeDraft(*event.Data<std::vector<PickedFile>>()));
+      // They may be for a screen that the user has left meanwhile.
+      if (std::exchange(is_picking_, false))
+        Submit(MakeDraft(*event.Data<std::vector<PickedFile>>()));
       return true;
     case UIEventId::kEditFocusChanged: {
       const auto* const field = event.Data<const KW_EditBase*>();

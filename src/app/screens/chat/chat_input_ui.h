@@ -79,6 +79,7 @@ class ChatInputUI : public CustomUI {
   std::vector<KW_Control*> sticker_area_;
   bool shows_stickers_ = false;
   LazyScreen<PopupMenuUI> plus_menu_{*this};
+  bool is_picking_ = false;  // files to send
   std::vector<Mention> mentions_;
   std::optional<std::string> told_name_;
 };

@@ -263,11 +263,11 @@ void ChatSessionUI::SendDraft(const ChatMessageDraft& draft) {
 bool ChatSessionUI::OnEvent(const UIEvent& event) {
   ChatOutbox::Get().OnEvent(event);
   if (!IsVisible()) return false;
+  return OnNews(event) || OnWish(event) || CustomUI::OnEvent(event);
+}
+
+bool ChatSessionUI::OnNews(const UIEvent& event) {
   switch (event.id) {
-    case UIEventId::kBackRequested:
-      if (input_->ShowsEmojiPanel()) return input_->ShowEmojiPanel(false), true;
-      SlideBack();
-      return true;
     case UIEventId::kChatListChanged:
       OnChatsChanged(event);
       return false;
@@ -296,43 +296,51 @@ bool ChatSessionUI::OnEvent(const UIEvent& event) {
     case UIEventId::kVoteEventListAnswered:
       list_->LayOut();
       return false;
-    case UIEventId::kJoinChatAnswered:
-      if (const auto* const session = event.Data<RefPtr<ChatSession>>();
-          event.value == 1 && session && (*session)->type == kind_) {
-        SetChatSession(*session);
-      }
+    case UIEventId::kJoinChatAnswered: {
+      const auto* const room = event.Data<RefPtr<ChatSession>>();
+      if (event.value == 1 && room && (*room)->type == kind_) SetChatSession(*room);
       return true;
+    }
     case UIEventId::kSearchUsersAnswered:
       ShowMember();
       return true;
     case UIEventId::kChatSessionMuteChanged:
       UpdateInputBar();
       return false;
+    default:
+      return false;
+  }
+}
+
+bool ChatSessionUI::OnWish(const UIEvent& event) {
+  switch (event.id) {
+    case UIEventId::kBackRequested:
+      if (input_->ShowsEmojiPanel()) return input_->ShowEmojiPanel(false), true;
+      SlideBack();
+      return true;
     case UIEventId::kDraftSubmitted:
       SendDraft(*event.Data<ChatMessageDraft>());
       return true;
     case UIEventId::kPicturePasted:
-      if (!input_->IsVisible() || !IsEnabled()) break;
+      if (!input_->IsVisible() || !IsEnabled()) return false;
       pasted_picture_ = *event.Data<std::string>();
       ShowMessageBox({.text = GetText(Text::AskSendPasted),
                       .key = kConfirmPasted,
                       .buttons = MessageButtons::kYesNo});
       return true;
     case UIEventId::kContextMenuRequested:
-      if (ShowMenu(*event.Data<Point>())) return true;
-      break;
+      return ShowMenu(*event.Data<Point>());
     case UIEventId::kMenuOptionChosen:
       // One with data has dealt with a text field.
-      if (event.data.has_value() || !chosen_.item) break;
+      if (event.data.has_value() || !chosen_.item) return false;
       OnMenuChoice(static_cast<int>(event.value));
       return true;
     case UIEventId::kWheelTurned:
       if (event.value > 0 && GetScrollCtrl().bar()->value() <= 0) AskForOlder();
-      break;
+      return false;
     default:
-      break;
+      return false;
   }
-  return CustomUI::OnEvent(event);
 }
 
 // --- What the user does ---

@@ -45,6 +45,10 @@ class ChatSessionUI final : public CustomUI {
   void OnChildHidden(UI& child, DialogResult result) override;
 
  private:
+  // What the server tells, and what the user wants. Whether it is dealt with.
+  bool OnNews(const UIEvent& event);
+  bool OnWish(const UIEvent& event);
+
   std::string GetTitle() const;
   void FindRoom();
   void OpenRoom();

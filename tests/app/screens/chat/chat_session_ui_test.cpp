@@ -7,6 +7,7 @@
 #include "kit/ui/scrollbar.h"
 #include "platform/audio_recorder.h"
 #include "tests/app/screens/chat/chat_fixture.h"
+#include "tests/app/screens/picking_dialog.h"
 
 namespace quorli {
 namespace {
@@ -112,6 +113,18 @@ TEST_F(ChatSessionTest, SendsThePictureFirst) {
   EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
   ChatOutbox::Get().Retry(*GetOutgoing()[0]);
   EXPECT_EQ(CountWaiting("uploadFiles"), 1);
+}
+
+TEST_F(ChatSessionTest, SendsOnlyFilesThatWerePickedHere) {
+  const std::vector<PickedFile> files{{PickedFile::Kind::kPicture, ASSET_ARCHIVE, ASSET_ARCHIVE}};
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(files));
+  PostServiceEvent(UIEventId::kFilesPicked, 0, files);
+  Do("wait=0.1");
+  EXPECT_THAT(GetOutgoing(), IsEmpty()) << "another screen had asked for them";
+  Do("click=PicButton");
+  Do("wait=0.1");
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  RemoveServices();
 }
 
 // They are one message to those who read it.

@@ -13,7 +13,7 @@
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
 #include "tests/app/core/screen_fixture.h"
-#include "tests/app/screens/profile/picking_dialog.h"
+#include "tests/app/screens/picking_dialog.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {

@@ -6,7 +6,7 @@
 #include "kit/ui/edit_base.h"
 #include "kit/ui/label.h"
 #include "tests/app/core/screen_fixture.h"
-#include "tests/app/screens/profile/picking_dialog.h"
+#include "tests/app/screens/picking_dialog.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
