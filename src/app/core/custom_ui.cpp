@@ -56,6 +56,16 @@ Rect GetFocusPlace(KW_EditBase& edit) {
   return edit.GetCaretRect().MovedBy(edit.left(), edit.top());
 }
 
+// A layout has the plate of a field before the field.
+void PutFieldsOnPlates(const KW_Project& project) {
+  const KW_Control* plate = nullptr;
+  for (const auto& object : project.objects()) {
+    auto* const field = dynamic_cast<KW_EditBase*>(&object->control());
+    if (object->name().find("Plate") != std::string::npos) plate = &object->control();
+    if (field && plate) field->SetPlate(std::exchange(plate, nullptr));
+  }
+}
+
 }  // namespace
 
 CustomUI::CustomUI() { SetScrollFeel(list_scroll_); }
@@ -73,6 +83,7 @@ std::string CustomUI::GetLayoutFile() const { return LowerAscii(GetClassName()) 
 
 void CustomUI::BindControls(ContextObjects& context) {
   TranslateLayout(project(), GetLayoutFile());
+  PutFieldsOnPlates(project());
   context.anchor = project().FindObject(kGround);
   if (name().empty()) SetName(GetClassName());
 }

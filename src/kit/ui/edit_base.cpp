@@ -176,6 +176,11 @@ void KW_EditBase::OnChar(std::string_view text) {
 
 // --- Pointer ---
 
+KW_Control* KW_EditBase::HitTest(int x, int y) {
+  if (KW_Control* const hit = KW_BitPanel::HitTest(x, y)) return hit;
+  return plate_ && plate_->visible() && plate_->bounds().Contains({x, y}) ? this : nullptr;
+}
+
 bool KW_EditBase::OnMouseDown(MouseButton button, int x, int y) {
   if (button == MouseButton::kLeft) {
     SetFocus();

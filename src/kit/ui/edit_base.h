@@ -45,6 +45,9 @@ class KW_EditBase : public KW_BitPanel {
   void SelectAtCaret();
   void OpenMenu();
 
+  // What the field stands on, and as large as people take it for: a press there is one on the field.
+  void SetPlate(const KW_Control* plate) { plate_ = plate; }
+
   void ClearSelection() { editor_.ClearSelection(); }
   bool HasSelection() const { return editor_.HasSelection(); }
   std::string_view GetSelectedText() const { return editor_.GetSelectedText(); }
@@ -56,6 +59,7 @@ class KW_EditBase : public KW_BitPanel {
   void SetFocus() override;
   void VisitProperties(PropertyVisitor& visitor) override;
   void Update() override;
+  KW_Control* HitTest(int x, int y) override;
   bool OnMouseMove(int x, int y) override;
   bool OnMouseDown(MouseButton button, int x, int y) override;
   void OnMouseUp(MouseButton button, int x, int y, bool cancelled) override;
@@ -112,6 +116,7 @@ class KW_EditBase : public KW_BitPanel {
   std::string TakeAccepted(std::string_view text) const;
   void ScrollWhileSelecting();
 
+  const KW_Control* plate_ = nullptr;
   int input_type_ = 0;
   bool shows_hint_when_empty_ = false;
   bool shows_caret_ = true;

@@ -33,6 +33,15 @@ TEST_F(StageFixture, ARightClickOnAButtonIsNoLeftClick) {
   EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(StageFixture, AFieldIsAsLargeAsItsPlate) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  const KW_Control& plate = *form.project().Find("NamePlate");
+  const Point corner{plate.left() + 3, plate.top() + 3};
+  stage_.input().PointerDown(0, corner);
+  stage_.input().PointerUp(0, corner);
+  EXPECT_TRUE(form.project().Find("NameEdit")->focused());
+}
+
 TEST_F(StageFixture, TabLeadsToTheFieldsAndThenToTheButtons) {
   auto& form = Open<TestPage>("gallery_form.xml");
   auto* button = form.project().Find<KW_BitButton>("SaveButton");

@@ -32,6 +32,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
     return key == KeyCode::kEnter;
   };
   KW_Control& panel = *project().Find("ChatPanel");
+  edit_->SetPlate(&panel);
   panel.on_mouse_up = [this, &panel](MouseButton button, int x, int y) {
     SetTypingMode(true);
     edit_->PlaceCaretAt(x + panel.left() - edit_->left(), y + panel.top() - edit_->top());
