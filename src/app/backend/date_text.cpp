@@ -49,10 +49,10 @@ std::string FormatDateText(const std::tm& when, int flags) {
   return text;
 }
 
-std::string FormatTimeOfDay(const std::tm& time) {
+std::string FormatTimeOfDay(const std::tm& time, int midnight) {
   const int hour = time.tm_hour;
-  return hour < 12 ? GetText(Text::MorningTime, hour, time.tm_min)
-                   : GetText(Text::AfternoonTime, hour == 12 ? hour : hour - 12, time.tm_min);
+  if (hour < 12) return GetText(Text::MorningTime, hour == 0 ? midnight : hour, time.tm_min);
+  return GetText(Text::AfternoonTime, hour == 12 ? hour : hour - 12, time.tm_min);
 }
 
 }  // namespace quorli

@@ -9,8 +9,11 @@ namespace {
 
 constexpr int kHours = 24;
 constexpr int kMinutes = 60;
+constexpr int kNoon = 12;  // and midnight
 
-std::string FormatHour(int hour) { return std::to_string(hour <= 12 ? hour : hour - 12); }
+std::string FormatHour(int hour) {
+  return std::to_string(hour % kNoon == 0 ? kNoon : hour % kNoon);
+}
 
 std::string FormatMinute(int minute) {
   std::string text = std::to_string(minute);
@@ -60,7 +63,7 @@ void TimePickerUI::Update(float seconds) {
   if (hours_->IsMoving() || minutes_->IsMoving()) AppRequestRedraw();
   std::tm time{};
   GetTime(&time);
-  time_->SetCaption(FormatTimeOfDay(time));
+  time_->SetCaption(FormatTimeOfDay(time, kNoon));
 }
 
 }  // namespace quorli

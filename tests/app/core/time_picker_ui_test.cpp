@@ -30,10 +30,10 @@ class TimePickerUITest : public StageFixture {
 TEST_F(TimePickerUITest, WheelsTurnRoundWithKeysAndWheel) {
   EXPECT_EQ(GetCaption(), "下午11:59");
   Do("key=down");
-  EXPECT_EQ(GetCaption(), "上午0:59");
+  EXPECT_EQ(GetCaption(), "上午12:59");
   Do("key=right");
   for (int i = 0; i < 3; ++i) Do("key=down");
-  EXPECT_EQ(GetCaption(), "上午0:02");
+  EXPECT_EQ(GetCaption(), "上午12:02");
   Do("hover=HourPanel");
   Do("wheel=1");
   Do("wheel=1");

@@ -96,6 +96,7 @@ TEST_F(ClipboardTest, PrefersTheTextToAPictureOfIt) {
   const auto forget = +[](GtkClipboard*, gpointer) {};
   ASSERT_TRUE(SaveImageFile(folder_ / "picture.png", MakePicture()));
   std::string picture = folder_.Read("picture.png");
+  clipboard_.SetText("");  // starts GTK
   GtkClipboard* const clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
   gtk_clipboard_set_with_data(clipboard, types, 2, give, forget, &picture);
   EXPECT_EQ(clipboard_.GetBitmap(), std::nullopt);

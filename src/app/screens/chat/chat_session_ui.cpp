@@ -302,7 +302,7 @@ bool ChatSessionUI::OnNews(const UIEvent& event) {
       return true;
     }
     case UIEventId::kSearchUsersAnswered:
-      ShowMember();
+      if (*event.Data<int>() == static_cast<int>(UserSearch::kByUid)) ShowMember();
       return true;
     case UIEventId::kChatSessionMuteChanged:
       UpdateInputBar();
