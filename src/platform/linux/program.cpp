@@ -1,5 +1,6 @@
 #include "platform/linux/program.h"
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -61,6 +62,10 @@ void RunMainLoop(GameForm& form, WindowClient& client, InstanceLock& instance) {
   }
 }
 
+// Pictures are large and soon on the card. Their memory goes back to the system then, instead of
+// being kept for others.
+void ReturnLargeBlocks() { mallopt(M_MMAP_THRESHOLD, 128 * 1024); }
+
 void StartAgain(const std::string& program) {
   execl(program.c_str(), program.c_str(), nullptr);
   DebugLog("%s can't be started again: %s", program.c_str(), strerror(errno));
@@ -70,6 +75,7 @@ void StartAgain(const std::string& program) {
 
 int RunProgram(WindowClient& client) {
   MarkMainThread();
+  ReturnLargeBlocks();
   // An update may put another file in its place meanwhile.
   const std::string program = ProgramFile();
   bool restart = false;

@@ -15,6 +15,7 @@
 #include "app/core/send_report_ui.h"
 #include "app/core/time_picker_ui.h"
 #include "app/main/application.h"
+#include "tests/app/online/companion.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/visitor.h"
 
@@ -81,8 +82,7 @@ TEST(DialogsTest, AnswerThePageThatAsks) {
   UsePrivateHome();
   setenv("SDL_VIDEODRIVER", "offscreen", 1);
   setenv("QUORLI_API_SERVER", "127.0.0.1:9", 1);
-  Application program;
-  EXPECT_TRUE(RunVisit(program, [](Visitor& somebody) {
+  const auto visit = [](Visitor& somebody) {
     somebody.See("StartButton");
     AskingPage* page = nullptr;
     somebody.RunBetweenFrames([&] {
@@ -103,7 +103,12 @@ TEST(DialogsTest, AnswerThePageThatAsks) {
       somebody.WaitUntil([&] { return page->answer.has_value(); });
       EXPECT_EQ(page->answer, question.answer) << question.reply.back();
     }
-  }));
+  };
+  Companion program([&](const Companion::GoOn&) {
+    Application application;
+    return RunVisit(application, visit) && !testing::Test::HasFailure();
+  });
+  EXPECT_TRUE(program.EndsWell());
 }
 
 }  // namespace
