@@ -7,17 +7,15 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/custom_option_list_ui.h"
+#include "app/core/update_offer.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/button.h"
-#include "messenger/buddy_chat.h"
-#include "platform/app_notification.h"
 
 namespace quorli {
 namespace {
 
 constexpr int kOptionButtons = 20;
 constexpr const char* kKicked = "Kicked";
-constexpr const char* kNeedUpdate = "NeedUpdate";
 
 MainFrameUI* main_frame = nullptr;
 
@@ -121,18 +119,14 @@ bool MainFrameUI::OnEvent(const UIEvent& event) {
   }
   if (event.id == UIEventId::kAppBuildAnswered && event.value == 1) {
     PlaceOptionButtons();  // what is in the menu depends on it
-    if (GetGameCenter()->app_build > kClientBuild) {
-      ShowMessageBox({.text = GetText(Text::UpdateNeeded), .key = kNeedUpdate});
-    }
+    OfferUpdate(*this);
   }
   return CustomUI::OnEvent(event);
 }
 
 void MainFrameUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
   if (request.key == kKicked) LeaveFrame();
-  if (request.key == kNeedUpdate && result == DialogResult::kOk) {
-    AppNotification::GetInstance().SelfUpdate();
-  }
+  TakeUpdateAnswer(request, result);
 }
 
 // --- Signing out ---
@@ -152,10 +146,6 @@ void MainFrameUI::LeaveFrame() {
 }
 
 // --- Pages ---
-
-void MainFrameUI::SelectPage(FramePage page) {
-  if (main_frame) main_frame->Select(page);
-}
 
 void MainFrameUI::ShowPage(FramePage page) {
   if (main_frame) main_frame->Show(page, nullptr);

@@ -66,8 +66,6 @@ class MainFrameUI final : public CustomUI {
   static void Enter();
 
   // --- Pages ---
-  // As if the user had tapped its tab.
-  static void SelectPage(FramePage page);
   // That page from its beginning, in place of all that was opened from the last one.
   static void ShowPage(FramePage page);
   static void ShowSelectedPage();
@@ -111,6 +109,7 @@ class MainFrameUI final : public CustomUI {
   void PlaceOptionButtons();
   void PlaceTabs();
   CustomUI& page(FramePage page) const { return *pages_[static_cast<size_t>(page)]; }
+  // The user has clicked its tab.
   void Select(FramePage page);
   void Show(FramePage page, const RefPtr<Channel>& channel);
   void HideScreensOf(const CustomUI& page);

@@ -1,17 +1,11 @@
 #include "app/screens/account/login_select_ui.h"
 
+#include "app/core/update_offer.h"
 #include "app/screens/account/kept_login.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html_viewer.h"
-#include "messenger/buddy_chat.h"
-#include "platform/app_notification.h"
 
 namespace quorli {
-namespace {
-
-constexpr const char* kNeedUpdate = "NeedUpdate";
-
-}  // namespace
 
 void LoginSelectUI::BindControls(ContextObjects& context) {
   SignInUI::BindControls(context);
@@ -102,21 +96,15 @@ bool LoginSelectUI::OnEvent(const UIEvent& event) {
       FollowSocialSignIn(static_cast<FBFriendFetcher::State>(event.value));
       return true;
     case UIEventId::kAppBuildAnswered:
-      OnAppBuild();
+      if (!is_signing_in_) OfferUpdate(*this);
       return true;
     default:
       return SignInUI::OnEvent(event);
   }
 }
 
-void LoginSelectUI::OnAppBuild() {
-  if (is_signing_in_ || GetGameCenter()->app_build <= kClientBuild) return;
-  ShowMessageBox({.text = GetText(Text::UpdateNeeded), .key = kNeedUpdate});
-}
-
 void LoginSelectUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (request.key != kNeedUpdate || result != DialogResult::kOk) return;
-  AppNotification::GetInstance().SelfUpdate();
+  TakeUpdateAnswer(request, result);
 }
 
 }  // namespace quorli

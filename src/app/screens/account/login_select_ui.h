@@ -30,7 +30,6 @@ class LoginSelectUI final : public SignInUI {
   void ShowDocument(const std::string& link);
   void StartSocialSignIn(AuthType type);
   void FollowSocialSignIn(FBFriendFetcher::State state);
-  void OnAppBuild();
 
   LazyScreen<MemberLoginUI> member_login_{*this};
   LazyScreen<AboutUI> document_{*this};
