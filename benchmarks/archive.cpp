@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "kit/base/file_system.h"
-#include "kit/base/zip_file_system.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/files/zip_file_system.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {

@@ -3,12 +3,13 @@
 
 #include <benchmark/benchmark.h>
 
-#include "app/screens/chat/chat_list.h"
+#include "app/screens/chat/messages/chat_list.h"
 #include "kit/base/date_time.h"
-#include "kit/base/file_system.h"
-#include "kit/base/zip_file_system.h"
-#include "kit/ui/scroll_ctrl.h"
-#include "kit/ui/scrollbar.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/files/zip_file_system.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/motion/scroll_ctrl.h"
+#include "tests/support/paths.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/stage.h"
 
@@ -38,7 +39,7 @@ class ChatFixture {
     room->AddChat(chat);
   }
 
-  const bool mounted_ = MountArchive(ASSET_ARCHIVE, "assets", "");
+  const bool mounted_ = MountArchive(AssetArchiveFile(), "assets", "");
   Stage stage{{640, 960}};
   GameCenter& store = GetSampleStore();
   UI& page = *stage.OpenLayout("chatsessionui");

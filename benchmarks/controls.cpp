@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
+#include "kit/ui/controls/label.h"
 #include "kit/ui/desktop.h"
-#include "kit/ui/label.h"
-#include "kit/ui/project.h"
+#include "kit/ui/layout/project.h"
 #include "tests/support/offscreen_window.h"
 
 namespace quorli {

@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "kit/base/doc_node.h"
-#include "kit/base/json.h"
+#include "kit/base/documents/doc_node.h"
+#include "kit/base/documents/json.h"
 
 namespace quorli {
 namespace {

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "kit/graphics/shape_font.h"
+#include "kit/graphics/text/shape_font.h"
+#include "kit/ui/controls/list_box.h"
+#include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/desktop.h"
-#include "kit/ui/list_box.h"
-#include "kit/ui/rich_edit.h"
 #include "tests/support/offscreen_window.h"
 
 namespace quorli {

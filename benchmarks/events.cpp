@@ -3,7 +3,7 @@
 #include <thread>
 #include <vector>
 
-#include "kit/ui/ui_manager.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {

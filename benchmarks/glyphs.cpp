@@ -3,14 +3,14 @@
 #include <string>
 #include <vector>
 
-#include "kit/graphics/shape_font.h"
+#include "kit/graphics/text/shape_font.h"
 
 namespace quorli {
 namespace {
 
 // Chat lines that differ from each other and share their words, as real ones do.
 std::vector<std::string> MakeTexts(int count, int first = 0) {
-  const std::string kWords[] = {"今天", "下午",     "開會", "謝謝", "大家", " OK ",  "明天", "見！",
+  const std::string kWords[] = {"今天", "下午", "開會", "謝謝", "大家", " OK ",  "明天", "見！",
                                 "嗎？", "👍🏽", "聊天", "通知", "會員", " app ", "更新", "😀"};
   std::vector<std::string> texts;
   for (int i = first; i < first + count; ++i) {

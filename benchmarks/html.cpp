@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "kit/ui/html_viewer.h"
+#include "kit/ui/html/html_viewer.h"
 #include "tests/support/offscreen_window.h"
 
 namespace quorli {
@@ -16,7 +16,7 @@ constexpr int kRows = 1000;
 std::vector<std::string> MakeTexts(int first = 0) {
   const std::string kWords[] = {
       "今天下午開會，",   "謝謝大家！",    "meeting notes ", "👍🏽", "明天見 ",
-      "報告已經上傳了，", "please check ", "有問題再說。",   "😀",        "第 4 章 "};
+      "報告已經上傳了，", "please check ", "有問題再說。",   "😀",   "第 4 章 "};
   std::vector<std::string> texts;
   for (int i = first; i < first + kRows; ++i) {
     std::string text = std::to_string(i) + " ";

@@ -3,9 +3,10 @@
 
 #include <benchmark/benchmark.h>
 
-#include "kit/base/file_system.h"
-#include "kit/base/zip_file_system.h"
-#include "kit/ui/scrollbar.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/files/zip_file_system.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "tests/support/paths.h"
 #include "tools/viewer/sample_list_ui.h"
 #include "tools/viewer/stage.h"
 
@@ -29,7 +30,7 @@ class ListFixture {
   UIManager& manager() { return stage_.manager(); }
 
  private:
-  const bool mounted_ = MountArchive(ASSET_ARCHIVE, "assets", "");
+  const bool mounted_ = MountArchive(AssetArchiveFile(), "assets", "");
   Stage stage_{{640, 960}};
   SampleListUI* list_ = nullptr;
 };

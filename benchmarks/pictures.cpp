@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/graphics/animated_image.h"
 #include "kit/graphics/image_file.h"
 

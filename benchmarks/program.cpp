@@ -21,9 +21,9 @@
 #include <thread>
 
 #include "app/backend/game_center.h"
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/main/application.h"
-#include "kit/base/main_thread.h"
+#include "kit/base/tasks/main_thread.h"
 #include "tests/server/server_process.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/x_display.h"

@@ -1,44 +1,64 @@
 # Every folder of the source tree is one library; these functions keep their CMake files to the
 # line that matters: what the library may include.
 
-# quorli_library(kit_base LINKS ZLIB::ZLIB ...): all sources of the current folder but main.cpp, and
-# of its sub-folders when RECURSE is given.
-function(quorli_library name)
-  cmake_parse_arguments(ARG "RECURSE" "" "LINKS" ${ARGN})
-  set(glob GLOB)
-  if(ARG_RECURSE)
-    set(glob GLOB_RECURSE)
-  endif()
-  file(${glob} sources CONFIGURE_DEPENDS *.cpp)
-  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
-  if(sources)
-    add_library(${name} STATIC ${sources})
-    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
-    target_link_libraries(${name} PUBLIC ${ARG_LINKS})
-  else()
-    add_library(${name} INTERFACE)
-    target_include_directories(${name} INTERFACE ${PROJECT_SOURCE_DIR}/src)
-    target_link_libraries(${name} INTERFACE ${ARG_LINKS})
-  endif()
+set(standard_headers <algorithm> <any> <array> <atomic> <chrono> <cmath> <cstring> <deque>
+  <filesystem> <functional> <map> <memory> <mutex> <optional> <ranges> <set> <span> <string> <thread>
+  <unordered_map> <unordered_set> <variant> <vector>)
+
+# A precompiled header holds the name of its folder. ccache goes by the .sum file instead.
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+  set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
+endif()
+function(quorli_shared_headers name)
+  file(CONFIGURE OUTPUT ${name}.cpp CONTENT "")
+  add_library(${name} OBJECT ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
+  target_precompile_headers(${name} PRIVATE ${standard_headers} ${ARGN})
+  file(CONFIGURE OUTPUT CMakeFiles/${name}.dir/cmake_pch.hxx.pch.sum
+    CONTENT "${standard_headers};${ARGN}")
 endfunction()
 
-# quorli_test(kit_base LINKS ...): one test program from all sources of the current folder, and of its
-# sub-folders when RECURSE is given.
+quorli_shared_headers(standard_library)
+function(quorli_precompile name)
+  target_precompile_headers(${name} REUSE_FROM standard_library)
+endfunction()
+
+# quorli_library(kit_base LINKS ZLIB::ZLIB ...): all sources of the current folder and its
+# sub-folders but main.cpp. With FLAT, the sub-folders are libraries of their own.
+function(quorli_library name)
+  cmake_parse_arguments(ARG "FLAT" "" "LINKS" ${ARGN})
+  quorli_find_sources(sources ${ARG_FLAT})
+  add_library(${name} STATIC ${sources})
+  quorli_precompile(${name})
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+  target_link_libraries(${name} PUBLIC ${ARG_LINKS})
+endfunction()
+
+# quorli_test(kit_base LINKS ...): the test program kit_base_test, from SOURCES or else from all
+# sources of the current folder. It links the library of its name, if there is one.
 function(quorli_test name)
-  cmake_parse_arguments(ARG "RECURSE" "" "LINKS" ${ARGN})
-  set(glob GLOB)
-  if(ARG_RECURSE)
-    set(glob GLOB_RECURSE)
+  cmake_parse_arguments(ARG "FLAT" "" "LINKS;NEEDS;SOURCES" ${ARGN})
+  if(NOT ARG_SOURCES)
+    quorli_find_sources(ARG_SOURCES ${ARG_FLAT})
   endif()
-  file(${glob} sources CONFIGURE_DEPENDS *.cpp)
-  if(NOT sources)
-    return()
-  endif()
-  add_executable(${name}_test ${sources})
-  target_include_directories(${name}_test PRIVATE ${PROJECT_SOURCE_DIR})
-  target_link_libraries(${name}_test PRIVATE ${name} ${ARG_LINKS} GTest::gmock GTest::gtest_main)
+  add_executable(${name}_test ${ARG_SOURCES})
+  target_link_libraries(${name}_test PRIVATE
+    $<TARGET_NAME_IF_EXISTS:${name}> ${ARG_LINKS} paths GTest::gmock GTest::gtest_main)
   # What is tested is optimised; the tests themselves only have to compile quickly.
   target_compile_options(${name}_test PRIVATE -O0)
   target_precompile_headers(${name}_test REUSE_FROM test_headers)
-  gtest_discover_tests(${name}_test DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+  if(ARG_NEEDS)
+    add_dependencies(${name}_test ${ARG_NEEDS})
+  endif()
+  gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
+    PROPERTIES TIMEOUT 600)
+endfunction()
+
+function(quorli_find_sources result flat)
+  if(flat)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  else()
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  endif()
+  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
+  set(${result} ${sources} PARENT_SCOPE)
 endfunction()

@@ -1,17 +1,18 @@
-# text_ids: a constant for every text of the text table, in the made header "kit/base/text_ids.h".
-set(text_table ${PROJECT_SOURCE_DIR}/assets/texts/string.txt)
-set(text_ids_folder ${PROJECT_BINARY_DIR}/generated/text_ids)
-set(text_ids_header ${text_ids_folder}/kit/base/text_ids.h)
-file(MAKE_DIRECTORY ${text_ids_folder}/kit/base)
+# texts: the table of all texts, and their constants in the made headers "texts/<feature>.h".
+file(GLOB text_files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/assets/texts/strings/*.txt)
+set(texts_folder ${PROJECT_BINARY_DIR}/generated/texts)
+set(text_table ${texts_folder}/string.txt)
+list(TRANSFORM text_files REPLACE ".*/(.*)\\.txt" "${texts_folder}/\\1.h" OUTPUT_VARIABLE text_headers)
+file(MAKE_DIRECTORY ${texts_folder})
 
-add_executable(make_text_ids ${PROJECT_SOURCE_DIR}/tools/make_text_ids.cpp)
+add_executable(make_texts ${PROJECT_SOURCE_DIR}/tools/make_texts.cpp)
 add_custom_command(
-  OUTPUT ${text_ids_header}
-  COMMAND make_text_ids ${text_table} ${text_ids_header}
-  DEPENDS make_text_ids ${text_table}
+  OUTPUT ${text_table} ${text_headers}
+  COMMAND make_texts ${texts_folder} ${text_files}
+  DEPENDS make_texts ${text_files}
   VERBATIM)
-add_custom_target(text_ids_made DEPENDS ${text_ids_header})
+add_custom_target(texts_made DEPENDS ${text_table})
 
-add_library(text_ids INTERFACE)
-target_include_directories(text_ids INTERFACE ${text_ids_folder})
-add_dependencies(text_ids text_ids_made)
+add_library(texts INTERFACE)
+target_include_directories(texts INTERFACE ${PROJECT_BINARY_DIR}/generated)
+add_dependencies(texts texts_made)

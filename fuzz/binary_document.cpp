@@ -1,6 +1,6 @@
 #include <cstdlib>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 
 // What was read and written reads back as the same.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "kit/ui/desktop.h"
-#include "kit/ui/project.h"
+#include "kit/ui/layout/project.h"
 
 // Whatever stands in a layout, in either form, the screen can be shown and used, and every setting
 // takes its own text.

@@ -2,7 +2,7 @@
 #include <string_view>
 
 #include "kit/graphics/render_device.h"
-#include "kit/ui/html_document.h"
+#include "kit/ui/html/html_document.h"
 
 // Any text becomes lines that lie one below the other, and each but the first run of a line fits on
 // it.

@@ -1,4 +1,4 @@
-#include "kit/base/json.h"
+#include "kit/base/documents/json.h"
 
 #include <cstdlib>
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 
 namespace quorli {
 namespace {

@@ -1,4 +1,4 @@
-#include "kit/base/zip_archive.h"
+#include "kit/base/files/zip_archive.h"
 
 #include <sys/mman.h>
 #include <unistd.h>

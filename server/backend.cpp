@@ -4,7 +4,7 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
-#include "kit/base/json.h"
+#include "kit/base/documents/json.h"
 #include "kit/base/value_text.h"
 #include "server/sessions.h"
 

@@ -7,7 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "server/areas.h"
+#include "server/areas/areas.h"
 
 namespace quorli {
 

@@ -8,9 +8,9 @@
 #include <utility>
 #include <vector>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
+#include "server/areas/record_answer.h"
 #include "server/database.h"
-#include "server/record_answer.h"
 
 namespace quorli {
 

@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "kit/base/digest.h"
-#include "server/areas.h"
+#include "server/areas/areas.h"
 
 namespace quorli {
 namespace {

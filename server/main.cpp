@@ -13,16 +13,16 @@
 #include <memory>
 #include <stdexcept>
 
-#include "kit/base/atomic_file.h"
 #include "kit/base/debug_log.h"
+#include "kit/base/files/atomic_file.h"
 #include "kit/base/random.h"
 #include "server/backend.h"
-#include "server/chat_front.h"
-#include "server/community.h"
-#include "server/companions.h"
-#include "server/http_front.h"
+#include "server/net/chat_front.h"
+#include "server/net/http_front.h"
 #include "server/outbox.h"
 #include "server/passwords.h"
+#include "server/seed/community.h"
+#include "server/seed/companions.h"
 
 namespace quorli {
 namespace {

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <set>
 
-#include "kit/base/atomic_file.h"
 #include "kit/base/date_time.h"
+#include "kit/base/files/atomic_file.h"
 
 namespace quorli {
 namespace {

@@ -43,8 +43,7 @@ std::string ToPlainText(std::string_view text, size_t max_size) {
       text.remove_prefix(1);
     }
   }
-  std::ranges::replace_if(
-      plain, [](unsigned char c) { return c < ' '; }, ' ');
+  std::ranges::replace_if(plain, [](unsigned char c) { return c < ' '; }, ' ');
   if (plain.size() > max_size) {
     while (max_size > 0 && (plain[max_size] & 0xC0) == 0x80) --max_size;
     plain.resize(max_size);

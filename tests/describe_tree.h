@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 
 namespace quorli {
 

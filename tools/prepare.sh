@@ -2,6 +2,7 @@
 # What ./run and ./test share: installs the Debian packages that are missing, then builds a release.
 #   prepare.sh run     the program and what it needs
 #   prepare.sh test    everything
+#   prepare.sh install all packages, and no build
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
@@ -9,6 +10,7 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 case ${1:?run or test} in
   run) packages=$(sed '/^# test/,$d; /^#/d' packages.txt) targets=(quorli quorli-server) ;;
   test) packages=$(sed '/^#/d' packages.txt) targets=(all) ;;
+  install) packages=$(sed '/^#/d' packages.txt) ;;
 esac
 
 installed=$(dpkg-query -W -f '${db:Status-Status} ${Package}\n' $packages 2>/dev/null |
@@ -23,5 +25,14 @@ if [ -n "$missing" ]; then
     apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends $missing
 fi
 
+[ "$1" != install ] || exit 0
+
+# CMake can't change the compiler of a build folder.
+for folder in build/*/; do
+  if [ -f "$folder/CMakeCache.txt" ] &&
+    ! grep -q '^CMAKE_CXX_COMPILER:.*clang++-19$' "$folder/CMakeCache.txt"; then
+    rm -rf "$folder"
+  fi
+done
 cmake --preset release --log-level=WARNING >/dev/null
 cmake --build --preset release --target "${targets[@]}"

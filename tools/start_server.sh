@@ -1,6 +1,6 @@
 # For scripts that start the program: runs the local server until they end, tells the program where it
 # is, and leaves the ready account in $account and $password.
-coproc server { exec build/release/bin/quorli-server; }
+coproc server { exec "${bin:-build/release/bin}/quorli-server"; }
 read -r ready <&"${server[0]}"
 for word in $ready; do
   case $word in

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "kit/base/debug_log.h"
-#include "kit/base/main_thread.h"
+#include "kit/base/tasks/main_thread.h"
 
 namespace quorli {
 namespace {

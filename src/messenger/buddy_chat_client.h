@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "kit/base/async_task.h"
 #include "kit/base/ref_countable.h"
+#include "kit/base/tasks/async_task.h"
 #include "messenger/buddy_chat.h"
 #include "messenger/byte_buffer.h"
 #include "messenger/tcp.h"

@@ -1,5 +1,5 @@
 // How rooms and their participants travel between the clients.
-#include "kit/base/json.h"
+#include "kit/base/documents/json.h"
 #include "kit/base/string_list.h"
 #include "platform/janus_rtc.h"
 

@@ -27,7 +27,7 @@ using Person = FBFriendFetcher::Person;
 
 constexpr struct {
   const char* name;
-  std::string Person::*field;
+  std::string Person::* field;
 } kFields[] = {
     {"id", &Person::id},         {"name", &Person::name},
     {"email", &Person::email},   {"birthday", &Person::birthday},

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 #include "kit/base/http_request.h"
 
 namespace quorli {

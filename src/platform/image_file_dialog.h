@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "kit/base/async_task.h"
+#include "kit/base/tasks/async_task.h"
 #include "platform/service.h"
 
 namespace quorli {

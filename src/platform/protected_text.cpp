@@ -9,7 +9,7 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "platform/user_folders.h"
 
 namespace quorli {

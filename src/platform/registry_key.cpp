@@ -4,7 +4,7 @@
 #include <charconv>
 #include <cstdlib>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "platform/user_folders.h"
 
 namespace quorli {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "kit/base/text_table.h"
-#include "kit/ui/ui_manager.h"
+#include "kit/ui/screen/ui_manager.h"
 
 namespace quorli {
 namespace {

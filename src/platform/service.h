@@ -6,7 +6,7 @@
 #include <memory>
 #include <utility>
 
-#include "kit/ui/ui_event_id.h"
+#include "kit/ui/screen/ui_event_id.h"
 
 namespace quorli {
 

@@ -6,7 +6,7 @@
 
 #include "kit/base/geometry.h"
 #include "kit/base/key_code.h"
-#include "kit/ui/ui_event_id.h"
+#include "kit/ui/screen/ui_event_id.h"
 
 namespace quorli {
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <thread>
 
-#include "kit/base/main_thread.h"
+#include "kit/base/tasks/main_thread.h"
 #include "tests/support/chat_server.h"
 
 namespace quorli {

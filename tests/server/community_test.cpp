@@ -9,12 +9,12 @@
 #include <string_view>
 #include <thread>
 
-#include "app/backend/record_schema.h"
 #include "app/backend/records/channel_fields.h"
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/item_fields.h"
 #include "app/backend/records/post_fields.h"
 #include "app/backend/records/quiz_fields.h"
+#include "app/backend/records/record_schema.h"
 #include "app/backend/records/schedule_fields.h"
 #include "tests/server/test_client.h"
 

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
-#include "kit/base/json.h"
+#include "kit/base/documents/json.h"
 #include "tests/server/test_client.h"
 
 namespace quorli {

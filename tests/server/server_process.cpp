@@ -10,6 +10,7 @@
 #include <stdexcept>
 
 #include "kit/base/string_list.h"
+#include "tests/support/paths.h"
 
 extern char** environ;
 
@@ -37,7 +38,7 @@ void ServerProcess::Start() {
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_adddup2(&actions, input[0], STDIN_FILENO);
   posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
-  std::string program = SERVER_PROGRAM, folder = folder_path_;
+  std::string program = BuiltFile("quorli-server"), folder = folder_path_;
   char* arguments[] = {program.data(), folder.data(), nullptr};
   if (posix_spawn(&process_, program.c_str(), &actions, nullptr, arguments, environ) != 0) {
     throw std::runtime_error("The server can't be started");

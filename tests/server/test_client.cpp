@@ -10,7 +10,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/digest.h"
-#include "kit/base/json.h"
+#include "kit/base/documents/json.h"
 #include "kit/base/value_text.h"
 
 namespace quorli {

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 #include "tests/server/server_process.h"
 
 namespace quorli {

@@ -8,8 +8,8 @@
 #include <thread>
 #include <vector>
 
-#include "kit/base/main_thread.h"
-#include "kit/ui/ui_manager.h"
+#include "kit/base/tasks/main_thread.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {

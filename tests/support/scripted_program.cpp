@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "kit/base/main_thread.h"
+#include "kit/base/tasks/main_thread.h"
 #include "platform/linux/program.h"
 
 namespace quorli {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/base/main_thread.h"
+#include "kit/base/tasks/main_thread.h"
 
 namespace quorli {
 namespace {

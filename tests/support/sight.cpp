@@ -3,9 +3,9 @@
 #include <ranges>
 #include <vector>
 
-#include "kit/graphics/text_reader.h"
+#include "kit/graphics/text/text_reader.h"
 #include "kit/ui/desktop.h"
-#include "kit/ui/project.h"
+#include "kit/ui/layout/project.h"
 
 namespace quorli {
 namespace {

@@ -9,20 +9,20 @@
 #include <thread>
 #include <utility>
 
-#include "kit/base/main_thread.h"
+#include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/render_device.h"
 #include "kit/graphics/window_pixels.h"
 #include "kit/ui/look.h"
-#include "kit/ui/ui_manager.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "platform/linux/program.h"
-#include "tests/support/person.h"
 #include "tests/support/scripted_program.h"
+#include "tests/support/simulated_user.h"
 
 namespace quorli {
 namespace {
 
-using Progress = Person::Progress;
+using Progress = SimulatedUser::Progress;
 
 constexpr auto kPatience = std::chrono::seconds(60);
 constexpr auto kFrameTime = std::chrono::milliseconds(10);
@@ -67,7 +67,7 @@ void Visitor::Do(const std::string& action) {
   const auto limit = std::chrono::steady_clock::now() + kPatience;
   while (true) {
     const Progress progress = AskMainThread([&] {
-      if (!person_) person_ = std::make_unique<Person>(*GetUIManager());
+      if (!person_) person_ = std::make_unique<SimulatedUser>(*GetUIManager());
       return person_->Do(action);
     });
     if (progress == Progress::kDone) return;

@@ -8,7 +8,7 @@
 
 namespace quorli {
 
-class Person;
+class SimulatedUser;
 
 // Somebody who uses the whole program, and does one thing after the other. For what isn't there yet
 // they wait, up to a minute; then they give up, by an exception that ends the visit.
@@ -17,7 +17,7 @@ class Visitor {
   Visitor();
   ~Visitor();
 
-  // As Person does it.
+  // As SimulatedUser does it.
   void Do(const std::string& action);
 
   // A control by its name, or a text in the window.
@@ -36,7 +36,7 @@ class Visitor {
   void RunBetweenFrames(const std::function<void()>& task);
 
  private:
-  std::unique_ptr<Person> person_;  // from the first frame on
+  std::unique_ptr<SimulatedUser> person_;  // from the first frame on
 };
 
 // Runs the program until the visit is over. Answers whether both went well; what

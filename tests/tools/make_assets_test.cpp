@@ -4,13 +4,14 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/panel.h"
 #include "kit/ui/desktop.h"
-#include "kit/ui/label.h"
-#include "kit/ui/panel.h"
-#include "kit/ui/project.h"
+#include "kit/ui/layout/project.h"
+#include "tests/support/paths.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -42,7 +43,7 @@ struct Result {
 };
 
 Result MakeAssets(const TemporaryFolder& folder) {
-  const std::string command = std::string(MAKE_ASSETS) + " " + (folder / "assets") + " " +
+  const std::string command = BuiltFile("make_assets") + " " + (folder / "assets") + " " +
                               (folder / "output") + " 2>" + (folder / "errors");
   const int status = std::system(command.c_str());
   return {WEXITSTATUS(status), folder.Read("errors")};

@@ -7,10 +7,11 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
-#include "kit/base/file_system.h"
-#include "kit/base/zip_file_system.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/files/zip_file_system.h"
 #include "kit/graphics/bitmap_cache.h"
-#include "kit/ui/check_box.h"
+#include "kit/ui/controls/check_box.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
@@ -18,7 +19,7 @@ namespace {
 class StageTest : public testing::Test {
  protected:
   StageTest() {
-    EXPECT_TRUE(MountArchive(ASSET_ARCHIVE, "assets", ""));
+    EXPECT_TRUE(MountArchive(AssetArchiveFile(), "assets", ""));
     SetDebugLogSink([this](std::string_view line) { log_ += line; });
   }
   ~StageTest() override {
@@ -38,7 +39,7 @@ bool HasAllPictures(const KW_Object& object) {
 
 TEST_F(StageTest, EveryLayoutOpens) {
   int count = 0;
-  for (const auto& entry : std::filesystem::directory_iterator(LAYOUTS)) {
+  for (const auto& entry : std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
     const std::string name = entry.path().stem();
     Stage stage({640, 960});
     const UI* const screen = stage.OpenLayout(name);

@@ -84,7 +84,9 @@ void AssetBuild::ReadSource(const fs::path& path) {
   const std::string ending = relative.extension();
   const SourcePlace place{path, 1};
   if (relative == "look.style" || relative == "README.md" || folder == "img/icons") return;
-  if (ending == ".layout") {
+  if (folder == "texts/strings") {
+    FindPictureUses(ReadFile(path), path);  // make_texts joins them into one table
+  } else if (ending == ".layout") {
     AddFile(relative.stem().string() + ".xml", layouts_.Read(path).WriteXml(), place);
   } else if (ending == ".svg") {
     AddPicture(fs::path(relative).replace_extension(".png"), ReadFile(path), place);

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "kit/base/doc_node.h"
-#include "kit/ui/project.h"
+#include "kit/base/documents/doc_node.h"
+#include "kit/ui/layout/project.h"
 #include "tools/assets/picture.h"
 #include "tools/assets/style_sheet.h"
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 #include "kit/base/geometry.h"
 #include "tools/assets/control_writer.h"
 

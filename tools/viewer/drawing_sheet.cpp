@@ -234,18 +234,12 @@ class Sheet {
       void (*change)(KW_Image&);
     } kImages[] = {
         {"DrawImage", [](KW_Image&) {}},
-        {"color",
-         [](KW_Image& image) {
-           image.color = {1, 0.6f, 0.3f, 1};
-         }},
+        {"color", [](KW_Image& image) { image.color = {1, 0.6f, 0.3f, 1}; }},
         {"alpha", [](KW_Image& image) { image.color.a = 0.4f; }},
         {"flip", [](KW_Image& image) { image.flip = Flip::kHorizontal; }},
         {"flip", [](KW_Image& image) { image.flip = Flip::kVertical; }},
         {"rotation 30", [](KW_Image& image) { image.rotation = 30; }},
-        {"uv",
-         [](KW_Image& image) {
-           image.uv = {0, 0, 0.5f, 0.75f};
-         }},
+        {"uv", [](KW_Image& image) { image.uv = {0, 0, 0.5f, 0.75f}; }},
     };
     int x = 10;
     for (const auto& each : kImages) {

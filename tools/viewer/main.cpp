@@ -1,5 +1,5 @@
-// Shows a screen without a display and writes the picture: with its code when samples.cpp has it,
-// else its layout alone.
+// Shows a screen without a display and writes the picture: with its code when a sample has that
+// name, else its layout alone.
 //
 //   viewer gallery_parts picture.png 640x960 hover=PrimaryButton wait=0.5
 //
@@ -19,8 +19,8 @@
 #include <filesystem>
 #include <string_view>
 
+#include "kit/base/files/zip_file_system.h"
 #include "kit/base/text_table.h"
-#include "kit/base/zip_file_system.h"
 #include "kit/graphics/image_file.h"
 #include "tools/viewer/drawing_sheet.h"
 #include "tools/viewer/samples.h"

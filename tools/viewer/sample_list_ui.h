@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "app/core/custom_list_ui.h"
+#include "app/core/list/custom_list_ui.h"
 
 namespace quorli {
 

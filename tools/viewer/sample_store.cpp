@@ -1,6 +1,6 @@
 #include "tools/viewer/sample_store.h"
 
-#include "kit/base/async_task.h"
+#include "kit/base/tasks/async_task.h"
 #include "tests/support/scripted_server.h"
 
 namespace quorli {

@@ -1,18 +1,26 @@
 #include "tools/viewer/samples.h"
 
 namespace quorli {
+namespace {
+
+Samples& Registered() {
+  static Samples samples;
+  return samples;
+}
+
+}  // namespace
+
+SampleRegistration::SampleRegistration(std::initializer_list<Samples::value_type> samples) {
+  Registered().insert(samples);
+}
+
+const Samples& GetSamples() { return Registered(); }
 
 bool OpenSample(const std::string& name, UIManager& manager) {
-  for (const auto& get_samples :
-       {GetAccountSamples, GetChatSamples, GetCoreSamples, GetDialogSamples, GetPayeeSamples,
-        GetPickerSamples, GetProfileSamples, GetRoomSamples}) {
-    const Samples samples = get_samples();
-    const auto sample = samples.find(name);
-    if (sample == samples.end()) continue;
-    sample->second(manager);
-    return true;
-  }
-  return false;
+  const auto sample = Registered().find(name);
+  if (sample == Registered().end()) return false;
+  sample->second(manager);
+  return true;
 }
 
 }  // namespace quorli

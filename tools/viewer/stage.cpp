@@ -3,7 +3,7 @@
 #include "kit/base/clock.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
-#include "kit/ui/layout_fit.h"
+#include "kit/ui/layout/layout_fit.h"
 
 namespace quorli {
 namespace {
@@ -35,12 +35,12 @@ UI* Stage::OpenLayout(const std::string& name) {
 }
 
 bool Stage::Do(const std::string& action) {
-  Person::Progress progress;
+  SimulatedUser::Progress progress;
   do {
     progress = person_.Do(action);
     DrawFrame();
-  } while (progress == Person::Progress::kGoesOn);
-  return progress == Person::Progress::kDone;
+  } while (progress == SimulatedUser::Progress::kGoesOn);
+  return progress == SimulatedUser::Progress::kDone;
 }
 
 void Stage::Wait(float seconds) {

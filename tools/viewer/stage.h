@@ -2,10 +2,10 @@
 
 #include <string>
 
-#include "app/core/screen_input.h"
-#include "kit/ui/ui_manager.h"
+#include "app/core/input/screen_input.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "tests/support/offscreen_window.h"
-#include "tests/support/person.h"
+#include "tests/support/simulated_user.h"
 
 namespace quorli {
 
@@ -33,7 +33,7 @@ class Stage {
   OffscreenWindow window_;
   UIManager manager_;
   ScreenInput input_{manager_};
-  Person person_{manager_};
+  SimulatedUser person_{manager_};
   int64_t time_ = 0;
 };
 

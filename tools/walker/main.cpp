@@ -17,10 +17,11 @@
 #include <string_view>
 
 #include "app/backend/game_center.h"
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/main/application.h"
 #include "app/main/screen_routes.h"
-#include "kit/ui/ui_manager.h"
+#include "app/screens/account/login_select_ui.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/visitor.h"
 

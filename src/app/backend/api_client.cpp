@@ -4,8 +4,8 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
-#include "kit/base/json.h"
-#include "kit/base/main_thread.h"
+#include "kit/base/documents/json.h"
+#include "kit/base/tasks/main_thread.h"
 #include "platform/service.h"
 
 namespace quorli {

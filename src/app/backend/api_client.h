@@ -13,9 +13,9 @@
 
 #include "app/backend/api_request.h"
 #include "app/backend/store.h"
-#include "kit/base/async_task.h"
 #include "kit/base/http_request.h"
-#include "kit/ui/ui_event_id.h"
+#include "kit/base/tasks/async_task.h"
+#include "kit/ui/screen/ui_event_id.h"
 
 namespace quorli {
 
@@ -37,8 +37,8 @@ struct Reminder {
 };
 
 // The store's way to the server: calls go out in the user's name, and what comes back changes the
-// store on the main thread. A call says what it sends, what the answer changes, and which event tells
-// the screens:
+// store on the main thread. A call says what it sends, what the answer changes, and which event
+// tells the screens:
 //
 //   bool GameCenter::removeKeep(const std::string& keep_id) {
 //     return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},

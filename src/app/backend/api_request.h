@@ -9,9 +9,9 @@
 #include <type_traits>
 #include <vector>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 #include "kit/base/http_request.h"
-#include "kit/ui/ui_event_id.h"
+#include "kit/ui/screen/ui_event_id.h"
 
 namespace quorli {
 
@@ -65,8 +65,8 @@ class ApiParam {
   ApiParam(std::string_view name, float value, int decimals = 6);
   ApiParam(std::string_view name, const std::tm& value);  // empty when it was never set
   template <class Enum>
-  requires std::is_enum_v<Enum> ApiParam(std::string_view name, Enum value)
-      : ApiParam(name, static_cast<int32_t>(value)) {}
+    requires std::is_enum_v<Enum>
+  ApiParam(std::string_view name, Enum value) : ApiParam(name, static_cast<int32_t>(value)) {}
   // A part of the signing that stands here and not in its usual place.
   ApiParam(CallTraits part) : kind_(Kind::kOptional), part_(part) {}
 

@@ -158,7 +158,7 @@ class Store {
 };
 
 template <class T, class Owner>
-void SortLatestFirst(GCArray<T>& list, std::tm Owner::*time) {
+void SortLatestFirst(GCArray<T>& list, std::tm Owner::* time) {
   list.Sort([time](const T& a, const T& b) { return IsEarlier(b.*time, a.*time); });
 }
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "kit/base/debug_log.h"
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 
 namespace quorli {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/ui/ui.h"
+#include "kit/ui/screen/ui.h"
 
 namespace quorli {
 

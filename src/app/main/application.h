@@ -4,12 +4,12 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/iap_manager.h"
+#include "app/core/input/screen_input.h"
+#include "app/core/input/text_focus.h"
 #include "app/core/music_manager.h"
-#include "app/core/screen_input.h"
-#include "app/core/text_focus.h"
-#include "kit/base/async_task.h"
-#include "kit/ui/ui_manager.h"
-#include "platform/linux/http_connection_imp.h"
+#include "kit/base/tasks/async_task.h"
+#include "kit/ui/screen/ui_manager.h"
+#include "platform/linux/http/http_connection_imp.h"
 #include "platform/window_client.h"
 
 namespace quorli {

@@ -1,13 +1,13 @@
 #include "app/main/screen_routes.h"
 
-#include "app/core/lazy_screen.h"
-#include "app/main/empty_page_ui.h"
-#include "app/main/home_page_ui.h"
-#include "app/main/main_menu_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/account/kept_login.h"
 #include "app/screens/account/login_select_ui.h"
-#include "app/screens/chat/chat_outbox.h"
+#include "app/screens/chat/compose/chat_outbox.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
+#include "app/screens/home/empty_page_ui.h"
+#include "app/screens/home/home_page_ui.h"
+#include "app/screens/home/main_menu_ui.h"
 #include "app/screens/profile/setting_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/animated_image.h"
@@ -39,18 +39,6 @@ void ForgetUser(SessionEnd end) {
 }
 
 }  // namespace
-
-void OpenSignIn(bool show_register) {
-  UIManager& manager = *GetUIManager();
-  auto* screen = static_cast<LoginSelectUI*>(manager.FindUI("LoginSelectUI"));
-  if (!screen) {
-    screen = &manager.Create<LoginSelectUI>();
-    screen->Open(/*activate=*/false);
-  }
-  screen->SetSigningIn(false);
-  if (show_register) return screen->ShowRegister();
-  screen->SetActive(true);
-}
 
 void OpenChatRoom(const RefPtr<ChatSession>& session) {
   MainFrameUI::ShowPage(FramePage::kChats);

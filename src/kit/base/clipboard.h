@@ -15,8 +15,9 @@ class Clipboard {
   virtual std::optional<std::string> GetText() = 0;
   virtual bool SetText(const std::string& text) = 0;
 
-  // The clipboard's picture, written to a new file whose path is the answer. Nothing when there is a
-  // text as well: tables and documents bring a picture of themselves, but the text is what is meant.
+  // The clipboard's picture, written to a new file whose path is the answer. Nothing when there is
+  // a text as well: tables and documents bring a picture of themselves, but the text is what is
+  // meant.
   virtual std::optional<std::string> GetBitmap() { return std::nullopt; }
   virtual bool SetBitmap(const std::string& image_file) { return false; }
 };

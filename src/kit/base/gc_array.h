@@ -9,9 +9,9 @@
 #include <utility>
 #include <vector>
 
-#include "kit/base/doc_node.h"
-#include "kit/base/main_thread.h"
+#include "kit/base/documents/doc_node.h"
 #include "kit/base/ref_countable.h"
+#include "kit/base/tasks/main_thread.h"
 
 namespace quorli {
 
@@ -59,9 +59,9 @@ class GCArray {
   }
   // Into a list that is sorted by identity.
   void AddById(RefPtr<T> element) {
-    const auto place = std::ranges::upper_bound(
-        Elements(), element->identity(), std::less(),
-        [](const auto& e) -> auto& { return e->identity(); });
+    const auto place =
+        std::ranges::upper_bound(Elements(), element->identity(), std::less(),
+                                 [](const auto& e) -> auto& { return e->identity(); });
     Elements().insert(place, std::move(element));
   }
   void Clear() { Elements().clear(); }

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 
 namespace quorli {
 namespace {
 
 // The first entry whose name is the given one gives way to the new one, which else goes to the end.
 template <typename Entry>
-void Store(std::vector<Entry>& entries, std::string Entry::*name, Entry entry, bool append) {
+void Store(std::vector<Entry>& entries, std::string Entry::* name, Entry entry, bool append) {
   const auto old = append ? entries.end() : std::ranges::find(entries, entry.*name, name);
   if (old == entries.end()) {
     entries.push_back(std::move(entry));

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/base/text_convert.h"
 
 namespace quorli {

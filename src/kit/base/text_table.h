@@ -8,13 +8,12 @@
 #include <type_traits>
 #include <variant>
 
-#include "kit/base/preset_db.h"
-#include "kit/base/text_ids.h"
+#include "kit/base/presets/preset_db.h"
+#include "texts/common.h"
 
 namespace quorli {
 
-// One text that the user sees. assets/texts/string.txt holds them all; its Name column becomes the
-// constants in namespace Text.
+// One text that the user sees. The build joins the files of assets/texts/strings into their table.
 class StringPreset : public BasePreset {
  public:
   static constexpr int32_t kTypeId = 104;
@@ -52,6 +51,12 @@ template <typename... Arguments>
 std::string GetText(int32_t number, const Arguments&... arguments) {
   const std::array<TextArgument, sizeof...(Arguments)> list{MakeTextArgument(arguments)...};
   return GetText(number, std::span<const TextArgument>(list));
+}
+
+template <int kArguments, typename... Arguments>
+std::string GetText(TextId<kArguments> text, const Arguments&... arguments) {
+  static_assert(sizeof...(Arguments) == kArguments, "the text takes another number of arguments");
+  return GetText(text.number, arguments...);
 }
 
 // Whether the user reads Chinese. English captions and pictures stand in for it otherwise.

@@ -26,8 +26,8 @@ inline std::string& AppendValue(std::string& text, float value) {
   return AppendValue(text, static_cast<double>(value));
 }
 template <typename T>
-requires(std::is_integral_v<T> || std::is_enum_v<T>) std::string& AppendValue(std::string& text,
-                                                                              T value) {
+  requires(std::is_integral_v<T> || std::is_enum_v<T>)
+std::string& AppendValue(std::string& text, T value) {
   if constexpr (std::is_unsigned_v<T>) return AppendValue(text, static_cast<uint64_t>(value));
   return AppendValue(text, static_cast<int64_t>(value));
 }
@@ -44,7 +44,8 @@ std::string_view ReadValue(std::string_view text, bool& value);
 std::string_view ReadValue(std::string_view text, std::tm& value);
 std::string_view ReadValue(std::string_view text, Vector2<float>& value);
 template <typename T>
-requires std::is_enum_v<T> std::string_view ReadValue(std::string_view text, T& value) {
+  requires std::is_enum_v<T>
+std::string_view ReadValue(std::string_view text, T& value) {
   int32_t number = static_cast<int32_t>(value);
   const std::string_view rest = ReadValue(text, number);
   value = static_cast<T>(number);

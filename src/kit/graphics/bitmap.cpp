@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/clock.h"
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/pixel_operations.h"

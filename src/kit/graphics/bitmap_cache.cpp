@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/clock.h"
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/base/text_convert.h"
 #include "kit/graphics/animated_image.h"
 

@@ -7,7 +7,7 @@
 
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/render_device.h"
-#include "kit/graphics/text_reader.h"
+#include "kit/graphics/text/text_reader.h"
 
 namespace quorli {
 namespace {

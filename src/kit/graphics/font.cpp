@@ -1,6 +1,6 @@
 #include "kit/graphics/font.h"
 
-#include "kit/graphics/shape_font.h"
+#include "kit/graphics/text/shape_font.h"
 
 namespace quorli {
 namespace {

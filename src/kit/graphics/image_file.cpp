@@ -4,9 +4,9 @@
 #include <string_view>
 
 #include "kit/base/debug_log.h"
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/base/text_convert.h"
-#include "kit/graphics/image_formats.h"
+#include "kit/graphics/formats/image_formats.h"
 
 namespace quorli {
 namespace {

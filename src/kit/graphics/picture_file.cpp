@@ -2,7 +2,7 @@
 
 #include <sys/stat.h>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 
 namespace quorli {
 

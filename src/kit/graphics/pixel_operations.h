@@ -16,7 +16,8 @@ PixelBuffer TurnPixels(const PixelBuffer& source, bool clockwise);
 // The area is measured from the top left and must lie inside.
 PixelBuffer CropPixels(const PixelBuffer& source, const Rect& area);
 
-// Averages the area that each new pixel covers. Transparent pixels don't lend their colour to others.
+// Averages the area that each new pixel covers. Transparent pixels don't lend their colour to
+// others.
 PixelBuffer ScaleImageDown(const PixelBuffer& source, int width, int height);
 
 }  // namespace quorli

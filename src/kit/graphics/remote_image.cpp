@@ -6,15 +6,15 @@
 #include <memory>
 #include <vector>
 
-#include "kit/base/async_task.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
-#include "kit/base/file_system.h"
-#include "kit/base/main_thread.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/tasks/async_task.h"
+#include "kit/base/tasks/main_thread.h"
 #include "kit/base/text_convert.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/formats/image_formats.h"
 #include "kit/graphics/image_file.h"
-#include "kit/graphics/image_formats.h"
 #include "kit/graphics/render_device.h"
 
 namespace quorli {

@@ -7,7 +7,7 @@
 
 #include "kit/base/geometry.h"
 #include "kit/graphics/color.h"
-#include "kit/graphics/shape_font.h"
+#include "kit/graphics/text/shape_font.h"
 #include "kit/graphics/texture.h"
 
 namespace quorli {

@@ -1,6 +1,6 @@
 #include "kit/ui/control_properties.h"
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 
 namespace quorli {
 namespace {

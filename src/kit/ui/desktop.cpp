@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "kit/graphics/render_device.h"
-#include "kit/ui/panel.h"
+#include "kit/ui/controls/panel.h"
 
 namespace quorli {
 namespace {

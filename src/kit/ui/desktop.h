@@ -8,7 +8,7 @@
 
 #include "kit/base/key_code.h"
 #include "kit/ui/control.h"
-#include "kit/ui/interval_timer.h"
+#include "kit/ui/motion/interval_timer.h"
 
 namespace quorli {
 

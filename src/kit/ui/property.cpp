@@ -5,8 +5,8 @@
 #include <cmath>
 #include <concepts>
 
-#include "kit/base/doc_node.h"
-#include "kit/base/file_system.h"
+#include "kit/base/documents/doc_node.h"
+#include "kit/base/files/file_system.h"
 #include "kit/base/string_list.h"
 #include "kit/base/value_text.h"
 #include "kit/graphics/bitmap.h"

@@ -126,7 +126,7 @@ class PropertyVisitor {
     VisitField(name, PropertyField(ChoiceField{&value, items}));
   }
   template <typename Enum>
-  requires std::is_enum_v<Enum>
+    requires std::is_enum_v<Enum>
   void VisitChoice(std::string_view name, Enum& value, std::initializer_list<const char*> items) {
     int32_t index = static_cast<int32_t>(value);
     VisitChoice(name, index, items);

@@ -10,13 +10,13 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
-#include "kit/base/main_thread.h"
-#include "kit/base/zip_file_system.h"
+#include "kit/base/files/zip_file_system.h"
+#include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/image_file.h"
-#include "platform/linux/game_form.h"
-#include "platform/linux/gtk_host.h"
+#include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/instance_lock.h"
 #include "platform/linux/services.h"
+#include "platform/linux/window/game_form.h"
 #include "platform/service.h"
 #include "platform/user_folders.h"
 

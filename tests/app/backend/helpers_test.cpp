@@ -51,15 +51,15 @@ class DateTextTest : public testing::Test {
     StringPresets().ParseHeader("id\ttype\tName\tText");
     const std::pair<int32_t, std::string> texts[] = {{Text::JustNow, "now"},
                                                      {Text::OneMinuteAgo, "1m"},
-                                                     {Text::MinutesAgo, "%dm"},
+                                                     {Text::MinutesAgo.number, "%dm"},
                                                      {Text::OneHourAgo, "1h"},
-                                                     {Text::HoursAgo, "%dh"},
+                                                     {Text::HoursAgo.number, "%dh"},
                                                      {Text::Today, "today"},
                                                      {Text::Yesterday, "yesterday"},
                                                      {Text::Tuesday, "Tue"},
                                                      {Text::March, "Mar"},
-                                                     {Text::MorningTime, "am %d:%02d"},
-                                                     {Text::AfternoonTime, "pm %d:%02d"}};
+                                                     {Text::MorningTime.number, "am %d:%02d"},
+                                                     {Text::AfternoonTime.number, "pm %d:%02d"}};
     for (const auto& [id, text] : texts) {
       StringPresets().ParseRow(std::to_string(id) + "\t104\t\t" + text);
     }

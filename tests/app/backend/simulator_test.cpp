@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/backend/game_center_simulator.h"
-#include "kit/base/async_task.h"
+#include "kit/base/tasks/async_task.h"
 #include "tests/app/backend/store_fixture.h"
 
 namespace quorli {

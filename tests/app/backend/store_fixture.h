@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
-#include "kit/base/async_task.h"
-#include "kit/base/main_thread.h"
-#include "kit/ui/ui_event.h"
+#include "kit/base/tasks/async_task.h"
+#include "kit/base/tasks/main_thread.h"
+#include "kit/ui/screen/ui_event.h"
 #include "tests/support/event_recorder.h"
 #include "tests/support/scripted_server.h"
 

@@ -91,9 +91,9 @@ TEST_F(StoreQueriesTest, TicketsRunOutOnceThereIsARecording) {
   schedule.start_time = AddSeconds(LocalTimeNow(), -30 * kDay);
   ticket.ReadNode(Xml("<t><create_time>" + In(-8 * kDay) + "</create_time></t>"));
   EXPECT_TRUE(ticket.IsExpired(schedule));
-  for (const auto& change : {+[](Schedule&s, Channel&) { s.status = ScheduleStatus::kLive; },
-                             +[](Schedule&s, Channel&) { s.valid_days = 0; },
-                             +[](Schedule&, Channel&c) { c.is_proxy = true; }}) {
+  for (const auto& change : {+[](Schedule& s, Channel&) { s.status = ScheduleStatus::kLive; },
+                             +[](Schedule& s, Channel&) { s.valid_days = 0; },
+                             +[](Schedule&, Channel& c) { c.is_proxy = true; }}) {
     const Schedule before = schedule;
     change(schedule, *other());
     EXPECT_EQ(ticket.GetValidUntil(schedule), std::nullopt);

@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "app/backend/game_center.h"
-#include "kit/base/async_task.h"
+#include "kit/base/tasks/async_task.h"
 #include "tests/app/core/stage_fixture.h"
 #include "tests/support/scripted_server.h"
 

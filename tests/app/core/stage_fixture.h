@@ -6,13 +6,14 @@
 #include <utility>
 #include <vector>
 
-#include "app/core/custom_ui.h"
-#include "app/core/lazy_screen.h"
-#include "kit/base/file_system.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/files/zip_file_system.h"
 #include "kit/base/text_table.h"
-#include "kit/base/zip_file_system.h"
-#include "kit/ui/label.h"
+#include "kit/ui/controls/label.h"
 #include "tests/private_home.h"
+#include "tests/support/paths.h"
 #include "tools/viewer/stage.h"
 
 namespace quorli {
@@ -22,7 +23,7 @@ class Assets {
  public:
   Assets() {
     UsePrivateHome();
-    EXPECT_TRUE(MountArchive(ASSET_ARCHIVE, "assets", ""));
+    EXPECT_TRUE(MountArchive(AssetArchiveFile(), "assets", ""));
     LoadStringPresets();
   }
   ~Assets() { ResetFileSystem(); }

@@ -5,9 +5,9 @@
 
 #include "app/main/application.h"
 #include "tests/app/online/companion.h"
-#include "tests/app/online/faulty_line.h"
 #include "tests/private_home.h"
 #include "tests/server/test_client.h"
+#include "tests/support/faulty_line.h"
 #include "tests/support/visitor.h"
 
 namespace quorli {

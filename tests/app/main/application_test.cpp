@@ -4,12 +4,12 @@
 
 #include <csignal>
 
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/core/snapshot.h"
 #include "kit/base/clipboard.h"
 #include "kit/graphics/image_file.h"
-#include "kit/ui/edit.h"
-#include "kit/ui/ui_manager.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "platform/user_folders.h"
 #include "tests/server/test_client.h"
 #include "tests/support/scripted_program.h"

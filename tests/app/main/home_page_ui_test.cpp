@@ -1,10 +1,11 @@
-#include "app/main/home_page_ui.h"
+#include "app/screens/home/home_page_ui.h"
 
-#include "app/core/main_frame_ui.h"
-#include "app/main/main_menu_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/main/screen_routes.h"
-#include "kit/graphics/wallpaper_preset.h"
+#include "app/screens/home/main_menu_ui.h"
+#include "kit/graphics/presets/wallpaper_preset.h"
 #include "tests/app/core/screen_fixture.h"
+#include "texts/home.h"
 
 namespace quorli {
 namespace {

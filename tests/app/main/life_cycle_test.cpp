@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "tests/server/server_process.h"
+#include "tests/support/paths.h"
 #include "tests/support/scripted_program.h"
 #include "tests/temporary_folder.h"
 
@@ -33,7 +34,7 @@ class LifeCycleTest : public testing::Test {
   }
 
   static pid_t Start(Actions actions) {
-    std::string program = WALKER_PROGRAM;
+    std::string program = BuiltFile("walker");
     std::vector<char*> arguments{program.data()};
     for (std::string& action : actions) arguments.push_back(action.data());
     arguments.push_back(nullptr);

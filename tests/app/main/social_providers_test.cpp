@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "app/backend/api_request.h"
-#include "platform/linux/http_connection_imp.h"
+#include "platform/linux/http/http_connection_imp.h"
 #include "tests/support/scripted_program.h"
 
 namespace quorli {

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
-#include "kit/base/async_task.h"
-#include "platform/linux/http_connection_imp.h"
+#include "kit/base/tasks/async_task.h"
+#include "platform/linux/http/http_connection_imp.h"
 #include "tests/server/server_process.h"
 #include "tests/support/event_recorder.h"
 

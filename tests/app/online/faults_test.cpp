@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "tests/app/online/client.h"
-#include "tests/app/online/faulty_line.h"
+#include "tests/support/faulty_line.h"
 
 namespace quorli {
 namespace {

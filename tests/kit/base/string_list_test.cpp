@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -109,8 +109,9 @@ TEST(BinaryStringList, StopsAtTheEndOfTheBytes) {
   EXPECT_EQ(text, "");
 
   using namespace std::string_view_literals;
-  std::string_view damaged = "\xFF\xFF\xFF\xFF"
-                             "a\0bc"sv;
+  std::string_view damaged =
+      "\xFF\xFF\xFF\xFF"
+      "a\0bc"sv;
   EXPECT_FALSE(ReadStringList(&damaged, &list));
   EXPECT_THAT(list, ElementsAre("a", "bc"));
   std::string_view cut = "\x01";

@@ -66,10 +66,10 @@ class GetTextTest : public testing::Test {
 
 TEST_F(GetTextTest, TakesArgumentsOfAnyKind) {
   enum class Coins : int64_t { kMany = 5'000'000'000 };
-  EXPECT_EQ(GetText(Text::MonthlyPrice, 199, "you"), "199 a month for you");
-  EXPECT_EQ(GetText(Text::MonthlyPrice, Coins::kMany, std::string("two")),
+  EXPECT_EQ(GetText(Text::MonthlyPrice.number, 199, "you"), "199 a month for you");
+  EXPECT_EQ(GetText(Text::MonthlyPrice.number, Coins::kMany, std::string("two")),
             "5000000000 a month for two");
-  EXPECT_EQ(GetText(Text::MonthlyPrice), " a month for ");
+  EXPECT_EQ(GetText(Text::MonthlyPrice.number), " a month for ");
   EXPECT_EQ(GetText(-1, 3), "");
 }
 

@@ -57,7 +57,7 @@ TEST(WordWrap, BreaksWhereReadersExpectIt) {
 }
 
 TEST(WordWrap, LosesNothingAndNeverOverflows) {
-  const std::string_view kPieces[] = {"a",  "bc",   "defghijklmn", " ",        "  ",
+  const std::string_view kPieces[] = {"a",  "bc",   "defghijklmn", " ",    "  ",
                                       "中", "文字", "，",          "👍🏽", "\n"};
   std::mt19937 random(1);
   for (int round = 0; round < 2000; ++round) {

@@ -2,8 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "tests/kit/graphics/test_picture.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -49,7 +50,7 @@ constexpr const char* kFrames[] = {
 TEST(AnimatedImageTest, ComposesItsFrames) {
   for (const char* file : {"disposal.gif", "disposal.png", "hidden_picture.png"}) {
     SCOPED_TRACE(file);
-    const auto image = LoadAnimatedImage(std::string(PICTURES) + file);
+    const auto image = LoadAnimatedImage(TestPicture(file));
     ASSERT_TRUE(image);
     EXPECT_FLOAT_EQ(image->total_seconds(), 1.0f);
     // Also backwards, and past the end.
@@ -62,7 +63,7 @@ TEST(AnimatedImageTest, ComposesItsFrames) {
 }
 
 TEST(AnimatedImageTest, IsSharedAndComesBackAfterARelease) {
-  const std::string file = PICTURES "disposal.gif";
+  const std::string file = TestPicture("disposal.gif");
   const auto image = LoadAnimatedImage(file);
   EXPECT_EQ(LoadAnimatedImage(file), image);
   FlushAnimatedImageCache();
@@ -70,20 +71,20 @@ TEST(AnimatedImageTest, IsSharedAndComesBackAfterARelease) {
 }
 
 TEST(AnimatedImageTest, AStillPictureHasOneFrame) {
-  const auto png = LoadAnimatedImage(PICTURES "color.png");
+  const auto png = LoadAnimatedImage(TestPicture("color.png"));
   ASSERT_TRUE(png);
   EXPECT_FLOAT_EQ(png->total_seconds(), 0.1f);
   EXPECT_EQ(png->GetFrameAt(3)->size(), (Size{13, 11}));
-  EXPECT_EQ(LoadAnimatedImage(PICTURES "plain.gif")->total_seconds(), 0);
-  EXPECT_FALSE(LoadAnimatedImage(PICTURES "color.jpg"));
-  EXPECT_FALSE(LoadAnimatedImage(PICTURES "missing.gif"));
+  EXPECT_EQ(LoadAnimatedImage(TestPicture("plain.gif"))->total_seconds(), 0);
+  EXPECT_FALSE(LoadAnimatedImage(TestPicture("color.jpg")));
+  EXPECT_FALSE(LoadAnimatedImage(TestPicture("missing.gif")));
 }
 
 TEST(AnimatedImageTest, PlaysWhatADamagedFileStillHolds) {
   const TemporaryFolder folder;
   for (const char* name : {"disposal.gif", "disposal.png"}) {
     SCOPED_TRACE(name);
-    const std::string whole = *ReadWholeFile(std::string(PICTURES) + name);
+    const std::string whole = *ReadWholeFile(TestPicture(name));
     // Cut in the third frame.
     const size_t third = whole.rfind(name[9] == 'g' ? "\x21\xF9" : "fcTL");
     const auto image = LoadAnimatedImage(folder.Write(name, whole.substr(0, third - 8)));
@@ -96,10 +97,10 @@ TEST(AnimatedImageTest, PlaysWhatADamagedFileStillHolds) {
 
 TEST(AnimatedImageTest, ShowsAFileThatWasWrittenAnew) {
   const TemporaryFolder folder;
-  const std::string file = folder.Write("sticker.gif", *ReadWholeFile(PICTURES "disposal.gif"));
+  const std::string file = folder.Write("sticker.gif", *ReadWholeFile(TestPicture("disposal.gif")));
   const auto image = LoadAnimatedImage(file);
   ASSERT_EQ(FrameAt(*image, 0), kFrames[0]);
-  folder.Write("sticker.gif", *ReadWholeFile(PICTURES "plain.gif"));
+  folder.Write("sticker.gif", *ReadWholeFile(TestPicture("plain.gif")));
   BitmapCache::Get().OnFileChanged(file);
   EXPECT_EQ(image->GetFrameAt(0)->size(), (Size{13, 11}));
   folder.Write("sticker.gif", "damaged");

@@ -6,11 +6,12 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
 #include "kit/graphics/animated_image.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
 #include "tests/kit/graphics/drawing_fixture.h"
+#include "tests/kit/graphics/test_picture.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -67,9 +68,10 @@ class BitmapTest : public DrawingTest {
 };
 
 TEST_F(BitmapTest, IsSharedByAllWhoNameItsFile) {
-  const std::string icon = folder_.Write("ui/Icon.PNG", *ReadWholeFile(PICTURES "color.png"));
-  const std::string photo = folder_.Write("a/1.gif", *ReadWholeFile(PICTURES "plain.gif"));
-  const std::string other_photo = folder_.Write("b/1.gif", *ReadWholeFile(PICTURES "disposal.gif"));
+  const std::string icon = folder_.Write("ui/Icon.PNG", *ReadWholeFile(TestPicture("color.png")));
+  const std::string photo = folder_.Write("a/1.gif", *ReadWholeFile(TestPicture("plain.gif")));
+  const std::string other_photo =
+      folder_.Write("b/1.gif", *ReadWholeFile(TestPicture("disposal.gif")));
   const std::string old_directory = GetWorkingDirectory();
   ASSERT_TRUE(GetFileSystem().ChangeDirectory(folder_.path()));
   Bitmap* bitmap = cache_.Find("ui/Icon.PNG");
@@ -88,7 +90,7 @@ TEST_F(BitmapTest, IsSharedByAllWhoNameItsFile) {
 }
 
 TEST_F(BitmapTest, ReadsADamagedFileOnlyOnce) {
-  const std::string png = *ReadWholeFile(PICTURES "color.png");
+  const std::string png = *ReadWholeFile(TestPicture("color.png"));
   const std::string no_header = folder_.Write("no_header.png", "damaged");
   const std::string no_body = folder_.Write("no_body.png", png.substr(0, 60));
   for (int frame = 0; frame < 3; ++frame) {
@@ -106,7 +108,7 @@ TEST_F(BitmapTest, ReadsADamagedFileOnlyOnce) {
 
 TEST_F(BitmapTest, ComesBackAfterALostContext) {
   Bitmap* picture = cache_.Find(Save("picture.png", FourColors()));
-  const auto animation = LoadAnimatedImage(PICTURES "disposal.gif");
+  const auto animation = LoadAnimatedImage(TestPicture("disposal.gif"));
   const auto draw = [&] {
     device_.DrawTexture(*picture->GetTexture(), nullptr, Rect::At(0, 0, 2, 2));
     device_.DrawTexture(*animation->GetFrameAt(0.35f)->GetTexture(), nullptr, Rect::At(2, 0, 2, 2));

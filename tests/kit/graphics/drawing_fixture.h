@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "kit/graphics/render_device.h"
-#include "kit/graphics/shape_font.h"
+#include "kit/graphics/text/shape_font.h"
 #include "tests/support/offscreen_window.h"
 
 namespace quorli {

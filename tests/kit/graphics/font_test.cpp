@@ -4,7 +4,7 @@
 
 #include <limits>
 
-#include "kit/graphics/shape_font.h"
+#include "kit/graphics/text/shape_font.h"
 
 namespace quorli {
 namespace {

@@ -6,7 +6,8 @@
 #include <cstdlib>
 
 #include "kit/base/debug_log.h"
-#include "kit/base/file_system.h"
+#include "kit/base/files/file_system.h"
+#include "tests/kit/graphics/test_picture.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -59,7 +60,7 @@ class SampleTest : public testing::TestWithParam<Sample> {};
 
 TEST_P(SampleTest, ShowsItsFourFields) {
   const Sample& sample = GetParam();
-  const std::string path = std::string(PICTURES) + sample.file;
+  const std::string path = TestPicture(sample.file);
 
   const auto info = ReadImageInfo(path);
   ASSERT_TRUE(info);
@@ -132,7 +133,7 @@ TEST(JpegFileTest, IsUprightHoweverTheCameraWasHeld) {
       {kGreen, kYellow, kRed, kBlue},
   }};
   const TemporaryFolder folder;
-  const std::string jpeg = *ReadWholeFile(PICTURES "color.jpg");
+  const std::string jpeg = *ReadWholeFile(TestPicture("color.jpg"));
   for (uint8_t orientation = 1; orientation <= 8; ++orientation) {
     for (const bool big_endian : {false, true}) {
       SCOPED_TRACE(testing::Message() << "orientation " << int{orientation});
@@ -165,7 +166,7 @@ TEST(ImageFileTest, LargePhotosAreDecodedNoLargerThanUseful) {
 
 TEST(ImageFileTest, AnimationsGiveTheirFirstPicture) {
   for (const char* name : {"disposal.gif", "disposal.png", "animated.webp"}) {
-    const auto pixels = LoadImageFile(std::string(PICTURES) + name);
+    const auto pixels = LoadImageFile(TestPicture(name));
     ASSERT_TRUE(pixels) << name;
     EXPECT_EQ((Size{pixels->width, pixels->height}), (Size{6, 4})) << name;
     EXPECT_EQ(At(*pixels, 2, 1), (Pixel{255, 0, 0, 255})) << name;
@@ -174,8 +175,8 @@ TEST(ImageFileTest, AnimationsGiveTheirFirstPicture) {
 
 TEST(ImageFileTest, SavesWhatItLoads) {
   const TemporaryFolder folder;
-  const PixelBuffer opaque = *LoadImageFile(PICTURES "color.png");
-  const PixelBuffer with_hole = *LoadImageFile(PICTURES "palette_transparent.png");
+  const PixelBuffer opaque = *LoadImageFile(TestPicture("color.png"));
+  const PixelBuffer with_hole = *LoadImageFile(TestPicture("palette_transparent.png"));
   struct {
     const char* name;
     int quality;
@@ -201,8 +202,8 @@ TEST(ImageFileTest, RefusesBrokenFilesWithAReason) {
   std::vector<std::string> log;
   SetDebugLogSink([&](std::string_view line) { log.emplace_back(line); });
   const TemporaryFolder folder;
-  const std::string png = *ReadWholeFile(PICTURES "color.png");
-  std::string huge_bmp = *ReadWholeFile(PICTURES "color.bmp");
+  const std::string png = *ReadWholeFile(TestPicture("color.png"));
+  std::string huge_bmp = *ReadWholeFile(TestPicture("color.bmp"));
   huge_bmp.replace(18, 8, "\xFF\xFF\xFF\x7F\xFF\xFF\xFF\x7F");
   const std::pair<const char*, std::string> cases[] = {
       {"page.jpg", "<html><body>Not found</body></html>"},

@@ -6,10 +6,10 @@
 #include <chrono>
 #include <thread>
 
-#include "kit/base/file_system.h"
-#include "kit/base/main_thread.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap_cache.h"
-#include "kit/graphics/emoji_preset.h"
+#include "kit/graphics/presets/emoji_preset.h"
 #include "tests/kit/graphics/drawing_fixture.h"
 #include "tests/temporary_folder.h"
 

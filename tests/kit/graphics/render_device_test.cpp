@@ -159,16 +159,16 @@ TEST_F(RenderDeviceTest, MaskCutsThePictureAndTurnsAlone) {
                                    {kRed, kRed, kRed,  //
                                     kGreen, kGreen, kGreen, kBlue, kBlue, kBlue});
   const auto corner = MakeTexture(3, 3, {0, 0, kWhite, 0, kWhite, kWhite, kWhite, kWhite, kWhite});
-  EXPECT_EQ(
-      Show([&] {
-        device_.SetColor(kWhite);
-        int x = 0;
-        for (const float degrees : {0, 90, 180, -90}) {
-          device_.DrawTextureMasked(*texture, nullptr, *corner, nullptr, degrees, {x, 0, x + 3, 3});
-          x += 3;
-        }
-      }),
-      R"(
+  EXPECT_EQ(Show([&] {
+              device_.SetColor(kWhite);
+              int x = 0;
+              for (const float degrees : {0, 90, 180, -90}) {
+                device_.DrawTextureMasked(*texture, nullptr, *corner, nullptr, degrees,
+                                          {x, 0, x + 3, 3});
+                x += 3;
+              }
+            }),
+            R"(
 ..rrrrrrrr..
 .gg.gggg.gg.
 bbb..bb..bbb

@@ -13,7 +13,7 @@
 #include "kit/base/text_convert.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/ui/desktop.h"
-#include "kit/ui/project.h"
+#include "kit/ui/layout/project.h"
 #include "tests/kit/graphics/drawing_fixture.h"
 
 namespace quorli {

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "kit/base/clock.h"
-#include "kit/ui/panel.h"
+#include "kit/ui/controls/panel.h"
 
 namespace quorli {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "kit/ui/edit_base.h"
+#include "kit/ui/controls/edit_base.h"
 #include "tests/kit/ui/control_fixture.h"
 #include "tests/support/memory_clipboard.h"
 

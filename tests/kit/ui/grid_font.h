@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "kit/base/text_convert.h"
-#include "kit/graphics/shape_font.h"
+#include "kit/graphics/text/shape_font.h"
 
 namespace quorli {
 

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 
 namespace quorli {
 namespace {

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "kit/ui/message_box_ui.h"
-#include "kit/ui/ui_manager.h"
+#include "kit/ui/screen/message_box_ui.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {

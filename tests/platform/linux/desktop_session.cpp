@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "platform/linux/gtk_host.h"
+#include "platform/linux/desktop/gtk_host.h"
 #include "tests/support/scripted_program.h"
 
 namespace quorli {

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "platform/linux/game_form.h"
+#include "platform/linux/window/game_form.h"
 #include "tests/platform/linux/recording_client.h"
 #include "tests/support/x_display.h"
 

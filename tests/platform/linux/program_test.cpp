@@ -5,9 +5,9 @@
 
 #include <thread>
 
-#include "kit/base/main_thread.h"
-#include "platform/linux/game_form.h"
+#include "kit/base/tasks/main_thread.h"
 #include "platform/linux/instance_lock.h"
+#include "platform/linux/window/game_form.h"
 #include "platform/user_folders.h"
 #include "tests/platform/linux/recording_client.h"
 #include "tests/support/scripted_program.h"

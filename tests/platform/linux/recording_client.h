@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "kit/base/main_thread.h"
+#include "kit/base/tasks/main_thread.h"
 #include "platform/window_client.h"
 
 namespace quorli {

@@ -6,7 +6,7 @@
 
 #include <atomic>
 
-#include "platform/linux/media_pipeline.h"
+#include "platform/linux/media/media_pipeline.h"
 
 namespace quorli {
 namespace {

@@ -1,8 +1,8 @@
 #include "app/backend/records/channel.h"
 
 #include "app/backend/game_center.h"
-#include "app/backend/record_io.h"
 #include "app/backend/records/channel_fields.h"
+#include "app/backend/records/record_io.h"
 
 namespace quorli {
 

@@ -4,9 +4,9 @@
 #include <ctime>
 #include <string>
 
-#include "app/backend/record.h"
 #include "app/backend/records/content.h"
 #include "app/backend/records/post.h"
+#include "app/backend/records/record.h"
 #include "app/backend/records/user.h"
 
 namespace quorli {

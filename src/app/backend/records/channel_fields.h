@@ -2,9 +2,9 @@
 
 #include <tuple>
 
-#include "app/backend/record_fields.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/post_fields.h"
+#include "app/backend/records/record_fields.h"
 #include "app/backend/records/user_fields.h"
 
 namespace quorli {

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
-#include "app/backend/record_io.h"
 #include "app/backend/records/chat_fields.h"
+#include "app/backend/records/record_io.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {

@@ -7,9 +7,9 @@
 #include <string_view>
 #include <utility>
 
-#include "app/backend/record.h"
 #include "app/backend/records/content.h"
 #include "app/backend/records/post.h"
+#include "app/backend/records/record.h"
 #include "app/backend/records/user.h"
 
 namespace quorli {
@@ -84,7 +84,7 @@ class ChatSession : public Record<ChatSession, ImageData> {
   std::string pinned_chat_id;
   bool is_pinned = false;
   bool is_hidden = false;
-  bool is_muted = false;  // only managers may write
+  bool is_muted = false;    // only managers may write
   GCArray<Chat> chat_list;  // ascending by id
 
   GCArray<Chat> shared_chats;

@@ -2,10 +2,10 @@
 
 #include <tuple>
 
-#include "app/backend/record_fields.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/content_fields.h"
 #include "app/backend/records/post_fields.h"
+#include "app/backend/records/record_fields.h"
 #include "app/backend/records/user_fields.h"
 
 namespace quorli {

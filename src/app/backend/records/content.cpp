@@ -1,5 +1,5 @@
-#include "app/backend/record_io.h"
 #include "app/backend/records/content_fields.h"
+#include "app/backend/records/record_io.h"
 
 namespace quorli {
 

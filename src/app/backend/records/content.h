@@ -4,7 +4,7 @@
 #include <ctime>
 #include <string>
 
-#include "app/backend/record.h"
+#include "app/backend/records/record.h"
 #include "kit/base/http_request.h"
 
 namespace quorli {

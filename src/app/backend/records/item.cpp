@@ -1,7 +1,7 @@
 #include "app/backend/records/item.h"
 
-#include "app/backend/record_io.h"
 #include "app/backend/records/item_fields.h"
+#include "app/backend/records/record_io.h"
 
 namespace quorli {
 

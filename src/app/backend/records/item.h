@@ -4,8 +4,8 @@
 #include <ctime>
 #include <string>
 
-#include "app/backend/record.h"
 #include "app/backend/records/content.h"
+#include "app/backend/records/record.h"
 
 namespace quorli {
 

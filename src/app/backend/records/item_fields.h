@@ -2,8 +2,8 @@
 
 #include <tuple>
 
-#include "app/backend/record_fields.h"
 #include "app/backend/records/item.h"
+#include "app/backend/records/record_fields.h"
 
 namespace quorli {
 

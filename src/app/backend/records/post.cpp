@@ -1,7 +1,7 @@
 #include "app/backend/records/post.h"
 
-#include "app/backend/record_io.h"
 #include "app/backend/records/post_fields.h"
+#include "app/backend/records/record_io.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "app/backend/record.h"
 #include "app/backend/records/content.h"
+#include "app/backend/records/record.h"
 #include "app/backend/records/user.h"
 
 namespace quorli {

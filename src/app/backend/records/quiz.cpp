@@ -1,7 +1,7 @@
 #include "app/backend/records/quiz.h"
 
-#include "app/backend/record_io.h"
 #include "app/backend/records/quiz_fields.h"
+#include "app/backend/records/record_io.h"
 #include "kit/base/text_table.h"
 
 namespace quorli {

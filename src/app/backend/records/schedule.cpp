@@ -1,7 +1,7 @@
 #include "app/backend/records/schedule.h"
 
 #include "app/backend/game_center.h"
-#include "app/backend/record_io.h"
+#include "app/backend/records/record_io.h"
 #include "app/backend/records/schedule_fields.h"
 #include "kit/base/date_time.h"
 

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "app/backend/record.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/content.h"
+#include "app/backend/records/record.h"
 #include "app/backend/records/user.h"
 
 namespace quorli {

@@ -2,8 +2,8 @@
 
 #include <tuple>
 
-#include "app/backend/record_fields.h"
 #include "app/backend/records/content_fields.h"
+#include "app/backend/records/record_fields.h"
 #include "app/backend/records/schedule.h"
 #include "app/backend/records/user_fields.h"
 

@@ -1,7 +1,7 @@
 #include "app/backend/records/user.h"
 
 #include "app/backend/game_center.h"
-#include "app/backend/record_io.h"
+#include "app/backend/records/record_io.h"
 #include "app/backend/records/user_fields.h"
 
 namespace quorli {

@@ -4,8 +4,8 @@
 #include <optional>
 #include <string>
 
-#include "app/backend/record.h"
 #include "app/backend/records/content.h"
+#include "app/backend/records/record.h"
 #include "kit/base/http_request.h"
 
 namespace quorli {

@@ -3,7 +3,7 @@
 #include <cctype>
 #include <string_view>
 
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
 
 namespace quorli {
 

@@ -2,10 +2,11 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/form_ui.h"
+#include "app/core/screen/form_ui.h"
 
 namespace quorli {
 

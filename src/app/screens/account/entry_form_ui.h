@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/backend/game_center.h"
-#include "app/core/form_ui.h"
+#include "app/core/screen/form_ui.h"
 
 namespace quorli {
 

@@ -3,7 +3,8 @@
 #include "app/core/update_offer.h"
 #include "app/screens/account/kept_login.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/html_viewer.h"
+#include "kit/ui/html/html_viewer.h"
+#include "texts/account.h"
 
 namespace quorli {
 
@@ -105,6 +106,18 @@ bool LoginSelectUI::OnEvent(const UIEvent& event) {
 
 void LoginSelectUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
   TakeUpdateAnswer(request, result);
+}
+
+void OpenSignIn(bool show_register) {
+  UIManager& manager = *GetUIManager();
+  auto* screen = static_cast<LoginSelectUI*>(manager.FindUI("LoginSelectUI"));
+  if (!screen) {
+    screen = &manager.Create<LoginSelectUI>();
+    screen->Open(/*activate=*/false);
+  }
+  screen->SetSigningIn(false);
+  if (show_register) return screen->ShowRegister();
+  screen->SetActive(true);
 }
 
 }  // namespace quorli

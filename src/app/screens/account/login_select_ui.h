@@ -38,4 +38,7 @@ class LoginSelectUI final : public SignInUI {
   AuthType social_type_ = AuthType::kFacebook;
 };
 
+// Where somebody goes who isn't signed in.
+void OpenSignIn(bool show_register);
+
 }  // namespace quorli

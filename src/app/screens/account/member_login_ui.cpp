@@ -1,11 +1,12 @@
 #include "app/screens/account/member_login_ui.h"
 
-#include "app/core/form_ui.h"
+#include "app/core/screen/form_ui.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/button.h"
-#include "kit/ui/check_box.h"
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/button.h"
+#include "kit/ui/controls/check_box.h"
+#include "kit/ui/controls/edit.h"
+#include "texts/account.h"
 
 namespace quorli {
 

@@ -3,10 +3,11 @@
 #include "app/backend/identity_checks.h"
 #include "app/screens/account/account_fields.h"
 #include "app/screens/account/kept_login.h"
-#include "kit/base/doc_node.h"
+#include "kit/base/documents/doc_node.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/edit.h"
-#include "kit/ui/html_viewer.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/html/html_viewer.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {

@@ -4,7 +4,8 @@
 #include "app/screens/account/account_fields.h"
 #include "kit/base/clock.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {

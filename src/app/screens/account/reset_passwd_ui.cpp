@@ -6,7 +6,8 @@
 #include "app/backend/identity_checks.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {

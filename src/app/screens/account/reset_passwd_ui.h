@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/core/form_ui.h"
+#include "app/core/screen/form_ui.h"
 
 namespace quorli {
 

@@ -2,12 +2,13 @@
 
 #include <utility>
 
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
 #include "app/screens/account/kept_login.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/label.h"
+#include "kit/ui/controls/label.h"
 #include "platform/internet_state.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "app/backend/game_center.h"
-#include "app/core/about_ui.h"
-#include "app/core/custom_report_ui.h"
-#include "app/core/custom_ui.h"
-#include "app/core/lazy_screen.h"
+#include "app/core/dialogs/custom_report_ui.h"
+#include "app/core/screen/about_ui.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/account/nimbra_binding_ui.h"
 #include "app/screens/account/phone_verify_ui.h"
 #include "app/screens/account/register_ui.h"

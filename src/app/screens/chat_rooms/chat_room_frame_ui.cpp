@@ -1,7 +1,7 @@
 #include "app/screens/chat_rooms/chat_room_frame_ui.h"
 
-#include "app/core/lazy_screen.h"
-#include "app/screens/chat/chat_session_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 
 namespace quorli {

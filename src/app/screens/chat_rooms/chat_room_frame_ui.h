@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/child_frame_ui.h"
+#include "app/core/screen/child_frame_ui.h"
 
 namespace quorli {
 

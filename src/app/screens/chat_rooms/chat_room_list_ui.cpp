@@ -1,13 +1,14 @@
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 
 #include "app/backend/game_center.h"
-#include "app/core/lazy_screen.h"
-#include "app/core/main_frame_ui.h"
-#include "app/screens/chat/chat_session_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/screens/chat/session/chat_session_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/edit.h"
-#include "kit/ui/scrollbar.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "texts/chat_rooms.h"
 
 namespace quorli {
 

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "app/backend/records/channel.h"
-#include "app/core/custom_list_ui.h"
+#include "app/core/list/custom_list_ui.h"
 #include "app/screens/chat_rooms/room_item.h"
 
 namespace quorli {

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "app/backend/records/schedule.h"
-#include "app/core/item_info.h"
+#include "app/core/list/item_info.h"
 
 namespace quorli {
 

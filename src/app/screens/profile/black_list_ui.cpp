@@ -1,10 +1,11 @@
 #include "app/screens/profile/black_list_ui.h"
 
 #include "app/backend/game_center.h"
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
+#include "texts/profile.h"
 
 namespace quorli {
 

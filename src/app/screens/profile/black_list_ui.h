@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "app/backend/records/channel.h"
-#include "app/core/custom_list_ui.h"
+#include "app/core/list/custom_list_ui.h"
 
 namespace quorli {
 

@@ -6,11 +6,12 @@
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "kit/base/date_time.h"
-#include "kit/base/doc_node.h"
-#include "kit/ui/check_box.h"
-#include "kit/ui/edit_base.h"
-#include "kit/ui/label.h"
-#include "kit/ui/scrollbar.h"
+#include "kit/base/documents/doc_node.h"
+#include "kit/ui/controls/check_box.h"
+#include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {

@@ -5,10 +5,11 @@
 #include <string>
 
 #include "app/backend/records/user.h"
-#include "app/core/eula_ui.h"
+#include "app/core/screen/eula_ui.h"
 #include "app/screens/profile/payee_photo.h"
 #include "app/screens/profile/personal_form_ui.h"
 #include "kit/base/text_table.h"
+#include "texts/profile.h"
 
 namespace quorli {
 

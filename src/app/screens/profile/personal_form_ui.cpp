@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/core/form_ui.h"
-#include "app/core/main_frame_ui.h"
-#include "kit/base/lookup_presets.h"
+#include "app/core/screen/form_ui.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "kit/base/presets/lookup_presets.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/rich_edit.h"
-#include "kit/ui/scrollbar.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "platform/image_file_dialog.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {

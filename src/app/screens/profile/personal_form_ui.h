@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "app/core/custom_ui.h"
-#include "app/core/lazy_screen.h"
-#include "app/core/option_list_ui.h"
+#include "app/core/list/option_list_ui.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
 
 namespace quorli {
 

@@ -2,7 +2,8 @@
 
 #include "app/core/drawing.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/label.h"
+#include "kit/ui/controls/label.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {

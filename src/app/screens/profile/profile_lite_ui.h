@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/backend/records/user.h"
-#include "app/core/dialog_ui.h"
+#include "app/core/dialogs/dialog_ui.h"
 
 namespace quorli {
 

@@ -7,7 +7,8 @@
 #include "app/backend/identity_checks.h"
 #include "app/core/drawing.h"
 #include "app/screens/profile/chosen_photo.h"
-#include "kit/ui/edit_base.h"
+#include "kit/ui/controls/edit_base.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {

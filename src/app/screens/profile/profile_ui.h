@@ -8,6 +8,7 @@
 #include "app/screens/profile/personal_form_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
+#include "texts/profile.h"
 
 namespace quorli {
 

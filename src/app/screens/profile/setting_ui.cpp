@@ -3,10 +3,11 @@
 #include <cstdio>
 
 #include "app/backend/game_center.h"
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/main_window.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {

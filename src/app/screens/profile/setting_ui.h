@@ -6,14 +6,15 @@
 #include <string>
 #include <utility>
 
-#include "app/core/about_ui.h"
-#include "app/core/custom_list_ui.h"
-#include "app/core/custom_report_ui.h"
-#include "app/core/lazy_screen.h"
+#include "app/core/dialogs/custom_report_ui.h"
+#include "app/core/list/custom_list_ui.h"
+#include "app/core/screen/about_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/account/change_passwd_ui.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/profile/profile_ui.h"
 #include "kit/base/text_table.h"
+#include "texts/profile.h"
 
 namespace quorli {
 

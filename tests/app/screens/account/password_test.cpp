@@ -1,7 +1,8 @@
 #include "app/screens/account/change_passwd_ui.h"
 #include "app/screens/account/reset_passwd_ui.h"
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
 #include "tests/app/core/screen_fixture.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {

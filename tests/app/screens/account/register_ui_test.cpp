@@ -1,6 +1,6 @@
 #include "app/screens/account/register_ui.h"
 
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
 #include "tests/app/core/screen_fixture.h"
 
 namespace quorli {

@@ -1,9 +1,10 @@
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/account/login_select_ui.h"
-#include "kit/ui/edit.h"
+#include "kit/ui/controls/edit.h"
 #include "platform/fb_friend_fetcher.h"
 #include "platform/internet_state.h"
 #include "tests/app/core/screen_fixture.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {

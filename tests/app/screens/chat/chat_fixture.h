@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/screens/chat/chat_outbox.h"
+#include "app/screens/chat/compose/chat_outbox.h"
 #include "kit/base/date_time.h"
 #include "tests/app/core/screen_fixture.h"
 

@@ -2,14 +2,15 @@
 
 #include <vector>
 
-#include "app/core/no_data_ui.h"
-#include "app/screens/chat/chat_session_ui.h"
+#include "app/core/list/no_data_ui.h"
+#include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat_rooms/chat_room_frame_ui.h"
 #include "kit/base/date_time.h"
-#include "kit/ui/edit.h"
-#include "kit/ui/label.h"
-#include "kit/ui/scrollbar.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "tests/app/core/screen_fixture.h"
+#include "texts/chat_rooms.h"
 
 namespace quorli {
 namespace {

@@ -4,17 +4,18 @@
 #include <memory>
 #include <ranges>
 
-#include "app/core/main_frame_ui.h"
-#include "kit/base/lookup_presets.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "kit/base/presets/lookup_presets.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/remote_image.h"
-#include "kit/ui/label.h"
-#include "kit/ui/rich_edit.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/rich_edit.h"
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/temporary_folder.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {

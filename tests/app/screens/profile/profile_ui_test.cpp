@@ -1,13 +1,14 @@
 #include "app/screens/profile/profile_ui.h"
 
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/profile/profile_lite_ui.h"
 #include "kit/graphics/image_file.h"
-#include "kit/ui/edit_base.h"
-#include "kit/ui/label.h"
+#include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/label.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/temporary_folder.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {

@@ -1,8 +1,9 @@
 #include "app/screens/profile/setting_ui.h"
 
-#include "app/core/main_frame_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "platform/main_window.h"
 #include "tests/app/core/screen_fixture.h"
+#include "texts/profile.h"
 
 namespace quorli {
 namespace {
@@ -45,7 +46,7 @@ class Listener : public TestPage {
 struct Lines : SettingUI {
   static auto Get(const SettingUI& page) { return (page.*&Lines::items)(); }
   static Rect GetPlace(const SettingUI& page, const SettingItem& line) {
-    const ItemList& (CustomListBase::*const list)() const = &Lines::list;
+    const ItemList& (CustomListBase::* const list)() const = &Lines::list;
     return (page.*list)().GetPlace(line);
   }
 };

@@ -1,0 +1,543 @@
+#include <algorithm>
+#include <cctype>
+#include <ctime>
+
+#include "app/backend/records/user_fields.h"
+#include "kit/base/digest.h"
+#include "server/areas/areas.h"
+#include "server/files.h"
+#include "server/net/chat_front.h"
+#include "server/outbox.h"
+#include "server/passwords.h"
+#include "server/sessions.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS counter (last INTEGER NOT NULL);
+INSERT INTO counter SELECT 1000000000 WHERE NOT EXISTS (SELECT 1 FROM counter);
+
+CREATE TABLE IF NOT EXISTS user (
+  uid TEXT PRIMARY KEY,
+  name TEXT NOT NULL DEFAULT '',
+  photo TEXT NOT NULL DEFAULT '',
+  gender INTEGER NOT NULL DEFAULT 0,
+  phone TEXT NOT NULL DEFAULT '',
+  email TEXT NOT NULL DEFAULT '',
+  city TEXT NOT NULL DEFAULT '',
+  district TEXT NOT NULL DEFAULT '',
+  address TEXT NOT NULL DEFAULT '',
+  zipcode TEXT NOT NULL DEFAULT '',
+  coins INTEGER NOT NULL DEFAULT 0,
+  rods INTEGER NOT NULL DEFAULT 0,
+  is_verified INTEGER NOT NULL DEFAULT 1,
+  is_nimbra_member INTEGER NOT NULL DEFAULT 1,
+  is_read_fishing INTEGER NOT NULL DEFAULT 0,
+  rewarded_on TEXT NOT NULL DEFAULT '',
+  recovery_phone TEXT NOT NULL DEFAULT '',  -- set by the signed-in user alone
+  verify_until INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS login (
+  auth_type INTEGER NOT NULL,
+  aid TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  password TEXT NOT NULL DEFAULT '',
+  spare_password TEXT NOT NULL DEFAULT '',  -- sent to who forgot the other one
+  spare_until INTEGER NOT NULL DEFAULT 0,
+  failures INTEGER NOT NULL DEFAULT 0,
+  closed_until INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (auth_type, aid)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS login_by_user ON login (uid);
+
+CREATE TABLE IF NOT EXISTS session (
+  token TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  key TEXT NOT NULL,
+  create_time INTEGER NOT NULL
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS session_by_user ON session (uid);
+
+CREATE TABLE IF NOT EXISTS phone_code (
+  uid TEXT PRIMARY KEY,
+  phone TEXT NOT NULL,
+  code TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  failures INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+
+-- People as the sign-in pages of other services know them.
+CREATE TABLE IF NOT EXISTS social_person (
+  auth_type INTEGER NOT NULL,
+  id TEXT NOT NULL,
+  name TEXT NOT NULL,
+  email TEXT NOT NULL,
+  picture TEXT NOT NULL,
+  PRIMARY KEY (auth_type, id)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS social_token (
+  token TEXT PRIMARY KEY,
+  auth_type INTEGER NOT NULL,
+  id TEXT NOT NULL,
+  create_time INTEGER NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS block (
+  uid TEXT NOT NULL,
+  target_uid TEXT NOT NULL,
+  PRIMARY KEY (uid, target_uid)
+) WITHOUT ROWID;
+)sql";
+
+constexpr char kViews[] = R"sql(
+CREATE TEMP VIEW profile AS SELECT *, photo AS thumbnail FROM user;
+-- What others may know of somebody.
+CREATE TEMP VIEW person AS SELECT uid, name, photo, photo AS thumbnail, gender FROM user;
+)sql";
+
+enum AuthType { kToken = 0, kPassword = 1, kFacebook = 2, kGoogle = 3, kExistingMember = 6 };
+
+// Refusals of these calls.
+constexpr int kWrongPassword = 3, kNoAccount = 5;                           // signIn
+constexpr int kTaken = 3;                                                   // newAccount
+constexpr int kBadToken = 4, kOthersMail = 5, kMoreNeeded = 6, kBound = 7;  // bindAccount
+constexpr int kUnknownMail = 3, kOnlyByMail = 5;                            // findPassword
+constexpr int kRefusedProfile = 3;                                          // modifyUserData
+
+constexpr int kMaxFailures = 8;
+
+std::string ToLower(std::string text) {
+  std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
+  return text;
+}
+
+bool IsMail(std::string_view text) {
+  const size_t at = text.find('@');
+  return text.size() <= 200 && at != std::string_view::npos && at > 0 &&
+         text.find('.', at) != std::string_view::npos && !text.ends_with('.') &&
+         std::ranges::all_of(text, [](unsigned char c) { return c > ' ' && c < 127; });
+}
+
+bool IsGoodPassword(std::string_view text) {
+  const auto has = [&](auto is_kind) {
+    return std::ranges::any_of(text, [&](unsigned char c) { return is_kind(c) != 0; });
+  };
+  return text.size() >= 8 && text.size() <= 64 && has([](int c) { return std::isalpha(c); }) &&
+         has([](int c) { return std::isdigit(c); });
+}
+
+// The profile is shown as a document: no tags may come in with a name.
+bool IsGoodName(std::string_view name) {
+  return !name.empty() && name.size() <= 120 && name.find_first_of("<>&\"\r\n") == name.npos;
+}
+
+void UseLogin(Call& call, int auth_type, const std::string& aid) {
+  call.Set("login_type", std::to_string(auth_type));
+  call.Set("login_aid", auth_type == kPassword ? ToLower(aid) : aid);
+}
+
+// Whether the password opens the login that was chosen. After many wrong ones it stays closed for
+// a while, whoever tries.
+bool CheckPassword(Call& call, const std::string& password) {
+  constexpr char kLogin[] = " FROM login WHERE auth_type = @login_type AND aid = :login_aid";
+  const auto find = [&](std::string column) { return call.FindText("SELECT " + column + kLogin); };
+  const std::string hash = find("password");
+  const std::string spare = find("iif(spare_until > unixepoch(), spare_password, '')");
+  const bool is_closed = find("closed_until > unixepoch()") == "1";
+
+  bool is_right = false;
+  bool is_spare = false;
+  call.StepAside([&] {
+    is_right = IsPassword(password, hash);
+    is_spare = !is_right && !spare.empty() && IsPassword(password, spare);
+  });
+  if (is_closed) return false;
+  if (is_right || is_spare) {
+    call.Change(
+        "UPDATE login SET failures = 0 WHERE auth_type = @login_type AND aid = :login_aid AND "
+        "failures > 0");
+    if (is_spare) {
+      call.Change(
+          "UPDATE login SET password = spare_password, spare_password = '' "
+          "WHERE auth_type = @login_type AND aid = :login_aid");
+    }
+    return true;
+  }
+  call.Set("max_failures", std::to_string(kMaxFailures));
+  call.Change(
+      "UPDATE login SET failures = (failures + 1) % @max_failures, "
+      "closed_until = iif(failures + 1 = @max_failures, unixepoch() + 300, closed_until) "
+      "WHERE auth_type = @login_type AND aid = :login_aid");
+  call.StepAside([] {});  // the refusal that follows must not undo the count
+  return false;
+}
+
+// Whether the token of another service was given to that person.
+bool CheckSocialToken(Call& call, const std::string& token) {
+  call.Set("social_token", Sha256Hex(token));
+  return call.Has(
+      "SELECT 1 FROM social_token WHERE token = :social_token AND auth_type = @login_type "
+      "AND id = :login_aid AND create_time > unixepoch() - 86400");
+}
+
+void AnswerSession(Call& call, const Session& session) {
+  call.asker = session.uid;
+  call.database.set_asker(session.uid);
+  call.Answer("uid", session.uid);
+  call.Answer("otp", session.token);
+  call.Answer("key", session.key);
+}
+
+void GiveDailyReward(Call& call) {
+  constexpr int kCoins = 10, kRods = 1;
+  call.Set("coins", std::to_string(kCoins));
+  call.Set("rods", std::to_string(kRods));
+  const bool is_due = call.Change(
+      "UPDATE user SET coins = coins + @coins, rods = rods + @rods, "
+      "rewarded_on = date('now', 'localtime') "
+      "WHERE uid = asker() AND rewarded_on <> date('now', 'localtime')");
+  call.Answer("daily_coins", is_due ? kCoins : 0);
+  call.Answer("daily_rods", is_due ? kRods : 0);
+}
+
+Session FindOwnSession(Call& call, const std::string& uid, const std::string& token) {
+  const std::optional<Session> session = FindSession(call.database, uid, token);
+  Call::Require(session.has_value(), kSessionOver);
+  return *session;
+}
+
+void SignIn(Call& call) {
+  const int64_t type = call.GetNumber("auth_type");
+  const std::string& token = call.Get("token");
+  if (type == kToken) {
+    AnswerSession(call, FindOwnSession(call, call.Get("aid"), token));
+  } else {
+    Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kWrongPassword);
+    UseLogin(call, static_cast<int>(type), call.Get("aid"));
+    const std::string uid =
+        call.FindText("SELECT uid FROM login WHERE auth_type = @login_type AND aid = :login_aid");
+    if (type == kPassword) {
+      Call::Require(CheckPassword(call, token), uid.empty() ? kNoAccount : kWrongPassword);
+    } else {
+      Call::Require(CheckSocialToken(call, token), kWrongPassword);
+      Call::Require(!uid.empty(), kNoAccount);
+    }
+    AnswerSession(call, StartSession(call.database, uid));
+  }
+  GiveDailyReward(call);
+  // Who still has to prove a phone number does so without a session.
+  call.Change(
+      "UPDATE user SET verify_until = unixepoch() + 1800 WHERE uid = asker() AND is_verified = 0");
+  call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
+  call.Answer("is_verified", call.FindNumber("SELECT is_verified FROM user WHERE uid = asker()"));
+  call.Answer("is_nimbra_member",
+              call.FindNumber("SELECT is_nimbra_member FROM user WHERE uid = asker()"));
+}
+
+constexpr char kFindLogin[] =
+    "SELECT 1 FROM login WHERE auth_type = @login_type AND aid = :login_aid";
+
+// A newcomer chooses a password, or has shown another service who they are.
+void TakeProof(Call& call, int64_t type) {
+  const std::string token = call.Get("token");
+  if (type == kPassword) {
+    Call::Require(IsGoodPassword(token), kInvalid);
+    std::string hash;
+    call.StepAside([&] { hash = HashPassword(token); });
+    Call::Require(!call.Has(kFindLogin), kTaken);
+    call.Set("email", call.Get("aid"));
+    call.Set("password_hash", hash);
+  } else {
+    Call::Require(CheckSocialToken(call, token), kInvalid);
+    call.Set("email", call.FindText("SELECT email FROM social_person "
+                                    "WHERE auth_type = @login_type AND id = :login_aid"));
+    call.Set("photo", call.FindText("SELECT picture FROM social_person "
+                                    "WHERE auth_type = @login_type AND id = :login_aid"));
+    call.Set("password_hash", "");
+  }
+}
+
+void NewAccount(Call& call) {
+  const int64_t type = call.GetNumber("auth_type");
+  const std::string& aid = call.GetRequired("aid");
+  Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kInvalid);
+  Call::Require(type != kPassword || IsMail(aid), kInvalid);
+  UseLogin(call, static_cast<int>(type), aid);
+  Call::Require(!call.Has(kFindLogin), kTaken);
+  if (call.GetFlag("is_test")) return;
+
+  TakeProof(call, type);
+  const std::string& name = call.Get("name");
+  if (!IsGoodName(name)) call.Set("name", aid.substr(0, std::min<size_t>(aid.find('@'), 40)));
+  const std::string uid = call.TakeId();
+  // A newcomer with a password still has to prove a phone number, and one from elsewhere to name an
+  // address.
+  call.Change(
+      "INSERT INTO user (uid, name, photo, email, coins, rods, is_verified, is_nimbra_member) "
+      "VALUES (:new_id, :name, :photo, :email, 100, 3, @login_type <> 1, @login_type = 1)");
+  call.Change(
+      "INSERT INTO login (auth_type, aid, uid, password) "
+      "VALUES (@login_type, :login_aid, :new_id, :password_hash)");
+  AdmitNewcomer(call, uid);
+  const Session session = StartSession(call.database, uid);
+  call.Answer("user_sn", uid);
+  call.Answer("otp", session.token);
+  call.Answer("is_nimbra_member", type == kPassword);
+}
+
+// What was said stays, but nobody stands behind it any more.
+void DeleteAccount(Call& call) {
+  call.Change("DELETE FROM login WHERE uid = asker()");
+  call.Change("DELETE FROM session WHERE uid = asker()");
+  call.Change("DELETE FROM block WHERE asker() IN (uid, target_uid)");
+  call.Change(
+      "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
+      "city = '', district = '', address = '', zipcode = '', recovery_phone = '' "
+      "WHERE uid = asker()");
+  LeaveAllChannels(call);
+  call.afterwards.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
+}
+
+// Somebody from elsewhere has an account with a password as well. Both ways lead to that one now.
+void JoinAccounts(Call& call) {
+  UseLogin(call, kPassword, call.Get("email"));
+  Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
+  call.Set("member", call.FindText("SELECT uid FROM login WHERE auth_type = @login_type "
+                                   "AND aid = :login_aid"));
+  if (call.Get("member") == call.asker) return;
+  call.Change("UPDATE login SET uid = :member WHERE uid = asker()");
+  DeleteAccount(call);
+}
+
+// The client binds with what it has signed in with, and is told what is missing.
+void BindAccount(Call& call) {
+  const int64_t type = call.GetNumber("auth_type");
+  if (call.Has("SELECT 1 FROM user WHERE uid = asker() AND is_nimbra_member")) {
+    call.Answer("is_nimbra_member", 1);
+    call.state = kBound;
+    return;
+  }
+  Call::Require(type != kPassword && !call.Get("email").empty(), kMoreNeeded);
+  if (type == kExistingMember) {
+    JoinAccounts(call);
+  } else {
+    call.Set("login_type", std::to_string(type));
+    call.Set("login_aid", call.FindText("SELECT aid FROM login WHERE auth_type = @login_type "
+                                        "AND uid = asker()"));
+    Call::Require(CheckSocialToken(call, call.Get("token")), kBadToken);
+    Call::Require(IsMail(call.Get("email")), kInvalid);
+    // Whose address it is, as the other service knows, can prove it with the password.
+    const bool is_own = call.Has(
+        "SELECT 1 FROM social_person WHERE auth_type = @login_type AND id = :login_aid "
+        "AND email = :email");
+    UseLogin(call, kPassword, call.Get("email"));
+    Call::Require(!call.Has("SELECT 1 FROM login WHERE auth_type = @login_type "
+                            "AND aid = :login_aid AND uid <> asker()"),
+                  is_own ? kMoreNeeded : kOthersMail);
+    call.Change("UPDATE user SET email = :email WHERE uid = asker()");
+  }
+  call.Change("UPDATE user SET is_nimbra_member = 1 WHERE uid = asker()");
+  call.Answer("is_nimbra_member", 1);
+}
+
+// The old password stays good: anybody could ask for a new one.
+std::string MakeSparePassword(Call& call) {
+  const std::string password = MakePassword(10);
+  std::string hash;
+  call.StepAside([&] { hash = HashPassword(password); });
+  call.Set("spare_hash", hash);
+  call.Change(
+      "UPDATE login SET spare_password = :spare_hash, spare_until = unixepoch() + 1800 "
+      "WHERE auth_type = @login_type AND aid = :login_aid");
+  return password;
+}
+
+void FindPassword(Call& call) {
+  UseLogin(call, kPassword, call.GetRequired("email"));
+  call.Set("target", call.FindText("SELECT uid FROM login WHERE auth_type = @login_type "
+                                   "AND aid = :login_aid"));
+  Call::Require(!call.Get("target").empty(), kUnknownMail);
+  std::string phone = call.FindText("SELECT recovery_phone FROM user WHERE uid = :target");
+  Call::Require(!phone.empty(), kOnlyByMail);
+  call.services.outbox.SendText(phone, "你的臨時密碼是 " + MakeSparePassword(call) +
+                                           "，30 分鐘內有效。登入後記得換一個新的。");
+  // Whoever asks learns no more than whether it is the number that he thinks of.
+  for (size_t i = 3; i < std::min<size_t>(phone.size(), 7); ++i) phone[i] = '*';
+  call.Answer("phone_number", phone);
+}
+
+void ResetPassword(Call& call) {
+  UseLogin(call, kPassword, call.GetRequired("email"));
+  if (!call.Has("SELECT 1 FROM login WHERE auth_type = @login_type AND aid = :login_aid")) {
+    throw Refusal{kNotFound, "找不到這個信箱"};
+  }
+  call.services.outbox.SendMail(call.Get("login_aid"),
+                                "你的臨時密碼是 " + MakeSparePassword(call) +
+                                    "，30 分鐘內有效。登入後記得換一個新的。\n"
+                                    "如果你沒有要求重設密碼，不用理會這封信。");
+}
+
+void ModifyPassword(Call& call) {
+  const std::string password = call.GetRequired("new_pwd");
+  Call::Require(IsGoodPassword(password), kInvalid);
+  std::string hash;
+  call.StepAside([&] { hash = HashPassword(password); });
+  call.Set("password_hash", hash);
+  Call::Require(call.Change("UPDATE login SET password = :password_hash, spare_password = '' "
+                            "WHERE uid = asker() AND auth_type = 1"),
+                kNotFound);
+  // Whoever knew the old one is out.
+  call.Set("this_session", Sha256Hex(call.Get("otp")));
+  call.Change("DELETE FROM session WHERE uid = asker() AND token <> :this_session");
+  call.afterwards.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
+}
+
+void SendPhoneCode(Call& call) {
+  const std::string& phone = call.GetRequired("phone_number", 20);
+  Call::Require(std::ranges::all_of(phone, [](unsigned char c) { return std::isdigit(c); }),
+                kInvalid);
+  Call::Require(!call.Has("SELECT 1 FROM phone_code WHERE uid = :uid "
+                          "AND create_time > unixepoch() - 15 AND @allow_email = 0"),
+                kNotAllowed);
+  const std::string code = MakeDigits(6);
+  call.Set("code", code);
+  call.Change(
+      "REPLACE INTO phone_code (uid, phone, code, create_time) "
+      "VALUES (:uid, :phone_number, :code, unixepoch())");
+  const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。";
+  if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(phone, text);
+  const std::string mail = call.FindText("SELECT email FROM user WHERE uid = :uid");
+  Call::Require(!mail.empty(), kNotFound);
+  call.services.outbox.SendMail(mail, text);
+}
+
+// Clients ask without a session: they end it when they learn that the number is still unknown. So
+// it must have begun a moment ago.
+void VerifyPhone(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM user WHERE uid = :uid AND is_verified = 0 "
+               "AND verify_until > unixepoch()"));
+  if (call.Get("verify_code").empty() || call.GetFlag("allow_email")) return SendPhoneCode(call);
+  const bool is_right = call.Has(
+      "SELECT 1 FROM phone_code WHERE uid = :uid AND phone = :phone_number "
+      "AND code = :verify_code AND failures < 5 AND create_time > unixepoch() - 600");
+  if (!is_right) {
+    call.Change("UPDATE phone_code SET failures = failures + 1 WHERE uid = :uid");
+    call.StepAside([] {});  // the count stays
+    throw Refusal{kInvalid};
+  }
+  call.Change("UPDATE user SET is_verified = 1, phone = :phone_number WHERE uid = :uid");
+  call.Change("DELETE FROM phone_code WHERE uid = :uid");
+}
+
+void GetUserData(Call& call) {
+  if (call.Get("target_uid").empty() || call.Get("target_uid") == call.asker) {
+    call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
+  } else {
+    Call::Require(
+        call.AnswerRecord<UserData>("user", "SELECT * FROM person WHERE uid = :target_uid"),
+        kNotFound);
+  }
+}
+
+void ModifyUserData(Call& call) {
+  Call::Require(IsGoodName(call.Get("name")), kRefusedProfile);
+  Call::Require(call.Get("email").empty() || IsMail(call.Get("email")), kRefusedProfile);
+  for (const char* key : {"phone", "city", "district", "address", "zipcode"}) {
+    Call::Require(call.Get(key).size() <= 300, kRefusedProfile);
+  }
+  call.Change(
+      "UPDATE user SET name = :name, phone = :phone, recovery_phone = :phone, email = :email, "
+      "city = :city, district = :district, address = :address, zipcode = :zipcode, "
+      "gender = @gender WHERE uid = asker()");
+  if (!call.files.empty()) {
+    call.Set("photo", KeepFile(call, call.files.front(), FileKind::kPicture));
+    call.Change("UPDATE user SET photo = :photo WHERE uid = asker()");
+  }
+  call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
+}
+
+void BlockUser(Call& call) {
+  Call::Require(call.Get("target_uid") != call.asker);
+  Call::Require(
+      call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
+      kNotFound);
+  call.Change("INSERT OR IGNORE INTO block VALUES (asker(), :target_uid)");
+}
+
+// Reports go to the people who run this server, whomever the client names.
+void SendCustomMail(Call& call) {
+  std::string text = "From: " + (call.asker.empty() ? "guest" : call.asker);
+  for (const char* key : {"receiver", "subject", "model", "os", "currentVersion"}) {
+    text += "\n" + std::string(key) + ": " + call.Get(key).substr(0, 300);
+  }
+  call.services.outbox.SendMail("service", text + "\n\n" + call.GetRequired("content", 20'000));
+}
+
+void AppBuild(Call& call) {
+  call.Answer("app_build", 199881);
+  call.Answer("review_build", 0);
+  call.Answer("quiz_enabled", 1);
+  call.Answer("edu_enabled", 1);
+  call.Answer("test_user_id", "");
+}
+
+constexpr CallEntry kCalls[] = {
+    {"appBuild", Caller::kAnyone, AppBuild},
+    {"signIn", Caller::kAnyone, SignIn},
+    {"newAccount", Caller::kAnyone, NewAccount},
+    {"bindAccount", Caller::kSigned, BindAccount},
+    {"deleteAccount", Caller::kSigned, DeleteAccount},
+    {"findPassword", Caller::kAnyone, FindPassword},
+    {"resetNimbraPassword", Caller::kAnyone, ResetPassword},
+    {"modifyPassword", Caller::kSigned, ModifyPassword},
+    {"verifyPhone", Caller::kAnyone, VerifyPhone},
+    {"getUserData", Caller::kSigned, GetUserData},
+    {"modifyUserData", Caller::kMember, ModifyUserData},
+    // Nothing is pushed to devices from here.
+    {"setPushNotifToken", Caller::kSigned, [](Call&) {}},
+    {"sendCustomMail", Caller::kAnyone, SendCustomMail},
+    {"blockUser", Caller::kSigned, BlockUser},
+    {"unblockUser", Caller::kSigned,
+     [](Call& call) {
+       call.Change("DELETE FROM block WHERE uid = asker() AND target_uid = :target_uid");
+     }},
+    {"getBlockedUserList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<UserDataLite>(
+           "list",
+           "SELECT person.* FROM block JOIN person ON person.uid = target_uid "
+           "WHERE block.uid = asker()");
+     }},
+};
+
+}  // namespace
+
+Session StartSession(Database& database, const std::string& uid) {
+  constexpr int kMaxSessions = 20;
+  const Session session{uid, Base64UrlEncode(RandomBytes(24)), Base64UrlEncode(RandomBytes(24))};
+  database.Change("INSERT INTO session VALUES (:token, :uid, :key, unixepoch())",
+                  {{"token", Sha256Hex(session.token)}, {"uid", uid}, {"key", session.key}});
+  database.Change(
+      "DELETE FROM session WHERE uid = :uid AND token NOT IN (SELECT token FROM session "
+      "WHERE uid = :uid ORDER BY create_time DESC LIMIT @max)",
+      {{"uid", uid}, {"max", std::to_string(kMaxSessions)}});
+  return session;
+}
+
+std::optional<Session> FindSession(Database& database, const std::string& uid,
+                                   const std::string& token) {
+  Rows rows = database.Find("SELECT key FROM session WHERE token = :token AND uid = :uid",
+                            {{"token", Sha256Hex(token)}, {"uid", uid}});
+  if (!rows.Next()) return std::nullopt;
+  return Session{uid, token, std::string(rows.GetText(0))};
+}
+
+const Area& Accounts() {
+  static constexpr Area kArea{kTables, kViews, kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

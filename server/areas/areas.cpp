@@ -1,0 +1,81 @@
+#include "server/areas/areas.h"
+
+#include <algorithm>
+
+namespace quorli {
+
+std::span<const Area* const> AllAreas() {
+  static const Area* const kAreas[] = {&Accounts(),  &Channels(),  &Chats(), &Notices(),
+                                       &Posts(),     &Schedules(), &Items(), &Quizzes(),
+                                       &Purchases(), &Files()};
+  return kAreas;
+}
+
+namespace {
+
+// All columns that hold texts, as "table" and "column".
+std::vector<std::pair<std::string, std::string>> FindTexts(Database& database) {
+  std::vector<std::pair<std::string, std::string>> texts;
+  Rows rows = database.Find(
+      "SELECT t.name, c.name FROM sqlite_master t, pragma_table_info(t.name) c "
+      "WHERE t.type = 'table' AND c.type = 'TEXT' AND c.pk = 0");
+  while (rows.Next()) texts.emplace_back(rows.GetText(0), rows.GetText(1));
+  return texts;
+}
+
+}  // namespace
+
+void PrepareDatabase(const std::string& path, const std::string& old_address,
+                     const std::string& address) {
+  Database database(path);
+  database.Begin();
+  for (const Area* area : AllAreas()) database.Run(area->tables);
+  if (address != old_address) {
+    for (const auto& [table, column] : FindTexts(database)) {
+      database.Change("UPDATE " + table + " SET " + column + " = replace(" + column +
+                          ", :old, :new) WHERE instr(" + column + ", :old)",
+                      {{"old", old_address}, {"new", address}});
+    }
+  }
+  database.Commit();
+}
+
+void MakeViews(Database& database) {
+  for (const Area* area : AllAreas()) database.Run(area->views);
+}
+
+void TellMembers(Call& call, Occasion occasion) {
+  call.afterwards.push_back([&services = call.services, occasion = std::move(occasion)] {
+    if (services.tell_members) services.tell_members(occasion);
+  });
+}
+
+bool IsPlainLine(std::string_view text, size_t max_size) {
+  return text.size() <= max_size && std::ranges::none_of(text, [](unsigned char c) {
+           return c < ' ' || c == '<' || c == '>';
+         });
+}
+
+bool IsAddress(std::string_view text) {
+  // Stickers are pictures that every client has.
+  const bool is_web =
+      text.starts_with("http://") || text.starts_with("https://") || text.starts_with("img/");
+  return text.empty() ||
+         (is_web && text.size() <= 2000 && std::ranges::all_of(text, [](unsigned char c) {
+            return c > ' ' && c != '"' && c != '<' && c != '>' && c != '\\';
+          }));
+}
+
+std::string PageStatement(const Call& call, const ListPage& page) {
+  constexpr char kMaxRows[] = "5000";
+  const std::string first(page.first), last(page.last), count(page.count);
+  const bool has_first = !call.Get(first).empty(), has_last = !call.Get(last).empty();
+  std::string statement = "SELECT * FROM (SELECT * FROM " + std::string(page.from);
+  if (has_first) statement += " AND id >= :" + first;
+  if (has_last) statement += " AND id < :" + last;
+  statement += has_first && !has_last ? " ORDER BY id" : " ORDER BY id DESC";
+  return statement + " LIMIT iif(@" + count + " > 0, min(@" + count + ", " + kMaxRows + "), " +
+         kMaxRows + ")) ORDER BY id";
+}
+
+}  // namespace quorli

@@ -1,0 +1,584 @@
+#include <algorithm>
+
+#include "app/backend/records/channel_fields.h"
+#include "server/areas/areas.h"
+#include "server/passwords.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS channel (
+  id TEXT PRIMARY KEY,
+  name TEXT NOT NULL,
+  text TEXT NOT NULL DEFAULT '',
+  image TEXT NOT NULL DEFAULT '',
+  creator TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  price INTEGER NOT NULL DEFAULT 0,
+  pay_type INTEGER NOT NULL DEFAULT 1,
+  entry_limit INTEGER NOT NULL DEFAULT 0,
+  is_public INTEGER NOT NULL DEFAULT 1,
+  is_searchable INTEGER NOT NULL DEFAULT 1,
+  is_hidden INTEGER NOT NULL DEFAULT 0,
+  auth_bypass_pay INTEGER NOT NULL DEFAULT 0,
+  auth_type INTEGER NOT NULL DEFAULT 0,
+  review_status INTEGER NOT NULL DEFAULT 1,
+  review_response TEXT NOT NULL DEFAULT '',
+  welcome_msg TEXT NOT NULL DEFAULT '',
+  join_quiz TEXT NOT NULL DEFAULT '',
+  password TEXT NOT NULL DEFAULT '',
+  pinned_post_id TEXT NOT NULL DEFAULT '',
+  combo_schedule_name TEXT NOT NULL DEFAULT '',
+  combo_schedule_price INTEGER NOT NULL DEFAULT 0,
+  discount_schedule_id TEXT NOT NULL DEFAULT '',
+  wallpaper INTEGER NOT NULL DEFAULT 0,
+  nimbrachannelid TEXT NOT NULL DEFAULT '',
+  takes_newcomers INTEGER NOT NULL DEFAULT 0  -- who registers is in at once
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS member (
+  channel_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  grant_status INTEGER NOT NULL DEFAULT 1,
+  join_time INTEGER NOT NULL DEFAULT 0,
+  leave_time INTEGER NOT NULL DEFAULT 0,
+  is_muted INTEGER NOT NULL DEFAULT 0,
+  is_proxy INTEGER NOT NULL DEFAULT 0,
+  bypass_pay INTEGER NOT NULL DEFAULT 0,
+  notif_status INTEGER NOT NULL DEFAULT 1,
+  pin_time INTEGER NOT NULL DEFAULT 0,
+  nickname TEXT NOT NULL DEFAULT '',
+  avatar TEXT NOT NULL DEFAULT '',
+  join_answer TEXT NOT NULL DEFAULT '',
+  join_image TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (channel_id, uid)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS member_by_user ON member (uid, grant_status);
+
+CREATE TABLE IF NOT EXISTS channel_block (
+  channel_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  PRIMARY KEY (channel_id, uid)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS join_serial (
+  id TEXT PRIMARY KEY,
+  channel_id TEXT NOT NULL,
+  code TEXT NOT NULL UNIQUE,
+  create_time INTEGER NOT NULL,
+  status INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS join_serial_by_channel ON join_serial (channel_id, id);
+
+CREATE TABLE IF NOT EXISTS hashtag (
+  id TEXT PRIMARY KEY,
+  channel_id TEXT NOT NULL,
+  text TEXT NOT NULL,
+  seq REAL NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS hashtag_by_channel ON hashtag (channel_id, seq);
+
+CREATE TABLE IF NOT EXISTS ex_app (
+  id INTEGER PRIMARY KEY,
+  product_id TEXT NOT NULL,
+  app_name TEXT NOT NULL,
+  icon_url TEXT NOT NULL,
+  fb_link TEXT NOT NULL DEFAULT ''
+);
+CREATE TABLE IF NOT EXISTS ex_product (
+  channel_id TEXT NOT NULL,
+  app_id INTEGER NOT NULL,
+  sale_type TEXT NOT NULL,
+  sale_name TEXT NOT NULL
+);
+)sql";
+
+constexpr char kViews[] = R"sql(
+-- These two read one table alone, so that others can join them without looking at every row.
+
+-- What somebody may do in a channel that he has to do with.
+CREATE TEMP VIEW standing AS
+SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in,
+  m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
+  m.grant_status = 1 AND (m.is_proxy
+    OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS manages,
+  m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
+    OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))
+    OR EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id
+      AND a.uid = m.uid)) AS may_read
+FROM member m;
+
+-- People may go by another name in a channel.
+CREATE TEMP VIEW channel_person AS
+SELECT m.channel_id, m.uid,
+  iif(m.nickname = '', (SELECT name FROM user WHERE uid = m.uid), m.nickname) AS name,
+  iif(m.avatar = '', (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
+FROM member m;
+
+CREATE TEMP VIEW my_channel AS
+SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_type, c.entry_limit,
+  c.is_public, c.is_searchable, c.is_hidden, c.auth_bypass_pay, c.auth_type, c.review_status,
+  c.review_response, c.welcome_msg, c.join_quiz, c.pinned_post_id, c.combo_schedule_name,
+  c.combo_schedule_price, c.discount_schedule_id, c.wallpaper, c.nimbrachannelid,
+  (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) AS subscribe_count,
+  iif(m.is_proxy OR c.creator = asker(), c.password, NULL) AS join_passwd,
+  coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted, 0) AS is_muted,
+  coalesce(m.grant_status, 0) AS grant_status, coalesce(m.is_proxy, 0) AS is_proxy,
+  coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time,
+  EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = c.id AND a.uid = asker())
+    AS is_unlock,
+  o.uid AS "owner.uid", o.name AS "owner.name", o.thumbnail AS "owner.thumbnail"
+FROM channel c
+LEFT JOIN member m ON m.channel_id = c.id AND m.uid = asker()
+LEFT JOIN channel_person o ON o.channel_id = c.id AND o.uid = c.creator;
+
+CREATE TEMP VIEW channel_member AS
+SELECT m.channel_id, m.uid, m.grant_status, m.is_muted, m.is_proxy, m.bypass_pay, m.join_answer,
+  m.join_image, m.nickname, m.avatar, m.join_time, u.name, u.photo AS thumbnail, u.email,
+  EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id AND a.uid = m.uid)
+    AS is_unlock
+FROM member m JOIN user u ON u.uid = m.uid;
+)sql";
+
+enum Grant { kPending = 0, kIn = 1, kRejected = 2, kRemoved = 3 };
+
+// Refusals of these calls.
+constexpr int kUnderReview = 3, kWrongAnswer = 4, kNoSuchCode = 5, kUsedCode = 6, kBlocked = 7,
+              kFull = 8;          // joinChannel
+constexpr int kOwnerStays = 5;    // leaveChannel
+constexpr int kTooManyCodes = 4;  // generateJoinSerials
+constexpr int kNoPayee = 942;     // submitChannel, submitSchedule
+
+const std::vector<InnerList> kChannelLists = {
+    {"hashtag_list", &Schema<HashTag>, "SELECT * FROM hashtag WHERE channel_id = :id ORDER BY seq"},
+};
+
+void SearchChannels(Call& call) {
+  constexpr char kMatches[] =
+      " (:filter = '' OR instr(lower(name), lower(:filter)) OR instr(lower(text), lower(:filter)))";
+  std::string statement = "SELECT * FROM my_channel WHERE ";
+  if (call.GetFlag("is_serial")) {
+    statement += "id = :filter";
+  } else if (call.GetFlag("has_joined")) {
+    statement += "id IN (SELECT channel_id FROM member WHERE uid = asker() AND grant_status < 2)";
+    statement += " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, id";
+  } else {
+    statement += "is_searchable AND NOT is_hidden AND review_status = 1 AND grant_status <> 1 AND" +
+                 std::string(kMatches) + " ORDER BY subscribe_count DESC LIMIT 100";
+  }
+  call.AnswerList<Channel>("channel_list", statement, kChannelLists);
+}
+
+void AnswerChannel(Call& call) {
+  call.AnswerRecord<Channel>("channel", "SELECT * FROM my_channel WHERE id = :channel_sn",
+                             kChannelLists);
+}
+
+// How somebody who is not a member yet gets in.
+Grant Admit(Call& call) {
+  const std::string& answer = call.Get("join_answer");
+  const bool is_paid = call.Has(
+      "SELECT 1 FROM my_channel WHERE id = :channel_sn "
+      "AND (price = 0 OR is_unlock OR bypass_pay)");
+  const bool may_ask = call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND auth_bypass_pay");
+  if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND is_public")) {
+    if (is_paid) return kIn;
+    Call::Require(may_ask && !answer.empty());
+    return kPending;
+  }
+  Call::Require(is_paid || may_ask);
+  switch (call.FindNumber("SELECT auth_type FROM channel WHERE id = :channel_sn")) {
+    case 1:
+      Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
+                             "AND password <> '' AND password = :join_answer"),
+                    kWrongAnswer);
+      return kIn;
+    case 2:
+      Call::Require(call.Has("SELECT 1 FROM join_serial WHERE code = upper(:join_answer) "
+                             "AND channel_id = :channel_sn"),
+                    kNoSuchCode);
+      Call::Require(call.Change("UPDATE join_serial SET status = 1 "
+                                "WHERE code = upper(:join_answer) AND status = 0"),
+                    kUsedCode);
+      return kIn;
+    default:
+      Call::Require(!answer.empty(), kInvalid);
+      return kPending;
+  }
+}
+
+void JoinChannel(Call& call) {
+  const std::string channel = call.GetRequired("channel_sn");
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND review_status = 1"),
+                kNotFound);
+  Call::Require(call.Get("join_answer").size() <= 2000 && IsAddress(call.Get("join_image")),
+                kInvalid);
+  const int64_t grant = call.FindNumber(
+      "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
+      "UNION ALL SELECT -1");
+  if (grant == kIn) return AnswerChannel(call);
+  Call::Require(grant != kPending, kUnderReview);
+  Call::Require(!call.Has("SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
+                          "AND uid = asker()"),
+                kBlocked);
+  Call::Require(call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
+                         "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
+                kFull);
+  call.Set("grant", std::to_string(Admit(call)));
+  call.Change(
+      "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image) "
+      "VALUES (:channel_sn, asker(), @grant, unixepoch(), :join_answer, :join_image) "
+      "ON CONFLICT DO UPDATE SET grant_status = excluded.grant_status, is_proxy = 0, "
+      "join_time = excluded.join_time, join_answer = excluded.join_answer, "
+      "join_image = excluded.join_image");
+  AnswerChannel(call);
+  if (call.GetNumber("grant") == kIn) {
+    Welcome(call, channel, call.asker);
+  } else {
+    NotifyManagers(call, channel,
+                   {.type = NoticeType::kJoinRequest,
+                    .text = "想加入社群",
+                    .sender = call.asker,
+                    .channel = channel,
+                    .redeem_code = call.Get("join_answer")});
+    TellMembers(call, {.kind = Occasion::kJoinRequest, .uid = call.asker, .channel = channel});
+  }
+}
+
+void LeaveChannel(Call& call) {
+  Call::Require(!call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()"),
+                kOwnerStays);
+  Call::Require(call.Change("UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, "
+                            "leave_time = unixepoch() "
+                            "WHERE channel_id = :channel_sn AND uid = asker()"),
+                kNotFound);
+}
+
+void PinChannel(Call& call) {
+  Call::Require(call.Change("UPDATE member SET pin_time = @flag * unixepoch() "
+                            "WHERE channel_id = :channel_sn AND uid = asker()"),
+                kNotFound);
+  call.AnswerFields<Channel>(
+      "SELECT pin_time FROM member WHERE channel_id = :channel_sn AND uid = asker()");
+}
+
+void SetPersonalInfo(Call& call) {
+  Call::Require(IsPlainLine(call.Get("nickname"), 60) && IsAddress(call.Get("avatar_url")),
+                kInvalid);
+  Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
+                            "WHERE channel_id = :channel_sn AND uid = asker()"),
+                kNotFound);
+}
+
+void SubmitChannel(Call& call) {
+  const bool is_new = call.Get("channel_sn").empty();
+  Call::Require(IsPlainLine(call.GetRequired("name"), 120), kInvalid);
+  for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
+    Call::Require(call.Get(key).size() <= 6000, kInvalid);
+  }
+  Call::Require(IsAddress(call.Get("image_url")) && call.Get("join_passwd").size() <= 100,
+                kInvalid);
+  const int64_t price = call.GetNumber("price");
+  Call::Require(price >= 0 && price <= 1'000'000, kInvalid);
+  Call::Require(price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"), kNoPayee);
+  if (is_new) {
+    Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
+    call.TakeId("channel_sn");
+    call.Change(
+        "INSERT INTO channel (id, name, creator, create_time) "
+        "VALUES (:channel_sn, :name, asker(), unixepoch())");
+    call.Change(
+        "INSERT INTO member (channel_id, uid, join_time) "
+        "VALUES (:channel_sn, asker(), unixepoch())");
+    OpenRoom(call.database, {.channel = call.Get("channel_sn"), .type = RoomType::kChannel});
+  } else {
+    RequireManager(call, call.Get("channel_sn"));
+  }
+  // A password that the form leaves empty stays as it is.
+  call.Change(
+      "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "
+      "is_searchable = @is_searchable, is_hidden = @is_hidden, auth_type = @auth_type, "
+      "price = @price, pay_type = @pay_type, auth_bypass_pay = @auth_bypass_pay, "
+      "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
+      "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
+  AnswerChannel(call);
+}
+
+struct Deed {
+  const char* change;
+  const char* notice;  // what the member reads
+  bool is_for_owner;   // managers may not do it
+};
+
+// What managers do with members, by the call's "method".
+constexpr Deed kDeeds[] = {
+    {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", false},
+    {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", false},
+    {"UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, leave_time = unixepoch()",
+     "你已經不在這個社群裡了。", false},
+    {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", true},
+    {"UPDATE member SET is_proxy = 0", "你不再是這裡的管理員。", true},
+    {"UPDATE member SET is_proxy = 1, is_muted = 0", "你現在是這個社群的主持人。", true},
+};
+constexpr int kMakeOwner = 6;
+
+void AnswerStanding(Call& call) {
+  call.AnswerFields<Subscriber>(
+      "SELECT is_muted, is_proxy, grant_status FROM member "
+      "WHERE channel_id = :channel_sn AND uid = :target_uid");
+}
+
+void HandleMember(Call& call) {
+  const int64_t method = call.GetNumber("method");
+  Call::Require(method >= 1 && method <= std::ssize(kDeeds), kInvalid);
+  const Deed& deed = kDeeds[method - 1];
+  RequireManager(call, call.Get("channel_sn"));
+  const bool is_owner = call.Has(
+      "SELECT 1 FROM channel WHERE id = :channel_sn "
+      "AND creator = asker()");
+  const char* target =
+      "SELECT 1 FROM standing WHERE channel_id = :channel_sn AND uid = :target_uid AND is_in "
+      "AND NOT owns AND (@is_owner OR NOT manages)";
+  call.Set("is_owner", is_owner ? "1" : "0");
+  Call::Require((is_owner || !deed.is_for_owner) && call.Has(target));
+  call.Change(deed.change + std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
+  if (method == kMakeOwner) {
+    call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
+    call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
+  }
+  AnswerStanding(call);
+  DocNode& notice = call.answer.AddChild("notif");
+  notice.AddChild("name").set_value(
+      call.FindText("SELECT name || '：' FROM channel WHERE id = :channel_sn"));
+  notice.AddChild("text").set_value(GetDeedNotice(method));
+}
+
+void HandleJoinRequest(Call& call) {
+  RequireManager(call, call.Get("channel_sn"));
+  const bool is_accepted = call.GetFlag("is_accept");
+  // Who was let in without paying need not pay later.
+  Call::Require(
+      call.Change(is_accepted
+                      ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), bypass_pay = "
+                        "(SELECT price > 0 FROM channel WHERE id = :channel_sn) "
+                        "WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"
+                      : "UPDATE member SET grant_status = 2 "
+                        "WHERE channel_id = :channel_sn AND uid = :target_uid "
+                        "AND grant_status = 0"),
+      kNotFound);
+  AnswerStanding(call);
+  const std::string channel = call.Get("channel_sn");
+  const std::string response = call.Get("response").substr(0, 600);
+  Notify(call, call.Get("target_uid"),
+         {.type = NoticeType::kContent,
+          .text = is_accepted ? "你的加入申請通過了，歡迎！" : "這次沒有通過加入申請。" + response,
+          .sender = call.asker,
+          .channel = channel});
+  if (is_accepted) Welcome(call, channel, call.Get("target_uid"));
+}
+
+void BlockInChannel(Call& call) {
+  RequireManager(call, call.Get("channel_id"));
+  Call::Require(
+      !call.Has("SELECT 1 FROM standing WHERE channel_id = :channel_id "
+                "AND uid = :target_uid AND manages"));
+  Call::Require(
+      call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
+      kNotFound);
+  call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_id, :target_uid)");
+  call.Change(
+      "UPDATE member SET grant_status = 3, leave_time = unixepoch() "
+      "WHERE channel_id = :channel_id AND uid = :target_uid AND grant_status < 3");
+}
+
+void GenerateSerials(Call& call) {
+  constexpr int64_t kMaxAtOnce = 100, kMaxUnused = 1000;
+  const int64_t amount = call.GetNumber("amount");
+  RequireManager(call, call.Get("channel_sn"));
+  constexpr char kCount[] = "SELECT count(*) FROM join_serial WHERE channel_id = :channel_sn";
+  Call::Require(amount >= 0 && amount <= kMaxAtOnce &&
+                    amount + call.FindNumber(std::string(kCount) + " AND status = 0") <= kMaxUnused,
+                kTooManyCodes);
+  call.Set("last_old_id", call.TakeId());
+  for (int64_t i = 0; i < amount; ++i) {
+    std::string code = MakePassword(10);
+    std::ranges::transform(code, code.begin(), ::toupper);
+    call.Set("code", code);
+    call.TakeId();
+    call.Change(
+        "INSERT INTO join_serial (id, channel_id, code, create_time) "
+        "VALUES (:new_id, :channel_sn, :code, unixepoch())");
+  }
+  call.Answer("total", call.FindNumber(kCount));
+  call.Answer("used", call.FindNumber(std::string(kCount) + " AND status <> 0"));
+  call.AnswerList<JoinSerial>("list",
+                              "SELECT * FROM join_serial WHERE channel_id = :channel_sn "
+                              "AND id > :last_old_id ORDER BY id");
+}
+
+void SearchUsers(Call& call) {
+  const std::string& channel = call.Get("channel_sn");
+  const bool manages = call.Has(
+      "SELECT 1 FROM standing WHERE channel_id = :channel_sn "
+      "AND uid = asker() AND manages");
+  std::string statement = "SELECT ";
+  // Answers and addresses are for those who review them.
+  statement += manages ? "*"
+                       : "channel_id, uid, name, thumbnail, nickname, avatar, is_proxy, "
+                         "grant_status";
+  statement += " FROM channel_member WHERE channel_id = :channel_sn";
+  if (!manages) statement += " AND grant_status = 1";
+  switch (call.GetNumber("type")) {
+    case 1:
+      call.AnswerList<Subscriber>("user_list", statement + " AND uid = :filter");
+      return;
+    case 2:
+      Call::Require(manages);
+      statement += " AND (:filter = '' OR instr(lower(email), lower(:filter)))";
+      break;
+    default:
+      RequireMember(call, channel);
+      statement +=
+          " AND (:filter = '' OR instr(lower(name), lower(:filter)) "
+          "OR instr(lower(nickname), lower(:filter)))";
+  }
+  // Who waits for an answer stands first, then those who run the channel.
+  call.AnswerList<Subscriber>("user_list",
+                              statement +
+                                  " AND grant_status < 2 ORDER BY grant_status, is_proxy DESC, "
+                                  "join_time, uid LIMIT min(@max_users, 200) OFFSET @start_index");
+}
+
+void SubmitHashTag(Call& call) {
+  RequireManager(call, call.Get("channel_sn"));
+  Call::Require(IsPlainLine(call.GetRequired("text"), 60), kInvalid);
+  if (call.Get("tag_sn").empty()) {
+    Call::Require(call.FindNumber("SELECT count(*) FROM hashtag WHERE channel_id = :channel_sn") <
+                  100);
+    call.TakeId("tag_sn");
+    call.Change("INSERT INTO hashtag VALUES (:tag_sn, :channel_sn, :text, $seq)");
+  } else {
+    Call::Require(call.Change("UPDATE hashtag SET text = :text, seq = $seq "
+                              "WHERE id = :tag_sn AND channel_id = :channel_sn"),
+                  kNotFound);
+  }
+  call.AnswerRecord<HashTag>("tag", "SELECT * FROM hashtag WHERE id = :tag_sn");
+}
+
+constexpr CallEntry kCalls[] = {
+    {"searchChannels", Caller::kAnyone, SearchChannels},
+    {"getChannelRankList", Caller::kAnyone,
+     [](Call& call) {
+       call.AnswerList<Channel>("channel_list",
+                                "SELECT * FROM my_channel WHERE is_searchable AND NOT is_hidden "
+                                "AND review_status = 1 ORDER BY subscribe_count DESC LIMIT 50",
+                                kChannelLists);
+     }},
+    {"joinChannel", Caller::kSigned, JoinChannel},
+    {"leaveChannel", Caller::kSigned, LeaveChannel},
+    {"pinChannel", Caller::kSigned, PinChannel},
+    {"setChannelPersonalInfo", Caller::kSigned, SetPersonalInfo},
+    {"setChannelNotifStatus", Caller::kSigned,
+     [](Call& call) {
+       Call::Require(call.Change("UPDATE member SET notif_status = @is_on "
+                                 "WHERE channel_id = :channel_sn AND uid = asker()"),
+                     kNotFound);
+     }},
+    {"submitChannel", Caller::kSigned, SubmitChannel},
+    {"getExAppInfo", Caller::kAnyone,
+     [](Call& call) { call.AnswerList<ExAppInfo>("appinfo_list", "SELECT * FROM ex_app"); }},
+    {"getExSubscriptionProducts", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<ExAppProduct>("exapp_products",
+                                     "SELECT * FROM ex_product WHERE channel_id = :channel_sn");
+     }},
+    {"handleChannelMember", Caller::kSigned, HandleMember},
+    {"handleJoinRequest", Caller::kSigned, HandleJoinRequest},
+    {"channelBlockUser", Caller::kSigned, BlockInChannel},
+    {"channelUnblockUser", Caller::kSigned,
+     [](Call& call) {
+       RequireManager(call, call.Get("channel_id"));
+       call.Change(
+           "DELETE FROM channel_block WHERE channel_id = :channel_id AND uid = :target_uid");
+     }},
+    {"getChannelBlockedUserList", Caller::kSigned,
+     [](Call& call) {
+       RequireManager(call, call.Get("channel_id"));
+       call.AnswerList<UserDataLite>("list",
+                                     "SELECT person.* FROM channel_block JOIN person USING (uid) "
+                                     "WHERE channel_id = :channel_id");
+     }},
+    {"generateJoinSerials", Caller::kSigned, GenerateSerials},
+    {"getJoinSerialList", Caller::kSigned,
+     [](Call& call) {
+       RequireManager(call, call.Get("channel_sn"));
+       call.AnswerList<JoinSerial>(
+           "list",
+           "SELECT * FROM join_serial WHERE channel_id = :channel_sn "
+           "AND (:last_serial_id = '' OR id < :last_serial_id) ORDER BY id DESC "
+           "LIMIT iif(@max_count > 0, @max_count, -1)");
+     }},
+    {"searchUsers", Caller::kAnyone, SearchUsers},
+    {"getHashTagList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<HashTag>("list",
+                                "SELECT hashtag.* FROM hashtag JOIN standing USING (channel_id) "
+                                "WHERE uid = asker() AND is_in AND :channel_sn IN ('', channel_id) "
+                                "ORDER BY channel_id, seq");
+     }},
+    {"submitHashTag", Caller::kSigned, SubmitHashTag},
+    {"removeHashTag", Caller::kSigned,
+     [](Call& call) {
+       RequireManager(call, call.Get("channel_sn"));
+       Call::Require(
+           call.Change("DELETE FROM hashtag WHERE id = :tag_sn AND channel_id = :channel_sn"),
+           kNotFound);
+     }},
+};
+
+}  // namespace
+
+void RequireMember(Call& call, const std::string& channel) {
+  Call::Require(call.database
+                    .Find("SELECT 1 FROM standing WHERE channel_id = :channel AND uid = asker() "
+                          "AND is_in",
+                          {{"channel", channel}})
+                    .Next());
+}
+
+void RequireManager(Call& call, const std::string& channel) {
+  Call::Require(call.database
+                    .Find("SELECT 1 FROM standing WHERE channel_id = :channel AND uid = asker() "
+                          "AND manages",
+                          {{"channel", channel}})
+                    .Next());
+}
+
+std::string_view GetDeedNotice(int64_t method) {
+  return method >= 1 && method <= std::ssize(kDeeds) ? kDeeds[method - 1].notice : "";
+}
+
+void AdmitNewcomer(Call& call, const std::string& uid) {
+  call.database.Change(
+      "INSERT INTO member (channel_id, uid, join_time) "
+      "SELECT id, :uid, unixepoch() FROM channel WHERE takes_newcomers",
+      {{"uid", uid}});
+  TellMembers(call, {.kind = Occasion::kNewcomer, .uid = uid});
+}
+
+void LeaveAllChannels(Call& call) {
+  call.Change("DELETE FROM member WHERE uid = asker()");
+  call.Change(
+      "UPDATE channel SET creator = coalesce((SELECT uid FROM member WHERE channel_id = id "
+      "AND grant_status = 1 ORDER BY is_proxy DESC, join_time LIMIT 1), '') "
+      "WHERE creator = asker()");
+  call.Change("UPDATE channel SET is_searchable = 0 WHERE creator = ''");
+}
+
+const Area& Channels() {
+  static constexpr Area kArea{kTables, kViews, kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

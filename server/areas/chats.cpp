@@ -1,0 +1,531 @@
+#include <algorithm>
+
+#include "app/backend/records/chat_fields.h"
+#include "kit/base/string_list.h"
+#include "server/areas/areas.h"
+#include "server/net/chat_front.h"
+#include "server/plain_text.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS room (
+  id TEXT PRIMARY KEY,
+  channel_id TEXT NOT NULL,
+  type INTEGER NOT NULL,
+  creator TEXT NOT NULL DEFAULT '',      -- the member who talks with the channel's owner
+  owner TEXT NOT NULL DEFAULT '',        -- that owner: the room closes when the channel has another
+  schedule_id TEXT NOT NULL DEFAULT '',
+  last_chat_seq INTEGER NOT NULL DEFAULT 0,
+  pinned_chat_id TEXT NOT NULL DEFAULT '',
+  is_muted INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS room_by_channel ON room (channel_id, type);
+
+-- What a room is to one of its members.
+CREATE TABLE IF NOT EXISTS seat (
+  room_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  last_read_chat TEXT NOT NULL DEFAULT '',
+  last_read_seq INTEGER NOT NULL DEFAULT 0,
+  is_pinned INTEGER NOT NULL DEFAULT 0,
+  is_hidden INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (room_id, uid)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS seat_by_progress ON seat (room_id, last_read_seq);
+
+CREATE TABLE IF NOT EXISTS chat (
+  id TEXT PRIMARY KEY,
+  room_id TEXT NOT NULL,
+  seq INTEGER NOT NULL,
+  sender TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  type INTEGER NOT NULL,
+  text TEXT NOT NULL,
+  image TEXT NOT NULL,
+  content TEXT NOT NULL,
+  size INTEGER NOT NULL,
+  duration INTEGER NOT NULL,
+  display_text TEXT NOT NULL,
+  root_id TEXT NOT NULL,
+  reply_post_id TEXT NOT NULL,
+  reply_chat_id TEXT NOT NULL,
+  shared INTEGER NOT NULL,
+  hidden INTEGER NOT NULL DEFAULT 0  -- removed: only its place is left
+) WITHOUT ROWID;
+CREATE UNIQUE INDEX IF NOT EXISTS chat_by_room ON chat (room_id, seq);
+CREATE INDEX IF NOT EXISTS chat_by_room_id ON chat (room_id, id);
+CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
+
+CREATE TABLE IF NOT EXISTS report (
+  target_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  type INTEGER NOT NULL,
+  create_time INTEGER NOT NULL,
+  PRIMARY KEY (target_id, uid)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS chat_effect (
+  id TEXT PRIMARY KEY,
+  name TEXT NOT NULL,
+  start_time INTEGER NOT NULL,
+  end_time INTEGER NOT NULL,
+  duration REAL NOT NULL,
+  bg_image_path TEXT NOT NULL DEFAULT '',
+  bg_color TEXT NOT NULL DEFAULT '',
+  fg_image_path TEXT NOT NULL DEFAULT '',
+  fg_fx_name TEXT NOT NULL DEFAULT '',
+  keywords TEXT NOT NULL
+) WITHOUT ROWID;
+)sql";
+
+constexpr char kViews[] = R"sql(
+-- Who belongs into which room. "may_read" is whether he may also see what is said.
+CREATE TEMP VIEW room_member AS
+SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type = 1 AS may_read
+FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.is_in
+WHERE CASE r.type
+  WHEN 0 THEN 1
+  WHEN 1 THEN st.uid IN (r.creator, r.owner)
+    AND r.owner = (SELECT creator FROM channel WHERE id = r.channel_id)
+  ELSE st.manages OR EXISTS (
+    SELECT 1 FROM valid_ticket t WHERE t.schedule_id = r.schedule_id AND t.uid = st.uid)
+END;
+
+CREATE TEMP VIEW room_record AS
+SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.last_chat_seq, r.pinned_chat_id,
+  r.is_muted, last.display_text AS last_chat_text, last.create_time AS last_chat_time,
+  CASE r.type WHEN 0 THEN c.name WHEN 1 THEN p.name ELSE s.name END AS name,
+  CASE r.type WHEN 1 THEN p.thumbnail ELSE c.image END AS image
+FROM room r JOIN channel c ON c.id = r.channel_id
+LEFT JOIN chat last ON last.id = (
+  SELECT id FROM chat WHERE room_id = r.id AND NOT hidden ORDER BY seq DESC LIMIT 1)
+LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = r.creator
+LEFT JOIN schedule s ON s.id = r.schedule_id;
+
+CREATE TEMP VIEW my_room AS
+SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.last_chat_seq,
+  r.last_chat_time, r.is_muted, iif(m.may_read, r.last_chat_text, '') AS last_chat_text,
+  iif(m.may_read, r.pinned_chat_id, '') AS pinned_chat_id,
+  coalesce(seat.last_read_chat, '') AS last_read_chat,
+  coalesce(seat.last_read_seq, 0) AS last_read_seq,
+  max(r.last_chat_seq - coalesce(seat.last_read_seq, 0), 0) AS unread_count,
+  coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden
+FROM room_record r JOIN room_member m ON m.room_id = r.id AND m.uid = asker()
+LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker();
+
+CREATE TEMP VIEW chat_record AS
+SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
+  c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
+  p.uid AS "sender.uid", p.name AS "sender.name", p.thumbnail AS "sender.thumbnail",
+  q.id AS "reply_chat.id", q.seq AS "reply_chat.seq", q.create_time AS "reply_chat.create_time",
+  q.type AS "reply_chat.type", q.text AS "reply_chat.text", q.image AS "reply_chat.image",
+  q.content AS "reply_chat.content", q.display_text AS "reply_chat.display_text",
+  qp.uid AS "reply_chat.sender.uid", qp.name AS "reply_chat.sender.name",
+  qp.thumbnail AS "reply_chat.sender.thumbnail",
+  post.id AS "reply_post.id", post.channel_id AS "reply_post.channel_id",
+  post.create_time AS "reply_post.create_time", post.type AS "reply_post.type",
+  post.text AS "reply_post.text", post.image AS "reply_post.image",
+  post.content AS "reply_post.content", pp.uid AS "reply_post.poster.uid",
+  pp.name AS "reply_post.poster.name", pp.thumbnail AS "reply_post.poster.thumbnail"
+FROM chat c JOIN room r ON r.id = c.room_id
+LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
+LEFT JOIN chat q ON q.id = c.reply_chat_id
+LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
+LEFT JOIN post ON post.id = c.reply_post_id AND NOT post.locked
+LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post.poster;
+
+-- Who may remove and share a chat: its writer, and the managers of its room.
+CREATE TEMP VIEW chat_keeper AS
+SELECT c.id AS chat_id, c.room_id, c.hidden, m.uid
+FROM chat c JOIN room_member m ON m.room_id = c.room_id
+WHERE c.sender = m.uid OR m.manages;
+
+CREATE TEMP VIEW my_chat AS
+SELECT c.*, coalesce((SELECT type FROM report WHERE target_id = c.id AND uid = asker()), 0)
+    AS reported,
+  (SELECT count(*) FROM seat WHERE room_id = c.room_id AND last_read_seq >= c.seq
+    AND uid <> c.sender_uid) AS read_count
+FROM chat_record c;
+)sql";
+
+enum ChatType { kText, kSticker, kPicture, kVoice, kVideo, kFile, kVote, kAnimation, kCaption };
+
+constexpr size_t kMaxText = 30'000;
+
+constexpr int kMuted = 5;  // sendChat
+
+void RequireRoom(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn AND uid = asker()"));
+}
+
+void RequireRoomManager(Call& call) {
+  Call::Require(call.Has(
+      "SELECT 1 FROM room_member WHERE room_id = :session_sn AND uid = asker() AND manages"));
+}
+
+void GetSessions(Call& call) {
+  // Of the classes, only those that are going on.
+  std::string statement =
+      "SELECT * FROM my_room WHERE schedule_id IN ('', (SELECT id FROM schedule "
+      "WHERE id = my_room.schedule_id AND status = 1))";
+  if (!call.Get("channel_sn").empty()) statement += " AND channel_id = :channel_sn";
+  call.AnswerList<ChatSession>("session_list", statement + " ORDER BY last_chat_time DESC");
+}
+
+void GetPublicSessions(Call& call) {
+  const std::vector<std::string> channels = SplitText(call.Get("channelList"), ',');
+  for (size_t i = 0; i < std::min<size_t>(channels.size(), 100); ++i) {
+    call.Set("channel", channels[i]);
+    call.AnswerList<ChatSession>(
+        "session_list",
+        "SELECT id, channel_id, type, name, image, last_chat_seq, last_chat_time FROM room_record "
+        "WHERE type = 0 AND channel_id = (SELECT id FROM channel WHERE id = :channel "
+        "AND is_public AND NOT is_hidden AND price = 0)");
+  }
+}
+
+void GetChats(Call& call) {
+  constexpr int64_t kBySender = 4, kSharedOnly = 8;
+  RequireRoom(call);
+  const bool may_read = call.Has(
+      "SELECT 1 FROM room_member WHERE room_id = :session_sn AND uid = asker() AND may_read");
+  if (!may_read) {
+    call.AnswerList<Chat>("chat_list",
+                          PageStatement(call, {"(SELECT id, room_id, seq, create_time, 1 AS hidden "
+                                               "FROM chat) WHERE room_id = :session_sn",
+                                               "first_chat_sn", "last_chat_sn", "max_chats"}));
+    return;
+  }
+  std::string from = "my_chat WHERE room_id = :session_sn";
+  const int64_t options = call.GetNumber("options");
+  if (options & kSharedOnly) from += " AND shared AND NOT hidden";
+  const std::string& filter = call.Get("filter");
+  if (!filter.empty() && options & kBySender) {
+    from += " AND sender_uid = :filter AND NOT hidden";
+  } else if (!filter.empty()) {
+    // People look for words, the program for its own links.
+    from += filter.starts_with("href=") ? " AND instr(text, :filter)"
+                                        : " AND instr(lower(display_text), lower(:filter))";
+  }
+  call.AnswerList<Chat>("chat_list",
+                        PageStatement(call, {from, "first_chat_sn", "last_chat_sn", "max_chats"}));
+}
+
+void GetChatByDate(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn "
+               "AND uid = asker() AND may_read"));
+  call.AnswerRecord<Chat>("chat",
+                          "SELECT * FROM my_chat WHERE room_id = :session_sn AND NOT hidden "
+                          "AND create_time >= moment(:date) ORDER BY id LIMIT 1");
+}
+
+// Who was called by name, or quoted, learns of it wherever he is.
+void NotifyMentioned(Call& call, const std::string& chat) {
+  std::vector<std::string> people = SplitText(call.Get("tag_users"), ',');
+  people.resize(std::min<size_t>(people.size(), 50));
+  people.push_back(call.FindText("SELECT sender FROM chat WHERE id = :reply_chat_sn"));
+  std::ranges::sort(people);
+  people.erase(std::ranges::unique(people).begin(), people.end());
+  const bool is_owner_room = call.Has("SELECT 1 FROM room WHERE id = :session_sn AND type = 1");
+  for (const std::string& uid : people) {
+    call.Set("person", uid);
+    if (uid == call.asker || !call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn "
+                                       "AND uid = :person")) {
+      continue;
+    }
+    Notify(call, uid,
+           {.type = is_owner_room ? NoticeType::kOwnerRoomMention : NoticeType::kMention,
+            .text = call.FindText("SELECT display_text FROM chat WHERE id = :new_id"),
+            .sender = call.asker,
+            .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
+            .content = chat});
+  }
+}
+
+void RequireMayWrite(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn "
+               "AND uid = asker() AND may_read"));
+  Call::Require(call.Has("SELECT 1 FROM room_member m JOIN room r ON r.id = m.room_id "
+                         "JOIN member ON member.channel_id = r.channel_id AND member.uid = m.uid "
+                         "WHERE m.room_id = :session_sn AND m.uid = asker() "
+                         "AND (m.manages OR NOT (r.is_muted OR member.is_muted))"),
+                kMuted);
+}
+
+void AnswerNewChat(Call& call, const NewChat& chat) {
+  const std::string id = AddChat(call.database, chat);
+  call.Set("new_id", id);
+  call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :new_id");
+  TellMembers(call, {.kind = Occasion::kChat, .uid = call.asker, .chat = id});
+}
+
+void SendChat(Call& call) {
+  if (call.Get("session_sn").empty()) {
+    call.Set("session_sn",
+             call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
+  }
+  RequireMayWrite(call);
+  const int64_t type = call.GetNumber("type");
+  const std::string& text = call.Get("text");
+  const std::string& image = call.Get("image_url");
+  const std::string& content = call.Get("content_url");
+  Call::Require(type >= kText && type <= kCaption && text.size() <= kMaxText && IsAddress(image) &&
+                    IsAddress(content) && !(text + image + content).empty(),
+                kInvalid);
+  AnswerNewChat(
+      call,
+      {.room = call.Get("session_sn"),
+       .sender = call.asker,
+       .type = static_cast<int>(type),
+       .text = text,
+       .image = image,
+       .content = content,
+       .size = static_cast<int>(call.GetNumber("content_size")),
+       .duration = static_cast<int>(call.GetNumber("duration")),
+       .root = call.FindText("SELECT id FROM chat WHERE id = :root_sn"),
+       // What the sender can't see himself, he can't show to others.
+       .reply_post = call.FindText("SELECT post.id FROM post JOIN standing USING (channel_id) "
+                                   "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in"),
+       .reply_chat =
+           call.FindText("SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
+       .is_shared = call.GetFlag("shared")});
+  NotifyMentioned(call, call.Get("new_id"));
+}
+
+// A picture and a few words of what a link leads to, below the chat that has it. Only links to this
+// community's channels: for others the server would have to open whatever address it is given.
+void SendPreview(Call& call) {
+  RequireMayWrite(call);
+  const std::string& link = call.GetRequired("url", 1000);
+  const std::string share = call.services.address + "api/channelInfo.do?id=";
+  Call::Require(link.starts_with(share), kNotFound);
+  call.Set("shared_channel", link.substr(share.size()));
+  Call::Require(
+      call.Has("SELECT 1 FROM chat WHERE id = :root_chat_sn AND room_id = :session_sn "
+               "AND sender = asker()"));
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :shared_channel AND is_searchable"),
+                kNotFound);
+  const auto find = [&](const char* column) {
+    return call.FindText(std::string("SELECT ") + column +
+                         " FROM channel WHERE id = :shared_channel");
+  };
+  AnswerNewChat(call, {.room = call.Get("session_sn"),
+                       .sender = call.asker,
+                       .type = kCaption,
+                       .text = EscapeTags(find("name")) + "<br>" + EscapeTags(find("text")),
+                       .image = find("image"),
+                       .content = link,
+                       .root = call.Get("root_chat_sn")});
+}
+
+void RequireMayChange(Call& call) {
+  call.Set("session_sn", call.FindText("SELECT room_id FROM chat WHERE id = :chat_sn"));
+  Call::Require(call.Has("SELECT 1 FROM chat_keeper WHERE chat_id = :chat_sn AND uid = asker()"));
+}
+
+void RemoveChat(Call& call) {
+  RequireMayChange(call);
+  // Its parts go with it.
+  call.Change(
+      "UPDATE chat SET hidden = 1, shared = 0, text = '', image = '', content = '', "
+      "display_text = '' WHERE id = :chat_sn OR (root_id = :chat_sn AND room_id = :session_sn)");
+  call.Change(
+      "UPDATE room SET pinned_chat_id = '' "
+      "WHERE id = :session_sn AND pinned_chat_id = :chat_sn");
+}
+
+void ShareChat(Call& call) {
+  RequireMayChange(call);
+  call.Change("UPDATE chat SET shared = @flag <> 0 WHERE id = :chat_sn AND NOT hidden");
+}
+
+void ReportChat(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM chat JOIN room_member USING (room_id) "
+               "WHERE chat.id = :chat_sn AND uid = asker()"));
+  call.Change("REPLACE INTO report VALUES (:chat_sn, asker(), @type, unixepoch())");
+}
+
+void SetPinnedChat(Call& call) {
+  RequireRoomManager(call);
+  Call::Require(call.Get("chat_sn").empty() ||
+                    call.Has("SELECT 1 FROM chat WHERE id = :chat_sn AND room_id = :session_sn "
+                             "AND NOT hidden"),
+                kNotFound);
+  call.Change("UPDATE room SET pinned_chat_id = :chat_sn WHERE id = :session_sn");
+}
+
+void JoinChat(Call& call) {
+  const std::string channel = call.GetRequired("channel_sn");
+  RequireMember(call, channel);
+  const bool is_owner_room = call.GetNumber("type") == 1;
+  const bool is_owner =
+      call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()");
+  // The room belongs to the member, whoever of the two opens it.
+  call.Set("member", is_owner ? call.Get("peer_uid") : call.asker);
+  std::string found = "SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0";
+  if (is_owner_room) {
+    Call::Require(call.Has("SELECT 1 FROM standing WHERE channel_id = :channel_sn "
+                           "AND uid = :member AND is_in AND NOT owns"),
+                  kNotFound);
+    found =
+        "SELECT room.id FROM room JOIN channel ON channel.id = channel_id "
+        "WHERE channel_id = :channel_sn AND type = 1 AND room.creator = :member "
+        "AND owner = channel.creator";
+  }
+  std::string room = call.FindText(found);
+  if (room.empty()) {
+    room = OpenRoom(call.database,
+                    {.channel = channel, .type = RoomType::kOwner, .member = call.Get("member")});
+  }
+  call.Set("room", room);
+  Call::Require(
+      call.AnswerRecord<ChatSession>("session", "SELECT * FROM my_room WHERE id = :room"));
+}
+
+void ChangeSeat(Call& call, const char* change) {
+  RequireRoom(call);
+  call.Change("INSERT OR IGNORE INTO seat (room_id, uid) VALUES (:session_sn, asker())");
+  call.Change(std::string("UPDATE seat SET ") + change +
+              " WHERE room_id = :session_sn AND uid = asker()");
+}
+
+constexpr CallEntry kCalls[] = {
+    {"getChatSessionList", Caller::kSigned, GetSessions},
+    {"getPublicChatSessionList", Caller::kAnyone, GetPublicSessions},
+    {"getLastChatList", Caller::kSigned,
+     [](Call& call) {
+       RequireRoom(call);
+       call.AnswerList<UserLastChat>(
+           "list",
+           "SELECT m.uid AS user_id, coalesce(last_read_chat, '') AS last_chat_id "
+           "FROM room_member m LEFT JOIN seat ON seat.room_id = m.room_id "
+           "AND seat.uid = m.uid WHERE m.room_id = :session_sn");
+     }},
+    {"getChatList", Caller::kSigned, GetChats},
+    {"getChatByDate", Caller::kSigned, GetChatByDate},
+    {"sendChat", Caller::kSigned, SendChat},
+    {"sendOpenGraphChat", Caller::kSigned, SendPreview},
+    {"removeChat", Caller::kSigned, RemoveChat},
+    {"shareChat", Caller::kSigned, ShareChat},
+    {"reportChat", Caller::kSigned, ReportChat},
+    {"setPinnedChat", Caller::kSigned, SetPinnedChat},
+    {"joinChat", Caller::kSigned, JoinChat},
+    {"setLastReadChat", Caller::kSigned,
+     [](Call& call) {
+       call.Set("seq", call.FindText("SELECT seq FROM chat WHERE id = :chat_sn "
+                                     "AND room_id = :session_sn"));
+       Call::Require(!call.Get("seq").empty(), kNotFound);
+       ChangeSeat(call,
+                  "last_read_chat = max(last_read_chat, :chat_sn), "
+                  "last_read_seq = max(last_read_seq, @seq)");
+     }},
+    {"setChatSessionPinned", Caller::kSigned,
+     [](Call& call) { ChangeSeat(call, "is_pinned = @enabled <> 0"); }},
+    {"setChatSessionHidden", Caller::kSigned,
+     [](Call& call) { ChangeSeat(call, "is_hidden = @hidden <> 0"); }},
+    {"setChatSessionMuted", Caller::kSigned,
+     [](Call& call) {
+       RequireRoomManager(call);
+       call.Change("UPDATE room SET is_muted = @muted <> 0 WHERE id = :session_sn");
+     }},
+    {"getChatFxEventList", Caller::kAnyone,
+     [](Call& call) {
+       call.AnswerList<ChatFxEvent>(
+           "list", "SELECT * FROM chat_effect WHERE end_time > unixepoch() ORDER BY id");
+     }},
+};
+
+// What the list of rooms shows of a chat.
+std::string DisplayText(const NewChat& chat) {
+  constexpr const char* kKinds[] = {"",       "",       "[圖片]", "[語音]", "[影片]",
+                                    "[檔案]", "[投票]", "[動圖]", ""};
+  const bool is_vote = chat.text.find("<a href=vote:") != std::string::npos;
+  const std::string kind = kKinds[is_vote ? kVote : std::clamp<int>(chat.type, kText, kCaption)];
+  const std::string text = ToPlainText(chat.text, 300);
+  return kind.empty() || text.empty() ? kind + text : kind + " " + text;
+}
+
+}  // namespace
+
+std::string OpenRoom(Database& database, const NewRoom& room) {
+  const std::string id = database.TakeId();
+  database.Change(
+      "INSERT INTO room (id, channel_id, type, creator, owner, schedule_id) "
+      "SELECT :id, id, @type, iif(:member = '', creator, :member), creator, :schedule "
+      "FROM channel WHERE id = :channel",
+      {{"id", id},
+       {"channel", room.channel},
+       {"type", std::to_string(static_cast<int>(room.type))},
+       {"member", room.member},
+       {"schedule", room.schedule}});
+  return id;
+}
+
+std::string AddChat(Database& database, const NewChat& chat) {
+  const std::string id = database.TakeId();
+  database.Change("UPDATE room SET last_chat_seq = last_chat_seq + 1 WHERE id = :room",
+                  {{"room", chat.room}});
+  database.Change(
+      "INSERT INTO chat (id, room_id, seq, sender, create_time, type, text, image, content, size, "
+      "duration, display_text, root_id, reply_post_id, reply_chat_id, shared) "
+      "SELECT :id, id, last_chat_seq, :sender, iif(@time > 0, @time, unixepoch()), @type, :text, "
+      ":image, :content, @size, @duration, :display_text, :root, :reply_post, :reply_chat, @shared "
+      "FROM room WHERE id = :room",
+      {{"id", id},
+       {"room", chat.room},
+       {"sender", chat.sender},
+       {"time", std::to_string(chat.time)},
+       {"type", std::to_string(chat.type)},
+       {"text", chat.text},
+       {"image", chat.image},
+       {"content", chat.content},
+       {"size", std::to_string(chat.size)},
+       {"duration", std::to_string(chat.duration)},
+       {"display_text", DisplayText(chat)},
+       {"root", chat.root},
+       {"reply_post", chat.reply_post},
+       {"reply_chat", chat.reply_chat},
+       {"shared", chat.is_shared ? "1" : "0"}});
+  // Who writes has read what came before.
+  database.Change(
+      "INSERT INTO seat (room_id, uid, last_read_chat, last_read_seq) "
+      "SELECT id, :sender, :id, last_chat_seq FROM room WHERE id = :room "
+      "ON CONFLICT DO UPDATE SET last_read_chat = excluded.last_read_chat, "
+      "last_read_seq = excluded.last_read_seq",
+      {{"room", chat.room}, {"sender", chat.sender}, {"id", id}});
+  return id;
+}
+
+void Welcome(Call& call, const std::string& channel, const std::string& uid) {
+  call.Set("channel", channel);
+  call.Set("newcomer", uid);
+  std::string text =
+      EscapeTags(call.FindText("SELECT welcome_msg FROM channel WHERE id = :channel"));
+  if (text.empty()) return;
+  const std::string name = EscapeTags(call.FindText(
+      "SELECT name FROM channel_person WHERE channel_id = :channel AND uid = :newcomer"));
+  constexpr std::string_view kPlace = "{user}";
+  for (size_t at = 0; (at = text.find(kPlace, at)) != std::string::npos; at += name.size()) {
+    text.replace(at, kPlace.size(), name);
+  }
+  const std::string room =
+      call.FindText("SELECT id FROM room WHERE channel_id = :channel AND type = 0");
+  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel");
+  const std::string id = AddChat(call.database, {.room = room, .sender = owner, .text = text});
+  call.afterwards.push_back([&chat = call.services.chat, room, owner, id] {
+    chat.Say(room, owner, Relay::kChat, "<chat_info><id>" + id + "</id></chat_info>");
+  });
+}
+
+const Area& Chats() {
+  static constexpr Area kArea{kTables, kViews, kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

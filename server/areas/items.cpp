@@ -1,0 +1,317 @@
+#include <algorithm>
+#include <cmath>
+#include <ctime>
+
+#include "app/backend/records/item_fields.h"
+#include "kit/base/random.h"
+#include "server/areas/areas.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS item (
+  id TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  name TEXT NOT NULL,
+  type INTEGER NOT NULL,
+  sub_type TEXT NOT NULL DEFAULT '',
+  init_value REAL NOT NULL DEFAULT 0,
+  value REAL NOT NULL DEFAULT 0,
+  quantity INTEGER NOT NULL DEFAULT 1,
+  unit TEXT NOT NULL DEFAULT '',
+  image TEXT NOT NULL DEFAULT '',
+  create_time INTEGER NOT NULL,
+  expired_time INTEGER NOT NULL DEFAULT 0,
+  redeem_code TEXT NOT NULL DEFAULT '',
+  redeem_desc TEXT NOT NULL DEFAULT '',
+  is_read INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS item_by_user ON item (uid, id);
+
+CREATE TABLE IF NOT EXISTS delivery (
+  item_id TEXT PRIMARY KEY,
+  recipient TEXT NOT NULL,
+  phone TEXT NOT NULL,
+  city TEXT NOT NULL,
+  district TEXT NOT NULL,
+  address TEXT NOT NULL,
+  note TEXT NOT NULL,
+  status INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS pool (
+  id TEXT PRIMARY KEY,
+  seq INTEGER NOT NULL,
+  strategy INTEGER NOT NULL DEFAULT 0,
+  name TEXT NOT NULL,
+  text TEXT NOT NULL,
+  scene_name TEXT NOT NULL,
+  fish_name TEXT NOT NULL,
+  music_name TEXT NOT NULL,
+  start_time INTEGER NOT NULL,
+  end_time INTEGER NOT NULL,
+  status INTEGER NOT NULL
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS pool_prize (
+  id TEXT PRIMARY KEY,
+  pool_id TEXT NOT NULL,
+  name TEXT NOT NULL,
+  type INTEGER NOT NULL,
+  sub_type TEXT NOT NULL DEFAULT '',
+  value INTEGER NOT NULL,
+  image TEXT NOT NULL DEFAULT '',
+  redeem_desc TEXT NOT NULL DEFAULT ''
+) WITHOUT ROWID;
+-- What each user has caught last, and may now buy.
+CREATE TABLE IF NOT EXISTS catch (
+  uid TEXT PRIMARY KEY,
+  prize_id TEXT NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS gift_code (
+  code TEXT PRIMARY KEY,
+  coins INTEGER NOT NULL,
+  rods INTEGER NOT NULL,
+  prize_id TEXT NOT NULL DEFAULT '',
+  start_time INTEGER NOT NULL,
+  end_time INTEGER NOT NULL,
+  max_uses INTEGER NOT NULL
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS gift_use (
+  code TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  PRIMARY KEY (code, uid)
+) WITHOUT ROWID;
+)sql";
+
+constexpr int kTooFewCoins = 5;  // everything that is bought
+constexpr int kNoRods = 3;       // drawPrize
+constexpr int kUsedBefore = 3, kTooLate = 4, kTooEarly = 5, kUsedUp = 6;  // redeemCode
+
+constexpr int kStock = 1;
+constexpr int64_t kMaxCoins = 2'000'000'000;
+
+const std::vector<InnerList> kPoolLists = {
+    {"prizes", &Schema<PoolPrize>, "SELECT * FROM pool_prize WHERE pool_id = :id ORDER BY id"}};
+
+void Pay(Call& call, int64_t coins) {
+  call.Set("price_in_coins", std::to_string(coins));
+  Call::Require(coins >= 0 && call.Change("UPDATE user SET coins = coins - @price_in_coins "
+                                          "WHERE uid = asker() AND coins >= @price_in_coins"),
+                kTooFewCoins);
+}
+
+void Earn(Call& call, int64_t coins) {
+  call.Set("earned", std::to_string(coins));
+  call.Set("max_coins", std::to_string(kMaxCoins));
+  call.Change("UPDATE user SET coins = min(coins + @earned, @max_coins) WHERE uid = asker()");
+}
+
+void AnswerCoins(Call& call) {
+  call.Answer("coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
+}
+
+double GetDecimal(const Call& call, std::string_view name) {
+  double number = 0;
+  ReadValue(call.Get(name), number);
+  return std::isfinite(number) ? number : 0;
+}
+
+// Only what was caught is for sale, at its own price. Shares cost what the client's quotes say.
+void BuyItem(Call& call) {
+  constexpr double kMaxPrice = 100'000;
+  const int64_t quantity = call.GetNumber("quantity");
+  Call::Require(quantity >= 1 && quantity <= 1'000'000 && IsPlainLine(call.Get("ref_name"), 200) &&
+                    IsPlainLine(call.Get("ref_unit"), 40) && IsAddress(call.Get("ref_image")),
+                kInvalid);
+  call.TakeId();
+  if (call.GetNumber("type") == kStock) {
+    const double price = GetDecimal(call, "price");
+    Call::Require(price > 0 && price <= kMaxPrice && !call.GetRequired("sub_type", 20).empty(),
+                  kInvalid);
+    Pay(call, std::llround(std::ceil(price * static_cast<double>(quantity))));
+    call.Change(
+        "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
+        "image, "
+        "create_time) VALUES (:new_id, asker(), :ref_name, 1, :sub_type, $price, $price, "
+        "@quantity, :ref_unit, :ref_image, unixepoch())");
+  } else {
+    Call::Require(quantity == 1, kInvalid);
+    constexpr char kCaught[] = "(SELECT prize_id FROM catch WHERE uid = asker())";
+    const std::string price =
+        call.FindText("SELECT value FROM pool_prize WHERE id = " + std::string(kCaught));
+    Call::Require(!price.empty(), kNotFound);
+    Pay(call, std::stoll(price));
+    call.Change(
+        "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, image, create_time, "
+        "expired_time, redeem_desc) SELECT :new_id, asker(), name, 0, sub_type, value, value, "
+        "image, unixepoch(), unixepoch('now', '+90 days'), redeem_desc FROM pool_prize "
+        "WHERE id = " +
+        std::string(kCaught));
+    call.Change("DELETE FROM catch WHERE uid = asker()");
+  }
+  AnswerCoins(call);
+  call.AnswerList<Item>("item", "SELECT * FROM item WHERE id = :new_id");
+}
+
+// The price comes from the client. It may have risen by a tenth on each day since the purchase, as
+// at a real exchange, and no further.
+void SellItem(Call& call) {
+  constexpr double kDailyLimit = 1.1, kSecondsOfDay = 86400;
+  constexpr char kOwn[] = " FROM item WHERE id = :item_sn AND uid = asker() AND type = 1";
+  const int64_t quantity = call.GetNumber("quantity");
+  const double price = GetDecimal(call, "ref_price");
+  Call::Require(quantity >= 1 && quantity <= call.FindNumber(std::string("SELECT quantity") + kOwn),
+                kNotFound);
+  const double days =
+      static_cast<double>(call.FindNumber(std::string("SELECT unixepoch() - create_time") + kOwn)) /
+      kSecondsOfDay;
+  double cost = 0;
+  ReadValue(call.FindText(std::string("SELECT init_value") + kOwn), cost);
+  Call::Require(price > 0 && price <= cost * std::pow(kDailyLimit, std::floor(days) + 1) + 0.01,
+                kInvalid);
+  Earn(call, std::llround(std::floor(price * static_cast<double>(quantity))));
+  call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
+  AnswerCoins(call);
+  call.AnswerRecord<Item>("item", "SELECT * FROM item WHERE id = :item_sn");
+  call.Change("DELETE FROM item WHERE id = :item_sn AND quantity = 0");
+}
+
+void DrawPrize(Call& call) {
+  constexpr float kChance = 0.7f;
+  Call::Require(call.Has("SELECT 1 FROM pool WHERE id = :pool_sn AND status > 0 "
+                         "AND unixepoch() BETWEEN start_time AND end_time"),
+                kNotFound);
+  Call::Require(call.Change("UPDATE user SET rods = rods - 1 WHERE uid = asker() AND rods > 0"),
+                kNoRods);
+  call.Change("DELETE FROM catch WHERE uid = asker()");
+  if (RandomUnit() < kChance) {
+    call.Change(
+        "INSERT INTO catch SELECT asker(), id FROM pool_prize WHERE pool_id = :pool_sn "
+        "ORDER BY random() LIMIT 1");
+    call.AnswerRecord<Item>(
+        "item",
+        "SELECT id, name, type, sub_type, value, value AS init_value, 1 AS quantity, "
+        "image, redeem_desc, unixepoch() AS create_time FROM pool_prize "
+        "WHERE id = (SELECT prize_id FROM catch WHERE uid = asker())");
+  }
+  AnswerCoins(call);
+  call.Answer("rods", call.FindNumber("SELECT rods FROM user WHERE uid = asker()"));
+}
+
+void RedeemCode(Call& call) {
+  call.Set("code", call.GetRequired("code", 60));
+  constexpr char kCode[] = " FROM gift_code WHERE code = upper(:code)";
+  const auto find = [&](const char* what) {
+    return call.FindNumber("SELECT " + std::string(what) + kCode);
+  };
+  Call::Require(find("1") == 1, kNotFound);
+  Call::Require(!call.Has("SELECT 1 FROM gift_use WHERE code = upper(:code) AND uid = asker()"),
+                kUsedBefore);
+  Call::Require(find("start_time <= unixepoch()") == 1, kTooEarly);
+  Call::Require(find("end_time >= unixepoch()") == 1, kTooLate);
+  Call::Require(
+      find("max_uses > (SELECT count(*) FROM gift_use WHERE gift_use.code = gift_code.code)") == 1,
+      kUsedUp);
+  call.AnswerRecord<RedeemResult>(
+      "event",
+      "SELECT coins, rods, strftime('%Y/%m/%d', start_time, 'unixepoch', 'localtime') "
+      "AS exchange_start_time, strftime('%Y/%m/%d', end_time, 'unixepoch', 'localtime') "
+      "AS exchange_end_time FROM gift_code WHERE code = upper(:code)",
+      {{"item_list", &Schema<Item>,
+        "SELECT p.id, p.name, p.type, p.image, 1 AS quantity FROM pool_prize p "
+        "JOIN gift_code g ON g.prize_id = p.id WHERE g.code = upper(:code)"}});
+  if (!call.GetFlag("redeem")) return;
+  call.Change("INSERT INTO gift_use VALUES (upper(:code), asker())");
+  Earn(call, find("coins"));
+  call.Set("gift_rods", std::to_string(find("rods")));
+  call.Change("UPDATE user SET rods = rods + @gift_rods WHERE uid = asker()");
+  call.TakeId();
+  call.Change(
+      "INSERT INTO item (id, uid, name, type, sub_type, value, image, create_time, redeem_desc) "
+      "SELECT :new_id, asker(), p.name, p.type, p.sub_type, p.value, p.image, unixepoch(), "
+      "p.redeem_desc FROM pool_prize p JOIN gift_code g ON g.prize_id = p.id "
+      "WHERE g.code = upper(:code)");
+}
+
+// Without an emoji to buy, it only tells the price.
+void BuyEmoji(Call& call) {
+  constexpr int kPrice = 5;
+  call.Answer("price", kPrice);
+  if (!call.GetFlag("test")) {
+    Pay(call, kPrice);
+    call.Answer("emoji_id", call.GetNumber("emoji_id"));
+  }
+  AnswerCoins(call);
+}
+
+void BuyMedia(Call& call) {
+  Call::Require(call.Has("SELECT 1 FROM my_media WHERE id = :media_id AND NOT is_unlock"),
+                kNotFound);
+  const int64_t price = call.FindNumber("SELECT point FROM media WHERE id = :media_id");
+  Call::Require(call.GetNumber("coins") == price, kInvalid);  // what the user has agreed to
+  Pay(call, price);
+  call.Change("INSERT INTO media_owner VALUES (:media_id, asker())");
+  AnswerCoins(call);
+}
+
+void SetDelivery(Call& call) {
+  for (const char* key : {"recipient", "phone", "city", "district", "address", "note"}) {
+    Call::Require(IsPlainLine(call.Get(key), 600), kInvalid);
+  }
+  Call::Require(call.Has("SELECT 1 FROM item WHERE id = :item_id AND uid = asker() AND type = 0"),
+                kNotFound);
+  Call::Require(!call.Has("SELECT 1 FROM delivery WHERE item_id = :item_id AND status <> 0"));
+  call.Change(
+      "REPLACE INTO delivery (item_id, recipient, phone, city, district, address, note) "
+      "VALUES (:item_id, :recipient, :phone, :city, :district, :address, :note)");
+  call.AnswerRecord<ItemDelivery>("info", "SELECT * FROM delivery WHERE item_id = :item_id");
+}
+
+constexpr CallEntry kCalls[] = {
+    {"getItemList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<Item>("list",
+                             "SELECT * FROM item WHERE uid = asker() ORDER BY create_time DESC");
+     }},
+    {"readItems", Caller::kSigned,
+     [](Call& call) {
+       call.Change(
+           "UPDATE item SET is_read = 1 WHERE uid = asker() AND type = @type "
+           "AND :item_sn IN ('', id)");
+     }},
+    {"buyItem", Caller::kSigned, BuyItem},
+    {"sellItem", Caller::kSigned, SellItem},
+    {"removeItem", Caller::kSigned,
+     [](Call& call) {
+       Call::Require(call.Change("DELETE FROM item WHERE id = :item_sn AND uid = asker()"),
+                     kNotFound);
+       call.Change("DELETE FROM delivery WHERE item_id = :item_sn");
+     }},
+    {"getPoolList", Caller::kAnyone,
+     [](Call& call) {
+       call.AnswerList<Pool>("list", "SELECT * FROM pool WHERE end_time > unixepoch() ORDER BY seq",
+                             kPoolLists);
+     }},
+    {"drawPrize", Caller::kSigned, DrawPrize},
+    {"redeemCode", Caller::kSigned, RedeemCode},
+    {"buyOneTimeUseEmoji", Caller::kSigned, BuyEmoji},
+    {"buyNimbraMedia", Caller::kSigned, BuyMedia},
+    {"getItemDeliveryList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<ItemDelivery>("list",
+                                     "SELECT delivery.* FROM delivery JOIN item ON id = item_id "
+                                     "WHERE uid = asker()");
+     }},
+    {"setItemDelivery", Caller::kSigned, SetDelivery},
+};
+
+}  // namespace
+
+const Area& Items() {
+  static constexpr Area kArea{kTables, "", kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

@@ -1,0 +1,97 @@
+#include "app/backend/records/schedule_fields.h"
+#include "server/areas/areas.h"
+#include "server/net/chat_front.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS notification (
+  id TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  type INTEGER NOT NULL,
+  text TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  status INTEGER NOT NULL DEFAULT 0,
+  sender_id TEXT NOT NULL DEFAULT '',
+  channel_id TEXT NOT NULL DEFAULT '',
+  content_id TEXT NOT NULL DEFAULT '',
+  redeem_code TEXT NOT NULL DEFAULT ''
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS notification_by_user ON notification (uid, id);
+)sql";
+
+constexpr char kViews[] = R"sql(
+-- Up to type 8 a person speaks, above it a channel.
+CREATE TEMP VIEW my_notification AS
+SELECT n.id, n.type, n.text, n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
+  n.redeem_code, coalesce(iif(n.type <= 8, p.name, c.name), '') AS name,
+  coalesce(iif(n.type <= 8, p.thumbnail, c.image), '') AS image
+FROM notification n
+LEFT JOIN person p ON p.uid = n.sender_id
+LEFT JOIN channel c ON c.id = n.channel_id
+WHERE n.uid = asker() AND n.status < 2;
+)sql";
+
+constexpr CallEntry kCalls[] = {
+    {"getNotificationList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<Notification>(
+           "list",
+           "SELECT * FROM my_notification "
+           "WHERE (:first_notif_sn = '' OR id >= :first_notif_sn) "
+           "AND (:last_notif_sn = '' OR id < :last_notif_sn) ORDER BY id DESC "
+           "LIMIT iif(@max_notif_count > 0, @max_notif_count, -1)");
+     }},
+    {"setNotificationStatus", Caller::kSigned,
+     [](Call& call) {
+       call.Change(
+           "UPDATE notification SET status = @status "
+           "WHERE uid = asker() AND :notif_sn IN ('', id)");
+     }},
+};
+
+}  // namespace
+
+void Notify(Call& call, const std::string& uid, const Notice& notice) {
+  constexpr int kMaxKept = 500;
+  const Values values{{"id", call.database.TakeId()},
+                      {"uid", uid},
+                      {"type", std::to_string(static_cast<int>(notice.type))},
+                      {"text", notice.text},
+                      {"sender", notice.sender},
+                      {"channel", notice.channel},
+                      {"content", notice.content},
+                      {"code", notice.redeem_code},
+                      {"time", std::to_string(notice.time)},
+                      {"max", std::to_string(kMaxKept)}};
+  call.database.Change(
+      "INSERT INTO notification (id, uid, type, text, create_time, sender_id, channel_id, "
+      "content_id, redeem_code) VALUES (:id, :uid, @type, :text, iif(@time, @time, unixepoch()), "
+      ":sender, :channel, "
+      ":content, :code)",
+      values);
+  call.database.Change(
+      "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
+      "ORDER BY id DESC LIMIT -1 OFFSET @max)",
+      values);
+  call.afterwards.push_back(
+      [&chat = call.services.chat, uid] { chat.Tell(uid, Relay::kNotification); });
+}
+
+void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {
+  std::vector<std::string> managers;
+  {
+    Rows rows = call.database.Find(
+        "SELECT uid FROM standing WHERE channel_id = :channel AND manages", {{"channel", channel}});
+    while (rows.Next()) managers.emplace_back(rows.GetText(0));
+  }
+  for (const std::string& uid : managers) Notify(call, uid, notice);
+}
+
+const Area& Notices() {
+  static constexpr Area kArea{kTables, kViews, kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

@@ -1,0 +1,537 @@
+#include "app/backend/records/post_fields.h"
+#include "server/areas/areas.h"
+#include "server/plain_text.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS post (
+  id TEXT PRIMARY KEY,
+  channel_id TEXT NOT NULL,
+  root_id TEXT NOT NULL DEFAULT '',
+  poster TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  type INTEGER NOT NULL DEFAULT 0,
+  text TEXT NOT NULL DEFAULT '',
+  summary TEXT NOT NULL DEFAULT '',
+  image TEXT NOT NULL DEFAULT '',
+  content TEXT NOT NULL DEFAULT '',
+  size INTEGER NOT NULL DEFAULT 0,
+  duration INTEGER NOT NULL DEFAULT 0,
+  locked INTEGER NOT NULL DEFAULT 0,
+  sharable INTEGER NOT NULL DEFAULT 0,
+  seq INTEGER NOT NULL DEFAULT 0,
+  tag_id TEXT NOT NULL DEFAULT ''
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
+CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
+
+CREATE TABLE IF NOT EXISTS topic (
+  id TEXT PRIMARY KEY,
+  channel_id TEXT NOT NULL,
+  root_id TEXT NOT NULL DEFAULT '',
+  sender TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  type INTEGER NOT NULL DEFAULT 0,
+  text TEXT NOT NULL DEFAULT '',
+  image TEXT NOT NULL DEFAULT '',
+  content TEXT NOT NULL DEFAULT ''
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
+CREATE INDEX IF NOT EXISTS topic_by_root ON topic (root_id) WHERE root_id <> '';
+
+-- What members feel about posts and topics.
+CREATE TABLE IF NOT EXISTS liking (
+  target_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  like_type INTEGER NOT NULL,
+  PRIMARY KEY (target_id, uid)
+) WITHOUT ROWID;
+
+-- Bookmarked posts, and topics that somebody has opened.
+CREATE TABLE IF NOT EXISTS bookmark (
+  target_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  PRIMARY KEY (target_id, uid)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS vote_event (
+  id TEXT PRIMARY KEY,
+  channel_id TEXT NOT NULL,
+  creator TEXT NOT NULL,
+  name TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  expired_time INTEGER NOT NULL DEFAULT 0,
+  start_time INTEGER NOT NULL DEFAULT 0,
+  end_time INTEGER NOT NULL DEFAULT 0,
+  multi_vote INTEGER NOT NULL DEFAULT 0,
+  notif_status INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS vote_option (
+  id TEXT PRIMARY KEY,
+  event_id TEXT NOT NULL,
+  seq INTEGER NOT NULL,
+  text TEXT NOT NULL,
+  UNIQUE (event_id, seq)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS ballot (
+  option_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  PRIMARY KEY (option_id, uid)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS keep (
+  id TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  root_id TEXT NOT NULL DEFAULT '',
+  create_time INTEGER NOT NULL,
+  type INTEGER NOT NULL,
+  text TEXT NOT NULL,
+  image TEXT NOT NULL,
+  content TEXT NOT NULL,
+  size INTEGER NOT NULL,
+  duration INTEGER NOT NULL,
+  channel_id TEXT NOT NULL
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS keep_by_user ON keep (uid, id);
+
+-- Things to read, hear and watch that are paid for with coins.
+CREATE TABLE IF NOT EXISTS media (
+  id TEXT PRIMARY KEY,
+  category TEXT NOT NULL DEFAULT '',
+  create_time INTEGER NOT NULL,
+  type INTEGER NOT NULL,
+  title TEXT NOT NULL,
+  text TEXT NOT NULL,
+  image TEXT NOT NULL,
+  content TEXT NOT NULL,
+  creator_name TEXT NOT NULL,
+  creator_image TEXT NOT NULL,
+  point INTEGER NOT NULL
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS media_owner (
+  media_id TEXT NOT NULL,
+  uid TEXT NOT NULL,
+  PRIMARY KEY (media_id, uid)
+) WITHOUT ROWID;
+)sql";
+
+constexpr char kViews[] = R"sql(
+CREATE TEMP VIEW like_summary AS
+SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || count, ' ')
+  AS like_types
+FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
+GROUP BY target_id;
+
+-- Of a locked post, who has not paid gets the picture and a first line.
+CREATE TEMP VIEW my_post AS
+SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.image, p.size, p.duration, p.locked,
+  p.sharable, p.seq, p.tag_id, 0 AS hidden,
+  iif(p.locked AND NOT coalesce(st.may_read, 0), p.summary, p.text) AS text,
+  iif(p.locked AND NOT coalesce(st.may_read, 0), '', p.content) AS content,
+  coalesce((SELECT sum(1) FROM liking WHERE target_id = p.id), 0) AS like_count,
+  coalesce((SELECT like_types FROM like_summary WHERE target_id = p.id), '') AS like_types,
+  EXISTS (SELECT 1 FROM liking WHERE target_id = p.id AND uid = asker()) AS liked,
+  EXISTS (SELECT 1 FROM bookmark WHERE target_id = p.id AND uid = asker()) AS bookmarked,
+  coalesce((SELECT type FROM report WHERE target_id = p.id AND uid = asker()), 0) AS reported,
+  who.uid AS "poster.uid", who.name AS "poster.name", who.thumbnail AS "poster.thumbnail"
+FROM post p JOIN channel c ON c.id = p.channel_id
+LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
+LEFT JOIN channel_person who ON who.channel_id = p.channel_id AND who.uid = p.poster
+WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
+
+CREATE TEMP VIEW my_topic AS
+SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
+  0 AS size, 0 AS duration,
+  (SELECT count(*) FROM topic WHERE root_id = t.id) AS child_count,
+  coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
+  coalesce((SELECT like_types FROM like_summary WHERE target_id = t.id), '') AS like_types,
+  EXISTS (SELECT 1 FROM liking WHERE target_id = t.id AND uid = asker()) AS liked,
+  t.sender = asker() OR EXISTS (
+    SELECT 1 FROM bookmark WHERE target_id = t.id AND uid = asker()) AS read,
+  who.uid AS "sender.uid", who.name AS "sender.name", who.thumbnail AS "sender.thumbnail"
+FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
+LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
+
+CREATE TEMP VIEW my_vote AS
+SELECT v.* FROM vote_event v
+JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker() AND st.is_in;
+
+CREATE TEMP VIEW my_keep AS
+SELECT keep.*, image AS url, coalesce((SELECT name FROM channel WHERE id = channel_id), '')
+  AS channel_name
+FROM keep WHERE uid = asker();
+
+CREATE TEMP VIEW my_media AS
+SELECT id, category, create_time, type, title, text, image, creator_name, creator_image, point,
+  '' AS root_id, 0 AS size, 0 AS duration,
+  point = 0 OR EXISTS (SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()) AS is_unlock,
+  iif(point = 0 OR EXISTS (SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()),
+    content, '') AS content
+FROM media;
+)sql";
+
+constexpr int kVoteIsOver = 6;  // vote
+
+constexpr size_t kMaxText = 60'000;
+
+void GetPosts(Call& call) {
+  std::string from = "my_post WHERE ";
+  // Without a channel: the news of all that the user has joined.
+  from += call.Get("channel_sn").empty()
+              ? "channel_id IN (SELECT channel_id FROM member WHERE uid = asker() "
+                "AND grant_status = 1)"
+              : "channel_id = :channel_sn";
+  if (!call.Get("with_tag_sn").empty()) from += " AND tag_id = :with_tag_sn";
+  if (call.GetFlag("bookmarked")) from += " AND bookmarked";
+  if (!call.Get("filter").empty()) from += " AND instr(lower(text), lower(:filter))";
+  call.AnswerList<Post>("post_list",
+                        PageStatement(call, {from, "first_post_sn", "last_post_sn", "max_posts"}));
+}
+
+void RequireMayWrite(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM standing st JOIN member m ON m.channel_id = st.channel_id "
+               "AND m.uid = st.uid WHERE st.channel_id = :channel_sn AND st.uid = asker() "
+               "AND st.may_read AND (st.manages OR NOT m.is_muted)"));
+}
+
+// The board is for those who run the channel; everybody may answer.
+void SendPost(Call& call) {
+  RequireMayWrite(call);
+  RequireContent(call);
+  const bool manages = call.Has(
+      "SELECT 1 FROM standing WHERE channel_id = :channel_sn "
+      "AND uid = asker() AND manages");
+  const bool is_reply = !call.Get("root_sn").empty();
+  Call::Require(manages || is_reply);
+  Call::Require(!is_reply || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
+                                      "AND channel_id = :channel_sn AND root_id = ''"),
+                kNotFound);
+  Call::Require(call.Get("tag_sn").empty() || call.Has("SELECT 1 FROM hashtag WHERE id = :tag_sn "
+                                                       "AND channel_id = :channel_sn"),
+                kNotFound);
+  const bool is_new = call.Get("post_sn").empty();
+  if (is_new) {
+    call.TakeId("post_sn");
+    call.Change(
+        "INSERT INTO post (id, channel_id, root_id, poster, create_time) "
+        "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch())");
+  } else {
+    Call::Require(
+        call.Has("SELECT 1 FROM post WHERE id = :post_sn AND poster = asker() "
+                 "AND channel_id = :channel_sn"));
+  }
+  call.Set("summary", EscapeTags(ToPlainText(call.Get("text"), 120)) + "……");
+  call.Change(
+      "UPDATE post SET type = @type, text = :text, summary = :summary, image = :image_url, content "
+      "= :content_url, "
+      "size = @content_size, duration = @duration, locked = @locked <> 0, "
+      "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
+  call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
+  if (!is_reply || !is_new) return;
+  const std::string poster = call.FindText("SELECT poster FROM post WHERE id = :root_sn");
+  if (poster != call.asker) {
+    Notify(call, poster,
+           {.type = NoticeType::kContent,
+            .text = "回覆了你的貼文",
+            .sender = call.asker,
+            .channel = call.Get("channel_sn"),
+            .content = call.Get("root_sn")});
+  }
+}
+
+void RemovePost(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM post p JOIN standing st ON st.channel_id = p.channel_id "
+               "WHERE p.id = :post_sn AND st.uid = asker() AND st.is_in "
+               "AND (p.poster = asker() OR st.manages)"));
+  call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
+  call.Change("UPDATE channel SET pinned_post_id = '' WHERE pinned_post_id = :post_sn");
+}
+
+// For posts and topics alike; a negative type takes it back.
+void Like(Call& call, const std::string& target) {
+  call.Set("target", target);
+  if (call.GetNumber("like_type") < 0) {
+    call.Change("DELETE FROM liking WHERE target_id = :target AND uid = asker()");
+  } else {
+    call.Change("REPLACE INTO liking VALUES (:target, asker(), @like_type)");
+  }
+}
+
+void AnswerLikes(Call& call, const std::string& view, const std::string& target) {
+  call.Set("target", target);
+  call.Answer("like_count",
+              call.FindNumber("SELECT like_count FROM " + view + " WHERE id = :target"));
+  call.Answer("like_types",
+              call.FindText("SELECT like_types FROM " + view + " WHERE id = :target"));
+}
+
+void AnswerLikers(Call& call, const std::string& target) {
+  call.Set("target", target);
+  call.AnswerList<PostLiker>(
+      "liker_list",
+      "SELECT l.uid, l.uid AS liker_uid, l.like_type, p.name, p.thumbnail FROM liking l "
+      "JOIN person p ON p.uid = l.uid WHERE l.target_id = :target AND l.uid > :first_liker_uid "
+      "ORDER BY l.uid LIMIT iif(@max_count > 0, @max_count, -1)");
+}
+
+void RequirePost(Call& call) {
+  Call::Require(call.Has("SELECT 1 FROM my_post WHERE id = :post_sn"), kNotFound);
+}
+
+void GetTopics(Call& call) {
+  RequireMember(call, call.Get("channel_sn"));
+  const bool has_last = !call.Get("last_topic_sn").empty();
+  const std::string statement =
+      "SELECT * FROM my_topic WHERE channel_id = :channel_sn AND root_id = :root_topic_sn "
+      "AND (:first_topic_sn = '' OR id >= :first_topic_sn) "
+      "AND (:last_topic_sn = '' OR id < :last_topic_sn) ORDER BY id ";
+  constexpr char kLimit[] = " LIMIT iif(@max_count > 0, @max_count, 1000)";
+  if (call.Get("root_topic_sn").empty()) {
+    call.AnswerList<Topic>("topic_list", statement + "DESC" + kLimit);
+    return;
+  }
+  // Replies are read from the first one on.
+  call.AnswerList<Topic>(
+      "topic_list", has_last ? "SELECT * FROM (" + statement + "DESC" + kLimit + ") ORDER BY id"
+                             : statement + kLimit);
+  call.Change("INSERT OR IGNORE INTO bookmark VALUES (:root_topic_sn, asker())");
+}
+
+void SendTopic(Call& call) {
+  RequireMayWrite(call);
+  RequireContent(call);
+  Call::Require(
+      call.Get("root_sn").empty() || call.Has("SELECT 1 FROM topic WHERE id = :root_sn "
+                                              "AND channel_id = :channel_sn AND root_id = ''"),
+      kNotFound);
+  if (call.Get("topic_sn").empty()) {
+    call.TakeId("topic_sn");
+    call.Change(
+        "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
+        "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
+  }
+  Call::Require(
+      call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
+                  "content = :content_url WHERE id = :topic_sn AND sender = asker() "
+                  "AND channel_id = :channel_sn"));
+  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
+}
+
+void RemoveTopic(Call& call) {
+  Call::Require(
+      call.Has("SELECT 1 FROM topic t JOIN standing st ON st.channel_id = t.channel_id "
+               "WHERE t.id = :topic_sn AND st.uid = asker() AND st.is_in "
+               "AND (t.sender = asker() OR st.manages)"));
+  call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
+}
+
+const std::vector<InnerList> kVoteLists = {
+    {"options", &Schema<VoteOption>,
+     "SELECT o.id, o.event_id, o.text, (SELECT count(*) FROM ballot WHERE option_id = o.id) "
+     "AS votes, EXISTS (SELECT 1 FROM ballot WHERE option_id = o.id AND uid = asker()) "
+     "AS user_voted FROM vote_option o WHERE o.event_id = :id ORDER BY o.seq"},
+};
+
+void SubmitVote(Call& call) {
+  constexpr int kMaxOptions = 50;
+  RequireMayWrite(call);
+  Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty(),
+                kInvalid);
+  if (call.Get("event_sn").empty()) {
+    call.TakeId("event_sn");
+    call.Change(
+        "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
+        "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
+  } else {
+    Call::Require(
+        call.Has("SELECT 1 FROM vote_event v JOIN standing st USING (channel_id) "
+                 "WHERE v.id = :event_sn AND channel_id = :channel_sn "
+                 "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
+  }
+  call.Change(
+      "UPDATE vote_event SET name = :name, expired_time = moment(:expired_time), "
+      "start_time = moment(:start_time), end_time = moment(:end_time), "
+      "multi_vote = @multi_vote <> 0, notif_status = @notif_status <> 0 WHERE id = :event_sn");
+  // An option that only changes its words keeps its votes.
+  int count = 0;
+  for (; count < kMaxOptions; ++count) {
+    const std::string text = call.Get("option" + std::to_string(count + 1));
+    if (text.empty()) break;
+    Call::Require(text.size() <= 1000, kInvalid);
+    call.Set("option", text);
+    call.Set("position", std::to_string(count));
+    call.TakeId();
+    call.Change(
+        "INSERT INTO vote_option VALUES (:new_id, :event_sn, @position, :option) "
+        "ON CONFLICT (event_id, seq) DO UPDATE SET text = excluded.text");
+  }
+  call.Set("count", std::to_string(count));
+  call.Change("DELETE FROM vote_option WHERE event_id = :event_sn AND seq >= @count");
+  call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
+}
+
+void Vote(Call& call) {
+  Call::Require(call.Has("SELECT 1 FROM my_vote WHERE id = :event_sn"), kNotFound);
+  Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
+                         "AND (expired_time = 0 OR expired_time > unixepoch())"),
+                kVoteIsOver);
+  Call::Require(call.Get("option_sn2").empty() ||
+                    call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND multi_vote"),
+                kInvalid);
+  call.Change(
+      "DELETE FROM ballot WHERE uid = asker() AND option_id IN "
+      "(SELECT id FROM vote_option WHERE event_id = :event_sn)");
+  for (int i = 1; !call.Get("option_sn" + std::to_string(i)).empty(); ++i) {
+    call.Set("option", call.Get("option_sn" + std::to_string(i)));
+    Call::Require(call.Change("INSERT OR IGNORE INTO ballot SELECT id, asker() FROM vote_option "
+                              "WHERE id = :option AND event_id = :event_sn"),
+                  kInvalid);
+  }
+}
+
+// A copy, so that it stays when the other one goes.
+void AddKeep(Call& call) {
+  const bool is_chat = call.GetFlag("type");
+  const std::string source = is_chat ? "my_chat" : "my_post";
+  if (is_chat) {
+    Call::Require(
+        call.Has("SELECT 1 FROM chat JOIN room_member USING (room_id) "
+                 "WHERE chat.id = :target_sn AND uid = asker() AND may_read"));
+  }
+  std::vector<std::string> ids;
+  {
+    std::string found = "SELECT id FROM " + source + " WHERE NOT hidden AND (id = :target_sn";
+    if (call.GetFlag("add_child")) found += " OR root_id = :target_sn";
+    Rows rows = call.database.Find(found + ") ORDER BY id LIMIT 50",
+                                   {{"target_sn", call.Get("target_sn")}});
+    while (rows.Next()) ids.emplace_back(rows.GetText(0));
+  }
+  Call::Require(!ids.empty(), kNotFound);
+  call.Set("root", "");
+  for (const std::string& id : ids) {
+    call.Set("source", id);
+    call.TakeId();
+    call.Change(
+        "INSERT INTO keep SELECT :new_id, asker(), :root, unixepoch(), type, text, image, content, "
+        "size, duration, " +
+        std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id)" : "channel_id") +
+        " FROM " + source + " WHERE id = :source");
+    call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :new_id");
+    if (call.Get("root").empty()) call.Set("root", call.Get("new_id"));
+  }
+}
+
+constexpr CallEntry kCalls[] = {
+    {"getPostList", Caller::kAnyone, GetPosts},
+    {"sendPost", Caller::kSigned, SendPost},
+    {"removePost", Caller::kSigned, RemovePost},
+    {"likePost", Caller::kSigned,
+     [](Call& call) {
+       RequirePost(call);
+       Like(call, call.Get("post_sn"));
+       AnswerLikes(call, "my_post", call.Get("post_sn"));
+     }},
+    {"reportPost", Caller::kSigned,
+     [](Call& call) {
+       RequirePost(call);
+       call.Change("REPLACE INTO report VALUES (:post_sn, asker(), @type, unixepoch())");
+     }},
+    {"bookmarkPost", Caller::kSigned,
+     [](Call& call) {
+       RequirePost(call);
+       call.Change(call.GetFlag("is_on")
+                       ? "INSERT OR IGNORE INTO bookmark VALUES (:post_sn, asker())"
+                       : "DELETE FROM bookmark WHERE target_id = :post_sn AND uid = asker()");
+     }},
+    {"setPinnedPost", Caller::kSigned,
+     [](Call& call) {
+       RequireManager(call, call.Get("channel_sn"));
+       call.Change(
+           "UPDATE channel SET pinned_post_id = coalesce((SELECT id FROM post WHERE id = :post_sn "
+           "AND channel_id = :channel_sn), '') WHERE id = :channel_sn");
+     }},
+    {"getPostLikerList", Caller::kSigned,
+     [](Call& call) {
+       RequirePost(call);
+       AnswerLikers(call, call.Get("post_sn"));
+       AnswerLikes(call, "my_post", call.Get("post_sn"));
+     }},
+    {"getTopicList", Caller::kMember, GetTopics},
+    {"sendTopic", Caller::kSigned, SendTopic},
+    {"removeTopic", Caller::kSigned, RemoveTopic},
+    {"likeTopic", Caller::kSigned,
+     [](Call& call) {
+       Call::Require(call.Has("SELECT 1 FROM my_topic WHERE id = :topic_sn"), kNotFound);
+       Like(call, call.Get("topic_sn"));
+       AnswerLikes(call, "my_topic", call.Get("topic_sn"));
+     }},
+    {"getTopicLikerList", Caller::kSigned,
+     [](Call& call) {
+       Call::Require(call.Has("SELECT 1 FROM my_topic WHERE id = :topic_sn"), kNotFound);
+       AnswerLikers(call, call.Get("topic_sn"));
+       AnswerLikes(call, "my_topic", call.Get("topic_sn"));
+     }},
+    {"submitVoteEvent", Caller::kSigned, SubmitVote},
+    {"vote", Caller::kSigned, Vote},
+    {"getVoteEventList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<VoteEvent>("list",
+                                  "SELECT * FROM my_vote WHERE :channel_sn IN ('', channel_id) "
+                                  "AND :event_sn IN ('', id) ORDER BY id DESC "
+                                  "LIMIT iif(@max_events > 0, @max_events, 200)",
+                                  kVoteLists);
+     }},
+    {"getVoteResultList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<VoteResult>(
+           "list",
+           "SELECT b.uid AS user_id, b.option_id, p.name, p.thumbnail FROM ballot b "
+           "JOIN vote_option o ON o.id = b.option_id JOIN my_vote v ON v.id = o.event_id "
+           "JOIN channel_person p ON p.channel_id = v.channel_id AND p.uid = b.uid "
+           "WHERE v.id = :event_sn AND b.uid > :first_uid ORDER BY b.uid "
+           "LIMIT iif(@max_count > 0, @max_count, -1)");
+     }},
+    {"getKeepList", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerList<Keep>("keep_list",
+                             "SELECT * FROM my_keep WHERE :last_keep_sn = '' OR id < :last_keep_sn "
+                             "ORDER BY id DESC LIMIT iif(@max_keeps > 0, @max_keeps, -1)");
+     }},
+    {"addKeep", Caller::kSigned, AddKeep},
+    {"removeKeep", Caller::kSigned,
+     [](Call& call) {
+       Call::Require(
+           call.Change("DELETE FROM keep WHERE :keep_sn IN (id, root_id) AND uid = asker()"),
+           kNotFound);
+     }},
+    {"queryMultiMediaList", Caller::kAnyone,
+     [](Call& call) {
+       call.AnswerList<NimbraMedia>(
+           "nimbra_list",
+           "SELECT * FROM my_media WHERE :categoryId IN ('', category) ORDER BY id DESC "
+           "LIMIT min(max(@pageSize, 1), 100) OFFSET (max(@page, 1) - 1) * max(@pageSize, 1)");
+     }},
+};
+
+}  // namespace
+
+void RequireContent(const Call& call) {
+  const std::string& text = call.Get("text");
+  const std::string& image = call.Get("image_url");
+  const std::string& content = call.Get("content_url");
+  Call::Require(call.GetNumber("type") >= 0 && call.GetNumber("type") <= 8 &&
+                    text.size() <= kMaxText && IsAddress(image) && IsAddress(content) &&
+                    !(text + image + content).empty(),
+                kInvalid);
+}
+
+const Area& Posts() {
+  static constexpr Area kArea{kTables, kViews, kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

@@ -1,0 +1,387 @@
+#include <cstdio>
+#include <ctime>
+#include <map>
+
+#include "app/backend/records/schedule_fields.h"
+#include "app/backend/records/user_fields.h"
+#include "kit/base/digest.h"
+#include "server/areas/areas.h"
+#include "server/passwords.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTables[] = R"sql(
+CREATE TABLE IF NOT EXISTS subscription (
+  id TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  channel_id TEXT NOT NULL,
+  start_time INTEGER NOT NULL,
+  end_time INTEGER NOT NULL DEFAULT 0,
+  type INTEGER NOT NULL,
+  cost INTEGER NOT NULL DEFAULT 0,
+  status INTEGER NOT NULL DEFAULT 0,
+  auto_renewal INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS subscription_by_user ON subscription (uid, channel_id);
+CREATE INDEX IF NOT EXISTS subscription_by_channel ON subscription (channel_id, uid);
+
+-- What still has to be paid for, by the part of the page's address that nobody can guess.
+CREATE TABLE IF NOT EXISTS payment (
+  token TEXT PRIMARY KEY,
+  subscription_id TEXT NOT NULL,
+  ticket_id TEXT NOT NULL,
+  price INTEGER NOT NULL,
+  create_time INTEGER NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS discount (
+  channel_id TEXT NOT NULL,
+  code TEXT NOT NULL,
+  percent INTEGER NOT NULL,
+  PRIMARY KEY (channel_id, code)
+) WITHOUT ROWID;
+
+-- People and what they have bought in somebody else's app.
+CREATE TABLE IF NOT EXISTS ex_account (
+  app_id INTEGER NOT NULL,
+  account TEXT NOT NULL,
+  password TEXT NOT NULL,
+  PRIMARY KEY (app_id, account)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS ex_purchase (
+  app_id INTEGER NOT NULL,
+  account TEXT NOT NULL,
+  product TEXT NOT NULL  -- a channel's id, or a schedule's "ex_schedule_id"
+);
+
+CREATE TABLE IF NOT EXISTS shop_product (
+  app_id INTEGER PRIMARY KEY,
+  product_type INTEGER NOT NULL,
+  product_amount INTEGER NOT NULL,
+  name TEXT NOT NULL,
+  description TEXT NOT NULL,
+  icon_name TEXT NOT NULL,
+  pay_price REAL NOT NULL
+);
+-- What a shop has confirmed, and who has used it.
+CREATE TABLE IF NOT EXISTS shop_receipt (
+  receipt TEXT PRIMARY KEY,
+  app_id INTEGER NOT NULL,
+  uid TEXT NOT NULL DEFAULT ''
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS payee (
+  uid TEXT PRIMARY KEY,
+  recipient TEXT NOT NULL DEFAULT '',
+  companyTitle TEXT NOT NULL DEFAULT '',
+  tax_id TEXT NOT NULL DEFAULT '',
+  bank_name TEXT NOT NULL DEFAULT '',
+  bank_account TEXT NOT NULL DEFAULT '',
+  branch_name TEXT NOT NULL DEFAULT '',
+  swift_code TEXT NOT NULL DEFAULT '',
+  accountNumber TEXT NOT NULL DEFAULT '',
+  contact TEXT NOT NULL DEFAULT '',
+  accountType INTEGER NOT NULL DEFAULT 0,
+  status INTEGER NOT NULL DEFAULT 0,
+  healthInsuranceFlag INTEGER NOT NULL DEFAULT 0,
+  idImage TEXT NOT NULL DEFAULT '',
+  healthInsuranceImage TEXT NOT NULL DEFAULT '',
+  accountImage TEXT NOT NULL DEFAULT ''
+) WITHOUT ROWID;
+)sql";
+
+constexpr char kViews[] = R"sql(
+CREATE TEMP VIEW active_subscription AS
+SELECT * FROM subscription
+WHERE status IN (1, 4, 8) AND (type = 3 OR end_time > unixepoch());
+
+CREATE TEMP VIEW my_subscription AS
+SELECT s.*, c.name AS channel_name, c.image AS image_url
+FROM subscription s JOIN channel c ON c.id = s.channel_id
+WHERE s.uid = asker() AND s.status > 0;
+)sql";
+
+// Refusals of these calls.
+constexpr int kHasSubscription = 4;                 // addSubscription, add3rdPartySubscription
+constexpr int kNothingBought = 5, kWrongLogin = 6;  // add3rdPartySubscription
+constexpr int kNoSuchDiscount = 901;                // addSubscription, signupSchedule
+constexpr int kAlreadyCancelled = 903;              // cancelSubscription
+constexpr int kNoReceipt = 3;                       // addIAPRecord
+
+// What the payment page's last address tells the client.
+constexpr int kPaidSubscription = 1, kPaidTicket = 2, kPaidBoth = 3, kNotPaid = 0;
+
+constexpr char kEndOfPeriod[] = "unixepoch('now', '+1 month')";
+
+void RequireNoSubscription(Call& call) {
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn"), kNotFound);
+  Call::Require(!call.Has("SELECT 1 FROM active_subscription WHERE channel_id = :channel_sn "
+                          "AND uid = asker()"),
+                kHasSubscription);
+}
+
+void AnswerSubscription(Call& call) {
+  call.AnswerRecord<Subscription>(
+      "subscription",
+      "SELECT s.*, c.name AS channel_name, c.image AS image_url FROM subscription s "
+      "JOIN channel c ON c.id = s.channel_id WHERE s.id = :subscription");
+}
+
+// "pay_type" 2 is paid once and for all.
+void OpenSubscription(Call& call, int status, int64_t cost) {
+  call.TakeId("subscription");
+  call.Set("subscription_status", std::to_string(status));
+  call.Set("cost", std::to_string(cost));
+  call.Change(
+      "INSERT INTO subscription (id, uid, channel_id, start_time, end_time, type, cost, status, "
+      "auto_renewal) SELECT :subscription, asker(), id, unixepoch(), iif(pay_type = 2, 0, " +
+      std::string(kEndOfPeriod) +
+      "), iif(pay_type = 2, 3, 1), @cost, @subscription_status, pay_type <> 2 "
+      "FROM channel WHERE id = :channel_sn");
+}
+
+void AddSubscription(Call& call) {
+  RequireNoSubscription(call);
+  const bool is_combo = call.GetFlag("use_combo");
+  Call::Require(!is_combo || call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
+                                      "AND discount_schedule_id <> ''"),
+                kNotFound);
+  const int64_t price = Discount(
+      call, call.Get("channel_sn"),
+      call.FindNumber(is_combo ? "SELECT combo_schedule_price FROM channel WHERE id = :channel_sn"
+                               : "SELECT price FROM channel WHERE id = :channel_sn"));
+  OpenSubscription(call, price == 0 ? 1 : 0, price);
+  AnswerSubscription(call);
+  if (price == 0) return;
+  Payment payment{.subscription = call.Get("subscription"), .price = price};
+  if (is_combo) {
+    payment.ticket = call.TakeId();
+    call.Change(
+        "INSERT INTO ticket (id, uid, schedule_id, create_time, cost) SELECT :new_id, asker(), "
+        "discount_schedule_id, unixepoch(), 1 FROM channel WHERE id = :channel_sn");
+  }
+  call.Answer("url", OpenPayment(call, payment));
+}
+
+void AddOtherSubscription(Call& call) {
+  RequireNoSubscription(call);
+  call.Set("app", call.FindText("SELECT app_id FROM ex_product WHERE channel_id = :channel_sn"));
+  Call::Require(CheckOtherApp(call, call.Get("app")), kWrongLogin);
+  Call::Require(call.Has("SELECT 1 FROM ex_purchase WHERE app_id = @app AND account = :account "
+                         "AND product = :channel_sn"),
+                kNothingBought);
+  OpenSubscription(call, 8, 0);
+  AnswerSubscription(call);
+}
+
+void GetSubscriptions(Call& call) {
+  call.Change("UPDATE subscription SET end_time = " + std::string(kEndOfPeriod) +
+              " WHERE uid = asker() AND status = 1 AND auto_renewal AND end_time < unixepoch()");
+  call.AnswerList<Subscription>("list", "SELECT * FROM my_subscription ORDER BY start_time DESC");
+}
+
+void CancelSubscription(Call& call) {
+  Call::Require(!call.Has("SELECT 1 FROM my_subscription WHERE id = :subscriptionId "
+                          "AND status = 4"),
+                kAlreadyCancelled);
+  Call::Require(call.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
+                            "WHERE id = :subscriptionId AND uid = asker() AND status IN (1, 8)"),
+                kNotFound);
+}
+
+// Days begin at midnight; weeks are counted from the first of January, "2024-7".
+std::string PeriodOf(SummaryGroup group, int64_t time) {
+  constexpr int kDaysOfWeek = 7;
+  const time_t moment = time;
+  std::tm day{};
+  localtime_r(&moment, &day);
+  char text[40];
+  if (group == SummaryGroup::kWeek) {
+    // The one day from Sunday to Saturday on which such a week begins.
+    day.tm_mday -= day.tm_wday;
+    day.tm_hour = 12;
+    std::mktime(&day);
+    while (day.tm_yday % kDaysOfWeek != 0) {
+      ++day.tm_mday;
+      std::mktime(&day);
+    }
+    std::snprintf(text, sizeof text, "%d-%d", day.tm_year + 1900, day.tm_yday / kDaysOfWeek + 1);
+  } else {
+    const int first = group == SummaryGroup::kMonth ? 1 : day.tm_mday;
+    std::snprintf(text, sizeof text, "%d/%d/%d 0:0:0", day.tm_year + 1900, day.tm_mon + 1, first);
+  }
+  return text;
+}
+
+void GetSummary(Call& call) {
+  RequireManager(call, call.Get("channel_sn"));
+  // The series: who came, who left, who subscribed, whose subscription ended.
+  constexpr const char* kSeries[] = {
+      "SELECT join_time FROM member WHERE channel_id = :channel AND grant_status <> 0 "
+      "AND join_time BETWEEN @from AND @to",
+      "SELECT leave_time FROM member WHERE channel_id = :channel AND leave_time BETWEEN @from "
+      "AND @to",
+      "SELECT start_time FROM subscription WHERE channel_id = :channel AND status > 0 "
+      "AND start_time BETWEEN @from AND @to",
+      "SELECT end_time FROM subscription WHERE channel_id = :channel AND status > 0 "
+      "AND end_time BETWEEN @from AND min(@to, unixepoch())"};
+  const auto group = static_cast<SummaryGroup>(call.GetNumber("group_type"));
+  const Values values{{"channel", call.Get("channel_sn")},
+                      {"from", call.FindText("SELECT moment(:start_time)")},
+                      {"to", call.FindText("SELECT moment(:end_time) + 86399")}};
+  for (size_t series = 0; series < std::size(kSeries); ++series) {
+    if (!(call.GetNumber("types") >> series & 1)) continue;
+    std::map<std::string, int> amounts;
+    Rows times = call.database.Find(kSeries[series], values);
+    while (times.Next()) ++amounts[PeriodOf(group, times.GetNumber(0))];
+    for (const auto& [period, amount] : amounts) {
+      call.Set("period", period);
+      call.Set("series", std::to_string(series));
+      call.Set("amount", std::to_string(amount));
+      call.AnswerList<SubscribeSummaryLine>(
+          "list", "SELECT :period AS period, @series AS type, @amount AS amount");
+    }
+  }
+  call.Answer("cur_members", call.FindNumber("SELECT count(*) FROM member "
+                                             "WHERE channel_id = :channel_sn "
+                                             "AND grant_status = 1"));
+  call.Answer("cur_subscribers", call.FindNumber("SELECT count(*) FROM active_subscription "
+                                                 "WHERE channel_id = :channel_sn"));
+}
+
+// Good once, and only for what the shop has confirmed.
+void AddReceipt(Call& call) {
+  constexpr int kCoins = 1;
+  Call::Require(call.Change("UPDATE shop_receipt SET uid = asker() WHERE receipt = :receipt "
+                            "AND app_id = @product_id AND uid = ''"),
+                kNoReceipt);
+  call.Answer("product_id", call.GetNumber("product_id"));
+  call.Answer("before_coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
+  if (call.FindNumber("SELECT product_type FROM shop_product WHERE app_id = @product_id") ==
+      kCoins) {
+    call.Change(
+        "UPDATE user SET coins = coins + (SELECT product_amount FROM shop_product "
+        "WHERE app_id = @product_id) WHERE uid = asker()");
+  }
+  call.Answer("after_coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
+}
+
+void GetProducts(Call& call) {
+  Rows rows = call.database.Find("SELECT * FROM shop_product ORDER BY app_id");
+  while (rows.Next()) {
+    DocNode& product = call.answer.AddChild("list");
+    product.set_comment("array");
+    for (int column = 0; column < rows.column_count(); ++column) {
+      product.AddChild(rows.GetName(column)).set_value(rows.GetText(column));
+    }
+  }
+}
+
+void SetPayee(Call& call) {
+  for (const char* key : {"recipient", "companyTitle", "tax_id", "bank_name", "bank_account",
+                          "branch_name", "swift_code", "accountNumber", "contact"}) {
+    Call::Require(IsPlainLine(call.Get(key), 300), kInvalid);
+  }
+  for (const char* key : {"idImage", "healthyCardImage", "bankImage"}) {
+    Call::Require(IsAddress(call.Get(key)), kInvalid);
+  }
+  // A form that changes something else comes without the photos that are here already.
+  call.Change(
+      "WITH old AS (SELECT * FROM payee WHERE uid = asker()) "
+      "REPLACE INTO payee (uid, recipient, companyTitle, tax_id, bank_name, bank_account, "
+      "branch_name, swift_code, accountNumber, contact, accountType, status, healthInsuranceFlag, "
+      "idImage, healthInsuranceImage, accountImage) VALUES (asker(), :recipient, :companyTitle, "
+      ":tax_id, :bank_name, :bank_account, :branch_name, :swift_code, :accountNumber, :contact, "
+      "@accountType, 1, @healthyType, "
+      "coalesce(nullif(:idImage, ''), (SELECT idImage FROM old), ''), "
+      "coalesce(nullif(:healthyCardImage, ''), (SELECT healthInsuranceImage FROM old), ''), "
+      "coalesce(nullif(:bankImage, ''), (SELECT accountImage FROM old), ''))");
+  call.Change(
+      "UPDATE user SET city = :city, district = :district, zipcode = :zipcode, "
+      "address = :address, email = :email WHERE uid = asker()");
+  call.AnswerRecord<Payee>("payee", "SELECT * FROM payee WHERE uid = asker()");
+}
+
+constexpr CallEntry kCalls[] = {
+    {"addSubscription", Caller::kSigned, AddSubscription},
+    {"add3rdPartySubscription", Caller::kSigned, AddOtherSubscription},
+    {"recoverSubscription", Caller::kSigned,
+     [](Call& call) {
+       Call::Require(
+           call.AnswerRecord<Subscription>("subscription",
+                                           "SELECT * FROM my_subscription WHERE id = (SELECT id "
+                                           "FROM active_subscription WHERE uid = asker() "
+                                           "AND channel_id = :channel_sn)"),
+           kNotFound);
+     }},
+    {"cancelSubscription", Caller::kSigned, CancelSubscription},
+    {"getSubscribeList", Caller::kSigned, GetSubscriptions},
+    {"getSubscribeSummaryList", Caller::kSigned, GetSummary},
+    {"addIAPRecord", Caller::kSigned, AddReceipt},
+    {"getIAPList", Caller::kSigned, GetProducts},
+    {"getPayeeInfo", Caller::kSigned,
+     [](Call& call) {
+       call.AnswerRecord<Payee>("payee", "SELECT * FROM payee WHERE uid = asker()");
+     }},
+    {"setPayeeData", Caller::kSigned, SetPayee},
+};
+
+}  // namespace
+
+int64_t Discount(Call& call, const std::string& channel, int64_t price) {
+  if (call.Get("discount_code").empty()) return price;
+  call.Set("discount_channel", channel);
+  const std::string percent = call.FindText(
+      "SELECT percent FROM discount WHERE channel_id = :discount_channel "
+      "AND code = upper(:discount_code)");
+  Call::Require(!percent.empty(), kNoSuchDiscount);
+  return price - price * std::stoi(percent) / 100;
+}
+
+std::string OpenPayment(Call& call, const Payment& payment) {
+  const std::string token = Base64UrlEncode(RandomBytes(18));
+  call.database.Change(
+      "INSERT INTO payment VALUES (:token, :subscription, :ticket, @price, unixepoch())",
+      {{"token", token},
+       {"subscription", payment.subscription},
+       {"ticket", payment.ticket},
+       {"price", std::to_string(payment.price)}});
+  return call.services.address + "resources/payment.html?order=" + token;
+}
+
+int FinishPayment(Call& call, const std::string& token, bool is_paid) {
+  call.Set("token", token);
+  const std::string subscription =
+      call.FindText("SELECT subscription_id FROM payment WHERE token = :token");
+  const std::string ticket = call.FindText("SELECT ticket_id FROM payment WHERE token = :token");
+  if (!call.Change("DELETE FROM payment WHERE token = :token") || !is_paid) return kNotPaid;
+  call.Set("subscription", subscription);
+  call.Set("ticket", ticket);
+  call.Change("UPDATE subscription SET status = 1 WHERE id = :subscription");
+  call.Change("UPDATE ticket SET status = 1 WHERE id = :ticket");
+  if (subscription.empty()) return kPaidTicket;
+  Notify(call, call.FindText("SELECT uid FROM subscription WHERE id = :subscription"),
+         {.type = NoticeType::kSubscription,
+          .text = "訂閱成功，現在可以看全部內容了。",
+          .channel = call.FindText("SELECT channel_id FROM subscription "
+                                   "WHERE id = :subscription")});
+  return ticket.empty() ? kPaidSubscription : kPaidBoth;
+}
+
+bool CheckOtherApp(Call& call, const std::string& app) {
+  call.Set("other_app", app);
+  const std::string hash = call.FindText(
+      "SELECT password FROM ex_account WHERE app_id = @other_app "
+      "AND account = :account");
+  bool is_right = false;
+  call.StepAside([&] { is_right = IsPassword(call.Get("passwd"), hash); });
+  return is_right;
+}
+
+const Area& Purchases() {
+  static constexpr Area kArea{kTables, kViews, kCalls};
+  return kArea;
+}
+
+}  // namespace quorli

@@ -1,0 +1,218 @@
+#include "server/areas/relays.h"
+
+#include <string_view>
+
+#include "app/backend/records/channel_fields.h"
+#include "app/backend/records/chat_fields.h"
+#include "app/backend/records/schedule_fields.h"
+#include "kit/base/documents/doc_node.h"
+#include "server/areas/areas.h"
+#include "server/areas/record_answer.h"
+
+namespace quorli {
+namespace {
+
+// Composes one relay: its statements know the room, its channel, the sender, and the fields of what
+// the client has sent.
+class Composer {
+ public:
+  Composer(Database& database, const std::string& room, const std::string& sender,
+           const DocNode& said)
+      : database_(database), values_{{"room", room}, {"sender", sender}} {
+    for (const DocNode& field : said.children()) {
+      values_.emplace(field.name(), field.value());
+    }
+    values_.insert_or_assign("channel", FindText("SELECT channel_id FROM room WHERE id = :room"));
+  }
+
+  std::string FindText(std::string_view statement) const {
+    Rows rows = database_.Find(statement, values_);
+    return rows.Next() ? std::string(rows.GetText(0)) : "";
+  }
+  int64_t FindNumber(std::string_view statement) const {
+    Rows rows = database_.Find(statement, values_);
+    return rows.Next() ? rows.GetNumber(0) : 0;
+  }
+  bool Has(std::string_view statement) const { return database_.Find(statement, values_).Next(); }
+
+  template <class Record>
+  std::optional<DocNode> FindRecord(std::string_view name, std::string_view statement) const {
+    DocNode found;
+    AppendRecords(name, &Schema<Record>, database_.Find(statement, values_), &found, kRelayed);
+    if (found.children().empty()) return std::nullopt;
+    return found.children().front();
+  }
+
+  // A message of a few fields, each with the first column that its statement finds. Nothing when
+  // one of them finds none.
+  struct Part {
+    std::string_view name;
+    std::string_view statement;
+  };
+  std::optional<DocNode> FindParts(std::string_view name, std::span<const Part> parts) const {
+    DocNode message(name);
+    for (const Part& part : parts) {
+      Rows rows = database_.Find(part.statement, values_);
+      if (!rows.Next()) return std::nullopt;
+      message.AddChild(part.name).set_value(rows.GetText(0));
+    }
+    return message;
+  }
+
+ private:
+  Database& database_;
+  Values values_;
+};
+
+using Part = Composer::Part;
+
+constexpr Part kRoom = {"session_sn", "SELECT :room"};
+constexpr Part kChannelId = {"channel_sn", "SELECT :channel"};
+constexpr Part kScheduleId = {
+    "schedule_sn", "SELECT id FROM schedule WHERE id = :schedule_sn AND channel_id = :channel"};
+constexpr Part kPlayUrl = {"play_url", "SELECT video_url FROM schedule WHERE id = :schedule_sn"};
+constexpr Part kVodUrl = {"vod_url", "SELECT vod_url FROM schedule WHERE id = :schedule_sn"};
+constexpr Part kStreamState = {"stream_state",
+                               "SELECT stream_state FROM schedule WHERE id = :schedule_sn"};
+
+constexpr Part kRemovedParts[] = {
+    kRoom,
+    {"chat_sn",
+     "SELECT chat_id FROM chat_keeper WHERE chat_id = :chat_sn AND room_id = :room "
+     "AND uid = :sender AND hidden"}};
+constexpr Part kSharedParts[] = {
+    kRoom,
+    {"chat_sn",
+     "SELECT chat_id FROM chat_keeper WHERE chat_id = :chat_sn AND room_id = :room "
+     "AND uid = :sender"},
+    {"shared", "SELECT shared FROM chat WHERE id = :chat_sn"}};
+constexpr Part kReadParts[] = {
+    kRoom, {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room"}};
+constexpr Part kLikeParts[] = {kRoom, {"emoji_id", "SELECT @emoji_id"}};
+constexpr Part kMutedParts[] = {kRoom, {"muted", "SELECT is_muted FROM room WHERE id = :room"}};
+constexpr Part kEffectParts[] = {kRoom,
+                                 {"chatfx_id", "SELECT id FROM chat_effect WHERE id = :chatfx_id"}};
+constexpr Part kLiveParts[] = {kScheduleId, kChannelId, kPlayUrl, kVodUrl, kStreamState};
+constexpr Part kAudioParts[] = {
+    kScheduleId,  kChannelId,
+    kPlayUrl,     kVodUrl,
+    kStreamState, {"audio_room_id", "SELECT audio_room_id FROM schedule WHERE id = :schedule_sn"}};
+constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
+
+bool IsForManagers(Relay type) {
+  switch (type) {
+    case Relay::kSchedule:
+    case Relay::kLiveStream:
+    case Relay::kChannel:
+    case Relay::kMember:
+    case Relay::kAudioRoom:
+    case Relay::kMuted:
+      return true;
+    default:
+      return false;
+  }
+}
+
+std::optional<DocNode> ComposeMember(const Composer& composer) {
+  const std::string of_target = kOfTarget;
+  const std::string muted = "SELECT is_muted" + of_target, proxy = "SELECT is_proxy" + of_target,
+                    grant = "SELECT grant_status" + of_target;
+  const Part parts[] = {kChannelId,
+                        {"target_uid", "SELECT :target_uid"},
+                        {"method", "SELECT @method"},
+                        {"is_muted", muted},
+                        {"is_proxy", proxy},
+                        {"grant_status", grant}};
+  std::optional<DocNode> member = composer.FindParts("member", parts);
+  if (!member) return std::nullopt;
+  const std::string_view words = GetDeedNotice(composer.FindNumber("SELECT @method"));
+  if (!words.empty()) {
+    DocNode& notice = member->AddChild("notif");
+    notice.AddChild("name").set_value(
+        composer.FindText("SELECT name || '：' FROM channel WHERE id = :channel"));
+    notice.AddChild("text").set_value(words);
+  }
+  return member;
+}
+
+std::optional<DocNode> Compose(const Composer& composer, Relay type) {
+  switch (type) {
+    case Relay::kSession:
+      return composer.FindRecord<ChatSession>("session",
+                                              "SELECT * FROM room_record WHERE id = :room");
+    case Relay::kChat: {
+      std::optional<DocNode> chat =
+          composer.FindRecord<Chat>("chat_info",
+                                    "SELECT * FROM chat_record WHERE id = :id AND room_id = :room "
+                                    "AND sender_uid = :sender AND NOT hidden");
+      if (chat) chat->AddChild("session_sn").set_value(composer.FindText("SELECT :room"));
+      return chat;
+    }
+    case Relay::kChatRemoved:
+      return composer.FindParts("chat", kRemovedParts);
+    case Relay::kShared:
+      return composer.FindParts("chat", kSharedParts);
+    case Relay::kRead:
+      return composer.FindParts("chatread", kReadParts);
+    case Relay::kLike:
+      return composer.FindParts("like", kLikeParts);
+    case Relay::kMuted:
+      return composer.FindParts("mute", kMutedParts);
+    case Relay::kChatEffect:
+      return composer.FindParts("chat_info", kEffectParts);
+    case Relay::kLiveStream:
+      return composer.FindParts("schedule", kLiveParts);
+    case Relay::kAudioRoom:
+      return composer.FindParts("schedule", kAudioParts);
+    case Relay::kMember:
+      return ComposeMember(composer);
+    case Relay::kSchedule: {
+      std::optional<DocNode> schedule =
+          composer.FindRecord<Schedule>("schedule",
+                                        "SELECT * FROM schedule_record WHERE id = :schedule_sn "
+                                        "AND channel_id = :channel");
+      if (!schedule) return std::nullopt;
+      schedule->AddChild("schedule_sn").set_value(composer.FindText("SELECT :schedule_sn"));
+      schedule->AddChild("channel_sn").set_value(composer.FindText("SELECT :channel"));
+      return schedule;
+    }
+    case Relay::kChannel: {
+      std::optional<DocNode> channel =
+          composer.FindRecord<Channel>("channel", "SELECT * FROM my_channel WHERE id = :channel");
+      if (channel) channel->AddChild("channel_sn").set_value(composer.FindText("SELECT :channel"));
+      return channel;
+    }
+    default:
+      return std::nullopt;
+  }
+}
+
+}  // namespace
+
+bool IsAboutChats(Relay type) {
+  return type == Relay::kSession || type == Relay::kChat || type == Relay::kShared ||
+         type == Relay::kChatEffect;
+}
+
+std::optional<std::string> ComposeRelay(Database& database, Relay type, const std::string& room,
+                                        const std::string& sender, const std::string& body) {
+  DocNode said;
+  said.ReadXml(body);
+  const Composer composer(database, room, sender, said);
+  if (!composer.Has("SELECT 1 FROM room_member WHERE room_id = :room AND uid = :sender")) {
+    return std::nullopt;
+  }
+  if (IsForManagers(type) && !composer.Has("SELECT 1 FROM room_member WHERE room_id = :room "
+                                           "AND uid = :sender AND manages")) {
+    return std::nullopt;
+  }
+  if (type == Relay::kWatching || type == Relay::kStoppedWatching) {
+    const std::string schedule =
+        composer.FindText("SELECT schedule_id FROM room WHERE id = :room AND type = 2");
+    return body == schedule && !schedule.empty() ? std::optional(schedule) : std::nullopt;
+  }
+  const std::optional<DocNode> message = Compose(composer, type);
+  return message ? std::optional(message->WriteXml()) : std::nullopt;
+}
+
+}  // namespace quorli

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <unordered_map>
+#include <vector>
+
+#include "server/areas/relays.h"
+#include "server/database.h"
+
+namespace quorli {
+
+// The chat server: clients hold a connection to it, and hear at once what others do in their rooms.
+// One thread serves all of them, with a view of its own on the data.
+class ChatFront {
+ public:
+  // Listens on that port of this machine, or on another one when it isn't free.
+  ChatFront(const std::string& database_path, int port);
+  ~ChatFront();
+
+  int port() const { return port_; }
+
+  // From any thread:
+  // To one member, wherever he is signed in.
+  void Tell(const std::string& uid, Relay type);
+  // To the other members of a room, as if this one's client had said it.
+  void Say(const std::string& room, const std::string& uid, Relay type, const std::string& body);
+  // Ends the logins whose session is over.
+  void CheckLogins();
+
+ private:
+  struct Connection;
+  using Connections = std::unordered_map<int, std::unique_ptr<Connection>>;
+
+  void Run();
+  void Post(std::function<void()> work);
+  void RunPosted();
+  void Accept();
+  void Serve(Connection& connection, uint32_t events);
+  void ReadFrom(Connection& connection);
+  void HandleMessages(Connection& connection);
+  void Handle(Connection& connection, std::string_view message);
+  void LogIn(Connection& connection, std::string_view message);
+  void LogOut(Connection& connection);
+  void Join(Connection& connection, std::string_view message);
+  void Pass(Connection& connection, std::string_view message);
+  // What `from` has said, or somebody who isn't connected at all.
+  void Deliver(const std::string& room, const std::string& uid, const Connection* from, Relay type,
+               const std::string& body, int viewers = 0);
+  std::vector<std::string> FindMembers(const std::string& room, bool only_readers);
+  void CountViewer(Connection& viewer, const std::string& room, const std::string& schedule,
+                   bool is_watching);
+  void Watch(Connection& connection);
+  void SendWaiting();
+  void CloseDeadConnections();
+  void RefillAllowances();
+
+  Database database_;
+  int listener_ = -1;
+  int port_ = 0;
+  int poll_ = -1;
+  int wake_ = -1;
+  int last_login_ = 0;
+  Connections connections_;
+  std::unordered_map<std::string, std::set<Connection*>> logins_;  // by uid
+  std::map<std::string, std::set<Connection*>> viewers_;           // by room
+
+  std::mutex mutex_;
+  std::vector<std::function<void()>> posted_;
+  bool is_ending_ = false;
+
+  std::thread thread_;
+};
+
+}  // namespace quorli

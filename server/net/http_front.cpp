@@ -1,0 +1,336 @@
+#include "server/net/http_front.h"
+
+#include <sys/socket.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <memory>
+#include <stdexcept>
+
+#include "kit/base/digest.h"
+#include "server/files.h"
+#include "server/net/gifs.h"
+#include "server/net/pages.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kRoot[] = "/QuorleApi2.0/";
+constexpr char kHost[] = "127.0.0.1";
+constexpr size_t kThreads = 64;
+constexpr size_t kMaxForm = 2 << 20;
+constexpr char kJson[] = "application/json; charset=utf-8";
+
+struct CloseFile {
+  void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using FilePointer = std::unique_ptr<std::FILE, CloseFile>;
+
+// A file that is coming in. It is gone again unless somebody moves it away.
+class IncomingFile {
+ public:
+  explicit IncomingFile(const std::string& folder)
+      : path_(folder + "/incoming/" + Base64UrlEncode(RandomBytes(12))),
+        file_(std::fopen(path_.c_str(), "wbx")) {}
+  ~IncomingFile() {
+    std::error_code missing;
+    std::filesystem::remove(path_, missing);
+  }
+
+  bool Append(std::string_view data) {
+    size_ += static_cast<int64_t>(data.size());
+    return file_ && size_ <= kMaxFileSize &&
+           std::fwrite(data.data(), 1, data.size(), file_.get()) == data.size();
+  }
+  // Without the last bytes, which turned out not to belong to it.
+  bool Finish(int64_t surplus = 0) {
+    file_.reset();
+    size_ -= surplus;
+    std::error_code failure;
+    if (size_ < 0) return false;
+    if (surplus > 0) std::filesystem::resize_file(path_, size_, failure);
+    return !failure;
+  }
+
+  const std::string& path() const { return path_; }
+  int64_t size() const { return size_; }
+
+ private:
+  const std::string path_;
+  FilePointer file_;
+  int64_t size_ = 0;
+};
+
+std::string DecodeUrl(std::string_view text) {
+  std::string decoded;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto digit = [&](size_t at) -> int {
+      const char c = at < text.size() ? text[at] : ' ';
+      if (c >= '0' && c <= '9') return c - '0';
+      if ((c | 32) >= 'a' && (c | 32) <= 'f') return (c | 32) - 'a' + 10;
+      return -1;
+    };
+    if (text[i] == '%' && digit(i + 1) >= 0 && digit(i + 2) >= 0) {
+      decoded += static_cast<char>(digit(i + 1) * 16 + digit(i + 2));
+      i += 2;
+    } else {
+      decoded += text[i] == '+' ? ' ' : text[i];
+    }
+  }
+  return decoded;
+}
+
+// In the order in which they came: the checksum depends on it.
+Parameters ParseForm(std::string_view form) {
+  Parameters parameters;
+  while (!form.empty()) {
+    const std::string_view field = form.substr(0, form.find('&'));
+    form.remove_prefix(std::min(field.size() + 1, form.size()));
+    const size_t equals = std::min(field.find('='), field.size());
+    parameters.emplace_back(DecodeUrl(field.substr(0, equals)),
+                            DecodeUrl(field.substr(std::min(equals + 1, field.size()))));
+  }
+  return parameters;
+}
+
+// A form with files, which go to the disk as they come.
+struct Form {
+  Parameters parameters;
+  std::vector<std::unique_ptr<IncomingFile>> files;
+  std::vector<UploadedFile> uploaded;
+};
+
+bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder, Form* form) {
+  constexpr size_t kMaxParts = 100;
+  bool is_file = false;
+  size_t text_size = 0;
+  const bool is_read = read(
+      [&](const httplib::MultipartFormData& part) {
+        is_file = !part.filename.empty();
+        if (form->parameters.size() + form->files.size() >= kMaxParts) return false;
+        if (is_file) {
+          form->files.push_back(std::make_unique<IncomingFile>(folder));
+          form->uploaded.push_back({part.name, part.filename, form->files.back()->path()});
+        } else {
+          form->parameters.emplace_back(part.name, "");
+        }
+        return true;
+      },
+      [&](const char* data, size_t size) {
+        if (is_file) return form->files.back()->Append({data, size});
+        text_size += size;
+        form->parameters.back().second.append(data, size);
+        return text_size <= kMaxForm;
+      });
+  if (!is_read) return false;
+  for (size_t i = 0; i < form->files.size(); ++i) {
+    if (!form->files[i]->Finish()) return false;
+    form->uploaded[i].size = form->files[i]->size();
+  }
+  return true;
+}
+
+}  // namespace
+
+HttpFront::HttpFront(int port) {
+  server_.new_task_queue = [] { return new httplib::ThreadPool(kThreads); };
+  int listener = -1;
+  server_.set_socket_options([&](socket_t socket) {
+    // Not what the library does by itself: that would let two servers share a port.
+    const int on = 1;
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    listener = socket;
+  });
+  server_.set_tcp_nodelay(true);
+  // A connection that waits for its next request would keep a thread from others.
+  server_.set_keep_alive_max_count(1);
+  server_.set_read_timeout(10);
+  server_.set_write_timeout(30);
+  const bool is_free = port > 0 && server_.bind_to_port(kHost, port);
+  port_ = is_free ? port : server_.bind_to_any_port(kHost);
+  if (port_ <= 0) throw std::runtime_error("Can't listen for calls");
+  // The library lets only five wait at the door, and the sixth comes back after a second.
+  listen(listener, 512);
+}
+
+HttpFront::~HttpFront() { Stop(); }
+
+void HttpFront::Stop() {
+  server_.stop();
+  if (thread_.joinable()) thread_.join();
+}
+
+std::string HttpFront::MakeAddress(int port) {
+  return "http://" + std::string(kHost) + ":" + std::to_string(port) + kRoot;
+}
+
+void HttpFront::Start(Backend& backend, const std::string& examples) {
+  backend_ = &backend;
+  examples_ = examples;
+  const std::string root = kRoot;
+  server_.Post(root + R"(api/(\w{1,40})\.do)",
+               [this](const auto& request, auto& response, const auto& read) {
+                 AnswerCall(request, response, read);
+               });
+  server_.Post(root + "storage/upload",
+               [this](const auto& request, auto& response, const auto& read) {
+                 TakeLargeFile(request, response, read);
+               });
+  server_.Get(
+      root + R"(files/([\w-]{1,40})(?:/.{0,400})?)",
+      [this](const auto& request, auto& response) { SendFile(request.matches[1], response); });
+
+  const std::string pages = root + R"((?:resources|api)/(\w{1,40}\.\w{1,4}))";
+  server_.Get(pages,
+              [this](const auto& request, auto& response) { SendPage(request, "", response); });
+  server_.Post(root + R"(resources/(\w{1,40}\.html))",
+               [this](const auto& request, auto& response, const auto& read) {
+                 std::string form;
+                 const bool is_read = read([&](const char* data, size_t size) {
+                   form.append(data, size);
+                   return form.size() <= kMaxForm;
+                 });
+                 if (is_read) SendPage(request, form + "&sent=1", response);
+               });
+
+  const std::string animations =
+      "http://" + std::string(kHost) + ":" + std::to_string(port_) + "/v1/animations/";
+  server_.Get("/v1/categories", [=, this](const auto&, auto& response) {
+    response.set_content(ListGifCategories(examples_, animations), kJson);
+  });
+  server_.Get("/v1/search", [=, this](const auto& request, auto& response) {
+    const int limit = std::atoi(request.get_param_value("limit").c_str());
+    response.set_content(
+        SearchGifs(examples_, animations, request.get_param_value("tag"), limit > 0 ? limit : 50),
+        kJson);
+  });
+  server_.Get(R"(/v1/animations/(\w{1,40})\.png)", [this](const auto& request, auto& response) {
+    SendAnimation(request.matches[1], response);
+  });
+  thread_ = std::thread([this] { server_.listen_after_bind(); });
+}
+
+void HttpFront::SendPage(const httplib::Request& request, const std::string& form,
+                         httplib::Response& response) {
+  ServedPage page{.status = 500};
+  backend_->Work([&](Call& call) {
+    for (const auto& [name, value] : request.params) call.Set(name, value);
+    for (const auto& [name, value] : ParseForm(form)) call.Set(name, value);
+    page = MakePage(call, examples_ + "/pages/", request.matches[1].str(), !form.empty(),
+                    request.get_header_value("Authorization"));
+  });
+  response.status = page.status;
+  if (!page.next.empty()) response.set_header("Location", page.next);
+  response.set_content(page.content, page.type);
+}
+
+void HttpFront::SendAnimation(const std::string& name, httplib::Response& response) {
+  for (const auto& entry : std::filesystem::directory_iterator(examples_ + "/animations")) {
+    if (entry.path().stem() != name) continue;
+    std::ifstream file(entry.path(), std::ios::binary);
+    response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "image/png");
+    return;
+  }
+  response.status = 404;
+}
+
+void HttpFront::AnswerCall(const httplib::Request& request, httplib::Response& response,
+                           const httplib::ContentReader& read) {
+  Form form;
+  if (request.is_multipart_form_data()) {
+    if (!ReadMultipart(read, backend_->services().folder, &form)) {
+      response.status = 400;
+      return;
+    }
+  } else {
+    std::string body;
+    const bool is_read = read([&](const char* data, size_t size) {
+      body.append(data, size);
+      return body.size() <= kMaxForm;
+    });
+    if (!is_read) {
+      response.status = 400;
+      return;
+    }
+    form.parameters = ParseForm(body);
+  }
+  const std::string answer =
+      backend_->Answer(request.matches[1].str(), form.parameters, std::move(form.uploaded));
+  if (answer.empty()) {
+    response.status = 404;
+  } else {
+    response.set_content(answer, kJson);
+  }
+}
+
+// The body has two parts: a few words about the file, and the file itself.
+void HttpFront::TakeLargeFile(const httplib::Request& request, httplib::Response& response,
+                              const httplib::ContentReader& read) {
+  constexpr std::string_view kGap = "\r\n\r\n", kBearer = "Bearer ";
+  constexpr size_t kMaxHead = 20'000;
+  const std::string type = request.get_header_value("Content-Type");
+  const size_t equals = type.find("boundary=");
+  const std::string authorization = request.get_header_value("Authorization");
+  IncomingFile file(backend_->services().folder);
+  const std::string end = "\r\n--" + type.substr(std::min(equals + 9, type.size())) + "--";
+  std::string head;
+  std::string tail;  // the last bytes, where the body's end is
+  bool is_in_file = false;
+  const bool is_read = equals != std::string::npos && authorization.starts_with(kBearer) &&
+                       read([&](const char* data, size_t size) {
+                         tail.append(data, size);
+                         tail.erase(0, tail.size() - std::min(tail.size(), end.size() + 2));
+                         if (is_in_file) return file.Append({data, size});
+                         head.append(data, size);
+                         // The first gap ends the headers of the words, the second one those of the
+                         // file.
+                         const size_t words = head.find(kGap);
+                         const size_t start = words == std::string::npos
+                                                  ? words
+                                                  : head.find(kGap, words + kGap.size());
+                         if (start == std::string::npos) return head.size() <= kMaxHead;
+                         is_in_file = true;
+                         return file.Append(std::string_view(head).substr(start + kGap.size()));
+                       });
+  const size_t end_position = tail.find(end);
+  bool is_kept = false;
+  if (is_read && is_in_file && end_position != std::string::npos &&
+      file.Finish(static_cast<int64_t>(tail.size() - end_position))) {
+    backend_->Work([&](Call& call) {
+      is_kept = KeepTicketFile(call, authorization.substr(kBearer.size()),
+                               {"", "", file.path(), file.size()});
+    });
+  }
+  if (is_kept) {
+    response.set_content(R"({"id":"1"})", "application/json");
+  } else {
+    response.status = 403;
+  }
+}
+
+void HttpFront::SendFile(const std::string& token, httplib::Response& response) {
+  std::optional<StoredFile> found;
+  backend_->Work([&](Call& call) { found = FindFile(call.database, call.services.folder, token); });
+  const std::shared_ptr<std::FILE> file(found ? std::fopen(found->path.c_str(), "rb") : nullptr,
+                                        [](std::FILE* open) {
+                                          if (open) std::fclose(open);
+                                        });
+  if (!file) {
+    response.status = 404;
+    return;
+  }
+  response.set_header("X-Content-Type-Options", "nosniff");
+  response.set_header("Cache-Control", "max-age=31536000, immutable");
+  response.set_content_provider(
+      found->size, found->type, [file](size_t offset, size_t length, httplib::DataSink& sink) {
+        char buffer[65536];
+        std::fseek(file.get(), static_cast<long>(offset), SEEK_SET);
+        const size_t size = std::fread(buffer, 1, std::min(length, sizeof buffer), file.get());
+        return size > 0 && sink.write(buffer, size);
+      });
+}
+
+}  // namespace quorli

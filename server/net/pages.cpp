@@ -1,0 +1,169 @@
+#include "server/net/pages.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <vector>
+
+#include "kit/base/digest.h"
+#include "kit/base/documents/json.h"
+#include "server/areas/areas.h"
+#include "server/plain_text.h"
+
+namespace quorli {
+namespace {
+
+const ServedPage kNotThere{.status = 404};
+
+// What stands between double braces is filled in.
+using Blanks = std::vector<std::pair<std::string_view, std::string>>;
+
+std::string ReadPage(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+ServedPage Fill(const std::string& path, const Blanks& blanks) {
+  const std::string page = ReadPage(path);
+  std::string filled;
+  for (size_t at = 0; at < page.size();) {
+    const size_t open = std::min(page.find("{{", at), page.size());
+    filled.append(page, at, open - at);
+    at = open;
+    if (open == page.size()) break;
+    const size_t close = page.find("}}", open);
+    const std::string_view name = std::string_view(page).substr(open + 2, close - open - 2);
+    for (const auto& [blank, text] : blanks) {
+      if (blank == name) filled += text;
+    }
+    at = close + 2;
+  }
+  return {.content = std::move(filled)};
+}
+
+ServedPage TellOutcome(const std::string& folder, const char* title, const char* text) {
+  return Fill(folder + "message.html", {{"title", title}, {"text", text}});
+}
+
+// The client listens to what the page says: an object with a name and perhaps a value.
+ServedPage EndSignIn(const std::string& folder, const std::string& name, const std::string& value) {
+  return Fill(folder + "signin_done.html",
+              {{"message", "{name: \"" + name + "\", value: \"" + value + "\"}"}});
+}
+
+ServedPage SignInPage(Call& call, const std::string& folder, bool is_sent) {
+  if (call.GetFlag("cancel")) return EndSignIn(folder, "cancel", "");
+  if (is_sent) {
+    if (!call.Has("SELECT 1 FROM social_person WHERE auth_type = @provider AND id = :person")) {
+      return EndSignIn(folder, "login failed", "");
+    }
+    const std::string token = Base64UrlEncode(RandomBytes(24));
+    call.Set("token", Sha256Hex(token));
+    call.Change("DELETE FROM social_token WHERE create_time < unixepoch() - 86400");
+    call.Change("INSERT INTO social_token VALUES (:token, @provider, :person, unixepoch())");
+    return EndSignIn(folder, "accessToken", token);
+  }
+  std::string people;
+  Rows rows = call.database.Find(
+      "SELECT id, name, picture FROM social_person WHERE auth_type = @type ORDER BY id",
+      {{"type", call.Get("provider")}});
+  while (rows.Next()) {
+    people += "<button class=\"person\" name=\"person\" value=\"" + EscapeTags(rows.GetText(0)) +
+              "\"><img src=\"" + EscapeTags(rows.GetText(2)) + "\" alt=\"\">" +
+              EscapeTags(rows.GetText(1)) + "</button>\n";
+  }
+  return Fill(folder + "signin.html", {{"people", people}});
+}
+
+ServedPage Profile(Call& call, const std::string& authorization) {
+  constexpr std::string_view kBearer = "Bearer ";
+  if (!authorization.starts_with(kBearer)) return {.status = 401};
+  call.Set("token", Sha256Hex(authorization.substr(kBearer.size())));
+  Rows rows = call.database.Find(
+      "SELECT p.id, p.name, p.email, p.picture FROM social_person p JOIN social_token t "
+      "USING (auth_type, id) WHERE t.token = :token AND p.auth_type = @provider",
+      {{"token", call.Get("token")}, {"provider", call.Get("provider")}});
+  if (!rows.Next()) return {.status = 401};
+  DocNode profile;
+  for (int column = 0; column < rows.column_count(); ++column) {
+    profile.AddChild(rows.GetName(column)).set_value(rows.GetText(column));
+  }
+  return {.type = "application/json; charset=utf-8", .content = WriteJson(profile)};
+}
+
+ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
+  if (is_sent) {
+    const int status = FinishPayment(call, call.Get("order"), call.GetFlag("pay"));
+    return {
+        .status = 303,
+        .next = call.services.address + "api/memberPurchase.do?status=" + std::to_string(status)};
+  }
+  Rows rows = call.database.Find(
+      "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
+      "c.pay_type FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
+      "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
+      "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
+      "WHERE p.token = :order",
+      {{"order", call.Get("order")}});
+  if (!rows.Next()) {
+    return TellOutcome(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
+  }
+  const bool is_subscription = rows.GetNumber(3) != 0;
+  return Fill(folder + "payment.html",
+              {{"price", std::string(rows.GetText(0))},
+               {"name", EscapeTags(rows.GetText(1))},
+               {"picture", EscapeTags(rows.GetText(2))},
+               {"what", !is_subscription         ? "課程門票一張"
+                        : rows.GetNumber(4) == 2 ? "一次付清，永久觀看"
+                                                 : "訂閱一個月，隨時可以取消"}});
+}
+
+ServedPage ChannelPage(Call& call, const std::string& folder) {
+  Rows rows = call.database.Find(
+      "SELECT name, text, image FROM channel WHERE id = :id AND review_status = 1 "
+      "AND NOT is_hidden",
+      {{"id", call.Get("id")}});
+  if (!rows.Next()) return kNotThere;
+  return Fill(folder + "channel.html", {{"name", EscapeTags(rows.GetText(0))},
+                                        {"text", EscapeTags(rows.GetText(1))},
+                                        {"picture", EscapeTags(rows.GetText(2))}});
+}
+
+// Videos stay on their site. Which one that is, is a matter of who runs the server.
+ServedPage VideoPage(const Call& call, const std::string& folder) {
+  const char* site = std::getenv("QUORLI_VIDEO_SITE");
+  if (!site) {
+    return TellOutcome(folder, "影片沒辦法在這裡播放", "這個社群還沒有設定影片網站。");
+  }
+  std::string id;
+  for (const char c : call.Get("id").substr(0, 40)) {
+    if (std::isalnum(static_cast<unsigned char>(c)) || c == '-' || c == '_') id += c;
+  }
+  return Fill(folder + "video.html", {{"address", EscapeTags(site) + id}});
+}
+
+}  // namespace
+
+ServedPage MakePage(Call& call, const std::string& folder, std::string_view name, bool is_sent,
+                    const std::string& authorization) {
+  // The numbers are those of signIn's "auth_type".
+  call.Set("provider", name.find("google") != std::string_view::npos ? "3" : "2");
+  if (name == "style.css") {
+    return {.type = "text/css", .content = ReadPage(folder + "style.css")};
+  }
+  if (name == "signin_facebook.html" || name == "signin_google.html") {
+    return SignInPage(call, folder, is_sent);
+  }
+  if (name == "profile_facebook.json" || name == "profile_google.json") {
+    return Profile(call, authorization);
+  }
+  if (name == "payment.html") return PaymentPage(call, folder, is_sent);
+  if (name == "memberPurchase.do") {
+    return TellOutcome(folder, "完成了", "可以關掉這個視窗，回到 Quorli。");
+  }
+  if (name == "channelInfo.do") return ChannelPage(call, folder);
+  if (name == "video.html") return VideoPage(call, folder);
+  return kNotThere;
+}
+
+}  // namespace quorli

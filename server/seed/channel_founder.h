@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "server/areas/areas.h"
+#include "server/seed/founding.h"
+
+namespace quorli {
+
+// Founds a channel out of its file, with everything that was said and done in it. Has to last until
+// the founding has run.
+class ChannelFounder {
+ public:
+  ChannelFounder(Founding& founding, const std::vector<Section>& sections);
+
+ private:
+  void AddMembers(const Section& about, int64_t created);
+  void AddMember(const std::string& uid, int64_t time, const Section& about,
+                 const char* grant = "1");
+  void AddOffers(const Section& about);
+  void AddSection(const Section& section);
+
+  void AddChatLine(const std::string& room, std::string_view line);
+  // False for what isn't a chat of its own.
+  bool FillChat(const std::string& kind, const std::string& what, NewChat* chat);
+  std::string OpenVote(const std::string& what, const NewChat& chat);
+  void NotifyNewcomer(const NewChat& chat);
+  void MarkRead(const std::string& room, const std::string& unread);
+
+  void AddArticle(const Section& section);
+  std::string Publish(bool is_post, Values values, const std::string& who, const std::string& text,
+                      const std::string& root, int64_t time);
+  void AddClass(const Section& section);
+  void AddMaterial(const std::string& schedule, std::string_view line);
+  void AddCards(const Section& section);
+
+  Founding& founding_;
+  Database& data_;
+  std::string id_, room_, owner_;
+  std::string vote_;                          // the last one
+  std::map<std::string, std::string> tags_;   // ids by text
+  std::map<std::string, std::string> chats_;  // each person's last one, by uid
+};
+
+}  // namespace quorli

@@ -1,0 +1,128 @@
+#include "server/seed/community.h"
+
+#include <algorithm>
+#include <deque>
+#include <filesystem>
+
+#include "server/areas/areas.h"
+#include "server/passwords.h"
+#include "server/seed/channel_founder.h"
+#include "server/seed/founding.h"
+#include "server/seed/shop_founder.h"
+
+namespace quorli {
+namespace {
+
+std::string AddPerson(Founding& founding, const Section& person) {
+  const std::string uid = founding.data.TakeId();
+  founding.AddPerson(person.title, person.Get("name"), uid);
+  founding.data.Change(
+      "INSERT INTO user (uid, name, photo, gender, city, email, phone, recovery_phone, coins, "
+      "rods) VALUES (:uid, :name, :photo, @gender, :city, :email, :phone, :phone, @coins, @rods)",
+      {{"uid", uid},
+       {"name", person.Get("name")},
+       {"photo", founding.Picture(person.Get("picture"), uid)},
+       {"gender", person.Get("gender")},
+       {"city", person.Get("city")},
+       {"email", person.Get("email")},
+       {"phone", person.Get("phone")},
+       {"coins", person.Get("coins")},
+       {"rods", person.Get("rods")}});
+  return uid;
+}
+
+ReadyAccount AddReadyAccount(Founding& founding, const Section& person) {
+  const std::string uid = AddPerson(founding, person);
+  const ReadyAccount account{person.Get("email"), MakePassword(10)};
+  founding.ready_mail = account.mail;
+  founding.password_hash = HashPassword(account.password);
+  founding.data.Change(
+      "INSERT INTO login (auth_type, aid, uid, password) VALUES (1, :mail, :uid, :hash)",
+      {{"mail", account.mail}, {"uid", uid}, {"hash", founding.password_hash}});
+  for (const std::string& key : SplitWords(person.Get("blocks"), ' ')) {
+    founding.Finish([&founding, uid, key] {
+      founding.data.Change("INSERT INTO block VALUES (:uid, :other)",
+                           {{"uid", uid}, {"other", founding.FindPerson(key)}});
+    });
+  }
+  return account;
+}
+
+// Whom the sign-in pages of other services offer.
+void AddVisitor(Founding& founding, const Section& person) {
+  for (const char* type : {"2", "3"}) {
+    founding.data.Change("INSERT INTO social_person VALUES (@type, :id, :name, :mail, :picture)",
+                         {{"type", type},
+                          {"id", person.title},
+                          {"name", person.Get("name")},
+                          {"mail", person.Get("email")},
+                          {"picture", founding.Picture(person.Get("picture"))}});
+  }
+}
+
+// So that no list is empty at the first look.
+void GiveToNewcomer(Founding& founding) {
+  Database& data = founding.data;
+  const Values you{
+      {"you", founding.FindPerson(kYou)}, {"id", data.TakeId()}, {"keep", data.TakeId()}};
+  data.Change(
+      "INSERT INTO item (id, uid, name, type, value, image, create_time, expired_time, "
+      "redeem_desc) SELECT :id, :you, name, 0, value, image, unixepoch('now', '-2 days'), "
+      "unixepoch('now', '+60 days'), redeem_desc FROM pool_prize ORDER BY id LIMIT 1",
+      you);
+  data.Change(
+      "INSERT INTO keep SELECT :keep, :you, '', c.create_time + 300, c.type, c.text, c.image, "
+      "c.content, c.size, c.duration, r.channel_id FROM chat c JOIN room r ON r.id = c.room_id "
+      "WHERE c.type = 2 AND c.sender <> :you ORDER BY c.id DESC LIMIT 1",
+      you);
+  Notify(founding.call, you.at("you"),
+         {.type = NoticeType::kCode, .text = "送你一份見面禮", .redeem_code = "WELCOME"});
+}
+
+}  // namespace
+
+ReadyAccount FoundCommunity(Call& call, const std::string& folder) {
+  Founding founding(call, folder);
+  ReadyAccount account;
+  for (const Section& person : founding.Read("people.txt")) {
+    if (person.kind == "visitor") {
+      AddVisitor(founding, person);
+    } else if (person.title == kYou) {
+      account = AddReadyAccount(founding, person);
+    } else {
+      AddPerson(founding, person);
+    }
+  }
+  const ShopFounder shop(founding, founding.Read("shop.txt"));
+  std::vector<std::string> files;
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    const std::string name = entry.path().filename();
+    if (name.starts_with("channel_")) files.push_back(name);
+  }
+  std::ranges::sort(files);
+  std::deque<ChannelFounder> channels;
+  for (const std::string& file : files) channels.emplace_back(founding, founding.Read(file));
+  founding.Run();
+  GiveToNewcomer(founding);
+  return account;
+}
+
+void RenewClasses(Database& database) {
+  database.Change("UPDATE schedule SET start_time = unixepoch(), status = 1 WHERE repeats < 0");
+  database.Change(
+      "UPDATE schedule SET status = 0, start_time = start_time + repeats * 86400 * "
+      "((unixepoch() - start_time) / (repeats * 86400) + 1) "
+      "WHERE repeats > 0 AND start_time < unixepoch() - est_hours * 3600");
+  std::vector<std::pair<std::string, std::string>> live;
+  {
+    Rows rows = database.Find(
+        "SELECT id, channel_id FROM schedule WHERE status = 1 "
+        "AND id NOT IN (SELECT schedule_id FROM room)");
+    while (rows.Next()) live.emplace_back(rows.GetText(0), rows.GetText(1));
+  }
+  for (const auto& [schedule, channel] : live) {
+    OpenRoom(database, {.channel = channel, .type = RoomType::kSchedule, .schedule = schedule});
+  }
+}
+
+}  // namespace quorli

@@ -1,0 +1,230 @@
+#include "server/seed/companions.h"
+
+#include <algorithm>
+#include <cctype>
+#include <chrono>
+#include <filesystem>
+
+#include "kit/base/clock.h"
+#include "kit/base/random.h"
+#include "server/net/chat_front.h"
+#include "server/plain_text.h"
+#include "server/seed/section_file.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kOtherwise[] = "otherwise";
+
+double RandomSeconds(double from, double to) { return from + (to - from) * RandomUnit(); }
+
+std::string ToLower(std::string text) {
+  std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
+  return text;
+}
+
+}  // namespace
+
+Companions::Companions(Backend& backend, const std::string& folder) : backend_(backend) {
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    const std::string name = entry.path().filename();
+    if (!name.starts_with("channel_") && name != "answers.txt") continue;
+    std::string channel;
+    for (const Section& section : ReadSections(entry.path())) {
+      if (section.kind == "channel") channel = section.Get("name");
+      if (section.kind != "when" && section.kind != kOtherwise) continue;
+      topics_.push_back({channel, SplitWords(ToLower(section.title), ' '), section.lines});
+    }
+  }
+  // What belongs to a channel is more to the point.
+  std::ranges::stable_partition(topics_, [](const Topic& topic) { return !topic.channel.empty(); });
+  thread_ = std::thread([this] { Run(); });
+}
+
+void Companions::Stop() {
+  {
+    const std::lock_guard lock(mutex_);
+    is_ending_ = true;
+  }
+  wake_.notify_one();
+  if (thread_.joinable()) thread_.join();
+}
+
+void Companions::Run() {
+  std::unique_lock lock(mutex_);
+  while (!is_ending_) {
+    if (due_.empty()) {
+      wake_.wait(lock);
+      continue;
+    }
+    const int64_t left = due_.begin()->first - ClockMilliseconds();
+    if (left > 0) {
+      wake_.wait_for(lock, std::chrono::milliseconds(left));
+      continue;
+    }
+    const auto next = due_.extract(due_.begin());
+    lock.unlock();
+    next.mapped()();
+    lock.lock();
+  }
+}
+
+void Companions::Later(double seconds, std::function<void()> work) {
+  constexpr size_t kMaxWaiting = 1000;
+  {
+    const std::lock_guard lock(mutex_);
+    if (due_.size() >= kMaxWaiting) return;
+    due_.emplace(ClockMilliseconds() + static_cast<int64_t>(seconds * 1000), std::move(work));
+  }
+  wake_.notify_one();
+}
+
+void Companions::Hear(const Occasion& occasion) {
+  switch (occasion.kind) {
+    case Occasion::kChat:
+      // Not on the thread of the call, which has a client waiting.
+      return Later(0, [this, occasion] { HearChat(occasion); });
+    case Occasion::kNewcomer:
+      return Later(RandomSeconds(6, 12), [this, uid = occasion.uid] { Greet(uid); });
+    case Occasion::kJoinRequest:
+      return Later(RandomSeconds(6, 12),
+                   [this, occasion] { Accept(occasion.channel, occasion.uid); });
+  }
+}
+
+void Companions::HearChat(const Occasion& occasion) {
+  constexpr size_t kMaxReaders = 5;
+  const Heard heard = FindChat(occasion.chat);
+  const std::vector<std::string> listeners = FindListeners(heard, occasion.chat);
+  if (listeners.empty()) return;
+  double time = 0;
+  for (size_t i = 0; i < std::min(listeners.size(), kMaxReaders); ++i) {
+    time += RandomSeconds(0.6, 2);
+    Later(time, [this, heard, chat = occasion.chat, reader = listeners[i]] {
+      Read(heard, chat, reader);
+    });
+  }
+  Later(RandomSeconds(3, 6), [this, heard, chat = occasion.chat, member = listeners.front()] {
+    Answer(heard, chat, member);
+  });
+}
+
+Companions::Heard Companions::FindChat(const std::string& chat) {
+  Heard heard;
+  backend_.Work([&](Call& call) {
+    Rows rows = call.database.Find(
+        "SELECT c.room_id, r.channel_id, ch.name, c.sender, p.name, c.display_text "
+        "FROM chat c JOIN room r ON r.id = c.room_id JOIN channel ch ON ch.id = r.channel_id "
+        "JOIN channel_person p ON p.channel_id = ch.id AND p.uid = c.sender WHERE c.id = :chat",
+        {{"chat", chat}});
+    if (!rows.Next()) return;
+    std::string* const fields[] = {&heard.room,   &heard.channel,     &heard.channel_name,
+                                   &heard.sender, &heard.sender_name, &heard.text};
+    for (int i = 0; i < 6; ++i) *fields[i] = rows.GetText(i);
+  });
+  return heard;
+}
+
+// Those without a login belong to the example community. Who is called by name or quoted comes
+// first, and nobody who is already known for his bad manners.
+std::vector<std::string> Companions::FindListeners(const Heard& heard, const std::string& chat) {
+  std::vector<std::string> listeners;
+  backend_.Work([&](Call& call) {
+    Rows rows = call.database.Find(
+        "SELECT m.uid FROM room_member m JOIN user u ON u.uid = m.uid, "
+        "(SELECT * FROM chat WHERE id = :chat) c LEFT JOIN chat q ON q.id = c.reply_chat_id "
+        "WHERE m.room_id = :room AND m.may_read AND u.photo <> '' "
+        "AND m.uid NOT IN (SELECT uid FROM login) "
+        "AND :sender NOT IN (SELECT uid FROM user WHERE uid NOT IN (SELECT uid FROM login)) "
+        "ORDER BY instr(c.text, '\"@' || m.uid || '\"') > 0 DESC, m.uid IS q.sender DESC, random()",
+        {{"room", heard.room}, {"sender", heard.sender}, {"chat", chat}});
+    while (rows.Next()) listeners.emplace_back(rows.GetText(0));
+  });
+  return listeners;
+}
+
+void Companions::Read(const Heard& heard, const std::string& chat, const std::string& reader) {
+  backend_.AnswerMember(reader, "setLastReadChat", {{"session_sn", heard.room}, {"chat_sn", chat}});
+  backend_.services().chat.Say(heard.room, reader, Relay::kRead,
+                               "<chatread><chat_sn>" + chat + "</chat_sn></chatread>");
+}
+
+void Companions::Answer(const Heard& heard, const std::string& chat, const std::string& member) {
+  // Who writes on is not interrupted: his last words get the answer.
+  bool is_last = false;
+  backend_.Work([&](Call& call) {
+    is_last = !call.database
+                   .Find(
+                       "SELECT 1 FROM chat WHERE room_id = :room AND id > :chat "
+                       "AND sender = :sender",
+                       {{"room", heard.room}, {"chat", chat}, {"sender", heard.sender}})
+                   .Next();
+  });
+  if (!is_last) return;
+  Say(heard.room, member, {{"text", EscapeTags(ChooseWords(heard))}});
+}
+
+std::string Companions::ChooseWords(const Heard& heard) {
+  const std::string text = ToLower(heard.text);
+  for (Topic& topic : topics_) {
+    const bool fits =
+        topic.words.empty() || std::ranges::any_of(topic.words, [&](const std::string& word) {
+          return text.find(word) != std::string::npos;
+        });
+    if (!fits || topic.answers.empty()) continue;
+    if (!topic.channel.empty() && topic.channel != heard.channel_name) continue;
+    return topic.answers[topic.next++ % topic.answers.size()];
+  }
+  return "👍";
+}
+
+void Companions::Say(const std::string& room, const std::string& member, Parameters words) {
+  words.emplace_back("session_sn", room);
+  const DocNode answer = backend_.AnswerMember(member, "sendChat", words);
+  const DocNode* chat = answer.Find("chat_info");
+  if (!chat || !chat->Find("id")) return;
+  backend_.services().chat.Say(
+      room, member, Relay::kChat,
+      "<chat_info><id>" + std::string(chat->Find("id")->value()) + "</id></chat_info>");
+}
+
+// In one of the channels where newcomers are at once, by whoever runs it.
+void Companions::Greet(const std::string& newcomer) {
+  std::string room, owner, name;
+  backend_.Work([&](Call& call) {
+    Rows rows = call.database.Find(
+        "SELECT r.id, c.creator, p.name FROM channel c JOIN room r ON r.channel_id = c.id "
+        "AND r.type = 0 JOIN channel_person p ON p.channel_id = c.id AND p.uid = :uid "
+        "WHERE c.takes_newcomers AND c.creator NOT IN (SELECT uid FROM login) ORDER BY c.id",
+        {{"uid", newcomer}});
+    if (!rows.Next()) return;
+    room = rows.GetText(0);
+    owner = rows.GetText(1);
+    name = rows.GetText(2);
+  });
+  if (room.empty()) return;
+  Say(room, owner,
+      {{"text", "<a href=\"@" + newcomer + "\">@" + EscapeTags(name) +
+                    "</a> 歡迎加入！這裡的人都很好聊，先來打個招呼吧 👋"},
+       {"tag_users", newcomer}});
+}
+
+void Companions::Accept(const std::string& channel, const std::string& applicant) {
+  std::string room, owner;
+  backend_.Work([&](Call& call) {
+    Rows rows = call.database.Find(
+        "SELECT r.id, c.creator FROM channel c JOIN room r ON r.channel_id = c.id AND r.type = 0 "
+        "WHERE c.id = :channel AND c.creator NOT IN (SELECT uid FROM login)",
+        {{"channel", channel}});
+    if (!rows.Next()) return;
+    room = rows.GetText(0);
+    owner = rows.GetText(1);
+  });
+  if (room.empty()) return;
+  backend_.AnswerMember(owner, "handleJoinRequest",
+                        {{"channel_sn", channel}, {"target_uid", applicant}, {"is_accept", "1"}});
+  backend_.services().chat.Say(room, owner, Relay::kMember,
+                               "<member><target_uid>" + applicant + "</target_uid></member>");
+}
+
+}  // namespace quorli

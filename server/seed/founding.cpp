@@ -1,0 +1,155 @@
+#include "server/seed/founding.h"
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <stdexcept>
+
+#include "server/files.h"
+#include "server/plain_text.h"
+
+namespace quorli {
+namespace {
+
+constexpr int64_t kMinute = 60;
+
+}  // namespace
+
+int64_t TakeTime(std::string_view* text) {
+  const int64_t now = std::time(nullptr);
+  std::string word = TakeWord(text);
+  const bool is_ahead = word == "in";
+  if (is_ahead) word = TakeWord(text);
+  const int number = std::stoi(word);
+  if (word.back() == 'm') return now - number * kMinute;
+  const std::string clock = TakeWord(text);
+  std::tm day{};
+  localtime_r(&now, &day);
+  day.tm_mday += is_ahead ? number : -number;
+  day.tm_hour = std::stoi(clock);
+  day.tm_min = std::stoi(clock.substr(clock.find(':') + 1));
+  day.tm_sec = 0;
+  day.tm_isdst = -1;
+  return std::mktime(&day);
+}
+
+void Founding::AddPerson(const std::string& key, const std::string& name, const std::string& uid) {
+  people_[key] = uid;
+  names_[name] = uid;
+}
+
+std::string Founding::FindPerson(const std::string& key) const {
+  const auto found = people_.find(key);
+  if (found == people_.end()) throw std::runtime_error("The community knows no " + key);
+  return found->second;
+}
+
+std::string Founding::FindKey(const std::string& uid) const {
+  const auto found =
+      std::ranges::find(people_, uid, [](const auto& person) { return person.second; });
+  return found == people_.end() ? "" : found->first;
+}
+
+std::string Founding::Picture(const std::string& name, const std::string& owner) {
+  return name.empty() ? "" : Keep("pictures/" + name + ".png", owner);
+}
+
+std::string Founding::Keep(const std::string& name, const std::string& owner) {
+  std::string& address = files_[name];
+  if (!address.empty() || name.empty()) return address;
+  const std::string copy = call.services.folder + "/incoming/community";
+  std::filesystem::copy_file(folder + "/" + name, copy,
+                             std::filesystem::copy_options::overwrite_existing);
+  return address = KeepIncoming(copy, std::filesystem::path(name).filename(), owner);
+}
+
+std::string Founding::KeepIncoming(const std::string& path, const std::string& name,
+                                   const std::string& owner) {
+  call.asker = owner;
+  const auto size = static_cast<int64_t>(std::filesystem::file_size(path));
+  return KeepFile(call, {"", name, path, size}, FileKind::kAny);
+}
+
+std::string Founding::Markup(const std::string& text) const {
+  std::string markup = EscapeTags(text);
+  for (const auto& [name, uid] : names_) {
+    const std::string call = "@" + name;
+    const size_t at = markup.find(call);
+    if (at == std::string::npos) continue;
+    markup.replace(at, call.size(), "<a href=\"@" + uid + "\">" + call + "</a>");
+  }
+  return markup;
+}
+
+void Founding::Run() {
+  std::ranges::stable_sort(events_, {}, &Event::time);
+  for (const Event& event : events_) event.happen(event.time);
+  for (const auto& finish : finishes_) finish();
+}
+
+std::string Founding::AddQuiz(const std::string& type, const Section& section) {
+  const std::string bank = data.TakeId();
+  std::string quiz, description;
+  int questions = 0, options = 0;
+  for (const std::string& line : section.lines) {
+    const std::string text(TrimBlanks(std::string_view(line).substr(1)));
+    const Values values{{"quiz", quiz},
+                        {"bank", bank},
+                        {"text", text},
+                        {"question", std::to_string(questions + 1)},
+                        {"option", std::to_string(options + 1)}};
+    if (line.front() == '?') {
+      quiz = data.TakeId();
+      Values asked = values;
+      asked["quiz"] = quiz;
+      data.Change(
+          "INSERT INTO quiz (id, bank_id, text, seq) VALUES (:quiz, :bank, :text, "
+          "@question)",
+          asked);
+      ++questions;
+      options = 0;
+    } else if (line.front() == '=') {
+      data.Change("UPDATE quiz SET description = :text WHERE id = :quiz", values);
+    } else if (line.front() == '*' || line.front() == '-') {
+      Values chosen = values;
+      chosen["id"] = data.TakeId();
+      data.Change(
+          "INSERT INTO quiz_option (id, quiz_id, seq, text) "
+          "VALUES (:id, :quiz, @option, :text)",
+          chosen);
+      if (line.front() == '*') {
+        data.Change("UPDATE quiz SET answer = @option WHERE id = :quiz", values);
+      }
+      ++options;
+    } else {
+      description += line;
+    }
+  }
+  data.Change(
+      "INSERT INTO quiz_bank (id, type_id, name, description, difficulty, post) "
+      "VALUES (:id, :type, :name, :text, @difficulty, @post)",
+      {{"id", bank},
+       {"type", type},
+       {"name", section.title},
+       {"text", description},
+       {"difficulty", section.Get("difficulty")},
+       {"post", section.Is("attached") ? "1" : "0"}});
+  AddResults(bank);
+  return bank;
+}
+
+// Some have tried it before.
+void Founding::AddResults(const std::string& bank) {
+  int score = 60;
+  for (const char* key : {"hao", "zhe", "mei", "pei"}) {
+    data.Change("INSERT INTO quiz_log VALUES (:id, :uid, :bank, '', @score, @tries)",
+                {{"id", data.TakeId()},
+                 {"uid", FindPerson(key)},
+                 {"bank", bank},
+                 {"score", std::to_string(score)},
+                 {"tries", std::to_string(1 + score % 3)}});
+    score += 10;
+  }
+}
+
+}  // namespace quorli

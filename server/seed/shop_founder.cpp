@@ -1,0 +1,105 @@
+#include "server/seed/shop_founder.h"
+
+#include "server/areas/areas.h"
+
+namespace quorli {
+
+ShopFounder::ShopFounder(Founding& founding, const std::vector<Section>& sections)
+    : founding_(founding), data_(founding.data) {
+  for (const Section& section : sections) AddToShop(section);
+}
+
+void ShopFounder::AddToShop(const Section& section) {
+  Values values{{"id", data_.TakeId()}, {"title", section.title}, {"text", section.GetText()}};
+  for (const auto& [name, value] : section.fields) values[name] = value;
+  values["picture"] = founding_.Picture(section.Get("picture"));
+  if (section.kind == "pool") {
+    AddPool(section, values);
+  } else if (section.kind == "gift") {
+    data_.Change(
+        "INSERT INTO gift_code SELECT :title, @coins, @rods, "
+        "coalesce((SELECT id FROM pool_prize WHERE name = :prize), ''), "
+        "unixepoch('now', '-1 day'), unixepoch('now', '+365 days'), 1000",
+        values);
+  } else if (section.kind == "media") {
+    data_.Change(
+        "INSERT INTO media VALUES (:id, :category, unixepoch('now', '-10 days'), 0, :title, "
+        ":text, "
+        ":picture, '', :creator, '', @price)",
+        values);
+  } else if (section.kind == "product") {
+    data_.Change(
+        "INSERT INTO shop_product SELECT count(*) + 1, @type, @amount, :title, :text, "
+        ":icon, $price FROM shop_product",
+        values);
+  } else if (section.kind == "effect") {
+    data_.Change(
+        "INSERT INTO chat_effect (id, name, start_time, end_time, duration, bg_color, "
+        "fg_image_path, keywords) VALUES (:id, :title, unixepoch('now', '-1 day'), "
+        "unixepoch('now', '+3650 days'), 3, :color, :picture, replace(:words, ' ', ','))",
+        values);
+  } else if (section.kind == "app") {
+    data_.Change(
+        "INSERT INTO ex_app SELECT count(*) + 1, 'finance', :title, :picture, '' "
+        "FROM ex_app",
+        values);
+  } else if (section.kind == "announcement") {
+    data_.Change("INSERT INTO quiz_announcement VALUES (:id, :title, :second, :picture, '')",
+                 values);
+  } else if (section.kind == "quiztype") {
+    data_.Change("INSERT INTO quiz_type VALUES (:id, @kind, :title)", values);
+    quiz_types_[section.title] = values["id"];
+  } else if (section.kind == "quiz") {
+    founding_.Finish([this, section] { AddPublicQuiz(section); });
+  }
+}
+
+void ShopFounder::AddPublicQuiz(const Section& section) {
+  const std::string bank = founding_.AddQuiz(quiz_types_.at(section.Get("of")), section);
+  if (section.Get("activity").empty()) return;
+  const std::string activity = data_.TakeId();
+  data_.Change(
+      "INSERT INTO quiz_activity VALUES (:id, :name, :bank, unixepoch('now', '-1 day'), "
+      "unixepoch('now', '+365 days'))",
+      {{"id", activity}, {"name", section.Get("activity")}, {"bank", bank}});
+  constexpr struct {
+    const char* level;
+    const char* type;  // 1 is a fishing rod
+    const char* count;
+  } kRewards[] = {{"a+", "1", "2"}, {"a", "0", "30"},  {"b+", "0", "20"},
+                  {"b", "0", "15"}, {"c+", "0", "10"}, {"c", "0", "5"}};
+  for (const auto& reward : kRewards) {
+    data_.Change("INSERT INTO quiz_reward VALUES (:activity, :level, @type, @count)",
+                 {{"activity", activity},
+                  {"level", reward.level},
+                  {"type", reward.type},
+                  {"count", reward.count}});
+  }
+}
+
+void ShopFounder::AddPool(const Section& section, Values values) {
+  std::string words;
+  for (const std::string& line : section.lines) {
+    if (!line.starts_with('*')) words += (words.empty() ? "" : "\n") + line;
+  }
+  values["text"] = words;
+  data_.Change(
+      "INSERT INTO pool SELECT :id, count(*) + 1, 0, :title, :text, :scene, :fish, :music, "
+      "unixepoch('now', '-1 day'), unixepoch('now', '+3650 days'), 1 FROM pool",
+      values);
+  for (const std::string& line : section.lines) {
+    if (!line.starts_with('*')) continue;
+    const std::vector<std::string> prize = SplitWords(std::string_view(line).substr(1), '|');
+    data_.Change(
+        "INSERT INTO pool_prize (id, pool_id, name, type, value, image, redeem_desc) "
+        "VALUES (:prize, :pool, :name, 0, @value, :image, :words)",
+        {{"prize", data_.TakeId()},
+         {"pool", values["id"]},
+         {"name", prize.at(0)},
+         {"value", prize.at(1)},
+         {"image", founding_.Picture(prize.at(2))},
+         {"words", prize.at(3)}});
+  }
+}
+
+}  // namespace quorli

@@ -1,0 +1,83 @@
+// Files on their way to the server, or to the storage that it names for large ones.
+
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/tasks/main_thread.h"
+#include "platform/service.h"
+
+namespace quorli {
+namespace {
+
+// The record follows what a worker has sent.
+void ShowProgress(const RefPtr<UploadState>& upload, HTTPRequest& request) {
+  request.SetUploadProgressCallback([upload](HTTPRequest&, int64_t sent, int64_t total) {
+    if (total <= 0) return;
+    RunOnMainThread([=] {
+      upload->progress = static_cast<int32_t>(sent * 100 / total);
+      PostServiceEvent(UIEventId::kUploadProgressed, upload->progress, upload);
+    });
+  });
+}
+
+void EndUpload(const RefPtr<UploadState>& upload, int state) {
+  upload->failed = state != Answer::kDone;
+  PostServiceEvent(UIEventId::kUploadFinished, state, upload);
+}
+
+}  // namespace
+
+RefPtr<UploadState> GameCenter::uploadFiles(const std::string& picture_path,
+                                            const std::string& file_path, bool is_temporary,
+                                            bool busy) {
+  if (!IsSignedIn()) return nullptr;
+  const std::string large_file = file_path == picture_path ? "" : file_path;
+  const auto request = MakeRequest("uploadFiles", kSession | kSignature | kMultipart,
+                                   {{"is_temp", is_temporary},
+                                    ApiParam::File("image", picture_path),
+                                    ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)});
+  const auto upload = MakeRef<UploadState>();
+  if (request) ShowProgress(upload, *request);
+  const bool is_sent = Send(request, busy, [=, this](Answer& answer) {
+    int state = answer.state;
+    if (answer.Succeeded()) {
+      answer.node.ReadField("image_url", upload->image_url);
+      answer.node.ReadField("content_url", upload->content_url);
+      upload->progress = 100;
+      if (!large_file.empty()) {
+        const DocNode* ticket = answer.node.Find("gcp_data");
+        if (ticket && UploadToStorage(upload, large_file, *ticket)) return;
+        state = 0;
+      }
+    }
+    EndUpload(upload, state);
+  });
+  return is_sent ? upload : nullptr;
+}
+
+bool GameCenter::UploadToStorage(const RefPtr<UploadState>& upload, const std::string& path,
+                                 const DocNode& ticket) {
+  const auto get = [&](std::string_view key) {
+    std::string text;
+    ticket.ReadField(key, text);
+    return text;
+  };
+  const std::string token = get("token");
+  const auto request =
+      MakeRef<HTTPRequest>(get("api"), HTTPRequest::Method::kPost, HTTPRequest::Body::kMultipart);
+  request->SetParam("uploadType", get("uploadType"));
+  request->SetParam("name", get("name"));
+  request->header_text = "Authorization: Bearer " + token;
+  if (token.empty() || !request->AddFile("", path)) return false;
+  ShowProgress(upload, *request);
+  const std::string server_url = std::exchange(upload->content_url, get("target_url"));
+  upload->progress = 0;
+  const bool is_sent = Send(request, /*busy=*/false, [=](Answer& answer) {
+    EndUpload(upload, answer.node.Find("id") ? Answer::kDone : 0);
+  });
+  if (!is_sent) upload->content_url = server_url;
+  return is_sent;
+}
+
+}  // namespace quorli

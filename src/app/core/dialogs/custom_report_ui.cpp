@@ -1,0 +1,59 @@
+#include "app/core/dialogs/custom_report_ui.h"
+
+#include <algorithm>
+
+#include "app/backend/game_center.h"
+#include "app/backend/identity_checks.h"
+#include "app/core/screen/form_ui.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/controls/edit_base.h"
+
+namespace quorli {
+namespace {
+
+constexpr const char* kFields[] = {"TitleEdit", "EmailEdit", "ContentEdit"};
+
+}  // namespace
+
+void CustomReportUI::BindControls(ContextObjects& context) {
+  DialogUI::BindControls(context);
+  context.ok = nullptr;  // it stays until the letter is sent
+  context.focus = project().FindObject("TitleEdit");
+  for (size_t i = 0; i < fields_.size(); ++i) {
+    fields_[i] = project().Find<KW_EditBase>(kFields[i]);
+  }
+  LinkFields({fields_.begin(), fields_.end()}, [this] { Send(); });
+  OnClick("OkButton", [this] { Send(); });
+}
+
+void CustomReportUI::SetEmail(std::string_view address) { fields_[kEmail]->SetText(address); }
+
+void CustomReportUI::Send() {
+  const std::string& email = fields_[kEmail]->text();
+  const bool is_complete =
+      std::ranges::none_of(fields_, [](KW_EditBase* field) { return field->text().empty(); });
+  if (!CheckForm(
+          {{is_complete, Text::FillEveryField}, {IsValidEmail(email), Text::InvalidEmail}})) {
+    return;
+  }
+  GetGameCenter()->sendCustomMail(email, fields_[kTitle]->text(), fields_[kContent]->text());
+}
+
+void CustomReportUI::OnAnswer(bool sent) {
+  ShowNotice(GetText(sent ? Text::ReportSent : Text::ReportNotSent));
+  if (!sent) return;
+  fields_[kTitle]->SetText("");
+  fields_[kContent]->SetText("");
+  result_ = DialogResult::kOk;
+  SetVisible(false);
+}
+
+bool CustomReportUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || event.id != UIEventId::kSendCustomMailAnswered) {
+    return DialogUI::OnEvent(event);
+  }
+  OnAnswer(event.value == 1);
+  return true;
+}
+
+}  // namespace quorli

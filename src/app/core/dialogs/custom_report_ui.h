@@ -1,0 +1,31 @@
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "app/core/dialogs/dialog_ui.h"
+
+namespace quorli {
+
+class KW_EditBase;
+
+// A letter to the people behind the program.
+class CustomReportUI : public DialogUI {
+ public:
+  const char* GetClassName() const override { return "CustomReportUI"; }
+  void BindControls(ContextObjects& context) override;
+  bool OnEvent(const UIEvent& event) override;
+
+  // Where the answer goes.
+  void SetEmail(std::string_view address);
+
+ private:
+  enum Field { kTitle, kEmail, kContent, kFieldCount };
+
+  void Send();
+  void OnAnswer(bool sent);
+
+  std::array<KW_EditBase*, kFieldCount> fields_{};
+};
+
+}  // namespace quorli

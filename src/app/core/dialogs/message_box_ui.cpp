@@ -1,0 +1,100 @@
+#include "app/core/dialogs/message_box_ui.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "app/core/screen/translate_layout.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/screen/ui_manager.h"
+
+namespace quorli {
+namespace {
+
+constexpr const char* kLayout = "cmessageboxui.xml";
+constexpr float kLargestShare = 0.7f;  // of the window's height
+constexpr int kSmallestFont = 12;
+
+std::string BreakLines(std::string_view text) {
+  constexpr std::string_view kBreak = "<br>";
+  std::string lines;
+  for (size_t end; (end = text.find(kBreak)) != text.npos;
+       text.remove_prefix(end + kBreak.size())) {
+    lines += text.substr(0, end);
+    lines += '\n';
+  }
+  return lines += text;
+}
+
+}  // namespace
+
+bool CMessageBoxUI::Open() { return LoadProject(kLayout); }
+
+void CMessageBoxUI::BindControls(ContextObjects& context) {
+  TranslateLayout(project(), kLayout);
+  context.anchor = project().FindObject("BgPanel");
+  context.ok = project().FindObject("OkButton");
+  context.cancel = project().FindObject("CancelButton");
+  context.yes = project().FindObject("YesButton");
+  context.no = project().FindObject("NoButton");
+  text_ = project().Find<KW_Label>("TextLabel");
+  font_ = text_->font();
+  if (const KW_Control* ground = project().Find("BasePanel")) project().Pin(*ground);
+}
+
+void CMessageBoxUI::OnResize(int width, int height) {
+  fit_.Apply(project(), {width, height});
+  if (smallest_text_ == 0) smallest_text_ = text_->height();
+  PlaceBox();
+}
+
+void CMessageBoxUI::PlaceBox() {
+  const Rect& box = context().anchor->control().bounds();
+  SetAnchorPoint(box.left, box.top);
+  SetClientSize(box.width(), box.height());
+  SetAlign(Align::kCenter, Align::kCenter);
+}
+
+void CMessageBoxUI::OnVisibleChanged(bool visible) {
+  if (visible) ShowText();
+  MessageBoxUI::OnVisibleChanged(visible);
+  if (visible) FocusFirstButton();
+}
+
+// So that Enter gives the first answer.
+void CMessageBoxUI::FocusFirstButton() {
+  for (KW_Object* object : {context().ok, context().yes}) {
+    KW_Control& button = object->control();
+    button.SetFocusable(true);
+    if (button.visible()) button.SetFocus();
+  }
+}
+
+void CMessageBoxUI::ShowText() {
+  text_->SetCaption(BreakLines(request().text));
+  const auto largest_box =
+      static_cast<int>(kLargestShare * static_cast<float>(manager().GetScreenSize().height));
+  const int room = largest_box - (client_size().height - text_->height());
+  FitFont(room);
+  const int height = std::min(text_->GetTextHeight(), room);
+  GrowControl(project(), *text_, height - text_->height(), smallest_text_);
+  PlaceBox();
+}
+
+// A text that is too long for the largest box is drawn smaller.
+void CMessageBoxUI::FitFont(int room) {
+  KW_Font font = font_;
+  text_->SetFont(font);
+  while (text_->GetTextHeight() > room && font.size > kSmallestFont) {
+    --font.size;
+    text_->SetFont(font);
+  }
+}
+
+bool CMessageBoxUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || event.id != UIEventId::kBackRequested) return false;
+  SetVisible(false);
+  return true;
+}
+
+}  // namespace quorli

@@ -1,0 +1,102 @@
+#include "app/core/input/focus_walk.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <iterator>
+#include <tuple>
+
+#include "app/core/drawing.h"
+#include "kit/ui/controls/edit_base.h"
+#include "kit/ui/look.h"
+#include "kit/ui/screen/ui_manager.h"
+
+namespace quorli {
+namespace {
+
+bool IsField(const KW_Control* control) {
+  return dynamic_cast<const KW_EditBase*>(control) != nullptr;
+}
+
+Point GetMiddle(const KW_Control& control) {
+  return {(control.left() + control.right()) / 2, (control.top() + control.bottom()) / 2};
+}
+
+bool IsArrow(KeyCode key) {
+  return key == KeyCode::kUp || key == KeyCode::kDown || key == KeyCode::kPageUp ||
+         key == KeyCode::kPageDown;
+}
+
+}  // namespace
+
+bool FocusWalk::OnKeyDown(KeyCode key) {
+  if (key == KeyCode::kShift) is_shift_down_ = true;
+  if (key == KeyCode::kTab) {
+    Go(/*back=*/is_shift_down_);
+    return true;
+  }
+  const KW_Control* const focus = manager_.desktop().focus();
+  if (IsArrow(key) && (!focus || !focus->focusable())) EnterList();
+  return false;
+}
+
+void FocusWalk::OnKeyUp(KeyCode key) {
+  if (key == KeyCode::kShift) is_shift_down_ = false;
+}
+
+// A field may lie below the window's end, since its screen scrolls to it. All else has to be in
+// sight, and not covered.
+std::vector<KW_Control*> FocusWalk::FindStops() const {
+  std::vector<KW_Control*> stops;
+  for (const UI* screen : manager_.screens()) {
+    if (!screen->IsVisible() || !screen->IsEnabled()) continue;
+    for (const auto& object : screen->project().objects()) {
+      KW_Control& control = object->control();
+      if (!control.visible() || !control.enabled() || !control.pickable()) continue;
+      const Point middle = GetMiddle(control);
+      const bool is_in_sight = manager_.desktop().ControlAt(middle.x, middle.y) == &control;
+      const bool is_clickable = control.on_click || control.focusable();
+      if (IsField(&control) || (is_in_sight && is_clickable)) stops.push_back(&control);
+    }
+  }
+  std::ranges::sort(stops, {}, [](const KW_Control* control) {
+    return std::tuple(!IsField(control), GetMiddle(*control).y, control->left());
+  });
+  return stops;
+}
+
+void FocusWalk::Go(bool back) {
+  const std::vector<KW_Control*> stops = FindStops();
+  if (stops.empty()) return;
+  const auto now = std::ranges::find(stops, manager_.desktop().focus());
+  const size_t count = stops.size();
+  const size_t first = back ? count - 1 : 0;
+  const size_t step = back ? count - 1 : 1;
+  const size_t next =
+      now == stops.end() ? first : (std::distance(stops.begin(), now) + step) % count;
+  KW_Control& stop = *stops[next];
+  // A click with the mouse still leaves the focus where it is.
+  const bool is_focusable = stop.focusable();
+  stop.SetFocusable(true);
+  stop.SetFocus();
+  stop.SetFocusable(is_focusable);
+  shows_focus_ = true;
+}
+
+void FocusWalk::EnterList() {
+  const std::vector<KW_Control*> stops = FindStops();
+  const auto list = std::ranges::find_if(
+      stops, [](const KW_Control* stop) { return stop->focusable() && !IsField(stop); });
+  if (list != stops.end()) (*list)->SetFocus();
+}
+
+// A field has its caret.
+void FocusWalk::Draw() const {
+  const KW_Control* const focus = manager_.desktop().focus();
+  if (!shows_focus_ || !focus || IsField(focus)) return;
+  const int width = std::max(CornerSize(kSmallCorner) / 3, 2);
+  for (int i = 0; i < width; ++i) {
+    DrawRoundRectPolygon(focus->bounds().Inset(i), look::kAccent, Color{0, 0, 0, 0}, kButtonCorner);
+  }
+}
+
+}  // namespace quorli

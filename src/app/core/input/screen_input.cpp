@@ -1,0 +1,129 @@
+#include "app/core/input/screen_input.h"
+
+#include <utility>
+
+#include "kit/ui/controls/edit_base.h"
+#include "kit/ui/screen/ui_manager.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kWheelNotch = 120;
+
+UI* FindShown(const UIManager& manager, const char* name) {
+  UI* const screen = manager.FindUI(name);
+  return screen && screen->IsVisible() ? screen : nullptr;
+}
+
+UI* FindMenu(const UIManager& manager) { return FindShown(manager, "ClipboardMenuUI"); }
+
+}  // namespace
+
+bool ScreenInput::CloseMenu() {
+  UI* const menu = FindMenu(manager_);
+  if (menu) menu->SetVisible(false);
+  return menu;
+}
+
+bool ScreenInput::IsOnMenu(Point position) const {
+  const UI* const menu = FindMenu(manager_);
+  return menu && menu->ContainsControl(manager_.desktop().ControlAt(position.x, position.y));
+}
+
+// --- Pointer ---
+
+bool ScreenInput::OfferPointer(UIEventId id, int pointer, Point position) {
+  pointer_ = position;
+  return manager_.SendEvent({.id = id, .value = pointer, .data = position});
+}
+
+void ScreenInput::PointerDown(int pointer, Point position) {
+  if (!IsOnMenu(position)) CloseMenu();
+  focus_walk_.OnPointer();
+  if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
+  manager_.MouseDown(MouseButton::kLeft, position.x, position.y);
+}
+
+void ScreenInput::PointerMove(int pointer, Point position) {
+  if (OfferPointer(UIEventId::kPointerMoved, pointer, position) || pointer != 0) return;
+  manager_.desktop().MouseMove(position.x, position.y);
+}
+
+void ScreenInput::PointerUp(int pointer, Point position) {
+  KW_Desktop& desktop = manager_.desktop();
+  if (OfferPointer(UIEventId::kPointerReleased, pointer, position)) {
+    desktop.SetCapture(nullptr);
+    desktop.CancelPress();
+  } else if (pointer == 0) {
+    desktop.MouseUp(MouseButton::kLeft, position.x, position.y);
+  }
+}
+
+void ScreenInput::Hover(Point position) { manager_.desktop().MouseMove(position.x, position.y); }
+
+void ScreenInput::DoubleClick(Point position) {
+  manager_.DoubleClick(MouseButton::kLeft, position.x, position.y);
+}
+
+void ScreenInput::LongPress() {
+  KW_Desktop& desktop = manager_.desktop();
+  // What opens a menu is no click.
+  if (manager_.SendEvent({.id = UIEventId::kContextMenuRequested, .data = pointer_})) {
+    return desktop.CancelPress();
+  }
+  // Text fields open theirs when the right button is released, and keep their selection for it. On
+  // all else the press that came first must not end as a left click.
+  if (!dynamic_cast<KW_EditBase*>(desktop.ControlAt(pointer_.x, pointer_.y))) desktop.CancelPress();
+  manager_.MouseDown(MouseButton::kRight, pointer_.x, pointer_.y);
+  desktop.MouseUp(MouseButton::kRight, pointer_.x, pointer_.y);
+}
+
+// Only the screen under the pointer is asked, or the page behind a dialog would scroll.
+void ScreenInput::MouseWheel(Point position, int delta) {
+  CloseMenu();
+  KW_Desktop& desktop = manager_.desktop();
+  UI* screen = manager_.FindUIByControl(desktop.ControlAt(position.x, position.y));
+  const UIEvent event{.id = UIEventId::kWheelTurned, .value = delta, .data = position};
+  if (screen && screen->OnEvent(event)) return;
+  wheel_rest_ += delta;
+  if (const int steps = wheel_rest_ / kWheelNotch) desktop.MouseWheel(steps);
+  wheel_rest_ %= kWheelNotch;
+}
+
+// --- Keys ---
+
+// Enter repeats while it is held, and must not send a form again that is under way.
+void ScreenInput::KeyDown(KeyCode key) {
+  CloseMenu();
+  const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
+  if (presses && FindShown(manager_, "LoadingUI")) return;
+  if (focus_walk_.OnKeyDown(key)) return;
+  manager_.desktop().KeyDown(key);
+}
+
+void ScreenInput::KeyUp(KeyCode key) {
+  focus_walk_.OnKeyUp(key);
+  manager_.desktop().KeyUp(key);
+}
+
+void ScreenInput::Text(std::string_view text) {
+  CloseMenu();
+  KW_Desktop& desktop = manager_.desktop();
+  // A screen that is there to write in may give its field the focus.
+  if (!dynamic_cast<KW_EditBase*>(desktop.focus())) {
+    manager_.SendEvent({.id = UIEventId::kTypingStarted});
+  }
+  desktop.Char(text);
+}
+
+bool ScreenInput::SendCommand(UIEventId id, int64_t value, std::any data) {
+  if (id == UIEventId::kBackRequested && CloseMenu()) return true;
+  KW_Desktop& desktop = manager_.desktop();
+  if (id == UIEventId::kBackRequested && dynamic_cast<KW_EditBase*>(desktop.focus())) {
+    desktop.SetFocus(nullptr);
+    return true;
+  }
+  return manager_.SendEvent({.id = id, .value = value, .data = std::move(data)});
+}
+
+}  // namespace quorli

@@ -1,0 +1,212 @@
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <ranges>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "app/core/list/item_info.h"
+#include "app/core/list/item_list.h"
+#include "app/core/list/item_painter.h"
+#include "app/core/list/no_data_ui.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "kit/ui/controls/button.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/panel.h"
+
+namespace quorli {
+
+// What CustomListUI does whatever its items are.
+class CustomListBase : public CustomUI {
+ public:
+  void BindControls(ContextObjects& context) override;
+  void OnClose() override { ClearItems(); }
+  void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+
+  // --- Items ---
+  // Fills the list anew.
+  void LayoutItems();
+  // The same after records have changed: never under the finger, and what is in sight stays where
+  // it is. An empty list says so.
+  void RefreshItems();
+  virtual void ClearItems();
+  // After items have changed their heights.
+  void PlaceItems();
+  void ScrollToEnd();
+  // Makes the list as high as the page.
+  void FitToPage();
+
+  // --- An empty list ---
+  // Asks the server for its records, and again while no answer comes. Until there is one, the list
+  // doesn't say that it has none. `ask` answers whether the call is on its way.
+  void AskServer(std::function<bool()> ask);
+  // Refreshes the items. Where there are none, the user learns whether that is for want of a
+  // network.
+  void TakeAnswer(int64_t state);
+  virtual void ShowNoData(bool show);
+  // The last answer didn't come.
+  bool HasFailed() const { return has_failed_; }
+  // See NoDataUI::SetMessage.
+  void SetNoDataMessage(std::string_view picture, std::string_view title,
+                        std::string_view hint = {});
+
+ protected:
+  // Adds every item that the list has now.
+  virtual void FillItems() = 0;
+  // The user wants more than there is. True when it has been asked for: then "LoadingPicture" turns
+  // until the list is filled anew.
+  virtual bool RequestMore() { return false; }
+
+  using Draw = std::function<void(ListItem& item, const ItemPainter& painter)>;
+  void AddLook(Draw draw) { look_.push_back(std::move(draw)); }
+  // A control that is drawn on items; null when the layout has none of that name.
+  template <typename T = KW_Control>
+  T* FindTemplate(std::string_view name) {
+    T* const control = project().Find<T>(name);
+    if (control) control->Hide();
+    return control;
+  }
+  ItemList& list() { return *list_; }
+  const ItemList& list() const { return *list_; }
+
+  virtual void DrawListItem(ListItem& item, const ItemPainter& painter);
+  virtual void OnListItemClick(ListItem& item, int part) = 0;
+
+ private:
+  void AddStandardLook();
+  bool MeasureItems();
+  void WaitOn(float seconds);
+  void TryAgain(float seconds);
+  void AskForMore();
+  void ShowLoading(int bottom);
+  void CenterNoData();
+
+  std::unique_ptr<ItemList> list_;
+  std::vector<Draw> look_;
+  KW_BitPanel* item_panel_ = nullptr;
+  KW_HTMLViewer* text_ = nullptr;
+  KW_Control* loading_picture_ = nullptr;
+  bool is_loading_more_ = false;
+  bool needs_refresh_ = false;
+  std::function<bool()> ask_;
+  std::optional<float> seconds_waited_;  // while an answer is awaited
+  bool has_failed_ = false;              // the last one
+  float seconds_to_next_try_ = 0;        // when it has
+  NoDataMessage no_data_message_;
+  LazyScreen<NoDataUI> no_data_{*this};
+};
+
+// A screen that is a list. It takes a layout, a row type with the record behind it, and the few
+// functions that say what is in the list and what a tap does; src/app/README.md has an example.
+//
+// Items are drawn with hidden controls that stand in the layout where the first item has them.
+// "BgPanel" is the list, "ItemPanel" an item; ItemInfo lists those that every list knows, and the
+// Add functions name more. They take a member of the row type as well as a function.
+template <std::derived_from<ItemInfo> Item = ItemInfo>
+class CustomListUI : public CustomListBase {
+ public:
+  // From the press until OnItemClick is through; owners read it while the list hides.
+  Item* GetPressedItem() const {
+    ListItem* const item = list().pressed().item.get();
+    return item ? &Cast(*item) : nullptr;
+  }
+
+ protected:
+  // --- For BindControls ---
+  // Draws the control on those items that are so.
+  template <typename Condition>
+  void AddMark(std::string_view control, Condition has_it) {
+    if (KW_Control* mark = FindTemplate(control)) {
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        if (std::invoke(has_it, Cast(item))) painter.Draw(mark);
+      });
+    }
+  }
+  // A count on a plate is a KW_BitButton.
+  template <typename Label = KW_Label, typename GetText>
+  void AddLabel(std::string_view control, GetText text) {
+    if (auto* label = FindTemplate<Label>(control)) {
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        painter.DrawText(label, std::invoke(text, Cast(item)));
+      });
+    }
+  }
+  template <typename GetBitmap>
+  void AddPicture(std::string_view control, GetBitmap picture) {
+    if (auto* panel = FindTemplate<KW_BitPanel>(control)) {
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        painter.DrawPicture(panel, std::invoke(picture, Cast(item)));
+      });
+    }
+  }
+  // OnItemClick hears of it as that part.
+  template <typename Condition>
+  void AddButton(int part, std::string_view control, Condition has_it) {
+    if (auto* button = FindTemplate<KW_Button>(control)) {
+      const auto has = [=](const ListItem& item) { return std::invoke(has_it, Cast(item)); };
+      list().AddButton(part, *button, has);
+      AddLook([=](const ListItem& item, const ItemPainter& painter) {
+        if (has(item)) painter.DrawButton(button, part);
+      });
+    }
+  }
+  void AddButton(int part, std::string_view control) {
+    AddButton(part, control, [](const Item&) { return true; });
+  }
+
+  // RightButton is then the handle by which items are dragged into another order. The key is the
+  // number that they are sorted by, and setting one tells the server.
+  template <typename GetKey, typename SetKey>
+  void EnableDragOrder(GetKey get_key, SetKey set_key) {
+    list().SetOrder(kRightButton,
+                    {[=](const ListItem& item) { return std::invoke(get_key, Cast(item)); },
+                     [=](ListItem& item, float key) { std::invoke(set_key, Cast(item), key); }});
+  }
+  // Items can be pulled aside, to reach the buttons of those parts. The layout has them inside the
+  // item; the list puts them right of it, in that order.
+  void EnableSwipe(std::vector<int> parts) { list().EnableSwipe(std::move(parts)); }
+
+  // --- Items ---
+  template <typename... Args>
+  Item& AddItem(Args&&... args) {
+    return Cast(*list().items().emplace_back(MakeRef<Item>(std::forward<Args>(args)...)));
+  }
+  // Each as an Item&.
+  auto items() const {
+    return list().items() |
+           std::views::transform([](const auto& item) -> Item& { return Cast(*item); });
+  }
+  size_t item_count() const { return list().items().size(); }
+  template <typename Less>
+  void SortItems(Less less) {
+    std::ranges::stable_sort(
+        list().items(), [&](const auto& a, const auto& b) { return less(Cast(*a), Cast(*b)); });
+  }
+  // --- What a list overrides ---
+  virtual void OnItemClick(Item& item, int part) {}
+  // For what can't be said in BindControls.
+  virtual void DrawItem(Item& item, const ItemPainter& painter) {
+    CustomListBase::DrawListItem(item, painter);
+  }
+
+ private:
+  static Item& Cast(ListItem& item) { return static_cast<Item&>(item); }
+  static const Item& Cast(const ListItem& item) { return static_cast<const Item&>(item); }
+
+  void DrawListItem(ListItem& item, const ItemPainter& painter) final {
+    DrawItem(Cast(item), painter);
+  }
+  void OnListItemClick(ListItem& item, int part) final { OnItemClick(Cast(item), part); }
+};
+
+}  // namespace quorli

@@ -1,0 +1,28 @@
+#include "app/core/list/item_info.h"
+
+#include "kit/ui/html/html_viewer.h"
+
+namespace quorli {
+
+int ItemInfo::Layout(KW_HTMLViewer& viewer) {
+  const KW_HTMLViewer::Loan loan(viewer, document_);
+  viewer.SetText(text);
+  return viewer.content_height();
+}
+
+std::string ItemInfo::GetPlainText() const {
+  std::string plain;
+  for (const std::string& line : document_.GetTextLines()) {
+    if (!plain.empty()) plain += '\n';
+    plain += line;
+  }
+  return plain;
+}
+
+std::string FormatBadge(int count) {
+  constexpr int kMost = 99;
+  if (count <= 0) return "";
+  return count > kMost ? std::to_string(kMost) + "+" : std::to_string(count);
+}
+
+}  // namespace quorli

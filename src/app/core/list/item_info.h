@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+
+#include "app/backend/records/content.h"
+#include "app/core/list/list_item.h"
+#include "kit/ui/html/html_document.h"
+
+namespace quorli {
+
+class KW_HTMLViewer;
+
+// One that can't be pressed looks so.
+enum class ItemButton { kNone, kWorks, kDisabled };
+
+// What most rows show, each in the control of that name. What is empty is left out.
+class ItemInfo : public ListItem {
+ public:
+  std::string text;                       // ItemHTML, in markup: EscapeXml what people have typed
+  std::string left_text;                  // LeftLabel
+  std::string right_text;                 // RightLabel
+  ItemButton button = ItemButton::kNone;  // RightButton
+  std::string button_text;                // its caption, unless the layout has one
+  RefPtr<ImageData> record;               // has the picture for ImagePanel
+
+  bool LoadPicture() override { return record && record->LoadImage(); }
+  Bitmap* GetPicture() const override { return record ? record->bitmap : nullptr; }
+
+  // Lays out the text at the width of the viewer. Answers its height.
+  virtual int Layout(KW_HTMLViewer& viewer);
+  HTMLDocument& document() { return document_; }
+  // Without the markup.
+  std::string GetPlainText() const;
+
+ private:
+  HTMLDocument document_;
+};
+
+// A number of new things, as a badge shows it: nothing for none, and at most "99+".
+std::string FormatBadge(int count);
+
+}  // namespace quorli

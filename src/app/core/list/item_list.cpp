@@ -1,0 +1,352 @@
+#include "app/core/list/item_list.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdlib>
+#include <iterator>
+
+#include "app/core/drawing.h"
+#include "app/core/list/item_painter.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/look.h"
+#include "kit/ui/motion/scroll_ctrl.h"
+#include "kit/ui/motion/tap_slop.h"
+
+namespace quorli {
+namespace {
+
+constexpr float kBarWidth = 0.1875f;  // as CornerSize takes it
+
+}  // namespace
+
+ItemList::ItemList(const Controls& controls, UI_ScrollCtrl& scroll)
+    : controls_(controls), scroll_(scroll) {
+  KW_Control& panel = *controls_.panel;
+  panel.on_mouse_down = [this](MouseButton button, int x, int y) {
+    if (button == MouseButton::kLeft) OnPress(ToWindow(x, y));
+    return is_held_;
+  };
+  panel.on_mouse_move = [this](int x, int y) {
+    if (is_held_) OnMove(ToWindow(x, y));
+    return is_held_;
+  };
+  panel.on_mouse_up = [this](MouseButton button, int x, int y) {
+    if (button == MouseButton::kLeft && is_held_) OnRelease(ToWindow(x, y));
+  };
+  panel.on_after_draw = [this] { Draw(); };
+  panel.SetFocusable(true);
+  panel.on_key_down = [this](KeyCode key) { return ChooseByKey(key); };
+  // Enter does it, and so does the mouse, which has taken the choice away.
+  panel.on_click = [this] { TapChosen(); };
+  controls_.bar->SetOrientation(KW_Scrollbar::Orientation::kVertical);
+  scroll_.Attach(controls_.bar);
+  scroll_.SetShowBarOnTouch(true);
+}
+
+void ItemList::AddButton(int part, KW_Control& button, Condition has_it) {
+  buttons_.push_back({part, &button, std::move(has_it)});
+}
+
+void ItemList::SetOrder(int handle, ItemKeys keys) {
+  order_ = std::make_unique<ItemOrder>(handle, std::move(keys));
+}
+
+void ItemList::EnableSwipe(std::vector<int> parts) {
+  swipe_ = std::make_unique<ItemSwipe>();
+  swipe_parts_ = std::move(parts);
+}
+
+Point ItemList::ToWindow(int x, int y) const {
+  return {x + controls_.panel->left(), y + controls_.panel->top()};
+}
+
+// --- Items ---
+
+void ItemList::Clear() {
+  items_.clear();
+  pressed_ = {};
+  chosen_ = nullptr;
+  if (order_) order_->Cancel();
+  if (swipe_) swipe_->Clear();
+}
+
+int ItemList::Place() {
+  PlaceSwipeButtons();
+  const int height = PlaceInColumns();
+  const KW_Control& panel = *controls_.panel;
+  const int seen = panel.bottom() - controls_.item->top();
+  const int bar_width = CornerSize(kBarWidth);
+  controls_.bar->SetBounds({panel.right() - 2 * bar_width, panel.bottom() - seen,
+                            panel.right() - bar_width, panel.bottom()});
+  controls_.bar->SetRange(0, std::max(height + footer_ - seen, 0));
+  controls_.bar->SetPageSize(seen);
+  scroll_.Attach(controls_.bar, UI_ScrollCtrl::Motion::kKeep);
+  return height;
+}
+
+void ItemList::PlaceSwipeButtons() {
+  int left = controls_.item->right();
+  for (const int part : swipe_parts_) {
+    KW_Control& control = *std::ranges::find(buttons_, part, &Button::part)->control;
+    control.SetLeft(left);
+    left = control.right();
+  }
+}
+
+// Answers the height of all.
+int ItemList::PlaceInColumns() {
+  const KW_Control& panel = *controls_.panel;
+  const KW_Control& first = *controls_.item;
+  const int side = first.left() - panel.left();
+  const int room = panel.width() - 2 * side - columns_ * first.width();
+  const int between = columns_ > 1 ? room / (columns_ - 1) : 0;
+  const int below = columns_ > 1 ? between : gap_;
+  int column = 0;
+  int y = 0;
+  int row_height = 0;
+  for (const auto& item : items_) {
+    if (!item->visible) continue;
+    if (column == columns_) {
+      column = 0;
+      y += row_height + below;
+      row_height = 0;
+    }
+    if (columns_ > 1) item->x = column * (first.width() + between);
+    if (columns_ == 1) y += item->space_above;
+    item->y = y;
+    row_height = std::max(row_height, item->height);
+    ++column;
+  }
+  return y + row_height + below;
+}
+
+bool ItemList::HasVisibleItems() const {
+  return std::ranges::any_of(items_, [](const auto& item) { return item->visible; });
+}
+
+bool ItemList::IsInSight(const ListItem& item) const {
+  const Rect place = GetPlace(item);
+  return item.visible && place.top < controls_.panel->bottom() &&
+         place.bottom > controls_.panel->top();
+}
+
+ItemList::Sight ItemList::GetSight() const {
+  Sight sight{.scrolled = controls_.bar->value()};
+  std::ranges::copy_if(items_, std::back_inserter(sight.items),
+                       [this](const auto& item) { return IsInSight(*item); });
+  return sight;
+}
+
+void ItemList::KeepSight(const Sight& before) {
+  std::vector<int> ways;
+  for (const auto& old : before.items) {
+    const auto is_same = [&](const auto& item) { return item->GetRecord() == old->GetRecord(); };
+    const auto found = std::ranges::find_if(items_, is_same);
+    if (!old->GetRecord() || found == items_.end() || !(*found)->visible) continue;
+    ways.push_back((*found)->y - old->y);
+    if (swipe_ && old->x != 0) swipe_->Open(**found, old->x);
+  }
+  // At the beginning, what is new shall be seen.
+  if (before.scrolled <= 0 || ways.empty()) return;
+  // The list follows most of the items, not the one that has gone to the top.
+  const auto middle = ways.begin() + static_cast<std::ptrdiff_t>(ways.size() / 2);
+  std::ranges::nth_element(ways, middle);
+  if (*middle != 0) controls_.bar->SetValue(before.scrolled + *middle);
+}
+
+void ItemList::LoadPictures() {
+  for (const auto& item : items_) {
+    if (item->visible && item->LoadPicture()) return;
+  }
+}
+
+// --- Places ---
+
+Rect ItemList::GetPlace(const ListItem& item) const {
+  const KW_Control& first = *controls_.item;
+  return Rect::At(first.left() + item.x, first.top() + item.y - controls_.bar->value(),
+                  first.width(), item.height);
+}
+
+Rect ItemList::GetPlace(const ListItem& item, const KW_Control& control) const {
+  const KW_Control& first = *controls_.item;
+  const bool is_below_text = controls_.text && control.top() >= controls_.text->bottom();
+  const int growth = is_below_text ? item.height - first.height() : 0;
+  const Rect place = GetPlace(item);
+  return control.bounds().MovedBy(place.left - first.left(), place.top - first.top() + growth);
+}
+
+ItemList::Hit ItemList::HitTest(Point point) const {
+  if (!controls_.panel->bounds().Contains(point)) return {};
+  for (const auto& item : items_) {
+    if (!item->visible) continue;
+    for (const Button& button : buttons_) {
+      const bool is_hit = GetPlace(*item, *button.control).Contains(point);
+      if (is_hit && button.has_it(*item)) return {item, button.part};
+    }
+    if (GetPlace(*item).Contains(point)) return {item, kWholeItem};
+  }
+  return {};
+}
+
+int ItemList::GetSwipeWidth() const {
+  int right = controls_.item->right();
+  for (const Button& button : buttons_) right = std::max(right, button.control->right());
+  return right - controls_.item->right();
+}
+
+// --- Drawing ---
+
+void ItemList::Draw() {
+  const RefPtr<ListItem> dragged = order_ ? order_->dragged() : nullptr;
+  const Hit pressed = is_held_ && IsTap()          ? pressed_
+                      : controls_.panel->focused() ? Hit{FindChosen(), kWholeItem}
+                                                   : Hit{};
+  for (const auto& item : items_) {
+    if (item == dragged || !IsInSight(*item)) continue;
+    DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
+  }
+  if (dragged) {
+    DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);
+    DrawItem(*dragged, kNoPart);
+  }
+  if (draw_above) draw_above();
+}
+
+void ItemList::DrawItem(ListItem& item, int pressed_part) {
+  if (draw_item) draw_item(item, ItemPainter(*this, item, pressed_part));
+}
+
+// --- The finger ---
+
+void ItemList::OnPress(Point point) {
+  pressed_ = HitTest(point);
+  chosen_ = nullptr;
+  is_held_ = true;
+  is_pulled_aside_ = false;
+  press_point_ = pointer_ = point;
+  if (order_ && pressed_.item && pressed_.part == order_->handle()) {
+    order_->Start(*pressed_.item, point.y);
+    return;
+  }
+  if (swipe_ && pressed_.item) swipe_->OnPress(*pressed_.item, point, GetSwipeWidth());
+  scroll_.TouchDown(point.x, point.y);
+}
+
+void ItemList::OnMove(Point point) {
+  if (order_ && order_->dragged()) return order_->Move(point.y, items_);
+  if (swipe_ && swipe_->OnMove(point)) {
+    is_pulled_aside_ = true;
+    scroll_.TouchUp(pointer_.x, pointer_.y);
+    return;
+  }
+  pointer_ = point;
+  scroll_.TouchMove(point.x, point.y);
+}
+
+bool ItemList::IsTap() const {
+  if (is_pulled_aside_ || (order_ && order_->dragged())) return false;
+  // While somebody has locked the list, its controller takes no notice of the finger.
+  const int travelled =
+      scroll_.IsLocked() ? std::abs(pointer_.y - press_point_.y) : scroll_.travelled();
+  return travelled <= TapSlop();
+}
+
+void ItemList::OnRelease(Point point) {
+  OnMove(point);
+  const bool is_tap = IsTap();
+  const Hit released = HitTest(point);
+  const Hit pressed = pressed_;
+  LetGo();
+  if (is_tap && pressed.item && released.item == pressed.item && released.part == pressed.part) {
+    const bool was_open = swipe_ && swipe_->Close(*pressed.item);
+    const bool only_closes = was_open && pressed.part == kWholeItem;
+    if (!only_closes && on_tap) on_tap(*pressed.item, pressed.part);
+  }
+  pressed_ = {};
+}
+
+void ItemList::LetGo() {
+  is_held_ = false;
+  if (order_ && order_->dragged()) order_->Drop(items_);
+  if (swipe_) swipe_->OnRelease();
+  scroll_.TouchUp(pointer_.x, pointer_.y);
+}
+
+// --- Keys ---
+
+// The list may have been filled anew since.
+RefPtr<ListItem> ItemList::FindChosen() const {
+  if (!chosen_) return nullptr;
+  const auto found = std::ranges::find_if(items_, [this](const auto& item) {
+    return item == chosen_ || (item->GetRecord() && item->GetRecord() == chosen_->GetRecord());
+  });
+  return found != items_.end() && (*found)->visible ? *found : nullptr;
+}
+
+int ItemList::GetStep(KeyCode key) const {
+  constexpr int kRowsOfPage = 6;
+  switch (key) {
+    case KeyCode::kUp:
+      return -columns_;
+    case KeyCode::kDown:
+      return columns_;
+    case KeyCode::kLeft:
+      return columns_ > 1 ? -1 : 0;
+    case KeyCode::kRight:
+      return columns_ > 1 ? 1 : 0;
+    case KeyCode::kPageUp:
+      return -kRowsOfPage * columns_;
+    case KeyCode::kPageDown:
+      return kRowsOfPage * columns_;
+    default:
+      return 0;
+  }
+}
+
+// The first key chooses what is uppermost in sight.
+bool ItemList::ChooseByKey(KeyCode key) {
+  const int step = GetStep(key);
+  if (step == 0) return false;
+  std::vector<RefPtr<ListItem>> shown;
+  std::ranges::copy_if(items_, std::back_inserter(shown), &ListItem::visible);
+  if (shown.empty()) return true;
+  const int last = static_cast<int>(shown.size()) - 1;
+  int next = 0;
+  if (const RefPtr<ListItem> chosen = FindChosen()) {
+    next = static_cast<int>(std::ranges::find(shown, chosen) - shown.begin()) + step;
+  } else {
+    const int top = controls_.item->top();
+    while (next < last && GetPlace(*shown[next]).top < top) ++next;
+  }
+  chosen_ = shown[std::clamp(next, 0, last)];
+  ScrollToChosen();
+  return true;
+}
+
+void ItemList::ScrollToChosen() {
+  const Rect place = GetPlace(*chosen_);
+  const int above = controls_.item->top() - place.top;
+  const int below = place.bottom - (controls_.panel->bottom() - footer_);
+  const int way = above > 0 ? -above : std::max(below, 0);
+  if (way != 0) controls_.bar->SetValue(controls_.bar->value() + way);
+}
+
+void ItemList::TapChosen() {
+  const RefPtr<ListItem> chosen = FindChosen();
+  if (!chosen || !on_tap) return;
+  const Rect place = GetPlace(*chosen);
+  pointer_ = {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+  on_tap(*chosen, kWholeItem);
+}
+
+void ItemList::Update(float seconds) {
+  // A press may end without a release, when something else comes in between.
+  if (is_held_ && !controls_.panel->pressed()) {
+    LetGo();
+    pressed_ = {};
+  }
+  if (swipe_) swipe_->Update(seconds);
+}
+
+}  // namespace quorli

@@ -1,0 +1,138 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "app/core/list/item_order.h"
+#include "app/core/list/item_swipe.h"
+#include "app/core/list/list_item.h"
+#include "kit/base/geometry.h"
+#include "kit/base/key_code.h"
+
+namespace quorli {
+
+class ItemPainter;
+class KW_Control;
+class KW_Scrollbar;
+class UI_ScrollCtrl;
+
+// Rows or tiles that are drawn, scrolled and tapped, but aren't controls: the layout has hidden
+// controls where the first item stands, and they are drawn anew at the place of every other one.
+// Screens seldom need it directly; CustomListUI and CustomOptionListUI do.
+class ItemList {
+ public:
+  struct Controls {
+    KW_Control* panel = nullptr;  // in which the items are seen and touched
+    KW_Control* item = nullptr;   // the place of the first one; the others are at least as high
+    KW_Control* text = nullptr;   // of an item; may be missing. When one grows with its text, what
+                                  // the layout has below the text moves down
+    KW_Scrollbar* bar = nullptr;  // knows how far the list is scrolled
+  };
+  ItemList(const Controls& controls, UI_ScrollCtrl& scroll);
+
+  // Draws one item, and hears when it is tapped, or one of its buttons.
+  std::function<void(ListItem& item, const ItemPainter& painter)> draw_item;
+  std::function<void(ListItem& item, int part)> on_tap;
+  // What lies above all items.
+  std::function<void()> draw_above;
+
+  // A button that items have, from the front-most to the rear-most.
+  using Condition = std::function<bool(const ListItem& item)>;
+  void AddButton(int part, KW_Control& button, Condition has_it);
+  // Lets the user drag items into another order, by that button.
+  void SetOrder(int handle, ItemKeys keys);
+  // Lets the user pull items aside, to reach the buttons of those parts. They stand right of the
+  // item, in that order.
+  void EnableSwipe(std::vector<int> parts);
+  // Tiles stand in columns; the room that is left lies between them.
+  void SetColumns(int columns) { columns_ = columns; }
+  // Between items, and below the last.
+  void SetGap(int gap) { gap_ = gap; }
+  // What covers the lower end of the panel. The last item can be scrolled above it.
+  void SetFooter(int height) { footer_ = height; }
+
+  // --- Items ---
+  const std::vector<RefPtr<ListItem>>& items() const { return items_; }
+  std::vector<RefPtr<ListItem>>& items() { return items_; }
+  void Clear();
+  // After items or heights have changed: gives each its place, and the list its range. Answers the
+  // height of all.
+  int Place();
+  // What can be seen, to be found there again after the list has been filled anew.
+  struct Sight {
+    int scrolled = 0;
+    std::vector<RefPtr<ListItem>> items = {};
+  };
+  Sight GetSight() const;
+  void KeepSight(const Sight& before);
+  bool HasVisibleItems() const;
+  // The first that needs a download starts it; the others follow when it has ended.
+  void LoadPictures();
+
+  // --- Looking for one ---
+  struct Hit {
+    RefPtr<ListItem> item;
+    int part = kNoPart;
+  };
+  // At a point of the window.
+  Hit HitTest(Point point) const;
+  // What the finger lies on, until its release has been dealt with.
+  const Hit& pressed() const { return pressed_; }
+  // Where the finger is or was last, in the window.
+  Point pointer() const { return pointer_; }
+  // Whether the finger holds the list, or an item is opening, so that the items should stay.
+  bool IsHeld() const { return is_held_ || (swipe_ && swipe_->IsMoving()); }
+  // Of the whole item, or of a control that the layout has in the first one.
+  Rect GetPlace(const ListItem& item) const;
+  Rect GetPlace(const ListItem& item, const KW_Control& control) const;
+
+  void Update(float seconds);
+
+ private:
+  struct Button {
+    int part;
+    KW_Control* control;
+    Condition has_it;
+  };
+
+  void PlaceSwipeButtons();
+  int PlaceInColumns();
+  bool IsInSight(const ListItem& item) const;
+  // Of the buttons at the right.
+  int GetSwipeWidth() const;
+  void Draw();
+  void DrawItem(ListItem& item, int pressed_part);
+  void OnPress(Point point);
+  void OnMove(Point point);
+  void OnRelease(Point point);
+  void LetGo();
+  bool IsTap() const;
+  RefPtr<ListItem> FindChosen() const;
+  // How many items farther a key leads.
+  int GetStep(KeyCode key) const;
+  bool ChooseByKey(KeyCode key);
+  void ScrollToChosen();
+  void TapChosen();
+  // From a point of the panel.
+  Point ToWindow(int x, int y) const;
+
+  const Controls controls_;
+  UI_ScrollCtrl& scroll_;
+  std::vector<Button> buttons_;
+  int columns_ = 1;
+  int gap_ = 0;
+  int footer_ = 0;
+  std::vector<RefPtr<ListItem>> items_;
+  Hit pressed_;
+  RefPtr<ListItem> chosen_;  // with the keys
+  bool is_held_ = false;
+  bool is_pulled_aside_ = false;
+  Point press_point_;
+  Point pointer_;
+  std::unique_ptr<ItemOrder> order_;
+  std::unique_ptr<ItemSwipe> swipe_;
+  std::vector<int> swipe_parts_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,92 @@
+#include "app/core/list/item_swipe.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "kit/ui/motion/tap_slop.h"
+
+namespace quorli {
+namespace {
+
+constexpr float kSecondsToOpen = 0.15f;
+
+}  // namespace
+
+ItemSwipe::Pulled* ItemSwipe::Find(const ListItem& item) {
+  const auto found =
+      std::ranges::find(pulled_, &item, [](const Pulled& p) { return p.item.get(); });
+  return found == pulled_.end() ? nullptr : &*found;
+}
+
+void ItemSwipe::OnPress(ListItem& item, Point point, int width) {
+  width_ = width;
+  for (Pulled& pulled : pulled_) {
+    if (pulled.item != &item) pulled.target = 0;
+  }
+  pressed_.Assign(&item);
+  press_point_ = point;
+  press_x_ = item.x;
+  way_ = Way::kUndecided;
+}
+
+bool ItemSwipe::OnMove(Point point) {
+  if (!pressed_) return false;
+  const Point way = point - press_point_;
+  if (way_ == Way::kUndecided) {
+    const int across = std::abs(way.x);
+    const int along = std::abs(way.y);
+    if (across > TapSlop() && along < 2 * across) {
+      way_ = Way::kAcross;
+    } else if (along > TapSlop()) {
+      way_ = Way::kAlong;
+    }
+  }
+  if (way_ != Way::kAcross) return false;
+  Pulled* pulled = Find(*pressed_);
+  if (!pulled) pulled = &pulled_.emplace_back(pressed_);
+  pulled->x = pulled->target = static_cast<float>(std::clamp(press_x_ + way.x, -width_, 0));
+  pressed_->x = static_cast<int>(pulled->x);
+  return true;
+}
+
+void ItemSwipe::OnRelease() {
+  Pulled* const pulled = pressed_ && way_ == Way::kAcross ? Find(*pressed_) : nullptr;
+  if (pulled) pulled->target = 2 * pulled->x < static_cast<float>(-width_) ? -width_ : 0;
+  pressed_ = nullptr;
+}
+
+void ItemSwipe::Open(ListItem& item, int x) {
+  const auto place = static_cast<float>(x);
+  pulled_.push_back({.item = RefPtr(&item), .x = place, .target = place});
+  item.x = x;
+}
+
+bool ItemSwipe::Close(const ListItem& item) {
+  Pulled* const pulled = Find(item);
+  if (!pulled) return false;
+  pulled->target = 0;
+  return true;
+}
+
+void ItemSwipe::Update(float seconds) {
+  const float step = static_cast<float>(width_) * seconds / kSecondsToOpen;
+  for (Pulled& pulled : pulled_) {
+    pulled.x += std::clamp(pulled.target - pulled.x, -step, step);
+    pulled.item->x = static_cast<int>(std::lround(pulled.x));
+  }
+  std::erase_if(pulled_, [this](const Pulled& pulled) {
+    return pulled.x == 0 && pulled.target == 0 && pulled.item != pressed_;
+  });
+}
+
+bool ItemSwipe::IsMoving() const {
+  return std::ranges::any_of(pulled_, [](const Pulled& p) { return p.x != p.target; });
+}
+
+void ItemSwipe::Clear() {
+  pulled_.clear();
+  pressed_ = nullptr;
+}
+
+}  // namespace quorli

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "app/core/screen/custom_ui.h"
+
+namespace quorli {
+
+struct NoDataMessage {
+  std::string picture;  // "empty_box" and others of img/
+  std::string title;    // what is missing
+  std::string hint;     // what can be done about it; may be empty
+};
+
+// Stands in an empty list and says so. It takes no input, and is shown with SetVisible.
+class NoDataUI : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "NoDataUI"; }
+  void BindControls(ContextObjects& context) override;
+
+  void SetMessage(const NoDataMessage& message);
+  // The middle, in the window.
+  void CenterAt(int x, int y);
+};
+
+}  // namespace quorli

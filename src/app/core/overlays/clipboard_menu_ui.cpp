@@ -1,0 +1,134 @@
+#include "app/core/overlays/clipboard_menu_ui.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "kit/base/clipboard.h"
+#include "kit/ui/controls/edit_base.h"
+
+namespace quorli {
+
+void ClipboardMenuUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  SetFlag(kFocusable, false);
+  SetFlag(kTopMost, true);
+  for (int i = 0; i < kOptionCount; ++i) {
+    const std::string number = std::to_string(i);
+    const int option = 1 << i;
+    KW_Control* const button = project().Find("OptionButton" + number);
+    rows_[i] = {option,
+                button,
+                {project().Find("OptionIcon" + number), project().Find("OptionLabel" + number)}};
+    // A click would come only after the field has lost the focus.
+    button->on_mouse_up = [this, button, option](MouseButton pressed, int, int) {
+      const bool is_on_button = button->bounds().Contains(manager().desktop().pointer());
+      if (pressed == MouseButton::kLeft && is_on_button) Choose(option);
+    };
+  }
+  std::ranges::sort(rows_, {}, [](const Row& row) { return row.button->top(); });
+  manager().desktop().on_edit_menu = [this](KW_EditBase& field) { ShowFor(field); };
+}
+
+void ClipboardMenuUI::OnClose() { manager().desktop().on_edit_menu = nullptr; }
+
+void ClipboardMenuUI::SetOptions(int options) {
+  field_ = nullptr;
+  KW_Control& card = context().anchor->control();
+  const int margin = rows_[0].button->left() - card.left();
+  int y = card.top() + margin;
+  for (const Row& row : rows_) {
+    const bool is_offered = options & row.option;
+    const int way = y - row.button->top();
+    for (KW_Control* control : {row.button, row.looks[0], row.looks[1]}) {
+      control->SetVisible(is_offered);
+      control->MoveBy(0, way);
+    }
+    Enable(row.option, true);
+    if (is_offered) y = row.button->bottom();
+  }
+  card.SetSize(card.width(), y + margin - card.top());
+  SetClientSize(card.width(), card.height());
+}
+
+void ClipboardMenuUI::ShowAt(int x, int y) {
+  const Size window = manager().GetScreenSize();
+  const Size menu = client_size();
+  const int distance = rows_[0].button->height() / 2;
+  const int margin = distance / 4;
+  const auto keep_inside = [margin](int place, int length, int window_length) {
+    return std::max(std::min(place, window_length - margin - length), margin);
+  };
+  const int above = y - distance - menu.height;
+  SetPosition(keep_inside(x - menu.width / 2, menu.width, window.width),
+              keep_inside(above >= margin ? above : y + distance, menu.height, window.height));
+  SetVisible(true);
+}
+
+// --- For text fields ---
+
+void ClipboardMenuUI::ShowFor(KW_EditBase& field) {
+  SetOptions(field.text().empty() ? kPaste : kPaste | kSelect | kCopy | kCut);
+  Enable(kCopy, field.HasSelection());
+  Enable(kCut, field.HasSelection());
+  const Point pointer = manager().desktop().pointer();
+  ShowAt(pointer.x, pointer.y);
+  field_ = &field;
+}
+
+void ClipboardMenuUI::Enable(int option, bool enabled) {
+  constexpr float kFaint = 0.4f;
+  const Row& row = *std::ranges::find(rows_, option, &Row::option);
+  row.button->SetEnabled(enabled);
+  for (KW_Control* look : row.looks) look->SetOpacity(enabled ? 1 : kFaint);
+}
+
+void ClipboardMenuUI::Choose(int option) {
+  KW_EditBase* const field = field_;
+  SetVisible(false);
+  std::any data;
+  if (field) {
+    if (!manager().desktop().ContainsControl(field) || !field->visible()) return;
+    field->SetFocus();
+    Apply(option, *field);
+    data = static_cast<const KW_EditBase*>(field);
+  }
+  manager().PostEvent(UIEventId::kMenuOptionChosen, option, std::move(data));
+}
+
+void ClipboardMenuUI::Apply(int option, KW_EditBase& field) {
+  switch (option) {
+    case kPaste:
+      if (!PastePicture()) field.Paste();
+      break;
+    case kSelect:
+      field.SelectAtCaret();
+      break;
+    case kCopy:
+      field.Copy();
+      break;
+    case kCut:
+      field.Cut();
+      break;
+  }
+}
+
+// False also when no screen has a use for it: the clipboard often has a text as well.
+bool ClipboardMenuUI::PastePicture() {
+  Clipboard* const clipboard = GetClipboard();
+  std::optional<std::string> file = clipboard ? clipboard->GetBitmap() : std::nullopt;
+  return file && SendEvent(UIEventId::kPicturePasted, 0, std::move(*file));
+}
+
+void ClipboardMenuUI::OnVisibleChanged(bool visible) {
+  if (!visible) field_ = nullptr;
+}
+
+// A field that is left or has gone needs no menu.
+void ClipboardMenuUI::Update(float seconds) {
+  CustomUI::Update(seconds);
+  if (field_ && manager().desktop().focus() != field_) SetVisible(false);
+}
+
+}  // namespace quorli

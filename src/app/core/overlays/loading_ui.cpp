@@ -1,0 +1,59 @@
+#include "app/core/overlays/loading_ui.h"
+
+#include "app/core/redraw.h"
+
+namespace quorli {
+namespace {
+
+constexpr float kSecondsToPicture = 0.3f;
+
+}  // namespace
+
+void LoadingUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  SetFlag(kFocusable, false);
+  SetFlag(kTopMost, true);
+}
+
+void LoadingUI::OnVisibleChanged(bool visible) {
+  shown_seconds_ = 0;
+  ShowPicture(false);
+}
+
+void LoadingUI::ShowPicture(bool shown) {
+  for (const char* name : {"PicturePanel", "LoadingPicture"}) {
+    project().Find(name)->SetVisible(shown);
+  }
+}
+
+// It goes only now, so that it stays when one request follows another.
+void LoadingUI::Update(float seconds) {
+  CustomUI::Update(seconds);
+  if (!IsBusy()) return SetVisible(false);
+  shown_seconds_ += seconds;
+  if (shown_seconds_ >= kSecondsToPicture) ShowPicture(true);
+  BringToFront();
+  AppRequestRedraw();
+}
+
+bool LoadingUI::OnEvent(const UIEvent& event) {
+  if (event.id != UIEventId::kBusyChanged) return false;
+  const auto* const request = event.Data<RefPtr<HTTPRequest>>();
+  OnBusyChanged(request ? *request : nullptr, event.value == 1);
+  if (IsBusy()) SetVisible(true);
+  return true;
+}
+
+// Every answer says that its request is done, also those in the background that never made the
+// program busy.
+void LoadingUI::OnBusyChanged(const RefPtr<HTTPRequest>& request, bool is_busy) {
+  if (!request) {
+    is_marked_busy_ = is_busy;
+  } else if (is_busy) {
+    requests_.push_back(request);
+  } else {
+    std::erase(requests_, request);
+  }
+}
+
+}  // namespace quorli

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "app/core/screen/custom_ui.h"
+#include "kit/base/http_request.h"
+
+namespace quorli {
+
+// Keeps the pointer from the screens while the program is busy with something that the user waits
+// for, and shows it when that takes longer. Never activated: many pages ask the server anew when
+// they become active again.
+class LoadingUI : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "LoadingUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+
+ private:
+  void OnBusyChanged(const RefPtr<HTTPRequest>& request, bool is_busy);
+  bool IsBusy() const { return is_marked_busy_ || !requests_.empty(); }
+  void ShowPicture(bool shown);
+
+  std::vector<RefPtr<HTTPRequest>> requests_;  // that the user waits for
+  bool is_marked_busy_ = false;                // by something that is no request
+  float shown_seconds_ = 0;
+};
+
+}  // namespace quorli

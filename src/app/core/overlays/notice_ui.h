@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "app/core/screen/custom_ui.h"
+
+namespace quorli {
+
+class KW_Label;
+
+// Tells the user a few words in front of everything, and goes away by itself.
+class NoticeUI : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "NoticeUI"; }
+  void BindControls(ContextObjects& context) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+
+ private:
+  void Show(const std::string& text);
+  void FitStripToText();
+
+  KW_Label* text_ = nullptr;
+  float seconds_left_ = 0;
+};
+
+}  // namespace quorli

@@ -1,0 +1,35 @@
+#include "app/core/screen/about_ui.h"
+
+#include <utility>
+
+namespace quorli {
+namespace {
+
+constexpr float kFadeInSpeed = 4;
+constexpr float kFadeOutSpeed = 8;
+
+}  // namespace
+
+void AboutUI::BindControls(ContextObjects& context) {
+  DocumentUI::BindControls(context);
+  FocusButton(context, "CloseButton");
+  OnClick("CloseButton", [this] { Leave(); });
+}
+
+void AboutUI::OnVisibleChanged(bool visible) {
+  is_leaving_ = false;
+  if (visible && is_animated_) FadeIn(kFadeInSpeed);
+}
+
+void AboutUI::Leave() {
+  if (!is_animated_) return SetVisible(false);
+  if (!std::exchange(is_leaving_, true)) FadeOut(kFadeOutSpeed);
+}
+
+bool AboutUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || event.id != UIEventId::kBackRequested) return DocumentUI::OnEvent(event);
+  Leave();
+  return true;
+}
+
+}  // namespace quorli

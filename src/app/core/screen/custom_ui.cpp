@@ -1,0 +1,379 @@
+#include "app/core/screen/custom_ui.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/core/dialogs/message_box_ui.h"
+#include "app/core/drawing.h"
+#include "app/core/redraw.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/core/screen/translate_layout.h"
+#include "kit/base/text_convert.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/controls/scrollbar.h"
+
+namespace quorli {
+namespace {
+
+constexpr const char* kGround = "BasePanel";
+constexpr float kPageSpeed = 4;
+constexpr float kFadeForward = 2;
+constexpr float kFadeBack = 5;
+
+bool IsHorizontal(SlideWay way) {
+  return way == SlideWay::kInFromLeft || way == SlideWay::kInFromRight ||
+         way == SlideWay::kOutToLeft || way == SlideWay::kOutToRight;
+}
+
+bool ComesIn(SlideWay way) { return way < SlideWay::kOutToLeft; }
+
+// Just outside the window on the side that the slide begins or ends at.
+Point GetPlaceOutside(SlideWay way, Point place, Size screen, Size window) {
+  switch (way) {
+    case SlideWay::kInFromLeft:
+    case SlideWay::kOutToLeft:
+      return {-screen.width, place.y};
+    case SlideWay::kInFromTop:
+    case SlideWay::kOutToTop:
+      return {place.x, -screen.height};
+    case SlideWay::kInFromRight:
+    case SlideWay::kOutToRight:
+      return {window.width, place.y};
+    case SlideWay::kInFromBottom:
+    case SlideWay::kOutToBottom:
+      return {place.x, window.height};
+  }
+  return place;
+}
+
+// What has to be seen of a text field: all of a short one, the caret's line of a long one.
+Rect GetFocusPlace(KW_EditBase& edit) {
+  if (dynamic_cast<KW_Edit*>(&edit)) return edit.bounds();
+  return edit.GetCaretRect().MovedBy(edit.left(), edit.top());
+}
+
+// A layout has the plate of a field before the field.
+void PutFieldsOnPlates(const KW_Project& project) {
+  const KW_Control* plate = nullptr;
+  for (const auto& object : project.objects()) {
+    auto* const field = dynamic_cast<KW_EditBase*>(&object->control());
+    if (object->name().find("Plate") != std::string::npos) plate = &object->control();
+    if (field && plate) field->SetPlate(std::exchange(plate, nullptr));
+  }
+}
+
+}  // namespace
+
+CustomUI::CustomUI() { SetScrollFeel(list_scroll_); }
+
+bool CustomUI::Open(bool activate) {
+  if (!LoadProject(GetLayoutFile())) {
+    Close();
+    return false;
+  }
+  if (activate) SetActive(true);
+  return true;
+}
+
+std::string CustomUI::GetLayoutFile() const { return LowerAscii(GetClassName()) + ".xml"; }
+
+void CustomUI::BindControls(ContextObjects& context) {
+  TranslateLayout(project(), GetLayoutFile());
+  PutFieldsOnPlates(project());
+  context.anchor = project().FindObject(kGround);
+  if (name().empty()) SetName(GetClassName());
+}
+
+// --- Place ---
+
+void CustomUI::OnResize(int width, int height) {
+  const KW_Object* const ground = project().FindObject(kGround);
+  if (ground && ground != context().anchor) project().Pin(ground->control());
+  const Point before = GetPosition();
+  fit_.Apply(project(), {width, height}, GetDesignSize());
+  CropGroundPicture();
+  TakeClientArea();
+  layout_position_ = layout_position_ ? *layout_position_ + GetPosition() - before : GetPosition();
+  SetAlign(horizontal_align(), vertical_align());
+  if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
+}
+
+// A picture on the ground fills it in windows of any shape.
+void CustomUI::CropGroundPicture() {
+  auto* const ground = project().Find<KW_BitPanel>(kGround);
+  Bitmap* const bitmap = ground ? ground->glyph().bitmap : nullptr;
+  if (!bitmap || ground->glyph().corner > 0) return;
+  const auto width = static_cast<float>(bitmap->width());
+  const auto height = static_cast<float>(bitmap->height());
+  const Rect part = GetFillCropRect({ground->width(), ground->height()}, bitmap->size());
+  ground->glyph().uv = {
+      static_cast<float>(part.left) / width, static_cast<float>(part.top) / height,
+      static_cast<float>(part.width()) / width, static_cast<float>(part.height()) / height};
+}
+
+void CustomUI::TakeClientArea() {
+  if (!context().anchor) return;
+  const Rect& area = context().anchor->control().bounds();
+  SetAnchorPoint(area.left, area.top);
+  SetClientSize(area.width(), area.height());
+}
+
+Point CustomUI::GetDefaultPosition() const {
+  const Point aligned = GetAlignedPosition();
+  Point position = layout_position_.value_or(Point());
+  if (horizontal_align() != Align::kNone) position.x = aligned.x;
+  const bool is_on_page = MainFrameUI::Get() && MainFrameUI::Get()->IsVisible();
+  if (vertical_align() != Align::kNone) {
+    position.y = aligned.y;
+  } else if (GetFrame() || (is_on_page && !IsModal())) {
+    position.y = GetArea(ScrollArea::kPage).top;
+  }
+  return position;
+}
+
+void CustomUI::MoveToDefaultPosition() {
+  if (IsSliding()) return;
+  const Point position = GetDefaultPosition();
+  SetPosition(position.x, position.y);
+}
+
+CustomUI* CustomUI::GetFrame() const {
+  auto* const frame = dynamic_cast<CustomUI*>(parent());
+  return frame && frame->GetPageTop(*this) ? frame : nullptr;
+}
+
+Rect CustomUI::GetArea(ScrollArea area) const {
+  if (area == ScrollArea::kPage) {
+    Rect page = MainFrameUI::GetPageRect();
+    if (const CustomUI* frame = GetFrame()) page.top = *frame->GetPageTop(*this);
+    return page;
+  }
+  const Size window = manager().GetScreenSize();
+  return Rect::At(0, 0, window.width, window.height);
+}
+
+void CustomUI::OnActivate(bool active) {
+  if (!active) return;
+  StopLeaving();
+  MoveToDefaultPosition();
+}
+
+// --- Coming and going ---
+
+void CustomUI::Slide(SlideWay way, float speed) {
+  const Size screen = client_size();
+  const float pixels = speed * static_cast<float>(IsHorizontal(way) ? screen.width : screen.height);
+  slide_.SetSpeed(2 * pixels, pixels);
+  slide_.SetHideOnFinish(!ComesIn(way));
+  const Point place = ComesIn(way) ? GetDefaultPosition() : GetPosition();
+  const Point outside = GetPlaceOutside(way, place, screen, manager().GetScreenSize());
+  if (ComesIn(way)) {
+    slide_.Start(outside, place);
+  } else {
+    slide_.SlideTo(outside);
+  }
+}
+
+void CustomUI::FadeIn(float speed) {
+  fade_.SetSpeed(speed);
+  fade_.SetHideOnFinish(false);
+  fade_.FadeIn();
+}
+
+void CustomUI::FadeOut(float speed) {
+  fade_.SetSpeed(speed);
+  fade_.SetHideOnFinish(true);
+  fade_.FadeOut();
+}
+
+void CustomUI::SlideOutTo(CustomUI& next) {
+  if (CustomUI* frame = GetFrame()) return frame->SlideOutTo(next);
+  if (!IsVisible() || departure_) return;
+  if (this != MainFrameUI::Get()) next.SetParentScreen(this);
+  next.result_ = DialogResult::kClose;
+  Leave({.next = &next}, SlideWay::kOutToLeft);
+}
+
+void CustomUI::SlideBack() {
+  if (CustomUI* frame = GetFrame()) return frame->SlideBack();
+  if (!IsVisible() || departure_) return;
+  modal_ = true;
+  Leave({.next = GetParentScreen(), .is_back = true}, SlideWay::kOutToRight);
+}
+
+CustomUI* CustomUI::GetParentScreen() const {
+  if (const CustomUI* frame = GetFrame()) return frame->GetParentScreen();
+  UI* const screen = parent_screen_ ? parent_screen_.get() : parent();
+  return screen == MainFrameUI::Get() ? nullptr : dynamic_cast<CustomUI*>(screen);
+}
+
+void CustomUI::Leave(Departure departure, SlideWay way) {
+  departure_ = std::move(departure);
+  TakeInput(false);
+  Slide(way, kPageSpeed);
+  slide_.SetHideOnFinish(false);
+}
+
+void CustomUI::FinishLeaving() {
+  const Departure departure = *std::exchange(departure_, std::nullopt);
+  TakeInput(true);
+  SetVisible(false);
+  MoveToDefaultPosition();
+  if (auto* const next = static_cast<CustomUI*>(departure.next.get())) {
+    next->MoveToDefaultPosition();
+    next->SetActive(true);
+    next->FadeIn(departure.is_back ? kFadeBack : kFadeForward);
+  } else if (departure.is_back) {
+    MainFrameUI::ShowSelectedPage();
+  }
+}
+
+// Somebody has shown the screen again.
+void CustomUI::StopLeaving() {
+  if (!std::exchange(departure_, std::nullopt)) return;
+  slide_.Finish();
+  TakeInput(true);
+}
+
+void CustomUI::TakeInput(bool takes_input) {
+  for (KW_Control* control : std::exchange(deaf_controls_, {})) control->SetPickable(true);
+  if (takes_input) return;
+  for (const auto& object : project().objects()) {
+    if (!object->control().pickable()) continue;
+    object->control().SetPickable(false);
+    deaf_controls_.push_back(&object->control());
+  }
+  if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
+}
+
+void CustomUI::HideChildren() {
+  for (UI* child : std::vector(children())) {
+    if (auto* const screen = dynamic_cast<CustomUI*>(child)) screen->HideChildren();
+    child->SetVisible(false);
+  }
+}
+
+void CustomUI::FinishWith(DialogResult result) {
+  result_ = result;
+  modal_ = true;
+}
+
+void CustomUI::Update(float seconds) {
+  slide_.Update(seconds);
+  if (departure_ && !IsSliding()) return FinishLeaving();
+  fade_.Update(seconds);
+  list_scroll_.Update(seconds);
+  if (!IsSliding()) page_scroll_.Update(seconds);
+  if (IsSliding() || fade_.IsRunning() || list_scroll_.IsMoving() || page_scroll_.IsMoving()) {
+    AppRequestRedraw();
+  }
+}
+
+// --- Scrolling ---
+
+void CustomUI::SetScrollBar(KW_Scrollbar* bar, ScrollArea area) {
+  scroll_area_ = area;
+  page_scroll_.Attach(bar, GetArea(area), GetDefaultPosition().y);
+}
+
+void CustomUI::KeepFocusVisible(bool force) {
+  auto* const edit = dynamic_cast<KW_EditBase*>(manager().desktop().focus());
+  if (!edit || !ContainsControl(edit) || (!force && !keyboard_height_)) return;
+  const Rect area = GetArea(IsModal() ? ScrollArea::kWindow : scroll_area_);
+  const int keyboard_top = manager().GetScreenSize().height - keyboard_height_.value_or(0);
+  const int bottom = std::min(area.bottom, keyboard_top) - GetKeyboardMargin();
+  const Rect place = GetFocusPlace(*edit);
+  const int distance = std::min(std::max(place.bottom - bottom, 0), place.top - area.top);
+  if (page_scroll_.IsAttached()) {
+    page_scroll_.MoveUp(distance);
+  } else {
+    SetPosition(GetPosition().x, GetPosition().y - distance);
+  }
+}
+
+bool CustomUI::OnWheel(int delta) {
+  constexpr int kNotch = 120;
+  const int distance = -delta * manager().GetScreenSize().height / (8 * kNotch);
+  KW_Scrollbar* const list = list_scroll_.bar();
+  if (!list || !list->HasRange()) return page_scroll_.OnWheel(distance);
+  list_scroll_.ScrollBy(distance);
+  return true;
+}
+
+bool CustomUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || !IsEnabled() || departure_) return false;
+  const Point* const point = event.value == 0 ? event.Data<Point>() : nullptr;
+  switch (event.id) {
+    case UIEventId::kPointerPressed:
+      if (point) page_scroll_.OnPointerDown(*point);
+      return false;
+    case UIEventId::kPointerMoved:
+      return point && page_scroll_.OnPointerMove(*point);
+    case UIEventId::kPointerReleased:
+      return point && page_scroll_.OnPointerUp(*point);
+    case UIEventId::kWheelTurned:
+      return OnWheel(static_cast<int>(event.value));
+    case UIEventId::kKeyboardShown:
+      keyboard_height_ = static_cast<int>(event.value);
+      KeepFocusVisible();
+      return false;
+    case UIEventId::kKeyboardHidden:
+      keyboard_height_.reset();
+      if (!page_scroll_.IsAttached()) MoveToDefaultPosition();
+      return false;
+    default:
+      return false;
+  }
+}
+
+// --- Growing ---
+
+int CustomUI::GrowPanel(KW_Control& control, int change, int minimum) {
+  const int growth = GrowControl(project(), control, change, minimum);
+  if (growth == 0) return 0;
+  TakeClientArea();
+  SetAlign(horizontal_align(), vertical_align());
+  if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
+  return growth;
+}
+
+void CustomUI::FitEditToText(KW_RichEdit& edit) {
+  const int line = edit.line_height();
+  if (GrowPanel(edit, edit.line_count() * line - edit.height(), line) != 0) KeepFocusVisible();
+}
+
+void CustomUI::ShiftControls(int y, int dy) {
+  for (const auto& object : project().objects()) {
+    KW_Control& control = object->control();
+    if (control.top() >= y && (!IsVisible() || control.visible())) control.MoveBy(0, dy);
+  }
+}
+
+// --- Talking to the user ---
+
+void CustomUI::OnClick(std::string_view control, std::function<void()> action) {
+  if (KW_Control* const found = project().Find(control)) found->on_click = std::move(action);
+}
+
+void CustomUI::ShowNotice(std::string text) {
+  manager().PostEvent(UIEventId::kNoticeRequested, 0, std::move(text));
+}
+
+bool CustomUI::CheckForm(std::initializer_list<FormRule> rules) {
+  const auto broken = std::ranges::find(rules, false, &FormRule::holds);
+  if (broken != rules.end()) ShowNotice(GetText(broken->complaint));
+  return broken == rules.end();
+}
+
+MessageBoxUI* CustomUI::CreateMessageBox() {
+  auto& box = manager().Create<CMessageBoxUI>();
+  if (box.Open()) return &box;
+  box.Close();
+  return nullptr;
+}
+
+}  // namespace quorli

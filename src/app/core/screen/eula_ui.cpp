@@ -1,0 +1,19 @@
+#include "app/core/screen/eula_ui.h"
+
+namespace quorli {
+
+void EULA_UI::BindControls(ContextObjects& context) {
+  DocumentUI::BindControls(context);
+  FocusButton(context, "OkButton");
+  context.ok = context.focus;
+  context.cancel = project().FindObject("CancelButton");
+}
+
+bool EULA_UI::OnEvent(const UIEvent& event) {
+  if (!IsVisible() || event.id != UIEventId::kBackRequested) return DocumentUI::OnEvent(event);
+  result_ = DialogResult::kCancel;
+  SetVisible(false);
+  return true;
+}
+
+}  // namespace quorli

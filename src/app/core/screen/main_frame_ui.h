@@ -1,0 +1,135 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string_view>
+#include <vector>
+
+#include "app/backend/records/channel.h"
+#include "app/core/screen/custom_ui.h"
+
+namespace quorli {
+
+class KW_BitButton;
+class KW_Label;
+class PopupMenuUI;
+
+// The buttons of the top bar. Back, menu and cancel stand left of the title.
+enum class OptionButton {
+  kBack = 1,
+  kMenu = 2,
+  kChatMenu = 3,
+  kEdit = 4,
+  kCancel = 5,  // editing or selecting
+  kAction = 6,  // what the screen is for; it gives the caption
+  kCalendar = 7,
+  kList = 8,
+  kCloseChatMenu = 9,
+  kNew = 10,
+  kTalkMenu = 11,
+  kPlayVideo = 13,
+  kEditTags = 17,
+  kClassVideos = 19,
+};
+
+enum class FramePage { kHome, kPosts, kChats, kSchedules, kTalks, kMe };
+
+// Why the user is signed out, as kSessionEnded has it.
+enum class SessionEnd { kByServer, kToRegister, kByUser };
+
+// What leads from the frame to screens that are made of it, or that stand above it.
+struct ScreenRoutes {
+  // In the order of FramePage. They belong to the frame from then on.
+  std::function<std::vector<CustomUI*>(UIManager& manager)> make_pages;
+  std::function<PopupMenuUI&(CustomUI& owner)> make_menu;
+  // Pages ask for the menu's button; it stays away while the menu would be empty.
+  std::function<bool()> has_menu = [] { return true; };
+  // Lets the page of chats show the rooms of one channel, or of all.
+  std::function<void(CustomUI& page, const RefPtr<Channel>& channel)> choose_rooms;
+  // Forgets what screens and services know of the user, before the store does.
+  std::function<void(SessionEnd end)> forget_user;
+  std::function<void(bool show_register)> open_sign_in;
+};
+
+// The frame around the pages of a signed-in user: a top bar with title and buttons, and the tabs.
+// Screens reach it through static functions; while there is no frame these do nothing, and a screen
+// that is shown alone has the window to itself.
+class MainFrameUI final : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "MainFrameUI"; }
+
+  // Null while nobody is signed in.
+  static MainFrameUI* Get();
+  // Once, before the first frame.
+  static void SetRoutes(ScreenRoutes routes);
+  // Somebody has signed in: opens the frame with its first page.
+  static void Enter();
+
+  // --- Pages ---
+  // That page from its beginning, in place of all that was opened from the last one.
+  static void ShowPage(FramePage page);
+  static void ShowSelectedPage();
+  static void ShowChannelRooms(const RefPtr<Channel>& channel);
+  static bool IsPage(const UI& screen);
+  // These two only while there is a frame.
+  static CustomUI& GetPage(FramePage page);
+  static CustomUI& GetSelectedPage();
+  // The part of the window between the bars.
+  static Rect GetPageRect();
+
+  // --- Bars. A screen sets them when it is shown ---
+  static void ShowTabBar(bool show);
+  // An empty title hides the label.
+  static void SetTitle(std::string_view title);
+  static std::string GetTitle();
+  // Those and no others; on the right side the last one stands outermost.
+  static void ShowOptionButtons(std::vector<OptionButton> buttons);
+  // As they were given, so that a screen can bring them back.
+  static std::vector<OptionButton> GetOptionButtons();
+  static void SetOptionCaption(OptionButton button, std::string_view caption);
+
+  void BindControls(ContextObjects& context) override;
+  void OnClose() override;
+  void OnResize(int width, int height) override;
+  void OnVisibleChanged(bool visible) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+  Point GetDefaultPosition() const override { return {}; }
+
+ private:
+  struct Tab {
+    FramePage page;
+    KW_Control* area;
+    KW_BitButton* icon;
+    KW_BitButton* caption;
+  };
+
+  void BindOptionButtons();
+  void BindTabs();
+  void PlaceOptionButtons();
+  void PlaceTabs();
+  CustomUI& page(FramePage page) const { return *pages_[static_cast<size_t>(page)]; }
+  // The user has clicked its tab.
+  void Select(FramePage page);
+  void Show(FramePage page, const RefPtr<Channel>& channel);
+  void HideScreensOf(const CustomUI& page);
+  void OnOptionButton(OptionButton button);
+  void EndSession(SessionEnd end);
+  void LeaveFrame();
+
+  std::vector<CustomUI*> pages_;
+  FramePage selected_ = FramePage::kHome;
+  RefPtr<Channel> channel_;  // whose rooms the page of chats shows; none for all
+  UIRef menu_;
+  SessionEnd end_ = SessionEnd::kByServer;
+
+  KW_Control* top_bar_ = nullptr;
+  KW_Label* title_ = nullptr;
+  int title_left_ = 0;  // without a button before it
+  std::map<OptionButton, KW_BitButton*> option_buttons_;
+  std::vector<OptionButton> shown_buttons_;
+  std::vector<Tab> tabs_;
+  std::vector<KW_Control*> tab_bar_;  // all of its controls, the ground first
+};
+
+}  // namespace quorli

@@ -1,0 +1,198 @@
+#include "app/screens/account/intro_ui.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+#include "app/backend/game_center.h"
+#include "app/core/drawing.h"
+#include "app/screens/account/login_select_ui.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/look.h"
+#include "texts/account.h"
+
+namespace quorli {
+namespace {
+
+struct IntroPage {
+  int32_t title;
+  int32_t text;
+  const char* picture;
+  Color sky;
+};
+
+const std::array<IntroPage, 3> kPages{{
+    {Text::IntroTalkTitle, Text::IntroTalk, "img/intro_1.png", look::kSkyTalk},
+    {Text::IntroLearnTitle, Text::IntroLearn, "img/intro_2.png", look::kSkyLearn},
+    {Text::IntroStocksTitle, Text::IntroStocks, "img/intro_3.png", look::kSkyStocks},
+}};
+constexpr int kLastPage = kPages.size() - 1;
+
+Color Mix(const Color& a, const Color& b, float part) {
+  return {std::lerp(a.r, b.r, part), std::lerp(a.g, b.g, part), std::lerp(a.b, b.b, part), 1};
+}
+
+}  // namespace
+
+void IntroUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  pages_ = project().Find("PagePanel");
+  sky_ = project().Find<KW_Panel>("SkyPanel");
+  dots_ = project().Find("PageLabel");
+  bar_ = project().Find<KW_Scrollbar>("ScrollBar");
+  picture_ = project().Find<KW_BitPanel>("PicturePanel");
+  title_ = project().Find<KW_Label>("TitleLabel");
+  text_ = project().Find<KW_Label>("TextLabel");
+  for (KW_Control* control : {static_cast<KW_Control*>(picture_), static_cast<KW_Control*>(title_),
+                              static_cast<KW_Control*>(text_)}) {
+    control->Hide();
+  }
+  pages_->on_after_draw = [this] { DrawPages(); };
+  dots_->on_after_draw = [this] { DrawDots(); };
+  FollowFinger();
+
+  // The keys work from the start, and after a button was clicked.
+  context.focus = project().FindObject("PagePanel");
+  pages_->SetFocusable(true);
+  for (const char* name : {"PagePanel", "StartButton", "RegisterButton"}) {
+    project().Find(name)->on_key_down = [this](KeyCode key) {
+      if (key == KeyCode::kLeft) TurnBy(-1);
+      if (key == KeyCode::kRight) TurnBy(1);
+      return key == KeyCode::kLeft || key == KeyCode::kRight;
+    };
+  }
+  OnClick("StartButton", [this] { Leave(/*to_register=*/false); });
+  OnClick("RegisterButton", [this] { Leave(/*to_register=*/true); });
+}
+
+void IntroUI::OnResize(int width, int height) {
+  CustomUI::OnResize(width, height);
+  bar_->SetRange(0, kLastPage * pages_->width());
+  bar_->SetValue(page_ * pages_->width());
+  GetScrollCtrl().Attach(bar_);
+}
+
+// --- Turning pages ---
+
+void IntroUI::FollowFinger() {
+  pages_->on_mouse_down = [this](MouseButton, int x, int y) {
+    GetScrollCtrl().TouchDown(x, y);
+    return true;
+  };
+  pages_->on_mouse_move = [this](int x, int y) {
+    GetScrollCtrl().TouchMove(x, y);
+    return true;
+  };
+  pages_->on_mouse_up = [this](MouseButton, int x, int y) {
+    GetScrollCtrl().TouchMove(x, y);
+    Release();
+  };
+}
+
+// A quick flick goes on to the next page, however short it was.
+void IntroUI::Release() {
+  constexpr float kFlick = 0.5f;  // pages a second
+  const float speed = GetScrollCtrl().speed() / static_cast<float>(pages_->width());
+  const float position = GetPagePosition();
+  float target = std::round(position);
+  if (std::abs(speed) > kFlick) target = speed > 0 ? std::ceil(position) : std::floor(position);
+  page_ = std::clamp(static_cast<int>(target), 0, kLastPage);
+}
+
+void IntroUI::TurnBy(int pages) { page_ = std::clamp(page_ + pages, 0, kLastPage); }
+
+float IntroUI::GetPagePosition() const {
+  return static_cast<float>(bar_->value()) / static_cast<float>(pages_->width());
+}
+
+void IntroUI::Update(float seconds) {
+  constexpr float kPull = 9;
+  const int target = page_ * pages_->width();
+  const int way = std::abs(target - bar_->value());
+  if (way > 0 && !pages_->pressed()) {
+    const float slowest = static_cast<float>(pages_->width()) / 4;
+    GetScrollCtrl().ScrollTo(target, std::max(kPull * static_cast<float>(way), slowest));
+  }
+  CustomUI::Update(seconds);
+  ColorSky();
+}
+
+bool IntroUI::OnEvent(const UIEvent& event) {
+  constexpr int kNotch = 120;
+  if (!IsVisible() || !IsEnabled() || event.id != UIEventId::kWheelTurned) {
+    return CustomUI::OnEvent(event);
+  }
+  wheel_rest_ += static_cast<int>(event.value);
+  TurnBy(-wheel_rest_ / kNotch);
+  wheel_rest_ %= kNotch;
+  return true;
+}
+
+// --- Drawing ---
+
+void IntroUI::ColorSky() {
+  const float position = std::clamp<float>(GetPagePosition(), 0, kLastPage);
+  const int page = std::min(static_cast<int>(position), kLastPage - 1);
+  sky_->SetColor(Mix(kPages[page].sky, kPages[page + 1].sky, position - static_cast<float>(page)));
+}
+
+void IntroUI::DrawPages() {
+  const int width = pages_->width();
+  for (int page = 0; page <= kLastPage; ++page) {
+    const int shift = page * width - bar_->value();
+    if (std::abs(shift) >= width) continue;
+    picture_->glyph().bitmap = BitmapCache::Get().Find(kPages[page].picture);
+    title_->SetCaption(GetText(kPages[page].title));
+    text_->SetCaption(GetText(kPages[page].text));
+    for (KW_Control* control :
+         {static_cast<KW_Control*>(picture_), static_cast<KW_Control*>(title_),
+          static_cast<KW_Control*>(text_)}) {
+      control->MoveBy(shift, 0);
+      control->Draw();
+      control->MoveBy(-shift, 0);
+    }
+  }
+}
+
+// The dot of the page that is seen is long and blue, and hands over while the page turns.
+void IntroUI::DrawDots() {
+  const int size = dots_->height();
+  int left = dots_->left();
+  for (int page = 0; page <= kLastPage; ++page) {
+    const float part = std::max(0.0f, 1 - std::abs(GetPagePosition() - static_cast<float>(page)));
+    const int width = size + static_cast<int>(std::lround(part * static_cast<float>(2 * size)));
+    FillRoundRect(Rect::At(left, dots_->top(), width, size), 0,
+                  Mix(look::kEdge, look::kPrimary, part), kBubbleCorner);
+    left += width + size;
+  }
+}
+
+// --- Going on ---
+
+void IntroUI::Leave(bool to_register) {
+  to_register_ = to_register;
+  if (GetGameCenter()->read_nimbra_eula) return OpenSignIn();
+  terms_->SetTitle(GetText(Text::LicenseAgreement));
+  terms_->LoadDocument("eula.html", "");
+  terms_->ShowModal();
+}
+
+void IntroUI::OnChildHidden(UI& child, DialogResult result) {
+  CustomUI::OnChildHidden(child, result);
+  if (!terms_.Is(child) || result != DialogResult::kOk) return;
+  GetGameCenter()->read_nimbra_eula = true;
+  GetGameCenter()->SaveState();
+  OpenSignIn();
+}
+
+void IntroUI::OpenSignIn() {
+  quorli::OpenSignIn(to_register_);
+  Close();
+}
+
+}  // namespace quorli

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string>
+
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/eula_ui.h"
+#include "app/core/screen/lazy_screen.h"
+
+namespace quorli {
+
+class KW_BitPanel;
+class KW_Label;
+class KW_Panel;
+
+// Greets somebody who is new: what the program is for, in three pages, and then the terms. From
+// here it goes on to the sign-in.
+class IntroUI final : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "IntroUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnResize(int width, int height) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnChildHidden(UI& child, DialogResult result) override;
+
+ private:
+  void FollowFinger();
+  void TurnBy(int pages);
+  void Release();
+  // Which one is seen; 0.5 is half of the first and half of the second.
+  float GetPagePosition() const;
+  void DrawPages();
+  void DrawDots();
+  void ColorSky();
+
+  void Leave(bool to_register);
+  void OpenSignIn();
+
+  int page_ = 0;  // the one that comes to rest
+  int wheel_rest_ = 0;
+  bool to_register_ = false;
+  KW_Control* pages_ = nullptr;
+  KW_Panel* sky_ = nullptr;
+  KW_Control* dots_ = nullptr;
+  KW_Scrollbar* bar_ = nullptr;  // its value is how far the pages have moved
+  KW_BitPanel* picture_ = nullptr;
+  KW_Label* title_ = nullptr;
+  KW_Label* text_ = nullptr;
+  LazyScreen<EULA_UI> terms_{*this};
+};
+
+}  // namespace quorli

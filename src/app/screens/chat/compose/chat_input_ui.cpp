@@ -1,0 +1,314 @@
+#include "app/screens/chat/compose/chat_input_ui.h"
+
+#include <algorithm>
+#include <cctype>
+#include <utility>
+
+#include "app/core/screen/main_frame_ui.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "platform/image_file_dialog.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+bool IsBlank(char c) { return std::isspace(static_cast<unsigned char>(c)); }
+
+std::string_view Trim(std::string_view text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+}  // namespace
+
+void ChatInputUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  edit_ = project().Find<KW_RichEdit>("ChatEdit");
+  edit_->on_text_changed = [this] { OnTextChanged(); };
+  edit_->on_key_down = [this](KeyCode key) {
+    if (key == KeyCode::kEnter) SendText();
+    return key == KeyCode::kEnter;
+  };
+  KW_Control& panel = *project().Find("ChatPanel");
+  edit_->SetPlate(&panel);
+  panel.on_mouse_up = [this, &panel](MouseButton button, int x, int y) {
+    SetTypingMode(true);
+    edit_->PlaceCaretAt(x + panel.left() - edit_->left(), y + panel.top() - edit_->top());
+    if (button == MouseButton::kRight) edit_->OpenMenu();
+  };
+  OnClick("SendButton", [this] { SendText(); });
+  OnClick("ExpandButton", [this] { SetTypingMode(false); });
+  OnClick("PicButton", [this] { PickPictures(); });
+  OnClick("PlusButton", [this] { ShowPlusMenu(); });
+  OnClick("EmojiButton", [this] { ShowEmojiPanel(!shows_stickers_); });
+  for (const char* name :
+       {"SendButton", "MicButton", "EmojiButton", "ExpandButton", "PicButton", "PlusButton"}) {
+    buttons_.push_back(project().Find(name));
+  }
+  for (const char* name : {"EmojiPagePanel", "EmojiListPanel", "DotLabel"}) {
+    sticker_area_.push_back(project().Find(name));
+  }
+  voice_ = std::make_unique<VoiceInput>(project());
+  voice_->on_recorded = [this](const std::string& file, int length) { SendVoice(file, length); };
+  stickers_ = std::make_unique<StickerPanel>(project(), GetScrollCtrl());
+  stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
+}
+
+void ChatInputUI::OnVisibleChanged(bool visible) {
+  is_picking_ = false;
+  ShowEmojiPanel(false);
+  voice_->Show(true);
+  if (!visible) return;
+  mentions_.clear();
+  told_name_.reset();
+  SetTypingMode(false);
+}
+
+void ChatInputUI::OnResize(int width, int height) {
+  CustomUI::OnResize(width, height);
+  if (line_height_ == 0) SetTop(project().Find("TopLine")->top());
+  line_height_ = edit_->line_height();
+  if (IsVisible()) FitHeight();
+}
+
+// --- Place ---
+
+Point ChatInputUI::GetDefaultPosition() const {
+  const Rect page = MainFrameUI::GetPageRect();
+  return {page.left, page.bottom - client_size().height};
+}
+
+void ChatInputUI::DockAtBottom() {
+  auto* const owner = static_cast<CustomUI*>(parent());
+  if (owner && owner->IsSliding()) return;
+  MoveToDefaultPosition();
+  if (on_resized) return on_resized();
+  const Point position = GetPosition();
+  if (owner) owner->SetPosition(position.x, position.y - owner->client_size().height);
+}
+
+// It goes where its owner goes.
+void ChatInputUI::Update(float seconds) {
+  CustomUI::Update(seconds);
+  if (shows_stickers_) stickers_->Update(seconds);
+  if (parent()) SetPosition(parent()->GetPosition().x, GetPosition().y);
+}
+
+// As high as the text, but never beyond the top of the page.
+void ChatInputUI::FitHeight() {
+  const int lines = is_typing_ ? edit_->line_count() : 1;
+  const int room = GetDefaultPosition().y - MainFrameUI::GetPageRect().top;
+  const int wanted = std::max(lines, 1) * line_height_ - edit_->height();
+  const int growth = GrowPanel(*edit_, std::min(wanted, room), line_height_);
+  for (KW_Control* button : buttons_) button->MoveBy(0, growth);
+  DockAtBottom();
+}
+
+void ChatInputUI::SetTypingMode(bool is_typing) {
+  is_typing_ = is_typing;
+  edit_->SetPickable(is_typing);
+  project().Find("ExpandButton")->SetVisible(is_typing);
+  project().Find("PicButton")->SetVisible(!is_typing);
+  project().Find("PlusButton")->SetVisible(!is_typing);
+  const KW_Control* const neighbour = project().Find(is_typing ? "ExpandButton" : "PicButton");
+  MoveLineTo(neighbour->right());
+  KW_Desktop& desktop = manager().desktop();
+  if (is_typing) {
+    edit_->SetFocus();
+  } else if (desktop.focus() == edit_) {
+    desktop.SetFocus(nullptr);
+  }
+  OnTextChanged();
+}
+
+// The line begins there, and ends where it did.
+void ChatInputUI::MoveLineTo(int left) {
+  KW_Control& panel = *project().Find("ChatPanel");
+  const int way = left - panel.left();
+  for (KW_Control* control : {&panel, static_cast<KW_Control*>(edit_)}) {
+    const Rect& place = control->bounds();
+    control->SetBounds({place.left + way, place.top, place.right, place.bottom});
+  }
+}
+
+// --- Text ---
+
+const std::string& ChatInputUI::GetText() const { return edit_->text(); }
+
+void ChatInputUI::SetText(std::string_view text) {
+  edit_->SetText(text);
+  edit_->SetCaret(edit_->text().size());
+  OnTextChanged();
+}
+
+void ChatInputUI::OnTextChanged() {
+  FitHeight();
+  project().Find("SendButton")->SetVisible(!edit_->IsEmpty());
+  voice_->Show(edit_->IsEmpty());
+  TellTypedName();
+}
+
+void ChatInputUI::SendText() {
+  if (edit_->IsEmpty()) return;
+  ChatMessageDraft draft;
+  draft.text = MarkupLinks(Trim(edit_->text()), mentions_, &draft.tagged_users);
+  edit_->Clear();
+  if (!draft.text.empty()) Submit(std::move(draft));
+}
+
+void ChatInputUI::Submit(ChatMessageDraft draft) {
+  SendEvent(UIEventId::kDraftSubmitted, 0, std::move(draft));
+}
+
+// --- Mentions ---
+
+// The caret stands behind the sign, and not behind the name's end.
+std::optional<ChatInputUI::TypedName> ChatInputUI::FindTypedName() const {
+  const std::string& text = edit_->text();
+  const size_t caret = edit_->caret();
+  const size_t start = caret == 0 ? std::string::npos : text.rfind('@', caret - 1);
+  if (start == std::string::npos) return std::nullopt;
+  const auto end = std::find_if(text.begin() + start, text.end(), IsBlank) - text.begin();
+  if (static_cast<size_t>(end) < caret) return std::nullopt;
+  return TypedName{start, static_cast<size_t>(end)};
+}
+
+void ChatInputUI::TellTypedName() {
+  std::optional<std::string> name;
+  if (const auto typed = is_typing_ ? FindTypedName() : std::nullopt) {
+    name = edit_->text().substr(typed->start + 1, typed->end - typed->start - 1);
+  }
+  if (name != told_name_) SendEvent(UIEventId::kMentionTyped, 0, told_name_ = name);
+}
+
+void ChatInputUI::InsertMention(const Mention& mention) {
+  SetTypingMode(true);
+  mentions_.push_back(mention);
+  edit_->InsertText("@" + mention.name + " ");
+}
+
+// Of the name that is being written.
+void ChatInputUI::CompleteMention(const Mention& mention) {
+  if (const auto typed = FindTypedName()) {
+    std::string text = edit_->text();
+    text.erase(typed->start, typed->end - typed->start);
+    edit_->SetText(text);
+    edit_->SetCaret(typed->start);
+  }
+  InsertMention(mention);
+}
+
+// --- Stickers ---
+
+void ChatInputUI::ShowEmojiPanel(bool show) {
+  if (show == shows_stickers_) return;
+  shows_stickers_ = show;
+  const KW_Control& line = *project().Find("TopLine");
+  const KW_Control& tabs = *sticker_area_.front();
+  const int height = edit_->top() - tabs.top();
+  SetTop(line.top() + (show ? -height : height));
+  for (KW_Control* control : sticker_area_) control->SetVisible(show);
+  if (show) {
+    stickers_->Open();
+  } else {
+    stickers_->Close();
+  }
+  DockAtBottom();
+}
+
+// The ground begins there, and what it covers is the bar.
+void ChatInputUI::SetTop(int top) {
+  KW_Control& ground = context().anchor->control();
+  ground.SetBounds({ground.left(), top, ground.right(), ground.bottom()});
+  project().Find("TopLine")->SetTop(top);
+  SetAnchorPoint(ground.left(), top);
+  SetClientSize(ground.width(), ground.height());
+}
+
+bool ChatInputUI::ShowEmojiByKey(std::string_view image_path) {
+  return stickers_->Show(image_path);
+}
+
+void ChatInputUI::SendSticker(const EmojiPreset& sticker) {
+  ChatMessageDraft draft(ContentType::kSticker);
+  draft.emoji = &sticker;
+  ShowEmojiPanel(false);
+  Submit(std::move(draft));
+}
+
+// A press on anything else closes them.
+bool ChatInputUI::IsOnStickers(Point point) const {
+  const KW_Control* const pressed = manager().desktop().ControlAt(point.x, point.y);
+  const bool is_own = ContainsControl(pressed);
+  return is_own && pressed != edit_ && pressed != project().Find("ChatPanel");
+}
+
+// --- Voice and pictures ---
+
+void ChatInputUI::SendVoice(const std::string& file, int milliseconds) {
+  constexpr int kShortest = 500;
+  if (milliseconds <= kShortest) return ShowNotice(quorli::GetText(Text::RecordingTooShort));
+  ChatMessageDraft draft(ContentType::kVoice);
+  draft.file_path = file;
+  draft.value = milliseconds;
+  Submit(std::move(draft));
+}
+
+void ChatInputUI::PickPictures() {
+  is_picking_ = true;
+  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
+  dialog.SetAllowSeveral(true);
+  dialog.SetIncludeVideos(false);
+  dialog.PickMedia();
+}
+
+void ChatInputUI::ShowPlusMenu() {
+  plus_menu_->SetTitle(quorli::GetText(Text::SendWhat));
+  plus_menu_->ClearOptions();
+  plus_menu_->AddOption(quorli::GetText(Text::SendFile));
+  plus_menu_->ShowModal();
+}
+
+void ChatInputUI::OnChildHidden(UI& child, DialogResult result) {
+  CustomUI::OnChildHidden(child, result);
+  if (!plus_menu_.Is(child) || result != DialogResult::kOk) return;
+  is_picking_ = true;
+  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
+  dialog.SetAllowSeveral(false);
+  dialog.PickAnyFile();
+}
+
+bool ChatInputUI::OnEvent(const UIEvent& event) {
+  if (!IsVisible()) return false;
+  switch (event.id) {
+    case UIEventId::kMentionPicked:
+      CompleteMention(*event.Data<Mention>());
+      return true;
+    case UIEventId::kPointerPressed:
+      if (!IsOnStickers(*event.Data<Point>())) ShowEmojiPanel(false);
+      break;
+    case UIEventId::kTypingStarted:
+      if (!IsEnabled()) break;
+      SetTypingMode(true);
+      return true;
+    case UIEventId::kFilesPicked:
+      // They may be for a screen that the user has left meanwhile.
+      if (std::exchange(is_picking_, false))
+        Submit(MakeDraft(*event.Data<std::vector<PickedFile>>()));
+      return true;
+    case UIEventId::kEditFocusChanged: {
+      const auto* const field = event.Data<const KW_EditBase*>();
+      if (event.value != 0 || !field || *field != edit_) break;
+      SetTypingMode(false);
+      return true;
+    }
+    default:
+      break;
+  }
+  return CustomUI::OnEvent(event);
+}
+
+}  // namespace quorli

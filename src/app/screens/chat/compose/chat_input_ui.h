@@ -1,0 +1,87 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/core/list/custom_option_list_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/chat/compose/sticker_panel.h"
+#include "app/screens/chat/compose/voice_input.h"
+#include "app/screens/chat/messages/markup_links.h"
+
+namespace quorli {
+
+class KW_RichEdit;
+
+// The bar in which messages are written, at the bottom of the page. Its parent stands on it, and
+// gets what was written as kDraftSubmitted.
+//
+// The line is written in once it has been pressed; until then the buttons have the room beside it.
+class ChatInputUI : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "ChatInputUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
+  void Update(float seconds) override;
+  bool OnEvent(const UIEvent& event) override;
+  void OnChildHidden(UI& child, DialogResult result) override;
+  Point GetDefaultPosition() const override;
+
+  // The bar has got another height. An owner that doesn't take care of it is moved, so that it
+  // stands on the bar.
+  std::function<void()> on_resized;
+
+  const std::string& GetText() const;
+  void SetText(std::string_view text);
+  void SetTypingMode(bool is_typing);
+  void ShowEmojiPanel(bool show);
+  bool ShowsEmojiPanel() const { return shows_stickers_; }
+  // Turns the panel to a sticker. False when it isn't there.
+  bool ShowEmojiByKey(std::string_view image_path);
+  // At the caret. They will hear of the message.
+  void InsertMention(const Mention& mention);
+
+ private:
+  // A name after "@" that is being written, with the sign, in bytes.
+  struct TypedName {
+    size_t start;
+    size_t end;
+  };
+
+  void DockAtBottom();
+  void FitHeight();
+  void SetTop(int top);
+  void MoveLineTo(int left);
+  void OnTextChanged();
+  std::optional<TypedName> FindTypedName() const;
+  void TellTypedName();
+  void CompleteMention(const Mention& mention);
+  void SendText();
+  void SendSticker(const EmojiPreset& sticker);
+  bool IsOnStickers(Point point) const;
+  void SendVoice(const std::string& file, int milliseconds);
+  void PickPictures();
+  void ShowPlusMenu();
+  void Submit(ChatMessageDraft draft);
+
+  KW_RichEdit* edit_ = nullptr;
+  std::vector<KW_Control*> buttons_;  // those that stay beside the last line
+  int line_height_ = 0;
+  bool is_typing_ = false;
+  std::unique_ptr<VoiceInput> voice_;
+  std::unique_ptr<StickerPanel> stickers_;
+  std::vector<KW_Control*> sticker_area_;
+  bool shows_stickers_ = false;
+  LazyScreen<PopupMenuUI> plus_menu_{*this};
+  bool is_picking_ = false;  // files to send
+  std::vector<Mention> mentions_;
+  std::optional<std::string> told_name_;
+};
+
+}  // namespace quorli

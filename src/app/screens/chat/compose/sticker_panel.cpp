@@ -1,0 +1,204 @@
+#include "app/screens/chat/compose/sticker_panel.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/core/drawing.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/layout/project.h"
+#include "kit/ui/look.h"
+#include "kit/ui/motion/tap_slop.h"
+
+namespace quorli {
+namespace {
+
+enum Usage { kRecentStickers = 1, kAnimations = 2 };
+constexpr float kTabDistance = 1.2f;  // in tabs
+constexpr float kCellSize = 0.9f;     // of its place
+
+std::vector<EmojiPreset*> GetStickers(const EmojiCategoryPreset& category) {
+  if (category.usage != kRecentStickers) return GetEmojisInCategory(category.id());
+  std::vector<EmojiPreset*> stickers;
+  for (const int32_t id : GetGameCenter()->recent_emojis) {
+    if (EmojiPreset* const sticker = EmojiPresets().Find(id)) stickers.push_back(sticker);
+  }
+  return stickers;
+}
+
+}  // namespace
+
+StickerPanel::StickerPanel(KW_Project& project, UI_ScrollCtrl& pages)
+    : pages_{project.Find("EmojiListPanel"), project.Find<KW_Scrollbar>("ScrollBar"), &pages},
+      tabs_strip_{project.Find("EmojiPagePanel"), project.Find<KW_Scrollbar>("ScrollBar2"),
+                  &tab_scroll_},
+      dots_(*project.Find<KW_Label>("DotLabel")),
+      preview_{project.Find("SelectBgPanel"), project.Find("SelectPanel"),
+               project.Find("SelectCloseButton")} {
+  BindStrip(pages_, [this](Point point) {
+    const auto cell = std::ranges::find_if(
+        cells_, [&](const Cell& other) { return other.place.Contains(point); });
+    if (cell == cells_.end()) return;
+    if (cell->sticker == selected_) return Send();
+    Select(cell->sticker);
+  });
+  BindStrip(tabs_strip_, [this](Point point) {
+    const auto tab =
+        std::ranges::find_if(tabs_, [&](const Tab& other) { return other.place.Contains(point); });
+    if (tab != tabs_.end() && tab->category != category_) SelectCategory(*tab->category);
+  });
+  pages_.panel->on_after_draw = [this] { DrawPages(); };
+  tabs_strip_.panel->on_after_draw = [this] { DrawTabs(); };
+  preview_[1]->on_click = [this] { Send(); };
+  preview_[1]->on_after_draw = [this] {
+    if (selected_) {
+      DrawBitmapInRect(preview_[1]->bounds(), selected_->bitmap, nullptr, 1, Fit::kInside);
+    }
+  };
+  preview_[2]->on_click = [this] { Select(nullptr); };
+  tab_scroll_.SetFriction(2);
+}
+
+// A press that doesn't move is a tap.
+void StickerPanel::BindStrip(const Strip& strip, std::function<void(Point point)> on_tap) {
+  KW_Control& panel = *strip.panel;
+  UI_ScrollCtrl& scroll = *strip.scroll;
+  strip.bar->SetOrientation(KW_Scrollbar::Orientation::kHorizontal);
+  panel.on_mouse_down = [&](MouseButton, int x, int y) {
+    scroll.TouchDown(x, y);
+    return true;
+  };
+  panel.on_mouse_move = [&](int x, int y) {
+    scroll.TouchMove(x, y);
+    return scroll.IsPressed();
+  };
+  panel.on_mouse_up = [&, bar = strip.bar, on_tap = std::move(on_tap)](MouseButton, int x, int y) {
+    scroll.TouchUp(x, y);
+    if (scroll.travelled() <= TapSlop()) on_tap({x + bar->value(), y});
+  };
+}
+
+// --- Categories ---
+
+void StickerPanel::Open() {
+  PlaceTabs();
+  const auto is_known = [this](const Tab& tab) { return tab.category == category_; };
+  if (tabs_.empty()) return;
+  const auto tab = std::ranges::find_if(tabs_, is_known);
+  SelectCategory(tab == tabs_.end() ? *tabs_.front().category : *category_);
+}
+
+void StickerPanel::Close() {
+  Select(nullptr);
+  ReleaseFailedEmojiDownloads();
+}
+
+void StickerPanel::PlaceTabs() {
+  tabs_.clear();
+  const int side = tabs_strip_.panel->height();
+  const auto get_left = [&] { return static_cast<int>(tabs_.size() * side * kTabDistance); };
+  for (EmojiCategoryPreset* category : GetEmojiCategories()) {
+    const bool is_empty = category->usage == kAnimations || GetStickers(*category).empty();
+    if (!is_empty) tabs_.push_back({Rect::At(get_left(), 0, side, side), category});
+  }
+  tabs_strip_.bar->SetRange(0, std::max(get_left() - tabs_strip_.panel->width(), 0));
+  tab_scroll_.Attach(tabs_strip_.bar);
+}
+
+// Row by row, and page by page.
+void StickerPanel::SelectCategory(const EmojiCategoryPreset& category) {
+  Select(nullptr);
+  category_ = &category;
+  cells_.clear();
+  const int columns = std::max(category.columns_per_page, 1);
+  const int rows = std::max(category.rows_per_page, 1);
+  const int width = pages_.panel->width() / columns;
+  const int height = pages_.panel->height() / rows;
+  for (EmojiPreset* sticker : GetStickers(category)) {
+    const auto number = static_cast<int>(cells_.size());
+    const int column = number % columns + number / (columns * rows) * columns;
+    const int row = number / columns % rows;
+    cells_.push_back({Rect::At(column * width, row * height, static_cast<int>(width * kCellSize),
+                               static_cast<int>(height * kCellSize)),
+                      sticker});
+  }
+  const int page = pages_.panel->width();
+  const int pages = (static_cast<int>(cells_.size()) + columns * rows - 1) / (columns * rows);
+  pages_.bar->SetRange(0, std::max(pages - 1, 0) * page);
+  pages_.bar->SetValue(0);
+  pages_.scroll->Attach(pages_.bar);
+}
+
+bool StickerPanel::Show(std::string_view image_path) {
+  const EmojiPreset* const sticker = EmojiPresets().FindByKey(image_path);
+  const auto tab = std::ranges::find_if(tabs_, [&](const Tab& other) {
+    return sticker && other.category->id() == sticker->category;
+  });
+  if (tab == tabs_.end()) return false;
+  SelectCategory(*tab->category);
+  const auto cell = std::ranges::find(cells_, sticker, &Cell::sticker);
+  const int page = pages_.panel->width();
+  if (cell != cells_.end()) pages_.bar->SetValue(cell->place.left / page * page);
+  return true;
+}
+
+// --- Stickers ---
+
+void StickerPanel::Select(const EmojiPreset* sticker) {
+  selected_ = sticker;
+  for (KW_Control* control : preview_) control->SetVisible(sticker != nullptr);
+}
+
+void StickerPanel::Send() {
+  if (selected_ && on_sent) on_sent(*selected_);
+}
+
+void StickerPanel::Update(float seconds) {
+  tab_scroll_.Update(seconds);
+  LoadPictures();
+  UpdateDots();
+}
+
+void StickerPanel::LoadPictures() {
+  for (const Tab& tab : tabs_) {
+    if (tab.category->LoadBitmap()) return;
+  }
+  for (const Cell& cell : cells_) {
+    if (cell.sticker->LoadBitmap()) return;
+  }
+}
+
+// --- Drawing ---
+
+void StickerPanel::DrawTabs() const {
+  const KW_Control& panel = *tabs_strip_.panel;
+  for (const Tab& tab : tabs_) {
+    const Rect place = tab.place.MovedBy(panel.left() - tabs_strip_.bar->value(), panel.top());
+    if (tab.category == category_) FillRoundRect(place, 0, look::kSoft, kCardCorner);
+    DrawBitmapInRect(place.Inset(place.width() / 8), tab.category->bitmap, nullptr, panel.opacity(),
+                     Fit::kInside);
+  }
+}
+
+void StickerPanel::DrawPages() const {
+  const KW_Control& panel = *pages_.panel;
+  for (const Cell& cell : cells_) {
+    const Rect place = cell.place.MovedBy(panel.left() - pages_.bar->value(), panel.top());
+    if (place.right <= panel.left() || place.left >= panel.right()) continue;
+    if (cell.sticker == selected_) FillRoundRect(place, 0, look::kSoft, kCardCorner);
+    DrawBitmapInRect(place, cell.sticker->bitmap, nullptr, panel.opacity(), Fit::kInside);
+  }
+}
+
+// One for each page, the present one filled.
+void StickerPanel::UpdateDots() const {
+  const int page = std::max(pages_.panel->width(), 1);
+  const int count = pages_.bar->max() / page + 1;
+  const int current = (pages_.bar->value() + page / 2) / page;
+  std::string dots;
+  for (int i = 0; i < count; ++i) dots += i == current ? "●" : "○";
+  dots_.SetCaption(count > 1 ? dots : "");
+}
+
+}  // namespace quorli

@@ -1,0 +1,40 @@
+#include "app/screens/chat/compose/voice_input.h"
+
+#include "kit/base/text_table.h"
+#include "kit/ui/controls/button.h"
+#include "kit/ui/layout/project.h"
+#include "platform/audio_recorder.h"
+#include "texts/chat.h"
+
+namespace quorli {
+
+VoiceInput::VoiceInput(KW_Project& project)
+    : microphone_(*project.Find<KW_Button>("MicButton")),
+      record_(*project.Find<KW_Button>("RecordButton")) {
+  microphone_.on_click = [this] { OfferRecording(!record_.visible()); };
+  record_.on_click = [this] { Record(); };
+}
+
+void VoiceInput::Show(bool shown) {
+  microphone_.SetVisible(shown);
+  if (record_.visible()) OfferRecording(false);
+}
+
+void VoiceInput::OfferRecording(bool offered) {
+  AudioRecorder& recorder = AudioRecorder::GetInstance();
+  if (recorder.IsRecording()) recorder.Stop();
+  record_.SetCaption(GetText(Text::StartRecording));
+  record_.SetVisible(offered);
+}
+
+void VoiceInput::Record() {
+  AudioRecorder& recorder = AudioRecorder::GetInstance();
+  if (!recorder.IsRecording()) {
+    if (recorder.Start()) record_.SetCaption(GetText(Text::SendRecording));
+    return;
+  }
+  OfferRecording(false);
+  if (on_recorded) on_recorded(recorder.GetFilePath(), static_cast<int>(recorder.GetLength()));
+}
+
+}  // namespace quorli

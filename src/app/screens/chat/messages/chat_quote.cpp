@@ -1,0 +1,94 @@
+#include "app/screens/chat/messages/chat_quote.h"
+
+#include <algorithm>
+
+#include "app/core/drawing.h"
+#include "app/screens/chat/compose/line_limit.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/html/html_viewer.h"
+#include "kit/ui/layout/project.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kMaxLines = 2;
+
+int MeasureCaption(KW_Label& label, const std::string& text) {
+  label.canvas().SetFont(label.font());
+  return label.canvas().TextExtent(text).width;
+}
+
+}  // namespace
+
+std::string ChatQuote::GetMarkup() const {
+  if (chat->reported != 0) return GetText(Text::ReportedMessage);
+  if (!chat->text.empty()) return chat->text;
+  if (chat->type == ContentType::kVoice) return GetText(Text::VoiceMessage);
+  if (chat->type == ContentType::kVideo) return GetText(Text::VideoMessage);
+  return HasPicture() ? GetText(Text::PictureMessage) : "";
+}
+
+bool ChatQuote::HasPicture() const {
+  return chat->reported == 0 && chat->type != ContentType::kSticker && !chat->image_path.empty();
+}
+
+bool ChatQuote::LoadPicture() {
+  return chat->sender->LoadAvatar() || (HasPicture() && chat->LoadImage());
+}
+
+ChatQuotePainter::ChatQuotePainter(KW_Project& project)
+    : photo_(project.Find<KW_BitPanel>("QuotePhotoPanel")),
+      name_(project.Find<KW_Label>("QuoteNameLabel")),
+      text_(project.Find<KW_HTMLViewer>("QuoteHTML")) {}
+
+int ChatQuotePainter::GetMargin() const { return name_->left() - photo_->right(); }
+
+Size ChatQuotePainter::GetPictureSize(const ChatQuote& quote) const {
+  if (!quote.HasPicture()) return {};
+  const int side = text_->top() + text_->height() - photo_->top();
+  return {side, side};
+}
+
+Size ChatQuotePainter::Measure(ChatQuote& quote) const {
+  const Size picture = GetPictureSize(quote);
+  const KW_HTMLViewer::Loan loan(*text_, quote.document);
+  text_->SetWidth(text_->width() - picture.width);
+  text_->SetText(quote.GetMarkup(), kMaxLines);
+  EndWithDots(quote.document, kMaxLines);
+  const int name_width = std::min(MeasureCaption(*name_, quote.chat->sender->name), name_->width());
+  const int text_left = text_->left() - photo_->left();
+  const int gap = picture.width > 0 ? GetMargin() : 0;
+  const int text_bottom = text_->top() + text_->content_height() - photo_->top();
+  return {text_left + std::max(name_width, text_->content_width()) + gap + picture.width +
+              2 * GetMargin(),
+          std::max({text_bottom, photo_->height(), picture.height}) + 2 * GetMargin()};
+}
+
+void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
+  const int margin = GetMargin();
+  const Point shift =
+      Point{place.left + margin, place.top + margin} - Point{photo_->left(), photo_->top()};
+  const Rect photo = photo_->bounds().MovedBy(shift.x, shift.y);
+  DrawBitmapInRect(photo, quote.chat->sender->avatar, photo_->glyph().bitmap, photo_->opacity(),
+                   Fit::kFill);
+
+  name_->SetCaption(quote.chat->sender->name);
+  name_->MoveBy(shift.x, shift.y);
+  name_->Draw();
+  name_->MoveBy(-shift.x, -shift.y);
+
+  if (const Size size = GetPictureSize(quote); size.width > 0) {
+    const Rect picture =
+        Rect::At(place.right - margin - size.width, photo.top, size.width, size.height);
+    DrawRoundImage(picture, 0, quote.chat->bitmap, {1, 1, 1, photo_->opacity()}, kCardCorner);
+  }
+  const KW_HTMLViewer::Loan loan(*text_, quote.document);
+  text_->MoveBy(shift.x, shift.y);
+  text_->SetHeight(text_->content_height());
+  text_->Draw();
+}
+
+}  // namespace quorli

@@ -1,0 +1,150 @@
+#include "app/screens/chat/messages/markup_links.h"
+
+#include <algorithm>
+#include <cctype>
+#include <iterator>
+
+#include "kit/base/text_convert.h"
+
+namespace quorli {
+namespace {
+
+constexpr auto kNowhere = std::string_view::npos;
+constexpr std::string_view kAddressStarts[] = {"http://", "https://", "www."};
+
+// A part of the text. What is a link already is never changed again.
+struct Piece {
+  std::string markup;
+  bool is_link = false;
+};
+
+bool IsAlphanumeric(char c) { return std::isalnum(static_cast<unsigned char>(c)); }
+
+bool IsAddressCharacter(char c) {
+  constexpr std::string_view kSigns = "!#$%&()*+,-./:;=?@[]_~";
+  return IsAlphanumeric(c) || kSigns.find(c) != kNowhere;
+}
+
+std::string MakeLink(std::string_view target, std::string_view text) {
+  return "<a href=\"" + std::string(target) + "\">" + std::string(text) + "</a>";
+}
+
+// Where the next address may begin.
+size_t FindAddress(std::string_view small_letters, size_t from) {
+  size_t first = kNowhere;
+  for (const std::string_view start : kAddressStarts) {
+    first = std::min(first, small_letters.find(start, from));
+  }
+  return first;
+}
+
+std::vector<Piece> LinkAddresses(std::string_view text) {
+  const std::string small_letters = LowerAscii(text);
+  std::vector<Piece> pieces;
+  size_t done = 0;
+  size_t start = FindAddress(small_letters, 0);
+  while (start != kNowhere) {
+    const bool is_inside_word = start > 0 && IsAddressCharacter(text[start - 1]);
+    if (is_inside_word) {
+      start = FindAddress(small_letters, start + 1);
+      continue;
+    }
+    const std::string_view rest = text.substr(start);
+    const auto end = std::ranges::find_if_not(rest, IsAddressCharacter);
+    const std::string address(rest.begin(), end);
+    const bool has_scheme = small_letters[start] == 'h';
+    pieces.push_back({EscapeHtml(text.substr(done, start - done))});
+    pieces.push_back({MakeLink((has_scheme ? "" : "https://") + address, address), true});
+    done = start + address.size();
+    start = FindAddress(small_letters, done);
+  }
+  pieces.push_back({EscapeHtml(text.substr(done))});
+  return pieces;
+}
+
+// "@Ann" isn't meant in "@Anna".
+size_t FindWholeName(std::string_view text, std::string_view name, size_t from) {
+  size_t found = text.find(name, from);
+  while (found != kNowhere) {
+    const size_t end = found + name.size();
+    const bool goes_on =
+        end < text.size() && IsAlphanumeric(text[end]) && IsAlphanumeric(name.back());
+    if (!goes_on) return found;
+    found = text.find(name, end);
+  }
+  return kNowhere;
+}
+
+// Whether the person is mentioned anywhere.
+bool LinkMention(const Mention& mention, std::vector<Piece>& pieces) {
+  const std::string name = "@" + EscapeHtml(mention.name);
+  std::vector<Piece> result;
+  for (Piece& piece : pieces) {
+    size_t found = piece.is_link ? kNowhere : FindWholeName(piece.markup, name, 0);
+    while (found != kNowhere) {
+      result.push_back({piece.markup.substr(0, found)});
+      result.push_back({MakeLink("@" + mention.uid, name), true});
+      piece.markup.erase(0, found + name.size());
+      found = FindWholeName(piece.markup, name, 0);
+    }
+    result.push_back(std::move(piece));
+  }
+  const bool is_mentioned = result.size() > pieces.size();
+  pieces = std::move(result);
+  return is_mentioned;
+}
+
+// The longest names first, since one may begin with another.
+std::vector<std::string> LinkMentions(std::span<const Mention> mentions,
+                                      std::vector<Piece>& pieces) {
+  std::vector<Mention> sorted(mentions.begin(), mentions.end());
+  std::ranges::stable_sort(sorted, std::greater(), [](const Mention& m) { return m.name.size(); });
+  std::vector<std::string> tagged;
+  for (const Mention& mention : sorted) {
+    if (!mention.name.empty() && LinkMention(mention, pieces)) tagged.push_back(mention.uid);
+  }
+  return tagged;
+}
+
+}  // namespace
+
+std::string EscapeHtml(std::string_view text) {
+  std::string escaped;
+  escaped.reserve(text.size());
+  for (const char c : text) {
+    switch (c) {
+      case '&':
+        escaped += "&amp;";
+        break;
+      case '"':
+        escaped += "&quot;";
+        break;
+      case '<':
+        escaped += "&lt;";
+        break;
+      case '>':
+        escaped += "&gt;";
+        break;
+      case '\n':
+        escaped += "<br>";
+        break;
+      case '\r':
+        break;
+      default:
+        escaped += c;
+    }
+  }
+  return escaped;
+}
+
+std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions,
+                        std::vector<std::string>* tagged) {
+  std::vector<Piece> pieces = LinkAddresses(text);
+  std::vector<std::string> uids = LinkMentions(mentions, pieces);
+  if (tagged) *tagged = std::move(uids);
+  std::string markup;
+  for (const Piece& piece : pieces) markup += piece.markup;
+  return markup;
+}
+
+}  // namespace quorli

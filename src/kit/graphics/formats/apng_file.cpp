@@ -1,0 +1,145 @@
+#include <zlib.h>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kit/graphics/formats/animation_decoder.h"
+#include "kit/graphics/formats/image_byte_reader.h"
+#include "kit/graphics/formats/image_formats.h"
+#include "kit/graphics/pixel_operations.h"
+
+namespace quorli {
+namespace {
+
+constexpr std::string_view kPngMark("\x89PNG\r\n\x1A\n", 8);
+
+struct Chunk {
+  std::string_view type;
+  ImageBytes data;
+};
+
+std::string_view AsText(ImageBytes bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+Chunk ReadChunk(ImageByteReader& reader) {
+  const uint32_t size = reader.U32BE();
+  const std::string_view type = AsText(reader.Take(4));
+  const ImageBytes data = reader.Take(size);
+  reader.Skip(4);  // the checksum
+  return {type, data};
+}
+
+void AppendU32BE(std::string& file, uint32_t value) {
+  for (int shift = 24; shift >= 0; shift -= 8) file += static_cast<char>(value >> shift);
+}
+
+void AppendChunk(std::string& file, std::string_view type, std::string_view data) {
+  AppendU32BE(file, static_cast<uint32_t>(data.size()));
+  const size_t start = file.size();
+  file.append(type).append(data);
+  AppendU32BE(file, static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(&file[start]),
+                                                static_cast<uInt>(file.size() - start))));
+}
+
+// Every frame is stored like a PNG picture of its own, without the header. It gets one, and the
+// reader of still pictures does the rest.
+class ApngDecoder : public AnimationDecoder {
+ public:
+  explicit ApngDecoder(ImageBytes file) : file_(file) {
+    size_ = ReadPngInfo(file).size;
+    ImageByteReader reader(file);
+    reader.Skip(kPngMark.size());
+    try {
+      while (AddChunk(ReadChunk(reader))) {
+      }
+    } catch (const ImageError&) {
+      // What came before a damage still plays.
+    }
+    if (frames_.empty()) {
+      frames_.push_back({{0, 0, size_.width, size_.height}, FrameSeconds(0)});
+    } else if (frames_[0].disposal == Disposal::kRestore) {
+      frames_[0].disposal = Disposal::kClear;  // there is nothing to go back to
+    }
+  }
+
+ protected:
+  PixelBuffer DecodeFrame(size_t index) override {
+    if (frame_data_.empty()) return WithAlpha(ReadPng(file_));
+    const Rect& area = frames_[index].area;
+    std::string size;
+    AppendU32BE(size, area.width());
+    AppendU32BE(size, area.height());
+
+    std::string png(kPngMark);
+    AppendChunk(png, "IHDR", size.append(AsText(header_).substr(size.size())));
+    for (const Chunk& chunk : colors_) AppendChunk(png, chunk.type, AsText(chunk.data));
+    for (const ImageBytes& data : frame_data_[index]) AppendChunk(png, "IDAT", AsText(data));
+    AppendChunk(png, "IEND", {});
+    return WithAlpha(ReadPng(AsImageBytes(png)));
+  }
+
+ private:
+  // False when nothing useful follows.
+  bool AddChunk(const Chunk& chunk) {
+    if (chunk.type == "IHDR") {
+      header_ = chunk.data;
+    } else if (chunk.type == "PLTE" || chunk.type == "tRNS") {
+      colors_.push_back(chunk);
+    } else if (chunk.type == "acTL") {
+      is_animated_ = true;
+    } else if (chunk.type == "fcTL" && is_animated_) {
+      AddFrame(chunk.data);
+    } else if (chunk.type == "IDAT") {
+      // Before the first frame it is the picture for programs that know no animations.
+      if (!is_animated_) return false;
+      if (!frames_.empty()) frame_data_.back().push_back(chunk.data);
+    } else if (chunk.type == "fdAT" && !frames_.empty()) {
+      constexpr size_t kSequenceNumberSize = 4;
+      if (chunk.data.size() < kSequenceNumberSize) throw ImageError("a frame is damaged");
+      frame_data_.back().push_back(chunk.data.subspan(kSequenceNumberSize));
+    }
+    return chunk.type != "IEND";
+  }
+
+  void AddFrame(ImageBytes control) {
+    ImageByteReader reader(control);
+    reader.Skip(4);  // its sequence number
+    const uint32_t width = reader.U32BE();
+    const uint32_t height = reader.U32BE();
+    const uint32_t left = reader.U32BE();
+    const uint32_t top = reader.U32BE();
+    const float numerator = reader.U16BE();
+    const uint16_t denominator = reader.U16BE();
+    const uint8_t disposal = reader.U8();
+    const uint8_t blend = reader.U8();
+    CheckImageSize(width, height);
+    if (left > static_cast<uint32_t>(size_.width) || width > size_.width - left ||
+        top > static_cast<uint32_t>(size_.height) || height > size_.height - top || disposal > 2 ||
+        blend > 1) {
+      throw ImageError("a frame is damaged");
+    }
+    Frame frame;
+    frame.area = Rect::At(left, top, width, height);
+    frame.seconds = FrameSeconds(numerator / (denominator ? denominator : 100));
+    frame.disposal = static_cast<Disposal>(disposal);
+    frame.blend = blend == 1;
+    frames_.push_back(frame);
+    frame_data_.emplace_back();
+  }
+
+  const ImageBytes file_;
+  ImageBytes header_;
+  std::vector<Chunk> colors_;
+  bool is_animated_ = false;
+  std::vector<std::vector<ImageBytes>> frame_data_;  // one for each frame, none for a still picture
+};
+
+}  // namespace
+
+std::unique_ptr<AnimationDecoder> OpenApng(ImageBytes file) {
+  return std::make_unique<ApngDecoder>(file);
+}
+
+}  // namespace quorli

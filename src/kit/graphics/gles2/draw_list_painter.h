@@ -1,0 +1,35 @@
+#pragma once
+
+#include <GLES2/gl2.h>
+
+#include "kit/base/geometry.h"
+#include "kit/graphics/gles2/draw_list.h"
+
+namespace quorli {
+
+// Sends a frame to the card. It sets all GL state that it needs, since the 3D engine draws with the
+// same context, and leaves it as the engine expects.
+class DrawListPainter {
+ public:
+  bool Create();
+  void Release();
+
+  void Paint(const DrawList& list, Size screen, GLTexture& white);
+
+ private:
+  struct Program {
+    GLuint name = 0;
+    GLint scale = -1;
+  };
+  static Program CreateProgram(const char* variant);
+  void PaintBatches(const DrawList& list, Size screen, GLTexture& white);
+  void PaintBatch(const DrawList::Batch& batch, size_t first_vertex, Size screen, GLTexture& white);
+
+  Program plain_;
+  Program masked_;
+  Program opaque_;
+  GLuint vertices_ = 0;
+  bool has_mipmaps_ = false;  // for pictures of any size
+};
+
+}  // namespace quorli

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "kit/ui/controls/docked_scrollbars.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/html/html_document.h"
+
+namespace quorli {
+
+class HTMLForm;
+
+// Shows a rich text and reports its links. It scrolls what is larger than itself.
+//
+// A list has one hidden viewer that lays out and draws the texts of all its rows. Each row keeps
+// its own document, and lends it:
+//
+//   KW_HTMLViewer::Loan loan(viewer, row.document);
+//   viewer.SetText(row.text);
+//   row.height = viewer.content_height();
+class KW_HTMLViewer : public KW_BitPanel {
+ public:
+  KW_HTMLViewer();
+
+  // Lays the text out at once, unless it is shown already. Of a long text no more than one line
+  // above the limit is laid out; 0 is no limit.
+  void SetText(std::string_view markup, int max_lines = 0);
+  const std::string& text() const { return text_; }
+  // Lays it out again after the size or the style has changed.
+  void Refresh();
+
+  HTMLDocument& document() const { return *document_; }
+  // With the margins around it.
+  int content_width() const { return document_->width() + 2 * margin_; }
+  int content_height() const { return document_->height() + 2 * margin_; }
+
+  // For the length of a scope the viewer shows a document that belongs to somebody else, and may be
+  // moved and resized to draw it. Then it gets back its own document, place and size.
+  class [[nodiscard]] Loan {
+   public:
+    Loan(KW_HTMLViewer& viewer, HTMLDocument& document);
+    ~Loan();
+    Loan(const Loan&) = delete;
+    Loan& operator=(const Loan&) = delete;
+
+   private:
+    KW_HTMLViewer& viewer_;
+    HTMLDocument* const document_;
+    const Rect bounds_;
+  };
+
+  // The run at a point of the control, or none. Its edge doesn't belong to it.
+  const HTMLRun* ElementAt(int x, int y, bool links_only) const;
+
+  const KW_Font& font() const { return font_; }
+  void SetFont(const KW_Font& font) { font_ = font; }
+  void SetLinkColors(const Color& hovered, const Color& others) {
+    link_color_ = hovered;
+    active_link_color_ = others;
+  }
+  KW_Scrollbar& scrollbar() { return bars_.vertical(); }
+  int margin() const { return margin_; }
+  int line_spacing() const { return line_spacing_; }
+
+  // A link was pressed. Nothing is opened here.
+  std::function<void(const std::string& address)> on_link;
+  // The pointer came to a link, or has left them all: then the address is empty.
+  std::function<void(const std::string& address)> on_link_hover;
+
+  void VisitProperties(PropertyVisitor& visitor) override;
+  void OnPropertiesLoaded() override;
+  void Rescale(float scale) override;
+  void Realign() override;
+  void Update() override;
+  void Draw() override;
+  bool OnMouseDown(MouseButton button, int x, int y) override;
+  bool OnMouseMove(int x, int y) override;
+  bool OnMouseWheel(int steps) override;
+  void OnMouseLeave() override;
+
+ protected:
+  void DrawBackground() override;
+
+ private:
+  void LayOut(int max_lines);
+  void AdoptBody();
+  void UpdateForm();
+  int StartOfNextLine(int y) const;
+  // Where the document begins, from the control's top left corner.
+  Point DocumentOrigin() const;
+  void DrawDocument();
+  void DrawRun(const HTMLRun& run, Point place);
+  void SetHovered(const HTMLRun* run);
+
+  std::string text_;
+  HTMLDocument own_document_;
+  HTMLDocument* document_ = &own_document_;
+  int laid_out_width_ = 0;
+  DockedScrollbars bars_{*this};
+  HTMLForm* form_ = nullptr;  // a child
+  bool form_is_old_ = false;
+
+  KW_Font font_;
+  Color link_color_{0, 0, 1, 1};
+  Color active_link_color_{0.5f, 0, 0.5f, 1};
+  Color hot_spot_color_{1, 1, 0.5f, 0.5f};
+  bool underlines_links_ = true;
+  bool scrolls_by_line_ = true;
+  int margin_ = 4;
+  int line_spacing_ = 0;
+  const HTMLRun* hovered_run_ = nullptr;  // of the own document
+  std::string hovered_link_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,118 @@
+#pragma once
+
+#include <any>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "kit/base/tasks/cs_lock.h"
+#include "kit/ui/desktop.h"
+#include "kit/ui/screen/ui.h"
+#include "kit/ui/screen/ui_event.h"
+#include "kit/ui/screen/ui_group.h"
+
+namespace quorli {
+
+// Owns the desktop and all screens, and carries every event: any thread posts, the main thread
+// delivers once a frame.
+//
+// Screens may open, show, hide and close each other, themselves included, from everything that they
+// are told. A closed screen hears of nothing more, and is deleted at the end of the next Update.
+class UIManager {
+ public:
+  UIManager();
+  ~UIManager();
+  UIManager(const UIManager&) = delete;
+  UIManager& operator=(const UIManager&) = delete;
+
+  // Makes a screen. It lives until it is closed.
+  template <typename T, typename... Args>
+  T& Create(Args&&... args) {
+    auto screen = std::make_unique<T>(std::forward<Args>(args)...);
+    T& result = *screen;
+    Adopt(std::move(screen));
+    return result;
+  }
+
+  // Any thread. Delivered by the next Update; with a target, that screen is asked first, and the
+  // event is dropped when the target has been closed meanwhile. Other threads keep a target as a
+  // UIRef.
+  void PostEvent(UIEventId id, int64_t value = 0, std::any data = {}, UIRef target = {});
+  // At once: the target, the active screen, then all others in their order, hidden ones too, until
+  // one handles it.
+  bool SendEvent(const UIEvent& event);
+  // Whether any screen has handled an event since the last call.
+  bool TakeHandled() { return std::exchange(handled_, false); }
+
+  // Presses and double clicks go through here, in window pixels, because they also activate the
+  // screen they hit. All other input goes straight to the desktop.
+  void MouseDown(MouseButton button, int x, int y);
+  void DoubleClick(MouseButton button, int x, int y);
+
+  // Delivers events, updates the visible screens, deletes those that were closed.
+  void Update(float seconds);
+  void DrawDesktop() { desktop_.Render(); }
+  void Resize(int width, int height);
+  Size GetScreenSize() const { return desktop_.size(); }
+
+  KW_Desktop& desktop() { return desktop_; }
+  // The open ones, in the order in which they were opened.
+  const std::vector<UI*>& screens() const { return screens_; }
+  UI* active() const { return active_; }
+  UI* FindUI(std::string_view name) const;
+  UI* FindUIByControl(const KW_Control* control) const;
+
+  UIGroup& AddGroup(std::unique_ptr<UIGroup> group);
+  std::unique_ptr<UIGroup> RemoveGroup(UIGroup& group);
+  UIGroup* FindGroup(std::string_view name) const;
+  const std::vector<std::unique_ptr<UIGroup>>& groups() const { return groups_; }
+
+  // Classes of screens that files may name.
+  template <typename T>
+  void RegisterUIClass(std::string class_name) {
+    classes_[std::move(class_name)] = [this]() -> UI& { return Create<T>(); };
+  }
+  // Null for a class that isn't registered.
+  UI* CreateUIByClassName(std::string_view class_name);
+  // All screens and groups. Loading closes the present ones first, and leaves out the screens that
+  // can't be made.
+  bool SaveFile(const std::string& path) const;
+  bool LoadFile(const std::string& path);
+
+ private:
+  friend class UI;
+
+  void Adopt(std::unique_ptr<UI> screen);
+  bool OfferEvent(const UIEvent& event);
+  void DeleteClosedScreens();
+
+  // What screens tell of themselves.
+  void AddUI(UI& screen) { screens_.push_back(&screen); }
+  void RemoveUI(UI& screen);
+  void SetActiveUI(UI& screen, bool active);
+  void OnVisibilityChanged(UI& screen, bool shown);
+
+  // The visible ones of these screens, as they stand on the desktop.
+  std::vector<UI*> FromBackToFront(std::vector<UI*> screens) const;
+  void RaiseTopMost(const UI& except, bool only_modal);
+
+  KW_Desktop desktop_;
+  std::vector<std::unique_ptr<UI>> owned_;
+  std::vector<std::unique_ptr<UI>> closed_;  // to be deleted, in this order
+  std::vector<UI*> screens_;
+  UI* active_ = nullptr;
+  std::vector<std::unique_ptr<UIGroup>> groups_;
+  std::map<std::string, std::function<UI&()>, std::less<>> classes_;
+  bool handled_ = false;
+  CS_Lock queue_lock_;
+  std::vector<UIEvent> queue_;
+};
+
+// The program's manager; null before it is made. The first one made becomes it.
+UIManager* GetUIManager();
+
+}  // namespace quorli

@@ -1,0 +1,89 @@
+#include "platform/linux/desktop/file_chooser.h"
+
+#include <gtk/gtk.h>
+
+#include <utility>
+
+#include "kit/base/text_table.h"
+#include "platform/linux/desktop/gtk_host.h"
+#include "platform/service.h"
+
+namespace quorli {
+namespace {
+
+// There is nothing else to choose, so it doesn't become a list of filters.
+void SetFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_types) {
+  if (content_types.empty()) return;
+  GtkFileFilter* const filter = gtk_file_filter_new();
+  for (const std::string& type : content_types) gtk_file_filter_add_mime_type(filter, type.c_str());
+  gtk_file_chooser_set_filter(chooser, filter);
+}
+
+void SetStartFolder(GtkFileChooser* chooser, bool saves) {
+  const char* folder =
+      g_get_user_special_dir(saves ? G_USER_DIRECTORY_DOWNLOAD : G_USER_DIRECTORY_PICTURES);
+  gtk_file_chooser_set_current_folder(chooser, folder ? folder : g_get_home_dir());
+}
+
+std::vector<std::string> TakeFiles(GtkFileChooser* chooser) {
+  std::vector<std::string> files;
+  GSList* const names = gtk_file_chooser_get_filenames(chooser);
+  for (GSList* name = names; name; name = name->next) {
+    files.push_back(static_cast<const char*>(name->data));
+  }
+  g_slist_free_full(names, g_free);
+  return files;
+}
+
+GtkWidget* MakeDialog(const FileQuestion& question) {
+  const bool saves = question.is_for_saving;
+  GtkWidget* const dialog = gtk_file_chooser_dialog_new(
+      GetText(saves ? Text::SaveFileAs : Text::ChooseFiles).c_str(), nullptr,
+      saves ? GTK_FILE_CHOOSER_ACTION_SAVE : GTK_FILE_CHOOSER_ACTION_OPEN,
+      GetText(Text::Cancel).c_str(), GTK_RESPONSE_CANCEL,
+      GetText(saves ? Text::Save : Text::Choose).c_str(), GTK_RESPONSE_ACCEPT, nullptr);
+  gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+  GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog);
+  gtk_file_chooser_set_select_multiple(chooser, question.allow_several);
+  gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
+  if (saves) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
+  SetStartFolder(chooser, saves);
+  SetFilter(chooser, question.content_types);
+  return dialog;
+}
+
+}  // namespace
+
+FileChooser::~FileChooser() { Close(); }
+
+bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
+  if (!GtkHost::Init()) {
+    PostNotice(Text::NotAvailable);
+    return false;
+  }
+  const bool is_new = !dialog_;
+  if (is_new) {
+    dialog_ = MakeDialog(question);
+    on_chosen_ = std::move(on_chosen);
+    const auto on_response = +[](GtkDialog*, int response, gpointer chooser) {
+      static_cast<FileChooser*>(chooser)->OnResponse(response);
+    };
+    g_signal_connect(dialog_, "response", G_CALLBACK(on_response), this);
+  }
+  GtkHost::ShowOverMainWindow(dialog_);
+  return is_new;
+}
+
+void FileChooser::OnResponse(int response) {
+  std::vector<std::string> files;
+  if (response == GTK_RESPONSE_ACCEPT) files = TakeFiles(GTK_FILE_CHOOSER(dialog_));
+  Close();
+  const OnChosen on_chosen = std::exchange(on_chosen_, nullptr);
+  if (!files.empty()) on_chosen(std::move(files));
+}
+
+void FileChooser::Close() {
+  if (dialog_) gtk_widget_destroy(std::exchange(dialog_, nullptr));
+}
+
+}  // namespace quorli

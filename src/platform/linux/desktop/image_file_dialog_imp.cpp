@@ -1,0 +1,108 @@
+#include "platform/linux/desktop/image_file_dialog_imp.h"
+
+#include <gio/gio.h>
+
+#include <algorithm>
+#include <optional>
+
+#include "kit/base/debug_log.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/tasks/main_thread.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/image_file.h"
+#include "platform/linux/media/video_frame.h"
+#include "platform/media_folder.h"
+
+namespace quorli {
+namespace {
+
+class Job : public AsyncTask {
+ public:
+  explicit Job(std::function<void()> work) : work_(std::move(work)) {}
+
+ private:
+  bool Run() override {
+    work_();
+    return false;
+  }
+
+  const std::function<void()> work_;
+};
+
+// By content: phones name their files as they like.
+std::string GetContentType(const std::string& path) {
+  GFile* const file = g_file_new_for_path(path.c_str());
+  GFileInfo* const info = g_file_query_info(file, G_FILE_ATTRIBUTE_STANDARD_CONTENT_TYPE,
+                                            G_FILE_QUERY_INFO_NONE, nullptr, nullptr);
+  g_object_unref(file);
+  if (!info) return "";
+  const std::string type = g_file_info_get_content_type(info);
+  g_object_unref(info);
+  return type;
+}
+
+// A picture of the video; empty when none can be made.
+std::string MakePreview(const std::string& video) {
+  const std::optional<PixelBuffer> frame = GrabVideoFrame(video);
+  const std::string path = MakeMediaPath("video", ".jpg");
+  return frame && SaveImageFile(path, *frame) ? path : "";
+}
+
+}  // namespace
+
+void ImageFileDialogImp::PickMedia() {
+  FileQuestion question{.allow_several = allow_several_,
+                        .content_types = {"image/png", "image/jpeg"}};
+  if (include_videos_) question.content_types.push_back("video/mp4");
+  const auto on_chosen = [this, types = question.content_types](
+                             const std::vector<std::string>& paths) { TakeMedia(paths, types); };
+  chooser_.Ask(question, on_chosen);
+}
+
+void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
+                                   const std::vector<std::string>& content_types) {
+  std::vector<PickedFile> files;
+  for (const std::string& path : paths) {
+    const std::string type = GetContentType(path);
+    // The dialog also takes names that it hides, when they are typed.
+    if (std::ranges::find(content_types, type) == content_types.end()) {
+      DebugLog("%s is not what was asked for, but %s", path.c_str(), type.c_str());
+    } else if (type.starts_with("video/")) {
+      files.push_back({PickedFile::Kind::kVideo, path, ""});
+    } else {
+      files.push_back({PickedFile::Kind::kPicture, path, path});
+    }
+  }
+  if (files.empty()) return;
+  workers_->Submit(MakeRef<Job>([files = std::move(files)]() mutable {
+    for (PickedFile& file : files) {
+      if (file.kind == PickedFile::Kind::kVideo) file.second_path = MakePreview(file.path);
+    }
+    RunOnMainThread([files = std::move(files)] { OnPicked(files); });
+  }));
+}
+
+void ImageFileDialogImp::PickAnyFile() {
+  chooser_.Ask({}, [](const std::vector<std::string>& paths) {
+    OnPicked({{PickedFile::Kind::kAnyFile, paths.front(), ""}});
+  });
+}
+
+bool ImageFileDialogImp::SaveImage(const std::string& picture_file) {
+  // It is read now, since the next picture may replace the file while the user chooses.
+  std::optional<std::string> picture = ReadWholeFile(picture_file);
+  if (!picture) {
+    PostNotice(Text::FileNotSaved);
+    return false;
+  }
+  const FileQuestion question{.is_for_saving = true, .name = SplitPath(picture_file).file};
+  return chooser_.Ask(question,
+                      [this, picture = std::move(*picture)](const std::vector<std::string>& paths) {
+                        workers_->Submit(MakeRef<Job>([picture, path = paths.front()] {
+                          if (SaveFileAtomically(path, picture)) return;
+                          RunOnMainThread([] { PostNotice(Text::FileNotSaved); });
+                        }));
+                      });
+}
+
+}  // namespace quorli

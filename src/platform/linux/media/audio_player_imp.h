@@ -1,0 +1,22 @@
+#pragma once
+
+#include <future>
+#include <memory>
+
+#include "platform/audio_player.h"
+#include "platform/linux/media/media_pipeline.h"
+
+namespace quorli {
+
+class AudioPlayerImp final : public AudioPlayer {
+ private:
+  bool Start(const std::string& source, double speed) override;
+  void Stop() override { pipeline_.reset(); }
+  int64_t ReadPosition() const override { return pipeline_->GetPosition(); }
+
+  // Long before the first sound, so that nobody waits for it.
+  const std::future<bool> start_ = std::async(std::launch::async, StartGStreamer);
+  std::unique_ptr<MediaPipeline> pipeline_;
+};
+
+}  // namespace quorli

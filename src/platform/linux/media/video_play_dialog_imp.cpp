@@ -1,0 +1,54 @@
+#include "platform/linux/media/video_play_dialog_imp.h"
+
+#include "platform/linux/desktop/gtk_host.h"
+
+namespace quorli {
+
+void VideoPlayDialogImp::SetRect(const Rect& rect) {
+  rect_ = rect;
+  if (window_) window_->SetRect(rect_);
+}
+
+bool VideoPlayDialogImp::OpenWindow() {
+  if (!GtkHost::Init()) return false;
+  player_.reset();
+  page_.reset();
+  if (!window_) {
+    window_ = std::make_unique<OverlayWindow>();
+    window_->SetRect(rect_);
+    window_->on_close_requested = [this] { Close(); };
+  }
+  window_->Show();
+  return true;
+}
+
+bool VideoPlayDialogImp::OpenPlayer(const std::string& address, Kind kind) {
+  if (!OpenWindow()) return false;
+  player_ = VideoPlayer::Create(address, kind == Kind::kLive);
+  if (!player_) return false;
+  player_->on_failure = [this] { OnFailure(); };
+  window_->SetContent(player_->widget());
+  player_->SetPlaying(true);
+  return true;
+}
+
+bool VideoPlayDialogImp::OpenPage(const std::string& address) {
+  if (!CanShowPages() || !OpenWindow()) return false;
+  page_ = std::make_unique<WebPage>();
+  window_->SetContent(page_->widget());
+  page_->Load(address);
+  return true;
+}
+
+void VideoPlayDialogImp::CloseWindow() {
+  player_.reset();
+  page_.reset();
+  window_.reset();
+}
+
+void VideoPlayDialogImp::RaiseWindow() {
+  window_->Show();
+  if (player_ && player_->HasEnded()) player_->SetPlaying(true);
+}
+
+}  // namespace quorli

@@ -1,0 +1,199 @@
+#include "platform/linux/web/web_page.h"
+
+#include <utility>
+
+#include "kit/base/debug_log.h"
+#include "platform/app_notification.h"
+#include "platform/linux/desktop/gtk_host.h"
+#include "platform/linux/desktop/system_opener.h"
+#include "platform/linux/web/webkit_library.h"
+#include "platform/user_folders.h"
+#include "platform/web_address.h"
+
+namespace quorli {
+namespace {
+
+std::string ToText(const char* text) { return text ? text : ""; }
+
+bool HasScheme(const std::string& address, std::initializer_list<const char*> schemes) {
+  char* const scheme = g_uri_parse_scheme(address.c_str());
+  bool found = false;
+  for (const char* one : schemes) found |= scheme && g_ascii_strcasecmp(scheme, one) == 0;
+  g_free(scheme);
+  return found;
+}
+
+void OfferDownload(const std::string& address, const std::string& name) {
+  AppNotification::GetInstance().DownloadToFile(address, name);
+}
+
+void OnDownloadStarted(WebKitWebContext*, WebKitDownload* download, gpointer) {
+  const std::string address =
+      ToText(webkit_uri_request_get_uri(webkit_download_get_request(download)));
+  webkit_download_cancel(download);
+  OfferDownload(address, "");
+}
+
+// A page must not fill the user's folders by itself.
+WebKitWebContext* AskBeforeSaving(WebKitWebContext* context) {
+  g_signal_connect(context, "download-started", G_CALLBACK(OnDownloadStarted), nullptr);
+  return context;
+}
+
+WebKitWebContext* MakeKeptContext() {
+  const std::string folder = GetWritablePath() + "/web";
+  WebKitWebsiteDataManager* const data = webkit_website_data_manager_new(
+      "base-data-directory", folder.c_str(), "base-cache-directory", folder.c_str(), nullptr);
+  WebKitWebContext* const context = webkit_web_context_new_with_website_data_manager(data);
+  g_object_unref(data);
+  webkit_cookie_manager_set_persistent_storage(webkit_web_context_get_cookie_manager(context),
+                                               (folder + "/cookies.sqlite").c_str(),
+                                               WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
+  return AskBeforeSaving(context);
+}
+
+WebKitWebContext* GetKeptContext() {
+  static WebKitWebContext* const context = MakeKeptContext();
+  return context;
+}
+
+// Whether the page may go there itself.
+bool MayOpen(WebPage& page, WebKitNavigationAction* action) {
+  const std::string address =
+      ToText(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+  if (IsWebAddress(address)) {
+    const auto is_allowed = page.is_allowed;
+    return !is_allowed || is_allowed(address);
+  }
+  if (HasScheme(address, {"about", "data", "blob"})) return true;
+  if (HasScheme(address, {"mailto"}) && webkit_navigation_action_is_user_gesture(action)) {
+    OpenMailLink(address);
+  } else {
+    DebugLog("A page may not open %s", AddressForLog(address).c_str());
+  }
+  return false;
+}
+
+bool CanShow(WebKitResponsePolicyDecision* response) {
+  return !webkit_response_policy_decision_is_main_frame_main_resource(response) ||
+         webkit_response_policy_decision_is_mime_type_supported(response);
+}
+
+gboolean OnDecidePolicy(WebKitWebView*, WebKitPolicyDecision* decision,
+                        WebKitPolicyDecisionType type, gpointer page) {
+  if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) {
+    WebKitNavigationAction* const action = webkit_navigation_policy_decision_get_navigation_action(
+        WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    if (MayOpen(*static_cast<WebPage*>(page), action)) return FALSE;
+    webkit_policy_decision_ignore(decision);
+    return TRUE;
+  }
+  if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
+    WebKitResponsePolicyDecision* const response = WEBKIT_RESPONSE_POLICY_DECISION(decision);
+    if (CanShow(response)) return FALSE;
+    WebKitURIResponse* const answer = webkit_response_policy_decision_get_response(response);
+    const std::string address = ToText(webkit_uri_response_get_uri(answer));
+    const std::string name = ToText(webkit_uri_response_get_suggested_filename(answer));
+    webkit_policy_decision_ignore(decision);
+    OfferDownload(address, name);
+    return TRUE;
+  }
+  return FALSE;
+}
+
+GtkWidget* OnNewWindow(WebKitWebView*, WebKitNavigationAction* action, gpointer page) {
+  const std::string address =
+      ToText(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+  if (IsWebAddress(address)) static_cast<WebPage*>(page)->Load(address);
+  return nullptr;
+}
+
+void OnTitle(WebKitWebView* view, GParamSpec*, gpointer page) {
+  const auto on_title_changed = static_cast<WebPage*>(page)->on_title_changed;
+  if (on_title_changed) on_title_changed(ToText(webkit_web_view_get_title(view)));
+}
+
+gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error,
+                      gpointer page) {
+  const bool is_refused = g_error_matches(
+      error, WEBKIT_POLICY_ERROR, WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
+  const bool is_replaced =
+      g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+  if (is_refused || is_replaced) return TRUE;
+  DebugLog("%s can't be loaded: %s", AddressForLog(address).c_str(), error->message);
+  const auto on_load_failed = static_cast<WebPage*>(page)->on_load_failed;
+  if (on_load_failed) on_load_failed();
+  return on_load_failed != nullptr;
+}
+
+void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gpointer page) {
+  if (reason == WEBKIT_WEB_PROCESS_TERMINATED_BY_API) return;
+  DebugLog("The process of a web page has ended (%d)", reason);
+  const auto on_load_failed = static_cast<WebPage*>(page)->on_load_failed;
+  if (on_load_failed) on_load_failed();
+}
+
+void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpointer on_message) {
+  JSCValue* const value = webkit_javascript_result_get_js_value(result);
+  // Some pages post objects, others write the JSON themselves.
+  char* const text =
+      jsc_value_is_string(value) ? jsc_value_to_string(value) : jsc_value_to_json(value, 0);
+  const std::string message = ToText(text);
+  g_free(text);
+  const auto handler = *static_cast<std::function<void(const std::string&)>*>(on_message);
+  handler(message);
+}
+
+}  // namespace
+
+bool CanShowPages() { return GtkHost::Init() && LoadWebKit(); }
+
+WebKitWebContext* MakePrivateWebContext() {
+  return AskBeforeSaving(webkit_web_context_new_ephemeral());
+}
+
+WebPage::WebPage(WebKitWebContext* context)
+    : view_(WEBKIT_WEB_VIEW(g_object_ref_sink(
+          webkit_web_view_new_with_context(context ? context : GetKeptContext())))) {
+  g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecidePolicy), this);
+  g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), this);
+  g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);
+  g_signal_connect(view_, "load-failed", G_CALLBACK(OnLoadFailed), this);
+  g_signal_connect(view_, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
+}
+
+WebPage::~WebPage() {
+  g_signal_handlers_disconnect_by_data(view_, this);
+  g_signal_handlers_disconnect_by_data(webkit_web_view_get_user_content_manager(view_),
+                                       &on_message_);
+  gtk_widget_destroy(GTK_WIDGET(view_));
+  g_object_unref(view_);
+}
+
+void WebPage::Load(const std::string& address) { webkit_web_view_load_uri(view_, address.c_str()); }
+
+bool WebPage::GoBack() {
+  if (!webkit_web_view_can_go_back(view_)) return false;
+  webkit_web_view_go_back(view_);
+  return true;
+}
+
+std::string WebPage::GetAddress() const { return ToText(webkit_web_view_get_uri(view_)); }
+
+void WebPage::ListenForMessages(std::function<void(const std::string& message)> on_message) {
+  on_message_ = std::move(on_message);
+  WebKitUserContentManager* const content = webkit_web_view_get_user_content_manager(view_);
+  g_signal_connect(content, "script-message-received::quorli", G_CALLBACK(OnMessage), &on_message_);
+  webkit_user_content_manager_register_script_message_handler(content, "quorli");
+  // Pages were written for another kind of window.
+  WebKitUserScript* const script = webkit_user_script_new(
+      "window.chrome = window.chrome || {};"
+      "window.chrome.webview = {postMessage: m => "
+      "window.webkit.messageHandlers.quorli.postMessage(m)};",
+      WEBKIT_USER_CONTENT_INJECT_TOP_FRAME, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr,
+      nullptr);
+  webkit_user_content_manager_add_script(content, script);
+  webkit_user_script_unref(script);
+}
+
+}  // namespace quorli

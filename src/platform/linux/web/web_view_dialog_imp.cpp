@@ -1,0 +1,38 @@
+#include "platform/linux/web/web_view_dialog_imp.h"
+
+#include "platform/linux/desktop/system_opener.h"
+
+namespace quorli {
+
+bool WebViewDialogImp::ShowPage(const std::string& address) {
+  if (!CanShowPages()) return quorli::OpenBrowser(address);
+  if (!window_) MakeWindow();
+  window_->overlay.Show();
+  window_->page.Load(address);
+  return true;
+}
+
+void WebViewDialogImp::MakeWindow() {
+  window_ = std::make_unique<WebWindow>([this] { Close(); });
+  window_->overlay.SetRect(rect_);
+  window_->page.is_allowed = [this](const std::string& address) { return IsAllowed(address); };
+  window_->page.on_title_changed = [this](const std::string& title) {
+    if (title_.empty()) window_->overlay.SetTitle(title);
+  };
+}
+
+bool WebViewDialogImp::OpenBrowser(const std::string& address) {
+  return quorli::OpenBrowser(address);
+}
+
+void WebViewDialogImp::SetTitle(const std::string& title) {
+  title_ = title;
+  if (window_) window_->overlay.SetTitle(title);
+}
+
+void WebViewDialogImp::SetInsets(const Rect& rect) {
+  rect_ = rect;
+  if (window_) window_->overlay.SetRect(rect);
+}
+
+}  // namespace quorli

@@ -1,0 +1,238 @@
+#include "platform/linux/window/game_form.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kit/base/clock.h"
+#include "kit/base/debug_log.h"
+#include "kit/graphics/pixel_operations.h"
+#include "platform/linux/desktop/gtk_host.h"
+#include "platform/linux/window/x11_window.h"
+
+namespace quorli {
+namespace {
+
+constexpr Size kDefaultSize{640, 960};
+// What X11 can make a window of; anything else in the settings is a slip.
+constexpr int kLargestSide = 32767;
+constexpr int kIdleFrameMilliseconds = 100;
+// GTK's windows are painted between our frames.
+constexpr int kIdleFrameWithGtkWindow = 10;
+
+int RefreshRate(SDL_Window* window) {
+  SDL_DisplayMode mode;
+  const int display = SDL_GetWindowDisplayIndex(window);
+  const bool known = SDL_GetCurrentDisplayMode(display, &mode) == 0 && mode.refresh_rate > 0;
+  return known ? mode.refresh_rate : 60;
+}
+
+// SDL takes every program for a game unless told otherwise.
+void BehaveAsOneOfManyWindows() {
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+}
+
+}  // namespace
+
+Rect FitToWorkArea(Size outer, const Rect& work_area) {
+  const int margin = (work_area.height() - outer.height) / 2;
+  if (margin >= 0) {
+    return Rect::At(work_area.left + margin, work_area.top + margin, outer.width, outer.height);
+  }
+  const int height = work_area.height();
+  return Rect::At(work_area.left, work_area.top, std::min(outer.width, 2 * height / 3), height);
+}
+
+GameForm::GameForm(WindowClient& client)
+    : client_(client), input_(client, settings_.ReadInt("developer").value_or(0) != 0) {}
+
+GameForm::~GameForm() {
+  SetMainWindow(nullptr);
+  context_.reset();
+  if (window_) SDL_DestroyWindow(window_);
+  SDL_Quit();
+}
+
+bool GameForm::Create(const std::string& title) {
+  BehaveAsOneOfManyWindows();
+  // SDL would rather run unseen than not at all.
+  SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_DEFAULT);
+  // Looking for GLX first takes as long as making the window, and only EGL has OpenGL ES for sure.
+  SDL_SetHintWithPriority(SDL_HINT_VIDEO_X11_FORCE_EGL, "1", SDL_HINT_DEFAULT);
+  // Composed text is shown by the input method itself, beside the field.
+  SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
+  if (SDL_Init(SDL_INIT_VIDEO) != 0) {
+    DebugLog("No display: %s", SDL_GetError());
+    return false;
+  }
+  GLContext::ChooseFormat();
+  const Size size = ReadStoredSize();
+  window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_UNDEFINED, SDL_WINDOWPOS_UNDEFINED,
+                             size.width, size.height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+  if (!window_) {
+    DebugLog("No window: %s", SDL_GetError());
+    return false;
+  }
+  Place();
+  SDL_ShowWindow(window_);
+  context_ = GLContext::Create(window_);
+  if (!context_) return false;
+  // Only now the desktop has drawn its frame around the window, whose size counts too.
+  SDL_PumpEvents();
+  Place();
+  StoreSize(GetClientSize());
+  SDL_StartTextInput();
+  wake_up_event_ = SDL_RegisterEvents(1);
+  SetMainWindow(this);
+  return true;
+}
+
+void GameForm::SetIcon(PixelBuffer picture) {
+  MirrorPixels(picture, /*horizontally=*/false, /*vertically=*/true);
+  SDL_Surface* const icon = SDL_CreateRGBSurfaceWithFormatFrom(
+      picture.bytes.data(), picture.width, picture.height, 32, static_cast<int>(picture.RowSize()),
+      SDL_PIXELFORMAT_RGBA32);
+  SDL_SetWindowIcon(window_, icon);
+  SDL_FreeSurface(icon);
+}
+
+void GameForm::Place() {
+  int top = 0, left = 0, bottom = 0, right = 0;
+  SDL_GetWindowBordersSize(window_, &top, &left, &bottom, &right);
+  const Size size = GetClientSize();
+  const Size outer{size.width + left + right, size.height + top + bottom};
+  const Rect frame = FitToWorkArea(outer, GetWorkArea());
+  SDL_SetWindowSize(window_, frame.width() - left - right, frame.height() - top - bottom);
+  SDL_SetWindowPosition(window_, frame.left + left, frame.top + top);
+}
+
+Size GameForm::ReadStoredSize() const {
+  const auto read = [this](const char* name, int otherwise) {
+    const int side = settings_.ReadInt(name).value_or(0);
+    return side > 0 && side <= kLargestSide ? side : otherwise;
+  };
+  return {read("width", kDefaultSize.width), read("height", kDefaultSize.height)};
+}
+
+void GameForm::StoreSize(Size size) {
+  if (size.width <= 0 || size.height <= 0) return;
+  settings_.WriteInt("width", size.width);
+  settings_.WriteInt("height", size.height);
+}
+
+void GameForm::HandleEvents() {
+  wake_up_pending_ = false;
+  SDL_Event event;
+  while (SDL_PollEvent(&event)) {
+    if (event.type == SDL_QUIT) {
+      closing_ = true;
+    } else if (event.type == SDL_WINDOWEVENT) {
+      if (event.window.windowID == SDL_GetWindowID(window_)) OnWindowEvent(event.window);
+    } else {
+      input_.Handle(event);
+    }
+  }
+  input_.FlushText();
+}
+
+void GameForm::OnWindowEvent(const SDL_WindowEvent& event) {
+  switch (event.event) {
+    case SDL_WINDOWEVENT_MINIMIZED:
+      minimized_ = true;
+      client_.Pause();
+      break;
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_MAXIMIZED:
+      minimized_ = false;
+      client_.Resume();
+      break;
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+      client_.Resize(GetClientSize());
+      break;
+    case SDL_WINDOWEVENT_EXPOSED:
+      client_.Invalidate();
+      break;
+    // With the worker's window beside it, closing this one is not yet the end for SDL.
+    case SDL_WINDOWEVENT_CLOSE:
+      closing_ = true;
+      break;
+  }
+}
+
+void GameForm::WaitForNextFrame(int64_t frame_start) {
+  const bool resting = minimized_ || client_.IsIdle();
+  const int rest = GtkHost::HasWindow() ? kIdleFrameWithGtkWindow : kIdleFrameMilliseconds;
+  const int frame = resting ? rest : 1000 / RefreshRate(window_);
+  const int left = static_cast<int>(frame_start + frame - ClockMilliseconds());
+  if (left <= 0) return;
+  if (resting) {
+    SDL_WaitEventTimeout(nullptr, left);
+  } else {
+    SDL_Delay(left);
+  }
+}
+
+void GameForm::WakeUp() {
+  if (wake_up_pending_.exchange(true)) return;
+  SDL_Event event{};
+  event.type = wake_up_event_;
+  SDL_PushEvent(&event);
+}
+
+Size GameForm::GetClientSize() const {
+  Size size;
+  SDL_GetWindowSize(window_, &size.width, &size.height);
+  return size;
+}
+
+Rect GameForm::GetClientRect() const {
+  Point position;
+  SDL_GetWindowPosition(window_, &position.x, &position.y);
+  const Size size = GetClientSize();
+  return Rect::At(position.x, position.y, size.width, size.height);
+}
+
+Rect GameForm::GetWorkArea() const {
+  SDL_Rect area{};
+  SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(window_)), &area);
+  return Rect::At(area.x, area.y, area.w, area.h);
+}
+
+unsigned long GameForm::GetX11Id() const { return X11WindowId(window_); }
+
+void GameForm::Raise() {
+  SDL_RestoreWindow(window_);
+  SDL_RaiseWindow(window_);
+  X11Activate(window_);
+}
+
+void GameForm::SetTextInputRect(const Rect& rect) {
+  const SDL_Rect area{rect.left, rect.top, rect.width(), rect.height()};
+  SDL_SetTextInputRect(&area);
+}
+
+void GameForm::SetHeightFraction(float fraction) {
+  const Size size = GetClientSize();
+  if (size.height <= 0) return;
+  const int height = static_cast<int>(std::lround(GetWorkArea().height() * fraction));
+  const float ratio = static_cast<float>(size.width) / size.height;
+  StoreSize({static_cast<int>(std::lround(height * ratio)), height});
+}
+
+void GameForm::SetAspectRatio(float ratio) {
+  const int height = GetClientSize().height;
+  const float width = height * std::clamp(ratio, 0.5f, 0.6666f);
+  StoreSize({static_cast<int>(std::lround(width)), height});
+}
+
+void GameForm::Quit() {
+  restart_ = true;
+  closing_ = true;
+}
+
+void GameForm::RestoreContext() { context_->Restore(); }
+
+bool GameForm::CreateSharedContext() { return context_->MakeSharedCurrent(); }
+
+}  // namespace quorli

@@ -1,0 +1,150 @@
+#include "platform/linux/window/overlay_window.h"
+
+#include "kit/ui/look.h"
+#include "platform/linux/desktop/gtk_host.h"
+#include "platform/linux/desktop/gtk_look.h"
+#include "platform/main_window.h"
+
+namespace quorli {
+namespace {
+
+constexpr guint kFollowMilliseconds = 15;
+
+void TraceBack(cairo_t* cairo) {
+  cairo_move_to(cairo, 14.5, 5);
+  cairo_line_to(cairo, 7.5, 12);
+  cairo_line_to(cairo, 14.5, 19);
+}
+
+void TraceClose(cairo_t* cairo) {
+  cairo_move_to(cairo, 5.75, 5.75);
+  cairo_line_to(cairo, 18.25, 18.25);
+  cairo_move_to(cairo, 18.25, 5.75);
+  cairo_line_to(cairo, 5.75, 18.25);
+}
+
+// The action may destroy the window that holds it.
+void Run(std::function<void()> action) {
+  if (action) action();
+}
+
+// Comes after whatever has the focus: Escape may first end something there.
+gboolean OnKeyPress(GtkWidget*, GdkEventKey* event, gpointer overlay) {
+  if (event->keyval != GDK_KEY_Escape) return FALSE;
+  Run(static_cast<OverlayWindow*>(overlay)->on_close_requested);
+  return TRUE;
+}
+
+// The window manager has closed the window.
+gboolean OnDelete(GtkWidget*, GdkEvent*, gpointer overlay) {
+  Run(static_cast<OverlayWindow*>(overlay)->on_close_requested);
+  return TRUE;
+}
+
+}  // namespace
+
+OverlayWindow::OverlayWindow()
+    : window_(gtk_window_new(GTK_WINDOW_TOPLEVEL)), box_(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0)) {
+  UseProgramLook();
+  gtk_style_context_add_class(gtk_widget_get_style_context(window_), "overlay");
+  GtkWindow* window = GTK_WINDOW(window_);
+  gtk_window_set_decorated(window, FALSE);
+  gtk_window_set_resizable(window, FALSE);
+  gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
+  gtk_container_add(GTK_CONTAINER(window_), box_);
+  MakeBar();
+  gtk_widget_show_all(box_);
+  g_signal_connect_after(window_, "key-press-event", G_CALLBACK(OnKeyPress), this);
+  g_signal_connect(window_, "delete-event", G_CALLBACK(OnDelete), this);
+}
+
+OverlayWindow::~OverlayWindow() {
+  Hide();
+  gtk_widget_destroy(window_);
+}
+
+void OverlayWindow::MakeBar() {
+  GtkWidget* bar = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, GtkLength(look::kGap));
+  gtk_style_context_add_class(gtk_widget_get_style_context(bar), "bar");
+  back_button_ = MakeButton(TraceBack, &OverlayWindow::on_back_requested);
+  gtk_widget_set_no_show_all(back_button_, TRUE);
+  title_ = gtk_label_new("");
+  gtk_style_context_add_class(gtk_widget_get_style_context(title_), "title");
+  gtk_label_set_ellipsize(GTK_LABEL(title_), PANGO_ELLIPSIZE_END);
+  gtk_label_set_xalign(GTK_LABEL(title_), 0);
+  gtk_box_pack_start(GTK_BOX(bar), back_button_, FALSE, FALSE, 0);
+  gtk_box_pack_start(GTK_BOX(bar), title_, TRUE, TRUE, GtkLength(look::kGap));
+  gtk_box_pack_end(GTK_BOX(bar), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
+                   FALSE, 0);
+  gtk_box_pack_start(GTK_BOX(box_), bar, FALSE, FALSE, 0);
+}
+
+GtkWidget* OverlayWindow::MakeButton(void (*draw_icon)(cairo_t*),
+                                     std::function<void()> OverlayWindow::* action) {
+  GtkWidget* button = MakeIconButton(draw_icon);
+  struct Click {
+    OverlayWindow* overlay;
+    std::function<void()> OverlayWindow::* action;
+  };
+  const auto run = +[](GtkWidget*, gpointer click) {
+    const auto& [overlay, action] = *static_cast<Click*>(click);
+    Run(overlay->*action);
+  };
+  const auto free = +[](gpointer click, GClosure*) { delete static_cast<Click*>(click); };
+  g_signal_connect_data(button, "clicked", G_CALLBACK(run), new Click{this, action}, free,
+                        GConnectFlags(0));
+  return button;
+}
+
+void OverlayWindow::SetContent(GtkWidget* content) {
+  gtk_box_pack_end(GTK_BOX(box_), content, TRUE, TRUE, 0);
+  gtk_widget_show(content);
+}
+
+void OverlayWindow::SetTitle(const std::string& title) {
+  gtk_label_set_text(GTK_LABEL(title_), title.c_str());
+  gtk_window_set_title(GTK_WINDOW(window_), title.c_str());
+}
+
+void OverlayWindow::SetRect(const Rect& rect) {
+  rect_ = rect;
+  if (IsShown()) Place();
+}
+
+void OverlayWindow::Show() {
+  gtk_widget_set_visible(back_button_, on_back_requested != nullptr);
+  if (!IsShown()) {
+    Place();
+    const auto follow = +[](gpointer overlay) -> gboolean {
+      static_cast<OverlayWindow*>(overlay)->Place();
+      return G_SOURCE_CONTINUE;
+    };
+    timer_ = g_timeout_add(kFollowMilliseconds, follow, this);
+  }
+  GtkHost::ShowOverMainWindow(window_);
+}
+
+void OverlayWindow::Hide() {
+  if (!IsShown()) return;
+  g_source_remove(timer_);
+  timer_ = 0;
+  place_ = {};  // the window manager may forget it
+  gtk_widget_hide(window_);
+}
+
+bool OverlayWindow::IsShown() const { return timer_ != 0; }
+
+void OverlayWindow::Place() {
+  const Rect client = GetMainWindow()->GetClientRect();
+  const int right = rect_.right > 0 ? rect_.right : client.width();
+  const int bottom = rect_.bottom > 0 ? rect_.bottom : client.height();
+  const int scale = gtk_widget_get_scale_factor(window_);
+  const Rect place = Rect::At((client.left + rect_.left) / scale, (client.top + rect_.top) / scale,
+                              (right - rect_.left) / scale, (bottom - rect_.top) / scale);
+  if (place == place_) return;
+  place_ = place;
+  gtk_widget_set_size_request(window_, place.width(), place.height());
+  gtk_window_move(GTK_WINDOW(window_), place.left, place.top);
+}
+
+}  // namespace quorli

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <functional>
+#include <string>
+
+#include "kit/base/geometry.h"
+
+namespace quorli {
+
+// A GTK window that looks like a part of the main window: it lies above it, moves along and is
+// minimised with it. At its top is a bar with the title and a close button. Needs GtkHost::Init,
+// and must be gone before the main window.
+class OverlayWindow {
+ public:
+  OverlayWindow();
+  ~OverlayWindow();
+  OverlayWindow(const OverlayWindow&) = delete;
+  OverlayWindow& operator=(const OverlayWindow&) = delete;
+
+  // What fills the window below its bar.
+  void SetContent(GtkWidget* content);
+  void SetTitle(const std::string& title);
+  // The place in the main window, in its pixels. 0 for the right or the bottom is the window's
+  // edge.
+  void SetRect(const Rect& rect);
+
+  // In front of the others.
+  void Show();
+  void Hide();
+  bool IsShown() const;
+
+  // The close button, or Escape. The window may be destroyed in both of these calls.
+  std::function<void()> on_close_requested;
+  // With this set before Show, the bar has a back button.
+  std::function<void()> on_back_requested;
+
+ private:
+  void MakeBar();
+  GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
+  // Follows the main window, which tells nobody when the program itself has moved it.
+  void Place();
+
+  GtkWidget* const window_;
+  GtkWidget* const box_;
+  GtkWidget* back_button_ = nullptr;
+  GtkWidget* title_ = nullptr;
+  Rect rect_;
+  Rect place_;  // on the screen, in GTK's pixels
+  guint timer_ = 0;
+};
+
+}  // namespace quorli

@@ -1,0 +1,131 @@
+#include "platform/linux/window/window_input.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+
+#include "kit/base/clipboard.h"
+#include "platform/linux/window/key_map.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kMousePointer = 0;
+constexpr int kWheelNotch = 120;
+// A hand moves the mouse by some pixels while it clicks twice.
+constexpr int kDoubleClickSlop = 4;
+
+bool IsNear(Point a, Point b) {
+  return std::abs(a.x - b.x) <= kDoubleClickSlop && std::abs(a.y - b.y) <= kDoubleClickSlop;
+}
+
+}  // namespace
+
+void WindowInput::Handle(const SDL_Event& event) {
+  if (event.type == SDL_TEXTINPUT) {
+    text_ += event.text.text;
+    return;
+  }
+  FlushText();
+  switch (event.type) {
+    case SDL_KEYDOWN:
+      return OnKeyDown(event.key);
+    case SDL_KEYUP:
+      return OnKeyUp(event.key);
+    case SDL_MOUSEBUTTONDOWN:
+      return OnButtonDown(event.button);
+    case SDL_MOUSEBUTTONUP:
+      return OnButtonUp(event.button);
+    case SDL_MOUSEMOTION: {
+      const Point position{event.motion.x, event.motion.y};
+      if (left_button_) return client_.PointerMove(kMousePointer, position);
+      return client_.PointerHover(position);
+    }
+    case SDL_MOUSEWHEEL: {
+      const int delta = static_cast<int>(std::lround(event.wheel.preciseY * kWheelNotch));
+      if (delta != 0) client_.MouseWheel({event.wheel.mouseX, event.wheel.mouseY}, delta);
+      return;
+    }
+  }
+}
+
+void WindowInput::FlushText() {
+  if (!text_.empty()) client_.PostText(std::exchange(text_, {}));
+}
+
+void WindowInput::OnKeyDown(const SDL_KeyboardEvent& event) {
+  const KeyCode key = ToKeyCode(event.keysym);
+  if (key == KeyCode{'V'}) pasting_ = event.keysym.mod & KMOD_CTRL;
+  if (key == KeyCode::kEscape) {
+    // Held down, it leads one step back, not all the way.
+    if (!event.repeat) client_.SendCommand(UIEventId::kBackRequested);
+  } else if (key != KeyCode::kNone) {
+    client_.PostKeyDown(key);
+  }
+}
+
+void WindowInput::OnKeyUp(const SDL_KeyboardEvent& event) {
+  KeyCode key = ToKeyCode(event.keysym);
+  if (key == KeyCode::kNone) return;
+  if (developer_keys_ && !(event.keysym.mod & KMOD_CTRL)) RunDeveloperKey(key);
+  // A pasted picture is no pasted text: no screen shall see the V.
+  if (key == KeyCode{'V'} && pasting_ && PastePicture()) key = KeyCode::kControl;
+  client_.PostKeyUp(key);
+}
+
+void WindowInput::OnButtonDown(const SDL_MouseButtonEvent& event) {
+  if (event.button != SDL_BUTTON_LEFT) return;
+  left_button_ = true;
+  press_ = {event.x, event.y};
+  client_.PointerDown(kMousePointer, press_);
+}
+
+void WindowInput::OnButtonUp(const SDL_MouseButtonEvent& event) {
+  const Point position{event.x, event.y};
+  if (event.button == SDL_BUTTON_LEFT) {
+    left_button_ = false;
+    client_.PointerUp(kMousePointer, position);
+    if (event.clicks == 2 && IsNear(position, press_)) client_.DoubleClick(position);
+  } else if (event.button == SDL_BUTTON_RIGHT) {
+    left_button_ = false;
+    client_.PointerDown(kMousePointer, position);
+    client_.LongPress();
+    client_.PointerUp(kMousePointer, position);
+  }
+}
+
+void WindowInput::RunDeveloperKey(KeyCode key) {
+  switch (key) {
+    case KeyCode::kF1:
+      client_.SendCommand(UIEventId::kOptionButtonClicked, 3);
+      break;
+    case KeyCode::kF2:
+      client_.SendCommand(UIEventId::kOptionButtonClicked, 9);
+      break;
+    case KeyCode::kF3:
+      client_.OpenSession("10723515");
+      break;
+    case KeyCode::kF4:
+      client_.OpenSession("55641547");
+      break;
+    case KeyCode::kF5:
+      client_.SendCommand(UIEventId::kKeyboardShown, 100);
+      break;
+    case KeyCode::kF6:
+      client_.SendCommand(UIEventId::kKeyboardShown, 150);
+      break;
+    default:
+      break;
+  }
+}
+
+bool WindowInput::PastePicture() {
+  Clipboard* clipboard = GetClipboard();
+  std::optional<std::string> file = clipboard ? clipboard->GetBitmap() : std::nullopt;
+  if (!file) return false;
+  client_.SendCommand(UIEventId::kPicturePasted, 0, std::move(*file));
+  return true;
+}
+
+}  // namespace quorli

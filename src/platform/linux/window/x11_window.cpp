@@ -1,0 +1,36 @@
+#include "platform/linux/window/x11_window.h"
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+
+namespace quorli {
+namespace {
+
+bool GetX11Info(SDL_Window* window, SDL_SysWMinfo& info) {
+  SDL_VERSION(&info.version);
+  return SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
+}
+
+}  // namespace
+
+unsigned long X11WindowId(SDL_Window* window) {
+  SDL_SysWMinfo info;
+  return GetX11Info(window, info) ? info.info.x11.window : 0;
+}
+
+void X11Activate(SDL_Window* window) {
+  SDL_SysWMinfo info;
+  if (!GetX11Info(window, info)) return;
+  Display* display = info.info.x11.display;
+  XEvent event{};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = info.info.x11.window;
+  event.xclient.message_type = XInternAtom(display, "_NET_ACTIVE_WINDOW", False);
+  event.xclient.format = 32;
+  event.xclient.data.l[0] = 2;  // on the user's behalf, so that it isn't refused as a stolen focus
+  XSendEvent(display, DefaultRootWindow(display), False,
+             SubstructureNotifyMask | SubstructureRedirectMask, &event);
+  XFlush(display);
+}
+
+}  // namespace quorli

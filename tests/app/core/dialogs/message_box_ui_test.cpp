@@ -1,0 +1,69 @@
+#include "app/core/dialogs/message_box_ui.h"
+
+#include "tests/app/core/stage_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class MessageBoxUITest : public StageFixture {
+ protected:
+  const KW_Control& Find(const char* name) {
+    return *stage_.manager().FindUI("MessageBox")->project().Find(name);
+  }
+
+  TestPage& page_ = Open<TestPage>();
+};
+
+TEST_F(MessageBoxUITest, AnswersWithPointerAndKeys) {
+  struct Case {
+    MessageButtons buttons;
+    const char* action;
+    const char* answer;
+  };
+  const Case cases[] = {{MessageButtons::kOk, "click=OkButton", "q=1"},
+                        {MessageButtons::kOkCancel, "click=CancelButton", "q=2"},
+                        {MessageButtons::kYesNo, "click=YesButton", "q=3"},
+                        {MessageButtons::kYesNoCancel, "click=NoButton", "q=4"},
+                        {MessageButtons::kYesNo, "key=enter", "q=3"},
+                        {MessageButtons::kOk, "key=escape", "q=0"}};
+  for (const Case& c : cases) {
+    page_.ShowMessageBox({.text = "要隱藏這個聊天室嗎？", .key = "q", .buttons = c.buttons});
+    Do(c.action);
+    EXPECT_THAT(std::exchange(page_.answers, {}), ElementsAre(c.answer)) << c.action;
+    EXPECT_TRUE(page_.IsEnabled());
+  }
+}
+
+TEST_F(MessageBoxUITest, GrowsWithItsTextInTheMiddleOfADimWindow) {
+  const auto ask = [&](const std::string& text) {
+    page_.ShowMessageBox({.text = text, .buttons = MessageButtons::kYesNo});
+    Do("wait=0.1");
+  };
+  ask("好嗎？");
+  const Rect small = Find("BgPanel").bounds();
+  EXPECT_NEAR(small.top + small.bottom, 960, 1);
+  Do("click=YesButton");
+
+  ask("一<br>二<br>三<br>四<br>五<br>六<br><b>七</b>");
+  const Rect large = Find("BgPanel").bounds();
+  EXPECT_GT(large.height(), small.height() + 100);
+  EXPECT_NEAR(large.top + large.bottom, 960, 1);
+  EXPECT_GE(Find("YesButton").top(), Find("TextLabel").bottom());
+  EXPECT_LT(Find("YesButton").bottom(), large.bottom);
+  EXPECT_EQ(Find("BasePanel").bounds(), Rect::At(0, 0, 640, 960));
+  Do("click=YesButton");
+
+  std::string rules;
+  for (int i = 0; i < 200; ++i) rules += "友善發言，不洗版。";
+  ask(rules);
+  EXPECT_EQ(Find("BgPanel").height(), 960 * 7 / 10);
+  Do("click=YesButton");
+
+  ask("好嗎？");
+  EXPECT_EQ(Find("BgPanel").bounds(), small);
+}
+
+}  // namespace
+}  // namespace quorli

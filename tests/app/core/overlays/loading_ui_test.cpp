@@ -1,0 +1,84 @@
+#include "app/core/overlays/loading_ui.h"
+
+#include "tests/app/core/screen_fixture.h"
+
+namespace quorli {
+namespace {
+
+class LoadingUITest : public ScreenTest {
+ protected:
+  LoadingUITest() {
+    loading_.Open(/*activate=*/false);
+    SignIn();
+    stage_.Wait(0.1f);
+  }
+  bool ShowsPicture() {
+    return loading_.IsVisible() && loading_.project().Find("LoadingPicture")->visible();
+  }
+  void Post(int64_t value) { stage_.manager().PostEvent(UIEventId::kBusyChanged, value); }
+
+  LoadingUI& loading_ = stage_.manager().Create<LoadingUI>();
+  TestPage& page_ = Open<TestPage>("gallery_form.xml");
+};
+
+TEST_F(LoadingUITest, AppearsWhenTheUserWaitsAndGoesWithTheAnswer) {
+  EXPECT_FALSE(loading_.IsVisible());
+  store_.sendCustomMail("me@example.com", "Sound", "None");
+  stage_.Wait(0.2f);
+  EXPECT_FALSE(ShowsPicture());
+  stage_.Wait(0.2f);
+  EXPECT_TRUE(ShowsPicture());
+
+  store_.getBlockedUserList();
+  Answer("getBlockedUserList");  // in the background
+  EXPECT_TRUE(ShowsPicture());
+  Answer("sendCustomMail");
+  EXPECT_FALSE(loading_.IsVisible());
+}
+
+TEST_F(LoadingUITest, StaysUntilTheLastOfSeveralIsDone) {
+  store_.sendCustomMail("me@example.com", "Sound", "None");
+  store_.blockUser("1000000002");
+  Post(1);
+  stage_.Wait(0.5f);
+  Answer("sendCustomMail");
+  Post(0);
+  stage_.Wait(0.1f);
+  EXPECT_TRUE(ShowsPicture());
+  Answer("blockUser");
+  EXPECT_FALSE(loading_.IsVisible());
+}
+
+TEST_F(LoadingUITest, KeepsAFormFromBeingSentTwice) {
+  Do("click=NameEdit");
+  int sent = 0;
+  page_.project().Find("NameEdit")->on_key_down = [&](KeyCode) {
+    ++sent;
+    Post(1);
+    return true;
+  };
+  for (int i = 0; i < 3; ++i) {
+    Do("key=enter");
+    stage_.Wait(0.1f);
+  }
+  EXPECT_EQ(sent, 1);
+}
+
+TEST_F(LoadingUITest, KeepsThePointerFromDialogsToo) {
+  Post(1);
+  stage_.Wait(0.1f);
+  page_.ShowMessageBox({.text = "?"});
+  stage_.Wait(0.1f);
+  Do("click=320,480");
+  const KW_Control* const front = stage_.manager().desktop().ControlAt(320, 480);
+  EXPECT_TRUE(loading_.ContainsControl(front));
+  EXPECT_FALSE(loading_.IsActive());
+
+  Post(0);
+  stage_.Wait(0.1f);
+  Do("click=OkButton");
+  EXPECT_THAT(page_.answers, testing::ElementsAre("=1"));
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,187 @@
+#include "app/screens/chat/messages/chat_list.h"
+
+#include "kit/base/string_list.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "tests/app/screens/chat/chat_fixture.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+class ChatListTest : public ChatTest {
+ protected:
+  ChatListTest() { AddChats(20, 59); }
+
+  void Wait(float seconds) {
+    for (; seconds > 0; seconds -= 0.01f) {
+      list_.Update(0.01f);
+      stage_.Wait(0.01f);
+    }
+  }
+  // The message in the middle of the list, and where it stands.
+  std::pair<std::string, int> GetMiddle() {
+    const auto touched = list_.HitTest({200, 480});
+    if (!touched.item) return {};
+    return {touched.item->chat->id,
+            touched.item->y + touched.item->shape.bubble.top - bar_.value()};
+  }
+
+  TestPage& page_ = Open<TestPage>("chatsessionui.xml");
+  KW_Scrollbar& bar_ = *page_.project().Find<KW_Scrollbar>("ScrollBar");
+  ChatList list_{page_.project(), page_.GetScrollCtrl()};
+};
+
+TEST_F(ChatListTest, OpensWhereTheUserWantsToReadOn) {
+  list_.Open(room_);
+  EXPECT_TRUE(list_.IsAtEnd());
+  EXPECT_EQ(list_.GetLastInSight()->chat->id, GetId(59));
+
+  room_->unread_count = 30;
+  room_->last_read_chat = GetId(29);
+  list_.Open(room_);
+  EXPECT_FALSE(list_.IsAtEnd());
+  EXPECT_FALSE(list_.Find(GetId(30))->is_first_unread);  // the user's own
+  const ChatItem& first = *list_.Find(GetId(31));
+  EXPECT_TRUE(first.is_first_unread);
+  EXPECT_GT(first.y, bar_.value());
+  EXPECT_LT(first.y, bar_.value() + 200);
+
+  // The line stays while the user reads on, and news don't move it.
+  room_->last_read_chat = GetId(59);
+  AddChat(60);
+  list_.Refresh();
+  EXPECT_TRUE(first.is_first_unread);
+  EXPECT_FALSE(list_.Find(GetId(61)));
+}
+
+// They may only come with the answer of the server.
+TEST_F(ChatListTest, FindsTheFirstNewMessageWhenItArrives) {
+  room_->unread_count = 30;
+  room_->last_read_chat = GetId(59);
+  list_.Open(room_);
+  EXPECT_TRUE(list_.IsAtEnd());
+  AddChats(60, 89);
+  list_.Refresh();
+  EXPECT_TRUE(list_.Find(GetId(61))->is_first_unread);
+  EXPECT_FALSE(list_.IsAtEnd());
+  EXPECT_LT(list_.Find(GetId(61))->y, bar_.value() + 200);
+}
+
+TEST_F(ChatListTest, KeepsWhatIsReadInItsPlace) {
+  list_.Open(room_);
+  list_.Show(*list_.Find(GetId(40)), ChatList::Way::kJump);
+  const auto middle = GetMiddle();
+  EXPECT_EQ(middle.first, GetId(40));
+  AddChats(0, 19);
+  AddChats(60, 79);
+  list_.Refresh();
+  EXPECT_EQ(GetMiddle(), middle);
+  room_->chat_list.RemoveById(GetId(39));
+  room_->chat_list.FindById(GetId(38))->text = "一<br>二<br>三<br>四";
+  list_.Refresh();
+  EXPECT_EQ(GetMiddle(), middle);
+  Wait(0.5f);
+  EXPECT_EQ(GetMiddle(), middle);
+}
+
+TEST_F(ChatListTest, FollowsTheConversation) {
+  list_.Open(room_);
+  // The second one comes while the list is still on its way to the first.
+  for (const int number : {60, 61}) {
+    AddChat(number, "一<br>二<br>三<br>四");
+    list_.Refresh();
+    EXPECT_FALSE(list_.IsAtEnd());
+    Wait(0.05f);
+  }
+  Wait(0.5f);
+  EXPECT_TRUE(list_.IsAtEnd());
+  EXPECT_EQ(list_.GetLastInSight()->chat->id, GetId(61));
+}
+
+TEST_F(ChatListTest, TellsTheDays) {
+  AddChat(0)->hidden = true;
+  list_.Open(room_);
+  std::string days;
+  for (int i = 20; i < 60; ++i) {
+    if (!list_.Find(GetId(i))->day.empty()) days += GetId(i) + " ";
+  }
+  EXPECT_EQ(days, "1020 1024 1048 ");
+  EXPECT_FALSE(list_.Find(GetId(0)));
+}
+
+TEST_F(ChatListTest, ShowsPicturesWithTheirMessage) {
+  for (int i = 60; i < 63; ++i) {
+    const RefPtr<Chat> picture = AddChat(i, "");
+    picture->type = ContentType::kPicture;
+    picture->image_path = "a.png";
+    if (i > 60) picture->root_id = GetId(60);
+  }
+  AddChat(63)->root_id = "999";  // of a message that isn't known
+  list_.Open(room_);
+  EXPECT_THAT(list_.Find(GetId(60))->parts, testing::SizeIs(2));
+  for (const int part : {61, 62, 63}) EXPECT_FALSE(list_.Find(GetId(part)));
+  EXPECT_EQ(list_.GetLastInSight()->GetLastId(), GetId(62));
+  list_.Refresh();
+  EXPECT_THAT(list_.Find(GetId(60))->parts, testing::SizeIs(2));
+}
+
+TEST_F(ChatListTest, ShowsWhatIsPaidForToThoseWhoPay) {
+  AddChat(60, "秘密")->image_path = "a.png";
+  channel_->price = 100;
+  list_.Open(room_);
+  const ChatItem& item = *list_.Find(GetId(60));
+  EXPECT_EQ(item.GetMarkup(), GetText(Text::LockedMessage));
+  EXPECT_FALSE(item.HasPicture());
+  channel_->is_unlock = true;
+  list_.Refresh();
+  EXPECT_EQ(item.GetMarkup(), "秘密");
+  EXPECT_TRUE(item.HasPicture());
+}
+
+TEST_F(ChatListTest, CountsVotes) {
+  const auto vote = MakeRef<VoteEvent>();
+  vote->id = "5";
+  vote->name = "<茶>";
+  for (const int votes : {1, 2, 0}) {
+    vote->options.Add(MakeRef<VoteOption>());
+    vote->options.At(vote->options.size() - 1)->votes = votes;
+  }
+  store_.votes.Add(vote);
+  AddChat(60, "<a href=vote:5>茶</a>");
+  list_.Open(room_);
+  HTMLDocument text;
+  text.SetText(list_.Find(GetId(60))->GetMarkup(), KW_Font());
+  const std::string shown = JoinText(text.GetTextLines(), '\n');
+  for (const char* part : {"<茶>", "33%", "66%", "0%"}) {
+    EXPECT_THAT(shown, testing::HasSubstr(part));
+  }
+}
+
+TEST_F(ChatListTest, KnowsWhatIsPressed) {
+  AddChat(60, "看 <a href=\"https://a.example\">這裡</a>");
+  AddChat(61, "一<br>二<br>三<br>四<br>五<br>六<br>七<br>八<br>九<br>十<br>十一");
+  AddChat(62, "答")->reply_chat = room_->chat_list.FindById(GetId(61));
+  list_.Open(room_);
+  const auto press = [&](int number, auto get_point) {
+    const ChatItem& item = *list_.Find(GetId(number));
+    const Point point = get_point(item.shape);
+    return list_.HitTest({point.x, item.y - bar_.value() + point.y}).hit;
+  };
+  const auto middle = [](const Rect& r) {
+    return Point{(r.left + r.right) / 2, (r.top + r.bottom) / 2};
+  };
+
+  const auto link =
+      press(60, [&](auto& shape) { return Point{shape.text.right - 30, middle(shape.text).y}; });
+  EXPECT_EQ(link.part, ChatPart::kText);
+  EXPECT_EQ(link.link, "https://a.example");
+  const auto more =
+      press(61, [&](auto& shape) { return Point{shape.text.left + 30, shape.text.bottom - 25}; });
+  EXPECT_EQ(more.link, kMoreLink);
+  EXPECT_EQ(press(62, [&](auto& shape) { return middle(shape.quote); }).part, ChatPart::kQuote);
+  EXPECT_EQ(press(62, [&](auto& shape) { return Point{30, shape.bubble.top}; }).part,
+            ChatPart::kPhoto);
+}
+
+}  // namespace
+}  // namespace quorli

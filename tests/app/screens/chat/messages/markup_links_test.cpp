@@ -1,0 +1,78 @@
+#include "app/screens/chat/messages/markup_links.h"
+
+#include <gmock/gmock.h>
+
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "kit/ui/html/html_document.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// What somebody types is shown as it was typed, and is never markup: neither what looks like it nor
+// what looks as if it were escaped.
+TEST(MarkupLinksTest, ShowsWhatWasTyped) {
+  const std::string texts[] = {
+      "a<b & c>d \"e\" 'f'",
+      "<a href=\"https://bad.example\">click</a>",
+      "<img src=x><br>&lt;b&gt;&amp;",
+      "</a></font><font size=99>",
+      "<a href=vote:1>",
+      "@<b>",
+      "https://good.example/<b>\"x\"",
+      "www.a.example\"><img src=\"y",
+  };
+  const Mention mention{"7", "<b>"};
+  for (const std::string& text : texts) {
+    HTMLDocument document;
+    document.SetText(MarkupLinks(text, {&mention, 1}), KW_Font());
+    EXPECT_THAT(document.GetTextLines(), ElementsAre(text));
+  }
+  EXPECT_EQ(MarkupLinks("one\r\ntwo\n"), "one<br>two<br>");
+}
+
+// The name of a file comes to others as markup, too.
+TEST(MarkupLinksTest, KeepsFileNamesAsTheyAre) {
+  const ChatMessageDraft draft =
+      MakeDraft({{PickedFile::Kind::kAnyFile, "/home/me/<b>1&2.pdf", ""}});
+  EXPECT_EQ(draft.kind, ContentType::kFile);
+  EXPECT_EQ(draft.text, "&lt;b&gt;1&amp;2.pdf");
+}
+
+TEST(MarkupLinksTest, LinksAddresses) {
+  const auto link = [](const std::string& target, const std::string& text) {
+    return "<a href=\"" + target + "\">" + text + "</a>";
+  };
+  const std::pair<std::string, std::string> cases[] = {
+      {"", ""},
+      {"HTTPS://A.example/B?c=1&d", link("HTTPS://A.example/B?c=1&d", "HTTPS://A.example/B?c=1&d")},
+      {"www.a.example", link("https://www.a.example", "www.a.example")},
+      {"看http://a.example。", "看" + link("http://a.example", "http://a.example") + "。"},
+      {"a.example, b", "a.example, b"},
+      {"xhttp://a.example <", "xhttp://a.example &lt;"},
+      {"http://a http://b", link("http://a", "http://a") + " " + link("http://b", "http://b")},
+  };
+  for (const auto& [text, markup] : cases) EXPECT_EQ(MarkupLinks(text), markup);
+}
+
+TEST(MarkupLinksTest, TagsThoseWhoAreMentioned) {
+  const std::vector<Mention> mentions{
+      {"1", "Ann"}, {"2", "Anna Lee"}, {"3", "小明"}, {"4", "Bob"}, {"1", "Ann"}};
+  std::vector<std::string> tagged{"old"};
+  EXPECT_EQ(MarkupLinks("@Anna Lee @Ann @Annabel @小明你好 https://a.example/@Bob @Ann", mentions,
+                        &tagged),
+            "<a href=\"@2\">@Anna Lee</a> <a href=\"@1\">@Ann</a> @Annabel "
+            "<a href=\"@3\">@小明</a>你好 "
+            "<a href=\"https://a.example/@Bob\">https://a.example/@Bob</a> "
+            "<a href=\"@1\">@Ann</a>");
+  EXPECT_THAT(tagged, testing::UnorderedElementsAre("1", "2", "3"));
+  const Mention couple{"5", "Tom & Jo"};
+  EXPECT_EQ(MarkupLinks("@Tom & Jo", {&couple, 1}), "<a href=\"@5\">@Tom &amp; Jo</a>");
+  MarkupLinks("nobody", mentions, &tagged);
+  EXPECT_THAT(tagged, IsEmpty());
+}
+
+}  // namespace
+}  // namespace quorli

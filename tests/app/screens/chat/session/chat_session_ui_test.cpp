@@ -1,0 +1,350 @@
+#include "app/screens/chat/session/chat_session_ui.h"
+
+#include "app/core/overlays/clipboard_menu_ui.h"
+#include "kit/graphics/presets/emoji_preset.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "platform/audio_recorder.h"
+#include "tests/app/screens/chat/chat_fixture.h"
+#include "tests/app/screens/picking_dialog.h"
+#include "tests/support/paths.h"
+#include "texts/chat.h"
+#include "texts/profile.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+// Has recorded as much as the test says.
+class FakeRecorder : public AudioRecorder {
+ public:
+  bool IsRecording() const override { return is_recording_; }
+  const std::string& GetFilePath() const override { return file_; }
+  int64_t GetLength() const override { return length; }
+  bool NeedsPermission() const override { return false; }
+  bool RequestPermission() override { return true; }
+
+  int64_t length = 0;
+
+ protected:
+  bool StartRecording() override { return is_recording_ = true; }
+  bool StopRecording() override {
+    is_recording_ = false;
+    return true;
+  }
+
+ private:
+  bool is_recording_ = false;
+  const std::string file_ = AssetArchiveFile();
+};
+
+class ChatSessionTest : public ChatTest {
+ protected:
+  ChatSessionTest() {
+    AddChats(1, 40);
+    chat_.SetChannel(channel_);
+    chat_.SetChatSession(room_);
+    page_.SlideOutTo(chat_);
+    stage_.Wait(1);
+    Answer("getChatList");
+    Answer("getLastChatList");
+  }
+
+  void Write(const std::string& text) {
+    Do("click=ChatPanel");
+    Do("type=" + text);
+    Do("key=enter");
+  }
+  std::vector<RefPtr<OutgoingChat>> GetOutgoing() { return ChatOutbox::Get().GetChats(*room_); }
+  int CountWaiting(const std::string& call) {
+    return static_cast<int>(std::ranges::count(server_.waiting(), call));
+  }
+  std::string GetSentText() { return *server_.Find("sendChat")->GetParam("text"); }
+  void AnswerSent(int number, const std::string& text) {
+    Answer("sendChat", R"("chat_info":{"id":")" + GetId(number) + R"(","seq":)" +
+                           std::to_string(number) + R"(,"text":")" + text +
+                           R"(","sender":{"uid":"1000000001"}})");
+  }
+
+  TestPage& page_ = Open<TestPage>();
+  ChatSessionUI& chat_ = MakeChild<ChatSessionUI>(page_, SessionType::kChannelRoom);
+};
+
+TEST_F(ChatSessionTest, SendsMessagesInTheirOrder) {
+  Write(" 一<二 ");
+  Write("二");
+  EXPECT_THAT(GetOutgoing(), SizeIs(2));
+  EXPECT_EQ(CountWaiting("sendChat"), 1);
+  EXPECT_EQ(GetSentText(), "一&lt;二");
+  AnswerSent(41, "一&lt;二");
+  EXPECT_EQ(GetSentText(), "二");
+  AnswerSent(42, "二");
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+  EXPECT_THAT(room_->chat_list, SizeIs(42));
+  Write("  ");
+  EXPECT_EQ(CountWaiting("sendChat"), 0);
+}
+
+TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
+  Write("一");
+  Answer("sendChat", R"("state":10)");
+  ASSERT_THAT(GetOutgoing(), SizeIs(1));
+  EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
+  stage_.manager().Create<ClipboardMenuUI>().Open(/*activate=*/false);
+  Do("click=" + GetText(Text::NotSent));
+  Do("click=再傳一次");
+  AnswerSent(41, "一");
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
+TEST_F(ChatSessionTest, SendsThePictureFirst) {
+  const std::string file = AssetArchiveFile();  // any file will do
+  chat_.SendEvent(UIEventId::kDraftSubmitted, 0,
+                  MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
+  EXPECT_EQ(CountWaiting("sendChat"), 0);
+  Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("image_url"), "https://a.example/1.png");
+
+  chat_.SendEvent(UIEventId::kDraftSubmitted, 0,
+                  MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
+  Answer("sendChat", R"("chat_info":{"id":"1041","seq":41})");
+  Answer("uploadFiles", R"("state":10)");
+  EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
+  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  EXPECT_EQ(CountWaiting("uploadFiles"), 1);
+}
+
+TEST_F(ChatSessionTest, SendsOnlyFilesThatWerePickedHere) {
+  const std::vector<PickedFile> files{
+      {PickedFile::Kind::kPicture, AssetArchiveFile(), AssetArchiveFile()}};
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(files));
+  PostServiceEvent(UIEventId::kFilesPicked, 0, files);
+  Do("wait=0.1");
+  EXPECT_THAT(GetOutgoing(), IsEmpty()) << "another screen had asked for them";
+  Do("click=PicButton");
+  Do("wait=0.1");
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  RemoveServices();
+}
+
+// They are one message to those who read it.
+TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
+  const PickedFile file{PickedFile::Kind::kPicture, AssetArchiveFile(), AssetArchiveFile()};
+  const auto get_root = [&] { return server_.Find("sendChat")->GetParam("root_sn"); };
+  chat_.SendEvent(UIEventId::kDraftSubmitted, 0, MakeDraft({file, file, file}));
+  Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  EXPECT_FALSE(get_root());
+  Answer("sendChat", R"("state":10)");
+  EXPECT_THAT(server_.waiting(),
+              testing::Not(testing::Contains("uploadFiles")));  // not without the first
+  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  AnswerSent(41, "");
+  for (const int number : {42, 43}) {
+    EXPECT_EQ(CountWaiting("uploadFiles"), 1) << "they go one after the other";
+    Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
+    EXPECT_EQ(*get_root(), GetId(41));
+    AnswerSent(number, "");
+  }
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
+TEST_F(ChatSessionTest, AsksBeforeAPastedPictureIsSent) {
+  for (const char* answer : {"NoButton", "YesButton"}) {
+    chat_.manager().SendEvent(
+        {.id = UIEventId::kPicturePasted, .data = std::string("/no/picture.png")});
+    stage_.Wait(0.5f);
+    EXPECT_THAT(GetOutgoing(), IsEmpty());
+    Do(std::string("click=") + answer);
+  }
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+}
+
+TEST_F(ChatSessionTest, TakesWhatIsTypedWithoutAFocus) {
+  stage_.input().Text("早安");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(chat_.FindChild("ChatInputUI")->project().Find<KW_RichEdit>("ChatEdit")->text(),
+            "早安");
+}
+
+TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  Do("click=EmojiButton");
+  Do("click=100,700");
+  EXPECT_EQ(CountWaiting("sendChat"), 0);
+  Do("click=100,700");
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("type"), "1");
+  EXPECT_FALSE(store_.recent_emojis.empty());
+  // Anything else closes them.
+  Do("click=EmojiButton");
+  Do("click=100,700");
+  Do("click=ChatPanel");
+  Do("click=100,700");
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  Do("click=EmojiButton");
+  Do("key=escape");
+  ASSERT_FALSE(chat_.IsSliding());
+  EXPECT_EQ(stage_.manager().desktop().ControlAt(100, 700)->project(), &chat_.project());
+}
+
+TEST_F(ChatSessionTest, SendsVoices) {
+  auto installed = std::make_unique<FakeRecorder>();
+  FakeRecorder& recorder = *installed;
+  AudioRecorder::Install(std::move(installed));
+  for (const int length : {500, 501}) {
+    recorder.length = length;
+    Do("click=MicButton");
+    Do("click=RecordButton");
+    EXPECT_TRUE(recorder.IsRecording());
+    Do("click=RecordButton");
+    EXPECT_FALSE(recorder.IsRecording());
+    EXPECT_THAT(GetOutgoing(), SizeIs(length > 500 ? 1 : 0));
+  }
+  Do("click=MicButton");
+  Do("click=RecordButton");
+  chat_.SlideBack();
+  stage_.Wait(1);
+  EXPECT_FALSE(recorder.IsRecording());
+  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  RemoveServices();
+}
+
+TEST_F(ChatSessionTest, AsksForThePreviewOfALink) {
+  Write("看 https://a.example/1");
+  AnswerSent(41, "");
+  EXPECT_EQ(*server_.Find("sendOpenGraphChat")->GetParam("url"), "https://a.example/1");
+}
+
+TEST_F(ChatSessionTest, AnswersAMessage) {
+  const auto choose = [&](ClipboardMenuUI::Option option) {
+    Do("menu=300,860");
+    stage_.manager().PostEvent(UIEventId::kMenuOptionChosen, option);
+    stage_.Wait(0.1f);
+  };
+  stage_.manager().Create<ClipboardMenuUI>().Open(/*activate=*/false);
+  AddChat(41, std::string(60, 'w'));
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  stage_.Wait(0.5f);
+  choose(ClipboardMenuUI::kQuote);
+  Do("type=好");
+  Do("key=enter");
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("reply_chat_sn"), GetId(41));
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("tag_users"), "2");
+}
+
+// When the line breaks, the server may have a message although nothing says so.
+TEST_F(ChatSessionTest, SaysNothingTwice) {
+  for (const bool has_arrived : {true, false}) {
+    const int next = static_cast<int>(room_->chat_list.size()) + 1;
+    Write("一");
+    server_.Fail("sendChat");
+    stage_.Wait(0.1f);
+    ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+    EXPECT_EQ(CountWaiting("sendChat"), 0);
+    Answer("getChatList", has_arrived ? R"("chat_list":[{"id":")" + GetId(next) + R"(","seq":)" +
+                                            std::to_string(next) +
+                                            R"(,"text":"一","sender":{"uid":"1000000001"}}])"
+                                      : "");
+    EXPECT_EQ(CountWaiting("sendChat"), has_arrived ? 0 : 1);
+    EXPECT_THAT(GetOutgoing(), SizeIs(has_arrived ? 0 : 1));
+  }
+}
+
+TEST_F(ChatSessionTest, KeepsADraftForEachRoom) {
+  const auto other = MakeRef<ChatSession>();
+  other->id = "71";
+  Do("click=ChatPanel");
+  Do("type=還沒寫完");
+  chat_.SetChatSession(other);
+  auto& edit = *chat_.FindChild("ChatInputUI")->project().Find<KW_RichEdit>("ChatEdit");
+  EXPECT_EQ(edit.text(), "");
+  chat_.SetChatSession(room_);
+  EXPECT_EQ(edit.text(), "還沒寫完");
+  edit.SetText("快好了");
+  chat_.SetChatSession(room_);  // from a notification
+  chat_.SlideBack();
+  stage_.Wait(1);
+  EXPECT_EQ(GetGameCenter()->GetDraft(*room_), "快好了");
+  chat_.SetChatSession(other);
+  chat_.SetChatSession(room_);
+  EXPECT_EQ(GetGameCenter()->GetDraft(*other), "");
+}
+
+TEST_F(ChatSessionTest, MarksWhatWasSeen) {
+  EXPECT_EQ(room_->last_read_chat, GetId(40));
+  chat_.ShowChat(GetId(10), /*jump=*/true);
+  AddChat(41);
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  stage_.Wait(0.5f);
+  EXPECT_EQ(room_->last_read_chat, GetId(40));
+  Do("click=DownPanel");
+  stage_.Wait(0.5f);
+  EXPECT_EQ(room_->last_read_chat, GetId(41));
+}
+
+// A message may have come in before the room was opened for the first time.
+TEST_F(ChatSessionTest, FetchesWhatWasSaidBeforeTheFirstNews) {
+  const auto get_first = [&] {
+    chat_.SetChatSession(room_);
+    const HTTPRequest& news = *server_.Find("getChatList");
+    const std::string* const first = news.GetParam("first_chat_sn");
+    const std::string found = first ? *first : "none";
+    Answer("getChatList");
+    return found;
+  };
+  EXPECT_EQ(get_first(), GetId(40));
+  room_->chat_list.Clear();
+  AddChat(41);
+  EXPECT_EQ(get_first(), "none");
+}
+
+TEST_F(ChatSessionTest, TriesAgainWhenTheNetworkFails) {
+  room_->chat_list.Clear();
+  chat_.SetChatSession(room_);
+  server_.Fail("getChatList");
+  Do("see=" + GetText(Text::Offline));
+  Do("wait=6");
+  Answer("getChatList");
+  Do("see=" + GetText(Text::NoMessages));
+}
+
+TEST_F(ChatSessionTest, FetchesOlderMessages) {
+  auto& bar = *chat_.project().Find<KW_Scrollbar>("ScrollBar");
+  Do("hover=300,300");
+  for (int i = 0; i < 20; ++i) {
+    Do("wheel=3");
+    stage_.Wait(0.2f);
+  }
+  EXPECT_EQ(bar.value(), 0);
+  EXPECT_EQ(CountWaiting("getChatList"), 1);
+  EXPECT_EQ(*server_.Find("getChatList")->GetParam("last_chat_sn"), GetId(1));
+  Answer("getChatList", R"("chat_list":[{"id":"0999","seq":0,"text":"0"}])");
+  EXPECT_GT(bar.value(), 0);
+}
+
+// A message that somebody refers to may be older than all that are known.
+TEST_F(ChatSessionTest, FetchesAMessageToShowIt) {
+  chat_.ShowChat("0500", /*jump=*/false);
+  chat_.ShowChat("0500", /*jump=*/false);
+  EXPECT_EQ(CountWaiting("getChatList"), 1);
+  Answer("getChatList", R"("chat_list":[{"id":"0500","seq":0,"text":"0"}])");
+  stage_.Wait(0.5f);
+  EXPECT_EQ(chat_.project().Find<KW_Scrollbar>("ScrollBar")->value(), 0);
+}
+
+TEST_F(ChatSessionTest, TellsWhoHasWritten) {
+  Do("click=50,835");
+  EXPECT_EQ(*server_.Find("searchUsers")->GetParam("filter"), "2");
+  Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪","is_proxy":1}])");
+  const UI& card = *stage_.manager().FindUI("ProfileLiteUI");
+  EXPECT_TRUE(card.IsVisible());
+  EXPECT_EQ(card.project().Find<KW_Label>("NameLabel")->caption(), "小雪");
+  EXPECT_EQ(card.project().Find<KW_Label>("StatusLabel")->caption(), GetText(Text::MemberIsOwner));
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,93 @@
+#include "kit/ui/layout/layout_fit.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "kit/ui/controls/label.h"
+#include "kit/ui/desktop.h"
+
+namespace quorli {
+namespace {
+
+// As a failed test can show it.
+std::array<int, 4> Place(const Rect& rect) {
+  return {rect.left, rect.top, rect.width(), rect.height()};
+}
+
+enum Anchor { kTop = 1, kBottom = 2, kLeft = 4, kRight = 8 };
+
+KW_Control& Add(KW_Project& project, const char* name, const Rect& bounds, int anchor) {
+  auto object = std::make_unique<KW_Object>(ControlType::kLabel, name);
+  object->control().SetBounds(bounds);
+  object->SetProperty("Anchor", std::to_string(anchor));
+  return project.AddObject(std::move(object)).control();
+}
+
+struct Control {
+  const char* name;
+  Rect design;
+  int anchor;
+  Rect in_wide_window;    // 640 x 960
+  Rect in_narrow_window;  // 480 x 960
+  Rect after_resize;      // 640 x 960 made 701 x 1061
+};
+
+const Control kControls[] = {
+    {"BasePanel", Rect::At(0, 0, 750, 1334), kTop | kBottom | kLeft | kRight,
+     Rect::At(0, 0, 640, 960), Rect::At(0, 0, 480, 960), Rect::At(0, 0, 701, 1061)},
+    {"TitleLabel", Rect::At(75, 160, 600, 56), kTop | kLeft | kRight, Rect::At(54, 115, 532, 40),
+     Rect::At(48, 102, 384, 36), Rect::At(54, 115, 593, 40)},
+    {"OkButton", Rect::At(75, 1180, 600, 88), kBottom, Rect::At(104, 849, 432, 64),
+     Rect::At(48, 861, 384, 57), Rect::At(134, 950, 432, 64)},
+    {"BackButton", Rect::At(16, 16, 88, 88), kTop | kLeft, Rect::At(12, 12, 63, 63),
+     Rect::At(10, 10, 57, 57), Rect::At(12, 12, 63, 63)},
+    {"MenuButton", Rect::At(646, 16, 88, 88), kTop | kRight, Rect::At(565, 12, 63, 63),
+     Rect::At(413, 10, 57, 57), Rect::At(626, 12, 63, 63)},
+    {"Picture", Rect::At(325, 617, 100, 100), 0, Rect::At(284, 444, 72, 72),
+     Rect::At(208, 448, 64, 64), Rect::At(314, 494, 72, 72)},
+};
+
+TEST(LayoutFitTest, ControlsFollowTheirEdgesOfTheWindow) {
+  KW_Desktop desktop;
+  for (const Size window : {Size{640, 960}, Size{480, 960}}) {
+    KW_Project project(desktop);
+    for (const Control& control : kControls) {
+      Add(project, control.name, control.design, control.anchor);
+    }
+    FitLayout(project, window);
+    for (const Control& control : kControls) {
+      EXPECT_EQ(Place(project.Find(control.name)->bounds()),
+                Place(window.width == 640 ? control.in_wide_window : control.in_narrow_window))
+          << control.name << " in " << window.width;
+    }
+    if (window.width != 640) continue;
+
+    // Two steps lead to the same place as one.
+    RefitLayout(project, window, {655, 999});
+    RefitLayout(project, {655, 999}, {701, 1061});
+    for (const Control& control : kControls) {
+      EXPECT_EQ(Place(project.Find(control.name)->bounds()), Place(control.after_resize))
+          << control.name;
+    }
+  }
+}
+
+TEST(LayoutFitTest, TextsOfAnotherDesignKeepTheirShareOfTheScreen) {
+  KW_Desktop desktop;
+  KW_Project project(desktop);
+  Add(project, "Label", Rect::At(0, 0, 100, 30), 0);
+  KW_Label& label = *project.Find<KW_Label>("Label");
+  KW_Font font;
+  font.size = 20;
+  label.SetFont(font);
+
+  FitLayout(project, {750, 1334});
+  EXPECT_EQ(label.font().size, 20);
+  // A design of half the size is drawn twice as large.
+  FitLayout(project, {750, 1334}, {375, 667});
+  EXPECT_EQ(label.font().size, 40);
+}
+
+}  // namespace
+}  // namespace quorli

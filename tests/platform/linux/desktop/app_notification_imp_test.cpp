@@ -1,0 +1,153 @@
+#include "platform/linux/desktop/app_notification_imp.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+#include "kit/base/tasks/main_thread.h"
+#include "platform/linux/http/download_name.h"
+#include "platform/linux/http/http_connection_imp.h"
+#include "platform/service.h"
+#include "tests/platform/linux/desktop_session.h"
+#include "tests/platform/linux/file_dialog_user.h"
+#include "tests/platform/linux/web_site.h"
+#include "tests/support/event_recorder.h"
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class AppNotificationTest : public testing::Test {
+ protected:
+  AppNotificationTest() {
+    workers_.Start(1);
+    connection_.SetScheduler(workers_);
+    service_.SetConnection(connection_);
+  }
+  ~AppNotificationTest() override {
+    workers_.Stop();
+    DropMainThreadWork();
+  }
+
+  bool WaitForNotice() {
+    return session_.WaitUntil([this] {
+      const std::vector<UIEventId> ids = events_.TakeIds();
+      return std::ranges::find(ids, UIEventId::kNoticeRequested) != ids.end();
+    });
+  }
+
+  DesktopSession& session_ = DesktopSession::Get();
+  EventRecorder events_;
+  TemporaryFolder folder_;
+  WebSite site_;
+  HTTPConnectionImp connection_;
+  TaskScheduler workers_;
+  AppNotificationImp service_;
+};
+
+TEST_F(AppNotificationTest, KnowsTheComputerWithoutTellingItsId) {
+  EXPECT_THAT(service_.GetDeviceId(),
+              testing::MatchesRegex("[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}"));
+  EXPECT_EQ(service_.GetDeviceId(), AppNotificationImp().GetDeviceId());
+  EXPECT_THAT(service_.GetSystemVersion(), testing::MatchesRegex("[0-9]+\\.[0-9]+"));
+}
+
+TEST_F(AppNotificationTest, DownloadsWhereTheUserWantsIt) {
+  FileDialogUser user;
+  EXPECT_FALSE(service_.DownloadToFile("file:///etc/passwd", "a"));
+  EXPECT_TRUE(service_.DownloadToFile(site_.Add("/lesson", "content"), "lesson.txt"));
+  user.SaveAs(folder_.path(), "lesson.txt");
+  EXPECT_TRUE(session_.WaitUntil([this] { return folder_.Read("lesson.txt") == "content"; }));
+
+  EXPECT_TRUE(service_.DownloadToFile(site_.Address("/missing"), ""));
+  user.SaveAs(folder_.path(), "missing.txt");
+  EXPECT_TRUE(WaitForNotice());
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "missing.txt"));
+}
+
+class SelfUpdateTest : public AppNotificationTest {
+ protected:
+  SelfUpdateTest() {
+    EXPECT_EQ(std::system(("cd " + folder_.path() +
+                           " && openssl ecparam -genkey -name prime256v1 -noout -out private.pem"
+                           " && openssl ec -in private.pem -pubout -out public.pem 2>&1 >/dev/null")
+                              .c_str()),
+              0);
+    setenv("QUORLI_UPDATE_URL", site_.Address("/installer").c_str(), 1);
+    setenv("QUORLI_UPDATE_KEY", (folder_ / "public.pem").c_str(), 1);
+    site_.Add("/installer", installer_);
+  }
+  ~SelfUpdateTest() override {
+    unsetenv("QUORLI_UPDATE_URL");
+    unsetenv("QUORLI_UPDATE_KEY");
+  }
+
+  std::string Sign(const std::string& content) {
+    folder_.Write("signed", content);
+    EXPECT_EQ(std::system(("cd " + folder_.path() +
+                           " && openssl dgst -sha256 -sign private.pem -out signature signed")
+                              .c_str()),
+              0);
+    return folder_.Read("signature");
+  }
+  bool HasRun() const { return std::filesystem::exists(folder_ / "installed"); }
+
+  // The installer leaves its mark.
+  const std::string installer_ = "#!/bin/sh\ntouch " + (folder_ / "installed") + "\n";
+};
+
+TEST_F(SelfUpdateTest, StartsWhatTheMakerHasSigned) {
+  site_.Add("/installer.sig", Sign(installer_));
+  EXPECT_TRUE(service_.SelfUpdate());
+  EXPECT_FALSE(service_.SelfUpdate());
+  EXPECT_TRUE(session_.WaitUntil([this] { return HasRun(); }));
+  std::vector<int64_t> busy;
+  for (const UIEvent& event : events_.Take()) {
+    EXPECT_EQ(event.id, UIEventId::kBusyChanged);
+    busy.push_back(event.value);
+  }
+  EXPECT_THAT(busy, ElementsAre(1, 0, 1, 0));
+}
+
+TEST_F(SelfUpdateTest, RefusesEverythingElse) {
+  const auto fails = [this] {
+    service_.SelfUpdate();
+    return WaitForNotice();
+  };
+  EXPECT_TRUE(fails()) << "no signature";
+  site_.Add("/installer.sig", Sign(installer_ + " "));
+  EXPECT_TRUE(fails()) << "a changed byte";
+  setenv("QUORLI_UPDATE_KEY", (folder_ / "missing.pem").c_str(), 1);
+  EXPECT_TRUE(fails()) << "no key";
+  EXPECT_FALSE(HasRun());
+}
+
+TEST(DownloadNameTest, IsAPlainFileName) {
+  const struct {
+    std::string suggested;
+    std::string name;
+  } kCases[] = {
+      {"講義.pdf", "講義.pdf"},
+      {"../../.bashrc", "bashrc"},
+      {"C:\\Windows\\a\r\n.txt", "a.txt"},
+      {"...", "last part.zip"},
+      {"", "last part.zip"},
+      {"folder/", "last part.zip"},
+      {std::string(100, 'a') + std::string(40, 'b') +
+           "一二三四五六七八九十一二三四五六七八九十一二三",
+       std::string(100, 'a') + std::string(40, 'b') + "一二三四五六七八九十一二三四五六七八九十"},
+  };
+  for (const auto& c : kCases) {
+    EXPECT_EQ(GetDownloadName("https://quorli.example/a/last%20part.zip?b=/c", c.suggested),
+              c.name);
+  }
+  EXPECT_EQ(GetDownloadName("https://quorli.example/", "."), "download");
+}
+
+}  // namespace
+}  // namespace quorli

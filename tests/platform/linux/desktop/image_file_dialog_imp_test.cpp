@@ -1,0 +1,88 @@
+#include "platform/linux/desktop/image_file_dialog_imp.h"
+
+#include <gtest/gtest.h>
+
+#include "kit/graphics/image_file.h"
+#include "tests/platform/linux/desktop_session.h"
+#include "tests/platform/linux/file_dialog_user.h"
+#include "tests/platform/linux/test_media.h"
+#include "tests/support/event_recorder.h"
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+namespace {
+
+class ImageFileDialogTest : public testing::Test {
+ protected:
+  ImageFileDialogTest() {
+    workers_.Start(1);
+    service_.SetWorkers(workers_);
+    EXPECT_TRUE(SaveImageFile(picture_, PixelBuffer(2, 2, 3)));
+  }
+  ~ImageFileDialogTest() override {
+    workers_.Stop();
+    DropMainThreadWork();
+  }
+
+  std::vector<PickedFile> WaitForFiles() {
+    std::vector<PickedFile> files;
+    EXPECT_TRUE(session_.WaitUntil([&] {
+      for (const UIEvent& event : events_.Take()) {
+        if (event.id == UIEventId::kFilesPicked) files = *event.Data<std::vector<PickedFile>>();
+      }
+      return !files.empty();
+    }));
+    return files;
+  }
+
+  DesktopSession& session_ = DesktopSession::Get();
+  FileDialogUser user_;
+  EventRecorder events_;
+  TemporaryFolder folder_;
+  TaskScheduler workers_;
+  ImageFileDialogImp service_;
+  const std::string picture_ = folder_ / "picture.png";
+};
+
+TEST_F(ImageFileDialogTest, PicksPicturesAndVideosWithTheirPreviews) {
+  const std::string video = folder_ / "video.mp4";
+  ASSERT_TRUE(
+      RunGStreamer("videotestsrc num-buffers=10 ! video/x-raw,width=64,height=48 ! "
+                   "avenc_mpeg4 ! mp4mux ! filesink location=" +
+                   video));
+  service_.SetAllowSeveral(true);
+  service_.SetIncludeVideos(true);
+  service_.PickMedia();
+  service_.PickMedia();
+  user_.ChooseAll({picture_, video});
+  EXPECT_FALSE(user_.SeesDialog());
+  std::vector<PickedFile> files = WaitForFiles();
+  ASSERT_EQ(files.size(), 2u);
+  if (files[0].kind == PickedFile::Kind::kVideo) std::swap(files[0], files[1]);
+  EXPECT_EQ(files[0].path, picture_);
+  EXPECT_EQ(files[0].second_path, picture_);
+  EXPECT_EQ(files[1].path, video);
+  EXPECT_EQ(ReadImageInfo(files[1].second_path).value_or(ImageInfo()).size, (Size{64, 48}));
+}
+
+TEST_F(ImageFileDialogTest, SavesThePictureAsItWasWhenAsked) {
+  const std::string before = folder_.Read("picture.png");
+  EXPECT_FALSE(service_.SaveImage(folder_ / "missing.png"));
+  EXPECT_TRUE(service_.SaveImage(picture_));
+  folder_.Write("picture.png", "the next picture");
+  user_.SaveAs(folder_.path(), "copy.png");
+  EXPECT_TRUE(session_.WaitUntil([&] { return folder_.Read("copy.png") == before; }));
+}
+
+TEST_F(ImageFileDialogTest, AnyFileHasNoPicture) {
+  const std::string file = folder_.Write("講義.pdf", "pdf");
+  service_.PickAnyFile();
+  user_.Choose(file);
+  const std::vector<PickedFile> files = WaitForFiles();
+  EXPECT_EQ(files[0].kind, PickedFile::Kind::kAnyFile);
+  EXPECT_EQ(files[0].path, file);
+  EXPECT_EQ(files[0].second_path, "");
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,107 @@
+#include "platform/linux/media/audio_player_imp.h"
+
+#include <gmock/gmock.h>
+#include <httplib.h>
+
+#include <thread>
+
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
+#include "platform/linux/http/trusted_certificates.h"
+#include "tests/platform/linux/test_certificate.h"
+#include "tests/platform/linux/test_media.h"
+#include "tests/support/event_recorder.h"
+#include "tests/support/paths.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::Pair;
+
+class AudioPlayerTest : public testing::Test {
+ protected:
+  using Events = std::vector<std::pair<UIEventId, std::string>>;
+
+  Events TakeEvents() {
+    Events events;
+    for (const UIEvent& event : recorder_.Take()) {
+      events.emplace_back(event.id, *event.Data<std::string>());
+    }
+    return events;
+  }
+  bool WaitUntilIdle() {
+    return recorder_.WaitUntil([this] { return player_.GetFilePath().empty(); });
+  }
+
+  TemporaryFolder folder_;
+  EventRecorder recorder_;
+  AudioPlayerImp player_;
+};
+
+TEST_F(AudioPlayerTest, ASoundGivesWayToTheNextWhichPlaysToItsEnd) {
+  const std::string first = folder_.Write("first.wav", MakeSound(60'000));
+  const std::string second = folder_.Write("第二 #2?.wav", MakeSound(300));
+  EXPECT_TRUE(player_.PlayFile(first));
+  EXPECT_EQ(player_.GetFilePath(), first);
+  EXPECT_TRUE(recorder_.WaitUntil([this] { return player_.GetPosition() > 0; }));
+  EXPECT_TRUE(player_.PlayFile(second));
+  EXPECT_TRUE(WaitUntilIdle());
+  EXPECT_EQ(player_.GetPosition(), 0);
+  EXPECT_THAT(
+      TakeEvents(),
+      ElementsAre(Pair(UIEventId::kAudioStarted, first), Pair(UIEventId::kAudioStopped, first),
+                  Pair(UIEventId::kAudioStarted, second), Pair(UIEventId::kAudioEnded, second)));
+}
+
+TEST_F(AudioPlayerTest, TellsWhatCanNotBePlayed) {
+  const FileDirectoryScope texts(TextTableFile());
+  ASSERT_TRUE(LoadStringPresets());
+  // A film without sound isn't shown either.
+  const std::string film = folder_ / "film.webm";
+  ASSERT_TRUE(
+      RunGStreamer("videotestsrc num-buffers=3 ! vp8enc ! webmmux ! filesink location=" + film));
+  for (const std::string& source :
+       {folder_ / "missing.mp3", folder_.Write("text.mp3", "This is no sound at all."), film,
+        std::string("http://127.0.0.1:1/voice.mp3"), std::string("test://audio")}) {
+    player_.PlayFile(source);
+    EXPECT_TRUE(WaitUntilIdle()) << source;
+    EXPECT_THAT(
+        TakeEvents(),
+        ElementsAre(Pair(UIEventId::kAudioStarted, source), Pair(UIEventId::kAudioStopped, source),
+                    Pair(UIEventId::kNoticeRequested, GetText(Text::CannotPlay))));
+  }
+}
+
+TEST_F(AudioPlayerTest, PlaysFromServersThatAreTrusted) {
+  const TestCertificate certificate;
+  httplib::SSLServer server(certificate.certificate(), certificate.key());
+  server.set_keep_alive_max_count(1);
+  server.Get("/voice.wav", [](const httplib::Request&, httplib::Response& response) {
+    response.set_content(MakeSound(100), "audio/wav");
+  });
+  const int port = server.bind_to_any_port("127.0.0.1");
+  std::thread thread([&] { server.listen_after_bind(); });
+  const auto listen = [&] {
+    player_.PlayFile("https://127.0.0.1:" + std::to_string(port) + "/voice.wav");
+    EXPECT_TRUE(WaitUntilIdle());
+    return TakeEvents()[1].first;
+  };
+  EXPECT_EQ(listen(), UIEventId::kAudioStopped);
+  certificate.Save(folder_ / "ca.pem");
+  TrustCertificates(folder_ / "ca.pem");
+  EXPECT_EQ(listen(), UIEventId::kAudioEnded);
+  server.stop();
+  thread.join();
+}
+
+TEST_F(AudioPlayerTest, PlaysAtAnotherSpeed) {
+  // Longer than the test would wait.
+  const std::string sound = folder_.Write("sound.wav", MakeSound(100'000));
+  player_.PlayFile(sound, 50.0);
+  EXPECT_TRUE(WaitUntilIdle());
+  EXPECT_EQ(TakeEvents().back().first, UIEventId::kAudioEnded);
+}
+
+}  // namespace
+}  // namespace quorli

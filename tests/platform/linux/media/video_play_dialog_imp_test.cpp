@@ -1,0 +1,132 @@
+#include "platform/linux/media/video_play_dialog_imp.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/linux/desktop/gtk_host.h"
+#include "tests/platform/linux/desktop_session.h"
+#include "tests/platform/linux/test_media.h"
+#include "tests/platform/linux/web_site.h"
+#include "tests/support/event_recorder.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class VideoPlayDialogTest : public testing::Test {
+ protected:
+  // One second of red and a tone.
+  std::string MakeFilm() {
+    const std::string path = folder_ / "film.webm";
+    EXPECT_TRUE(RunGStreamer(
+        "videotestsrc num-buffers=10 pattern=solid-color foreground-color=0xffff0000 ! "
+        "video/x-raw,width=320,height=240,framerate=10/1 ! vp8enc ! queue ! "
+        "film. audiotestsrc num-buffers=10 samplesperbuffer=800 ! "
+        "audio/x-raw,rate=8000 ! vorbisenc ! queue ! film. "
+        "webmmux name=film ! filesink location=" +
+        path));
+    return path;
+  }
+
+  // What the screen shows at the middle of the main window.
+  bool IsRedInTheMiddle() {
+    const Rect client = session_.form().GetClientRect();
+    GdkPixbuf* pixel =
+        gdk_pixbuf_get_from_window(gdk_get_default_root_window(), client.left + client.width() / 2,
+                                   client.top + client.height() / 2, 1, 1);
+    const guchar* color = gdk_pixbuf_get_pixels(pixel);
+    const bool is_red = color[0] > 200 && color[1] < 50 && color[2] < 50;
+    g_object_unref(pixel);
+    return is_red;
+  }
+
+  // As the window manager does for the user.
+  static void AskToClose() {
+    GList* const windows = gtk_window_list_toplevels();
+    for (GList* window = windows; window; window = window->next) {
+      if (gtk_widget_get_visible(GTK_WIDGET(window->data))) {
+        gtk_window_close(GTK_WINDOW(window->data));
+      }
+    }
+    g_list_free(windows);
+  }
+
+  // Whether the window was opened, for each time that the screens heard of it.
+  std::vector<bool> TakeChanges() {
+    std::vector<bool> changes;
+    for (const UIEvent& event : events_.Take()) {
+      if (event.id == UIEventId::kPlayerWindowChanged) changes.push_back(event.value != 0);
+    }
+    return changes;
+  }
+
+  const Ear ear_;
+  DesktopSession& session_ = DesktopSession::Get();
+  TemporaryFolder folder_;
+  EventRecorder events_;
+  VideoPlayDialogImp dialog_;
+};
+
+TEST_F(VideoPlayDialogTest, ShowsAFilmOverTheMainWindowAgainAndAgain) {
+  const std::string film = MakeFilm();
+  dialog_.Show();
+  EXPECT_THAT(TakeChanges(), ElementsAre());
+
+  dialog_.PlayMedia(film);
+  EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
+  // The last picture stays, and the film begins anew when it is shown again.
+  EXPECT_TRUE(session_.WaitUntil([this] {
+    if (ear_.GetHeardMilliseconds() >= 1000) dialog_.Show();
+    return ear_.GetHeardMilliseconds() > 1500;
+  }));
+  dialog_.Play(film, VideoPlayDialog::Kind::kLive);
+  EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
+  EXPECT_THAT(TakeChanges(), ElementsAre(true, true));
+}
+
+TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
+  WebSite site;
+  const std::string page = site.Add("/player", "<body style='background: red'>");
+  const std::string address = "https://films.example/watch?v=1";
+  dialog_.SetPageResolver([&](const std::string& asked) { return asked == address ? page : ""; });
+  dialog_.PlayMedia(address);
+  EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
+  EXPECT_EQ(dialog_.GetUrl(), address);
+  dialog_.PlayMedia(folder_.Write("sound.wav", MakeSound(60'000)));
+  EXPECT_TRUE(session_.WaitUntil([this] { return !IsRedInTheMiddle(); }));
+}
+
+TEST_F(VideoPlayDialogTest, PlaysSoundsToo) {
+  dialog_.PlayMedia(folder_.Write("sound.wav", MakeSound(300)));
+  EXPECT_TRUE(session_.WaitUntil([this] { return ear_.GetHeardMilliseconds() >= 300; }));
+  EXPECT_THAT(TakeChanges(), ElementsAre(true));
+}
+
+TEST_F(VideoPlayDialogTest, TellsTheScreensWhoeverClosesIt) {
+  const std::string film = MakeFilm();
+  dialog_.PlayMedia(film);
+  dialog_.Close();
+  dialog_.Close();
+  EXPECT_FALSE(GtkHost::HasWindow());
+  EXPECT_THAT(TakeChanges(), ElementsAre(true, false));
+  EXPECT_EQ(dialog_.GetUrl(), film);
+
+  dialog_.Show();
+  AskToClose();
+  EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); }));
+  EXPECT_THAT(TakeChanges(), ElementsAre(true, false));
+}
+
+TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilm) {
+  dialog_.PlayMedia(folder_.Write("film.mp4", "This is no film at all."));
+  EXPECT_TRUE(GtkHost::HasWindow());
+  EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); }));
+  const std::vector<UIEvent> events = events_.Take();
+  ASSERT_EQ(events.size(), 3u);
+  EXPECT_EQ(events[1].id, UIEventId::kPlayerWindowChanged);
+  EXPECT_EQ(events[1].value, 0);
+  EXPECT_EQ(events[2].id, UIEventId::kNoticeRequested);
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,158 @@
+#include "platform/linux/web/web_view_dialog_imp.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+
+#include "platform/app_notification.h"
+#include "platform/linux/desktop/gtk_host.h"
+#include "tests/platform/linux/desktop_session.h"
+#include "tests/platform/linux/web_site.h"
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+namespace {
+
+// A link as large as the page.
+std::string Link(const std::string& target) {
+  return "<a style='position:fixed;inset:0' " + target + ">x</a>";
+}
+
+class WebViewDialogTest : public testing::Test {
+ protected:
+  WebViewDialogTest() { dialog_.SetInsets({0, 100, 0, 700}); }
+
+  bool WaitForVisit(const std::string& path, int count = 1) {
+    return session_.WaitUntil([=, this] { return site_.CountVisits(path) >= count; });
+  }
+  void Click(int x, int y) {
+    const Rect client = session_.form().GetClientRect();
+    const std::string place =
+        std::to_string(client.left + x) + " " + std::to_string(client.top + y);
+    EXPECT_EQ(std::system(("xdotool mousemove " + place + " click 1").c_str()), 0);
+  }
+  // Until the page reacts, since nobody says when it is ready for a click.
+  bool ClickUntil(int x, int y, const std::function<bool()>& is_so) {
+    int frames = 0;
+    return session_.WaitUntil([&] {
+      if (is_so()) return true;
+      if (++frames % 100 == 0) Click(x, y);
+      return false;
+    });
+  }
+
+  DesktopSession& session_ = DesktopSession::Get();
+  WebSite site_;
+  WebViewDialogImp dialog_;
+};
+
+TEST_F(WebViewDialogTest, RefusedAddressIsNeverAskedForAndMayCloseThePage) {
+  site_.server().Get("/pay", [](const httplib::Request&, httplib::Response& response) {
+    response.set_redirect("/paid?status=1");
+  });
+  std::string refused;
+  dialog_.SetNavigationFilter([&](const std::string& address) {
+    if (address.find("/paid") == std::string::npos) return true;
+    refused = address;
+    dialog_.Close();
+    return false;
+  });
+  EXPECT_TRUE(dialog_.OpenUrl(site_.Address("/pay")));
+  EXPECT_TRUE(GtkHost::HasWindow());
+  EXPECT_TRUE(session_.WaitUntil([&] { return !refused.empty(); }));
+  EXPECT_EQ(refused, site_.Address("/paid?status=1"));
+  EXPECT_FALSE(GtkHost::HasWindow());
+  EXPECT_EQ(site_.CountVisits("/paid"), 0);
+}
+
+TEST_F(WebViewDialogTest, NewWindowsOpenInPlaceAndBackLeadsBack) {
+  site_.Add("/first", Link("target=_blank href=/second"));
+  site_.Add("/second", "second");
+  dialog_.OpenUrl(site_.Address("/first"));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/second") == 1; }));
+  EXPECT_TRUE(ClickUntil(30, 140, [&] { return !GtkHost::HasWindow(); }));
+}
+
+// Writes down what pages offer for saving.
+class OfferedFiles : public AppNotification {
+ public:
+  explicit OfferedFiles(std::vector<std::string>& offers) : offers_(offers) {}
+
+  bool DownloadToFile(const std::string& address, const std::string&) override {
+    offers_.push_back(address);
+    return true;
+  }
+  std::string GetPlatformName() const override { return ""; }
+  std::string GetSystemVersion() const override { return ""; }
+  std::string GetDeviceId() const override { return ""; }
+  bool ScheduleNotification(int, const std::string&, const std::tm&) override { return false; }
+  bool CancelNotification(int) override { return false; }
+  bool ShareText(const std::string&, const std::string&) override { return false; }
+  bool SelfUpdate() override { return false; }
+
+ private:
+  std::vector<std::string>& offers_;
+};
+
+TEST_F(WebViewDialogTest, FilesAreOfferedAndNeverSavedUnasked) {
+  std::vector<std::string> offers;
+  AppNotification::Install(std::make_unique<OfferedFiles>(offers));
+  site_.Add("/lesson.zip", "PK", "application/zip");
+  site_.server().Get("/notes.txt", [](const httplib::Request&, httplib::Response& response) {
+    response.set_header("Content-Disposition", "attachment");
+    response.set_content("notes", "text/plain");
+  });
+  site_.Add("/page", Link("download href=/data"));
+  site_.Add("/data", "data", "text/plain");
+  dialog_.OpenUrl(site_.Address("/lesson.zip"));
+  EXPECT_TRUE(session_.WaitUntil([&] { return offers.size() == 1; }));
+  dialog_.OpenUrl(site_.Address("/notes.txt"));
+  EXPECT_TRUE(session_.WaitUntil([&] { return offers.size() == 2; }));
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return offers.size() == 3; }));
+  EXPECT_THAT(offers, testing::ElementsAre(site_.Address("/lesson.zip"),
+                                           site_.Address("/notes.txt"), site_.Address("/data")));
+  RemoveServices();
+}
+
+// The system's opener, which writes down what it is to open.
+class FakeOpener {
+ public:
+  FakeOpener() {
+    const std::string script = folder_.Write(
+        "xdg-open", "#!/bin/sh\necho \"$#\" \"$1\" >> " + (folder_ / "opened") + "\n");
+    std::filesystem::permissions(script, std::filesystem::perms::owner_all);
+    setenv("PATH", (folder_.path() + ":" + path_).c_str(), 1);
+  }
+  ~FakeOpener() { setenv("PATH", path_.c_str(), 1); }
+  std::string GetOpened() const { return folder_.Read("opened"); }
+
+ private:
+  TemporaryFolder folder_;
+  const std::string path_ = getenv("PATH");
+};
+
+TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
+  const FakeOpener opener;
+  for (const char* address : {"file:///etc/passwd", "/bin/sh", "javascript:alert(1)", ""}) {
+    EXPECT_FALSE(dialog_.OpenUrl(address)) << address;
+    EXPECT_FALSE(dialog_.OpenUrl(address, true)) << address;
+  }
+  EXPECT_TRUE(dialog_.OpenUrl("https://quorli.example/?a='b';$(c)", true));
+  EXPECT_TRUE(session_.WaitUntil([&] { return !opener.GetOpened().empty(); }));
+
+  site_.Add("/page",
+            Link("href='mailto:help@quorli.example?attach=/etc/passwd&Subject=%E5%97%A8'"));
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(
+      ClickUntil(300, 500, [&] { return opener.GetOpened().find("mail") != std::string::npos; }));
+  EXPECT_THAT(opener.GetOpened(),
+              testing::StartsWith("1 https://quorli.example/?a='b';$(c)\n"
+                                  "1 mailto:help@quorli.example?subject=%E5%97%A8&body=\n"));
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,71 @@
+#include "platform/linux/window/overlay_window.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <memory>
+
+#include "platform/linux/desktop/gtk_host.h"
+#include "tests/platform/linux/desktop_session.h"
+
+namespace quorli {
+namespace {
+
+class OverlayWindowTest : public testing::Test {
+ protected:
+  OverlayWindowTest() {
+    EXPECT_TRUE(GtkHost::Init());
+    overlay_ = std::make_unique<OverlayWindow>();
+    content_ = gtk_label_new("content");
+    overlay_->SetContent(content_);
+  }
+
+  Rect PlaceOnScreen() const {
+    GdkWindow* const window = gtk_widget_get_window(gtk_widget_get_toplevel(content_));
+    Point corner;
+    gdk_window_get_origin(window, &corner.x, &corner.y);
+    return Rect::At(corner.x, corner.y, gdk_window_get_width(window),
+                    gdk_window_get_height(window));
+  }
+  // Where this part of the main window is on the screen.
+  Rect PartOfMainWindow(const Rect& part) {
+    const Rect client = session_.form().GetClientRect();
+    return part.MovedBy(client.left, client.top);
+  }
+
+  DesktopSession& session_ = DesktopSession::Get();
+  GtkWidget* content_ = nullptr;
+  std::unique_ptr<OverlayWindow> overlay_;
+};
+
+TEST_F(OverlayWindowTest, FollowsTheMainWindow) {
+  const int width = session_.form().GetClientRect().width();
+  const int height = session_.form().GetClientRect().height();
+  EXPECT_FALSE(GtkHost::HasWindow());
+  overlay_->Show();
+  EXPECT_TRUE(GtkHost::HasWindow());
+  const auto lies_over = [&](const Rect& part) {
+    return session_.WaitUntil([&] { return PlaceOnScreen() == PartOfMainWindow(part); });
+  };
+  EXPECT_TRUE(lies_over({0, 0, width, height}));
+  overlay_->SetRect({0, 100, 0, 500});
+  EXPECT_TRUE(lies_over({0, 100, width, 500}));
+  SDL_SetWindowPosition(SDL_GL_GetCurrentWindow(), 200, 30);
+  EXPECT_TRUE(lies_over({0, 100, width, 500}));
+  EXPECT_EQ(PlaceOnScreen().left, 200);
+}
+
+TEST_F(OverlayWindowTest, EscapeClosesIt) {
+  overlay_->on_close_requested = [this] { overlay_.reset(); };
+  overlay_->Show();
+  session_.WaitUntil([this] { return PlaceOnScreen().left > 0; });
+  overlay_->Show();  // without a window manager, only what is on the screen takes the focus
+  EXPECT_TRUE(session_.WaitUntil(
+      [this] { return gtk_window_is_active(GTK_WINDOW(gtk_widget_get_toplevel(content_))); }));
+  EXPECT_EQ(std::system("xdotool key Escape"), 0);
+  EXPECT_TRUE(session_.WaitUntil([this] { return !overlay_; }));
+  EXPECT_FALSE(GtkHost::HasWindow());
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,1 +1,0 @@
-// Gives the precompiled test framework a target to belong to.

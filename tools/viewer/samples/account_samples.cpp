@@ -1,0 +1,30 @@
+#include "app/screens/account/login_select_ui.h"
+#include "app/screens/account/nimbra_binding_ui.h"
+#include "tools/viewer/sample_store.h"
+#include "tools/viewer/samples.h"
+
+namespace quorli {
+namespace {
+
+template <typename Screen, typename... Args>
+void OpenSignedOut(UIManager& manager, Args... args) {
+  GetSampleStore().ResetSession();
+  manager.Create<Screen>(args...).Open();
+}
+
+const SampleRegistration kSamples({
+    {"loginselectui", OpenSignedOut<LoginSelectUI>},
+    {"memberloginui", OpenSignedOut<MemberLoginUI>},
+    {"registerui", OpenSignedOut<RegisterUI>},
+    {"resetpasswdui", OpenSignedOut<ResetPasswdUI>},
+    {"phoneverifyui", OpenSignedOut<PhoneVerifyUI>},
+    {"nimbrabindingui1",
+     [](UIManager& manager) {
+       OpenSignedOut<NimbraBindingUI>(manager, AuthType::kGoogle, "christopher@mail.example.com");
+     }},
+    {"nimbrabindingui3",
+     [](UIManager& manager) { OpenSignedOut<NimbraBindingUI>(manager, AuthType::kGoogle, ""); }},
+});
+
+}  // namespace
+}  // namespace quorli

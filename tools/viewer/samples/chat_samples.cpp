@@ -1,0 +1,78 @@
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "kit/base/date_time.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "tools/viewer/sample_store.h"
+#include "tools/viewer/samples.h"
+
+namespace quorli {
+namespace {
+
+// A room with messages of every kind.
+class SampleRoom {
+ public:
+  SampleRoom() {
+    GameCenter& store = GetSampleStore();
+    store.channels.Clear();
+    channel->id = "7";
+    channel->name = "存股小島";
+    channel->creator = "2";
+    store.channels.Add(channel);
+    room->channel_id = "7";
+    room->id = "70";
+  }
+
+  Chat& Add(const std::string& uid, const std::string& name, const std::string& text) {
+    const auto chat = MakeRef<Chat>("7");
+    chat->id = std::to_string(100 + room->chat_list.size());
+    chat->text = text;
+    chat->sender = GetSampleStore().GetUserLite(uid, "7");
+    chat->sender->name = name;
+    chat->create_time = AddSeconds(LocalTimeNow(), 60 * (room->chat_list.size() - 1000));
+    room->AddChat(chat);
+    return *chat;
+  }
+  void AddPicture(const std::string& uid, const std::string& picture, const std::string& root) {
+    Chat& chat = Add(uid, "阿凱", "");
+    chat.type = ContentType::kPicture;
+    chat.image_path = picture;
+    chat.bitmap = BitmapCache::Get().Find("img/wallpapers/" + picture + ".png");
+    chat.root_id = root;
+  }
+
+  const RefPtr<Channel> channel = MakeRef<Channel>();
+  const RefPtr<ChatSession> room = MakeRef<ChatSession>();
+};
+
+void OpenChat(UIManager& manager) {
+  SampleRoom sample;
+  sample.Add("4", "每天早上六點準時分享投資心得的阿明老師和他的助理", "早安");
+  sample.AddPicture("3", "wallpaper_sea", "");
+  const std::string root = sample.room->chat_list.At(1)->id;
+  for (const char* picture : {"wallpaper_city", "wallpaper_dusk"}) {
+    sample.AddPicture("3", picture, root);
+  }
+  sample.AddPicture("1000000001", "wallpaper_sea", "");
+  const std::string own = sample.room->chat_list.At(4)->id;
+  for (const char* picture : {"wallpaper_city", "none", "wallpaper_snow", "wallpaper_desk"}) {
+    sample.AddPicture("1000000001", picture, own);
+  }
+  const std::string link = "<a href=\"https://a.example\">https://a.example/share/island</a>";
+  const std::string linked = sample.Add("2", "許庭瑜", "大家可以看看 " + link).id;
+  Chat& preview = sample.Add("2", "許庭瑜", "存股小島<br>每週六晚上一起讀一章財報書。");
+  preview.type = ContentType::kCaption;
+  preview.root_id = linked;
+  preview.image_path = "x";
+  preview.bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_hills.png");
+
+  sample.room->pinned_chat_id = linked;
+
+  auto& chat = manager.Create<ChatSessionUI>(SessionType::kChannelRoom);
+  chat.SetChannel(sample.channel);
+  chat.SetChatSession(sample.room);
+  chat.Open();
+}
+
+const SampleRegistration kSamples({{"chatsessionui", OpenChat}});
+
+}  // namespace
+}  // namespace quorli
