@@ -70,22 +70,22 @@ int64_t Call::FindNumber(std::string_view statement) {
   return rows.Next() ? rows.GetNumber(0) : 0;
 }
 
-std::string Call::TakeId(std::string_view name) {
-  const std::string id = database.TakeId();
+std::string Call::NewId(std::string_view name) {
+  const std::string id = database.NewId();
   Set(name, id);
   return id;
 }
 
-void Call::StepAside(const std::function<void()>& work) {
+void Call::RunUnlocked(const std::function<void()>& work) {
   database.Commit();
-  turn->unlock();
+  lock->unlock();
   try {
     work();
   } catch (...) {
-    turn->lock();
+    lock->lock();
     throw;
   }
-  turn->lock();
+  lock->lock();
   database.set_asker(asker);
   database.Begin();
 }
@@ -119,15 +119,15 @@ Backend::Backend(const std::string& database_path, Services services)
 }
 
 bool Backend::Run(Call& call, const std::function<void()>& work) {
-  std::unique_lock turn(mutex_);
-  call.turn = &turn;
+  std::unique_lock lock(mutex_);
+  call.lock = &lock;
   try {
     database_.set_asker("");
     database_.Begin();
     work();
     database_.Commit();
-    turn.unlock();
-    for (const auto& after : call.afterwards) after();
+    lock.unlock();
+    for (const auto& after : call.after_commit) after();
     return true;
   } catch (const Refusal& refusal) {
     call.state = refusal.state;
@@ -165,8 +165,8 @@ std::string Backend::Answer(std::string_view name, const Parameters& parameters,
   return WriteJson(call.answer);
 }
 
-DocNode Backend::AnswerMember(const std::string& uid, std::string_view name,
-                              const Parameters& parameters) {
+DocNode Backend::CallAs(const std::string& uid, std::string_view name,
+                        const Parameters& parameters) {
   Call call(database_, services_, parameters, {});
   Run(call, [&] {
     call.asker = uid;
@@ -176,7 +176,7 @@ DocNode Backend::AnswerMember(const std::string& uid, std::string_view name,
   return std::move(call.answer);
 }
 
-bool Backend::Work(const std::function<void(Call& call)>& work) {
+bool Backend::RunTransaction(const std::function<void(Call& call)>& work) {
   Call call(database_, services_, {}, {});
   return Run(call, [&] { work(call); });
 }

@@ -11,8 +11,8 @@
 
 namespace quorli {
 
-// Answers the clients' calls. Each is one change of the data, all of it or nothing, and waits for
-// its turn, so that nobody overwrites what somebody else has just written.
+// Answers the clients' calls. Each call is one transaction, and only one runs at a
+// time.
 class Backend {
  public:
   Backend(const std::string& database_path, Services services);
@@ -23,14 +23,14 @@ class Backend {
   std::string Answer(std::string_view name, const Parameters& parameters,
                      std::vector<UploadedFile> files = {});
 
-  // The same for a member of the example community, who needs no session.
-  DocNode AnswerMember(const std::string& uid, std::string_view name, const Parameters& parameters);
+  // Makes a call in the name of a bot, which has no session.
+  DocNode CallAs(const std::string& uid, std::string_view name, const Parameters& parameters);
 
-  // For what the server does of its own accord. False when it failed, and nothing was changed.
-  bool Work(const std::function<void(Call& call)>& work);
+  // Runs the server's own work. Returns false if it failed and was rolled back.
+  bool RunTransaction(const std::function<void(Call& call)>& work);
 
  private:
-  // A session, and a checksum if need be.
+  // Checks the session and, for signed calls, the checksum.
   void CheckCaller(Call& call, const CallEntry& entry, const Parameters& parameters);
   // False when it was refused or failed.
   bool Run(Call& call, const std::function<void()>& work);

@@ -14,7 +14,7 @@
 
 namespace quorli {
 
-// The answers that every call may give. README.md lists those that a single call adds.
+// The states that any call may answer. README.md lists the states of single calls.
 enum State : int {
   kDone = 1,
   kSessionOver = 2,
@@ -37,25 +37,25 @@ struct UploadedFile {
   int64_t size = 0;
 };
 
-class ChatFront;
+class ChatServer;
 class Outbox;
 
-// Something to which the members of the example community react.
-struct Occasion {
+// An event to which the bots of the example community react.
+struct BotEvent {
   enum Kind { kChat, kJoinRequest, kNewcomer };
   Kind kind = kChat;
-  std::string uid = {};      // who wrote, asked or came
-  std::string chat = {};     // of a chat
-  std::string channel = {};  // of a request
+  std::string uid = {};      // the sender, applicant or new user
+  std::string chat = {};     // for kChat
+  std::string channel = {};  // for kJoinRequest
 };
 
-// What calls reach besides the data.
+// The services that calls use besides the database.
 struct Services {
-  ChatFront& chat;
+  ChatServer& chat;
   Outbox& outbox;
-  std::string folder;   // where the community lives
+  std::string folder;   // the data folder
   std::string address;  // of this server, ending in "/"
-  std::function<void(const Occasion&)> tell_members;
+  std::function<void(const BotEvent&)> notify_bots;
 };
 
 using Parameters = std::vector<std::pair<std::string, std::string>>;
@@ -72,15 +72,15 @@ class Call {
   std::vector<UploadedFile> files;
   DocNode answer;
   int state = kDone;    // a call that has done its work may still answer another one
-  std::string refusal;  // words for the user, when the call was refused with any
-  // Run once the changes are there for all to see.
-  std::vector<std::function<void()>> afterwards;
-  std::unique_lock<std::mutex>* turn = nullptr;
+  std::string refusal;  // the refusal's message for the user, if it has one
+  // Callbacks that run after the transaction is committed.
+  std::vector<std::function<void()>> after_commit;
+  std::unique_lock<std::mutex>* lock = nullptr;
 
   const std::string& Get(std::string_view name) const;
   int64_t GetNumber(std::string_view name) const;
   bool GetFlag(std::string_view name) const { return GetNumber(name) != 0; }
-  // Another value for the statements that follow.
+  // Sets a named value for the statements that follow.
   void Set(std::string_view name, std::string value);
 
   static void Require(bool condition, int state = kNotAllowed) {
@@ -95,11 +95,11 @@ class Call {
   int64_t FindNumber(std::string_view statement);
   int Change(std::string_view statement) { return database.Change(statement, values_); }
   // Sets a value to a new id.
-  std::string TakeId(std::string_view name = "new_id");
+  std::string NewId(std::string_view name = "new_id");
 
-  // Work that takes long and needs no data. Others are answered meanwhile, and what was changed
-  // before it stays.
-  void StepAside(const std::function<void()>& work);
+  // Commits, then runs slow work without the lock, so that other calls are served meanwhile.
+  // The work must not use the database.
+  void RunUnlocked(const std::function<void()>& work);
 
   void Answer(std::string_view key, std::string_view value);
   void Answer(std::string_view key, int64_t value);
@@ -124,7 +124,7 @@ class Call {
     const size_t count = answer.children().size();
     AnswerRecords(key, &Schema<Record>, statement, inner);
     if (answer.children().size() == count) return false;
-    answer.children().back().set_comment("");  // it stands for itself, not for a list of one
+    answer.children().back().set_comment("");  // a JSON object, not an array of one
     return true;
   }
 
@@ -137,8 +137,8 @@ class Call {
 
 enum class Caller {
   kAnyone,
-  kMember,  // with a session
-  kSigned,  // with a session, and the checksum that only its owner can make
+  kSession,  // needs a session
+  kSigned,   // needs a session and a checksum made with the session's key
 };
 
 struct CallEntry {

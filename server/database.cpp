@@ -34,12 +34,12 @@ void Bind(sqlite3_stmt* statement, const Values& values) {
   }
 }
 
-void AnswerAsker(sqlite3_context* context, int, sqlite3_value**) {
+void SqlAsker(sqlite3_context* context, int, sqlite3_value**) {
   const std::string& asker = *static_cast<const std::string*>(sqlite3_user_data(context));
   sqlite3_result_text64(context, asker.data(), asker.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
 }
 
-void AnswerMoment(sqlite3_context* context, int, sqlite3_value** arguments) {
+void SqlParseTime(sqlite3_context* context, int, sqlite3_value** arguments) {
   const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
   if (!text || !*text) return sqlite3_result_int64(context, 0);
   std::tm time{};
@@ -51,7 +51,7 @@ void AnswerMoment(sqlite3_context* context, int, sqlite3_value** arguments) {
 }  // namespace
 
 Rows::~Rows() {
-  if (is_kept_) {
+  if (is_cached_) {
     sqlite3_reset(statement_);
   } else {
     sqlite3_finalize(statement_);
@@ -79,8 +79,9 @@ Database::Database(const std::string& path) {
   }
   sqlite3_busy_timeout(connection_, 10'000);
   const int kind = SQLITE_UTF8 | SQLITE_DETERMINISTIC;  // within one statement
-  sqlite3_create_function(connection_, "asker", 0, kind, &asker_, AnswerAsker, nullptr, nullptr);
-  sqlite3_create_function(connection_, "moment", 1, kind, nullptr, AnswerMoment, nullptr, nullptr);
+  sqlite3_create_function(connection_, "asker", 0, kind, &asker_, SqlAsker, nullptr, nullptr);
+  sqlite3_create_function(connection_, "parse_time", 1, kind, nullptr, SqlParseTime, nullptr,
+                          nullptr);
   Run("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;");
 }
 
@@ -89,25 +90,25 @@ Database::~Database() {
   sqlite3_close(connection_);
 }
 
-sqlite3_stmt* Database::Prepare(std::string_view statement, bool* is_kept) {
-  auto& kept = statements_[std::string(statement)];
-  // A statement that is still giving rows needs a second one for the same question.
-  *is_kept = !kept || !sqlite3_stmt_busy(kept.get());
-  if (kept && *is_kept) return kept.get();
+sqlite3_stmt* Database::Prepare(std::string_view statement, bool* is_cached) {
+  auto& cached = statements_[std::string(statement)];
+  // A cached statement that is still being stepped can't be reused, so prepare a second one.
+  *is_cached = !cached || !sqlite3_stmt_busy(cached.get());
+  if (cached && *is_cached) return cached.get();
   sqlite3_stmt* prepared = nullptr;
   if (sqlite3_prepare_v2(connection_, statement.data(), static_cast<int>(statement.size()),
                          &prepared, nullptr) != SQLITE_OK) {
     Fail(connection_, statement);
   }
-  if (*is_kept) kept.reset(prepared);
+  if (*is_cached) cached.reset(prepared);
   return prepared;
 }
 
 Rows Database::Find(std::string_view statement, const Values& values) {
-  bool is_kept = false;
-  sqlite3_stmt* prepared = Prepare(statement, &is_kept);
+  bool is_cached = false;
+  sqlite3_stmt* prepared = Prepare(statement, &is_cached);
   Bind(prepared, values);
-  return Rows(prepared, is_kept);
+  return Rows(prepared, is_cached);
 }
 
 int Database::Change(std::string_view statement, const Values& values) {
@@ -122,7 +123,7 @@ void Database::Run(const char* statements) {
   }
 }
 
-std::string Database::TakeId() {
+std::string Database::NewId() {
   Rows rows = Find("UPDATE counter SET last = last + 1 RETURNING last");
   rows.Next();
   const std::string id(rows.GetText(0));

@@ -18,13 +18,14 @@ class DatabaseError : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// What the names in a statement stand for.
+// The values of a statement's named parameters.
 using Values = std::map<std::string, std::string, std::less<>>;
 
 // The rows that a statement finds, one at a time.
 class Rows {
  public:
-  explicit Rows(sqlite3_stmt* statement, bool is_kept) : statement_(statement), is_kept_(is_kept) {}
+  explicit Rows(sqlite3_stmt* statement, bool is_cached)
+      : statement_(statement), is_cached_(is_cached) {}
   ~Rows();
   Rows(const Rows&) = delete;
   Rows& operator=(const Rows&) = delete;
@@ -41,7 +42,7 @@ class Rows {
 
  private:
   sqlite3_stmt* statement_;
-  bool is_kept_;  // for its next use
+  bool is_cached_;  // cached statements are reset, not finalized
 };
 
 // One connection to the community's data, for one thread at a time. All of it throws DatabaseError.
@@ -50,8 +51,8 @@ class Rows {
 // text. The first character says how the value is read: ":name" is a text, "@name" a whole number,
 // "$name" a number with decimals. A value that is missing is empty or 0.
 //
-// Statements may also call asker(), the user who asks, and moment(text), the seconds since 1970 of
-// a time as clients write it. All times are kept as such seconds.
+// Statements may also call asker(), the user who asks, and parse_time(text), the seconds since 1970
+// of a time as clients write it. All times are kept as such seconds.
 class Database {
  public:
   explicit Database(const std::string& path);
@@ -62,14 +63,14 @@ class Database {
   void set_asker(std::string uid) { asker_ = std::move(uid); }
 
   Rows Find(std::string_view statement, const Values& values = {});
-  // Answers how many rows it has changed.
+  // Returns the number of changed rows.
   int Change(std::string_view statement, const Values& values = {});
   // Several statements without values.
   void Run(const char* statements);
 
-  // A new id for whatever it may be. All have ten digits, so that newer ones are also greater as
+  // Returns a new id, unique across all tables. Ids have ten digits, so they also sort as
   // texts.
-  std::string TakeId();
+  std::string NewId();
 
   void Begin() { Run("BEGIN IMMEDIATE"); }
   void Commit() { Run("COMMIT"); }
@@ -80,7 +81,7 @@ class Database {
     void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
   };
 
-  sqlite3_stmt* Prepare(std::string_view statement, bool* is_kept);
+  sqlite3_stmt* Prepare(std::string_view statement, bool* is_cached);
 
   sqlite3* connection_ = nullptr;
   std::string asker_;

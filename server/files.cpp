@@ -88,7 +88,7 @@ void Store(Call& call, const std::string& uid, const std::string& token, const U
 
 void UploadFiles(Call& call) {
   for (const UploadedFile& file : call.files) {
-    const std::string address = KeepFile(call, file, FileKind::kAny);
+    const std::string address = StoreUpload(call, file, FileKind::kAny);
     call.Answer("image_url", address);
     call.Answer("content_url", address);
     break;
@@ -107,11 +107,11 @@ void UploadFiles(Call& call) {
   data.AddChild("target_url").set_value(MakeAddress(call.services, token, name));
 }
 
-constexpr CallEntry kCalls[] = {{"uploadFiles", Caller::kMember, UploadFiles}};
+constexpr CallEntry kCalls[] = {{"uploadFiles", Caller::kSession, UploadFiles}};
 
 }  // namespace
 
-std::string KeepFile(Call& call, const UploadedFile& file, FileKind kind) {
+std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind) {
   Call::Require(kind == FileKind::kAny || GetFileType(file.name).starts_with("image/"), kInvalid);
   const std::string token = MakeToken();
   Store(call, call.asker, token, file);
@@ -135,7 +135,7 @@ std::string GetFileType(const std::string& name) {
   return std::string(found == std::end(kTypes) ? "application/octet-stream" : found->type);
 }
 
-bool KeepTicketFile(Call& call, const std::string& ticket, const UploadedFile& file) {
+bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile& file) {
   call.Set("ticket", Sha256Hex(ticket));
   constexpr char kValid[] =
       " FROM upload_ticket WHERE ticket = :ticket AND create_time > unixepoch() - 3600";

@@ -17,12 +17,12 @@
 #include "kit/base/files/atomic_file.h"
 #include "kit/base/random.h"
 #include "server/backend.h"
-#include "server/net/chat_front.h"
-#include "server/net/http_front.h"
+#include "server/net/chat_server.h"
+#include "server/net/http_server.h"
 #include "server/outbox.h"
 #include "server/passwords.h"
+#include "server/seed/bots.h"
 #include "server/seed/community.h"
-#include "server/seed/companions.h"
 
 namespace quorli {
 namespace {
@@ -36,15 +36,15 @@ std::string FindFolder(int argc, char** argv) {
   return (home ? home : ".") + std::string("/.local/share/quorli-server");
 }
 
-// What the server says when it is ready, and keeps for its next start: clients remember addresses
-// of pictures, so the ports stay the same.
+// The line that the server prints when it is ready and saves for its next start: clients remember
+// addresses of pictures, so the ports stay the same.
 struct ReadyLine {
   int call_port = 0;
   int chat_port = 0;
   ReadyAccount account;
 };
 
-ReadyLine ReadLine(const std::string& folder) {
+ReadyLine LoadReadyLine(const std::string& folder) {
   ReadyLine line;
   std::ifstream file(folder + "/ready");
   for (std::string word; file >> word;) {
@@ -69,12 +69,12 @@ std::string ToText(const ReadyLine& line) {
   return text + "\n";
 }
 
-void SayReady(const ReadyLine& line) {
+void PrintReadyLine(const ReadyLine& line) {
   std::fputs(ToText(line).c_str(), stdout);
   std::fflush(stdout);
 }
 
-void KeepLine(const std::string& folder, const ReadyLine& line) {
+void SaveReadyLine(const std::string& folder, const ReadyLine& line) {
   AtomicFile file;
   if (file.Create(folder + "/ready") && file.Write(ToText(line))) file.Commit();
 }
@@ -84,22 +84,22 @@ std::string FindExamples() {
   return std::filesystem::canonical("/proc/self/exe").parent_path() / "community";
 }
 
-// On the first start the community is founded. Who has changed the ready account's password doesn't
-// need to be told it.
+// Seeds the community on the first start. Returns no account once its password has been
+// changed.
 ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
-  const bool is_done = backend.Work([&](Call& call) {
-    if (!call.Has("SELECT 1 FROM channel")) account = FoundCommunity(call, FindExamples());
+  const bool is_done = backend.RunTransaction([&](Call& call) {
+    if (!call.Has("SELECT 1 FROM channel")) account = SeedCommunity(call, FindExamples());
     RenewClasses(call.database);
     call.Set("mail", account.mail);
     const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :mail");
-    if (!IsPassword(account.password, hash)) account = {};
+    if (!VerifyPassword(account.password, hash)) account = {};
   });
-  if (!is_done) throw std::runtime_error("The community can't be founded");
+  if (!is_done) throw std::runtime_error("The community can't be seeded");
   return account;
 }
 
-// Told to stop, or left by the program that has started it.
-bool IsOver(int signals, int milliseconds) {
+// Whether a stop signal has arrived or standard input has closed.
+bool ShouldStop(int signals, int milliseconds) {
   pollfd waits[] = {{signals, POLLIN, 0}, {STDIN_FILENO, POLLIN, 0}};
   if (poll(waits, std::size(waits), milliseconds) <= 0) return false;
   char ignored[256];
@@ -111,9 +111,9 @@ bool WaitForFolder(const std::string& folder, int signals) {
   const int lock = open((folder + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (lock < 0) throw std::runtime_error("Can't write to " + folder);
   if (flock(lock, LOCK_EX | LOCK_NB) == 0) return true;
-  SayReady(ReadLine(folder));
+  PrintReadyLine(LoadReadyLine(folder));
   while (flock(lock, LOCK_EX | LOCK_NB) != 0) {
-    if (IsOver(signals, 200)) return false;
+    if (ShouldStop(signals, 200)) return false;
   }
   return true;
 }
@@ -135,29 +135,29 @@ int Run(const std::string& folder) {
   }
   if (!WaitForFolder(folder, signals)) return 0;
 
-  ReadyLine line = ReadLine(folder);
-  HttpFront http(line.call_port);
+  ReadyLine line = LoadReadyLine(folder);
+  HttpServer http(line.call_port);
   const std::string data = folder + "/community.db";
-  PrepareDatabase(data, HttpFront::MakeAddress(line.call_port), http.address());
+  PrepareDatabase(data, HttpServer::MakeAddress(line.call_port), http.address());
   Outbox outbox(folder + "/outbox");
-  ChatFront chat(data, line.chat_port);
-  std::unique_ptr<Companions> companions;
+  ChatServer chat(data, line.chat_port);
+  std::unique_ptr<Bots> bots;
   Backend backend(data, {.chat = chat,
                          .outbox = outbox,
                          .folder = folder,
                          .address = http.address(),
-                         .tell_members = [&](const Occasion& occasion) {
-                           if (companions) companions->Hear(occasion);
+                         .notify_bots = [&](const BotEvent& event) {
+                           if (bots) bots->OnEvent(event);
                          }});
   line = {http.port(), chat.port(), PrepareCommunity(backend, line.account)};
-  companions = std::make_unique<Companions>(backend, FindExamples());
+  bots = std::make_unique<Bots>(backend, FindExamples());
   http.Start(backend, FindExamples());
-  KeepLine(folder, line);
-  SayReady(line);
+  SaveReadyLine(folder, line);
+  PrintReadyLine(line);
 
-  while (!IsOver(signals, -1)) continue;
-  http.Stop();  // before what its calls need
-  companions->Stop();
+  while (!ShouldStop(signals, -1)) continue;
+  http.Stop();  // first, since running calls use everything else
+  bots->Stop();
   return 0;
 }
 

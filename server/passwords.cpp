@@ -40,7 +40,7 @@ std::string HashPassword(const std::string& password) {
   return setting ? Crypt(password, setting.get()) : "";
 }
 
-bool IsPassword(const std::string& password, const std::string& hash) {
+bool VerifyPassword(const std::string& password, const std::string& hash) {
   static const std::string nobodys = HashPassword(RandomBytes(16));
   const std::string& expected = hash.empty() ? nobodys : hash;
   const std::string given = Crypt(password, expected);

@@ -4,10 +4,10 @@
 
 namespace quorli {
 
-// Slow on purpose, and different each time: who steals the data learns no password from it.
+// A slow, salted hash.
 std::string HashPassword(const std::string& password);
-// An empty hash is nobody's password, and takes as long as any other.
-bool IsPassword(const std::string& password, const std::string& hash);
+// An empty hash matches no password, but takes as long to check as any other.
+bool VerifyPassword(const std::string& password, const std::string& hash);
 
 // Digits and letters that can be read aloud, with at least one of each.
 std::string MakePassword(size_t length);

@@ -6,7 +6,7 @@
 #include "kit/base/digest.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
-#include "server/net/chat_front.h"
+#include "server/net/chat_server.h"
 #include "server/outbox.h"
 #include "server/passwords.h"
 #include "server/sessions.h"
@@ -44,7 +44,7 @@ CREATE TABLE IF NOT EXISTS login (
   aid TEXT NOT NULL,
   uid TEXT NOT NULL,
   password TEXT NOT NULL DEFAULT '',
-  spare_password TEXT NOT NULL DEFAULT '',  -- sent to who forgot the other one
+  spare_password TEXT NOT NULL DEFAULT '',  -- the temporary password of a recovery
   spare_until INTEGER NOT NULL DEFAULT 0,
   failures INTEGER NOT NULL DEFAULT 0,
   closed_until INTEGER NOT NULL DEFAULT 0,
@@ -93,7 +93,7 @@ CREATE TABLE IF NOT EXISTS block (
 
 constexpr char kViews[] = R"sql(
 CREATE TEMP VIEW profile AS SELECT *, photo AS thumbnail FROM user;
--- What others may know of somebody.
+-- The public part of a profile.
 CREATE TEMP VIEW person AS SELECT uid, name, photo, photo AS thumbnail, gender FROM user;
 )sql";
 
@@ -138,7 +138,7 @@ void UseLogin(Call& call, int auth_type, const std::string& aid) {
   call.Set("login_aid", auth_type == kPassword ? ToLower(aid) : aid);
 }
 
-// Whether the password opens the login that was chosen. After many wrong ones it stays closed for
+// Checks the password of the login chosen by UseLogin. After too many failures it is locked for
 // a while, whoever tries.
 bool CheckPassword(Call& call, const std::string& password) {
   constexpr char kLogin[] = " FROM login WHERE auth_type = @login_type AND aid = :login_aid";
@@ -149,9 +149,9 @@ bool CheckPassword(Call& call, const std::string& password) {
 
   bool is_right = false;
   bool is_spare = false;
-  call.StepAside([&] {
-    is_right = IsPassword(password, hash);
-    is_spare = !is_right && !spare.empty() && IsPassword(password, spare);
+  call.RunUnlocked([&] {
+    is_right = VerifyPassword(password, hash);
+    is_spare = !is_right && !spare.empty() && VerifyPassword(password, spare);
   });
   if (is_closed) return false;
   if (is_right || is_spare) {
@@ -170,7 +170,7 @@ bool CheckPassword(Call& call, const std::string& password) {
       "UPDATE login SET failures = (failures + 1) % @max_failures, "
       "closed_until = iif(failures + 1 = @max_failures, unixepoch() + 300, closed_until) "
       "WHERE auth_type = @login_type AND aid = :login_aid");
-  call.StepAside([] {});  // the refusal that follows must not undo the count
+  call.RunUnlocked([] {});  // the refusal that follows must not undo the count
   return false;
 }
 
@@ -227,7 +227,7 @@ void SignIn(Call& call) {
     AnswerSession(call, StartSession(call.database, uid));
   }
   GiveDailyReward(call);
-  // Who still has to prove a phone number does so without a session.
+  // Phone verification runs without a session, so allow it for a limited time.
   call.Change(
       "UPDATE user SET verify_until = unixepoch() + 1800 WHERE uid = asker() AND is_verified = 0");
   call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
@@ -239,13 +239,13 @@ void SignIn(Call& call) {
 constexpr char kFindLogin[] =
     "SELECT 1 FROM login WHERE auth_type = @login_type AND aid = :login_aid";
 
-// A newcomer chooses a password, or has shown another service who they are.
-void TakeProof(Call& call, int64_t type) {
+// A new account has either a password or a token of a sign-in provider.
+void ReadCredentials(Call& call, int64_t type) {
   const std::string token = call.Get("token");
   if (type == kPassword) {
     Call::Require(IsGoodPassword(token), kInvalid);
     std::string hash;
-    call.StepAside([&] { hash = HashPassword(token); });
+    call.RunUnlocked([&] { hash = HashPassword(token); });
     Call::Require(!call.Has(kFindLogin), kTaken);
     call.Set("email", call.Get("aid"));
     call.Set("password_hash", hash);
@@ -268,11 +268,11 @@ void NewAccount(Call& call) {
   Call::Require(!call.Has(kFindLogin), kTaken);
   if (call.GetFlag("is_test")) return;
 
-  TakeProof(call, type);
+  ReadCredentials(call, type);
   const std::string& name = call.Get("name");
   if (!IsGoodName(name)) call.Set("name", aid.substr(0, std::min<size_t>(aid.find('@'), 40)));
-  const std::string uid = call.TakeId();
-  // A newcomer with a password still has to prove a phone number, and one from elsewhere to name an
+  const std::string uid = call.NewId();
+  // Password accounts still have to verify a phone number, provider accounts to bind an e-mail
   // address.
   call.Change(
       "INSERT INTO user (uid, name, photo, email, coins, rods, is_verified, is_nimbra_member) "
@@ -287,7 +287,7 @@ void NewAccount(Call& call) {
   call.Answer("is_nimbra_member", type == kPassword);
 }
 
-// What was said stays, but nobody stands behind it any more.
+// The user's messages stay, but are anonymised.
 void DeleteAccount(Call& call) {
   call.Change("DELETE FROM login WHERE uid = asker()");
   call.Change("DELETE FROM session WHERE uid = asker()");
@@ -297,11 +297,11 @@ void DeleteAccount(Call& call) {
       "city = '', district = '', address = '', zipcode = '', recovery_phone = '' "
       "WHERE uid = asker()");
   LeaveAllChannels(call);
-  call.afterwards.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
+  call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
 }
 
-// Somebody from elsewhere has an account with a password as well. Both ways lead to that one now.
-void JoinAccounts(Call& call) {
+// Moves a provider login to the user's existing password account.
+void MergeAccounts(Call& call) {
   UseLogin(call, kPassword, call.Get("email"));
   Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
   call.Set("member", call.FindText("SELECT uid FROM login WHERE auth_type = @login_type "
@@ -321,14 +321,14 @@ void BindAccount(Call& call) {
   }
   Call::Require(type != kPassword && !call.Get("email").empty(), kMoreNeeded);
   if (type == kExistingMember) {
-    JoinAccounts(call);
+    MergeAccounts(call);
   } else {
     call.Set("login_type", std::to_string(type));
     call.Set("login_aid", call.FindText("SELECT aid FROM login WHERE auth_type = @login_type "
                                         "AND uid = asker()"));
     Call::Require(CheckSocialToken(call, call.Get("token")), kBadToken);
     Call::Require(IsMail(call.Get("email")), kInvalid);
-    // Whose address it is, as the other service knows, can prove it with the password.
+    // If the provider confirms the address, the user may merge the accounts with the password.
     const bool is_own = call.Has(
         "SELECT 1 FROM social_person WHERE auth_type = @login_type AND id = :login_aid "
         "AND email = :email");
@@ -346,7 +346,7 @@ void BindAccount(Call& call) {
 std::string MakeSparePassword(Call& call) {
   const std::string password = MakePassword(10);
   std::string hash;
-  call.StepAside([&] { hash = HashPassword(password); });
+  call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("spare_hash", hash);
   call.Change(
       "UPDATE login SET spare_password = :spare_hash, spare_until = unixepoch() + 1800 "
@@ -363,7 +363,7 @@ void FindPassword(Call& call) {
   Call::Require(!phone.empty(), kOnlyByMail);
   call.services.outbox.SendText(phone, "你的臨時密碼是 " + MakeSparePassword(call) +
                                            "，30 分鐘內有效。登入後記得換一個新的。");
-  // Whoever asks learns no more than whether it is the number that he thinks of.
+  // Mask the number, since anybody may ask.
   for (size_t i = 3; i < std::min<size_t>(phone.size(), 7); ++i) phone[i] = '*';
   call.Answer("phone_number", phone);
 }
@@ -383,15 +383,15 @@ void ModifyPassword(Call& call) {
   const std::string password = call.GetRequired("new_pwd");
   Call::Require(IsGoodPassword(password), kInvalid);
   std::string hash;
-  call.StepAside([&] { hash = HashPassword(password); });
+  call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("password_hash", hash);
   Call::Require(call.Change("UPDATE login SET password = :password_hash, spare_password = '' "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
-  // Whoever knew the old one is out.
+  // End all other sessions.
   call.Set("this_session", Sha256Hex(call.Get("otp")));
   call.Change("DELETE FROM session WHERE uid = asker() AND token <> :this_session");
-  call.afterwards.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
+  call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
 }
 
 void SendPhoneCode(Call& call) {
@@ -425,7 +425,7 @@ void VerifyPhone(Call& call) {
       "AND code = :verify_code AND failures < 5 AND create_time > unixepoch() - 600");
   if (!is_right) {
     call.Change("UPDATE phone_code SET failures = failures + 1 WHERE uid = :uid");
-    call.StepAside([] {});  // the count stays
+    call.RunUnlocked([] {});  // the count stays
     throw Refusal{kInvalid};
   }
   call.Change("UPDATE user SET is_verified = 1, phone = :phone_number WHERE uid = :uid");
@@ -453,7 +453,7 @@ void ModifyUserData(Call& call) {
       "city = :city, district = :district, address = :address, zipcode = :zipcode, "
       "gender = @gender WHERE uid = asker()");
   if (!call.files.empty()) {
-    call.Set("photo", KeepFile(call, call.files.front(), FileKind::kPicture));
+    call.Set("photo", StoreUpload(call, call.files.front(), FileKind::kPicture));
     call.Change("UPDATE user SET photo = :photo WHERE uid = asker()");
   }
   call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
@@ -495,7 +495,7 @@ constexpr CallEntry kCalls[] = {
     {"modifyPassword", Caller::kSigned, ModifyPassword},
     {"verifyPhone", Caller::kAnyone, VerifyPhone},
     {"getUserData", Caller::kSigned, GetUserData},
-    {"modifyUserData", Caller::kMember, ModifyUserData},
+    {"modifyUserData", Caller::kSession, ModifyUserData},
     // Nothing is pushed to devices from here.
     {"setPushNotifToken", Caller::kSigned, [](Call&) {}},
     {"sendCustomMail", Caller::kAnyone, SendCustomMail},

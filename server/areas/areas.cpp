@@ -44,9 +44,9 @@ void MakeViews(Database& database) {
   for (const Area* area : AllAreas()) database.Run(area->views);
 }
 
-void TellMembers(Call& call, Occasion occasion) {
-  call.afterwards.push_back([&services = call.services, occasion = std::move(occasion)] {
-    if (services.tell_members) services.tell_members(occasion);
+void NotifyBots(Call& call, BotEvent event) {
+  call.after_commit.push_back([&services = call.services, event = std::move(event)] {
+    if (services.notify_bots) services.notify_bots(event);
   });
 }
 

@@ -10,10 +10,10 @@
 
 namespace quorli {
 
-// A field of the community's life: what it keeps, and the calls that deal with it.
+// One feature of the server: its tables, views and calls.
 struct Area {
   const char* tables;  // made when they are missing
-  const char* views;   // of this connection, and so always those of this version of the program
+  const char* views;   // temporary, so they always match this version of the program
   std::span<const CallEntry> calls;
 };
 
@@ -29,34 +29,34 @@ const Area& Quizzes();
 const Area& Files();
 
 std::span<const Area* const> AllAreas();
-// Makes the tables that are missing. When the server has another address than before, so has
-// everything that lies on it.
+// Makes the tables that are missing. If the server's address has changed, also rewrites
+// all stored links to it.
 void PrepareDatabase(const std::string& path, const std::string& old_address,
                      const std::string& address);
-// What each connection needs.
+// Creates the temporary views; needed once for each connection.
 void MakeViews(Database& database);
 
-// What the areas do for each other.
+// Helpers shared between areas.
 
 void RequireMember(Call& call, const std::string& channel);
 void RequireManager(Call& call, const std::string& channel);
-// A line of text without tags, of so many bytes.
+// Whether the text is one line without tags, of at most `max_size` bytes.
 bool IsPlainLine(std::string_view text, size_t max_size);
-// Where pictures and files may lie: nowhere, or in the web.
+// Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
 
-// Once the call is done.
-void TellMembers(Call& call, Occasion occasion);
+// Sends the event to the bots after the commit.
+void NotifyBots(Call& call, BotEvent event);
 
-// The parts that posts, topics and materials have in common.
+// Validates the fields that posts, topics and materials have in common.
 void RequireContent(const Call& call);
 
-// What a member reads when a manager has done that with him; empty for what there isn't.
-std::string_view GetDeedNotice(int64_t method);
+// The notice for the target of a manager's action; empty for an unknown method.
+std::string_view GetMemberActionNotice(int64_t method);
 
 // Makes somebody a member of the channels that are open to newcomers.
 void AdmitNewcomer(Call& call, const std::string& uid);
-// Channels of who leaves for good pass on to the member who has been there for longest.
+// For a deleted account. Its own channels pass to a manager or the oldest member.
 void LeaveAllChannels(Call& call);
 
 enum class RoomType { kChannel = 0, kOwner = 1, kSchedule = 2 };
@@ -64,8 +64,8 @@ enum class RoomType { kChannel = 0, kOwner = 1, kSchedule = 2 };
 struct NewRoom {
   std::string channel = {};
   RoomType type = RoomType::kChannel;
-  std::string member = {};    // who talks with the channel's owner
-  std::string schedule = {};  // whose viewers talk
+  std::string member = {};    // for kOwner: the member who talks with the owner
+  std::string schedule = {};  // for kSchedule
 };
 std::string OpenRoom(Database& database, const NewRoom& room);
 
@@ -84,11 +84,11 @@ struct NewChat {
   bool is_shared = false;
   int64_t time = 0;  // now, unless it is given
 };
-// Answers its id. Rights are the caller's matter.
+// Returns the chat's id. Does not check permissions.
 std::string AddChat(Database& database, const NewChat& chat);
-// The owner greets a new member if the channel has words for that. Everybody in its room hears it,
-// whoever has let the newcomer in.
-void Welcome(Call& call, const std::string& channel, const std::string& uid);
+// Posts the channel's welcome message, if it has one, in the owner's name and relays it to the
+// room.
+void SendWelcome(Call& call, const std::string& channel, const std::string& uid);
 
 enum class NoticeType {
   kContent = 1,
@@ -112,7 +112,7 @@ struct Notice {
 void Notify(Call& call, const std::string& uid, const Notice& notice);
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
 
-// Who sells something has to say where the money should go: submitChannel, submitSchedule.
+// The state for a price without payee data: submitChannel, submitSchedule.
 inline constexpr int kNoPayee = 942;
 
 // The price with the call's "discount_code", if there is one for that channel.
@@ -123,11 +123,11 @@ struct Payment {
   std::string ticket = {};
   int64_t price = 0;
 };
-// Answers the address of the page where it is made.
+// Returns the address of the payment page.
 std::string OpenPayment(Call& call, const Payment& payment);
-// The user has paid, or not. Answers the status that the payment page ends with.
+// Completes or cancels a payment. Returns the status that the payment page ends with.
 int FinishPayment(Call& call, const std::string& token, bool is_paid);
-// Whether the call's "account" and "passwd" belong together in somebody else's app.
+// Whether the call's "account" and "passwd" are a valid login of a third-party app.
 bool CheckOtherApp(Call& call, const std::string& app);
 
 // The first page that a client asks for is the newest one. From a first id on it wants all that

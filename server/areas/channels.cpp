@@ -34,7 +34,7 @@ CREATE TABLE IF NOT EXISTS channel (
   discount_schedule_id TEXT NOT NULL DEFAULT '',
   wallpaper INTEGER NOT NULL DEFAULT 0,
   nimbrachannelid TEXT NOT NULL DEFAULT '',
-  takes_newcomers INTEGER NOT NULL DEFAULT 0  -- who registers is in at once
+  takes_newcomers INTEGER NOT NULL DEFAULT 0  -- new accounts join automatically
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS member (
@@ -97,7 +97,7 @@ CREATE TABLE IF NOT EXISTS ex_product (
 constexpr char kViews[] = R"sql(
 -- These two read one table alone, so that others can join them without looking at every row.
 
--- What somebody may do in a channel that he has to do with.
+-- A user's permissions in a channel.
 CREATE TEMP VIEW standing AS
 SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in,
   m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
@@ -148,7 +148,6 @@ constexpr int kUnderReview = 3, kWrongAnswer = 4, kNoSuchCode = 5, kUsedCode = 6
               kFull = 8;          // joinChannel
 constexpr int kOwnerStays = 5;    // leaveChannel
 constexpr int kTooManyCodes = 4;  // generateJoinSerials
-constexpr int kNoPayee = 942;     // submitChannel, submitSchedule
 
 const std::vector<InnerList> kChannelLists = {
     {"hashtag_list", &Schema<HashTag>, "SELECT * FROM hashtag WHERE channel_id = :id ORDER BY seq"},
@@ -175,7 +174,7 @@ void AnswerChannel(Call& call) {
                              kChannelLists);
 }
 
-// How somebody who is not a member yet gets in.
+// Decides whether a non-member joins at once or has to be reviewed; refuses otherwise.
 Grant Admit(Call& call) {
   const std::string& answer = call.Get("join_answer");
   const bool is_paid = call.Has(
@@ -234,7 +233,7 @@ void JoinChannel(Call& call) {
       "join_image = excluded.join_image");
   AnswerChannel(call);
   if (call.GetNumber("grant") == kIn) {
-    Welcome(call, channel, call.asker);
+    SendWelcome(call, channel, call.asker);
   } else {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
@@ -242,7 +241,7 @@ void JoinChannel(Call& call) {
                     .sender = call.asker,
                     .channel = channel,
                     .redeem_code = call.Get("join_answer")});
-    TellMembers(call, {.kind = Occasion::kJoinRequest, .uid = call.asker, .channel = channel});
+    NotifyBots(call, {.kind = BotEvent::kJoinRequest, .uid = call.asker, .channel = channel});
   }
 }
 
@@ -284,7 +283,7 @@ void SubmitChannel(Call& call) {
   Call::Require(price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"), kNoPayee);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
-    call.TakeId("channel_sn");
+    call.NewId("channel_sn");
     call.Change(
         "INSERT INTO channel (id, name, creator, create_time) "
         "VALUES (:channel_sn, :name, asker(), unixepoch())");
@@ -305,14 +304,14 @@ void SubmitChannel(Call& call) {
   AnswerChannel(call);
 }
 
-struct Deed {
+struct MemberAction {
   const char* change;
-  const char* notice;  // what the member reads
+  const char* notice;  // shown to the member
   bool is_for_owner;   // managers may not do it
 };
 
 // What managers do with members, by the call's "method".
-constexpr Deed kDeeds[] = {
+constexpr MemberAction kMemberActions[] = {
     {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", false},
     {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", false},
     {"UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, leave_time = unixepoch()",
@@ -323,7 +322,7 @@ constexpr Deed kDeeds[] = {
 };
 constexpr int kMakeOwner = 6;
 
-void AnswerStanding(Call& call) {
+void AnswerMemberState(Call& call) {
   call.AnswerFields<Subscriber>(
       "SELECT is_muted, is_proxy, grant_status FROM member "
       "WHERE channel_id = :channel_sn AND uid = :target_uid");
@@ -331,8 +330,8 @@ void AnswerStanding(Call& call) {
 
 void HandleMember(Call& call) {
   const int64_t method = call.GetNumber("method");
-  Call::Require(method >= 1 && method <= std::ssize(kDeeds), kInvalid);
-  const Deed& deed = kDeeds[method - 1];
+  Call::Require(method >= 1 && method <= std::ssize(kMemberActions), kInvalid);
+  const MemberAction& action = kMemberActions[method - 1];
   RequireManager(call, call.Get("channel_sn"));
   const bool is_owner = call.Has(
       "SELECT 1 FROM channel WHERE id = :channel_sn "
@@ -341,23 +340,23 @@ void HandleMember(Call& call) {
       "SELECT 1 FROM standing WHERE channel_id = :channel_sn AND uid = :target_uid AND is_in "
       "AND NOT owns AND (@is_owner OR NOT manages)";
   call.Set("is_owner", is_owner ? "1" : "0");
-  Call::Require((is_owner || !deed.is_for_owner) && call.Has(target));
-  call.Change(deed.change + std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
+  Call::Require((is_owner || !action.is_for_owner) && call.Has(target));
+  call.Change(action.change + std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
     call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   }
-  AnswerStanding(call);
+  AnswerMemberState(call);
   DocNode& notice = call.answer.AddChild("notif");
   notice.AddChild("name").set_value(
       call.FindText("SELECT name || '：' FROM channel WHERE id = :channel_sn"));
-  notice.AddChild("text").set_value(GetDeedNotice(method));
+  notice.AddChild("text").set_value(GetMemberActionNotice(method));
 }
 
 void HandleJoinRequest(Call& call) {
   RequireManager(call, call.Get("channel_sn"));
   const bool is_accepted = call.GetFlag("is_accept");
-  // Who was let in without paying need not pay later.
+  // An accepted applicant of a priced channel need not pay.
   Call::Require(
       call.Change(is_accepted
                       ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), bypass_pay = "
@@ -367,7 +366,7 @@ void HandleJoinRequest(Call& call) {
                         "WHERE channel_id = :channel_sn AND uid = :target_uid "
                         "AND grant_status = 0"),
       kNotFound);
-  AnswerStanding(call);
+  AnswerMemberState(call);
   const std::string channel = call.Get("channel_sn");
   const std::string response = call.Get("response").substr(0, 600);
   Notify(call, call.Get("target_uid"),
@@ -375,7 +374,7 @@ void HandleJoinRequest(Call& call) {
           .text = is_accepted ? "你的加入申請通過了，歡迎！" : "這次沒有通過加入申請。" + response,
           .sender = call.asker,
           .channel = channel});
-  if (is_accepted) Welcome(call, channel, call.Get("target_uid"));
+  if (is_accepted) SendWelcome(call, channel, call.Get("target_uid"));
 }
 
 void BlockInChannel(Call& call) {
@@ -400,12 +399,12 @@ void GenerateSerials(Call& call) {
   Call::Require(amount >= 0 && amount <= kMaxAtOnce &&
                     amount + call.FindNumber(std::string(kCount) + " AND status = 0") <= kMaxUnused,
                 kTooManyCodes);
-  call.Set("last_old_id", call.TakeId());
+  call.Set("last_old_id", call.NewId());
   for (int64_t i = 0; i < amount; ++i) {
     std::string code = MakePassword(10);
     std::ranges::transform(code, code.begin(), ::toupper);
     call.Set("code", code);
-    call.TakeId();
+    call.NewId();
     call.Change(
         "INSERT INTO join_serial (id, channel_id, code, create_time) "
         "VALUES (:new_id, :channel_sn, :code, unixepoch())");
@@ -443,7 +442,7 @@ void SearchUsers(Call& call) {
           " AND (:filter = '' OR instr(lower(name), lower(:filter)) "
           "OR instr(lower(nickname), lower(:filter)))";
   }
-  // Who waits for an answer stands first, then those who run the channel.
+  // Applicants first, then managers.
   call.AnswerList<Subscriber>("user_list",
                               statement +
                                   " AND grant_status < 2 ORDER BY grant_status, is_proxy DESC, "
@@ -456,7 +455,7 @@ void SubmitHashTag(Call& call) {
   if (call.Get("tag_sn").empty()) {
     Call::Require(call.FindNumber("SELECT count(*) FROM hashtag WHERE channel_id = :channel_sn") <
                   100);
-    call.TakeId("tag_sn");
+    call.NewId("tag_sn");
     call.Change("INSERT INTO hashtag VALUES (:tag_sn, :channel_sn, :text, $seq)");
   } else {
     Call::Require(call.Change("UPDATE hashtag SET text = :text, seq = $seq "
@@ -555,8 +554,9 @@ void RequireManager(Call& call, const std::string& channel) {
                     .Next());
 }
 
-std::string_view GetDeedNotice(int64_t method) {
-  return method >= 1 && method <= std::ssize(kDeeds) ? kDeeds[method - 1].notice : "";
+std::string_view GetMemberActionNotice(int64_t method) {
+  return method >= 1 && method <= std::ssize(kMemberActions) ? kMemberActions[method - 1].notice
+                                                             : "";
 }
 
 void AdmitNewcomer(Call& call, const std::string& uid) {
@@ -564,7 +564,7 @@ void AdmitNewcomer(Call& call, const std::string& uid) {
       "INSERT INTO member (channel_id, uid, join_time) "
       "SELECT id, :uid, unixepoch() FROM channel WHERE takes_newcomers",
       {{"uid", uid}});
-  TellMembers(call, {.kind = Occasion::kNewcomer, .uid = uid});
+  NotifyBots(call, {.kind = BotEvent::kNewcomer, .uid = uid});
 }
 
 void LeaveAllChannels(Call& call) {

@@ -3,7 +3,7 @@
 #include "app/backend/records/chat_fields.h"
 #include "kit/base/string_list.h"
 #include "server/areas/areas.h"
-#include "server/net/chat_front.h"
+#include "server/net/chat_server.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -23,7 +23,7 @@ CREATE TABLE IF NOT EXISTS room (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS room_by_channel ON room (channel_id, type);
 
--- What a room is to one of its members.
+-- A member's own state of a room.
 CREATE TABLE IF NOT EXISTS seat (
   room_id TEXT NOT NULL,
   uid TEXT NOT NULL,
@@ -81,7 +81,7 @@ CREATE TABLE IF NOT EXISTS chat_effect (
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Who belongs into which room. "may_read" is whether he may also see what is said.
+-- The members of each room. "may_read" is whether the member may also read its chats.
 CREATE TEMP VIEW room_member AS
 SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type = 1 AS may_read
 FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.is_in
@@ -137,7 +137,7 @@ LEFT JOIN post ON post.id = c.reply_post_id AND NOT post.locked
 LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post.poster;
 
 -- Who may remove and share a chat: its writer, and the managers of its room.
-CREATE TEMP VIEW chat_keeper AS
+CREATE TEMP VIEW chat_moderator AS
 SELECT c.id AS chat_id, c.room_id, c.hidden, m.uid
 FROM chat c JOIN room_member m ON m.room_id = c.room_id
 WHERE c.sender = m.uid OR m.manages;
@@ -220,10 +220,10 @@ void GetChatByDate(Call& call) {
                "AND uid = asker() AND may_read"));
   call.AnswerRecord<Chat>("chat",
                           "SELECT * FROM my_chat WHERE room_id = :session_sn AND NOT hidden "
-                          "AND create_time >= moment(:date) ORDER BY id LIMIT 1");
+                          "AND create_time >= parse_time(:date) ORDER BY id LIMIT 1");
 }
 
-// Who was called by name, or quoted, learns of it wherever he is.
+// Notifies the users who are mentioned or quoted.
 void NotifyMentioned(Call& call, const std::string& chat) {
   std::vector<std::string> people = SplitText(call.Get("tag_users"), ',');
   people.resize(std::min<size_t>(people.size(), 50));
@@ -261,7 +261,7 @@ void AnswerNewChat(Call& call, const NewChat& chat) {
   const std::string id = AddChat(call.database, chat);
   call.Set("new_id", id);
   call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :new_id");
-  TellMembers(call, {.kind = Occasion::kChat, .uid = call.asker, .chat = id});
+  NotifyBots(call, {.kind = BotEvent::kChat, .uid = call.asker, .chat = id});
 }
 
 void SendChat(Call& call) {
@@ -288,7 +288,7 @@ void SendChat(Call& call) {
        .size = static_cast<int>(call.GetNumber("content_size")),
        .duration = static_cast<int>(call.GetNumber("duration")),
        .root = call.FindText("SELECT id FROM chat WHERE id = :root_sn"),
-       // What the sender can't see himself, he can't show to others.
+       // Only a post that the sender can see may be quoted.
        .reply_post = call.FindText("SELECT post.id FROM post JOIN standing USING (channel_id) "
                                    "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in"),
        .reply_chat =
@@ -297,7 +297,7 @@ void SendChat(Call& call) {
   NotifyMentioned(call, call.Get("new_id"));
 }
 
-// A picture and a few words of what a link leads to, below the chat that has it. Only links to this
+// A link preview, attached to the chat with the link. Only links to this
 // community's channels: for others the server would have to open whatever address it is given.
 void SendPreview(Call& call) {
   RequireMayWrite(call);
@@ -325,7 +325,8 @@ void SendPreview(Call& call) {
 
 void RequireMayChange(Call& call) {
   call.Set("session_sn", call.FindText("SELECT room_id FROM chat WHERE id = :chat_sn"));
-  Call::Require(call.Has("SELECT 1 FROM chat_keeper WHERE chat_id = :chat_sn AND uid = asker()"));
+  Call::Require(
+      call.Has("SELECT 1 FROM chat_moderator WHERE chat_id = :chat_sn AND uid = asker()"));
 }
 
 void RemoveChat(Call& call) {
@@ -454,7 +455,7 @@ std::string DisplayText(const NewChat& chat) {
 }  // namespace
 
 std::string OpenRoom(Database& database, const NewRoom& room) {
-  const std::string id = database.TakeId();
+  const std::string id = database.NewId();
   database.Change(
       "INSERT INTO room (id, channel_id, type, creator, owner, schedule_id) "
       "SELECT :id, id, @type, iif(:member = '', creator, :member), creator, :schedule "
@@ -468,7 +469,7 @@ std::string OpenRoom(Database& database, const NewRoom& room) {
 }
 
 std::string AddChat(Database& database, const NewChat& chat) {
-  const std::string id = database.TakeId();
+  const std::string id = database.NewId();
   database.Change("UPDATE room SET last_chat_seq = last_chat_seq + 1 WHERE id = :room",
                   {{"room", chat.room}});
   database.Change(
@@ -492,7 +493,7 @@ std::string AddChat(Database& database, const NewChat& chat) {
        {"reply_post", chat.reply_post},
        {"reply_chat", chat.reply_chat},
        {"shared", chat.is_shared ? "1" : "0"}});
-  // Who writes has read what came before.
+  // Sending marks the room as read for the sender.
   database.Change(
       "INSERT INTO seat (room_id, uid, last_read_chat, last_read_seq) "
       "SELECT id, :sender, :id, last_chat_seq FROM room WHERE id = :room "
@@ -502,7 +503,7 @@ std::string AddChat(Database& database, const NewChat& chat) {
   return id;
 }
 
-void Welcome(Call& call, const std::string& channel, const std::string& uid) {
+void SendWelcome(Call& call, const std::string& channel, const std::string& uid) {
   call.Set("channel", channel);
   call.Set("newcomer", uid);
   std::string text =
@@ -518,8 +519,8 @@ void Welcome(Call& call, const std::string& channel, const std::string& uid) {
       call.FindText("SELECT id FROM room WHERE channel_id = :channel AND type = 0");
   const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel");
   const std::string id = AddChat(call.database, {.room = room, .sender = owner, .text = text});
-  call.afterwards.push_back([&chat = call.services.chat, room, owner, id] {
-    chat.Say(room, owner, Relay::kChat, "<chat_info><id>" + id + "</id></chat_info>");
+  call.after_commit.push_back([&chat = call.services.chat, room, owner, id] {
+    chat.SendToRoom(room, owner, Relay::kChat, "<chat_info><id>" + id + "</id></chat_info>");
   });
 }
 

@@ -125,7 +125,7 @@ void BuyItem(Call& call) {
   Call::Require(quantity >= 1 && quantity <= 1'000'000 && IsPlainLine(call.Get("ref_name"), 200) &&
                     IsPlainLine(call.Get("ref_unit"), 40) && IsAddress(call.Get("ref_image")),
                 kInvalid);
-  call.TakeId();
+  call.NewId();
   if (call.GetNumber("type") == kStock) {
     const double price = GetDecimal(call, "price");
     Call::Require(price > 0 && price <= kMaxPrice && !call.GetRequired("sub_type", 20).empty(),
@@ -227,7 +227,7 @@ void RedeemCode(Call& call) {
   Earn(call, find("coins"));
   call.Set("gift_rods", std::to_string(find("rods")));
   call.Change("UPDATE user SET rods = rods + @gift_rods WHERE uid = asker()");
-  call.TakeId();
+  call.NewId();
   call.Change(
       "INSERT INTO item (id, uid, name, type, sub_type, value, image, create_time, redeem_desc) "
       "SELECT :new_id, asker(), p.name, p.type, p.sub_type, p.value, p.image, unixepoch(), "

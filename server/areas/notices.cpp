@@ -1,6 +1,6 @@
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
-#include "server/net/chat_front.h"
+#include "server/net/chat_server.h"
 
 namespace quorli {
 namespace {
@@ -22,7 +22,7 @@ CREATE INDEX IF NOT EXISTS notification_by_user ON notification (uid, id);
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Up to type 8 a person speaks, above it a channel.
+-- Types up to 8 show the sender's name and picture, higher ones the channel's.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type, n.text, n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, p.name, c.name), '') AS name,
@@ -55,7 +55,7 @@ constexpr CallEntry kCalls[] = {
 
 void Notify(Call& call, const std::string& uid, const Notice& notice) {
   constexpr int kMaxKept = 500;
-  const Values values{{"id", call.database.TakeId()},
+  const Values values{{"id", call.database.NewId()},
                       {"uid", uid},
                       {"type", std::to_string(static_cast<int>(notice.type))},
                       {"text", notice.text},
@@ -75,8 +75,8 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
       "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
       "ORDER BY id DESC LIMIT -1 OFFSET @max)",
       values);
-  call.afterwards.push_back(
-      [&chat = call.services.chat, uid] { chat.Tell(uid, Relay::kNotification); });
+  call.after_commit.push_back(
+      [&chat = call.services.chat, uid] { chat.SendToUser(uid, Relay::kNotification); });
 }
 
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {

@@ -41,7 +41,7 @@ CREATE TABLE IF NOT EXISTS topic (
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
 CREATE INDEX IF NOT EXISTS topic_by_root ON topic (root_id) WHERE root_id <> '';
 
--- What members feel about posts and topics.
+-- Likes of posts and topics.
 CREATE TABLE IF NOT EXISTS liking (
   target_id TEXT NOT NULL,
   uid TEXT NOT NULL,
@@ -124,7 +124,7 @@ SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || cou
 FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
 GROUP BY target_id;
 
--- Of a locked post, who has not paid gets the picture and a first line.
+-- Unpaid users get only the picture and the summary of a locked post.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.image, p.size, p.duration, p.locked,
   p.sharable, p.seq, p.tag_id, 0 AS hidden,
@@ -214,7 +214,7 @@ void SendPost(Call& call) {
                 kNotFound);
   const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
-    call.TakeId("post_sn");
+    call.NewId("post_sn");
     call.Change(
         "INSERT INTO post (id, channel_id, root_id, poster, create_time) "
         "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch())");
@@ -309,7 +309,7 @@ void SendTopic(Call& call) {
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
   if (call.Get("topic_sn").empty()) {
-    call.TakeId("topic_sn");
+    call.NewId("topic_sn");
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
@@ -342,7 +342,7 @@ void SubmitVote(Call& call) {
   Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty(),
                 kInvalid);
   if (call.Get("event_sn").empty()) {
-    call.TakeId("event_sn");
+    call.NewId("event_sn");
     call.Change(
         "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
         "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
@@ -353,8 +353,8 @@ void SubmitVote(Call& call) {
                  "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
   }
   call.Change(
-      "UPDATE vote_event SET name = :name, expired_time = moment(:expired_time), "
-      "start_time = moment(:start_time), end_time = moment(:end_time), "
+      "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
+      "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
       "multi_vote = @multi_vote <> 0, notif_status = @notif_status <> 0 WHERE id = :event_sn");
   // An option that only changes its words keeps its votes.
   int count = 0;
@@ -364,7 +364,7 @@ void SubmitVote(Call& call) {
     Call::Require(text.size() <= 1000, kInvalid);
     call.Set("option", text);
     call.Set("position", std::to_string(count));
-    call.TakeId();
+    call.NewId();
     call.Change(
         "INSERT INTO vote_option VALUES (:new_id, :event_sn, @position, :option) "
         "ON CONFLICT (event_id, seq) DO UPDATE SET text = excluded.text");
@@ -393,7 +393,7 @@ void Vote(Call& call) {
   }
 }
 
-// A copy, so that it stays when the other one goes.
+// Kept items are copies, so that they outlive the original.
 void AddKeep(Call& call) {
   const bool is_chat = call.GetFlag("type");
   const std::string source = is_chat ? "my_chat" : "my_post";
@@ -414,7 +414,7 @@ void AddKeep(Call& call) {
   call.Set("root", "");
   for (const std::string& id : ids) {
     call.Set("source", id);
-    call.TakeId();
+    call.NewId();
     call.Change(
         "INSERT INTO keep SELECT :new_id, asker(), :root, unixepoch(), type, text, image, content, "
         "size, duration, " +
@@ -460,7 +460,7 @@ constexpr CallEntry kCalls[] = {
        AnswerLikers(call, call.Get("post_sn"));
        AnswerLikes(call, "my_post", call.Get("post_sn"));
      }},
-    {"getTopicList", Caller::kMember, GetTopics},
+    {"getTopicList", Caller::kSession, GetTopics},
     {"sendTopic", Caller::kSigned, SendTopic},
     {"removeTopic", Caller::kSigned, RemoveTopic},
     {"likeTopic", Caller::kSigned,

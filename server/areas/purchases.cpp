@@ -26,7 +26,7 @@ CREATE TABLE IF NOT EXISTS subscription (
 CREATE INDEX IF NOT EXISTS subscription_by_user ON subscription (uid, channel_id);
 CREATE INDEX IF NOT EXISTS subscription_by_channel ON subscription (channel_id, uid);
 
--- What still has to be paid for, by the part of the page's address that nobody can guess.
+-- Open payments, by the random token in the payment page's address.
 CREATE TABLE IF NOT EXISTS payment (
   token TEXT PRIMARY KEY,
   subscription_id TEXT NOT NULL,
@@ -42,7 +42,7 @@ CREATE TABLE IF NOT EXISTS discount (
   PRIMARY KEY (channel_id, code)
 ) WITHOUT ROWID;
 
--- People and what they have bought in somebody else's app.
+-- Accounts and purchases of third-party apps.
 CREATE TABLE IF NOT EXISTS ex_account (
   app_id INTEGER NOT NULL,
   account TEXT NOT NULL,
@@ -130,7 +130,7 @@ void AnswerSubscription(Call& call) {
 
 // "pay_type" 2 is paid once and for all.
 void OpenSubscription(Call& call, int status, int64_t cost) {
-  call.TakeId("subscription");
+  call.NewId("subscription");
   call.Set("subscription_status", std::to_string(status));
   call.Set("cost", std::to_string(cost));
   call.Change(
@@ -156,7 +156,7 @@ void AddSubscription(Call& call) {
   if (price == 0) return;
   Payment payment{.subscription = call.Get("subscription"), .price = price};
   if (is_combo) {
-    payment.ticket = call.TakeId();
+    payment.ticket = call.NewId();
     call.Change(
         "INSERT INTO ticket (id, uid, schedule_id, create_time, cost) SELECT :new_id, asker(), "
         "discount_schedule_id, unixepoch(), 1 FROM channel WHERE id = :channel_sn");
@@ -228,8 +228,8 @@ void GetSummary(Call& call) {
       "AND end_time BETWEEN @from AND min(@to, unixepoch())"};
   const auto group = static_cast<SummaryGroup>(call.GetNumber("group_type"));
   const Values values{{"channel", call.Get("channel_sn")},
-                      {"from", call.FindText("SELECT moment(:start_time)")},
-                      {"to", call.FindText("SELECT moment(:end_time) + 86399")}};
+                      {"from", call.FindText("SELECT parse_time(:start_time)")},
+                      {"to", call.FindText("SELECT parse_time(:end_time) + 86399")}};
   for (size_t series = 0; series < std::size(kSeries); ++series) {
     if (!(call.GetNumber("types") >> series & 1)) continue;
     std::map<std::string, int> amounts;
@@ -375,7 +375,7 @@ bool CheckOtherApp(Call& call, const std::string& app) {
       "SELECT password FROM ex_account WHERE app_id = @other_app "
       "AND account = :account");
   bool is_right = false;
-  call.StepAside([&] { is_right = IsPassword(call.Get("passwd"), hash); });
+  call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
   return is_right;
 }
 

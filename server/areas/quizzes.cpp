@@ -167,7 +167,7 @@ void AnswerQuizzes(Call& call, const std::string& bank) {
 void SetBank(Call& call) {
   RequireManager(call, call.Get("id"));
   Call::Require(IsPlainLine(call.GetRequired("name"), 200), kInvalid);
-  call.TakeId();
+  call.NewId();
   call.Change(
       "INSERT INTO quiz_bank (id, type_id, name, sort, difficulty) "
       "VALUES (:new_id, :id, :name, @seq, min(max(@difficulty, 1), 5))");
@@ -198,7 +198,7 @@ void RemoveBank(Call& call) {
 void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
   call.Set("old_quiz", quiz);
   call.Set("new_bank", bank);
-  call.TakeId("new_quiz");
+  call.NewId("new_quiz");
   call.Change(
       "INSERT INTO quiz SELECT :new_quiz, :new_bank, text, answer, seq, image, vedio, description "
       "FROM quiz WHERE id = :old_quiz");
@@ -206,7 +206,7 @@ void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
       call.FindNumber("SELECT count(*) FROM quiz_option WHERE quiz_id = :old_quiz");
   for (int64_t i = 0; i < options; ++i) {
     call.Set("position", std::to_string(i));
-    call.TakeId();
+    call.NewId();
     call.Change(
         "INSERT INTO quiz_option SELECT :new_id, :new_quiz, seq, text, image FROM quiz_option "
         "WHERE quiz_id = :old_quiz ORDER BY seq LIMIT 1 OFFSET @position");
@@ -216,7 +216,7 @@ void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
 void CloneBank(Call& call) {
   RequireOwnBank(call, "bank_id");
   RequireManager(call, call.Get("target_type_id"));
-  const std::string bank = call.TakeId("clone");
+  const std::string bank = call.NewId("clone");
   call.Change(
       "INSERT INTO quiz_bank (id, type_id, name, description, sort, difficulty) "
       "SELECT :clone, :target_type_id, name, description, sort, difficulty FROM quiz_bank "
@@ -238,12 +238,12 @@ void SetQuiz(Call& call) {
   RequireOwnBank(call, "bank_id");
   Call::Require(call.GetRequired("text", 10'000).size() > 0, kInvalid);
   Call::Require(call.FindNumber("SELECT count(*) FROM quiz WHERE bank_id = :bank_id") < 500);
-  call.TakeId();
+  call.NewId();
   call.Change("INSERT INTO quiz (id, bank_id, text, seq) VALUES (:new_id, :bank_id, :text, $seq)");
   AnswerQuizzes(call, call.Get("bank_id"));
 }
 
-// Answers the bank of the quiz in question, which must be the asker's to change.
+// Returns the bank of the quiz in question, which must be the asker's to change.
 std::string RequireOwnQuiz(Call& call, std::string_view name) {
   call.Set("own_quiz", call.Get(name));
   call.Set("bank_of_quiz", call.FindText("SELECT bank_id FROM quiz WHERE id = :own_quiz"));
@@ -268,7 +268,7 @@ void SubmitQuiz(Call& call) {
     Call::Require(text.size() <= 2000, kInvalid);
     call.Set("option", text);
     call.Set("position", std::to_string(i));
-    call.TakeId();
+    call.NewId();
     call.Change(
         "INSERT INTO quiz_option (id, quiz_id, seq, text) "
         "VALUES (:new_id, :quiz_id, @position, :option)");
@@ -300,7 +300,7 @@ void SendLog(Call& call) {
   const std::string old_best = call.FindText(
       "SELECT score FROM quiz_log WHERE uid = asker() AND bank_id = :bank_id "
       "AND activity_id = :activity");
-  call.TakeId();
+  call.NewId();
   call.Change(
       "INSERT INTO quiz_log VALUES (:new_id, asker(), :bank_id, :activity, @score, 1) "
       "ON CONFLICT (uid, bank_id, activity_id) DO UPDATE SET score = max(score, excluded.score), "
@@ -332,7 +332,7 @@ void SubmitResponse(Call& call) {
                          "WHERE quiz.id = :quiz_id"),
                 kNotFound);
   Call::Require(call.Get("reason").size() <= 10'000, kInvalid);
-  call.TakeId();
+  call.NewId();
   call.Change(
       "INSERT INTO quiz_response VALUES (:new_id, :quiz_id, asker(), @response_ans, :reason, "
       "unixepoch(), 0) ON CONFLICT (quiz_id, uid) DO UPDATE SET "
@@ -368,7 +368,7 @@ void SetDeck(Call& call) {
     return;
   }
   RequireManager(call, call.Get("channel_id"));
-  call.TakeId();
+  call.NewId();
   call.Change(
       "INSERT INTO card_deck SELECT :new_id, :channel_id, :name, unixepoch(), "
       "coalesce(max(sort), 0) + 1 FROM card_deck WHERE channel_id = :channel_id");
@@ -379,7 +379,7 @@ void SetCard(Call& call) {
   Call::Require(IsPlainLine(call.Get("title"), 300) && call.Get("content").size() <= 20'000,
                 kInvalid);
   if (call.Get("id").empty()) {
-    call.TakeId("id");
+    call.NewId("id");
     call.Change(
         "INSERT INTO card (id, card_id, title, content, create_time, page) SELECT :id, :card_id, "
         "'', '', unixepoch(), coalesce(max(page), 0) + 1 FROM card WHERE card_id = :card_id");
@@ -421,52 +421,52 @@ constexpr CallEntry kCalls[] = {
        call.AnswerList<QuizAnnouncement>("quizannouncement_list",
                                          "SELECT * FROM quiz_announcement ORDER BY id DESC");
      }},
-    {"getQuizActivityList", Caller::kMember,
+    {"getQuizActivityList", Caller::kSession,
      [](Call& call) {
        call.AnswerList<QuizActivity>("quizactive_list",
                                      "SELECT * FROM quiz_activity WHERE end_time > unixepoch() "
                                      "ORDER BY start_time, id");
        AnswerOwnLogs(call);
      }},
-    {"getQuizBankList", Caller::kMember,
+    {"getQuizBankList", Caller::kSession,
      [](Call& call) {
        call.AnswerList<QuizBank>("quizbank_list",
                                  "SELECT * FROM my_bank WHERE type_id = :type_id "
                                  "AND type_id IN (SELECT id FROM quiz_type) ORDER BY sort, id");
        AnswerOwnLogs(call);
      }},
-    {"getChannelQuizBankList", Caller::kMember,
+    {"getChannelQuizBankList", Caller::kSession,
      [](Call& call) {
        AnswerBanks(call, call.Get("type_id"));
        AnswerOwnLogs(call);
      }},
-    {"getPostQuizBankList", Caller::kMember,
+    {"getPostQuizBankList", Caller::kSession,
      [](Call& call) {
        call.AnswerList<QuizBank>("quizbank_list",
                                  "SELECT * FROM my_bank WHERE type_id = :type_id AND post "
                                  "ORDER BY sort, id");
        AnswerOwnLogs(call);
      }},
-    {"setQuizBankList", Caller::kMember, SetBank},
-    {"updateQuizBankList", Caller::kMember, UpdateBank},
-    {"updatePostQuizBank", Caller::kMember,
+    {"setQuizBankList", Caller::kSession, SetBank},
+    {"updateQuizBankList", Caller::kSession, UpdateBank},
+    {"updatePostQuizBank", Caller::kSession,
      [](Call& call) {
        RequireOwnBank(call, "id");
        call.Change("UPDATE quiz_bank SET post = @post <> 0 WHERE id = :id");
        AnswerBanksBeside(call);
      }},
-    {"delQuizBankList", Caller::kMember, RemoveBank},
-    {"cloneQuizBank", Caller::kMember, CloneBank},
-    {"getQuizList", Caller::kMember, [](Call& call) { AnswerQuizzes(call, call.Get("bank_id")); }},
-    {"setQuiz", Caller::kMember, SetQuiz},
-    {"updateQuiz", Caller::kMember,
+    {"delQuizBankList", Caller::kSession, RemoveBank},
+    {"cloneQuizBank", Caller::kSession, CloneBank},
+    {"getQuizList", Caller::kSession, [](Call& call) { AnswerQuizzes(call, call.Get("bank_id")); }},
+    {"setQuiz", Caller::kSession, SetQuiz},
+    {"updateQuiz", Caller::kSession,
      [](Call& call) {
        const std::string bank = RequireOwnQuiz(call, "id");
        Call::Require(call.GetRequired("text", 10'000).size() > 0, kInvalid);
        call.Change("UPDATE quiz SET text = :text, seq = $seq WHERE id = :id");
        AnswerQuizzes(call, bank);
      }},
-    {"removeQuiz", Caller::kMember,
+    {"removeQuiz", Caller::kSession,
      [](Call& call) {
        const std::string bank = RequireOwnQuiz(call, "id");
        call.Change("DELETE FROM quiz_option WHERE quiz_id = :id");
@@ -474,17 +474,17 @@ constexpr CallEntry kCalls[] = {
        call.Change("DELETE FROM quiz WHERE id = :id");
        AnswerQuizzes(call, bank);
      }},
-    {"submitQuizOption", Caller::kMember, SubmitQuiz},
-    {"sendQuizLog", Caller::kMember, SendLog},
-    {"submitQuizResponse", Caller::kMember, SubmitResponse},
-    {"getQuizResponse", Caller::kMember, AnswerResponses},
-    {"updateQuizResponse", Caller::kMember,
+    {"submitQuizOption", Caller::kSession, SubmitQuiz},
+    {"sendQuizLog", Caller::kSession, SendLog},
+    {"submitQuizResponse", Caller::kSession, SubmitResponse},
+    {"getQuizResponse", Caller::kSession, AnswerResponses},
+    {"updateQuizResponse", Caller::kSession,
      [](Call& call) {
        RequireOwnQuiz(call, "quiz_id");
        call.Change("UPDATE quiz_response SET read_flag = @read_flag WHERE quiz_id = :quiz_id");
        AnswerResponses(call);
      }},
-    {"getQuizLogRanks", Caller::kMember,
+    {"getQuizLogRanks", Caller::kSession,
      [](Call& call) {
        // The capital letter is the protocol's.
        call.AnswerList<QuizLog>("quizLog_list",
@@ -492,37 +492,37 @@ constexpr CallEntry kCalls[] = {
                                 "ON b.id = l.bank_id WHERE l.bank_id = :bank_id "
                                 "ORDER BY l.score DESC, l.count, l.id LIMIT 100");
      }},
-    {"getQuizRewardList", Caller::kMember,
+    {"getQuizRewardList", Caller::kSession,
      [](Call& call) {
        call.AnswerList<QuizReward>("quizReward_list",
                                    "SELECT * FROM quiz_reward WHERE action_id = :action_id");
        AnswerOwnLogs(call);
      }},
-    {"getStudyCardList", Caller::kMember,
+    {"getStudyCardList", Caller::kSession,
      [](Call& call) { AnswerDecks(call, call.Get("channel_id")); }},
-    {"setStudyCardTitle", Caller::kMember, SetDeck},
-    {"updateStudyCardListSort", Caller::kMember,
+    {"setStudyCardTitle", Caller::kSession, SetDeck},
+    {"updateStudyCardListSort", Caller::kSession,
      [](Call& call) {
        RequireOwnDeck(call, "id");
        call.Change("UPDATE card_deck SET sort = $sort WHERE id = :id");
        AnswerDecks(call, call.FindText("SELECT channel_id FROM card_deck WHERE id = :id"));
      }},
-    {"evaluateStudyCardList", Caller::kMember, RateDeck},
-    {"removeStudyCard", Caller::kMember, RemoveDeck},
-    {"getStudyCardContentList", Caller::kMember,
+    {"evaluateStudyCardList", Caller::kSession, RateDeck},
+    {"removeStudyCard", Caller::kSession, RemoveDeck},
+    {"getStudyCardContentList", Caller::kSession,
      [](Call& call) {
        AnswerCards(call, call.Get("card_id"));
        call.Answer("evaluated", call.Has("SELECT 1 FROM deck_rating WHERE deck_id = :card_id "
                                          "AND uid = asker()"));
      }},
-    {"setStudyCardContent", Caller::kMember, SetCard},
-    {"updateStudyCardPage", Caller::kMember,
+    {"setStudyCardContent", Caller::kSession, SetCard},
+    {"updateStudyCardPage", Caller::kSession,
      [](Call& call) {
        RequireOwnDeck(call, "card_id");
        call.Change("UPDATE card SET page = $page WHERE id = :id AND card_id = :card_id");
        AnswerCards(call, call.Get("card_id"));
      }},
-    {"removeStudyCardContent", Caller::kMember, RemoveCard},
+    {"removeStudyCardContent", Caller::kSession, RemoveCard},
 };
 
 }  // namespace

@@ -20,7 +20,7 @@ struct InnerList {
   std::vector<InnerList> inner = {};
 };
 
-// Adds a child of that name for each row. The record's table is the gate: a column goes out only
+// Adds a child of that name for each row. The record's schema is the filter: a column is sent only
 // when the record has a field of its name, and in the form that the field wants. "sender.name" is
 // the name of the record's sender. Columns without a value are left out.
 void AppendRecords(std::string_view name, RecordSchema record, Rows rows, DocNode* parent,

@@ -17,9 +17,9 @@ namespace {
 class Composer {
  public:
   Composer(Database& database, const std::string& room, const std::string& sender,
-           const DocNode& said)
+           const DocNode& request)
       : database_(database), values_{{"room", room}, {"sender", sender}} {
-    for (const DocNode& field : said.children()) {
+    for (const DocNode& field : request.children()) {
       values_.emplace(field.name(), field.value());
     }
     values_.insert_or_assign("channel", FindText("SELECT channel_id FROM room WHERE id = :room"));
@@ -78,12 +78,12 @@ constexpr Part kStreamState = {"stream_state",
 constexpr Part kRemovedParts[] = {
     kRoom,
     {"chat_sn",
-     "SELECT chat_id FROM chat_keeper WHERE chat_id = :chat_sn AND room_id = :room "
+     "SELECT chat_id FROM chat_moderator WHERE chat_id = :chat_sn AND room_id = :room "
      "AND uid = :sender AND hidden"}};
 constexpr Part kSharedParts[] = {
     kRoom,
     {"chat_sn",
-     "SELECT chat_id FROM chat_keeper WHERE chat_id = :chat_sn AND room_id = :room "
+     "SELECT chat_id FROM chat_moderator WHERE chat_id = :chat_sn AND room_id = :room "
      "AND uid = :sender"},
     {"shared", "SELECT shared FROM chat WHERE id = :chat_sn"}};
 constexpr Part kReadParts[] = {
@@ -125,7 +125,7 @@ std::optional<DocNode> ComposeMember(const Composer& composer) {
                         {"grant_status", grant}};
   std::optional<DocNode> member = composer.FindParts("member", parts);
   if (!member) return std::nullopt;
-  const std::string_view words = GetDeedNotice(composer.FindNumber("SELECT @method"));
+  const std::string_view words = GetMemberActionNotice(composer.FindNumber("SELECT @method"));
   if (!words.empty()) {
     DocNode& notice = member->AddChild("notif");
     notice.AddChild("name").set_value(
@@ -196,9 +196,9 @@ bool IsAboutChats(Relay type) {
 
 std::optional<std::string> ComposeRelay(Database& database, Relay type, const std::string& room,
                                         const std::string& sender, const std::string& body) {
-  DocNode said;
-  said.ReadXml(body);
-  const Composer composer(database, room, sender, said);
+  DocNode request;
+  request.ReadXml(body);
+  const Composer composer(database, room, sender, request);
   if (!composer.Has("SELECT 1 FROM room_member WHERE room_id = :room AND uid = :sender")) {
     return std::nullopt;
   }

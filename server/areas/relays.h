@@ -8,11 +8,11 @@
 
 namespace quorli {
 
-// What members tell each other through the chat server, so that everybody sees it at once.
+// The types of messages that the chat server relays between members.
 enum class Relay : uint8_t {
   kSession = 0,
   kChat = 1,
-  kNotification = 2,  // only the server says this
+  kNotification = 2,  // sent by the server only
   kChatRemoved = 3,
   kSchedule = 4,
   kLiveStream = 5,
@@ -28,12 +28,12 @@ enum class Relay : uint8_t {
   kShared = 15,
 };
 
-// Whether only those may hear it who may also read what is said in the room.
+// Whether the relay goes only to members who may read the room's chats.
 bool IsAboutChats(Relay type);
 
-// What the members of a room are told. A client only says what has happened: the words that others
-// get come from the server's own data, so nobody can put any into another's mouth, or pass on what
-// didn't happen. Nothing for what makes no sense, or is not the sender's to say.
+// Builds the relay for a room's members. The client only names what happened; the content comes
+// from the database, so it can't be forged. Returns nothing for a request that is invalid or
+// not permitted.
 std::optional<std::string> ComposeRelay(Database& database, Relay type, const std::string& room,
                                         const std::string& sender, const std::string& body);
 

@@ -64,7 +64,7 @@ CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Lets its owner into the class.
+-- Tickets that admit their owner to the class.
 CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE t.status = 1 OR t.cost = 0 OR s.price = 0;
@@ -126,7 +126,7 @@ void SubmitSchedule(Call& call) {
   const int64_t price = call.GetNumber("price");
   const int64_t hours = call.GetNumber("est_hours");
   Call::Require(price >= 0 && price <= 1'000'000 && hours >= 0 && hours <= 100 &&
-                    call.Has("SELECT 1 WHERE moment(:start_time) > 0"),
+                    call.Has("SELECT 1 WHERE parse_time(:start_time) > 0"),
                 kInvalid);
   Call::Require(price == 0 || call.Has("SELECT 1 FROM payee JOIN channel ON creator = uid "
                                        "WHERE channel.id = :channel_sn"),
@@ -134,7 +134,7 @@ void SubmitSchedule(Call& call) {
   const bool is_new = call.Get("schedule_sn").empty();
   if (is_new) {
     RequireManager(call, call.Get("channel_sn"));
-    call.TakeId("schedule_sn");
+    call.NewId("schedule_sn");
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
@@ -143,7 +143,7 @@ void SubmitSchedule(Call& call) {
   }
   call.Change(
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
-      "start_time = moment(:start_time), book_time = moment(:book_time), price = @price, "
+      "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
       "est_hours = @est_hours, subscriber_only = @subscriber_only <> 0, "
       "material_sharable = @material_sharable <> 0, valid_days = @valid_days "
       "WHERE id = :schedule_sn");
@@ -178,7 +178,7 @@ void SetStatus(Call& call) {
         "WHERE id = :schedule_sn");
     return;
   }
-  // A class begins when it begins, and its viewers get a room to talk in.
+  // Going live sets the start time and opens a room for the viewers.
   call.Change("UPDATE schedule SET start_time = unixepoch() WHERE id = :schedule_sn");
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"),
@@ -252,7 +252,7 @@ void SignUp(Call& call) {
       call, channel, call.FindNumber("SELECT price FROM schedule WHERE id = :schedule_sn"));
   call.Set("cost", std::to_string(price));
   call.Change("DELETE FROM ticket WHERE schedule_id = :schedule_sn AND uid = asker()");
-  const std::string ticket = call.TakeId();
+  const std::string ticket = call.NewId();
   call.Change(
       "INSERT INTO ticket (id, uid, schedule_id, create_time, cost, status) "
       "VALUES (:new_id, asker(), :schedule_sn, unixepoch(), @cost, @cost = 0)");
@@ -268,7 +268,7 @@ void SignUpWithOtherApp(Call& call) {
       call.Has("SELECT 1 FROM ex_purchase JOIN schedule ON ex_schedule_id = product "
                "WHERE schedule.id = :schedule_sn AND app_id = ex_app_id AND account = :account"),
       kNothingBought);
-  call.TakeId();
+  call.NewId();
   call.Change(
       "INSERT INTO ticket (id, uid, schedule_id, create_time, status) "
       "VALUES (:new_id, asker(), :schedule_sn, unixepoch(), 1)");
@@ -297,7 +297,7 @@ void SendMaterial(Call& call) {
   RequireOwnSchedule(call);
   RequireContent(call);
   if (call.Get("material_sn").empty()) {
-    call.TakeId("material_sn");
+    call.NewId("material_sn");
     call.Change(
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time) "
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch())");
@@ -338,7 +338,7 @@ constexpr CallEntry kCalls[] = {
                      kNotFound);
      }},
     {"getSignupUsers", Caller::kSigned, GetSignupUsers},
-    {"getMaterialList", Caller::kMember,
+    {"getMaterialList", Caller::kSession,
      [](Call& call) {
        call.AnswerList<Material>(
            "list", PageStatement(call, {"my_material WHERE schedule_id = :schedule_sn", "first_sn",

@@ -13,17 +13,17 @@
 namespace quorli {
 namespace {
 
-const ServedPage kNotThere{.status = 404};
+const ServedPage kPageNotFound{.status = 404};
 
-// What stands between double braces is filled in.
-using Blanks = std::vector<std::pair<std::string_view, std::string>>;
+// Values for the {{placeholders}} of a page.
+using Placeholders = std::vector<std::pair<std::string_view, std::string>>;
 
 std::string ReadPage(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-ServedPage Fill(const std::string& path, const Blanks& blanks) {
+ServedPage Fill(const std::string& path, const Placeholders& placeholders) {
   const std::string page = ReadPage(path);
   std::string filled;
   for (size_t at = 0; at < page.size();) {
@@ -33,7 +33,7 @@ ServedPage Fill(const std::string& path, const Blanks& blanks) {
     if (open == page.size()) break;
     const size_t close = page.find("}}", open);
     const std::string_view name = std::string_view(page).substr(open + 2, close - open - 2);
-    for (const auto& [blank, text] : blanks) {
+    for (const auto& [blank, text] : placeholders) {
       if (blank == name) filled += text;
     }
     at = close + 2;
@@ -41,11 +41,11 @@ ServedPage Fill(const std::string& path, const Blanks& blanks) {
   return {.content = std::move(filled)};
 }
 
-ServedPage TellOutcome(const std::string& folder, const char* title, const char* text) {
+ServedPage MessagePage(const std::string& folder, const char* title, const char* text) {
   return Fill(folder + "message.html", {{"title", title}, {"text", text}});
 }
 
-// The client listens to what the page says: an object with a name and perhaps a value.
+// The page posts a message to the client: an object with a name and perhaps a value.
 ServedPage EndSignIn(const std::string& folder, const std::string& name, const std::string& value) {
   return Fill(folder + "signin_done.html",
               {{"message", "{name: \"" + name + "\", value: \"" + value + "\"}"}});
@@ -106,7 +106,7 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
       "WHERE p.token = :order",
       {{"order", call.Get("order")}});
   if (!rows.Next()) {
-    return TellOutcome(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
+    return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
   }
   const bool is_subscription = rows.GetNumber(3) != 0;
   return Fill(folder + "payment.html",
@@ -123,17 +123,17 @@ ServedPage ChannelPage(Call& call, const std::string& folder) {
       "SELECT name, text, image FROM channel WHERE id = :id AND review_status = 1 "
       "AND NOT is_hidden",
       {{"id", call.Get("id")}});
-  if (!rows.Next()) return kNotThere;
+  if (!rows.Next()) return kPageNotFound;
   return Fill(folder + "channel.html", {{"name", EscapeTags(rows.GetText(0))},
                                         {"text", EscapeTags(rows.GetText(1))},
                                         {"picture", EscapeTags(rows.GetText(2))}});
 }
 
-// Videos stay on their site. Which one that is, is a matter of who runs the server.
+// Videos are embedded from the site that the server's operator has configured.
 ServedPage VideoPage(const Call& call, const std::string& folder) {
   const char* site = std::getenv("QUORLI_VIDEO_SITE");
   if (!site) {
-    return TellOutcome(folder, "影片沒辦法在這裡播放", "這個社群還沒有設定影片網站。");
+    return MessagePage(folder, "影片沒辦法在這裡播放", "這個社群還沒有設定影片網站。");
   }
   std::string id;
   for (const char c : call.Get("id").substr(0, 40)) {
@@ -159,11 +159,11 @@ ServedPage MakePage(Call& call, const std::string& folder, std::string_view name
   }
   if (name == "payment.html") return PaymentPage(call, folder, is_sent);
   if (name == "memberPurchase.do") {
-    return TellOutcome(folder, "完成了", "可以關掉這個視窗，回到 Quorli。");
+    return MessagePage(folder, "完成了", "可以關掉這個視窗，回到 Quorli。");
   }
   if (name == "channelInfo.do") return ChannelPage(call, folder);
   if (name == "video.html") return VideoPage(call, folder);
-  return kNotThere;
+  return kPageNotFound;
 }
 
 }  // namespace quorli

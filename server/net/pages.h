@@ -11,7 +11,7 @@ struct ServedPage {
   int status = 200;
   std::string type = "text/html; charset=utf-8";
   std::string content = {};
-  std::string next = {};  // where the browser goes instead
+  std::string next = {};  // the redirect target, if any
 };
 
 // The web pages of the server: signing in with another service's account, paying, what a shared

@@ -6,22 +6,22 @@
 
 #include "server/areas/areas.h"
 #include "server/passwords.h"
-#include "server/seed/channel_founder.h"
-#include "server/seed/founding.h"
-#include "server/seed/shop_founder.h"
+#include "server/seed/channel_seeder.h"
+#include "server/seed/seed_context.h"
+#include "server/seed/shop_seeder.h"
 
 namespace quorli {
 namespace {
 
-std::string AddPerson(Founding& founding, const Section& person) {
-  const std::string uid = founding.data.TakeId();
-  founding.AddPerson(person.title, person.Get("name"), uid);
-  founding.data.Change(
+std::string AddPerson(SeedContext& context, const Section& person) {
+  const std::string uid = context.data.NewId();
+  context.AddPerson(person.title, person.Get("name"), uid);
+  context.data.Change(
       "INSERT INTO user (uid, name, photo, gender, city, email, phone, recovery_phone, coins, "
       "rods) VALUES (:uid, :name, :photo, @gender, :city, :email, :phone, :phone, @coins, @rods)",
       {{"uid", uid},
        {"name", person.Get("name")},
-       {"photo", founding.Picture(person.Get("picture"), uid)},
+       {"photo", context.Picture(person.Get("picture"), uid)},
        {"gender", person.Get("gender")},
        {"city", person.Get("city")},
        {"email", person.Get("email")},
@@ -31,40 +31,39 @@ std::string AddPerson(Founding& founding, const Section& person) {
   return uid;
 }
 
-ReadyAccount AddReadyAccount(Founding& founding, const Section& person) {
-  const std::string uid = AddPerson(founding, person);
+ReadyAccount AddReadyAccount(SeedContext& context, const Section& person) {
+  const std::string uid = AddPerson(context, person);
   const ReadyAccount account{person.Get("email"), MakePassword(10)};
-  founding.ready_mail = account.mail;
-  founding.password_hash = HashPassword(account.password);
-  founding.data.Change(
+  context.ready_mail = account.mail;
+  context.password_hash = HashPassword(account.password);
+  context.data.Change(
       "INSERT INTO login (auth_type, aid, uid, password) VALUES (1, :mail, :uid, :hash)",
-      {{"mail", account.mail}, {"uid", uid}, {"hash", founding.password_hash}});
+      {{"mail", account.mail}, {"uid", uid}, {"hash", context.password_hash}});
   for (const std::string& key : SplitWords(person.Get("blocks"), ' ')) {
-    founding.Finish([&founding, uid, key] {
-      founding.data.Change("INSERT INTO block VALUES (:uid, :other)",
-                           {{"uid", uid}, {"other", founding.FindPerson(key)}});
+    context.AddFinalStep([&context, uid, key] {
+      context.data.Change("INSERT INTO block VALUES (:uid, :other)",
+                          {{"uid", uid}, {"other", context.FindPerson(key)}});
     });
   }
   return account;
 }
 
-// Whom the sign-in pages of other services offer.
-void AddVisitor(Founding& founding, const Section& person) {
+// A person offered by the sign-in pages of providers.
+void AddVisitor(SeedContext& context, const Section& person) {
   for (const char* type : {"2", "3"}) {
-    founding.data.Change("INSERT INTO social_person VALUES (@type, :id, :name, :mail, :picture)",
-                         {{"type", type},
-                          {"id", person.title},
-                          {"name", person.Get("name")},
-                          {"mail", person.Get("email")},
-                          {"picture", founding.Picture(person.Get("picture"))}});
+    context.data.Change("INSERT INTO social_person VALUES (@type, :id, :name, :mail, :picture)",
+                        {{"type", type},
+                         {"id", person.title},
+                         {"name", person.Get("name")},
+                         {"mail", person.Get("email")},
+                         {"picture", context.Picture(person.Get("picture"))}});
   }
 }
 
 // So that no list is empty at the first look.
-void GiveToNewcomer(Founding& founding) {
-  Database& data = founding.data;
-  const Values you{
-      {"you", founding.FindPerson(kYou)}, {"id", data.TakeId()}, {"keep", data.TakeId()}};
+void GiveToNewcomer(SeedContext& context) {
+  Database& data = context.data;
+  const Values you{{"you", context.FindPerson(kYou)}, {"id", data.NewId()}, {"keep", data.NewId()}};
   data.Change(
       "INSERT INTO item (id, uid, name, type, value, image, create_time, expired_time, "
       "redeem_desc) SELECT :id, :you, name, 0, value, image, unixepoch('now', '-2 days'), "
@@ -75,35 +74,35 @@ void GiveToNewcomer(Founding& founding) {
       "c.content, c.size, c.duration, r.channel_id FROM chat c JOIN room r ON r.id = c.room_id "
       "WHERE c.type = 2 AND c.sender <> :you ORDER BY c.id DESC LIMIT 1",
       you);
-  Notify(founding.call, you.at("you"),
+  Notify(context.call, you.at("you"),
          {.type = NoticeType::kCode, .text = "送你一份見面禮", .redeem_code = "WELCOME"});
 }
 
 }  // namespace
 
-ReadyAccount FoundCommunity(Call& call, const std::string& folder) {
-  Founding founding(call, folder);
+ReadyAccount SeedCommunity(Call& call, const std::string& folder) {
+  SeedContext context(call, folder);
   ReadyAccount account;
-  for (const Section& person : founding.Read("people.txt")) {
+  for (const Section& person : context.Read("people.txt")) {
     if (person.kind == "visitor") {
-      AddVisitor(founding, person);
+      AddVisitor(context, person);
     } else if (person.title == kYou) {
-      account = AddReadyAccount(founding, person);
+      account = AddReadyAccount(context, person);
     } else {
-      AddPerson(founding, person);
+      AddPerson(context, person);
     }
   }
-  const ShopFounder shop(founding, founding.Read("shop.txt"));
+  const ShopSeeder shop(context, context.Read("shop.txt"));
   std::vector<std::string> files;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     const std::string name = entry.path().filename();
     if (name.starts_with("channel_")) files.push_back(name);
   }
   std::ranges::sort(files);
-  std::deque<ChannelFounder> channels;
-  for (const std::string& file : files) channels.emplace_back(founding, founding.Read(file));
-  founding.Run();
-  GiveToNewcomer(founding);
+  std::deque<ChannelSeeder> channels;
+  for (const std::string& file : files) channels.emplace_back(context, context.Read(file));
+  context.Run();
+  GiveToNewcomer(context);
   return account;
 }
 

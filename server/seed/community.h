@@ -12,11 +12,11 @@ struct ReadyAccount {
   std::string password;
 };
 
-// Founds the example community out of the texts and pictures in the folder. Their format is told in
+// Seeds the example community from the texts and pictures in the folder. For their format see
 // community/README.md.
-ReadyAccount FoundCommunity(Call& call, const std::string& folder);
+ReadyAccount SeedCommunity(Call& call, const std::string& folder);
 
-// Classes that come again and again get their next date.
+// Moves recurring classes to their next date.
 void RenewClasses(Database& database);
 
 }  // namespace quorli

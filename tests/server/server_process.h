@@ -19,7 +19,7 @@ class ServerProcess {
   ~ServerProcess();
 
   void Start();
-  // As when the program that has started it ends. Answers its exit code.
+  // As when the program that has started it ends. Returns its exit code.
   int Stop();
   int Stop(int signal);
 

@@ -35,7 +35,7 @@ class TestClient {
 
 // What is at an address of this server; empty when there is nothing.
 std::string Fetch(const ServerProcess& server, const std::string& address);
-// Presses a button of the page. Answers where that leads.
+// Presses a button of the page. Returns the redirect target and the body.
 std::string Press(const ServerProcess& server, const std::string& page, const std::string& button);
 
 int StateOf(const DocNode& answer);

@@ -7,15 +7,15 @@
 #include <vector>
 
 #include "server/areas/areas.h"
-#include "server/seed/founding.h"
+#include "server/seed/seed_context.h"
 
 namespace quorli {
 
-// Founds a channel out of its file, with everything that was said and done in it. Has to last until
-// the founding has run.
-class ChannelFounder {
+// Seeds a channel and its content from its file. Must live until
+// SeedContext::Run returns.
+class ChannelSeeder {
  public:
-  ChannelFounder(Founding& founding, const std::vector<Section>& sections);
+  ChannelSeeder(SeedContext& context, const std::vector<Section>& sections);
 
  private:
   void AddMembers(const Section& about, int64_t created);
@@ -25,7 +25,7 @@ class ChannelFounder {
   void AddSection(const Section& section);
 
   void AddChatLine(const std::string& room, std::string_view line);
-  // False for what isn't a chat of its own.
+  // Returns false if the line adds no chat (a ballot).
   bool FillChat(const std::string& kind, const std::string& what, NewChat* chat);
   std::string OpenVote(const std::string& what, const NewChat& chat);
   void NotifyNewcomer(const NewChat& chat);
@@ -38,7 +38,7 @@ class ChannelFounder {
   void AddMaterial(const std::string& schedule, std::string_view line);
   void AddCards(const Section& section);
 
-  Founding& founding_;
+  SeedContext& context_;
   Database& data_;
   std::string id_, room_, owner_;
   std::string vote_;                          // the last one

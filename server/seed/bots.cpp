@@ -1,4 +1,4 @@
-#include "server/seed/companions.h"
+#include "server/seed/bots.h"
 
 #include <algorithm>
 #include <cctype>
@@ -7,7 +7,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/random.h"
-#include "server/net/chat_front.h"
+#include "server/net/chat_server.h"
 #include "server/plain_text.h"
 #include "server/seed/section_file.h"
 
@@ -25,7 +25,7 @@ std::string ToLower(std::string text) {
 
 }  // namespace
 
-Companions::Companions(Backend& backend, const std::string& folder) : backend_(backend) {
+Bots::Bots(Backend& backend, const std::string& folder) : backend_(backend) {
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     const std::string name = entry.path().filename();
     if (!name.starts_with("channel_") && name != "answers.txt") continue;
@@ -36,12 +36,12 @@ Companions::Companions(Backend& backend, const std::string& folder) : backend_(b
       topics_.push_back({channel, SplitWords(ToLower(section.title), ' '), section.lines});
     }
   }
-  // What belongs to a channel is more to the point.
+  // A channel's own replies take precedence.
   std::ranges::stable_partition(topics_, [](const Topic& topic) { return !topic.channel.empty(); });
   thread_ = std::thread([this] { Run(); });
 }
 
-void Companions::Stop() {
+void Bots::Stop() {
   {
     const std::lock_guard lock(mutex_);
     is_ending_ = true;
@@ -50,7 +50,7 @@ void Companions::Stop() {
   if (thread_.joinable()) thread_.join();
 }
 
-void Companions::Run() {
+void Bots::Run() {
   std::unique_lock lock(mutex_);
   while (!is_ending_) {
     if (due_.empty()) {
@@ -69,7 +69,7 @@ void Companions::Run() {
   }
 }
 
-void Companions::Later(double seconds, std::function<void()> work) {
+void Bots::Later(double seconds, std::function<void()> work) {
   constexpr size_t kMaxWaiting = 1000;
   {
     const std::lock_guard lock(mutex_);
@@ -79,57 +79,55 @@ void Companions::Later(double seconds, std::function<void()> work) {
   wake_.notify_one();
 }
 
-void Companions::Hear(const Occasion& occasion) {
-  switch (occasion.kind) {
-    case Occasion::kChat:
+void Bots::OnEvent(const BotEvent& event) {
+  switch (event.kind) {
+    case BotEvent::kChat:
       // Not on the thread of the call, which has a client waiting.
-      return Later(0, [this, occasion] { HearChat(occasion); });
-    case Occasion::kNewcomer:
-      return Later(RandomSeconds(6, 12), [this, uid = occasion.uid] { Greet(uid); });
-    case Occasion::kJoinRequest:
-      return Later(RandomSeconds(6, 12),
-                   [this, occasion] { Accept(occasion.channel, occasion.uid); });
+      return Later(0, [this, event] { OnChat(event); });
+    case BotEvent::kNewcomer:
+      return Later(RandomSeconds(6, 12), [this, uid = event.uid] { Greet(uid); });
+    case BotEvent::kJoinRequest:
+      return Later(RandomSeconds(6, 12), [this, event] { Accept(event.channel, event.uid); });
   }
 }
 
-void Companions::HearChat(const Occasion& occasion) {
+void Bots::OnChat(const BotEvent& event) {
   constexpr size_t kMaxReaders = 5;
-  const Heard heard = FindChat(occasion.chat);
-  const std::vector<std::string> listeners = FindListeners(heard, occasion.chat);
+  const ChatInfo info = FindChat(event.chat);
+  const std::vector<std::string> listeners = FindListeners(info, event.chat);
   if (listeners.empty()) return;
   double time = 0;
   for (size_t i = 0; i < std::min(listeners.size(), kMaxReaders); ++i) {
     time += RandomSeconds(0.6, 2);
-    Later(time, [this, heard, chat = occasion.chat, reader = listeners[i]] {
-      Read(heard, chat, reader);
-    });
+    Later(time,
+          [this, info, chat = event.chat, reader = listeners[i]] { Read(info, chat, reader); });
   }
-  Later(RandomSeconds(3, 6), [this, heard, chat = occasion.chat, member = listeners.front()] {
-    Answer(heard, chat, member);
+  Later(RandomSeconds(3, 6), [this, info, chat = event.chat, member = listeners.front()] {
+    Answer(info, chat, member);
   });
 }
 
-Companions::Heard Companions::FindChat(const std::string& chat) {
-  Heard heard;
-  backend_.Work([&](Call& call) {
+Bots::ChatInfo Bots::FindChat(const std::string& chat) {
+  ChatInfo info;
+  backend_.RunTransaction([&](Call& call) {
     Rows rows = call.database.Find(
         "SELECT c.room_id, r.channel_id, ch.name, c.sender, p.name, c.display_text "
         "FROM chat c JOIN room r ON r.id = c.room_id JOIN channel ch ON ch.id = r.channel_id "
         "JOIN channel_person p ON p.channel_id = ch.id AND p.uid = c.sender WHERE c.id = :chat",
         {{"chat", chat}});
     if (!rows.Next()) return;
-    std::string* const fields[] = {&heard.room,   &heard.channel,     &heard.channel_name,
-                                   &heard.sender, &heard.sender_name, &heard.text};
+    std::string* const fields[] = {&info.room,   &info.channel,     &info.channel_name,
+                                   &info.sender, &info.sender_name, &info.text};
     for (int i = 0; i < 6; ++i) *fields[i] = rows.GetText(i);
   });
-  return heard;
+  return info;
 }
 
-// Those without a login belong to the example community. Who is called by name or quoted comes
-// first, and nobody who is already known for his bad manners.
-std::vector<std::string> Companions::FindListeners(const Heard& heard, const std::string& chat) {
+// Bots are the users without a login. A mentioned or quoted bot comes first. Bots don't react to
+// each other.
+std::vector<std::string> Bots::FindListeners(const ChatInfo& info, const std::string& chat) {
   std::vector<std::string> listeners;
-  backend_.Work([&](Call& call) {
+  backend_.RunTransaction([&](Call& call) {
     Rows rows = call.database.Find(
         "SELECT m.uid FROM room_member m JOIN user u ON u.uid = m.uid, "
         "(SELECT * FROM chat WHERE id = :chat) c LEFT JOIN chat q ON q.id = c.reply_chat_id "
@@ -137,61 +135,61 @@ std::vector<std::string> Companions::FindListeners(const Heard& heard, const std
         "AND m.uid NOT IN (SELECT uid FROM login) "
         "AND :sender NOT IN (SELECT uid FROM user WHERE uid NOT IN (SELECT uid FROM login)) "
         "ORDER BY instr(c.text, '\"@' || m.uid || '\"') > 0 DESC, m.uid IS q.sender DESC, random()",
-        {{"room", heard.room}, {"sender", heard.sender}, {"chat", chat}});
+        {{"room", info.room}, {"sender", info.sender}, {"chat", chat}});
     while (rows.Next()) listeners.emplace_back(rows.GetText(0));
   });
   return listeners;
 }
 
-void Companions::Read(const Heard& heard, const std::string& chat, const std::string& reader) {
-  backend_.AnswerMember(reader, "setLastReadChat", {{"session_sn", heard.room}, {"chat_sn", chat}});
-  backend_.services().chat.Say(heard.room, reader, Relay::kRead,
-                               "<chatread><chat_sn>" + chat + "</chat_sn></chatread>");
+void Bots::Read(const ChatInfo& info, const std::string& chat, const std::string& reader) {
+  backend_.CallAs(reader, "setLastReadChat", {{"session_sn", info.room}, {"chat_sn", chat}});
+  backend_.services().chat.SendToRoom(info.room, reader, Relay::kRead,
+                                      "<chatread><chat_sn>" + chat + "</chat_sn></chatread>");
 }
 
-void Companions::Answer(const Heard& heard, const std::string& chat, const std::string& member) {
-  // Who writes on is not interrupted: his last words get the answer.
+void Bots::Answer(const ChatInfo& info, const std::string& chat, const std::string& member) {
+  // Reply only to the sender's latest chat.
   bool is_last = false;
-  backend_.Work([&](Call& call) {
+  backend_.RunTransaction([&](Call& call) {
     is_last = !call.database
                    .Find(
                        "SELECT 1 FROM chat WHERE room_id = :room AND id > :chat "
                        "AND sender = :sender",
-                       {{"room", heard.room}, {"chat", chat}, {"sender", heard.sender}})
+                       {{"room", info.room}, {"chat", chat}, {"sender", info.sender}})
                    .Next();
   });
   if (!is_last) return;
-  Say(heard.room, member, {{"text", EscapeTags(ChooseWords(heard))}});
+  SendChat(info.room, member, {{"text", EscapeTags(ChooseReply(info))}});
 }
 
-std::string Companions::ChooseWords(const Heard& heard) {
-  const std::string text = ToLower(heard.text);
+std::string Bots::ChooseReply(const ChatInfo& info) {
+  const std::string text = ToLower(info.text);
   for (Topic& topic : topics_) {
     const bool fits =
         topic.words.empty() || std::ranges::any_of(topic.words, [&](const std::string& word) {
           return text.find(word) != std::string::npos;
         });
     if (!fits || topic.answers.empty()) continue;
-    if (!topic.channel.empty() && topic.channel != heard.channel_name) continue;
+    if (!topic.channel.empty() && topic.channel != info.channel_name) continue;
     return topic.answers[topic.next++ % topic.answers.size()];
   }
   return "👍";
 }
 
-void Companions::Say(const std::string& room, const std::string& member, Parameters words) {
+void Bots::SendChat(const std::string& room, const std::string& member, Parameters words) {
   words.emplace_back("session_sn", room);
-  const DocNode answer = backend_.AnswerMember(member, "sendChat", words);
+  const DocNode answer = backend_.CallAs(member, "sendChat", words);
   const DocNode* chat = answer.Find("chat_info");
   if (!chat || !chat->Find("id")) return;
-  backend_.services().chat.Say(
+  backend_.services().chat.SendToRoom(
       room, member, Relay::kChat,
       "<chat_info><id>" + std::string(chat->Find("id")->value()) + "</id></chat_info>");
 }
 
-// In one of the channels where newcomers are at once, by whoever runs it.
-void Companions::Greet(const std::string& newcomer) {
+// The owner of a channel that new accounts join automatically greets the new user.
+void Bots::Greet(const std::string& newcomer) {
   std::string room, owner, name;
-  backend_.Work([&](Call& call) {
+  backend_.RunTransaction([&](Call& call) {
     Rows rows = call.database.Find(
         "SELECT r.id, c.creator, p.name FROM channel c JOIN room r ON r.channel_id = c.id "
         "AND r.type = 0 JOIN channel_person p ON p.channel_id = c.id AND p.uid = :uid "
@@ -203,15 +201,15 @@ void Companions::Greet(const std::string& newcomer) {
     name = rows.GetText(2);
   });
   if (room.empty()) return;
-  Say(room, owner,
-      {{"text", "<a href=\"@" + newcomer + "\">@" + EscapeTags(name) +
-                    "</a> 歡迎加入！這裡的人都很好聊，先來打個招呼吧 👋"},
-       {"tag_users", newcomer}});
+  SendChat(room, owner,
+           {{"text", "<a href=\"@" + newcomer + "\">@" + EscapeTags(name) +
+                         "</a> 歡迎加入！這裡的人都很好聊，先來打個招呼吧 👋"},
+            {"tag_users", newcomer}});
 }
 
-void Companions::Accept(const std::string& channel, const std::string& applicant) {
+void Bots::Accept(const std::string& channel, const std::string& applicant) {
   std::string room, owner;
-  backend_.Work([&](Call& call) {
+  backend_.RunTransaction([&](Call& call) {
     Rows rows = call.database.Find(
         "SELECT r.id, c.creator FROM channel c JOIN room r ON r.channel_id = c.id AND r.type = 0 "
         "WHERE c.id = :channel AND c.creator NOT IN (SELECT uid FROM login)",
@@ -221,10 +219,10 @@ void Companions::Accept(const std::string& channel, const std::string& applicant
     owner = rows.GetText(1);
   });
   if (room.empty()) return;
-  backend_.AnswerMember(owner, "handleJoinRequest",
-                        {{"channel_sn", channel}, {"target_uid", applicant}, {"is_accept", "1"}});
-  backend_.services().chat.Say(room, owner, Relay::kMember,
-                               "<member><target_uid>" + applicant + "</target_uid></member>");
+  backend_.CallAs(owner, "handleJoinRequest",
+                  {{"channel_sn", channel}, {"target_uid", applicant}, {"is_accept", "1"}});
+  backend_.services().chat.SendToRoom(
+      room, owner, Relay::kMember, "<member><target_uid>" + applicant + "</target_uid></member>");
 }
 
 }  // namespace quorli

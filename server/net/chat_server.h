@@ -18,21 +18,22 @@
 
 namespace quorli {
 
-// The chat server: clients hold a connection to it, and hear at once what others do in their rooms.
-// One thread serves all of them, with a view of its own on the data.
-class ChatFront {
+// The chat server: clients hold a connection to it, and learn at once what others do in their
+// rooms. One thread serves all of them, with its own database connection.
+class ChatServer {
  public:
   // Listens on that port of this machine, or on another one when it isn't free.
-  ChatFront(const std::string& database_path, int port);
-  ~ChatFront();
+  ChatServer(const std::string& database_path, int port);
+  ~ChatServer();
 
   int port() const { return port_; }
 
   // From any thread:
-  // To one member, wherever he is signed in.
-  void Tell(const std::string& uid, Relay type);
-  // To the other members of a room, as if this one's client had said it.
-  void Say(const std::string& room, const std::string& uid, Relay type, const std::string& body);
+  // Sends to all connections of one user.
+  void SendToUser(const std::string& uid, Relay type);
+  // Relays to the members of a room, as if the client of `uid` had sent it.
+  void SendToRoom(const std::string& room, const std::string& uid, Relay type,
+                  const std::string& body);
   // Ends the logins whose session is over.
   void CheckLogins();
 
@@ -51,8 +52,8 @@ class ChatFront {
   void LogIn(Connection& connection, std::string_view message);
   void LogOut(Connection& connection);
   void Join(Connection& connection, std::string_view message);
-  void Pass(Connection& connection, std::string_view message);
-  // What `from` has said, or somebody who isn't connected at all.
+  void RelayMessage(Connection& connection, std::string_view message);
+  // Sends to the room's members except `from`, which is null for the server's own relays.
   void Deliver(const std::string& room, const std::string& uid, const Connection* from, Relay type,
                const std::string& body, int viewers = 0);
   std::vector<std::string> FindMembers(const std::string& room, bool only_readers);

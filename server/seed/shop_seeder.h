@@ -4,15 +4,15 @@
 #include <string>
 #include <vector>
 
-#include "server/seed/founding.h"
+#include "server/seed/seed_context.h"
 
 namespace quorli {
 
-// What coins buy and where they come from, and the public quizzes. Has to last until the founding
-// has run.
-class ShopFounder {
+// Seeds the shop, the fishing pools and the public quizzes. Must live until SeedContext::Run
+// returns.
+class ShopSeeder {
  public:
-  ShopFounder(Founding& founding, const std::vector<Section>& sections);
+  ShopSeeder(SeedContext& context, const std::vector<Section>& sections);
 
  private:
   void AddToShop(const Section& section);
@@ -20,7 +20,7 @@ class ShopFounder {
   // "* name | price | picture | what it is good for"
   void AddPool(const Section& section, Values values);
 
-  Founding& founding_;
+  SeedContext& context_;
   Database& data_;
   std::map<std::string, std::string> quiz_types_;  // ids by name
 };

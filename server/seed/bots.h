@@ -15,19 +15,19 @@ namespace quorli {
 
 // The members of the example community, who read what others write and answer after a while. They
 // make the same calls as everybody else.
-class Companions {
+class Bots {
  public:
   // The folder holds what they may say; see community/README.md.
-  Companions(Backend& backend, const std::string& folder);
-  ~Companions() { Stop(); }
-  // Nobody says anything any more.
+  Bots(Backend& backend, const std::string& folder);
+  ~Bots() { Stop(); }
+  // Ends the thread and drops pending reactions.
   void Stop();
 
   // From any thread.
-  void Hear(const Occasion& occasion);
+  void OnEvent(const BotEvent& event);
 
  private:
-  // Answers to some words, said in turn.
+  // Replies to some keywords, used in rotation.
   struct Topic {
     std::string channel;  // empty for all
     std::vector<std::string> words;
@@ -35,24 +35,24 @@ class Companions {
     size_t next = 0;
   };
   // A chat, as far as it matters here.
-  struct Heard {
+  struct ChatInfo {
     std::string room, channel, channel_name, sender, sender_name, text;
   };
 
   void Run();
   void Later(double seconds, std::function<void()> work);
 
-  void HearChat(const Occasion& occasion);
-  void Read(const Heard& heard, const std::string& chat, const std::string& reader);
-  void Answer(const Heard& heard, const std::string& chat, const std::string& member);
+  void OnChat(const BotEvent& event);
+  void Read(const ChatInfo& info, const std::string& chat, const std::string& reader);
+  void Answer(const ChatInfo& info, const std::string& chat, const std::string& member);
   void Greet(const std::string& newcomer);
   void Accept(const std::string& channel, const std::string& applicant);
-  void Say(const std::string& room, const std::string& member, Parameters words);
+  void SendChat(const std::string& room, const std::string& member, Parameters words);
 
-  Heard FindChat(const std::string& chat);
-  // Who could react, the likeliest first.
-  std::vector<std::string> FindListeners(const Heard& heard, const std::string& chat);
-  std::string ChooseWords(const Heard& heard);
+  ChatInfo FindChat(const std::string& chat);
+  // The bots that could react, the likeliest first.
+  std::vector<std::string> FindListeners(const ChatInfo& info, const std::string& chat);
+  std::string ChooseReply(const ChatInfo& info);
 
   Backend& backend_;
   std::vector<Topic> topics_;

@@ -1,18 +1,18 @@
-#include "server/seed/shop_founder.h"
+#include "server/seed/shop_seeder.h"
 
 #include "server/areas/areas.h"
 
 namespace quorli {
 
-ShopFounder::ShopFounder(Founding& founding, const std::vector<Section>& sections)
-    : founding_(founding), data_(founding.data) {
+ShopSeeder::ShopSeeder(SeedContext& context, const std::vector<Section>& sections)
+    : context_(context), data_(context.data) {
   for (const Section& section : sections) AddToShop(section);
 }
 
-void ShopFounder::AddToShop(const Section& section) {
-  Values values{{"id", data_.TakeId()}, {"title", section.title}, {"text", section.GetText()}};
+void ShopSeeder::AddToShop(const Section& section) {
+  Values values{{"id", data_.NewId()}, {"title", section.title}, {"text", section.GetText()}};
   for (const auto& [name, value] : section.fields) values[name] = value;
-  values["picture"] = founding_.Picture(section.Get("picture"));
+  values["picture"] = context_.Picture(section.Get("picture"));
   if (section.kind == "pool") {
     AddPool(section, values);
   } else if (section.kind == "gift") {
@@ -50,14 +50,14 @@ void ShopFounder::AddToShop(const Section& section) {
     data_.Change("INSERT INTO quiz_type VALUES (:id, @kind, :title)", values);
     quiz_types_[section.title] = values["id"];
   } else if (section.kind == "quiz") {
-    founding_.Finish([this, section] { AddPublicQuiz(section); });
+    context_.AddFinalStep([this, section] { AddPublicQuiz(section); });
   }
 }
 
-void ShopFounder::AddPublicQuiz(const Section& section) {
-  const std::string bank = founding_.AddQuiz(quiz_types_.at(section.Get("of")), section);
+void ShopSeeder::AddPublicQuiz(const Section& section) {
+  const std::string bank = context_.AddQuiz(quiz_types_.at(section.Get("of")), section);
   if (section.Get("activity").empty()) return;
-  const std::string activity = data_.TakeId();
+  const std::string activity = data_.NewId();
   data_.Change(
       "INSERT INTO quiz_activity VALUES (:id, :name, :bank, unixepoch('now', '-1 day'), "
       "unixepoch('now', '+365 days'))",
@@ -77,7 +77,7 @@ void ShopFounder::AddPublicQuiz(const Section& section) {
   }
 }
 
-void ShopFounder::AddPool(const Section& section, Values values) {
+void ShopSeeder::AddPool(const Section& section, Values values) {
   std::string words;
   for (const std::string& line : section.lines) {
     if (!line.starts_with('*')) words += (words.empty() ? "" : "\n") + line;
@@ -93,11 +93,11 @@ void ShopFounder::AddPool(const Section& section, Values values) {
     data_.Change(
         "INSERT INTO pool_prize (id, pool_id, name, type, value, image, redeem_desc) "
         "VALUES (:prize, :pool, :name, 0, @value, :image, :words)",
-        {{"prize", data_.TakeId()},
+        {{"prize", data_.NewId()},
          {"pool", values["id"]},
          {"name", prize.at(0)},
          {"value", prize.at(1)},
-         {"image", founding_.Picture(prize.at(2))},
+         {"image", context_.Picture(prize.at(2))},
          {"words", prize.at(3)}});
   }
 }

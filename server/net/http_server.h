@@ -10,11 +10,11 @@
 namespace quorli {
 
 // The web side of the server: calls, files, and a few pages.
-class HttpFront {
+class HttpServer {
  public:
   // Takes that port of this machine, or another one when it isn't free.
-  explicit HttpFront(int port);
-  ~HttpFront();
+  explicit HttpServer(int port);
+  ~HttpServer();
 
   int port() const { return port_; }
   // All addresses begin with it.
@@ -28,8 +28,8 @@ class HttpFront {
  private:
   void AnswerCall(const httplib::Request& request, httplib::Response& response,
                   const httplib::ContentReader& read);
-  void TakeLargeFile(const httplib::Request& request, httplib::Response& response,
-                     const httplib::ContentReader& read);
+  void ReceiveLargeFile(const httplib::Request& request, httplib::Response& response,
+                        const httplib::ContentReader& read);
   void SendFile(const std::string& token, httplib::Response& response);
   void SendPage(const httplib::Request& request, const std::string& form,
                 httplib::Response& response);

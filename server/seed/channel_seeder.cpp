@@ -1,4 +1,4 @@
-#include "server/seed/channel_founder.h"
+#include "server/seed/channel_seeder.h"
 
 #include <algorithm>
 #include <ctime>
@@ -26,13 +26,13 @@ std::string SectionText(const Section& section) {
 
 }  // namespace
 
-ChannelFounder::ChannelFounder(Founding& founding, const std::vector<Section>& sections)
-    : founding_(founding), data_(founding.data) {
+ChannelSeeder::ChannelSeeder(SeedContext& context, const std::vector<Section>& sections)
+    : context_(context), data_(context.data) {
   const Section& about = sections.front();
-  owner_ = founding_.FindPerson(about.Get("owner"));
+  owner_ = context_.FindPerson(about.Get("owner"));
   std::string_view created = about.Get("created");
   const int64_t time = TakeTime(&created);
-  id_ = data_.TakeId();
+  id_ = data_.NewId();
   data_.Change(
       "INSERT INTO channel (id, name, text, image, creator, create_time, price, pay_type, "
       "is_public, auth_type, auth_bypass_pay, join_quiz, password, welcome_msg, wallpaper, "
@@ -42,7 +42,7 @@ ChannelFounder::ChannelFounder(Founding& founding, const std::vector<Section>& s
       {{"id", id_},
        {"name", about.Get("name")},
        {"text", about.GetText()},
-       {"image", founding_.Picture(about.Get("picture"), owner_)},
+       {"image", context_.Picture(about.Get("picture"), owner_)},
        {"owner", owner_},
        {"time", std::to_string(time)},
        {"price", about.Get("price")},
@@ -62,16 +62,16 @@ ChannelFounder::ChannelFounder(Founding& founding, const std::vector<Section>& s
   room_ = OpenRoom(data_, {.channel = id_});
   int position = 0;
   for (const std::string& text : SplitWords(about.Get("tags"), '/')) {
-    const std::string id = tags_[text] = data_.TakeId();
+    const std::string id = tags_[text] = data_.NewId();
     data_.Change(
         "INSERT INTO hashtag VALUES (:id, :channel, :text, @seq)",
         {{"id", id}, {"channel", id_}, {"text", text}, {"seq", std::to_string(position++)}});
   }
   for (const Section& section : sections) AddSection(section);
-  founding_.Finish([this, unread = about.Get("unread")] { MarkRead(room_, unread); });
+  context_.AddFinalStep([this, unread = about.Get("unread")] { MarkRead(room_, unread); });
 }
 
-void ChannelFounder::AddMembers(const Section& about, int64_t created) {
+void ChannelSeeder::AddMembers(const Section& about, int64_t created) {
   AddMember(owner_, created, about);
   std::vector<std::string> members = SplitWords(about.Get("managers"), ' ');
   std::ranges::copy(SplitWords(about.Get("members"), ' '), std::back_inserter(members));
@@ -79,18 +79,18 @@ void ChannelFounder::AddMembers(const Section& about, int64_t created) {
   const int64_t gap = (std::time(nullptr) - created) / (static_cast<int64_t>(members.size()) + 1);
   int64_t time = created;
   for (const std::string& key : members) {
-    AddMember(founding_.FindPerson(key), time += gap, about);
+    AddMember(context_.FindPerson(key), time += gap, about);
   }
   for (const std::string& key : SplitWords(about.Get("applicants"), ' ')) {
-    founding_.Happen(std::time(nullptr) - 3 * kDay, [this, about, key](int64_t asked) {
-      const std::string uid = founding_.FindPerson(key);
+    context_.AddEvent(std::time(nullptr) - 3 * kDay, [this, about, key](int64_t asked) {
+      const std::string uid = context_.FindPerson(key);
       AddMember(uid, asked, about, "0");
       const std::string answer = "最近讀的那本散文，最後一篇留著捨不得看。";
       data_.Change(
           "UPDATE member SET join_answer = :answer WHERE channel_id = :channel "
           "AND uid = :uid",
           {{"answer", answer}, {"channel", id_}, {"uid", uid}});
-      Notify(founding_.call, owner_,
+      Notify(context_.call, owner_,
              {.type = NoticeType::kJoinRequest,
               .text = "想加入社群",
               .sender = uid,
@@ -101,10 +101,10 @@ void ChannelFounder::AddMembers(const Section& about, int64_t created) {
   }
 }
 
-void ChannelFounder::AddMember(const std::string& uid, int64_t time, const Section& about,
-                               const char* grant) {
+void ChannelSeeder::AddMember(const std::string& uid, int64_t time, const Section& about,
+                              const char* grant) {
   const bool is_manager =
-      std::ranges::count(SplitWords(about.Get("managers"), ' '), founding_.FindKey(uid));
+      std::ranges::count(SplitWords(about.Get("managers"), ' '), context_.FindKey(uid));
   data_.Change(
       "INSERT INTO member (channel_id, uid, join_time, grant_status, is_proxy, pin_time, "
       "bypass_pay) VALUES (:channel, :uid, @time, @grant, @is_manager, @pin_time, @is_free)",
@@ -114,17 +114,17 @@ void ChannelFounder::AddMember(const std::string& uid, int64_t time, const Secti
        {"grant", grant},
        {"is_manager", is_manager ? "1" : "0"},
        {"pin_time",
-        about.Is("pinned") && uid == founding_.FindPerson(kYou) ? std::to_string(time) : "0"},
-       // Who was there from the start has paid long ago.
-       {"is_free", uid == founding_.FindPerson(kYou) ? "0" : "1"}});
+        about.Is("pinned") && uid == context_.FindPerson(kYou) ? std::to_string(time) : "0"},
+       // The bots need not pay.
+       {"is_free", uid == context_.FindPerson(kYou) ? "0" : "1"}});
 }
 
-void ChannelFounder::AddOffers(const Section& about) {
+void ChannelSeeder::AddOffers(const Section& about) {
   for (const std::string& key : SplitWords(about.Get("subscribed"), ' ')) {
     data_.Change(
         "INSERT INTO subscription SELECT :id, :uid, id, unixepoch('now', '-6 days'), "
         "unixepoch('now', '+24 days'), 1, price, 1, 1 FROM channel WHERE id = :channel",
-        {{"id", data_.TakeId()}, {"uid", founding_.FindPerson(key)}, {"channel", id_}});
+        {{"id", data_.NewId()}, {"uid", context_.FindPerson(key)}, {"channel", id_}});
   }
   const std::vector<std::string> discount = SplitWords(about.Get("discount"), ' ');
   if (discount.size() == 2) {
@@ -135,8 +135,8 @@ void ChannelFounder::AddOffers(const Section& about) {
     // The ready account has bought it there already.
     const Values values{{"channel", id_},
                         {"app", about.Get("app")},
-                        {"mail", founding_.ready_mail},
-                        {"hash", founding_.password_hash}};
+                        {"mail", context_.ready_mail},
+                        {"hash", context_.password_hash}};
     data_.Change("INSERT INTO ex_product VALUES (:channel, @app, '1', '全套課程')", values);
     data_.Change("INSERT OR IGNORE INTO ex_account VALUES (@app, :mail, :hash)", values);
     data_.Change("INSERT INTO ex_purchase VALUES (@app, :mail, :channel)", values);
@@ -145,9 +145,9 @@ void ChannelFounder::AddOffers(const Section& about) {
     std::string code = MakePassword(10);
     std::ranges::transform(code, code.begin(), ::toupper);
     data_.Change("INSERT INTO join_serial VALUES (:id, :channel, :code, unixepoch(), 0)",
-                 {{"id", data_.TakeId()}, {"channel", id_}, {"code", code}});
+                 {{"id", data_.NewId()}, {"channel", id_}, {"code", code}});
   }
-  founding_.Finish([this, combo = about.Get("combo")] {
+  context_.AddFinalStep([this, combo = about.Get("combo")] {
     const size_t blank = combo.rfind(' ');
     if (blank == std::string::npos) return;
     data_.Change(
@@ -157,30 +157,30 @@ void ChannelFounder::AddOffers(const Section& about) {
   });
 }
 
-void ChannelFounder::AddSection(const Section& section) {
+void ChannelSeeder::AddSection(const Section& section) {
   if (section.kind == "chat") {
     for (const std::string& line : section.lines) AddChatLine(room_, line);
   } else if (section.kind == "talk") {
     const std::string room = OpenRoom(
         data_,
-        {.channel = id_, .type = RoomType::kOwner, .member = founding_.FindPerson(section.title)});
+        {.channel = id_, .type = RoomType::kOwner, .member = context_.FindPerson(section.title)});
     for (const std::string& line : section.lines) AddChatLine(room, line);
-    founding_.Finish([this, room] { MarkRead(room, ""); });
+    context_.AddFinalStep([this, room] { MarkRead(room, ""); });
   } else if (section.kind == "post" || section.kind == "topic") {
     AddArticle(section);
   } else if (section.kind == "class") {
     AddClass(section);
   } else if (section.kind == "quiz") {
-    founding_.AddQuiz(id_, section);
+    context_.AddQuiz(id_, section);
   } else if (section.kind == "cards") {
     AddCards(section);
   }
 }
 
 // "3d 20:15 zhe (photo photo_cat) words"
-void ChannelFounder::AddChatLine(const std::string& room, std::string_view line) {
+void ChannelSeeder::AddChatLine(const std::string& room, std::string_view line) {
   const int64_t time = TakeTime(&line);
-  const std::string who = founding_.FindPerson(TakeWord(&line));
+  const std::string who = context_.FindPerson(TakeWord(&line));
   std::string kind, what;
   if (line.starts_with('(')) {
     line.remove_prefix(1);
@@ -189,30 +189,30 @@ void ChannelFounder::AddChatLine(const std::string& room, std::string_view line)
     kind = TakeWord(&rest);
     what = rest;
   }
-  founding_.Happen(time, [=, this, words = std::string(line)](int64_t moment) {
-    NewChat chat{.room = room, .sender = who, .text = founding_.Markup(words), .time = moment};
+  context_.AddEvent(time, [=, this, words = std::string(line)](int64_t moment) {
+    NewChat chat{.room = room, .sender = who, .text = context_.Markup(words), .time = moment};
     if (FillChat(kind, what, &chat)) chats_[who] = AddChat(data_, chat);
     NotifyNewcomer(chat);
   });
 }
 
-// False for what isn't a chat of its own.
-bool ChannelFounder::FillChat(const std::string& kind, const std::string& what, NewChat* chat) {
+// Returns false if the line adds no chat (a ballot).
+bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, NewChat* chat) {
   if (kind == "photo") {
     chat->type = 2;
-    chat->image = founding_.Picture(what, chat->sender);
+    chat->image = context_.Picture(what, chat->sender);
   } else if (kind == "file") {
     chat->type = 5;
     const std::string name = "documents/" + what + ".pdf";
-    chat->content = founding_.Keep(name, chat->sender);
-    chat->size = static_cast<int>(std::filesystem::file_size(founding_.folder + "/" + name));
+    chat->content = context_.StoreFile(name, chat->sender);
+    chat->size = static_cast<int>(std::filesystem::file_size(context_.folder + "/" + name));
     if (chat->text.empty()) chat->text = what + ".pdf";
   } else if (kind == "voice") {
     const Recording recording = PlayStrings(what);
-    const std::string path = founding_.call.services.folder + "/incoming/voice";
+    const std::string path = context_.call.services.folder + "/incoming/voice";
     std::ofstream(path, std::ios::binary) << recording.wave;
     chat->type = 3;
-    chat->content = founding_.KeepIncoming(path, "voice.wav", chat->sender);
+    chat->content = context_.StoreIncoming(path, "voice.wav", chat->sender);
     chat->size = static_cast<int>(recording.wave.size());
     chat->duration = recording.milliseconds;
   } else if (kind == "sticker") {
@@ -221,7 +221,7 @@ bool ChannelFounder::FillChat(const std::string& kind, const std::string& what, 
     chat->image = "img/stickers/" + what.substr(0, blank) + ".png";
     chat->text = "[" + what.substr(blank + 1) + "]";
   } else if (kind == "quote") {
-    chat->reply_chat = chats_[founding_.FindPerson(what)];
+    chat->reply_chat = chats_[context_.FindPerson(what)];
   } else if (kind == "vote") {
     chat->text = OpenVote(what, *chat);
   } else if (kind == "votes") {
@@ -234,9 +234,9 @@ bool ChannelFounder::FillChat(const std::string& kind, const std::string& what, 
   return true;
 }
 
-std::string ChannelFounder::OpenVote(const std::string& what, const NewChat& chat) {
+std::string ChannelSeeder::OpenVote(const std::string& what, const NewChat& chat) {
   const std::vector<std::string> words = SplitWords(what, '/');
-  vote_ = data_.TakeId();
+  vote_ = data_.NewId();
   data_.Change(
       "INSERT INTO vote_event (id, channel_id, creator, name, create_time, expired_time) "
       "VALUES (:id, :channel, :uid, :name, @time, unixepoch('now', '+7 days'))",
@@ -247,7 +247,7 @@ std::string ChannelFounder::OpenVote(const std::string& what, const NewChat& cha
        {"time", std::to_string(chat.time)}});
   for (size_t i = 1; i < words.size(); ++i) {
     data_.Change("INSERT INTO vote_option VALUES (:id, :vote, @seq, :text)",
-                 {{"id", data_.TakeId()},
+                 {{"id", data_.NewId()},
                   {"vote", vote_},
                   {"seq", std::to_string(i - 1)},
                   {"text", words[i]}});
@@ -255,10 +255,10 @@ std::string ChannelFounder::OpenVote(const std::string& what, const NewChat& cha
   return "<a href=vote:" + vote_ + ">" + EscapeTags(words.front()) + "</a>";
 }
 
-void ChannelFounder::NotifyNewcomer(const NewChat& chat) {
-  const std::string you = founding_.FindPerson(kYou);
+void ChannelSeeder::NotifyNewcomer(const NewChat& chat) {
+  const std::string you = context_.FindPerson(kYou);
   if (chat.sender == you || chat.text.find("\"@" + you + "\"") == std::string::npos) return;
-  Notify(founding_.call, you,
+  Notify(context_.call, you,
          {.type = NoticeType::kMention,
           .text = ToPlainText(chat.text, 300),
           .sender = chat.sender,
@@ -267,21 +267,21 @@ void ChannelFounder::NotifyNewcomer(const NewChat& chat) {
           .time = chat.time});
 }
 
-// Everybody has seen everything; only the newcomer has something left.
-void ChannelFounder::MarkRead(const std::string& room, const std::string& unread) {
+// Marks the room as read for everybody, except the ready account's last `unread` chats.
+void ChannelSeeder::MarkRead(const std::string& room, const std::string& unread) {
   data_.Change(
       "REPLACE INTO seat (room_id, uid, last_read_chat, last_read_seq) "
       "SELECT m.room_id, m.uid, c.id, c.seq FROM room_member m JOIN chat c "
       "ON c.room_id = m.room_id AND c.seq = (SELECT last_chat_seq FROM room WHERE id = :room) "
       "- iif(m.uid = :you, @unread, 0) WHERE m.room_id = :room",
-      {{"room", room}, {"you", founding_.FindPerson(kYou)}, {"unread", unread}});
+      {{"room", room}, {"you", context_.FindPerson(kYou)}, {"unread", unread}});
 }
 
 // A post or a topic: its head says who and when. Lines with ">" are answers.
-void ChannelFounder::AddArticle(const Section& section) {
+void ChannelSeeder::AddArticle(const Section& section) {
   const bool is_post = section.kind == "post";
   std::string_view head = section.title;
-  const std::string who = founding_.FindPerson(TakeWord(&head));
+  const std::string who = context_.FindPerson(TakeWord(&head));
   std::string text;
   auto root = std::make_shared<std::string>();
   std::vector<std::string> answers;
@@ -296,15 +296,15 @@ void ChannelFounder::AddArticle(const Section& section) {
   const Values common{{"channel", id_},
                       {"tag", tag == tags_.end() ? "" : tag->second},
                       {"locked", section.Is("locked") ? "1" : "0"}};
-  founding_.Happen(TakeTime(&head), [=, this](int64_t time) {
+  context_.AddEvent(TakeTime(&head), [=, this](int64_t time) {
     Values values = common;
-    values["image"] = founding_.Picture(section.Get("photo"), who);
+    values["image"] = context_.Picture(section.Get("photo"), who);
     *root = Publish(is_post, values, who, text, "", time);
     int count = 0;
     for (const std::string& key : SplitWords(section.Get("likes"), ' ')) {
       data_.Change(
           "INSERT INTO liking VALUES (:id, :uid, @type)",
-          {{"id", *root}, {"uid", founding_.FindPerson(key)}, {"type", ++count % 3 ? "1" : "2"}});
+          {{"id", *root}, {"uid", context_.FindPerson(key)}, {"type", ++count % 3 ? "1" : "2"}});
     }
     if (section.Is("pinned")) {
       data_.Change("UPDATE channel SET pinned_post_id = :id WHERE id = :channel",
@@ -314,19 +314,18 @@ void ChannelFounder::AddArticle(const Section& section) {
   for (const std::string& answer : answers) {
     std::string_view rest = TrimBlanks(answer);
     const int64_t when = TakeTime(&rest);
-    const std::string other = founding_.FindPerson(TakeWord(&rest));
-    founding_.Happen(when, [=, this, words = std::string(rest)](int64_t time) {
+    const std::string other = context_.FindPerson(TakeWord(&rest));
+    context_.AddEvent(when, [=, this, words = std::string(rest)](int64_t time) {
       Values values = common;
       values["locked"] = "0";
-      Publish(is_post, values, other, founding_.Markup(words), *root, time);
+      Publish(is_post, values, other, context_.Markup(words), *root, time);
     });
   }
 }
 
-std::string ChannelFounder::Publish(bool is_post, Values values, const std::string& who,
-                                    const std::string& text, const std::string& root,
-                                    int64_t time) {
-  const std::string id = data_.TakeId();
+std::string ChannelSeeder::Publish(bool is_post, Values values, const std::string& who,
+                                   const std::string& text, const std::string& root, int64_t time) {
+  const std::string id = data_.NewId();
   values["id"] = id;
   values["who"] = who;
   values["text"] = text;
@@ -345,11 +344,11 @@ std::string ChannelFounder::Publish(bool is_post, Values values, const std::stri
   return id;
 }
 
-void ChannelFounder::AddClass(const Section& section) {
+void ChannelSeeder::AddClass(const Section& section) {
   const bool is_live = section.Get("when") == "live";
   std::string_view when = section.Get("when");
   const int64_t start = is_live ? std::time(nullptr) : TakeTime(&when);
-  const std::string id = data_.TakeId();
+  const std::string id = data_.NewId();
   data_.Change(
       "INSERT INTO schedule (id, channel_id, name, text, speaker, theme, start_time, est_hours, "
       "price, status, discount_schedule_id, repeats) VALUES (:id, :channel, :name, :text, "
@@ -371,14 +370,14 @@ void ChannelFounder::AddClass(const Section& section) {
         "INSERT INTO ticket (id, uid, schedule_id, create_time, cost, status) "
         "SELECT :ticket, :uid, id, unixepoch('now', '-1 day'), price, 1 FROM schedule "
         "WHERE id = :id",
-        {{"ticket", data_.TakeId()}, {"uid", founding_.FindPerson(key)}, {"id", id}});
+        {{"ticket", data_.NewId()}, {"uid", context_.FindPerson(key)}, {"id", id}});
   }
   for (const std::string& line : section.lines) {
     if (line.starts_with('+')) AddMaterial(id, TrimBlanks(line.substr(1)));
   }
 }
 
-void ChannelFounder::AddMaterial(const std::string& schedule, std::string_view line) {
+void ChannelSeeder::AddMaterial(const std::string& schedule, std::string_view line) {
   line.remove_prefix(1);
   const std::string inside = TakeWord(&line, ')');
   std::string_view rest = inside;
@@ -389,7 +388,7 @@ void ChannelFounder::AddMaterial(const std::string& schedule, std::string_view l
       "INSERT INTO material (id, schedule_id, sender, create_time, type, text, image, content, "
       "size) VALUES (:id, :schedule, :who, unixepoch('now', '-1 day'), @type, :text, :image, "
       ":content, @size)",
-      {{"id", data_.TakeId()},
+      {{"id", data_.NewId()},
        {"schedule", schedule},
        {"who", owner_},
        {"type", std::to_string(content.type)},
@@ -400,8 +399,8 @@ void ChannelFounder::AddMaterial(const std::string& schedule, std::string_view l
 }
 
 // "=" begins a card.
-void ChannelFounder::AddCards(const Section& section) {
-  const std::string deck = data_.TakeId();
+void ChannelSeeder::AddCards(const Section& section) {
+  const std::string deck = data_.NewId();
   data_.Change(
       "INSERT INTO card_deck SELECT :id, :channel, :name, unixepoch('now', '-5 days'), count(*) "
       "FROM card_deck WHERE channel_id = :channel",
@@ -410,7 +409,7 @@ void ChannelFounder::AddCards(const Section& section) {
   int page = 0;
   for (const std::string& line : section.lines) {
     if (line.starts_with('=')) {
-      card = data_.TakeId();
+      card = data_.NewId();
       data_.Change(
           "INSERT INTO card VALUES (:id, :deck, :title, '', unixepoch('now', '-5 days'), @page, "
           "@page % 6)",
@@ -428,7 +427,7 @@ void ChannelFounder::AddCards(const Section& section) {
   for (const char* key : {"mei", "hao"}) {
     data_.Change(
         "INSERT INTO deck_rating VALUES (:deck, :uid, @page % 3 + 2)",
-        {{"deck", deck}, {"uid", founding_.FindPerson(key)}, {"page", std::to_string(page)}});
+        {{"deck", deck}, {"uid", context_.FindPerson(key)}, {"page", std::to_string(page)}});
   }
 }
 

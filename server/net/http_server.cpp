@@ -1,4 +1,4 @@
-#include "server/net/http_front.h"
+#include "server/net/http_server.h"
 
 #include <sys/socket.h>
 
@@ -29,7 +29,7 @@ struct CloseFile {
 };
 using FilePointer = std::unique_ptr<std::FILE, CloseFile>;
 
-// A file that is coming in. It is gone again unless somebody moves it away.
+// A temporary file that receives an upload. It is deleted unless it has been moved.
 class IncomingFile {
  public:
   explicit IncomingFile(const std::string& folder)
@@ -45,7 +45,7 @@ class IncomingFile {
     return file_ && size_ <= kMaxFileSize &&
            std::fwrite(data.data(), 1, data.size(), file_.get()) == data.size();
   }
-  // Without the last bytes, which turned out not to belong to it.
+  // Closes the file and cuts `surplus` bytes off its end.
   bool Finish(int64_t surplus = 0) {
     file_.reset();
     size_ -= surplus;
@@ -135,7 +135,7 @@ bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder
 
 }  // namespace
 
-HttpFront::HttpFront(int port) {
+HttpServer::HttpServer(int port) {
   server_.new_task_queue = [] { return new httplib::ThreadPool(kThreads); };
   int listener = -1;
   server_.set_socket_options([&](socket_t socket) {
@@ -152,22 +152,22 @@ HttpFront::HttpFront(int port) {
   const bool is_free = port > 0 && server_.bind_to_port(kHost, port);
   port_ = is_free ? port : server_.bind_to_any_port(kHost);
   if (port_ <= 0) throw std::runtime_error("Can't listen for calls");
-  // The library lets only five wait at the door, and the sixth comes back after a second.
+  // The library's backlog is 5, and a client beyond it only retries after a second.
   listen(listener, 512);
 }
 
-HttpFront::~HttpFront() { Stop(); }
+HttpServer::~HttpServer() { Stop(); }
 
-void HttpFront::Stop() {
+void HttpServer::Stop() {
   server_.stop();
   if (thread_.joinable()) thread_.join();
 }
 
-std::string HttpFront::MakeAddress(int port) {
+std::string HttpServer::MakeAddress(int port) {
   return "http://" + std::string(kHost) + ":" + std::to_string(port) + kRoot;
 }
 
-void HttpFront::Start(Backend& backend, const std::string& examples) {
+void HttpServer::Start(Backend& backend, const std::string& examples) {
   backend_ = &backend;
   examples_ = examples;
   const std::string root = kRoot;
@@ -177,7 +177,7 @@ void HttpFront::Start(Backend& backend, const std::string& examples) {
                });
   server_.Post(root + "storage/upload",
                [this](const auto& request, auto& response, const auto& read) {
-                 TakeLargeFile(request, response, read);
+                 ReceiveLargeFile(request, response, read);
                });
   server_.Get(
       root + R"(files/([\w-]{1,40})(?:/.{0,400})?)",
@@ -213,10 +213,10 @@ void HttpFront::Start(Backend& backend, const std::string& examples) {
   thread_ = std::thread([this] { server_.listen_after_bind(); });
 }
 
-void HttpFront::SendPage(const httplib::Request& request, const std::string& form,
-                         httplib::Response& response) {
+void HttpServer::SendPage(const httplib::Request& request, const std::string& form,
+                          httplib::Response& response) {
   ServedPage page{.status = 500};
-  backend_->Work([&](Call& call) {
+  backend_->RunTransaction([&](Call& call) {
     for (const auto& [name, value] : request.params) call.Set(name, value);
     for (const auto& [name, value] : ParseForm(form)) call.Set(name, value);
     page = MakePage(call, examples_ + "/pages/", request.matches[1].str(), !form.empty(),
@@ -227,7 +227,7 @@ void HttpFront::SendPage(const httplib::Request& request, const std::string& for
   response.set_content(page.content, page.type);
 }
 
-void HttpFront::SendAnimation(const std::string& name, httplib::Response& response) {
+void HttpServer::SendAnimation(const std::string& name, httplib::Response& response) {
   for (const auto& entry : std::filesystem::directory_iterator(examples_ + "/animations")) {
     if (entry.path().stem() != name) continue;
     std::ifstream file(entry.path(), std::ios::binary);
@@ -237,8 +237,8 @@ void HttpFront::SendAnimation(const std::string& name, httplib::Response& respon
   response.status = 404;
 }
 
-void HttpFront::AnswerCall(const httplib::Request& request, httplib::Response& response,
-                           const httplib::ContentReader& read) {
+void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& response,
+                            const httplib::ContentReader& read) {
   Form form;
   if (request.is_multipart_form_data()) {
     if (!ReadMultipart(read, backend_->services().folder, &form)) {
@@ -266,9 +266,9 @@ void HttpFront::AnswerCall(const httplib::Request& request, httplib::Response& r
   }
 }
 
-// The body has two parts: a few words about the file, and the file itself.
-void HttpFront::TakeLargeFile(const httplib::Request& request, httplib::Response& response,
-                              const httplib::ContentReader& read) {
+// The body has two parts: metadata and the file.
+void HttpServer::ReceiveLargeFile(const httplib::Request& request, httplib::Response& response,
+                                  const httplib::ContentReader& read) {
   constexpr std::string_view kGap = "\r\n\r\n", kBearer = "Bearer ";
   constexpr size_t kMaxHead = 20'000;
   const std::string type = request.get_header_value("Content-Type");
@@ -285,8 +285,8 @@ void HttpFront::TakeLargeFile(const httplib::Request& request, httplib::Response
                          tail.erase(0, tail.size() - std::min(tail.size(), end.size() + 2));
                          if (is_in_file) return file.Append({data, size});
                          head.append(data, size);
-                         // The first gap ends the headers of the words, the second one those of the
-                         // file.
+                         // The first gap ends the headers of the metadata, the second one those of
+                         // the file.
                          const size_t words = head.find(kGap);
                          const size_t start = words == std::string::npos
                                                   ? words
@@ -299,9 +299,9 @@ void HttpFront::TakeLargeFile(const httplib::Request& request, httplib::Response
   bool is_kept = false;
   if (is_read && is_in_file && end_position != std::string::npos &&
       file.Finish(static_cast<int64_t>(tail.size() - end_position))) {
-    backend_->Work([&](Call& call) {
-      is_kept = KeepTicketFile(call, authorization.substr(kBearer.size()),
-                               {"", "", file.path(), file.size()});
+    backend_->RunTransaction([&](Call& call) {
+      is_kept = StoreTicketUpload(call, authorization.substr(kBearer.size()),
+                                  {"", "", file.path(), file.size()});
     });
   }
   if (is_kept) {
@@ -311,9 +311,10 @@ void HttpFront::TakeLargeFile(const httplib::Request& request, httplib::Response
   }
 }
 
-void HttpFront::SendFile(const std::string& token, httplib::Response& response) {
+void HttpServer::SendFile(const std::string& token, httplib::Response& response) {
   std::optional<StoredFile> found;
-  backend_->Work([&](Call& call) { found = FindFile(call.database, call.services.folder, token); });
+  backend_->RunTransaction(
+      [&](Call& call) { found = FindFile(call.database, call.services.folder, token); });
   const std::shared_ptr<std::FILE> file(found ? std::fopen(found->path.c_str(), "rb") : nullptr,
                                         [](std::FILE* open) {
                                           if (open) std::fclose(open);

@@ -1,4 +1,4 @@
-#include "server/seed/founding.h"
+#include "server/seed/seed_context.h"
 
 #include <algorithm>
 #include <ctime>
@@ -33,44 +33,45 @@ int64_t TakeTime(std::string_view* text) {
   return std::mktime(&day);
 }
 
-void Founding::AddPerson(const std::string& key, const std::string& name, const std::string& uid) {
+void SeedContext::AddPerson(const std::string& key, const std::string& name,
+                            const std::string& uid) {
   people_[key] = uid;
   names_[name] = uid;
 }
 
-std::string Founding::FindPerson(const std::string& key) const {
+std::string SeedContext::FindPerson(const std::string& key) const {
   const auto found = people_.find(key);
   if (found == people_.end()) throw std::runtime_error("The community knows no " + key);
   return found->second;
 }
 
-std::string Founding::FindKey(const std::string& uid) const {
+std::string SeedContext::FindKey(const std::string& uid) const {
   const auto found =
       std::ranges::find(people_, uid, [](const auto& person) { return person.second; });
   return found == people_.end() ? "" : found->first;
 }
 
-std::string Founding::Picture(const std::string& name, const std::string& owner) {
-  return name.empty() ? "" : Keep("pictures/" + name + ".png", owner);
+std::string SeedContext::Picture(const std::string& name, const std::string& owner) {
+  return name.empty() ? "" : StoreFile("pictures/" + name + ".png", owner);
 }
 
-std::string Founding::Keep(const std::string& name, const std::string& owner) {
+std::string SeedContext::StoreFile(const std::string& name, const std::string& owner) {
   std::string& address = files_[name];
   if (!address.empty() || name.empty()) return address;
   const std::string copy = call.services.folder + "/incoming/community";
   std::filesystem::copy_file(folder + "/" + name, copy,
                              std::filesystem::copy_options::overwrite_existing);
-  return address = KeepIncoming(copy, std::filesystem::path(name).filename(), owner);
+  return address = StoreIncoming(copy, std::filesystem::path(name).filename(), owner);
 }
 
-std::string Founding::KeepIncoming(const std::string& path, const std::string& name,
-                                   const std::string& owner) {
+std::string SeedContext::StoreIncoming(const std::string& path, const std::string& name,
+                                       const std::string& owner) {
   call.asker = owner;
   const auto size = static_cast<int64_t>(std::filesystem::file_size(path));
-  return KeepFile(call, {"", name, path, size}, FileKind::kAny);
+  return StoreUpload(call, {"", name, path, size}, FileKind::kAny);
 }
 
-std::string Founding::Markup(const std::string& text) const {
+std::string SeedContext::Markup(const std::string& text) const {
   std::string markup = EscapeTags(text);
   for (const auto& [name, uid] : names_) {
     const std::string call = "@" + name;
@@ -81,14 +82,14 @@ std::string Founding::Markup(const std::string& text) const {
   return markup;
 }
 
-void Founding::Run() {
+void SeedContext::Run() {
   std::ranges::stable_sort(events_, {}, &Event::time);
-  for (const Event& event : events_) event.happen(event.time);
-  for (const auto& finish : finishes_) finish();
+  for (const Event& event : events_) event.run(event.time);
+  for (const auto& finish : final_steps_) finish();
 }
 
-std::string Founding::AddQuiz(const std::string& type, const Section& section) {
-  const std::string bank = data.TakeId();
+std::string SeedContext::AddQuiz(const std::string& type, const Section& section) {
+  const std::string bank = data.NewId();
   std::string quiz, description;
   int questions = 0, options = 0;
   for (const std::string& line : section.lines) {
@@ -99,7 +100,7 @@ std::string Founding::AddQuiz(const std::string& type, const Section& section) {
                         {"question", std::to_string(questions + 1)},
                         {"option", std::to_string(options + 1)}};
     if (line.front() == '?') {
-      quiz = data.TakeId();
+      quiz = data.NewId();
       Values asked = values;
       asked["quiz"] = quiz;
       data.Change(
@@ -112,7 +113,7 @@ std::string Founding::AddQuiz(const std::string& type, const Section& section) {
       data.Change("UPDATE quiz SET description = :text WHERE id = :quiz", values);
     } else if (line.front() == '*' || line.front() == '-') {
       Values chosen = values;
-      chosen["id"] = data.TakeId();
+      chosen["id"] = data.NewId();
       data.Change(
           "INSERT INTO quiz_option (id, quiz_id, seq, text) "
           "VALUES (:id, :quiz, @option, :text)",
@@ -138,12 +139,12 @@ std::string Founding::AddQuiz(const std::string& type, const Section& section) {
   return bank;
 }
 
-// Some have tried it before.
-void Founding::AddResults(const std::string& bank) {
+// Adds results of a few bots.
+void SeedContext::AddResults(const std::string& bank) {
   int score = 60;
   for (const char* key : {"hao", "zhe", "mei", "pei"}) {
     data.Change("INSERT INTO quiz_log VALUES (:id, :uid, :bank, '', @score, @tries)",
-                {{"id", data.TakeId()},
+                {{"id", data.NewId()},
                  {"uid", FindPerson(key)},
                  {"bank", bank},
                  {"score", std::to_string(score)},
