@@ -37,7 +37,7 @@ struct UploadedFile {
   int64_t size = 0;
 };
 
-class ChatServer;
+class RelayServer;
 class Outbox;
 
 // An event to which the bots of the example community react.
@@ -51,7 +51,7 @@ struct BotEvent {
 
 // The services that calls use besides the database.
 struct Services {
-  ChatServer& chat;
+  RelayServer& chat;
   Outbox& outbox;
   std::string folder;   // the data folder
   std::string address;  // of this server, ending in "/"

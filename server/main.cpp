@@ -17,8 +17,8 @@
 #include "kit/base/files/atomic_file.h"
 #include "kit/base/random.h"
 #include "server/backend.h"
-#include "server/net/chat_server.h"
 #include "server/net/http_server.h"
+#include "server/net/relay_server.h"
 #include "server/outbox.h"
 #include "server/passwords.h"
 #include "server/seed/bots.h"
@@ -140,7 +140,7 @@ int Run(const std::string& folder) {
   const std::string data = folder + "/community.db";
   PrepareDatabase(data, HttpServer::MakeAddress(line.call_port), http.address());
   Outbox outbox(folder + "/outbox");
-  ChatServer chat(data, line.chat_port);
+  RelayServer chat(data, line.chat_port);
   std::unique_ptr<Bots> bots;
   Backend backend(data, {.chat = chat,
                          .outbox = outbox,

@@ -6,7 +6,7 @@
 #include "kit/base/digest.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
-#include "server/net/chat_server.h"
+#include "server/net/relay_server.h"
 #include "server/outbox.h"
 #include "server/passwords.h"
 #include "server/sessions.h"

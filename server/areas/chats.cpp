@@ -3,7 +3,7 @@
 #include "app/backend/records/chat_fields.h"
 #include "kit/base/string_list.h"
 #include "server/areas/areas.h"
-#include "server/net/chat_server.h"
+#include "server/net/relay_server.h"
 #include "server/plain_text.h"
 
 namespace quorli {

@@ -1,6 +1,6 @@
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
-#include "server/net/chat_server.h"
+#include "server/net/relay_server.h"
 
 namespace quorli {
 namespace {

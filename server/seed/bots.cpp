@@ -7,7 +7,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/random.h"
-#include "server/net/chat_server.h"
+#include "server/net/relay_server.h"
 #include "server/plain_text.h"
 #include "server/seed/section_file.h"
 

@@ -1,4 +1,4 @@
-#include "server/net/chat_server.h"
+#include "server/net/relay_server.h"
 
 #include <arpa/inet.h>
 #include <netinet/in.h>
@@ -87,7 +87,7 @@ std::string TakeText(std::string_view* message) {
 
 }  // namespace
 
-struct ChatServer::Connection {
+struct RelayServer::Connection {
   int socket = -1;
   std::string received;  // not yet parsed
   std::string message;   // the pieces of one that is still coming
@@ -102,7 +102,7 @@ struct ChatServer::Connection {
   std::map<std::string, std::string> watching;  // rooms, and their schedules
 };
 
-ChatServer::ChatServer(const std::string& database_path, int port) : database_(database_path) {
+RelayServer::RelayServer(const std::string& database_path, int port) : database_(database_path) {
   MakeViews(database_);
   listener_ = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   const int on = 1;
@@ -133,14 +133,14 @@ ChatServer::ChatServer(const std::string& database_path, int port) : database_(d
   thread_ = std::thread([this] { Run(); });
 }
 
-ChatServer::~ChatServer() {
+RelayServer::~RelayServer() {
   Post([this] { is_ending_ = true; });
   thread_.join();
   for (const auto& [socket, connection] : connections_) close(socket);
   for (const int descriptor : {listener_, wake_, poll_}) close(descriptor);
 }
 
-void ChatServer::SendToUser(const std::string& uid, Relay type) {
+void RelayServer::SendToUser(const std::string& uid, Relay type) {
   Post([this, uid, type] {
     const auto found = logins_.find(uid);
     if (found == logins_.end()) return;
@@ -158,8 +158,8 @@ void ChatServer::SendToUser(const std::string& uid, Relay type) {
   });
 }
 
-void ChatServer::SendToRoom(const std::string& room, const std::string& uid, Relay type,
-                            const std::string& body) {
+void RelayServer::SendToRoom(const std::string& room, const std::string& uid, Relay type,
+                             const std::string& body) {
   Post([this, room, uid, type, body] {
     if (const auto composed = ComposeRelay(database_, type, room, uid, body)) {
       Deliver(room, uid, nullptr, type, *composed);
@@ -167,7 +167,7 @@ void ChatServer::SendToRoom(const std::string& room, const std::string& uid, Rel
   });
 }
 
-void ChatServer::CheckLogins() {
+void RelayServer::CheckLogins() {
   Post([this] {
     for (const auto& [socket, connection] : connections_) {
       if (connection->login_id && !FindSession(database_, connection->uid, connection->token)) {
@@ -177,7 +177,7 @@ void ChatServer::CheckLogins() {
   });
 }
 
-void ChatServer::Post(std::function<void()> work) {
+void RelayServer::Post(std::function<void()> work) {
   {
     const std::lock_guard lock(mutex_);
     posted_.push_back(std::move(work));
@@ -186,7 +186,7 @@ void ChatServer::Post(std::function<void()> work) {
   if (write(wake_, &one, sizeof one) < 0) DebugLog("The chat server can't be woken");
 }
 
-void ChatServer::RunPosted() {
+void RelayServer::RunPosted() {
   uint64_t count = 0;
   while (read(wake_, &count, sizeof count) > 0) continue;
   std::vector<std::function<void()>> posted;
@@ -203,7 +203,7 @@ void ChatServer::RunPosted() {
   }
 }
 
-void ChatServer::Run() {
+void RelayServer::Run() {
   int64_t next_tick = 0;
   while (!is_ending_) {
     epoll_event events[256];
@@ -227,7 +227,7 @@ void ChatServer::Run() {
   }
 }
 
-void ChatServer::Accept() {
+void RelayServer::Accept() {
   while (true) {
     const int client = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     if (client < 0) return;
@@ -245,13 +245,13 @@ void ChatServer::Accept() {
   }
 }
 
-void ChatServer::Serve(Connection& connection, uint32_t events) {
+void RelayServer::Serve(Connection& connection, uint32_t events) {
   if (events & (EPOLLIN | EPOLLHUP | EPOLLERR)) ReadFrom(connection);
   HandleMessages(connection);
 }
 
 // Reads one buffer at a time, so that a flooding client can't starve the others.
-void ChatServer::ReadFrom(Connection& connection) {
+void RelayServer::ReadFrom(Connection& connection) {
   char buffer[65536];
   const ssize_t size = recv(connection.socket, buffer, sizeof buffer, 0);
   if (size > 0) {
@@ -261,7 +261,7 @@ void ChatServer::ReadFrom(Connection& connection) {
   }
 }
 
-void ChatServer::HandleMessages(Connection& connection) {
+void RelayServer::HandleMessages(Connection& connection) {
   std::string_view rest = connection.received;
   while (!connection.is_dead && connection.allowance >= 1 && rest.size() >= kHeaderSize) {
     const size_t length = uint8_t(rest[2]) | size_t{uint8_t(rest[3])} << 8;
@@ -288,7 +288,7 @@ void ChatServer::HandleMessages(Connection& connection) {
   Watch(connection);
 }
 
-void ChatServer::Handle(Connection& connection, std::string_view message) {
+void RelayServer::Handle(Connection& connection, std::string_view message) {
   const auto command = static_cast<Command>(TakeByte(&message));
   if (command == Command::kLogin) return LogIn(connection, message);
   if (TakeNumber(&message) != connection.login_id || !connection.login_id) throw BadMessage();
@@ -304,7 +304,7 @@ void ChatServer::Handle(Connection& connection, std::string_view message) {
   }
 }
 
-void ChatServer::LogIn(Connection& connection, std::string_view message) {
+void RelayServer::LogIn(Connection& connection, std::string_view message) {
   TakeNumber(&message);  // the client's build
   const std::string uid = TakeText(&message);
   const std::string token = TakeText(&message);
@@ -320,7 +320,7 @@ void ChatServer::LogIn(Connection& connection, std::string_view message) {
   connection.waiting += Frame(reply);
 }
 
-void ChatServer::LogOut(Connection& connection) {
+void RelayServer::LogOut(Connection& connection) {
   if (!connection.login_id) return;
   while (!connection.watching.empty()) {
     const auto [room, schedule] = *connection.watching.begin();
@@ -332,7 +332,7 @@ void ChatServer::LogOut(Connection& connection) {
   connection.login_id = 0;
 }
 
-void ChatServer::Join(Connection& connection, std::string_view message) {
+void RelayServer::Join(Connection& connection, std::string_view message) {
   const std::string room = TakeText(&message);
   const bool may_join = database_
                             .Find("SELECT 1 FROM room_member WHERE room_id = :room AND uid = :uid",
@@ -345,7 +345,7 @@ void ChatServer::Join(Connection& connection, std::string_view message) {
   connection.waiting += Frame(reply);
 }
 
-void ChatServer::RelayMessage(Connection& connection, std::string_view message) {
+void RelayServer::RelayMessage(Connection& connection, std::string_view message) {
   const std::string room = TakeText(&message);
   const auto type = static_cast<Relay>(TakeByte(&message));
   const std::string request = TakeText(&message);
@@ -358,8 +358,8 @@ void ChatServer::RelayMessage(Connection& connection, std::string_view message) 
   }
 }
 
-void ChatServer::CountViewer(Connection& viewer, const std::string& room,
-                             const std::string& schedule, bool is_watching) {
+void RelayServer::CountViewer(Connection& viewer, const std::string& room,
+                              const std::string& schedule, bool is_watching) {
   std::set<Connection*>& viewers = viewers_[room];
   if (is_watching) {
     viewers.insert(&viewer);
@@ -375,8 +375,8 @@ void ChatServer::CountViewer(Connection& viewer, const std::string& room,
           schedule, count);
 }
 
-void ChatServer::Deliver(const std::string& room, const std::string& uid, const Connection* from,
-                         Relay type, const std::string& body, int viewers) {
+void RelayServer::Deliver(const std::string& room, const std::string& uid, const Connection* from,
+                          Relay type, const std::string& body, int viewers) {
   std::string head;
   head += static_cast<char>(type);
   AppendNumber(from ? from->login_id : 0, &head);
@@ -397,7 +397,7 @@ void ChatServer::Deliver(const std::string& room, const std::string& uid, const 
   }
 }
 
-std::vector<std::string> ChatServer::FindMembers(const std::string& room, bool only_readers) {
+std::vector<std::string> RelayServer::FindMembers(const std::string& room, bool only_readers) {
   std::vector<std::string> members;
   Rows rows = database_.Find(
       "SELECT uid FROM room_member WHERE room_id = :room AND (may_read OR NOT @only_readers)",
@@ -407,7 +407,7 @@ std::vector<std::string> ChatServer::FindMembers(const std::string& room, bool o
 }
 
 // Updates the epoll events that the connection waits for.
-void ChatServer::Watch(Connection& connection) {
+void RelayServer::Watch(Connection& connection) {
   const uint32_t wanted =
       (connection.allowance >= 1 ? EPOLLIN : 0u) | (connection.waiting.empty() ? 0u : EPOLLOUT);
   if (wanted == connection.watched) return;
@@ -416,7 +416,7 @@ void ChatServer::Watch(Connection& connection) {
   epoll_ctl(poll_, EPOLL_CTL_MOD, connection.socket, &event);
 }
 
-void ChatServer::SendWaiting() {
+void RelayServer::SendWaiting() {
   for (const auto& [socket, connection] : connections_) {
     std::string& waiting = connection->waiting;
     if (waiting.empty() || connection->is_dead) continue;
@@ -431,7 +431,7 @@ void ChatServer::SendWaiting() {
   }
 }
 
-void ChatServer::RefillAllowances() {
+void RelayServer::RefillAllowances() {
   for (const auto& [socket, connection] : connections_) {
     const bool was_held_back = connection->allowance < 1;
     connection->allowance = std::min(
@@ -440,7 +440,7 @@ void ChatServer::RefillAllowances() {
   }
 }
 
-void ChatServer::CloseDeadConnections() {
+void RelayServer::CloseDeadConnections() {
   for (auto next = connections_.begin(); next != connections_.end();) {
     Connection& connection = *next->second;
     if (!connection.is_dead) {

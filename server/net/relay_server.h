@@ -20,11 +20,11 @@ namespace quorli {
 
 // The chat server: clients hold a connection to it, and learn at once what others do in their
 // rooms. One thread serves all of them, with its own database connection.
-class ChatServer {
+class RelayServer {
  public:
   // Listens on that port of this machine, or on another one when it isn't free.
-  ChatServer(const std::string& database_path, int port);
-  ~ChatServer();
+  RelayServer(const std::string& database_path, int port);
+  ~RelayServer();
 
   int port() const { return port_; }
 
