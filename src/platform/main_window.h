@@ -20,6 +20,8 @@ class MainWindow {
   virtual void Raise() = 0;
   // Where text is being entered, so that the input method opens beside it.
   virtual void SetTextInputRect(const Rect& rect) = 0;
+  // Without the input method, keys type the characters that are printed on them and nothing else.
+  virtual void UseInputMethod(bool use) {}
 
   // A new size for the next start: as a part of the work area's height, or as width by height.
   virtual void SetHeightFraction(float fraction) = 0;

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <iterator>
 
+#include "kit/base/text_convert.h"
+
 namespace quorli {
 namespace {
 
@@ -14,6 +16,7 @@ constexpr std::string_view kConversions = "%diouxXcsaAeEfFgG";
 constexpr TextArgument kPercentSign = std::string_view("%");
 
 bool g_chinese_locale = true;
+std::string g_region_code = "tw";
 
 // A piece of a text that an argument takes the place of: "%d", "%1:s", "%02d".
 struct Place {
@@ -157,6 +160,9 @@ std::string GetText(int32_t number, std::span<const TextArgument> arguments) {
 
 void SetChineseLocale(bool chinese) { g_chinese_locale = chinese; }
 bool IsChineseLocale() { return g_chinese_locale; }
+
+void SetRegionCode(std::string_view code) { g_region_code = LowerAscii(code); }
+const std::string& GetRegionCode() { return g_region_code; }
 
 std::string FormatByteSize(int64_t bytes) {
   constexpr std::pair<double, std::string_view> kUnits[] = {

@@ -62,6 +62,9 @@ std::string GetText(TextId<kArguments> text, const Arguments&... arguments) {
 // Whether the user reads Chinese. English captions and pictures stand in for it otherwise.
 void SetChineseLocale(bool chinese);
 bool IsChineseLocale();
+// The user's country, kept in lower case: "tw".
+void SetRegionCode(std::string_view code);
+const std::string& GetRegionCode();
 
 // "1.5MB"
 std::string FormatByteSize(int64_t bytes);

@@ -26,11 +26,15 @@ struct ImageInfo {
 // Reads pictures through the current file system. What a file really holds decides, not its ending.
 // Damaged files are refused, with the reason in the log. Of an animation the first frame is read.
 std::optional<ImageInfo> ReadImageInfo(const std::string& path);
-// With a size, a picture that is much larger may come back smaller, but never below that size.
+// With a size, a picture that is much larger comes back smaller: large enough to cover that size,
+// unless it is so long and thin that this would take a multiple of its pixels.
 std::optional<PixelBuffer> LoadImageFile(const std::string& path, Size needed = {});
+// For pairs of files: "name.jpg" holds the colours, and a grey "name.png" of the same size the
+// alpha. A PNG that has alpha itself, or no such partner, comes back as it is.
+std::optional<PixelBuffer> LoadPngImageWithColourJpeg(const std::string& path);
 
 // By the ending of the path: PNG, JPEG, WebP or BMP. The quality is that of JPEG and WebP; above
-// 99, WebP keeps every pixel.
+// 99, WebP keeps every pixel. PNG also takes grey pixels of one channel.
 bool SaveImageFile(const std::string& path, const PixelBuffer& pixels, int quality = 90);
 
 }  // namespace quorli

@@ -10,6 +10,12 @@ bool IsWholePath(const std::string& name) {
   return name.starts_with('/') || name.starts_with('\\');
 }
 
+bool IsAssetName(const std::string& name) {
+  const bool leads_away = IsWholePath(name) || name.find("..") != name.npos ||
+                          name.find_first_of(std::string_view("\\:\0", 3)) != name.npos;
+  return !name.empty() && !leads_away;
+}
+
 std::string ResolvePath(const std::string& name) {
   return IsWholePath(name) ? name : GetWorkingDirectory() + name;
 }

@@ -7,6 +7,9 @@ namespace quorli {
 
 // Whether a name says where its file is, whatever the current folder.
 bool IsWholePath(const std::string& name);
+// Whether a name can only mean one of the program's own files. Names that other people wrote are
+// opened only then.
+bool IsAssetName(const std::string& name);
 // The whole path that a name means now.
 std::string ResolvePath(const std::string& name);
 

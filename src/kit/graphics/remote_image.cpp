@@ -163,6 +163,12 @@ std::string RemoteImageCachePath(const std::string& address) {
   return folder + Md5Hex(address) + SafeEnding(address);
 }
 
+bool IsRemoteImageCachePath(const std::string& path) {
+  if (!downloader || downloader->host.folder.empty()) return false;
+  const std::string& folder = downloader->host.folder;
+  return path.starts_with(folder) && IsAssetName(path.substr(folder.size()));
+}
+
 bool GetRemoteImage(const std::string& address, const std::string& cache_file, Bitmap** bitmap,
                     RefPtr<HTTPRequest>* request, RemoteImageMode mode) {
   if (address.empty()) return false;

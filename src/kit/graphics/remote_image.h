@@ -22,6 +22,8 @@ void ShutdownImageDownloader();
 // The local file for an address, or for another name that must not clash with any: it is made from
 // a digest, and has the ending of the address.
 std::string RemoteImageCachePath(const std::string& address);
+// Whether RemoteImageCachePath may have returned this path.
+bool IsRemoteImageCachePath(const std::string& path);
 
 enum class RemoteImageMode {
   kCached,      // download only what is not there

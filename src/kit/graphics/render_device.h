@@ -97,7 +97,13 @@ class RenderDevice {
                                    Primitive primitive) = 0;
 
   // Texts. Sizes are design sizes; the text scale fits them to the window.
-  virtual void SetShapeFont(std::unique_ptr<ShapeFont> font) = 0;
+  // A text is drawn by the rasteriser added last of those that accept its font.
+  virtual void AddShapeFont(std::unique_ptr<ShapeFont> font) = 0;
+  virtual void DeleteShapeFonts() = 0;
+  void SetShapeFont(std::unique_ptr<ShapeFont> font) {
+    DeleteShapeFonts();
+    if (font) AddShapeFont(std::move(font));
+  }
   virtual void SetTextScale(float scale) = 0;
   virtual float GetTextScale() const = 0;
   virtual void SetLineWidth(float width) = 0;

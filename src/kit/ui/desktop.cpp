@@ -15,7 +15,6 @@ constexpr int kCursorSize = 32;
 // A pressed control is dragged once the pointer is farther away than this on an axis.
 constexpr int kDragSlop = 2;
 
-constexpr Color kHintColor{0.95f, 0.95f, 0.75f, 1};
 constexpr Color kHintFrameColor{0, 0, 0, 0.8f};
 
 std::unique_ptr<KW_BitPanel> MakeOwnPanel(Size size) {
@@ -55,7 +54,10 @@ void KW_Desktop::HintTimer::Stop() {
 }
 
 KW_Desktop::KW_Desktop()
-    : root_panel_(MakeOwnPanel(kDefaultSize)), cursor_(MakeOwnPanel({kCursorSize, kCursorSize})) {}
+    : root_panel_(MakeOwnPanel(kDefaultSize)), cursor_(MakeOwnPanel({kCursorSize, kCursorSize})) {
+  hint_style.font.color = {0, 0, 0, 1};
+  hint_style.font.size = 10;
+}
 
 KW_Desktop::~KW_Desktop() {
   on_focus_changed = nullptr;
@@ -169,7 +171,10 @@ void KW_Desktop::UpdateHover() {
     next->hovered_ = true;
     next->OnMouseEnter();
   }
-  if (next && next->show_hint_ && !next->hint_.empty()) hint_timer_.Start();
+  if (next && next->show_hint_ && !next->hint_.empty()) {
+    hint_timer_.SetInterval(hint_style.delay);
+    hint_timer_.Start();
+  }
 }
 
 void KW_Desktop::SetFocus(KW_Control* control) {
@@ -372,14 +377,14 @@ void KW_Desktop::DrawHint() {
   if (!hint_timer_.is_shown() || hover_->hint_.empty()) return;
 
   Canvas& canvas = root_panel_->canvas();
-  canvas.font = KW_Font();
-  canvas.font.color = {0, 0, 0, 1};
-  canvas.font.size = 10;
-  const Size text = canvas.TextExtent(hover_->hint_);
+  canvas.font = hint_style.font;
+  Size text = canvas.TextExtent(hover_->hint_);
+  if (on_measure_hint) on_measure_hint(*hover_, hover_->hint_, text);
+  if (on_draw_hint) return on_draw_hint(pointer_);
   const int x = std::min(pointer_.x, root_panel_->width() - text.width);
   const int above = pointer_.y - text.height;
   const int y = above > 0 ? above : pointer_.y + cursor_->height();
-  canvas.color = kHintColor;
+  canvas.color = hint_style.background;
   canvas.MoveTo(x, y);
   canvas.FillRect(text.width, text.height);
   canvas.TextOut(hover_->hint_);

@@ -73,7 +73,16 @@ class KW_Desktop {
   // Once a frame, inside the device's 2D pass.
   void Render();
 
+  struct HintStyle {
+    Color background{0.95f, 0.95f, 0.75f, 1};
+    KW_Font font;
+    float delay = 0.3f;  // seconds that the pointer rests before a hint appears
+  };
+  HintStyle hint_style;
+
   // Hooks of the application.
+  std::function<void(KW_Control& control, const std::string& hint, Size& box)> on_measure_hint;
+  std::function<void(Point pointer)> on_draw_hint;  // instead of the desktop
   std::function<void(KW_Control* control)> on_focus_changed;
   std::function<void(KW_EditBase& edit)> on_caret_moved;
   std::function<void(KW_EditBase& edit)> on_edit_menu;  // the copy and paste menu is wanted

@@ -25,6 +25,8 @@ bool LoadJsonFile(const std::string& path, DocNode* target);
 // back because it is nested too deeply.
 std::string WriteJson(const DocNode& node);
 bool SaveJsonFile(const std::string& path, const DocNode& node, bool utf8_mark);
+// Switched on, all JSON is written for people: a member or an element a line, indented.
+void SetJsonPrettyPrint(bool on);
 
 std::string JsonEscape(std::string_view text);
 std::string JsonUnescape(std::string_view text);

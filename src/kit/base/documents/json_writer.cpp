@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -13,6 +14,8 @@
 
 namespace quorli {
 namespace {
+
+std::atomic<bool> g_pretty_print = false;
 
 bool IsLiteral(const DocNode& node) {
   return node.comment().find("value") != std::string_view::npos;
@@ -90,7 +93,13 @@ class JsonWriter {
       WriteChildren(node, /*is_array=*/HoldsElements(node));
     } else {
       out_ += '{';
-      if (!node.name().empty() || !node.value().empty()) WriteMember(node);
+      if (!node.name().empty() || !node.value().empty()) {
+        ++outer_levels_;
+        BreakLine();
+        WriteMember(node);
+        --outer_levels_;
+        BreakLine();
+      }
       out_ += '}';
     }
     return !is_too_deep_;
@@ -125,6 +134,7 @@ class JsonWriter {
       const std::vector<const DocNode*>& same = by_name[child.name()];
       if (same.front() != &child) continue;
       if (&child != &node.children().front()) out_ += ',';
+      BreakLine();
       if (same.size() == 1 && !IsElement(child)) {
         WriteMember(child);
       } else {
@@ -143,6 +153,7 @@ class JsonWriter {
     const bool is_empty = elements.size() == 1 && first.value().empty() && first.children().empty();
     for (size_t i = 0; i < elements.size() && !is_empty; ++i) {
       if (i > 0) out_ += ',';
+      BreakLine();
       WriteValue(*elements[i]);
     }
     Close(']');
@@ -156,11 +167,18 @@ class JsonWriter {
   }
 
   void Close(char bracket) {
-    out_ += bracket;
     --depth_;
+    if (out_.back() != '[') BreakLine();
+    out_ += bracket;
+  }
+
+  void BreakLine() {
+    if (is_pretty_) out_.append("\r\n").append(2 * std::max(outer_levels_ + depth_, 0), ' ');
   }
 
   std::string out_;
+  const bool is_pretty_ = g_pretty_print;
+  int outer_levels_ = 0;  // the braces around a named root
   int depth_ = 0;
   bool is_too_deep_ = false;
 };
@@ -178,6 +196,8 @@ bool SaveJsonFile(const std::string& path, const DocNode& node, bool utf8_mark) 
   const std::string text = WriteJson(node);
   return !text.empty() && SaveFileAtomically(path, utf8_mark ? WithUtf8Mark(text) : text);
 }
+
+void SetJsonPrettyPrint(bool on) { g_pretty_print = on; }
 
 std::string JsonEscape(std::string_view text) {
   std::string escaped;

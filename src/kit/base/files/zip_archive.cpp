@@ -176,18 +176,21 @@ std::optional<std::string> ZipArchive::Read(const std::string& name) const {
   return content;
 }
 
-std::optional<std::string> ZipArchive::ReadContent(const Entry& entry) const {
+std::optional<uint64_t> ZipArchive::FindData(const Entry& entry) const {
   const auto header = ReadBytes(entry.header_offset, kLocalHeaderSize);
   if (!header || !header->starts_with(kLocalHeader)) return std::nullopt;
-  if (entry.flags & kEncrypted) return std::nullopt;
-
   // The two lengths may differ from those in the directory.
-  const uint64_t offset =
-      entry.header_offset + kLocalHeaderSize + Word(*header, 26) + Word(*header, 28);
+  return entry.header_offset + kLocalHeaderSize + Word(*header, 26) + Word(*header, 28);
+}
+
+std::optional<std::string> ZipArchive::ReadContent(const Entry& entry) const {
+  const std::optional<uint64_t> offset = FindData(entry);
+  if (!offset || (entry.flags & kEncrypted)) return std::nullopt;
+
   std::optional<std::string> content;
-  if (entry.method == kDeflated) content = Inflate(entry, offset);
+  if (entry.method == kDeflated) content = Inflate(entry, *offset);
   if (entry.method == kStored && entry.size == entry.compressed_size) {
-    content = ReadBytes(offset, entry.size);
+    content = ReadBytes(*offset, entry.size);
   }
   if (!content) return std::nullopt;
   const auto* bytes = reinterpret_cast<const Bytef*>(content->data());

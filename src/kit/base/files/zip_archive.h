@@ -36,6 +36,10 @@ class ZipArchive {
   // The whole content. Nothing when there is no such entry or when it is damaged, which is logged.
   std::optional<std::string> Read(const std::string& name) const;
 
+  const std::string& path() const { return path_; }
+  // Where the entry's stored bytes begin in the file. Nothing when its header is damaged.
+  std::optional<uint64_t> FindData(const Entry& entry) const;
+
  private:
   explicit ZipArchive(const std::string& path);
 

@@ -1,5 +1,8 @@
 #include "kit/base/files/zip_file_system.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -71,6 +74,14 @@ std::string ResolveDirectory(const std::string& base, const std::string& directo
   return result;
 }
 
+std::optional<FileLocation> LocateRealFile(const std::string& real_path) {
+  const int descriptor = open(real_path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (descriptor < 0) return std::nullopt;
+  const off_t size = lseek(descriptor, 0, SEEK_END);
+  lseek(descriptor, 0, SEEK_SET);
+  return FileLocation{descriptor, 0, static_cast<uint64_t>(std::max<off_t>(size, 0))};
+}
+
 // The archive, and real files for all that it doesn't hold.
 class ZipFileSystem : public IFileSystem {
  public:
@@ -92,11 +103,19 @@ class ZipFileSystem : public IFileSystem {
 
   std::unique_ptr<FileHandle> Open(const std::string& path, const char* mode) override {
     const bool reads_only = mode[0] == 'r' && !std::strchr(mode, '+');
-    if (reads_only && !IsReal(AbsolutePath(path))) {
-      const auto entry = archive_->entries().find(EntryName(path));
-      if (entry != archive_->entries().end()) return std::make_unique<EntryFile>(archive_, *entry);
-    }
+    const auto* const entry = reads_only ? FindEntry(path) : nullptr;
+    if (entry) return std::make_unique<EntryFile>(archive_, *entry);
     return real_files_.Open(RealPath(path), mode);
+  }
+
+  std::optional<FileLocation> Locate(const std::string& path) {
+    const auto* const entry = FindEntry(path);
+    if (!entry) return LocateRealFile(RealPath(path));
+    const std::optional<uint64_t> offset = archive_->FindData(entry->second);
+    if (!offset) return std::nullopt;
+    const std::optional<FileLocation> archive = LocateRealFile(archive_->path());
+    if (!archive) return std::nullopt;
+    return FileLocation{archive->descriptor, *offset, entry->second.compressed_size};
   }
 
   int64_t Tell(FileHandle& file) override {
@@ -150,6 +169,12 @@ class ZipFileSystem : public IFileSystem {
     return IsWritable(absolute_path) || !absolute_path.starts_with(root_);
   }
 
+  const ZipArchive::Entries::value_type* FindEntry(const std::string& path) const {
+    if (IsReal(AbsolutePath(path))) return nullptr;
+    const auto entry = archive_->entries().find(EntryName(path));
+    return entry == archive_->entries().end() ? nullptr : &*entry;
+  }
+
   std::string EntryName(const std::string& path) const {
     const PathParts parts = SplitPath(WithSlashes(path));
     return LowerAscii(ResolveDirectory(directory_.Get(), parts.directory) + parts.file);
@@ -180,5 +205,10 @@ bool MountArchive(const std::string& archive_path, const std::string& root_folde
 }
 
 bool IsWritablePath(const std::string& path) { return TheZipFileSystem().IsWritable(path); }
+
+std::optional<FileLocation> LocateArchiveEntry(const std::string& path) {
+  if (&GetFileSystem() == &TheZipFileSystem()) return TheZipFileSystem().Locate(path);
+  return LocateRealFile(GetFileSystem().RealPath(path));
+}
 
 }  // namespace quorli

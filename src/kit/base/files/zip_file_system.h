@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 
 namespace quorli {
@@ -13,5 +15,15 @@ bool MountArchive(const std::string& archive_path, const std::string& root_folde
 
 // Whether the path lies in the writable folder that was given to MountArchive.
 bool IsWritablePath(const std::string& path);
+
+// Where the bytes of a file lie, for a library that reads through a descriptor. Those of a deflated
+// entry are the packed ones.
+struct FileLocation {
+  int descriptor = -1;  // a new one, which the caller closes
+  uint64_t offset = 0;
+  uint64_t size = 0;
+};
+// In the archive, or else among the real files.
+std::optional<FileLocation> LocateArchiveEntry(const std::string& path);
 
 }  // namespace quorli

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <limits>
+#include <mutex>
 #include <utility>
 
 #include "kit/base/debug_log.h"
@@ -11,6 +12,15 @@
 
 namespace quorli {
 namespace {
+
+// Tables are made on first use, which may be on any thread.
+std::mutex g_registry_mutex;
+
+std::map<int32_t, PresetTable*>& TablesByType() {
+  // Never destroyed: static tables leave it at the very end.
+  static auto& tables = *new std::map<int32_t, PresetTable*>;
+  return tables;
+}
 
 // A field with quotes at both ends loses them; after that, two quotes in a row stand for one.
 std::string Unquote(std::string_view cell) {
@@ -53,11 +63,23 @@ int32_t BasePreset::SetId(int32_t wanted) {
   const int32_t id = table.NextFreeId(wanted);
   RefPtr<BasePreset> self(this);
   table.RemovePreset(*this);
-  table.Insert(id, std::move(self));
+  table.Insert(id, std::move(self), table.KeyOf(*this));
   return id;
 }
 
-bool PresetTable::Load(const std::string& path, bool reload) {
+PresetTable::PresetTable(int32_t type_id, MakePreset make_preset)
+    : type_id_(type_id), make_preset_(make_preset) {
+  const std::lock_guard lock(g_registry_mutex);
+  TablesByType()[type_id] = this;
+}
+
+PresetTable::~PresetTable() {
+  Clear();
+  const std::lock_guard lock(g_registry_mutex);
+  std::erase_if(TablesByType(), [this](const auto& entry) { return entry.second == this; });
+}
+
+bool PresetTable::Load(const std::string& path, bool reload, Header header) {
   if (Count() > 0 && !reload) return true;
   File file(path, "rb");
   std::string text;
@@ -65,12 +87,12 @@ bool PresetTable::Load(const std::string& path, bool reload) {
     DebugLog("Can't read the preset table %s", path.c_str());
     return false;
   }
-  row_.Clear();
+  if (header == Header::kFirstLine) row_.Clear();
   std::string_view rest = text;
   for (size_t end; (end = rest.find('\n')) != rest.npos; rest.remove_prefix(end + 1)) {
     std::string_view line = rest.substr(0, end);
     if (line.ends_with('\r')) line.remove_suffix(1);
-    if (row_.children().empty()) {
+    if (header == Header::kFirstLine && row_.children().empty()) {
       ParseHeader(line);
       if (row_.children().empty()) break;
     } else {
@@ -86,20 +108,26 @@ void PresetTable::ParseHeader(std::string_view line) {
 }
 
 bool PresetTable::ParseRow(std::string_view line) {
-  for (DocNode& cell : row_.children()) {
+  int32_t id = -1;
+  int32_t type = -1;
+  std::string key;
+  for (size_t column = 0; column < ColumnCount() || !line.empty(); ++column) {
     const size_t end = std::min(line.find('\t'), line.size());
-    cell.set_value(Unquote(line.substr(0, end)));
+    const std::string cell = Unquote(line.substr(0, end));
     line.remove_prefix(std::min(end + 1, line.size()));
+    if (column == id_column_) id = ReadNumber(cell);
+    if (column == type_column_) type = ReadNumber(cell);
+    if (column == key_column_) key = cell;
+    if (column < ColumnCount()) row_.children()[column].set_value(cell);
   }
-  if (row_.children().size() < 2) return false;
-  const int32_t id = ReadNumber(row_.children()[0].value());
-  if (id < 0 || ReadNumber(row_.children()[1].value()) != type_id_) return false;
+  if (id < 0 || type != type_id_) return false;
 
   RefPtr<BasePreset> preset = make_preset_();
   PresetRow row(row_, PresetRow::Way::kRead);
   preset->Serialize(row);
   if (BasePreset* const old = FindPreset(id)) RemovePreset(*old);
-  Insert(id, std::move(preset));
+  if (!key_column_) key = preset->Key();
+  Insert(id, std::move(preset), std::move(key));
   return true;
 }
 
@@ -116,23 +144,42 @@ void PresetTable::SaveToDocument(DocNode& node) const {
   for (const auto& [id, preset] : presets_) node.children().push_back(Write(*preset));
 }
 
-bool PresetTable::Save(const std::string& path) const {
-  std::string text;
-  for (const auto& [id, preset] : presets_) {
-    const DocNode node = Write(*preset);
-    std::vector<std::string> names;
-    std::vector<std::string> cells;
-    for (const DocNode& field : node.children()) {
-      names.emplace_back(field.name());
-      cells.push_back(Quote(field.value()));
-    }
-    const auto join = [](const std::vector<std::string>& row) {
-      return JoinText(row, '\t') + "\r\n";
-    };
-    if (text.empty()) text = join(names);
-    text += join(cells);
+std::vector<std::string> PresetTable::WriteRow(BasePreset& preset) const {
+  const DocNode node = Write(preset);
+  std::vector<std::string> cells(ColumnCount());
+  if (cells.empty()) {
+    for (const DocNode& field : node.children()) cells.emplace_back(field.value());
+    return cells;
   }
-  return SaveFileAtomically(path, text);
+  for (size_t i = 0; i < cells.size(); ++i) {
+    node.ReadField(i == id_column_ ? "id" : i == type_column_ ? "type" : ColumnName(i), cells[i]);
+  }
+  return cells;
+}
+
+bool PresetTable::Save(const std::string& path, Header header, bool utf8_mark) const {
+  std::string text;
+  const auto add_line = [&text](const std::vector<std::string>& cells) {
+    for (size_t i = 0; i < cells.size(); ++i) text += (i > 0 ? "\t" : "") + Quote(cells[i]);
+    text += "\r\n";
+  };
+  if (header == Header::kFirstLine) {
+    const DocNode columns = ColumnCount() > 0 ? row_ : Write(*make_preset_());
+    std::vector<std::string> names;
+    for (const DocNode& column : columns.children()) names.emplace_back(column.name());
+    add_line(names);
+  }
+  for (const auto& [id, preset] : presets_) add_line(WriteRow(*preset));
+  return SaveFileAtomically(path, utf8_mark ? WithUtf8Mark(text) : text);
+}
+
+std::string_view PresetTable::ColumnName(size_t column) const {
+  return column < ColumnCount() ? row_.children()[column].name() : std::string_view();
+}
+
+void PresetTable::SetColumnName(size_t column, std::string_view name) {
+  if (column >= ColumnCount()) row_.children().resize(column + 1);
+  row_.children()[column].set_name(name);
 }
 
 void PresetTable::Clear() {
@@ -165,14 +212,21 @@ void PresetTable::AddPreset(RefPtr<BasePreset> preset) {
   if (!preset) return;
   if (preset->table_) preset->table_->RemovePreset(*preset);
   const int32_t id = NextFreeId(preset->id_);
-  Insert(id, std::move(preset));
+  std::string key = KeyOf(*preset);
+  Insert(id, std::move(preset), std::move(key));
 }
 
-void PresetTable::Insert(int32_t id, RefPtr<BasePreset> preset) {
+std::string PresetTable::KeyOf(BasePreset& preset) const {
+  if (!key_column_) return std::string(preset.Key());
+  std::string key;
+  Write(preset).ReadField(ColumnName(*key_column_), key);
+  return key;
+}
+
+void PresetTable::Insert(int32_t id, RefPtr<BasePreset> preset, std::string key) {
   preset->id_ = id;
   preset->table_ = this;
-  if (!preset->Key().empty())
-    presets_by_key_.insert_or_assign(std::string(preset->Key()), preset.get());
+  if (!key.empty()) presets_by_key_.insert_or_assign(std::move(key), preset.get());
   presets_.insert_or_assign(id, std::move(preset));
 }
 
@@ -182,6 +236,21 @@ bool PresetTable::RemovePreset(BasePreset& preset) {
   preset.table_ = nullptr;
   presets_.erase(preset.id_);
   return true;
+}
+
+PresetTable* FindTableOfType(int32_t type_id) {
+  const std::lock_guard lock(g_registry_mutex);
+  const auto found = TablesByType().find(type_id);
+  return found == TablesByType().end() ? nullptr : found->second;
+}
+
+void RefreshAllPresets() {
+  std::unique_lock lock(g_registry_mutex);
+  const std::map<int32_t, PresetTable*> tables = TablesByType();
+  lock.unlock();
+  for (const auto& [type_id, table] : tables) {
+    for (const auto& [id, preset] : table->presets_) preset->Refresh();
+  }
 }
 
 }  // namespace quorli

@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <ranges>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/ref_countable.h"
@@ -48,6 +50,8 @@ class BasePreset : public RefCountable {
   virtual void Serialize(PresetRow& row) {}
   // The text that FindByKey knows the preset by; none when it is empty.
   virtual std::string_view Key() const { return {}; }
+  // Called by RefreshAllPresets.
+  virtual void Refresh() {}
 
  private:
   friend class PresetTable;
@@ -63,15 +67,28 @@ class PresetTable {
 
   // Reads a table file: lines of cells with tabs between them, the column names first, then a row
   // for each preset, which begins with its id and its type. Rows replace presets of the same id. A
-  // table that holds presets already is read again only on `reload`.
-  bool Load(const std::string& path, bool reload = false);
-  bool Save(const std::string& path) const;
+  // table that holds presets already is read again only on `reload`. A file without a header
+  // has the columns that the table knows already.
+  enum class Header { kFirstLine, kNone };
+  bool Load(const std::string& path, bool reload = false, Header header = Header::kFirstLine);
+  // A table that knows no columns yet has one for each field of its presets.
+  bool Save(const std::string& path, Header header = Header::kFirstLine,
+            bool utf8_mark = false) const;
   // Adds a child "Preset" for each preset.
   void SaveToDocument(DocNode& node) const;
 
   void ParseHeader(std::string_view line);
   // False for a row without an id or of another type, which is skipped.
   bool ParseRow(std::string_view line);
+
+  size_t ColumnCount() const { return row_.children().size(); }
+  // Empty beyond the last one.
+  std::string_view ColumnName(size_t column) const;
+  void SetColumnName(size_t column, std::string_view name);
+  void SetIdColumn(size_t column) { id_column_ = column; }
+  void SetTypeColumn(size_t column) { type_column_ = column; }
+  // FindByKey goes by this column instead of BasePreset::Key, for the presets that come later.
+  void SetKeyColumn(size_t column) { key_column_ = column; }
 
   void Clear();
   size_t Count() const { return presets_.size(); }
@@ -80,9 +97,8 @@ class PresetTable {
 
  protected:
   using MakePreset = RefPtr<BasePreset> (*)();
-  PresetTable(int32_t type_id, MakePreset make_preset)
-      : type_id_(type_id), make_preset_(make_preset) {}
-  ~PresetTable() { Clear(); }
+  PresetTable(int32_t type_id, MakePreset make_preset);
+  ~PresetTable();
 
   BasePreset* FindPreset(int32_t id) const;
   BasePreset* FindPresetByKey(std::string_view key) const;
@@ -93,15 +109,26 @@ class PresetTable {
 
  private:
   friend class BasePreset;
-  void Insert(int32_t id, RefPtr<BasePreset> preset);
+  friend void RefreshAllPresets();
+  void Insert(int32_t id, RefPtr<BasePreset> preset, std::string key);
+  std::string KeyOf(BasePreset& preset) const;
+  std::vector<std::string> WriteRow(BasePreset& preset) const;
   DocNode Write(BasePreset& preset) const;
 
   const int32_t type_id_;
   const MakePreset make_preset_;
   DocNode row_;  // a child for each column, filled anew by every row
+  size_t id_column_ = 0;
+  size_t type_column_ = 1;
+  std::optional<size_t> key_column_;
   std::map<std::string, BasePreset*, std::less<>> presets_by_key_;
   int64_t next_free_id_ = 1;
 };
+
+// The table that was made last for the type, or null.
+PresetTable* FindTableOfType(int32_t type_id);
+// Refreshes the presets of every table that FindTableOfType finds.
+void RefreshAllPresets();
 
 // A table of the program's own data, such as its texts, stickers or stocks. It is loaded at the
 // start and belongs to the main thread; when nobody changes it any more, every thread may look

@@ -325,8 +325,8 @@ std::unique_ptr<Texture2D> RenderDeviceGLES2::CreateTexture() {
 
 // Texts
 
-void RenderDeviceGLES2::SetShapeFont(std::unique_ptr<ShapeFont> font) {
-  texts_.SetShapeFont(std::move(font));
+void RenderDeviceGLES2::AddShapeFont(std::unique_ptr<ShapeFont> font) {
+  texts_.AddShapeFont(std::move(font));
 }
 
 void RenderDeviceGLES2::SetFont(std::string_view face, int size, int style) {

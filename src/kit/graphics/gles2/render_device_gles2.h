@@ -55,7 +55,8 @@ class RenderDeviceGLES2 : public RenderDevice {
                     Primitive primitive) override;
   void DrawColoredVertices(std::span<const ColoredVertex> vertices, Primitive primitive) override;
 
-  void SetShapeFont(std::unique_ptr<ShapeFont> font) override;
+  void AddShapeFont(std::unique_ptr<ShapeFont> font) override;
+  void DeleteShapeFonts() override { texts_.DeleteShapeFonts(); }
   void SetTextScale(float scale) override { text_scale_ = scale; }
   float GetTextScale() const override { return text_scale_; }
   void SetLineWidth(float width) override;

@@ -36,6 +36,9 @@ class ShapeFont {
  public:
   virtual ~ShapeFont() = default;
 
+  // Whether it is the one for that face, at that size in the window.
+  virtual bool Accepts(std::string_view face, int size) const { return true; }
+
   // Advance width by the line's height, exactly what Render fills.
   virtual Size TextExtent(std::string_view text, const TextStyle& style) = 0;
 
@@ -47,7 +50,8 @@ class ShapeFont {
   virtual std::optional<PixelBuffer> Render(std::string_view text, const TextStyle& style) = 0;
 };
 
-// Noto Sans CJK TC with colour emoji, through FreeType.
+// Noto Sans CJK TC with colour emoji, through FreeType. A font file "bsf.dat" in the working folder
+// comes before both.
 std::unique_ptr<ShapeFont> CreateShapeFont();
 
 }  // namespace quorli

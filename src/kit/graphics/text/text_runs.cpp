@@ -29,9 +29,21 @@ size_t TextRuns::KeyHash::operator()(const Key& key) const {
   return std::hash<std::string_view>()(key.text) ^ (style * 0x9E3779B97F4A7C15u);
 }
 
-void TextRuns::SetShapeFont(std::unique_ptr<ShapeFont> font) {
+void TextRuns::AddShapeFont(std::unique_ptr<ShapeFont> font) {
   Clear();
-  font_ = std::move(font);
+  fonts_.insert(fonts_.begin(), std::move(font));
+}
+
+void TextRuns::DeleteShapeFonts() {
+  Clear();
+  fonts_.clear();
+}
+
+ShapeFont* TextRuns::FindFont(const TextStyle& style) const {
+  for (const auto& font : fonts_) {
+    if (font->Accepts(style.face, style.size)) return font.get();
+  }
+  return nullptr;
 }
 
 void TextRuns::Clear() {
@@ -50,9 +62,9 @@ TextRuns::Entry& TextRuns::Find(std::string_view text, const TextStyle& style) {
     Entry& entry = entries_.emplace_front();
     entry.text = text;
     entry.style = style;
-    if (font_) {
-      entry.size = font_->TextExtent(text, style);
-      entry.has_own_colors = font_->UsesBakedColors(text, style);
+    if (ShapeFont* const font = FindFont(style)) {
+      entry.size = font->TextExtent(text, style);
+      entry.has_own_colors = font->UsesBakedColors(text, style);
     }
     index_.emplace(Key{entry.text, &entry.style}, entries_.begin());
     memory_size_ += entry.MemorySize();
@@ -78,12 +90,13 @@ const TextRuns::Run& TextRuns::Paint(std::string_view text, const TextStyle& sty
 
 void TextRuns::PaintEntry(Entry& entry) {
   entry.is_painted = true;
-  if (!font_) return;
+  ShapeFont* const font = FindFont(entry.style);
+  if (!font) return;
   if (static_cast<int64_t>(entry.size.width) * entry.size.height > kMaxPixels) {
     DebugLog("A text of %zu bytes is too long to be drawn", entry.text.size());
     return;
   }
-  const std::optional<PixelBuffer> pixels = font_->Render(entry.text, entry.style);
+  const std::optional<PixelBuffer> pixels = font->Render(entry.text, entry.style);
   if (!pixels) return;
   for (int top = 0; top < pixels->height; top += kMaxPiece) {
     for (int left = 0; left < pixels->width; left += kMaxPiece) {

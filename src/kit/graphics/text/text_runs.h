@@ -25,7 +25,8 @@ class TextRuns {
 
   explicit TextRuns(std::shared_ptr<GLTexturePool> pool) : pool_(std::move(pool)) {}
 
-  void SetShapeFont(std::unique_ptr<ShapeFont> font);
+  void AddShapeFont(std::unique_ptr<ShapeFont> font);
+  void DeleteShapeFonts();
   void BeginFrame() { ++frame_; }
   // Forgets every text; their textures are freed when no frame draws them any more.
   void Clear();
@@ -72,6 +73,7 @@ class TextRuns {
     size_t operator()(const Key& key) const;
   };
 
+  ShapeFont* FindFont(const TextStyle& style) const;
   Entry& Find(std::string_view text, const TextStyle& style);
   void PaintEntry(Entry& entry);
   void PlaceOnPage(const PixelBuffer& pixels, const Rect& part, Entry& entry);
@@ -83,7 +85,7 @@ class TextRuns {
   bool DropOldest();
 
   std::shared_ptr<GLTexturePool> pool_;
-  std::unique_ptr<ShapeFont> font_;
+  std::vector<std::unique_ptr<ShapeFont>> fonts_;  // the one added last first
   std::vector<Page> pages_;
   std::list<Entry> entries_;  // the last used one first
   std::unordered_map<Key, std::list<Entry>::iterator, KeyHash> index_;

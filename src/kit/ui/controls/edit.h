@@ -25,6 +25,7 @@ class KW_Edit : public KW_EditBase {
   std::optional<TextRange> FindRange(int id) const { return editor_.FindUnit(id); }
 
   Rect GetCaretRect() override;
+  bool IsSecret() const override { return !password_char_.empty(); }
 
   void VisitProperties(PropertyVisitor& visitor) override;
   void Update() override;

@@ -53,11 +53,17 @@ void KW_EditBase::OnTextChanged() {
 std::string KW_EditBase::TakeAccepted(std::string_view text) const {
   if (!accepts_character) return std::string(text);
   std::string accepted;
+  bool is_refused = false;
   while (!text.empty()) {
     const std::string_view character = text.substr(0, std::max<size_t>(Utf8CharLength(text), 1));
-    if (accepts_character(character)) accepted += character;
+    if (accepts_character(character)) {
+      accepted += character;
+    } else {
+      is_refused = true;
+    }
     text.remove_prefix(character.size());
   }
+  if (is_refused && on_character_refused) on_character_refused();
   return accepted;
 }
 
@@ -262,7 +268,11 @@ void KW_EditBase::Update() {
   if (caret() != seen_caret_) {
     seen_caret_ = caret();
     OnCaretMoved();
+  } else if (bounds() != seen_bounds_) {
+    // In the window the caret has moved with the field.
+    KW_EditBase::OnCaretMoved();
   }
+  seen_bounds_ = bounds();
   KW_BitPanel::Update();
 }
 

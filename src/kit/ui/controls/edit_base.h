@@ -37,6 +37,9 @@ class KW_EditBase : public KW_BitPanel {
   int input_type() const { return input_type_; }
   void SetInputType(int input_type) { input_type_ = input_type; }
 
+  // Nothing else may show what is typed here, and so no input method gets to see it.
+  virtual bool IsSecret() const { return false; }
+
   // The clipboard menu's entries. Copying tells whether the clipboard has the text.
   bool Copy();
   void Cut();
@@ -56,6 +59,8 @@ class KW_EditBase : public KW_BitPanel {
   std::function<void()> on_text_changed;
   // Which characters can be typed and pasted; all when there is no function.
   std::function<bool(std::string_view character)> accepts_character;
+  // Some of what was typed or pasted has been left out, because it isn't accepted.
+  std::function<void()> on_character_refused;
 
   void SetFocus() override;
   void VisitProperties(PropertyVisitor& visitor) override;
@@ -127,6 +132,7 @@ class KW_EditBase : public KW_BitPanel {
 
   BlinkTimer caret_blink_;
   size_t seen_caret_ = 0;  // in the last frame
+  Rect seen_bounds_;
   bool is_control_down_ = false;
   bool is_shift_down_ = false;
 

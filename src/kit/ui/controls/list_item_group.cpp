@@ -105,4 +105,25 @@ void ListItemGroup::SetItemsEnabled(bool enabled) {
   for (KW_Object* item : items_) item->control().SetEnabled(enabled);
 }
 
+// --- ListItemGroupList ---
+
+ListItemGroup& ListItemGroupList::Add(std::unique_ptr<ListItemGroup> group) {
+  return *groups_.emplace_back(std::move(group));
+}
+
+std::unique_ptr<ListItemGroup> ListItemGroupList::Remove(ListItemGroup& group) {
+  const auto found = std::ranges::find(groups_, &group, &std::unique_ptr<ListItemGroup>::get);
+  if (found == groups_.end()) return nullptr;
+  std::unique_ptr<ListItemGroup> removed = std::move(*found);
+  groups_.erase(found);
+  return removed;
+}
+
+ListItemGroup* ListItemGroupList::FindByControl(const KW_Control* control) const {
+  for (const auto& group : groups_) {
+    if (group->Contains(control)) return group.get();
+  }
+  return nullptr;
+}
+
 }  // namespace quorli

@@ -50,4 +50,19 @@ class ListItemGroup {
   Point panel_position_;
 };
 
+// The groups of a screen.
+class ListItemGroupList {
+ public:
+  ListItemGroup& Add(std::unique_ptr<ListItemGroup> group);
+  // Null when it isn't listed.
+  std::unique_ptr<ListItemGroup> Remove(ListItemGroup& group);
+  // The first whose band has the control, or null.
+  ListItemGroup* FindByControl(const KW_Control* control) const;
+  void Clear() { groups_.clear(); }
+  const std::vector<std::unique_ptr<ListItemGroup>>& groups() const { return groups_; }
+
+ private:
+  std::vector<std::unique_ptr<ListItemGroup>> groups_;
+};
+
 }  // namespace quorli

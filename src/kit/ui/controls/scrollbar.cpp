@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/graphics/bitmap.h"
+#include "kit/ui/desktop.h"
 
 namespace quorli {
 namespace {
@@ -74,6 +75,24 @@ Rect KW_Scrollbar::GetTrack() const {
     return {left() + minus_button_.width(), top(), right() - plus_button_.width(), bottom()};
   }
   return {left(), top() + minus_button_.height(), right(), bottom() - plus_button_.height()};
+}
+
+Rect KW_Scrollbar::GetReach() const {
+  constexpr int kLeastReach = 14;
+  const int more = std::max(0, kLeastReach - (IsHorizontal() ? height() : width())) / 2;
+  if (IsHorizontal()) return {left(), top() - more, right(), bottom() + more};
+  return {left() - more, top(), right() + more, bottom()};
+}
+
+KW_Control* KW_Scrollbar::HitTest(int x, int y) {
+  if (!HasRange() || !GetReach().Contains({x, y})) return KW_BitPanel::HitTest(x, y);
+  return KW_BitPanel::HitTest(std::clamp(x, left(), right()), std::clamp(y, top(), bottom()));
+}
+
+bool KW_Scrollbar::IsHeld() const { return pressed() || drag_bar_.pressed(); }
+
+bool KW_Scrollbar::IsPointedAt() const {
+  return desktop() && enabled() && GetReach().Contains(desktop()->pointer());
 }
 
 void KW_Scrollbar::Update() {

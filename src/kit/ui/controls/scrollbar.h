@@ -38,12 +38,18 @@ class KW_Scrollbar : public KW_BitPanel {
   // For a scroll controller: it may pull the value out of the range, and then brings it back.
   void Pull(int value);
 
+  // The user holds the drag bar, or presses the track.
+  bool IsHeld() const;
+  // The desktop's pointer is on it or close by, also while it is hidden.
+  bool IsPointedAt() const;
+
   std::function<void()> on_scroll;
 
   // Somebody who scrolls a text goes on typing into it. The same holds for the parts below.
   void SetFocus() override {}
   void VisitProperties(PropertyVisitor& visitor) override;
   void OnPropertiesLoaded() override;
+  KW_Control* HitTest(int x, int y) override;
   void Update() override;
   bool OnMouseDown(MouseButton button, int x, int y) override;
 
@@ -60,6 +66,8 @@ class KW_Scrollbar : public KW_BitPanel {
   void ScrollPages(int pages);
   // The part of the control between the arrows.
   Rect GetTrack() const;
+  // Where the pointer takes hold of it: a thin bar reaches further than it is drawn.
+  Rect GetReach() const;
 
   int value_ = 0;
   int max_ = 10;

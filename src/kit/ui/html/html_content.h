@@ -58,6 +58,8 @@ class HTMLContent {
   const KW_Font& font() const { return font_; }
 
   HTMLBody body;
+  // Becomes the link of the form fields that are parsed from now on.
+  std::string form_action;
 
   // For the tags' handlers.
   template <typename Step>

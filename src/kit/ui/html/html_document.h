@@ -18,6 +18,12 @@ class HTMLDocument {
   // Adds a text on lines of its own.
   void Parse(std::string_view markup, const KW_Font& font);
 
+  // The address that the forms parsed from now on are sent to.
+  void SetFormAction(std::string action) {
+    content_.form_action = std::move(action);
+    markup_.reset();
+  }
+
   // Breaks the text into lines. Like SetText, it does nothing when nothing has changed.
   void LayOut(const HTMLPage& page);
 

@@ -18,7 +18,7 @@ std::pair<std::string, std::string> SplitNameAndValue(const std::string& text) {
 }
 
 bool IsSameField(const HTMLRun& a, const HTMLRun& b) {
-  return a.type == b.type && a.text == b.text;
+  return a.type == b.type && a.text == b.text && a.link == b.link;
 }
 
 }  // namespace
@@ -58,7 +58,7 @@ HTMLForm::Field HTMLForm::MakeField(const HTMLRun& run, const KW_Font& font) {
       caption_font.align = HorizontalAlign::kCenter;
       button.SetCaption(value);
       button.SetFont(caption_font);
-      button.on_click = [this] { Send(); };
+      button.on_click = [this, action = run.link] { Send(action); };
       break;
     }
     case HTMLRun::Type::kTextField: {
@@ -124,14 +124,14 @@ void HTMLForm::Draw() {
   }
 }
 
-void HTMLForm::Send() const {
+void HTMLForm::Send(const std::string& action) const {
   std::string values;
   for (const Field& field : fields_) {
-    if (field.run.type == HTMLRun::Type::kSubmit) continue;
+    if (field.run.type == HTMLRun::Type::kSubmit || field.run.link != action) continue;
     if (!values.empty()) values += '&';
     values += SplitNameAndValue(field.run.text).first + "=" + field.get_value();
   }
-  submit_("?" + values);
+  submit_(action + "?" + values);
 }
 
 }  // namespace quorli

@@ -12,7 +12,7 @@ namespace quorli {
 // The form fields of a document, as controls that lie on its viewer.
 class HTMLForm : public KW_Control {
  public:
-  // Is given "?" and the values of all fields, as an address ends with them.
+  // Is given the form's action, "?" and the values of all fields, as an address ends with them.
   using Submit = std::function<void(const std::string& address)>;
 
   HTMLForm(std::vector<HTMLRun> runs, const KW_Font& font, Submit submit);
@@ -36,7 +36,7 @@ class HTMLForm : public KW_Control {
   Field MakeField(const HTMLRun& run, const KW_Font& font);
   template <typename Control>
   Control& AddControl(Field* field);
-  void Send() const;
+  void Send(const std::string& action) const;
 
   std::vector<Field> fields_;
   Submit submit_;

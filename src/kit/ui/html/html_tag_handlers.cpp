@@ -283,6 +283,7 @@ HTMLRun MakeField(HTMLRun::Type type, std::string_view name, std::string_view va
   run.type = type;
   run.text = std::string(name) + "=" + std::string(value);
   run.font = content.font();
+  run.link = content.form_action;
   return run;
 }
 

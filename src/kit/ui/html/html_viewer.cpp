@@ -129,7 +129,9 @@ const HTMLRun* KW_HTMLViewer::ElementAt(int x, int y, bool links_only) const {
   for (const HTMLLine& line : document_->lines()) {
     if (place.y <= line.top || place.y >= line.top + line.height) continue;
     for (const HTMLRun& run : line.runs) {
-      if (links_only && run.link.empty()) continue;
+      // That of a form field is where its form is sent to.
+      const bool is_link = !run.link.empty() && run.type <= HTMLRun::Type::kImage;
+      if (links_only && !is_link) continue;
       const Rect box = run.bounds();
       if (place.x > box.left && place.x < box.right && place.y > box.top && place.y < box.bottom) {
         return &run;

@@ -129,8 +129,8 @@ void UI::Close() {
 // --- Showing ---
 
 void UI::SetVisible(bool visible) {
-  if (!open_ || visible == visible_) return;
-  visible_ = visible;
+  if (!open_ || (visible == visible_ && visible == on_desktop_)) return;
+  visible_ = on_desktop_ = visible;
   just_shown_ = true;
   if (visible) {
     project_.AttachToDesktop();
@@ -327,10 +327,11 @@ void UI::AddChild(UI& child) {
   children_.push_back(&child);
 }
 
-void UI::RemoveChild(UI& child) {
-  std::erase(children_, &child);
+bool UI::RemoveChild(UI& child) {
+  if (std::erase(children_, &child) == 0) return false;
   child.parent_ = nullptr;
   if (message_box_ == &child) message_box_ = nullptr;
+  return true;
 }
 
 void UI::CloseChildren() {
@@ -342,6 +343,20 @@ UI* UI::FindChild(std::string_view name) const {
   const auto found = std::find_if(children_.begin(), children_.end(),
                                   [name](const UI* child) { return child->name_ == name; });
   return found == children_.end() ? nullptr : *found;
+}
+
+UI* UI::FindChildDeep(std::string_view name) const {
+  if (UI* const child = FindChild(name)) return child;
+  for (const UI* child : children_) {
+    if (UI* const descendant = child->FindChildDeep(name)) return descendant;
+  }
+  return nullptr;
+}
+
+bool UI::ShowChildModal(std::string_view name) {
+  UI* const child = FindChild(name);
+  if (child) child->ShowModal();
+  return child != nullptr;
 }
 
 UI& UI::GetRootScreen() { return parent_ ? parent_->GetRootScreen() : *this; }

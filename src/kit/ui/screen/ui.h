@@ -62,11 +62,13 @@ class UI {
   // Loads the layout and enters the manager's list, hidden; once. False, changing nothing, when it
   // can't.
   bool LoadProject(const std::string& path);
+  // As XML. False once the screen is closing.
+  bool SaveProject(const std::string& path) const { return !closing_ && project_.SaveXml(path); }
   virtual void Close();
   bool IsOpen() const { return open_; }
   bool IsClosing() const { return closing_; }
-  // Writes the screen with its children as a node, or opens a new screen as such a node says,
-  // hidden.
+  // Writes the screen with its children as a node, or opens a new screen as such a node says. It
+  // counts as visible if the node says so, but is drawn only after SetVisible.
   virtual bool Serialize(DocNode& node, bool save);
 
   // --- Showing ---
@@ -110,7 +112,13 @@ class UI {
   const std::vector<UI*>& children() const { return children_; }
   // It leaves its old parent, and is closed with this screen.
   void AddChild(UI& child);
+  // It stays open, without a parent. False when it is no child of this screen.
+  bool RemoveChild(UI& child);
   UI* FindChild(std::string_view name) const;
+  // The children first, then the descendants of each.
+  UI* FindChildDeep(std::string_view name) const;
+  // False when there is no child of that name.
+  bool ShowChildModal(std::string_view name);
   UI& GetRootScreen();
   const std::string& name() const { return name_; }
   void SetName(std::string name) { name_ = std::move(name); }
@@ -172,7 +180,6 @@ class UI {
   void HookContextObjects();
   void HookDialogButton(KW_Object* object, DialogResult result);
   void CloseChildren();
-  void RemoveChild(UI& child);
 
   void FinishHiding();
   bool HasOpenDialog() const;
@@ -198,6 +205,7 @@ class UI {
   Align vertical_align_ = Align::kNone;
   int flags_ = 0;
   bool visible_ = false;
+  bool on_desktop_ = false;  // differs from visible_ only after a description was read
   bool enabled_ = true;
   bool disables_parents_ = false;
   bool raised_as_dialog_ = false;

@@ -35,6 +35,11 @@ void ReadPair(const DocNode& node, std::string_view name, int& a, int& b) {
   if (const DocNode* child = node.Find(name)) ReadValue(ReadValue(child->value(), a), b);
 }
 
+// Of a copy, since screens leave lists when they close.
+void CloseAll(std::vector<UI*> screens) {
+  for (auto screen = screens.rbegin(); screen != screens.rend(); ++screen) (*screen)->Close();
+}
+
 void WriteGroup(const UIGroup& group, DocNode& node) {
   node.WriteField("Name", group.name());
   node.WriteField("Behaviors", group.behaviors());
@@ -82,6 +87,20 @@ std::vector<UI*> ReadUIList(const DocNode& node, UIManager& manager) {
   return screens;
 }
 
+bool SaveUIListFile(const std::vector<UI*>& screens, const std::string& path) {
+  DocNode root("Screens");
+  WriteUIList(screens, root);
+  return root.Save(path, DocNode::Form::kXml);
+}
+
+bool LoadUIListFile(const std::string& path, UIManager& manager, std::vector<UI*>* screens) {
+  DocNode root;
+  if (!root.Load(path) || !root.Find("UIList")) return false;
+  CloseAll(*screens);
+  *screens = ReadUIList(root, manager);
+  return true;
+}
+
 // --- UI ---
 
 bool UI::Serialize(DocNode& node, bool save) {
@@ -99,6 +118,7 @@ bool UI::Serialize(DocNode& node, bool save) {
   bool enabled = true;
   node.ReadField("IsEnabled", enabled);
   SetEnabled(enabled);
+  node.ReadField("IsVisible", visible_);
   return true;
 }
 
@@ -109,6 +129,7 @@ void UI::Describe(DocNode& node) const {
   node.WriteField("IsVisible", visible_);
   node.WriteField("IsEnabled", enabled_);
   node.WriteField("Position", PairText(GetPosition().x, GetPosition().y));
+  node.WriteField("AnchorPoint", PairText(GetPosition().x, GetPosition().y));
   node.WriteField("ClientSize", PairText(client_size_.width, client_size_.height));
   node.WriteField("HAlign", horizontal_align_);
   node.WriteField("VAlign", vertical_align_);
@@ -125,6 +146,12 @@ void UI::Describe(DocNode& node) const {
 
 void UI::ReadDescription(const DocNode& node) {
   node.ReadField("Name", name_);
+  // A saved anchor point has moved along with "Position", and the layout knows where it began.
+  if (!node.Find("Position")) {
+    Point anchor = GetPosition();
+    ReadPair(node, "AnchorPoint", anchor.x, anchor.y);
+    SetAnchorPoint(anchor.x, anchor.y);
+  }
   ReadPair(node, "ClientSize", client_size_.width, client_size_.height);
   node.ReadField("HAlign", horizontal_align_);
   node.ReadField("VAlign", vertical_align_);
@@ -160,13 +187,12 @@ bool UIManager::SaveFile(const std::string& path) const {
 bool UIManager::LoadFile(const std::string& path) {
   DocNode root;
   if (!root.Load(path) || !root.Find("UIList")) return false;
-  const std::vector<UI*> screens = screens_;
-  for (auto screen = screens.rbegin(); screen != screens.rend(); ++screen) (*screen)->Close();
-  groups_.clear();
+  CloseAll(screens_);
+  ClearGroups();
   ReadUIList(root, *this);
-  if (const DocNode* groups = root.Find("Groups")) {
-    for (const DocNode& group : groups->children()) AddGroup(ReadGroup(group, *this));
-  }
+  const DocNode* const groups = root.Find("Groups");
+  if (!groups) return false;
+  for (const DocNode& group : groups->children()) AddGroup(ReadGroup(group, *this));
   return true;
 }
 

@@ -18,6 +18,11 @@ class UIGroup {
 
   const std::string& name() const { return name_; }
   int behaviors() const { return behaviors_; }
+  // Whether it has any of them.
+  bool HasBehavior(int behaviors) const { return behaviors_ & behaviors; }
+  void SetBehavior(int behaviors, bool on) {
+    behaviors_ = on ? behaviors_ | behaviors : behaviors_ & ~behaviors;
+  }
 
   void Add(UI& screen);
   bool Remove(UI& screen);

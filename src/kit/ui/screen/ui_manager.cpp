@@ -14,6 +14,8 @@ std::atomic<UIManager*> g_manager = nullptr;
 
 UIManager* GetUIManager() { return g_manager; }
 
+void SetUIManager(UIManager* manager) { g_manager = manager; }
+
 UIManager::UIManager() {
   UIManager* none = nullptr;
   g_manager.compare_exchange_strong(none, this);

@@ -68,6 +68,8 @@ class UIManager {
 
   UIGroup& AddGroup(std::unique_ptr<UIGroup> group);
   std::unique_ptr<UIGroup> RemoveGroup(UIGroup& group);
+  // Returns them, for a caller who wants to keep any.
+  std::vector<std::unique_ptr<UIGroup>> ClearGroups() { return std::exchange(groups_, {}); }
   UIGroup* FindGroup(std::string_view name) const;
   const std::vector<std::unique_ptr<UIGroup>>& groups() const { return groups_; }
 
@@ -79,7 +81,7 @@ class UIManager {
   // Null for a class that isn't registered.
   UI* CreateUIByClassName(std::string_view class_name);
   // All screens and groups. Loading closes the present ones first, and leaves out the screens that
-  // can't be made.
+  // can't be made. A file without groups fails, but its screens stay.
   bool SaveFile(const std::string& path) const;
   bool LoadFile(const std::string& path);
 
@@ -114,5 +116,6 @@ class UIManager {
 
 // The program's manager; null before it is made. The first one made becomes it.
 UIManager* GetUIManager();
+void SetUIManager(UIManager* manager);
 
 }  // namespace quorli
