@@ -1,6 +1,7 @@
 #include "server/backend.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
@@ -35,7 +36,9 @@ bool IsSigned(const Parameters& parameters, const std::string& key) {
 Call::Call(Database& database, const Services& services, const Parameters& parameters,
            std::vector<UploadedFile> files)
     : database(database), services(services), files(std::move(files)) {
-  for (const auto& [name, value] : parameters) values_.emplace(name, value);
+  for (const auto& [name, value] : parameters) {
+    if (!name.starts_with('_')) values_.emplace(name, value);
+  }
 }
 
 const std::string& Call::Get(std::string_view name) const {
@@ -57,7 +60,12 @@ const std::string& Call::GetRequired(std::string_view name, size_t max_size) con
 }
 
 void Call::Set(std::string_view name, std::string value) {
+  if (!name.starts_with('_')) throw std::logic_error("Not a server value: " + std::string(name));
   values_.insert_or_assign(std::string(name), std::move(value));
+}
+
+void Call::SetField(std::string_view name, std::string value) {
+  if (!name.starts_with('_')) values_.insert_or_assign(std::string(name), std::move(value));
 }
 
 std::string Call::FindText(std::string_view statement) {
@@ -70,10 +78,15 @@ int64_t Call::FindNumber(std::string_view statement) {
   return rows.Next() ? rows.GetNumber(0) : 0;
 }
 
-std::string Call::NewId(std::string_view name) {
+std::string Call::NewId() {
   const std::string id = database.NewId();
-  Set(name, id);
+  Set("_new_id", id);
   return id;
+}
+
+void Call::Commit() {
+  database.Commit();
+  database.Begin();
 }
 
 void Call::RunUnlocked(const std::function<void()>& work) {
@@ -157,6 +170,7 @@ std::string Backend::Answer(std::string_view name, const Parameters& parameters,
   Call call(database_, services_, parameters, std::move(files));
   Run(call, [&] {
     CheckCaller(call, *found->second, parameters);
+    call.Require(found->second->access);
     found->second->run(call);
   });
   call.Answer("state", call.state);
@@ -171,7 +185,9 @@ DocNode Backend::CallAs(const std::string& uid, std::string_view name,
   Run(call, [&] {
     call.asker = uid;
     database_.set_asker(uid);
-    calls_.at(name)->run(call);
+    const CallEntry& entry = *calls_.at(name);
+    call.Require(entry.access);
+    entry.run(call);
   });
   return std::move(call.answer);
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "kit/base/documents/doc_node.h"
+#include "server/access.h"
 #include "server/areas/record_answer.h"
 #include "server/database.h"
 
@@ -60,7 +61,8 @@ struct Services {
 
 using Parameters = std::vector<std::pair<std::string, std::string>>;
 
-// A client's request while it is answered. Statements find the request's parameters by their names.
+// A client's request while it is answered. Statements find the request's fields by their names.
+// Names that begin with "_" are the server's own values, which no request can set.
 class Call {
  public:
   Call(Database& database, const Services& services, const Parameters& parameters,
@@ -80,12 +82,15 @@ class Call {
   const std::string& Get(std::string_view name) const;
   int64_t GetNumber(std::string_view name) const;
   bool GetFlag(std::string_view name) const { return GetNumber(name) != 0; }
-  // Sets a named value for the statements that follow.
+  // Sets one of the server's own values, "_name".
   void Set(std::string_view name, std::string value);
+  // Replaces a field of the request, such as an id that it has left empty.
+  void SetField(std::string_view name, std::string value);
 
   static void Require(bool condition, int state = kNotAllowed) {
     if (!condition) throw Refusal{state};
   }
+  void Require(const Access& access) { Require(access.Allows(*this)); }
   // A parameter that must be there, and no longer than this.
   const std::string& GetRequired(std::string_view name, size_t max_size = 200) const;
 
@@ -93,10 +98,16 @@ class Call {
   // The first column of the first row.
   std::string FindText(std::string_view statement);
   int64_t FindNumber(std::string_view statement);
+  // The first column of all rows.
+  std::vector<std::string> FindTexts(std::string_view statement) {
+    return database.FindTexts(statement, values_);
+  }
   int Change(std::string_view statement) { return database.Change(statement, values_); }
-  // Sets a value to a new id.
-  std::string NewId(std::string_view name = "new_id");
+  // Returns a new id, which is also "_new_id".
+  std::string NewId();
 
+  // Commits the changes so far, so that a later refusal doesn't undo them.
+  void Commit();
   // Commits, then runs slow work without the lock, so that other calls are served meanwhile.
   // The work must not use the database.
   void RunUnlocked(const std::function<void()>& work);
@@ -144,6 +155,7 @@ enum class Caller {
 struct CallEntry {
   std::string_view name;
   Caller caller;
+  Access access;
   void (*run)(Call& call);
 };
 

@@ -111,6 +111,13 @@ Rows Database::Find(std::string_view statement, const Values& values) {
   return Rows(prepared, is_cached);
 }
 
+std::vector<std::string> Database::FindTexts(std::string_view statement, const Values& values) {
+  std::vector<std::string> texts;
+  Rows rows = Find(statement, values);
+  while (rows.Next()) texts.emplace_back(rows.GetText(0));
+  return texts;
+}
+
 int Database::Change(std::string_view statement, const Values& values) {
   Rows rows = Find(statement, values);
   while (rows.Next()) continue;

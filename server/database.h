@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 namespace quorli {
 
@@ -63,6 +64,8 @@ class Database {
   void set_asker(std::string uid) { asker_ = std::move(uid); }
 
   Rows Find(std::string_view statement, const Values& values = {});
+  // The first column of all rows.
+  std::vector<std::string> FindTexts(std::string_view statement, const Values& values);
   // Returns the number of changed rows.
   int Change(std::string_view statement, const Values& values = {});
   // Several statements without values.

@@ -73,9 +73,10 @@ std::string MakeAddress(const Services& services, const std::string& token,
 }
 
 void Store(Call& call, const std::string& uid, const std::string& token, const UploadedFile& file) {
-  call.Set("file_owner", uid);
+  call.Set("_file_owner", uid);
   Call::Require(file.size <= kMaxFileSize &&
-                call.FindNumber("SELECT sum(size) FROM file WHERE uid = :file_owner") + file.size <=
+                call.FindNumber("SELECT sum(size) FROM file WHERE uid = :_file_owner") +
+                        file.size <=
                     kMaxOfUser);
   std::filesystem::permissions(file.path, std::filesystem::perms(0600));
   std::filesystem::rename(file.path, call.services.folder + "/files/" + token);
@@ -107,7 +108,7 @@ void UploadFiles(Call& call) {
   data.AddChild("target_url").set_value(MakeAddress(call.services, token, name));
 }
 
-constexpr CallEntry kCalls[] = {{"uploadFiles", Caller::kSession, UploadFiles}};
+constexpr CallEntry kCalls[] = {{"uploadFiles", Caller::kSession, kOwnData, UploadFiles}};
 
 }  // namespace
 
@@ -116,6 +117,20 @@ std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind) {
   const std::string token = MakeToken();
   Store(call, call.asker, token, file);
   return MakeAddress(call.services, token, BaseName(file.name));
+}
+
+void DeleteUpload(Call& call, const std::string& address) {
+  const std::string files = call.services.address + "files/";
+  if (!address.starts_with(files)) return;
+  const std::string token =
+      address.substr(files.size(), address.find('/', files.size()) - files.size());
+  if (!call.database.Change("DELETE FROM file WHERE token = :token AND uid = asker()",
+                            {{"token", token}}))
+    return;
+  call.after_commit.push_back([path = call.services.folder + "/files/" + token] {
+    std::error_code missing;
+    std::filesystem::remove(path, missing);
+  });
 }
 
 std::optional<StoredFile> FindFile(Database& database, const std::string& folder,
@@ -136,16 +151,16 @@ std::string GetFileType(const std::string& name) {
 }
 
 bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile& file) {
-  call.Set("ticket", Sha256Hex(ticket));
+  call.Set("_ticket", Sha256Hex(ticket));
   constexpr char kValid[] =
-      " FROM upload_ticket WHERE ticket = :ticket AND create_time > unixepoch() - 3600";
+      " FROM upload_ticket WHERE ticket = :_ticket AND create_time > unixepoch() - 3600";
   const std::string token = call.FindText(std::string("SELECT file") + kValid);
   if (token.empty()) return false;
   const std::string uid = call.FindText(std::string("SELECT uid") + kValid);
   UploadedFile named = file;
   named.name = call.FindText(std::string("SELECT name") + kValid);
   Store(call, uid, token, named);
-  call.Change("DELETE FROM upload_ticket WHERE ticket = :ticket");
+  call.Change("DELETE FROM upload_ticket WHERE ticket = :_ticket");
   return true;
 }
 

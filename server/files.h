@@ -14,6 +14,9 @@ enum class FileKind { kAny, kPicture };
 // Moves an upload into the file store. Returns its address, which is public but unguessable.
 std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind);
 
+// Deletes the file at this address after the commit, if the asker has uploaded it.
+void DeleteUpload(Call& call, const std::string& address);
+
 struct StoredFile {
   std::string path;
   std::string type;

@@ -90,8 +90,8 @@ ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
   const bool is_done = backend.RunTransaction([&](Call& call) {
     if (!call.Has("SELECT 1 FROM channel")) account = SeedCommunity(call, FindExamples());
     RenewClasses(call.database);
-    call.Set("mail", account.mail);
-    const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :mail");
+    call.Set("_mail", account.mail);
+    const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :_mail");
     if (!VerifyPassword(account.password, hash)) account = {};
   });
   if (!is_done) throw std::runtime_error("The community can't be seeded");
@@ -125,6 +125,13 @@ int OpenSignals() {
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
   signal(SIGPIPE, SIG_IGN);
   return signalfd(-1, &signals, SFD_CLOEXEC);
+}
+
+int ListCalls() {
+  for (const Area* area : AllAreas()) {
+    for (const CallEntry& entry : area->calls) std::puts(std::string(entry.name).c_str());
+  }
+  return 0;
 }
 
 int Run(const std::string& folder) {
@@ -166,6 +173,7 @@ int Run(const std::string& folder) {
 
 int main(int argc, char** argv) {
   try {
+    if (argc > 1 && argv[1] == std::string_view("--list-calls")) return quorli::ListCalls();
     return quorli::Run(quorli::FindFolder(argc, argv));
   } catch (const std::exception& error) {
     std::fprintf(stderr, "quorli-server: %s\n", error.what());

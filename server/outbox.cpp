@@ -1,5 +1,7 @@
 #include "server/outbox.h"
 
+#include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <set>
 
@@ -22,6 +24,13 @@ void DropOldest(const std::string& folder) {
   }
 }
 
+void Show(std::string_view receiver, std::string_view text) {
+  std::string message = "To " + std::string(receiver) + ": " + std::string(text) + "\n";
+  // Anybody can write these texts, and a terminal would obey their control characters.
+  std::erase_if(message, [](unsigned char c) { return c < ' ' && c != '\n'; });
+  std::fputs(message.c_str(), stderr);
+}
+
 }  // namespace
 
 Outbox::Outbox(std::string folder) : folder_(std::move(folder)) {
@@ -42,6 +51,7 @@ void Outbox::Send(std::string_view kind, std::string_view receiver, std::string_
     file.Commit();
   }
   DropOldest(folder_);
+  if (std::getenv("QUORLI_SHOW_OUTBOX")) Show(receiver, text);
 }
 
 }  // namespace quorli

@@ -46,11 +46,16 @@ CREATE TABLE IF NOT EXISTS login (
   password TEXT NOT NULL DEFAULT '',
   spare_password TEXT NOT NULL DEFAULT '',  -- the temporary password of a recovery
   spare_until INTEGER NOT NULL DEFAULT 0,
-  failures INTEGER NOT NULL DEFAULT 0,
-  closed_until INTEGER NOT NULL DEFAULT 0,
   PRIMARY KEY (auth_type, aid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS login_by_user ON login (uid);
+
+-- Recent guesses of each password that weren't followed by the right one.
+CREATE TABLE IF NOT EXISTS guess (
+  key TEXT PRIMARY KEY,
+  count INTEGER NOT NULL,
+  last_time INTEGER NOT NULL
+) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS session (
   token TEXT PRIMARY KEY,
@@ -106,8 +111,6 @@ constexpr int kBadToken = 4, kOthersMail = 5, kMoreNeeded = 6, kBound = 7;  // b
 constexpr int kUnknownMail = 3, kOnlyByMail = 5;                            // findPassword
 constexpr int kRefusedProfile = 3;                                          // modifyUserData
 
-constexpr int kMaxFailures = 8;
-
 std::string ToLower(std::string text) {
   std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
   return text;
@@ -117,6 +120,7 @@ bool IsMail(std::string_view text) {
   const size_t at = text.find('@');
   return text.size() <= 200 && at != std::string_view::npos && at > 0 &&
          text.find('.', at) != std::string_view::npos && !text.ends_with('.') &&
+         text.find_first_of("<>&\"") == text.npos &&
          std::ranges::all_of(text, [](unsigned char c) { return c > ' ' && c < 127; });
 }
 
@@ -134,18 +138,19 @@ bool IsGoodName(std::string_view name) {
 }
 
 void UseLogin(Call& call, int auth_type, const std::string& aid) {
-  call.Set("login_type", std::to_string(auth_type));
-  call.Set("login_aid", auth_type == kPassword ? ToLower(aid) : aid);
+  call.Set("_login_type", std::to_string(auth_type));
+  call.Set("_login_aid", auth_type == kPassword ? ToLower(aid) : aid);
 }
 
 // Checks the password of the login chosen by UseLogin. After too many failures it is locked for
 // a while, whoever tries.
 bool CheckPassword(Call& call, const std::string& password) {
-  constexpr char kLogin[] = " FROM login WHERE auth_type = @login_type AND aid = :login_aid";
+  constexpr char kLogin[] = " FROM login WHERE auth_type = @_login_type AND aid = :_login_aid";
   const auto find = [&](std::string column) { return call.FindText("SELECT " + column + kLogin); };
   const std::string hash = find("password");
   const std::string spare = find("iif(spare_until > unixepoch(), spare_password, '')");
-  const bool is_closed = find("closed_until > unixepoch()") == "1";
+  const std::string key = "login " + call.Get("_login_aid");
+  if (!CountGuess(call, key)) return false;
 
   bool is_right = false;
   bool is_spare = false;
@@ -153,33 +158,22 @@ bool CheckPassword(Call& call, const std::string& password) {
     is_right = VerifyPassword(password, hash);
     is_spare = !is_right && !spare.empty() && VerifyPassword(password, spare);
   });
-  if (is_closed) return false;
-  if (is_right || is_spare) {
+  if (!is_right && !is_spare) return false;
+  ResetGuesses(call, key);
+  if (is_spare) {
     call.Change(
-        "UPDATE login SET failures = 0 WHERE auth_type = @login_type AND aid = :login_aid AND "
-        "failures > 0");
-    if (is_spare) {
-      call.Change(
-          "UPDATE login SET password = spare_password, spare_password = '' "
-          "WHERE auth_type = @login_type AND aid = :login_aid");
-    }
-    return true;
+        "UPDATE login SET password = spare_password, spare_password = '' "
+        "WHERE auth_type = @_login_type AND aid = :_login_aid");
   }
-  call.Set("max_failures", std::to_string(kMaxFailures));
-  call.Change(
-      "UPDATE login SET failures = (failures + 1) % @max_failures, "
-      "closed_until = iif(failures + 1 = @max_failures, unixepoch() + 300, closed_until) "
-      "WHERE auth_type = @login_type AND aid = :login_aid");
-  call.RunUnlocked([] {});  // the refusal that follows must not undo the count
-  return false;
+  return true;
 }
 
 // Whether the token of another service was given to that person.
 bool CheckSocialToken(Call& call, const std::string& token) {
-  call.Set("social_token", Sha256Hex(token));
+  call.Set("_social_token", Sha256Hex(token));
   return call.Has(
-      "SELECT 1 FROM social_token WHERE token = :social_token AND auth_type = @login_type "
-      "AND id = :login_aid AND create_time > unixepoch() - 86400");
+      "SELECT 1 FROM social_token WHERE token = :_social_token AND auth_type = @_login_type "
+      "AND id = :_login_aid AND create_time > unixepoch() - 86400");
 }
 
 void AnswerSession(Call& call, const Session& session) {
@@ -192,10 +186,10 @@ void AnswerSession(Call& call, const Session& session) {
 
 void GiveDailyReward(Call& call) {
   constexpr int kCoins = 10, kRods = 1;
-  call.Set("coins", std::to_string(kCoins));
-  call.Set("rods", std::to_string(kRods));
+  call.Set("_coins", std::to_string(kCoins));
+  call.Set("_rods", std::to_string(kRods));
   const bool is_due = call.Change(
-      "UPDATE user SET coins = coins + @coins, rods = rods + @rods, "
+      "UPDATE user SET coins = coins + @_coins, rods = rods + @_rods, "
       "rewarded_on = date('now', 'localtime') "
       "WHERE uid = asker() AND rewarded_on <> date('now', 'localtime')");
   call.Answer("daily_coins", is_due ? kCoins : 0);
@@ -217,7 +211,7 @@ void SignIn(Call& call) {
     Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kWrongPassword);
     UseLogin(call, static_cast<int>(type), call.Get("aid"));
     const std::string uid =
-        call.FindText("SELECT uid FROM login WHERE auth_type = @login_type AND aid = :login_aid");
+        call.FindText("SELECT uid FROM login WHERE auth_type = @_login_type AND aid = :_login_aid");
     if (type == kPassword) {
       Call::Require(CheckPassword(call, token), uid.empty() ? kNoAccount : kWrongPassword);
     } else {
@@ -237,7 +231,7 @@ void SignIn(Call& call) {
 }
 
 constexpr char kFindLogin[] =
-    "SELECT 1 FROM login WHERE auth_type = @login_type AND aid = :login_aid";
+    "SELECT 1 FROM login WHERE auth_type = @_login_type AND aid = :_login_aid";
 
 // A new account has either a password or a token of a sign-in provider.
 void ReadCredentials(Call& call, int64_t type) {
@@ -247,15 +241,15 @@ void ReadCredentials(Call& call, int64_t type) {
     std::string hash;
     call.RunUnlocked([&] { hash = HashPassword(token); });
     Call::Require(!call.Has(kFindLogin), kTaken);
-    call.Set("email", call.Get("aid"));
-    call.Set("password_hash", hash);
+    call.Set("_email", call.Get("aid"));
+    call.Set("_password_hash", hash);
   } else {
     Call::Require(CheckSocialToken(call, token), kInvalid);
-    call.Set("email", call.FindText("SELECT email FROM social_person "
-                                    "WHERE auth_type = @login_type AND id = :login_aid"));
-    call.Set("photo", call.FindText("SELECT picture FROM social_person "
-                                    "WHERE auth_type = @login_type AND id = :login_aid"));
-    call.Set("password_hash", "");
+    call.Set("_email", call.FindText("SELECT email FROM social_person "
+                                     "WHERE auth_type = @_login_type AND id = :_login_aid"));
+    call.Set("_photo", call.FindText("SELECT picture FROM social_person "
+                                     "WHERE auth_type = @_login_type AND id = :_login_aid"));
+    call.Set("_password_hash", "");
   }
 }
 
@@ -269,17 +263,18 @@ void NewAccount(Call& call) {
   if (call.GetFlag("is_test")) return;
 
   ReadCredentials(call, type);
-  const std::string& name = call.Get("name");
-  if (!IsGoodName(name)) call.Set("name", aid.substr(0, std::min<size_t>(aid.find('@'), 40)));
+  std::string name = call.Get("name");
+  if (!IsGoodName(name)) name = aid.substr(0, std::min<size_t>(aid.find('@'), 40));
+  call.Set("_name", IsGoodName(name) ? name : "新成員");
   const std::string uid = call.NewId();
   // Password accounts still have to verify a phone number, provider accounts to bind an e-mail
   // address.
   call.Change(
       "INSERT INTO user (uid, name, photo, email, coins, rods, is_verified, is_nimbra_member) "
-      "VALUES (:new_id, :name, :photo, :email, 100, 3, @login_type <> 1, @login_type = 1)");
+      "VALUES (:_new_id, :_name, :_photo, :_email, 100, 3, @_login_type <> 1, @_login_type = 1)");
   call.Change(
       "INSERT INTO login (auth_type, aid, uid, password) "
-      "VALUES (@login_type, :login_aid, :new_id, :password_hash)");
+      "VALUES (@_login_type, :_login_aid, :_new_id, :_password_hash)");
   AdmitNewcomer(call, uid);
   const Session session = StartSession(call.database, uid);
   call.Answer("user_sn", uid);
@@ -296,6 +291,8 @@ void DeleteAccount(Call& call) {
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
       "city = '', district = '', address = '', zipcode = '', recovery_phone = '' "
       "WHERE uid = asker()");
+  call.Change("DELETE FROM delivery WHERE item_id IN (SELECT id FROM item WHERE uid = asker())");
+  DeletePayee(call);
   LeaveAllChannels(call);
   call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
 }
@@ -304,10 +301,10 @@ void DeleteAccount(Call& call) {
 void MergeAccounts(Call& call) {
   UseLogin(call, kPassword, call.Get("email"));
   Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
-  call.Set("member", call.FindText("SELECT uid FROM login WHERE auth_type = @login_type "
-                                   "AND aid = :login_aid"));
-  if (call.Get("member") == call.asker) return;
-  call.Change("UPDATE login SET uid = :member WHERE uid = asker()");
+  call.Set("_member", call.FindText("SELECT uid FROM login WHERE auth_type = @_login_type "
+                                    "AND aid = :_login_aid"));
+  if (call.Get("_member") == call.asker) return;
+  call.Change("UPDATE login SET uid = :_member WHERE uid = asker()");
   DeleteAccount(call);
 }
 
@@ -323,18 +320,18 @@ void BindAccount(Call& call) {
   if (type == kExistingMember) {
     MergeAccounts(call);
   } else {
-    call.Set("login_type", std::to_string(type));
-    call.Set("login_aid", call.FindText("SELECT aid FROM login WHERE auth_type = @login_type "
-                                        "AND uid = asker()"));
+    call.Set("_login_type", std::to_string(type));
+    call.Set("_login_aid", call.FindText("SELECT aid FROM login WHERE auth_type = @_login_type "
+                                         "AND uid = asker()"));
     Call::Require(CheckSocialToken(call, call.Get("token")), kBadToken);
     Call::Require(IsMail(call.Get("email")), kInvalid);
     // If the provider confirms the address, the user may merge the accounts with the password.
     const bool is_own = call.Has(
-        "SELECT 1 FROM social_person WHERE auth_type = @login_type AND id = :login_aid "
+        "SELECT 1 FROM social_person WHERE auth_type = @_login_type AND id = :_login_aid "
         "AND email = :email");
     UseLogin(call, kPassword, call.Get("email"));
-    Call::Require(!call.Has("SELECT 1 FROM login WHERE auth_type = @login_type "
-                            "AND aid = :login_aid AND uid <> asker()"),
+    Call::Require(!call.Has("SELECT 1 FROM login WHERE auth_type = @_login_type "
+                            "AND aid = :_login_aid AND uid <> asker()"),
                   is_own ? kMoreNeeded : kOthersMail);
     call.Change("UPDATE user SET email = :email WHERE uid = asker()");
   }
@@ -347,19 +344,19 @@ std::string MakeSparePassword(Call& call) {
   const std::string password = MakePassword(10);
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
-  call.Set("spare_hash", hash);
+  call.Set("_spare_hash", hash);
   call.Change(
-      "UPDATE login SET spare_password = :spare_hash, spare_until = unixepoch() + 1800 "
-      "WHERE auth_type = @login_type AND aid = :login_aid");
+      "UPDATE login SET spare_password = :_spare_hash, spare_until = unixepoch() + 1800 "
+      "WHERE auth_type = @_login_type AND aid = :_login_aid");
   return password;
 }
 
 void FindPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
-  call.Set("target", call.FindText("SELECT uid FROM login WHERE auth_type = @login_type "
-                                   "AND aid = :login_aid"));
-  Call::Require(!call.Get("target").empty(), kUnknownMail);
-  std::string phone = call.FindText("SELECT recovery_phone FROM user WHERE uid = :target");
+  call.Set("_target", call.FindText("SELECT uid FROM login WHERE auth_type = @_login_type "
+                                    "AND aid = :_login_aid"));
+  Call::Require(!call.Get("_target").empty(), kUnknownMail);
+  std::string phone = call.FindText("SELECT recovery_phone FROM user WHERE uid = :_target");
   Call::Require(!phone.empty(), kOnlyByMail);
   call.services.outbox.SendText(phone, "你的臨時密碼是 " + MakeSparePassword(call) +
                                            "，30 分鐘內有效。登入後記得換一個新的。");
@@ -370,10 +367,10 @@ void FindPassword(Call& call) {
 
 void ResetPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
-  if (!call.Has("SELECT 1 FROM login WHERE auth_type = @login_type AND aid = :login_aid")) {
+  if (!call.Has("SELECT 1 FROM login WHERE auth_type = @_login_type AND aid = :_login_aid")) {
     throw Refusal{kNotFound, "找不到這個信箱"};
   }
-  call.services.outbox.SendMail(call.Get("login_aid"),
+  call.services.outbox.SendMail(call.Get("_login_aid"),
                                 "你的臨時密碼是 " + MakeSparePassword(call) +
                                     "，30 分鐘內有效。登入後記得換一個新的。\n"
                                     "如果你沒有要求重設密碼，不用理會這封信。");
@@ -384,13 +381,13 @@ void ModifyPassword(Call& call) {
   Call::Require(IsGoodPassword(password), kInvalid);
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
-  call.Set("password_hash", hash);
-  Call::Require(call.Change("UPDATE login SET password = :password_hash, spare_password = '' "
+  call.Set("_password_hash", hash);
+  Call::Require(call.Change("UPDATE login SET password = :_password_hash, spare_password = '' "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
   // End all other sessions.
-  call.Set("this_session", Sha256Hex(call.Get("otp")));
-  call.Change("DELETE FROM session WHERE uid = asker() AND token <> :this_session");
+  call.Set("_this_session", Sha256Hex(call.Get("otp")));
+  call.Change("DELETE FROM session WHERE uid = asker() AND token <> :_this_session");
   call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
 }
 
@@ -402,10 +399,10 @@ void SendPhoneCode(Call& call) {
                           "AND create_time > unixepoch() - 15 AND @allow_email = 0"),
                 kNotAllowed);
   const std::string code = MakeDigits(6);
-  call.Set("code", code);
+  call.Set("_code", code);
   call.Change(
       "REPLACE INTO phone_code (uid, phone, code, create_time) "
-      "VALUES (:uid, :phone_number, :code, unixepoch())");
+      "VALUES (:uid, :phone_number, :_code, unixepoch())");
   const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。";
   if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(phone, text);
   const std::string mail = call.FindText("SELECT email FROM user WHERE uid = :uid");
@@ -425,7 +422,7 @@ void VerifyPhone(Call& call) {
       "AND code = :verify_code AND failures < 5 AND create_time > unixepoch() - 600");
   if (!is_right) {
     call.Change("UPDATE phone_code SET failures = failures + 1 WHERE uid = :uid");
-    call.RunUnlocked([] {});  // the count stays
+    call.Commit();
     throw Refusal{kInvalid};
   }
   call.Change("UPDATE user SET is_verified = 1, phone = :phone_number WHERE uid = :uid");
@@ -443,18 +440,14 @@ void GetUserData(Call& call) {
 }
 
 void ModifyUserData(Call& call) {
-  Call::Require(IsGoodName(call.Get("name")), kRefusedProfile);
-  Call::Require(call.Get("email").empty() || IsMail(call.Get("email")), kRefusedProfile);
-  for (const char* key : {"phone", "city", "district", "address", "zipcode"}) {
-    Call::Require(call.Get(key).size() <= 300, kRefusedProfile);
-  }
+  Call::Require(IsGoodName(call.Get("name")) && HasValidContactData(call), kRefusedProfile);
   call.Change(
       "UPDATE user SET name = :name, phone = :phone, recovery_phone = :phone, email = :email, "
       "city = :city, district = :district, address = :address, zipcode = :zipcode, "
       "gender = @gender WHERE uid = asker()");
   if (!call.files.empty()) {
-    call.Set("photo", StoreUpload(call, call.files.front(), FileKind::kPicture));
-    call.Change("UPDATE user SET photo = :photo WHERE uid = asker()");
+    call.Set("_photo", StoreUpload(call, call.files.front(), FileKind::kPicture));
+    call.Change("UPDATE user SET photo = :_photo WHERE uid = asker()");
   }
   call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
 }
@@ -485,26 +478,26 @@ void AppBuild(Call& call) {
 }
 
 constexpr CallEntry kCalls[] = {
-    {"appBuild", Caller::kAnyone, AppBuild},
-    {"signIn", Caller::kAnyone, SignIn},
-    {"newAccount", Caller::kAnyone, NewAccount},
-    {"bindAccount", Caller::kSigned, BindAccount},
-    {"deleteAccount", Caller::kSigned, DeleteAccount},
-    {"findPassword", Caller::kAnyone, FindPassword},
-    {"resetNimbraPassword", Caller::kAnyone, ResetPassword},
-    {"modifyPassword", Caller::kSigned, ModifyPassword},
-    {"verifyPhone", Caller::kAnyone, VerifyPhone},
-    {"getUserData", Caller::kSigned, GetUserData},
-    {"modifyUserData", Caller::kSession, ModifyUserData},
+    {"appBuild", Caller::kAnyone, kPublic, AppBuild},
+    {"signIn", Caller::kAnyone, kPublic, SignIn},
+    {"newAccount", Caller::kAnyone, kPublic, NewAccount},
+    {"bindAccount", Caller::kSigned, kOwnData, BindAccount},
+    {"deleteAccount", Caller::kSigned, kOwnData, DeleteAccount},
+    {"findPassword", Caller::kAnyone, kPublic, FindPassword},
+    {"resetNimbraPassword", Caller::kAnyone, kPublic, ResetPassword},
+    {"modifyPassword", Caller::kSigned, kOwnData, ModifyPassword},
+    {"verifyPhone", Caller::kAnyone, kPublic, VerifyPhone},
+    {"getUserData", Caller::kSigned, kOwnData, GetUserData},
+    {"modifyUserData", Caller::kSession, kOwnData, ModifyUserData},
     // Nothing is pushed to devices from here.
-    {"setPushNotifToken", Caller::kSigned, [](Call&) {}},
-    {"sendCustomMail", Caller::kAnyone, SendCustomMail},
-    {"blockUser", Caller::kSigned, BlockUser},
-    {"unblockUser", Caller::kSigned,
+    {"setPushNotifToken", Caller::kSigned, kOwnData, [](Call&) {}},
+    {"sendCustomMail", Caller::kAnyone, kPublic, SendCustomMail},
+    {"blockUser", Caller::kSigned, kOwnData, BlockUser},
+    {"unblockUser", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.Change("DELETE FROM block WHERE uid = asker() AND target_uid = :target_uid");
      }},
-    {"getBlockedUserList", Caller::kSigned,
+    {"getBlockedUserList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<UserDataLite>(
            "list",
@@ -514,6 +507,28 @@ constexpr CallEntry kCalls[] = {
 };
 
 }  // namespace
+
+bool HasValidContactData(const Call& call) {
+  for (const char* key : {"phone", "city", "district", "address", "zipcode"}) {
+    if (!IsPlainLine(call.Get(key), 300)) return false;
+  }
+  return call.Get("email").empty() || IsMail(call.Get("email"));
+}
+
+bool CountGuess(Call& call, const std::string& key) {
+  constexpr int kMaxGuesses = 8;
+  call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
+  const bool is_counted = call.database.Change(
+      "INSERT INTO guess VALUES (:key, 1, unixepoch()) "
+      "ON CONFLICT DO UPDATE SET count = count + 1, last_time = unixepoch() WHERE count < @max",
+      {{"key", Sha256Hex(key)}, {"max", std::to_string(kMaxGuesses)}});
+  call.Commit();
+  return is_counted;
+}
+
+void ResetGuesses(Call& call, const std::string& key) {
+  call.database.Change("DELETE FROM guess WHERE key = :key", {{"key", Sha256Hex(key)}});
+}
 
 Session StartSession(Database& database, const std::string& uid) {
   constexpr int kMaxSessions = 20;

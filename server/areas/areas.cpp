@@ -58,10 +58,10 @@ bool IsPlainLine(std::string_view text, size_t max_size) {
 
 bool IsAddress(std::string_view text) {
   // Stickers are pictures that every client has.
-  const bool is_web =
-      text.starts_with("http://") || text.starts_with("https://") || text.starts_with("img/");
+  const bool is_asset = text.starts_with("img/") && text.find("..") == text.npos;
+  const bool is_known = is_asset || text.starts_with("http://") || text.starts_with("https://");
   return text.empty() ||
-         (is_web && text.size() <= 2000 && std::ranges::all_of(text, [](unsigned char c) {
+         (is_known && text.size() <= 2000 && std::ranges::all_of(text, [](unsigned char c) {
             return c > ' ' && c != '"' && c != '<' && c != '>' && c != '\\';
           }));
 }

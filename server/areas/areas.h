@@ -38,12 +38,19 @@ void MakeViews(Database& database);
 
 // Helpers shared between areas.
 
-void RequireMember(Call& call, const std::string& channel);
-void RequireManager(Call& call, const std::string& channel);
 // Whether the text is one line without tags, of at most `max_size` bytes.
 bool IsPlainLine(std::string_view text, size_t max_size);
 // Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
+
+// Whether the request's "email", "phone" and postal address are fit for a profile.
+bool HasValidContactData(const Call& call);
+
+// Counts a guess of the password that `key` names, and returns false while there have been too
+// many. The count is committed at once: a refusal doesn't undo it, and parallel guesses see it.
+bool CountGuess(Call& call, const std::string& key);
+// The guess was right.
+void ResetGuesses(Call& call, const std::string& key);
 
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);
@@ -58,6 +65,8 @@ std::string_view GetMemberActionNotice(int64_t method);
 void AdmitNewcomer(Call& call, const std::string& uid);
 // For a deleted account. Its own channels pass to a manager or the oldest member.
 void LeaveAllChannels(Call& call);
+// For a deleted account: its bank data, and the photos of its documents.
+void DeletePayee(Call& call);
 
 enum class RoomType { kChannel = 0, kOwner = 1, kSchedule = 2 };
 
@@ -110,6 +119,10 @@ struct Notice {
   int64_t time = 0;  // now, unless it is given
 };
 void Notify(Call& call, const std::string& uid, const Notice& notice);
+// Notifies the members who have the channel's notifications on, except the sender.
+void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
+// Removes the managers' notices of a join request that is settled.
+void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant);
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
 
 // The state for a price without payee data: submitChannel, submitSchedule.

@@ -109,6 +109,13 @@ SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in,
       AND a.uid = m.uid)) AS may_read
 FROM member m;
 
+-- The asker's Role in each channel.
+CREATE TEMP VIEW my_role AS
+SELECT c.id AS channel_id, coalesce(
+  (SELECT 2 + may_read + manages FROM standing WHERE channel_id = c.id AND uid = asker() AND is_in),
+  c.is_public AND NOT c.is_hidden) AS role
+FROM channel c;
+
 -- People may go by another name in a channel.
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
@@ -122,7 +129,7 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
   c.review_response, c.welcome_msg, c.join_quiz, c.pinned_post_id, c.combo_schedule_name,
   c.combo_schedule_price, c.discount_schedule_id, c.wallpaper, c.nimbrachannelid,
   (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) AS subscribe_count,
-  iif(m.is_proxy OR c.creator = asker(), c.password, NULL) AS join_passwd,
+  iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted, 0) AS is_muted,
   coalesce(m.grant_status, 0) AS grant_status, coalesce(m.is_proxy, 0) AS is_proxy,
   coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time,
@@ -163,7 +170,7 @@ void SearchChannels(Call& call) {
     statement += "id IN (SELECT channel_id FROM member WHERE uid = asker() AND grant_status < 2)";
     statement += " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, id";
   } else {
-    statement += "is_searchable AND NOT is_hidden AND review_status = 1 AND grant_status <> 1 AND" +
+    statement += "is_searchable AND NOT is_hidden AND review_status = 1 AND" +
                  std::string(kMatches) + " ORDER BY subscribe_count DESC LIMIT 100";
   }
   call.AnswerList<Channel>("channel_list", statement, kChannelLists);
@@ -172,6 +179,14 @@ void SearchChannels(Call& call) {
 void AnswerChannel(Call& call) {
   call.AnswerRecord<Channel>("channel", "SELECT * FROM my_channel WHERE id = :channel_sn",
                              kChannelLists);
+}
+
+void CheckChannelPassword(Call& call) {
+  const std::string key = "channel " + call.Get("channel_sn") + " " + call.asker;
+  Call::Require(CountGuess(call, key) && call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
+                                                  "AND password <> '' AND password = :join_answer"),
+                kWrongAnswer);
+  ResetGuesses(call, key);
 }
 
 // Decides whether a non-member joins at once or has to be reviewed; refuses otherwise.
@@ -186,12 +201,13 @@ Grant Admit(Call& call) {
     Call::Require(may_ask && !answer.empty());
     return kPending;
   }
-  Call::Require(is_paid || may_ask);
+  // With "auth_bypass_pay" a subscription replaces the channel's check. Without it, passing the
+  // check admits a member who may still have to pay.
+  if (may_ask && call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock"))
+    return kIn;
   switch (call.FindNumber("SELECT auth_type FROM channel WHERE id = :channel_sn")) {
     case 1:
-      Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
-                             "AND password <> '' AND password = :join_answer"),
-                    kWrongAnswer);
+      CheckChannelPassword(call);
       return kIn;
     case 2:
       Call::Require(call.Has("SELECT 1 FROM join_serial WHERE code = upper(:join_answer) "
@@ -224,15 +240,15 @@ void JoinChannel(Call& call) {
   Call::Require(call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
                          "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
                 kFull);
-  call.Set("grant", std::to_string(Admit(call)));
+  call.Set("_grant", std::to_string(Admit(call)));
   call.Change(
       "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image) "
-      "VALUES (:channel_sn, asker(), @grant, unixepoch(), :join_answer, :join_image) "
+      "VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image) "
       "ON CONFLICT DO UPDATE SET grant_status = excluded.grant_status, is_proxy = 0, "
       "join_time = excluded.join_time, join_answer = excluded.join_answer, "
       "join_image = excluded.join_image");
   AnswerChannel(call);
-  if (call.GetNumber("grant") == kIn) {
+  if (call.GetNumber("_grant") == kIn) {
     SendWelcome(call, channel, call.asker);
   } else {
     NotifyManagers(call, channel,
@@ -252,6 +268,7 @@ void LeaveChannel(Call& call) {
                             "leave_time = unixepoch() "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
+  RemoveJoinNotices(call, call.Get("channel_sn"), call.asker);
 }
 
 void PinChannel(Call& call) {
@@ -283,7 +300,7 @@ void SubmitChannel(Call& call) {
   Call::Require(price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"), kNoPayee);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
-    call.NewId("channel_sn");
+    call.SetField("channel_sn", call.NewId());
     call.Change(
         "INSERT INTO channel (id, name, creator, create_time) "
         "VALUES (:channel_sn, :name, asker(), unixepoch())");
@@ -291,8 +308,6 @@ void SubmitChannel(Call& call) {
         "INSERT INTO member (channel_id, uid, join_time) "
         "VALUES (:channel_sn, asker(), unixepoch())");
     OpenRoom(call.database, {.channel = call.Get("channel_sn"), .type = RoomType::kChannel});
-  } else {
-    RequireManager(call, call.Get("channel_sn"));
   }
   // A password that the form leaves empty stays as it is.
   call.Change(
@@ -332,14 +347,13 @@ void HandleMember(Call& call) {
   const int64_t method = call.GetNumber("method");
   Call::Require(method >= 1 && method <= std::ssize(kMemberActions), kInvalid);
   const MemberAction& action = kMemberActions[method - 1];
-  RequireManager(call, call.Get("channel_sn"));
   const bool is_owner = call.Has(
       "SELECT 1 FROM channel WHERE id = :channel_sn "
       "AND creator = asker()");
   const char* target =
       "SELECT 1 FROM standing WHERE channel_id = :channel_sn AND uid = :target_uid AND is_in "
-      "AND NOT owns AND (@is_owner OR NOT manages)";
-  call.Set("is_owner", is_owner ? "1" : "0");
+      "AND NOT owns AND (@_is_owner OR NOT manages)";
+  call.Set("_is_owner", is_owner ? "1" : "0");
   Call::Require((is_owner || !action.is_for_owner) && call.Has(target));
   call.Change(action.change + std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
   if (method == kMakeOwner) {
@@ -354,13 +368,13 @@ void HandleMember(Call& call) {
 }
 
 void HandleJoinRequest(Call& call) {
-  RequireManager(call, call.Get("channel_sn"));
   const bool is_accepted = call.GetFlag("is_accept");
-  // An accepted applicant of a priced channel need not pay.
+  // With "auth_bypass_pay", an accepted applicant need not pay.
   Call::Require(
       call.Change(is_accepted
                       ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), bypass_pay = "
-                        "(SELECT price > 0 FROM channel WHERE id = :channel_sn) "
+                        "(SELECT price > 0 AND auth_bypass_pay FROM channel "
+                        "WHERE id = :channel_sn) "
                         "WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"
                       : "UPDATE member SET grant_status = 2 "
                         "WHERE channel_id = :channel_sn AND uid = :target_uid "
@@ -368,6 +382,7 @@ void HandleJoinRequest(Call& call) {
       kNotFound);
   AnswerMemberState(call);
   const std::string channel = call.Get("channel_sn");
+  RemoveJoinNotices(call, channel, call.Get("target_uid"));
   const std::string response = call.Get("response").substr(0, 600);
   Notify(call, call.Get("target_uid"),
          {.type = NoticeType::kContent,
@@ -378,7 +393,6 @@ void HandleJoinRequest(Call& call) {
 }
 
 void BlockInChannel(Call& call) {
-  RequireManager(call, call.Get("channel_id"));
   Call::Require(
       !call.Has("SELECT 1 FROM standing WHERE channel_id = :channel_id "
                 "AND uid = :target_uid AND manages"));
@@ -389,38 +403,35 @@ void BlockInChannel(Call& call) {
   call.Change(
       "UPDATE member SET grant_status = 3, leave_time = unixepoch() "
       "WHERE channel_id = :channel_id AND uid = :target_uid AND grant_status < 3");
+  RemoveJoinNotices(call, call.Get("channel_id"), call.Get("target_uid"));
 }
 
 void GenerateSerials(Call& call) {
   constexpr int64_t kMaxAtOnce = 100, kMaxUnused = 1000;
   const int64_t amount = call.GetNumber("amount");
-  RequireManager(call, call.Get("channel_sn"));
   constexpr char kCount[] = "SELECT count(*) FROM join_serial WHERE channel_id = :channel_sn";
   Call::Require(amount >= 0 && amount <= kMaxAtOnce &&
                     amount + call.FindNumber(std::string(kCount) + " AND status = 0") <= kMaxUnused,
                 kTooManyCodes);
-  call.Set("last_old_id", call.NewId());
+  call.Set("_last_old_id", call.NewId());
   for (int64_t i = 0; i < amount; ++i) {
     std::string code = MakePassword(10);
     std::ranges::transform(code, code.begin(), ::toupper);
-    call.Set("code", code);
+    call.Set("_code", code);
     call.NewId();
     call.Change(
         "INSERT INTO join_serial (id, channel_id, code, create_time) "
-        "VALUES (:new_id, :channel_sn, :code, unixepoch())");
+        "VALUES (:_new_id, :channel_sn, :_code, unixepoch())");
   }
   call.Answer("total", call.FindNumber(kCount));
   call.Answer("used", call.FindNumber(std::string(kCount) + " AND status <> 0"));
   call.AnswerList<JoinSerial>("list",
                               "SELECT * FROM join_serial WHERE channel_id = :channel_sn "
-                              "AND id > :last_old_id ORDER BY id");
+                              "AND id > :_last_old_id ORDER BY id");
 }
 
 void SearchUsers(Call& call) {
-  const std::string& channel = call.Get("channel_sn");
-  const bool manages = call.Has(
-      "SELECT 1 FROM standing WHERE channel_id = :channel_sn "
-      "AND uid = asker() AND manages");
+  const bool manages = ManagerOf(kChannel).Allows(call);
   std::string statement = "SELECT ";
   // Answers and addresses are for those who review them.
   statement += manages ? "*"
@@ -437,7 +448,7 @@ void SearchUsers(Call& call) {
       statement += " AND (:filter = '' OR instr(lower(email), lower(:filter)))";
       break;
     default:
-      RequireMember(call, channel);
+      call.Require(MemberOf(kChannel));
       statement +=
           " AND (:filter = '' OR instr(lower(name), lower(:filter)) "
           "OR instr(lower(nickname), lower(:filter)))";
@@ -450,12 +461,11 @@ void SearchUsers(Call& call) {
 }
 
 void SubmitHashTag(Call& call) {
-  RequireManager(call, call.Get("channel_sn"));
   Call::Require(IsPlainLine(call.GetRequired("text"), 60), kInvalid);
   if (call.Get("tag_sn").empty()) {
     Call::Require(call.FindNumber("SELECT count(*) FROM hashtag WHERE channel_id = :channel_sn") <
                   100);
-    call.NewId("tag_sn");
+    call.SetField("tag_sn", call.NewId());
     call.Change("INSERT INTO hashtag VALUES (:tag_sn, :channel_sn, :text, $seq)");
   } else {
     Call::Require(call.Change("UPDATE hashtag SET text = :text, seq = $seq "
@@ -466,70 +476,66 @@ void SubmitHashTag(Call& call) {
 }
 
 constexpr CallEntry kCalls[] = {
-    {"searchChannels", Caller::kAnyone, SearchChannels},
-    {"getChannelRankList", Caller::kAnyone,
+    {"searchChannels", Caller::kAnyone, kPublic, SearchChannels},
+    {"getChannelRankList", Caller::kAnyone, kPublic,
      [](Call& call) {
        call.AnswerList<Channel>("channel_list",
                                 "SELECT * FROM my_channel WHERE is_searchable AND NOT is_hidden "
                                 "AND review_status = 1 ORDER BY subscribe_count DESC LIMIT 50",
                                 kChannelLists);
      }},
-    {"joinChannel", Caller::kSigned, JoinChannel},
-    {"leaveChannel", Caller::kSigned, LeaveChannel},
-    {"pinChannel", Caller::kSigned, PinChannel},
-    {"setChannelPersonalInfo", Caller::kSigned, SetPersonalInfo},
-    {"setChannelNotifStatus", Caller::kSigned,
+    {"joinChannel", Caller::kSigned, kOwnData, JoinChannel},
+    {"leaveChannel", Caller::kSigned, kOwnData, LeaveChannel},
+    {"pinChannel", Caller::kSigned, kOwnData, PinChannel},
+    {"setChannelPersonalInfo", Caller::kSigned, MemberOf(kChannel), SetPersonalInfo},
+    {"setChannelNotifStatus", Caller::kSigned, kOwnData,
      [](Call& call) {
        Call::Require(call.Change("UPDATE member SET notif_status = @is_on "
                                  "WHERE channel_id = :channel_sn AND uid = asker()"),
                      kNotFound);
      }},
-    {"submitChannel", Caller::kSigned, SubmitChannel},
-    {"getExAppInfo", Caller::kAnyone,
+    {"submitChannel", Caller::kSigned, ManagerOf(kChannel).IfGiven(), SubmitChannel},
+    {"getExAppInfo", Caller::kAnyone, kPublic,
      [](Call& call) { call.AnswerList<ExAppInfo>("appinfo_list", "SELECT * FROM ex_app"); }},
-    {"getExSubscriptionProducts", Caller::kSigned,
+    {"getExSubscriptionProducts", Caller::kSigned, kPublic,
      [](Call& call) {
        call.AnswerList<ExAppProduct>("exapp_products",
                                      "SELECT * FROM ex_product WHERE channel_id = :channel_sn");
      }},
-    {"handleChannelMember", Caller::kSigned, HandleMember},
-    {"handleJoinRequest", Caller::kSigned, HandleJoinRequest},
-    {"channelBlockUser", Caller::kSigned, BlockInChannel},
-    {"channelUnblockUser", Caller::kSigned,
+    {"handleChannelMember", Caller::kSigned, ManagerOf(kChannel), HandleMember},
+    {"handleJoinRequest", Caller::kSigned, ManagerOf(kChannel), HandleJoinRequest},
+    {"channelBlockUser", Caller::kSigned, ManagerOf(kChannel.In("channel_id")), BlockInChannel},
+    {"channelUnblockUser", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
-       RequireManager(call, call.Get("channel_id"));
        call.Change(
            "DELETE FROM channel_block WHERE channel_id = :channel_id AND uid = :target_uid");
      }},
-    {"getChannelBlockedUserList", Caller::kSigned,
+    {"getChannelBlockedUserList", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
-       RequireManager(call, call.Get("channel_id"));
        call.AnswerList<UserDataLite>("list",
                                      "SELECT person.* FROM channel_block JOIN person USING (uid) "
                                      "WHERE channel_id = :channel_id");
      }},
-    {"generateJoinSerials", Caller::kSigned, GenerateSerials},
-    {"getJoinSerialList", Caller::kSigned,
+    {"generateJoinSerials", Caller::kSigned, ManagerOf(kChannel), GenerateSerials},
+    {"getJoinSerialList", Caller::kSigned, ManagerOf(kChannel),
      [](Call& call) {
-       RequireManager(call, call.Get("channel_sn"));
        call.AnswerList<JoinSerial>(
            "list",
            "SELECT * FROM join_serial WHERE channel_id = :channel_sn "
            "AND (:last_serial_id = '' OR id < :last_serial_id) ORDER BY id DESC "
            "LIMIT iif(@max_count > 0, @max_count, -1)");
      }},
-    {"searchUsers", Caller::kAnyone, SearchUsers},
-    {"getHashTagList", Caller::kSigned,
+    {"searchUsers", Caller::kAnyone, VisitorOf(kChannel), SearchUsers},
+    {"getHashTagList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<HashTag>("list",
                                 "SELECT hashtag.* FROM hashtag JOIN standing USING (channel_id) "
                                 "WHERE uid = asker() AND is_in AND :channel_sn IN ('', channel_id) "
                                 "ORDER BY channel_id, seq");
      }},
-    {"submitHashTag", Caller::kSigned, SubmitHashTag},
-    {"removeHashTag", Caller::kSigned,
+    {"submitHashTag", Caller::kSigned, ManagerOf(kChannel), SubmitHashTag},
+    {"removeHashTag", Caller::kSigned, ManagerOf(kChannel),
      [](Call& call) {
-       RequireManager(call, call.Get("channel_sn"));
        Call::Require(
            call.Change("DELETE FROM hashtag WHERE id = :tag_sn AND channel_id = :channel_sn"),
            kNotFound);
@@ -537,22 +543,6 @@ constexpr CallEntry kCalls[] = {
 };
 
 }  // namespace
-
-void RequireMember(Call& call, const std::string& channel) {
-  Call::Require(call.database
-                    .Find("SELECT 1 FROM standing WHERE channel_id = :channel AND uid = asker() "
-                          "AND is_in",
-                          {{"channel", channel}})
-                    .Next());
-}
-
-void RequireManager(Call& call, const std::string& channel) {
-  Call::Require(call.database
-                    .Find("SELECT 1 FROM standing WHERE channel_id = :channel AND uid = asker() "
-                          "AND manages",
-                          {{"channel", channel}})
-                    .Next());
-}
 
 std::string_view GetMemberActionNotice(int64_t method) {
   return method >= 1 && method <= std::ssize(kMemberActions) ? kMemberActions[method - 1].notice

@@ -156,15 +156,12 @@ constexpr size_t kMaxText = 30'000;
 
 constexpr int kMuted = 5;  // sendChat
 
-void RequireRoom(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn AND uid = asker()"));
-}
-
-void RequireRoomManager(Call& call) {
-  Call::Require(call.Has(
-      "SELECT 1 FROM room_member WHERE room_id = :session_sn AND uid = asker() AND manages"));
-}
+constexpr Subject kRoom{
+    "session_sn",
+    "SELECT 2 + may_read + manages FROM room_member WHERE room_id = :_subject AND uid = asker()"};
+constexpr Subject kChat{"chat_sn",
+                        "SELECT 2 + may_read + manages FROM chat JOIN room_member USING (room_id) "
+                        "WHERE chat.id = :_subject AND uid = asker()"};
 
 void GetSessions(Call& call) {
   // Of the classes, only those that are going on.
@@ -178,21 +175,18 @@ void GetSessions(Call& call) {
 void GetPublicSessions(Call& call) {
   const std::vector<std::string> channels = SplitText(call.Get("channelList"), ',');
   for (size_t i = 0; i < std::min<size_t>(channels.size(), 100); ++i) {
-    call.Set("channel", channels[i]);
+    call.Set("_channel", channels[i]);
     call.AnswerList<ChatSession>(
         "session_list",
         "SELECT id, channel_id, type, name, image, last_chat_seq, last_chat_time FROM room_record "
-        "WHERE type = 0 AND channel_id = (SELECT id FROM channel WHERE id = :channel "
+        "WHERE type = 0 AND channel_id = (SELECT id FROM channel WHERE id = :_channel "
         "AND is_public AND NOT is_hidden AND price = 0)");
   }
 }
 
 void GetChats(Call& call) {
   constexpr int64_t kBySender = 4, kSharedOnly = 8;
-  RequireRoom(call);
-  const bool may_read = call.Has(
-      "SELECT 1 FROM room_member WHERE room_id = :session_sn AND uid = asker() AND may_read");
-  if (!may_read) {
+  if (!ReaderOf(kRoom).Allows(call)) {
     call.AnswerList<Chat>("chat_list",
                           PageStatement(call, {"(SELECT id, room_id, seq, create_time, 1 AS hidden "
                                                "FROM chat) WHERE room_id = :session_sn",
@@ -215,41 +209,36 @@ void GetChats(Call& call) {
 }
 
 void GetChatByDate(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn "
-               "AND uid = asker() AND may_read"));
   call.AnswerRecord<Chat>("chat",
                           "SELECT * FROM my_chat WHERE room_id = :session_sn AND NOT hidden "
                           "AND create_time >= parse_time(:date) ORDER BY id LIMIT 1");
 }
 
-// Notifies the users who are mentioned or quoted.
+// Notifies the users who are mentioned or quoted; "all" mentions everybody. The notice shows the
+// chat's text, so it goes to the room's readers only.
 void NotifyMentioned(Call& call, const std::string& chat) {
-  std::vector<std::string> people = SplitText(call.Get("tag_users"), ',');
-  people.resize(std::min<size_t>(people.size(), 50));
-  people.push_back(call.FindText("SELECT sender FROM chat WHERE id = :reply_chat_sn"));
-  std::ranges::sort(people);
-  people.erase(std::ranges::unique(people).begin(), people.end());
+  std::vector<std::string> mentioned = SplitText(call.Get("tag_users"), ',');
+  mentioned.resize(std::min<size_t>(mentioned.size(), 50));
+  mentioned.push_back(
+      call.FindText("SELECT sender FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"));
+  std::erase(mentioned, "");
+  if (mentioned.empty()) return;
+  const bool is_for_all = std::ranges::count(mentioned, "all");
   const bool is_owner_room = call.Has("SELECT 1 FROM room WHERE id = :session_sn AND type = 1");
-  for (const std::string& uid : people) {
-    call.Set("person", uid);
-    if (uid == call.asker || !call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn "
-                                       "AND uid = :person")) {
-      continue;
-    }
+  for (const std::string& uid :
+       call.FindTexts("SELECT uid FROM room_member WHERE room_id = :session_sn "
+                      "AND may_read AND uid <> asker()")) {
+    if (!is_for_all && !std::ranges::count(mentioned, uid)) continue;
     Notify(call, uid,
            {.type = is_owner_room ? NoticeType::kOwnerRoomMention : NoticeType::kMention,
-            .text = call.FindText("SELECT display_text FROM chat WHERE id = :new_id"),
+            .text = call.FindText("SELECT display_text FROM chat WHERE id = :_new_id"),
             .sender = call.asker,
             .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
             .content = chat});
   }
 }
 
-void RequireMayWrite(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM room_member WHERE room_id = :session_sn "
-               "AND uid = asker() AND may_read"));
+void RequireNotMuted(Call& call) {
   Call::Require(call.Has("SELECT 1 FROM room_member m JOIN room r ON r.id = m.room_id "
                          "JOIN member ON member.channel_id = r.channel_id AND member.uid = m.uid "
                          "WHERE m.room_id = :session_sn AND m.uid = asker() "
@@ -259,17 +248,17 @@ void RequireMayWrite(Call& call) {
 
 void AnswerNewChat(Call& call, const NewChat& chat) {
   const std::string id = AddChat(call.database, chat);
-  call.Set("new_id", id);
-  call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :new_id");
+  call.Set("_new_id", id);
+  call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :_new_id");
   NotifyBots(call, {.kind = BotEvent::kChat, .uid = call.asker, .chat = id});
 }
 
 void SendChat(Call& call) {
   if (call.Get("session_sn").empty()) {
-    call.Set("session_sn",
-             call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
+    call.SetField("session_sn",
+                  call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
   }
-  RequireMayWrite(call);
+  RequireNotMuted(call);
   const int64_t type = call.GetNumber("type");
   const std::string& text = call.Get("text");
   const std::string& image = call.Get("image_url");
@@ -287,32 +276,34 @@ void SendChat(Call& call) {
        .content = content,
        .size = static_cast<int>(call.GetNumber("content_size")),
        .duration = static_cast<int>(call.GetNumber("duration")),
-       .root = call.FindText("SELECT id FROM chat WHERE id = :root_sn"),
+       // Parts are drawn inside their root's bubble, so the root must be the sender's own.
+       .root = call.FindText("SELECT id FROM chat WHERE id = :root_sn AND room_id = :session_sn "
+                             "AND sender = asker()"),
        // Only a post that the sender can see may be quoted.
        .reply_post = call.FindText("SELECT post.id FROM post JOIN standing USING (channel_id) "
                                    "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in"),
        .reply_chat =
            call.FindText("SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
        .is_shared = call.GetFlag("shared")});
-  NotifyMentioned(call, call.Get("new_id"));
+  NotifyMentioned(call, call.Get("_new_id"));
 }
 
 // A link preview, attached to the chat with the link. Only links to this
 // community's channels: for others the server would have to open whatever address it is given.
 void SendPreview(Call& call) {
-  RequireMayWrite(call);
+  RequireNotMuted(call);
   const std::string& link = call.GetRequired("url", 1000);
   const std::string share = call.services.address + "api/channelInfo.do?id=";
   Call::Require(link.starts_with(share), kNotFound);
-  call.Set("shared_channel", link.substr(share.size()));
+  call.Set("_shared_channel", link.substr(share.size()));
   Call::Require(
       call.Has("SELECT 1 FROM chat WHERE id = :root_chat_sn AND room_id = :session_sn "
                "AND sender = asker()"));
-  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :shared_channel AND is_searchable"),
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
                 kNotFound);
   const auto find = [&](const char* column) {
     return call.FindText(std::string("SELECT ") + column +
-                         " FROM channel WHERE id = :shared_channel");
+                         " FROM channel WHERE id = :_shared_channel");
   };
   AnswerNewChat(call, {.room = call.Get("session_sn"),
                        .sender = call.asker,
@@ -324,7 +315,7 @@ void SendPreview(Call& call) {
 }
 
 void RequireMayChange(Call& call) {
-  call.Set("session_sn", call.FindText("SELECT room_id FROM chat WHERE id = :chat_sn"));
+  call.SetField("session_sn", call.FindText("SELECT room_id FROM chat WHERE id = :chat_sn"));
   Call::Require(
       call.Has("SELECT 1 FROM chat_moderator WHERE chat_id = :chat_sn AND uid = asker()"));
 }
@@ -346,14 +337,10 @@ void ShareChat(Call& call) {
 }
 
 void ReportChat(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM chat JOIN room_member USING (room_id) "
-               "WHERE chat.id = :chat_sn AND uid = asker()"));
   call.Change("REPLACE INTO report VALUES (:chat_sn, asker(), @type, unixepoch())");
 }
 
 void SetPinnedChat(Call& call) {
-  RequireRoomManager(call);
   Call::Require(call.Get("chat_sn").empty() ||
                     call.Has("SELECT 1 FROM chat WHERE id = :chat_sn AND room_id = :session_sn "
                              "AND NOT hidden"),
@@ -363,79 +350,75 @@ void SetPinnedChat(Call& call) {
 
 void JoinChat(Call& call) {
   const std::string channel = call.GetRequired("channel_sn");
-  RequireMember(call, channel);
   const bool is_owner_room = call.GetNumber("type") == 1;
   const bool is_owner =
       call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()");
   // The room belongs to the member, whoever of the two opens it.
-  call.Set("member", is_owner ? call.Get("peer_uid") : call.asker);
+  call.Set("_member", is_owner ? call.Get("peer_uid") : call.asker);
   std::string found = "SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0";
   if (is_owner_room) {
     Call::Require(call.Has("SELECT 1 FROM standing WHERE channel_id = :channel_sn "
-                           "AND uid = :member AND is_in AND NOT owns"),
+                           "AND uid = :_member AND is_in AND NOT owns"),
                   kNotFound);
     found =
         "SELECT room.id FROM room JOIN channel ON channel.id = channel_id "
-        "WHERE channel_id = :channel_sn AND type = 1 AND room.creator = :member "
+        "WHERE channel_id = :channel_sn AND type = 1 AND room.creator = :_member "
         "AND owner = channel.creator";
   }
   std::string room = call.FindText(found);
   if (room.empty()) {
     room = OpenRoom(call.database,
-                    {.channel = channel, .type = RoomType::kOwner, .member = call.Get("member")});
+                    {.channel = channel, .type = RoomType::kOwner, .member = call.Get("_member")});
   }
-  call.Set("room", room);
+  call.Set("_room", room);
   Call::Require(
-      call.AnswerRecord<ChatSession>("session", "SELECT * FROM my_room WHERE id = :room"));
+      call.AnswerRecord<ChatSession>("session", "SELECT * FROM my_room WHERE id = :_room"));
 }
 
 void ChangeSeat(Call& call, const char* change) {
-  RequireRoom(call);
   call.Change("INSERT OR IGNORE INTO seat (room_id, uid) VALUES (:session_sn, asker())");
   call.Change(std::string("UPDATE seat SET ") + change +
               " WHERE room_id = :session_sn AND uid = asker()");
 }
 
 constexpr CallEntry kCalls[] = {
-    {"getChatSessionList", Caller::kSigned, GetSessions},
-    {"getPublicChatSessionList", Caller::kAnyone, GetPublicSessions},
-    {"getLastChatList", Caller::kSigned,
+    {"getChatSessionList", Caller::kSigned, kOwnData, GetSessions},
+    {"getPublicChatSessionList", Caller::kAnyone, kPublic, GetPublicSessions},
+    {"getLastChatList", Caller::kSigned, MemberOf(kRoom),
      [](Call& call) {
-       RequireRoom(call);
        call.AnswerList<UserLastChat>(
            "list",
            "SELECT m.uid AS user_id, coalesce(last_read_chat, '') AS last_chat_id "
            "FROM room_member m LEFT JOIN seat ON seat.room_id = m.room_id "
            "AND seat.uid = m.uid WHERE m.room_id = :session_sn");
      }},
-    {"getChatList", Caller::kSigned, GetChats},
-    {"getChatByDate", Caller::kSigned, GetChatByDate},
-    {"sendChat", Caller::kSigned, SendChat},
-    {"sendOpenGraphChat", Caller::kSigned, SendPreview},
-    {"removeChat", Caller::kSigned, RemoveChat},
-    {"shareChat", Caller::kSigned, ShareChat},
-    {"reportChat", Caller::kSigned, ReportChat},
-    {"setPinnedChat", Caller::kSigned, SetPinnedChat},
-    {"joinChat", Caller::kSigned, JoinChat},
-    {"setLastReadChat", Caller::kSigned,
+    {"getChatList", Caller::kSigned, MemberOf(kRoom), GetChats},
+    {"getChatByDate", Caller::kSigned, ReaderOf(kRoom), GetChatByDate},
+    {"sendChat", Caller::kSigned, ReaderOf(kRoom).OrElse(kChannel), SendChat},
+    {"sendOpenGraphChat", Caller::kSigned, ReaderOf(kRoom), SendPreview},
+    {"removeChat", Caller::kSigned, MemberOf(kChat), RemoveChat},
+    {"shareChat", Caller::kSigned, MemberOf(kChat), ShareChat},
+    {"reportChat", Caller::kSigned, MemberOf(kChat), ReportChat},
+    {"setPinnedChat", Caller::kSigned, ManagerOf(kRoom), SetPinnedChat},
+    {"joinChat", Caller::kSigned, MemberOf(kChannel), JoinChat},
+    {"setLastReadChat", Caller::kSigned, MemberOf(kRoom),
      [](Call& call) {
-       call.Set("seq", call.FindText("SELECT seq FROM chat WHERE id = :chat_sn "
-                                     "AND room_id = :session_sn"));
-       Call::Require(!call.Get("seq").empty(), kNotFound);
+       call.Set("_seq", call.FindText("SELECT seq FROM chat WHERE id = :chat_sn "
+                                      "AND room_id = :session_sn"));
+       Call::Require(!call.Get("_seq").empty(), kNotFound);
        ChangeSeat(call,
                   "last_read_chat = max(last_read_chat, :chat_sn), "
-                  "last_read_seq = max(last_read_seq, @seq)");
+                  "last_read_seq = max(last_read_seq, @_seq)");
      }},
-    {"setChatSessionPinned", Caller::kSigned,
+    {"setChatSessionPinned", Caller::kSigned, MemberOf(kRoom),
      [](Call& call) { ChangeSeat(call, "is_pinned = @enabled <> 0"); }},
-    {"setChatSessionHidden", Caller::kSigned,
+    {"setChatSessionHidden", Caller::kSigned, MemberOf(kRoom),
      [](Call& call) { ChangeSeat(call, "is_hidden = @hidden <> 0"); }},
-    {"setChatSessionMuted", Caller::kSigned,
+    {"setChatSessionMuted", Caller::kSigned, ManagerOf(kRoom),
      [](Call& call) {
-       RequireRoomManager(call);
        call.Change("UPDATE room SET is_muted = @muted <> 0 WHERE id = :session_sn");
      }},
-    {"getChatFxEventList", Caller::kAnyone,
+    {"getChatFxEventList", Caller::kAnyone, kPublic,
      [](Call& call) {
        call.AnswerList<ChatFxEvent>(
            "list", "SELECT * FROM chat_effect WHERE end_time > unixepoch() ORDER BY id");
@@ -504,20 +487,20 @@ std::string AddChat(Database& database, const NewChat& chat) {
 }
 
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid) {
-  call.Set("channel", channel);
-  call.Set("newcomer", uid);
+  call.Set("_channel", channel);
+  call.Set("_newcomer", uid);
   std::string text =
-      EscapeTags(call.FindText("SELECT welcome_msg FROM channel WHERE id = :channel"));
+      EscapeTags(call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel"));
   if (text.empty()) return;
   const std::string name = EscapeTags(call.FindText(
-      "SELECT name FROM channel_person WHERE channel_id = :channel AND uid = :newcomer"));
+      "SELECT name FROM channel_person WHERE channel_id = :_channel AND uid = :_newcomer"));
   constexpr std::string_view kPlace = "{user}";
   for (size_t at = 0; (at = text.find(kPlace, at)) != std::string::npos; at += name.size()) {
     text.replace(at, kPlace.size(), name);
   }
   const std::string room =
-      call.FindText("SELECT id FROM room WHERE channel_id = :channel AND type = 0");
-  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel");
+      call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
+  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :_channel");
   const std::string id = AddChat(call.database, {.room = room, .sender = owner, .text = text});
   call.after_commit.push_back([&chat = call.services.chat, room, owner, id] {
     chat.SendToRoom(room, owner, Relay::kChat, "<chat_info><id>" + id + "</id></chat_info>");

@@ -96,16 +96,16 @@ const std::vector<InnerList> kPoolLists = {
     {"prizes", &Schema<PoolPrize>, "SELECT * FROM pool_prize WHERE pool_id = :id ORDER BY id"}};
 
 void Pay(Call& call, int64_t coins) {
-  call.Set("price_in_coins", std::to_string(coins));
-  Call::Require(coins >= 0 && call.Change("UPDATE user SET coins = coins - @price_in_coins "
-                                          "WHERE uid = asker() AND coins >= @price_in_coins"),
+  call.Set("_price_in_coins", std::to_string(coins));
+  Call::Require(coins >= 0 && call.Change("UPDATE user SET coins = coins - @_price_in_coins "
+                                          "WHERE uid = asker() AND coins >= @_price_in_coins"),
                 kTooFewCoins);
 }
 
 void Earn(Call& call, int64_t coins) {
-  call.Set("earned", std::to_string(coins));
-  call.Set("max_coins", std::to_string(kMaxCoins));
-  call.Change("UPDATE user SET coins = min(coins + @earned, @max_coins) WHERE uid = asker()");
+  call.Set("_earned", std::to_string(coins));
+  call.Set("_max_coins", std::to_string(kMaxCoins));
+  call.Change("UPDATE user SET coins = min(coins + @_earned, @_max_coins) WHERE uid = asker()");
 }
 
 void AnswerCoins(Call& call) {
@@ -134,7 +134,7 @@ void BuyItem(Call& call) {
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
         "image, "
-        "create_time) VALUES (:new_id, asker(), :ref_name, 1, :sub_type, $price, $price, "
+        "create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $price, $price, "
         "@quantity, :ref_unit, :ref_image, unixepoch())");
   } else {
     Call::Require(quantity == 1, kInvalid);
@@ -145,18 +145,18 @@ void BuyItem(Call& call) {
     Pay(call, std::stoll(price));
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, image, create_time, "
-        "expired_time, redeem_desc) SELECT :new_id, asker(), name, 0, sub_type, value, value, "
+        "expired_time, redeem_desc) SELECT :_new_id, asker(), name, 0, sub_type, value, value, "
         "image, unixepoch(), unixepoch('now', '+90 days'), redeem_desc FROM pool_prize "
         "WHERE id = " +
         std::string(kCaught));
     call.Change("DELETE FROM catch WHERE uid = asker()");
   }
   AnswerCoins(call);
-  call.AnswerList<Item>("item", "SELECT * FROM item WHERE id = :new_id");
+  call.AnswerList<Item>("item", "SELECT * FROM item WHERE id = :_new_id");
 }
 
-// The price comes from the client. It may have risen by a tenth on each day since the purchase, as
-// at a real exchange, and no further.
+// The price comes from the client. The sale pays at most the purchase price plus a tenth for each
+// full day since then, the daily limit of a real exchange, so that trading can't mint coins.
 void SellItem(Call& call) {
   constexpr double kDailyLimit = 1.1, kSecondsOfDay = 86400;
   constexpr char kOwn[] = " FROM item WHERE id = :item_sn AND uid = asker() AND type = 1";
@@ -169,9 +169,10 @@ void SellItem(Call& call) {
       kSecondsOfDay;
   double cost = 0;
   ReadValue(call.FindText(std::string("SELECT init_value") + kOwn), cost);
-  Call::Require(price > 0 && price <= cost * std::pow(kDailyLimit, std::floor(days) + 1) + 0.01,
-                kInvalid);
-  Earn(call, std::llround(std::floor(price * static_cast<double>(quantity))));
+  Call::Require(price > 0, kInvalid);
+  const double paid = std::min(price, cost * std::pow(kDailyLimit, std::floor(days)));
+  Earn(call,
+       std::llround(std::min<double>(std::floor(paid * static_cast<double>(quantity)), kMaxCoins)));
   call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
   AnswerCoins(call);
   call.AnswerRecord<Item>("item", "SELECT * FROM item WHERE id = :item_sn");
@@ -201,7 +202,7 @@ void DrawPrize(Call& call) {
 }
 
 void RedeemCode(Call& call) {
-  call.Set("code", call.GetRequired("code", 60));
+  call.GetRequired("code", 60);
   constexpr char kCode[] = " FROM gift_code WHERE code = upper(:code)";
   const auto find = [&](const char* what) {
     return call.FindNumber("SELECT " + std::string(what) + kCode);
@@ -225,12 +226,12 @@ void RedeemCode(Call& call) {
   if (!call.GetFlag("redeem")) return;
   call.Change("INSERT INTO gift_use VALUES (upper(:code), asker())");
   Earn(call, find("coins"));
-  call.Set("gift_rods", std::to_string(find("rods")));
-  call.Change("UPDATE user SET rods = rods + @gift_rods WHERE uid = asker()");
+  call.Set("_gift_rods", std::to_string(find("rods")));
+  call.Change("UPDATE user SET rods = rods + @_gift_rods WHERE uid = asker()");
   call.NewId();
   call.Change(
       "INSERT INTO item (id, uid, name, type, sub_type, value, image, create_time, redeem_desc) "
-      "SELECT :new_id, asker(), p.name, p.type, p.sub_type, p.value, p.image, unixepoch(), "
+      "SELECT :_new_id, asker(), p.name, p.type, p.sub_type, p.value, p.image, unixepoch(), "
       "p.redeem_desc FROM pool_prize p JOIN gift_code g ON g.prize_id = p.id "
       "WHERE g.code = upper(:code)");
 }
@@ -270,41 +271,41 @@ void SetDelivery(Call& call) {
 }
 
 constexpr CallEntry kCalls[] = {
-    {"getItemList", Caller::kSigned,
+    {"getItemList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<Item>("list",
                              "SELECT * FROM item WHERE uid = asker() ORDER BY create_time DESC");
      }},
-    {"readItems", Caller::kSigned,
+    {"readItems", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.Change(
            "UPDATE item SET is_read = 1 WHERE uid = asker() AND type = @type "
            "AND :item_sn IN ('', id)");
      }},
-    {"buyItem", Caller::kSigned, BuyItem},
-    {"sellItem", Caller::kSigned, SellItem},
-    {"removeItem", Caller::kSigned,
+    {"buyItem", Caller::kSigned, kOwnData, BuyItem},
+    {"sellItem", Caller::kSigned, kOwnData, SellItem},
+    {"removeItem", Caller::kSigned, kOwnData,
      [](Call& call) {
        Call::Require(call.Change("DELETE FROM item WHERE id = :item_sn AND uid = asker()"),
                      kNotFound);
        call.Change("DELETE FROM delivery WHERE item_id = :item_sn");
      }},
-    {"getPoolList", Caller::kAnyone,
+    {"getPoolList", Caller::kAnyone, kPublic,
      [](Call& call) {
        call.AnswerList<Pool>("list", "SELECT * FROM pool WHERE end_time > unixepoch() ORDER BY seq",
                              kPoolLists);
      }},
-    {"drawPrize", Caller::kSigned, DrawPrize},
-    {"redeemCode", Caller::kSigned, RedeemCode},
-    {"buyOneTimeUseEmoji", Caller::kSigned, BuyEmoji},
-    {"buyNimbraMedia", Caller::kSigned, BuyMedia},
-    {"getItemDeliveryList", Caller::kSigned,
+    {"drawPrize", Caller::kSigned, kOwnData, DrawPrize},
+    {"redeemCode", Caller::kSigned, kOwnData, RedeemCode},
+    {"buyOneTimeUseEmoji", Caller::kSigned, kOwnData, BuyEmoji},
+    {"buyNimbraMedia", Caller::kSigned, kOwnData, BuyMedia},
+    {"getItemDeliveryList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<ItemDelivery>("list",
                                      "SELECT delivery.* FROM delivery JOIN item ON id = item_id "
                                      "WHERE uid = asker()");
      }},
-    {"setItemDelivery", Caller::kSigned, SetDelivery},
+    {"setItemDelivery", Caller::kSigned, kOwnData, SetDelivery},
 };
 
 }  // namespace

@@ -34,7 +34,7 @@ WHERE n.uid = asker() AND n.status < 2;
 )sql";
 
 constexpr CallEntry kCalls[] = {
-    {"getNotificationList", Caller::kSigned,
+    {"getNotificationList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<Notification>(
            "list",
@@ -43,7 +43,7 @@ constexpr CallEntry kCalls[] = {
            "AND (:last_notif_sn = '' OR id < :last_notif_sn) ORDER BY id DESC "
            "LIMIT iif(@max_notif_count > 0, @max_notif_count, -1)");
      }},
-    {"setNotificationStatus", Caller::kSigned,
+    {"setNotificationStatus", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.Change(
            "UPDATE notification SET status = @status "
@@ -80,13 +80,23 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
 }
 
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {
-  std::vector<std::string> managers;
-  {
-    Rows rows = call.database.Find(
-        "SELECT uid FROM standing WHERE channel_id = :channel AND manages", {{"channel", channel}});
-    while (rows.Next()) managers.emplace_back(rows.GetText(0));
-  }
+  const std::vector<std::string> managers = call.database.FindTexts(
+      "SELECT uid FROM standing WHERE channel_id = :channel AND manages", {{"channel", channel}});
   for (const std::string& uid : managers) Notify(call, uid, notice);
+}
+
+void NotifyMembers(Call& call, const std::string& channel, const Notice& notice) {
+  const std::vector<std::string> members = call.database.FindTexts(
+      "SELECT uid FROM member WHERE channel_id = :channel AND grant_status = 1 AND notif_status "
+      "AND uid <> :sender",
+      {{"channel", channel}, {"sender", notice.sender}});
+  for (const std::string& uid : members) Notify(call, uid, notice);
+}
+
+void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant) {
+  call.database.Change(
+      "DELETE FROM notification WHERE type = 2 AND channel_id = :channel AND sender_id = :sender",
+      {{"channel", channel}, {"sender", applicant}});
 }
 
 const Area& Notices() {

@@ -127,7 +127,7 @@ GROUP BY target_id;
 -- Unpaid users get only the picture and the summary of a locked post.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.image, p.size, p.duration, p.locked,
-  p.sharable, p.seq, p.tag_id, 0 AS hidden,
+  p.sharable, p.seq, p.tag_id, 0 AS hidden, iif(p.root_id = '', p.id, p.root_id) AS whole_id,
   iif(p.locked AND NOT coalesce(st.may_read, 0), p.summary, p.text) AS text,
   iif(p.locked AND NOT coalesce(st.may_read, 0), '', p.content) AS content,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = p.id), 0) AS like_count,
@@ -156,7 +156,7 @@ LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.se
 
 CREATE TEMP VIEW my_vote AS
 SELECT v.* FROM vote_event v
-JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker() AND st.is_in;
+JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker() AND st.may_read;
 
 CREATE TEMP VIEW my_keep AS
 SELECT keep.*, image AS url, coalesce((SELECT name FROM channel WHERE id = channel_id), '')
@@ -176,6 +176,13 @@ constexpr int kVoteIsOver = 6;  // vote
 
 constexpr size_t kMaxText = 60'000;
 
+constexpr Subject kPost{
+    "post_sn", "SELECT role FROM post JOIN my_role USING (channel_id) WHERE id = :_subject"};
+constexpr Subject kTopic{
+    "topic_sn", "SELECT role FROM topic JOIN my_role USING (channel_id) WHERE id = :_subject"};
+constexpr Subject kPoll{
+    "event_sn", "SELECT role FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
+
 void GetPosts(Call& call) {
   std::string from = "my_post WHERE ";
   // Without a channel: the news of all that the user has joined.
@@ -183,107 +190,105 @@ void GetPosts(Call& call) {
               ? "channel_id IN (SELECT channel_id FROM member WHERE uid = asker() "
                 "AND grant_status = 1)"
               : "channel_id = :channel_sn";
-  if (!call.Get("with_tag_sn").empty()) from += " AND tag_id = :with_tag_sn";
-  if (call.GetFlag("bookmarked")) from += " AND bookmarked";
-  if (!call.Get("filter").empty()) from += " AND instr(lower(text), lower(:filter))";
+  std::string filter;
+  if (!call.Get("with_tag_sn").empty()) filter += " AND tag_id = :with_tag_sn";
+  if (call.GetFlag("bookmarked")) filter += " AND bookmarked";
+  if (!call.Get("filter").empty()) filter += " AND instr(lower(text), lower(:filter))";
+  // A post comes with all its parts.
+  if (!filter.empty()) from += " AND whole_id IN (SELECT whole_id FROM " + from + filter + ")";
   call.AnswerList<Post>("post_list",
                         PageStatement(call, {from, "first_post_sn", "last_post_sn", "max_posts"}));
 }
 
-void RequireMayWrite(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM standing st JOIN member m ON m.channel_id = st.channel_id "
-               "AND m.uid = st.uid WHERE st.channel_id = :channel_sn AND st.uid = asker() "
-               "AND st.may_read AND (st.manages OR NOT m.is_muted)"));
+void RequireNotMuted(Call& call) {
+  Call::Require(ManagerOf(kChannel).Allows(call) ||
+                call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker() "
+                         "AND NOT is_muted"));
 }
 
-// The board is for those who run the channel; everybody may answer.
+// Members change what they have written themselves, managers everything.
+void RequireAuthorOrManager(Call& call, const Subject& subject, const std::string& author_query) {
+  Call::Require(call.FindText(author_query) == call.asker || ManagerOf(subject).Allows(call));
+}
+
+// Only managers start a post. With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
-  RequireMayWrite(call);
+  RequireNotMuted(call);
   RequireContent(call);
-  const bool manages = call.Has(
-      "SELECT 1 FROM standing WHERE channel_id = :channel_sn "
-      "AND uid = asker() AND manages");
-  const bool is_reply = !call.Get("root_sn").empty();
-  Call::Require(manages || is_reply);
-  Call::Require(!is_reply || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
-                                      "AND channel_id = :channel_sn AND root_id = ''"),
+  const bool is_part = !call.Get("root_sn").empty();
+  Call::Require(!is_part || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
+                                     "AND channel_id = :channel_sn AND root_id = ''"),
                 kNotFound);
   Call::Require(call.Get("tag_sn").empty() || call.Has("SELECT 1 FROM hashtag WHERE id = :tag_sn "
                                                        "AND channel_id = :channel_sn"),
                 kNotFound);
   const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
-    call.NewId("post_sn");
+    RequireAuthorOrManager(call, kChannel, "SELECT poster FROM post WHERE id = :root_sn");
+    call.SetField("post_sn", call.NewId());
     call.Change(
         "INSERT INTO post (id, channel_id, root_id, poster, create_time) "
         "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch())");
   } else {
-    Call::Require(
-        call.Has("SELECT 1 FROM post WHERE id = :post_sn AND poster = asker() "
-                 "AND channel_id = :channel_sn"));
+    Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
+                  kNotFound);
+    RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   }
-  call.Set("summary", EscapeTags(ToPlainText(call.Get("text"), 120)) + "……");
+  call.Set("_summary", EscapeTags(ToPlainText(call.Get("text"), 120)) + "……");
   call.Change(
-      "UPDATE post SET type = @type, text = :text, summary = :summary, image = :image_url, content "
+      "UPDATE post SET type = @type, text = :text, summary = :_summary, image = :image_url, "
+      "content "
       "= :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
       "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
+  // A post's parts are locked with it.
+  call.Change(
+      "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
+      "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  if (!is_reply || !is_new) return;
-  const std::string poster = call.FindText("SELECT poster FROM post WHERE id = :root_sn");
-  if (poster != call.asker) {
-    Notify(call, poster,
-           {.type = NoticeType::kContent,
-            .text = "回覆了你的貼文",
-            .sender = call.asker,
-            .channel = call.Get("channel_sn"),
-            .content = call.Get("root_sn")});
-  }
+  if (is_part || !is_new) return;
+  NotifyMembers(call, call.Get("channel_sn"),
+                {.type = NoticeType::kContent,
+                 .text = "發表了新貼文",
+                 .sender = call.asker,
+                 .channel = call.Get("channel_sn"),
+                 .content = call.Get("post_sn")});
 }
 
 void RemovePost(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM post p JOIN standing st ON st.channel_id = p.channel_id "
-               "WHERE p.id = :post_sn AND st.uid = asker() AND st.is_in "
-               "AND (p.poster = asker() OR st.manages)"));
+  RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
   call.Change("UPDATE channel SET pinned_post_id = '' WHERE pinned_post_id = :post_sn");
 }
 
 // For posts and topics alike; a negative type takes it back.
 void Like(Call& call, const std::string& target) {
-  call.Set("target", target);
+  call.Set("_target", target);
   if (call.GetNumber("like_type") < 0) {
-    call.Change("DELETE FROM liking WHERE target_id = :target AND uid = asker()");
+    call.Change("DELETE FROM liking WHERE target_id = :_target AND uid = asker()");
   } else {
-    call.Change("REPLACE INTO liking VALUES (:target, asker(), @like_type)");
+    call.Change("REPLACE INTO liking VALUES (:_target, asker(), @like_type)");
   }
 }
 
 void AnswerLikes(Call& call, const std::string& view, const std::string& target) {
-  call.Set("target", target);
+  call.Set("_target", target);
   call.Answer("like_count",
-              call.FindNumber("SELECT like_count FROM " + view + " WHERE id = :target"));
+              call.FindNumber("SELECT like_count FROM " + view + " WHERE id = :_target"));
   call.Answer("like_types",
-              call.FindText("SELECT like_types FROM " + view + " WHERE id = :target"));
+              call.FindText("SELECT like_types FROM " + view + " WHERE id = :_target"));
 }
 
 void AnswerLikers(Call& call, const std::string& target) {
-  call.Set("target", target);
+  call.Set("_target", target);
   call.AnswerList<PostLiker>(
       "liker_list",
       "SELECT l.uid, l.uid AS liker_uid, l.like_type, p.name, p.thumbnail FROM liking l "
-      "JOIN person p ON p.uid = l.uid WHERE l.target_id = :target AND l.uid > :first_liker_uid "
+      "JOIN person p ON p.uid = l.uid WHERE l.target_id = :_target AND l.uid > :first_liker_uid "
       "ORDER BY l.uid LIMIT iif(@max_count > 0, @max_count, -1)");
 }
 
-void RequirePost(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM my_post WHERE id = :post_sn"), kNotFound);
-}
-
 void GetTopics(Call& call) {
-  RequireMember(call, call.Get("channel_sn"));
   const bool has_last = !call.Get("last_topic_sn").empty();
   const std::string statement =
       "SELECT * FROM my_topic WHERE channel_id = :channel_sn AND root_id = :root_topic_sn "
@@ -302,30 +307,27 @@ void GetTopics(Call& call) {
 }
 
 void SendTopic(Call& call) {
-  RequireMayWrite(call);
+  RequireNotMuted(call);
   RequireContent(call);
   Call::Require(
       call.Get("root_sn").empty() || call.Has("SELECT 1 FROM topic WHERE id = :root_sn "
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
   if (call.Get("topic_sn").empty()) {
-    call.NewId("topic_sn");
+    call.SetField("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
   }
+  RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
   Call::Require(
       call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
-                  "content = :content_url WHERE id = :topic_sn AND sender = asker() "
-                  "AND channel_id = :channel_sn"));
+                  "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
 }
 
 void RemoveTopic(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM topic t JOIN standing st ON st.channel_id = t.channel_id "
-               "WHERE t.id = :topic_sn AND st.uid = asker() AND st.is_in "
-               "AND (t.sender = asker() OR st.manages)"));
+  RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
   call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
 }
 
@@ -338,11 +340,11 @@ const std::vector<InnerList> kVoteLists = {
 
 void SubmitVote(Call& call) {
   constexpr int kMaxOptions = 50;
-  RequireMayWrite(call);
+  RequireNotMuted(call);
   Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty(),
                 kInvalid);
   if (call.Get("event_sn").empty()) {
-    call.NewId("event_sn");
+    call.SetField("event_sn", call.NewId());
     call.Change(
         "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
         "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
@@ -362,20 +364,19 @@ void SubmitVote(Call& call) {
     const std::string text = call.Get("option" + std::to_string(count + 1));
     if (text.empty()) break;
     Call::Require(text.size() <= 1000, kInvalid);
-    call.Set("option", text);
-    call.Set("position", std::to_string(count));
+    call.Set("_option", text);
+    call.Set("_position", std::to_string(count));
     call.NewId();
     call.Change(
-        "INSERT INTO vote_option VALUES (:new_id, :event_sn, @position, :option) "
+        "INSERT INTO vote_option VALUES (:_new_id, :event_sn, @_position, :_option) "
         "ON CONFLICT (event_id, seq) DO UPDATE SET text = excluded.text");
   }
-  call.Set("count", std::to_string(count));
-  call.Change("DELETE FROM vote_option WHERE event_id = :event_sn AND seq >= @count");
+  call.Set("_count", std::to_string(count));
+  call.Change("DELETE FROM vote_option WHERE event_id = :event_sn AND seq >= @_count");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
 }
 
 void Vote(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM my_vote WHERE id = :event_sn"), kNotFound);
   Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
                          "AND (expired_time = 0 OR expired_time > unixepoch())"),
                 kVoteIsOver);
@@ -386,15 +387,16 @@ void Vote(Call& call) {
       "DELETE FROM ballot WHERE uid = asker() AND option_id IN "
       "(SELECT id FROM vote_option WHERE event_id = :event_sn)");
   for (int i = 1; !call.Get("option_sn" + std::to_string(i)).empty(); ++i) {
-    call.Set("option", call.Get("option_sn" + std::to_string(i)));
+    call.Set("_option", call.Get("option_sn" + std::to_string(i)));
     Call::Require(call.Change("INSERT OR IGNORE INTO ballot SELECT id, asker() FROM vote_option "
-                              "WHERE id = :option AND event_id = :event_sn"),
+                              "WHERE id = :_option AND event_id = :event_sn"),
                   kInvalid);
   }
 }
 
 // Kept items are copies, so that they outlive the original.
 void AddKeep(Call& call) {
+  call.GetRequired("target_sn");
   const bool is_chat = call.GetFlag("type");
   const std::string source = is_chat ? "my_chat" : "my_post";
   if (is_chat) {
@@ -402,82 +404,72 @@ void AddKeep(Call& call) {
         call.Has("SELECT 1 FROM chat JOIN room_member USING (room_id) "
                  "WHERE chat.id = :target_sn AND uid = asker() AND may_read"));
   }
-  std::vector<std::string> ids;
-  {
-    std::string found = "SELECT id FROM " + source + " WHERE NOT hidden AND (id = :target_sn";
-    if (call.GetFlag("add_child")) found += " OR root_id = :target_sn";
-    Rows rows = call.database.Find(found + ") ORDER BY id LIMIT 50",
-                                   {{"target_sn", call.Get("target_sn")}});
-    while (rows.Next()) ids.emplace_back(rows.GetText(0));
-  }
+  const std::vector<std::string> ids = call.FindTexts(
+      "SELECT id FROM " + source +
+      " WHERE NOT hidden AND (id = :target_sn OR (@add_child AND root_id = :target_sn))"
+      " ORDER BY id LIMIT 50");
   Call::Require(!ids.empty(), kNotFound);
-  call.Set("root", "");
+  call.Set("_root", "");
   for (const std::string& id : ids) {
-    call.Set("source", id);
+    call.Set("_source", id);
     call.NewId();
     call.Change(
-        "INSERT INTO keep SELECT :new_id, asker(), :root, unixepoch(), type, text, image, content, "
+        "INSERT INTO keep SELECT :_new_id, asker(), :_root, unixepoch(), type, text, image, "
+        "content, "
         "size, duration, " +
         std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id)" : "channel_id") +
-        " FROM " + source + " WHERE id = :source");
-    call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :new_id");
-    if (call.Get("root").empty()) call.Set("root", call.Get("new_id"));
+        " FROM " + source + " WHERE id = :_source");
+    call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :_new_id");
+    if (call.Get("_root").empty()) call.Set("_root", call.Get("_new_id"));
   }
 }
 
 constexpr CallEntry kCalls[] = {
-    {"getPostList", Caller::kAnyone, GetPosts},
-    {"sendPost", Caller::kSigned, SendPost},
-    {"removePost", Caller::kSigned, RemovePost},
-    {"likePost", Caller::kSigned,
+    {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
+    {"sendPost", Caller::kSigned, ReaderOf(kChannel), SendPost},
+    {"removePost", Caller::kSigned, MemberOf(kPost), RemovePost},
+    {"likePost", Caller::kSigned, VisitorOf(kPost),
      [](Call& call) {
-       RequirePost(call);
        Like(call, call.Get("post_sn"));
        AnswerLikes(call, "my_post", call.Get("post_sn"));
      }},
-    {"reportPost", Caller::kSigned,
+    {"reportPost", Caller::kSigned, VisitorOf(kPost),
      [](Call& call) {
-       RequirePost(call);
        call.Change("REPLACE INTO report VALUES (:post_sn, asker(), @type, unixepoch())");
      }},
-    {"bookmarkPost", Caller::kSigned,
+    {"bookmarkPost", Caller::kSigned, VisitorOf(kPost),
      [](Call& call) {
-       RequirePost(call);
        call.Change(call.GetFlag("is_on")
                        ? "INSERT OR IGNORE INTO bookmark VALUES (:post_sn, asker())"
                        : "DELETE FROM bookmark WHERE target_id = :post_sn AND uid = asker()");
      }},
-    {"setPinnedPost", Caller::kSigned,
+    {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel),
      [](Call& call) {
-       RequireManager(call, call.Get("channel_sn"));
        call.Change(
            "UPDATE channel SET pinned_post_id = coalesce((SELECT id FROM post WHERE id = :post_sn "
            "AND channel_id = :channel_sn), '') WHERE id = :channel_sn");
      }},
-    {"getPostLikerList", Caller::kSigned,
+    {"getPostLikerList", Caller::kSigned, VisitorOf(kPost),
      [](Call& call) {
-       RequirePost(call);
        AnswerLikers(call, call.Get("post_sn"));
        AnswerLikes(call, "my_post", call.Get("post_sn"));
      }},
-    {"getTopicList", Caller::kSession, GetTopics},
-    {"sendTopic", Caller::kSigned, SendTopic},
-    {"removeTopic", Caller::kSigned, RemoveTopic},
-    {"likeTopic", Caller::kSigned,
+    {"getTopicList", Caller::kSession, ReaderOf(kChannel), GetTopics},
+    {"sendTopic", Caller::kSigned, ReaderOf(kChannel), SendTopic},
+    {"removeTopic", Caller::kSigned, MemberOf(kTopic), RemoveTopic},
+    {"likeTopic", Caller::kSigned, ReaderOf(kTopic),
      [](Call& call) {
-       Call::Require(call.Has("SELECT 1 FROM my_topic WHERE id = :topic_sn"), kNotFound);
        Like(call, call.Get("topic_sn"));
        AnswerLikes(call, "my_topic", call.Get("topic_sn"));
      }},
-    {"getTopicLikerList", Caller::kSigned,
+    {"getTopicLikerList", Caller::kSigned, ReaderOf(kTopic),
      [](Call& call) {
-       Call::Require(call.Has("SELECT 1 FROM my_topic WHERE id = :topic_sn"), kNotFound);
        AnswerLikers(call, call.Get("topic_sn"));
        AnswerLikes(call, "my_topic", call.Get("topic_sn"));
      }},
-    {"submitVoteEvent", Caller::kSigned, SubmitVote},
-    {"vote", Caller::kSigned, Vote},
-    {"getVoteEventList", Caller::kSigned,
+    {"submitVoteEvent", Caller::kSigned, ReaderOf(kChannel), SubmitVote},
+    {"vote", Caller::kSigned, ReaderOf(kPoll), Vote},
+    {"getVoteEventList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<VoteEvent>("list",
                                   "SELECT * FROM my_vote WHERE :channel_sn IN ('', channel_id) "
@@ -485,7 +477,7 @@ constexpr CallEntry kCalls[] = {
                                   "LIMIT iif(@max_events > 0, @max_events, 200)",
                                   kVoteLists);
      }},
-    {"getVoteResultList", Caller::kSigned,
+    {"getVoteResultList", Caller::kSigned, ReaderOf(kPoll),
      [](Call& call) {
        call.AnswerList<VoteResult>(
            "list",
@@ -495,20 +487,20 @@ constexpr CallEntry kCalls[] = {
            "WHERE v.id = :event_sn AND b.uid > :first_uid ORDER BY b.uid "
            "LIMIT iif(@max_count > 0, @max_count, -1)");
      }},
-    {"getKeepList", Caller::kSigned,
+    {"getKeepList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<Keep>("keep_list",
                              "SELECT * FROM my_keep WHERE :last_keep_sn = '' OR id < :last_keep_sn "
                              "ORDER BY id DESC LIMIT iif(@max_keeps > 0, @max_keeps, -1)");
      }},
-    {"addKeep", Caller::kSigned, AddKeep},
-    {"removeKeep", Caller::kSigned,
+    {"addKeep", Caller::kSigned, kOwnData, AddKeep},
+    {"removeKeep", Caller::kSigned, kOwnData,
      [](Call& call) {
        Call::Require(
            call.Change("DELETE FROM keep WHERE :keep_sn IN (id, root_id) AND uid = asker()"),
            kNotFound);
      }},
-    {"queryMultiMediaList", Caller::kAnyone,
+    {"queryMultiMediaList", Caller::kAnyone, kPublic,
      [](Call& call) {
        call.AnswerList<NimbraMedia>(
            "nimbra_list",

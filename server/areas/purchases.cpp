@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <map>
@@ -6,6 +7,7 @@
 #include "app/backend/records/user_fields.h"
 #include "kit/base/digest.h"
 #include "server/areas/areas.h"
+#include "server/files.h"
 #include "server/passwords.h"
 
 namespace quorli {
@@ -125,24 +127,26 @@ void AnswerSubscription(Call& call) {
   call.AnswerRecord<Subscription>(
       "subscription",
       "SELECT s.*, c.name AS channel_name, c.image AS image_url FROM subscription s "
-      "JOIN channel c ON c.id = s.channel_id WHERE s.id = :subscription");
+      "JOIN channel c ON c.id = s.channel_id WHERE s.id = :_subscription");
 }
 
 // "pay_type" 2 is paid once and for all.
 void OpenSubscription(Call& call, int status, int64_t cost) {
-  call.NewId("subscription");
-  call.Set("subscription_status", std::to_string(status));
-  call.Set("cost", std::to_string(cost));
+  call.Set("_subscription", call.NewId());
+  call.Set("_subscription_status", std::to_string(status));
+  call.Set("_cost", std::to_string(cost));
   call.Change(
       "INSERT INTO subscription (id, uid, channel_id, start_time, end_time, type, cost, status, "
-      "auto_renewal) SELECT :subscription, asker(), id, unixepoch(), iif(pay_type = 2, 0, " +
+      "auto_renewal) SELECT :_subscription, asker(), id, unixepoch(), iif(pay_type = 2, 0, " +
       std::string(kEndOfPeriod) +
-      "), iif(pay_type = 2, 3, 1), @cost, @subscription_status, pay_type <> 2 "
+      "), iif(pay_type = 2, 3, 1), @_cost, @_subscription_status, pay_type <> 2 "
       "FROM channel WHERE id = :channel_sn");
 }
 
 void AddSubscription(Call& call) {
   RequireNoSubscription(call);
+  // A subscription to a free channel would outlast a price that is set later.
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND price > 0"), kInvalid);
   const bool is_combo = call.GetFlag("use_combo");
   Call::Require(!is_combo || call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
                                       "AND discount_schedule_id <> ''"),
@@ -154,11 +158,11 @@ void AddSubscription(Call& call) {
   OpenSubscription(call, price == 0 ? 1 : 0, price);
   AnswerSubscription(call);
   if (price == 0) return;
-  Payment payment{.subscription = call.Get("subscription"), .price = price};
+  Payment payment{.subscription = call.Get("_subscription"), .price = price};
   if (is_combo) {
     payment.ticket = call.NewId();
     call.Change(
-        "INSERT INTO ticket (id, uid, schedule_id, create_time, cost) SELECT :new_id, asker(), "
+        "INSERT INTO ticket (id, uid, schedule_id, create_time, cost) SELECT :_new_id, asker(), "
         "discount_schedule_id, unixepoch(), 1 FROM channel WHERE id = :channel_sn");
   }
   call.Answer("url", OpenPayment(call, payment));
@@ -166,9 +170,9 @@ void AddSubscription(Call& call) {
 
 void AddOtherSubscription(Call& call) {
   RequireNoSubscription(call);
-  call.Set("app", call.FindText("SELECT app_id FROM ex_product WHERE channel_id = :channel_sn"));
-  Call::Require(CheckOtherApp(call, call.Get("app")), kWrongLogin);
-  Call::Require(call.Has("SELECT 1 FROM ex_purchase WHERE app_id = @app AND account = :account "
+  call.Set("_app", call.FindText("SELECT app_id FROM ex_product WHERE channel_id = :channel_sn"));
+  Call::Require(CheckOtherApp(call, call.Get("_app")), kWrongLogin);
+  Call::Require(call.Has("SELECT 1 FROM ex_purchase WHERE app_id = @_app AND account = :account "
                          "AND product = :channel_sn"),
                 kNothingBought);
   OpenSubscription(call, 8, 0);
@@ -215,7 +219,6 @@ std::string PeriodOf(SummaryGroup group, int64_t time) {
 }
 
 void GetSummary(Call& call) {
-  RequireManager(call, call.Get("channel_sn"));
   // The series: who came, who left, who subscribed, whose subscription ended.
   constexpr const char* kSeries[] = {
       "SELECT join_time FROM member WHERE channel_id = :channel AND grant_status <> 0 "
@@ -236,11 +239,11 @@ void GetSummary(Call& call) {
     Rows times = call.database.Find(kSeries[series], values);
     while (times.Next()) ++amounts[PeriodOf(group, times.GetNumber(0))];
     for (const auto& [period, amount] : amounts) {
-      call.Set("period", period);
-      call.Set("series", std::to_string(series));
-      call.Set("amount", std::to_string(amount));
+      call.Set("_period", period);
+      call.Set("_series", std::to_string(series));
+      call.Set("_amount", std::to_string(amount));
       call.AnswerList<SubscribeSummaryLine>(
-          "list", "SELECT :period AS period, @series AS type, @amount AS amount");
+          "list", "SELECT :_period AS period, @_series AS type, @_amount AS amount");
     }
   }
   call.Answer("cur_members", call.FindNumber("SELECT count(*) FROM member "
@@ -278,7 +281,15 @@ void GetProducts(Call& call) {
   }
 }
 
+std::vector<std::string> FindDocumentPhotos(Call& call) {
+  return call.FindTexts(
+      "SELECT idImage FROM payee WHERE uid = asker() "
+      "UNION SELECT healthInsuranceImage FROM payee WHERE uid = asker() "
+      "UNION SELECT accountImage FROM payee WHERE uid = asker()");
+}
+
 void SetPayee(Call& call) {
+  Call::Require(HasValidContactData(call), kInvalid);
   for (const char* key : {"recipient", "companyTitle", "tax_id", "bank_name", "bank_account",
                           "branch_name", "swift_code", "accountNumber", "contact"}) {
     Call::Require(IsPlainLine(call.Get(key), 300), kInvalid);
@@ -286,6 +297,7 @@ void SetPayee(Call& call) {
   for (const char* key : {"idImage", "healthyCardImage", "bankImage"}) {
     Call::Require(IsAddress(call.Get(key)), kInvalid);
   }
+  const std::vector<std::string> old_photos = FindDocumentPhotos(call);
   // A form that changes something else comes without the photos that are here already.
   call.Change(
       "WITH old AS (SELECT * FROM payee WHERE uid = asker()) "
@@ -297,6 +309,10 @@ void SetPayee(Call& call) {
       "coalesce(nullif(:idImage, ''), (SELECT idImage FROM old), ''), "
       "coalesce(nullif(:healthyCardImage, ''), (SELECT healthInsuranceImage FROM old), ''), "
       "coalesce(nullif(:bankImage, ''), (SELECT accountImage FROM old), ''))");
+  const std::vector<std::string> photos = FindDocumentPhotos(call);
+  for (const std::string& photo : old_photos) {
+    if (!std::ranges::count(photos, photo)) DeleteUpload(call, photo);
+  }
   call.Change(
       "UPDATE user SET city = :city, district = :district, zipcode = :zipcode, "
       "address = :address, email = :email WHERE uid = asker()");
@@ -304,9 +320,9 @@ void SetPayee(Call& call) {
 }
 
 constexpr CallEntry kCalls[] = {
-    {"addSubscription", Caller::kSigned, AddSubscription},
-    {"add3rdPartySubscription", Caller::kSigned, AddOtherSubscription},
-    {"recoverSubscription", Caller::kSigned,
+    {"addSubscription", Caller::kSigned, kOwnData, AddSubscription},
+    {"add3rdPartySubscription", Caller::kSigned, kOwnData, AddOtherSubscription},
+    {"recoverSubscription", Caller::kSigned, kOwnData,
      [](Call& call) {
        Call::Require(
            call.AnswerRecord<Subscription>("subscription",
@@ -315,25 +331,30 @@ constexpr CallEntry kCalls[] = {
                                            "AND channel_id = :channel_sn)"),
            kNotFound);
      }},
-    {"cancelSubscription", Caller::kSigned, CancelSubscription},
-    {"getSubscribeList", Caller::kSigned, GetSubscriptions},
-    {"getSubscribeSummaryList", Caller::kSigned, GetSummary},
-    {"addIAPRecord", Caller::kSigned, AddReceipt},
-    {"getIAPList", Caller::kSigned, GetProducts},
-    {"getPayeeInfo", Caller::kSigned,
+    {"cancelSubscription", Caller::kSigned, kOwnData, CancelSubscription},
+    {"getSubscribeList", Caller::kSigned, kOwnData, GetSubscriptions},
+    {"getSubscribeSummaryList", Caller::kSigned, ManagerOf(kChannel), GetSummary},
+    {"addIAPRecord", Caller::kSigned, kOwnData, AddReceipt},
+    {"getIAPList", Caller::kSigned, kPublic, GetProducts},
+    {"getPayeeInfo", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerRecord<Payee>("payee", "SELECT * FROM payee WHERE uid = asker()");
      }},
-    {"setPayeeData", Caller::kSigned, SetPayee},
+    {"setPayeeData", Caller::kSigned, kOwnData, SetPayee},
 };
 
 }  // namespace
 
+void DeletePayee(Call& call) {
+  for (const std::string& photo : FindDocumentPhotos(call)) DeleteUpload(call, photo);
+  call.Change("DELETE FROM payee WHERE uid = asker()");
+}
+
 int64_t Discount(Call& call, const std::string& channel, int64_t price) {
   if (call.Get("discount_code").empty()) return price;
-  call.Set("discount_channel", channel);
+  call.Set("_discount_channel", channel);
   const std::string percent = call.FindText(
-      "SELECT percent FROM discount WHERE channel_id = :discount_channel "
+      "SELECT percent FROM discount WHERE channel_id = :_discount_channel "
       "AND code = upper(:discount_code)");
   Call::Require(!percent.empty(), kNoSuchDiscount);
   return price - price * std::stoi(percent) / 100;
@@ -351,31 +372,34 @@ std::string OpenPayment(Call& call, const Payment& payment) {
 }
 
 int FinishPayment(Call& call, const std::string& token, bool is_paid) {
-  call.Set("token", token);
+  call.Set("_token", token);
   const std::string subscription =
-      call.FindText("SELECT subscription_id FROM payment WHERE token = :token");
-  const std::string ticket = call.FindText("SELECT ticket_id FROM payment WHERE token = :token");
-  if (!call.Change("DELETE FROM payment WHERE token = :token") || !is_paid) return kNotPaid;
-  call.Set("subscription", subscription);
-  call.Set("ticket", ticket);
-  call.Change("UPDATE subscription SET status = 1 WHERE id = :subscription");
-  call.Change("UPDATE ticket SET status = 1 WHERE id = :ticket");
+      call.FindText("SELECT subscription_id FROM payment WHERE token = :_token");
+  const std::string ticket = call.FindText("SELECT ticket_id FROM payment WHERE token = :_token");
+  if (!call.Change("DELETE FROM payment WHERE token = :_token") || !is_paid) return kNotPaid;
+  call.Set("_subscription", subscription);
+  call.Set("_ticket", ticket);
+  call.Change("UPDATE subscription SET status = 1 WHERE id = :_subscription");
+  call.Change("UPDATE ticket SET status = 1 WHERE id = :_ticket");
   if (subscription.empty()) return kPaidTicket;
-  Notify(call, call.FindText("SELECT uid FROM subscription WHERE id = :subscription"),
+  Notify(call, call.FindText("SELECT uid FROM subscription WHERE id = :_subscription"),
          {.type = NoticeType::kSubscription,
           .text = "訂閱成功，現在可以看全部內容了。",
           .channel = call.FindText("SELECT channel_id FROM subscription "
-                                   "WHERE id = :subscription")});
+                                   "WHERE id = :_subscription")});
   return ticket.empty() ? kPaidSubscription : kPaidBoth;
 }
 
 bool CheckOtherApp(Call& call, const std::string& app) {
-  call.Set("other_app", app);
+  call.Set("_other_app", app);
   const std::string hash = call.FindText(
-      "SELECT password FROM ex_account WHERE app_id = @other_app "
+      "SELECT password FROM ex_account WHERE app_id = @_other_app "
       "AND account = :account");
+  const std::string key = "app " + app + " " + call.Get("account");
+  if (!CountGuess(call, key)) return false;
   bool is_right = false;
   call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
+  if (is_right) ResetGuesses(call, key);
   return is_right;
 }
 

@@ -110,7 +110,7 @@ CREATE TABLE IF NOT EXISTS deck_rating (
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Those of the quiz section are everybody's, those of a channel its members'.
+-- Banks of the quiz section are for everybody, those of a channel for its readers once posted.
 CREATE TEMP VIEW my_bank AS
 SELECT b.*, coalesce(st.manages, 0) AS manages,
   (SELECT count(*) FROM quiz WHERE bank_id = b.id) AS quizCount,
@@ -118,32 +118,41 @@ SELECT b.*, coalesce(st.manages, 0) AS manages,
     AND NOT r.read_flag) AS resCount,
   coalesce((SELECT max(score) FROM quiz_log WHERE bank_id = b.id AND uid = asker()), 0) AS score
 FROM quiz_bank b LEFT JOIN standing st ON st.channel_id = b.type_id AND st.uid = asker()
-WHERE st.is_in OR b.type_id IN (SELECT id FROM quiz_type);
+WHERE st.manages OR (st.may_read AND b.post) OR b.type_id IN (SELECT id FROM quiz_type);
 
 CREATE TEMP VIEW my_deck AS
 SELECT d.*, st.manages,
   coalesce((SELECT avg(difficulty) FROM deck_rating WHERE deck_id = d.id), 0) AS difficulty
-FROM card_deck d JOIN standing st ON st.channel_id = d.channel_id AND st.uid = asker() AND st.is_in;
+FROM card_deck d
+JOIN standing st ON st.channel_id = d.channel_id AND st.uid = asker() AND st.may_read;
 
 CREATE TEMP VIEW quiz_log_record AS
 SELECT l.*, p.name AS user_name, p.thumbnail AS img_url
 FROM quiz_log l JOIN person p ON p.uid = l.uid;
 )sql";
 
-void RequireOwnBank(Call& call, std::string_view name) {
-  call.Set("own_bank", call.Get(name));
-  Call::Require(call.Has("SELECT 1 FROM my_bank WHERE id = :own_bank AND manages"));
-}
+constexpr Subject kBank{"bank_id", "SELECT 3 + manages FROM my_bank WHERE id = :_subject"};
+constexpr Subject kBankOrActivity{"bank_id",
+                                  "SELECT 3 FROM my_bank WHERE id IN (:_subject, "
+                                  "(SELECT bank_id FROM quiz_activity WHERE id = :_subject))"};
+constexpr Subject kQuiz{
+    "quiz_id",
+    "SELECT 3 + manages FROM quiz JOIN my_bank b ON b.id = bank_id WHERE quiz.id = :_subject"};
+constexpr Subject kDeck{"id", "SELECT 3 + manages FROM my_deck WHERE id = :_subject"};
+constexpr Subject kCard{
+    "id",
+    "SELECT 3 + manages FROM card JOIN my_deck d ON d.id = card_id WHERE card.id = :_subject"};
 
 void AnswerBanks(Call& call, const std::string& type) {
-  call.Set("shown_type", type);
+  call.Set("_shown_type", type);
   call.AnswerList<QuizBank>("quizbank_list",
-                            "SELECT * FROM my_bank WHERE type_id = :shown_type AND manages "
+                            "SELECT * FROM my_bank WHERE type_id = :_shown_type AND manages "
                             "ORDER BY sort, id");
 }
 
-void AnswerBanksBeside(Call& call) {
-  AnswerBanks(call, call.FindText("SELECT type_id FROM quiz_bank WHERE id = :own_bank"));
+void AnswerBanksBeside(Call& call, const std::string& bank) {
+  call.Set("_bank", bank);
+  AnswerBanks(call, call.FindText("SELECT type_id FROM quiz_bank WHERE id = :_bank"));
 }
 
 void AnswerOwnLogs(Call& call) {
@@ -159,32 +168,29 @@ const std::vector<InnerList> kQuizLists = {
        "SELECT * FROM quiz_option WHERE quiz_id = :id ORDER BY seq"}}}};
 
 void AnswerQuizzes(Call& call, const std::string& bank) {
-  call.Set("shown_bank", bank);
-  call.AnswerList<QuizList>("list", "SELECT id, name FROM my_bank WHERE id = :shown_bank",
+  call.Set("_shown_bank", bank);
+  call.AnswerList<QuizList>("list", "SELECT id, name FROM my_bank WHERE id = :_shown_bank",
                             kQuizLists);
 }
 
 void SetBank(Call& call) {
-  RequireManager(call, call.Get("id"));
   Call::Require(IsPlainLine(call.GetRequired("name"), 200), kInvalid);
   call.NewId();
   call.Change(
       "INSERT INTO quiz_bank (id, type_id, name, sort, difficulty) "
-      "VALUES (:new_id, :id, :name, @seq, min(max(@difficulty, 1), 5))");
+      "VALUES (:_new_id, :id, :name, @seq, min(max(@difficulty, 1), 5))");
   AnswerBanks(call, call.Get("id"));
 }
 
 void UpdateBank(Call& call) {
-  RequireOwnBank(call, "id");
   Call::Require(IsPlainLine(call.GetRequired("name"), 200), kInvalid);
   call.Change(
       "UPDATE quiz_bank SET name = :name, sort = @seq, difficulty = min(max(@difficulty, 1), 5) "
       "WHERE id = :id");
-  AnswerBanksBeside(call);
+  AnswerBanksBeside(call, call.Get("id"));
 }
 
 void RemoveBank(Call& call) {
-  RequireOwnBank(call, "id");
   const std::string type = call.FindText("SELECT type_id FROM quiz_bank WHERE id = :id");
   call.Change("DELETE FROM quiz_option WHERE quiz_id IN (SELECT id FROM quiz WHERE bank_id = :id)");
   call.Change(
@@ -196,64 +202,51 @@ void RemoveBank(Call& call) {
 }
 
 void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
-  call.Set("old_quiz", quiz);
-  call.Set("new_bank", bank);
-  call.NewId("new_quiz");
+  call.Set("_old_quiz", quiz);
+  call.Set("_new_bank", bank);
+  call.Set("_new_quiz", call.NewId());
   call.Change(
-      "INSERT INTO quiz SELECT :new_quiz, :new_bank, text, answer, seq, image, vedio, description "
-      "FROM quiz WHERE id = :old_quiz");
+      "INSERT INTO quiz SELECT :_new_quiz, :_new_bank, text, answer, seq, image, vedio, "
+      "description "
+      "FROM quiz WHERE id = :_old_quiz");
   const int64_t options =
-      call.FindNumber("SELECT count(*) FROM quiz_option WHERE quiz_id = :old_quiz");
+      call.FindNumber("SELECT count(*) FROM quiz_option WHERE quiz_id = :_old_quiz");
   for (int64_t i = 0; i < options; ++i) {
-    call.Set("position", std::to_string(i));
+    call.Set("_position", std::to_string(i));
     call.NewId();
     call.Change(
-        "INSERT INTO quiz_option SELECT :new_id, :new_quiz, seq, text, image FROM quiz_option "
-        "WHERE quiz_id = :old_quiz ORDER BY seq LIMIT 1 OFFSET @position");
+        "INSERT INTO quiz_option SELECT :_new_id, :_new_quiz, seq, text, image FROM quiz_option "
+        "WHERE quiz_id = :_old_quiz ORDER BY seq LIMIT 1 OFFSET @_position");
   }
 }
 
 void CloneBank(Call& call) {
-  RequireOwnBank(call, "bank_id");
-  RequireManager(call, call.Get("target_type_id"));
-  const std::string bank = call.NewId("clone");
+  call.Require(ManagerOf(kChannel.In("target_type_id")));
+  const std::string bank = call.NewId();
+  call.Set("_clone", bank);
   call.Change(
       "INSERT INTO quiz_bank (id, type_id, name, description, sort, difficulty) "
-      "SELECT :clone, :target_type_id, name, description, sort, difficulty FROM quiz_bank "
+      "SELECT :_clone, :target_type_id, name, description, sort, difficulty FROM quiz_bank "
       "WHERE id = :bank_id");
-  std::vector<std::string> quizzes;
-  {
-    Rows rows = call.database.Find("SELECT id FROM quiz WHERE bank_id = :bank",
-                                   {{"bank", call.Get("bank_id")}});
-    while (rows.Next()) quizzes.emplace_back(rows.GetText(0));
-  }
+  const std::vector<std::string> quizzes =
+      call.FindTexts("SELECT id FROM quiz WHERE bank_id = :bank_id");
   for (const std::string& quiz : quizzes) CloneQuiz(call, quiz, bank);
   // The screen goes on showing the banks of the channel where it is.
   if (call.Has("SELECT 1 FROM quiz_bank WHERE id = :bank_id AND type_id = :target_type_id")) {
-    AnswerBanksBeside(call);
+    AnswerBanksBeside(call, call.Get("bank_id"));
   }
 }
 
 void SetQuiz(Call& call) {
-  RequireOwnBank(call, "bank_id");
   Call::Require(call.GetRequired("text", 10'000).size() > 0, kInvalid);
   Call::Require(call.FindNumber("SELECT count(*) FROM quiz WHERE bank_id = :bank_id") < 500);
   call.NewId();
-  call.Change("INSERT INTO quiz (id, bank_id, text, seq) VALUES (:new_id, :bank_id, :text, $seq)");
+  call.Change("INSERT INTO quiz (id, bank_id, text, seq) VALUES (:_new_id, :bank_id, :text, $seq)");
   AnswerQuizzes(call, call.Get("bank_id"));
-}
-
-// Returns the bank of the quiz in question, which must be the asker's to change.
-std::string RequireOwnQuiz(Call& call, std::string_view name) {
-  call.Set("own_quiz", call.Get(name));
-  call.Set("bank_of_quiz", call.FindText("SELECT bank_id FROM quiz WHERE id = :own_quiz"));
-  RequireOwnBank(call, "bank_of_quiz");
-  return call.Get("bank_of_quiz");
 }
 
 void SubmitQuiz(Call& call) {
   constexpr int kMaxOptions = 20;
-  RequireOwnQuiz(call, "quiz_id");
   Call::Require(call.GetRequired("quiz_text", 10'000).size() > 0 &&
                     call.Get("description").size() <= 10'000 && IsAddress(call.Get("url_image")) &&
                     IsAddress(call.Get("url_vedio")),
@@ -266,12 +259,12 @@ void SubmitQuiz(Call& call) {
     const std::string text = call.Get("option" + std::to_string(i));
     if (text.empty()) break;
     Call::Require(text.size() <= 2000, kInvalid);
-    call.Set("option", text);
-    call.Set("position", std::to_string(i));
+    call.Set("_option", text);
+    call.Set("_position", std::to_string(i));
     call.NewId();
     call.Change(
         "INSERT INTO quiz_option (id, quiz_id, seq, text) "
-        "VALUES (:new_id, :quiz_id, @position, :option)");
+        "VALUES (:_new_id, :quiz_id, @_position, :_option)");
   }
 }
 
@@ -290,29 +283,30 @@ void SendLog(Call& call) {
   const int64_t score = call.GetNumber("score");
   Call::Require(score >= 0 && score <= 100, kInvalid);
   if (call.GetNumber("type") == kActivity) {
-    call.Set("activity", call.FindText("SELECT id FROM quiz_activity WHERE id = :bank_id "
-                                       "AND unixepoch() BETWEEN start_time AND end_time"));
-    Call::Require(!call.Get("activity").empty(), kNotFound);
-    call.Set("bank_id", call.FindText("SELECT bank_id FROM quiz_activity WHERE id = :activity"));
+    call.Set("_activity", call.FindText("SELECT id FROM quiz_activity WHERE id = :bank_id "
+                                        "AND unixepoch() BETWEEN start_time AND end_time"));
+    Call::Require(!call.Get("_activity").empty(), kNotFound);
+    call.SetField("bank_id",
+                  call.FindText("SELECT bank_id FROM quiz_activity WHERE id = :_activity"));
   } else {
     Call::Require(call.Has("SELECT 1 FROM my_bank WHERE id = :bank_id"), kNotFound);
   }
   const std::string old_best = call.FindText(
       "SELECT score FROM quiz_log WHERE uid = asker() AND bank_id = :bank_id "
-      "AND activity_id = :activity");
+      "AND activity_id = :_activity");
   call.NewId();
   call.Change(
-      "INSERT INTO quiz_log VALUES (:new_id, asker(), :bank_id, :activity, @score, 1) "
+      "INSERT INTO quiz_log VALUES (:_new_id, asker(), :bank_id, :_activity, @score, 1) "
       "ON CONFLICT (uid, bank_id, activity_id) DO UPDATE SET score = max(score, excluded.score), "
       "count = count + 1");
   const std::string grade = GradeOf(score);
   const bool is_better = old_best.empty() || score > std::stoi(old_best);
   if (!is_better || (!old_best.empty() && grade == GradeOf(std::stoi(old_best)))) return;
-  call.Set("grade", grade);
+  call.Set("_grade", grade);
   call.Change(
       "UPDATE user SET coins = coins + r.count * (r.type <> 1), rods = rods + r.count * "
-      "(r.type = 1) FROM quiz_reward r WHERE uid = asker() AND r.action_id = :activity "
-      "AND r.level = :grade");
+      "(r.type = 1) FROM quiz_reward r WHERE uid = asker() AND r.action_id = :_activity "
+      "AND r.level = :_grade");
 }
 
 void AnswerResponses(Call& call) {
@@ -328,58 +322,47 @@ void AnswerResponses(Call& call) {
 }
 
 void SubmitResponse(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM quiz JOIN my_bank b ON b.id = bank_id "
-                         "WHERE quiz.id = :quiz_id"),
-                kNotFound);
   Call::Require(call.Get("reason").size() <= 10'000, kInvalid);
   call.NewId();
   call.Change(
-      "INSERT INTO quiz_response VALUES (:new_id, :quiz_id, asker(), @response_ans, :reason, "
+      "INSERT INTO quiz_response VALUES (:_new_id, :quiz_id, asker(), @response_ans, :reason, "
       "unixepoch(), 0) ON CONFLICT (quiz_id, uid) DO UPDATE SET "
       "response_ans = excluded.response_ans, reason = excluded.reason, read_flag = 0, "
       "create_time = excluded.create_time");
 }
 
 void AnswerDecks(Call& call, const std::string& channel) {
-  call.Set("shown_channel", channel);
+  call.Set("_shown_channel", channel);
   call.AnswerList<StudyCardList>("study_card_list",
-                                 "SELECT * FROM my_deck WHERE channel_id = :shown_channel "
+                                 "SELECT * FROM my_deck WHERE channel_id = :_shown_channel "
                                  "ORDER BY sort, id");
 }
 
 void AnswerCards(Call& call, const std::string& deck) {
-  call.Set("shown_deck", deck);
+  call.Set("_shown_deck", deck);
   call.AnswerList<StudyCardContentList>(
       "study_card_content_list",
-      "SELECT card.* FROM card JOIN my_deck d ON d.id = card_id WHERE card_id = :shown_deck "
+      "SELECT card.* FROM card JOIN my_deck d ON d.id = card_id WHERE card_id = :_shown_deck "
       "ORDER BY page, card.id");
-}
-
-void RequireOwnDeck(Call& call, std::string_view name) {
-  call.Set("own_deck", call.Get(name));
-  Call::Require(call.Has("SELECT 1 FROM my_deck WHERE id = :own_deck AND manages"));
 }
 
 void SetDeck(Call& call) {
   Call::Require(IsPlainLine(call.GetRequired("name"), 200), kInvalid);
   if (!call.Get("id").empty()) {
-    RequireOwnDeck(call, "id");
     call.Change("UPDATE card_deck SET name = :name WHERE id = :id");
     return;
   }
-  RequireManager(call, call.Get("channel_id"));
   call.NewId();
   call.Change(
-      "INSERT INTO card_deck SELECT :new_id, :channel_id, :name, unixepoch(), "
+      "INSERT INTO card_deck SELECT :_new_id, :channel_id, :name, unixepoch(), "
       "coalesce(max(sort), 0) + 1 FROM card_deck WHERE channel_id = :channel_id");
 }
 
 void SetCard(Call& call) {
-  RequireOwnDeck(call, "card_id");
   Call::Require(IsPlainLine(call.Get("title"), 300) && call.Get("content").size() <= 20'000,
                 kInvalid);
   if (call.Get("id").empty()) {
-    call.NewId("id");
+    call.SetField("id", call.NewId());
     call.Change(
         "INSERT INTO card (id, card_id, title, content, create_time, page) SELECT :id, :card_id, "
         "'', '', unixepoch(), coalesce(max(page), 0) + 1 FROM card WHERE card_id = :card_id");
@@ -390,13 +373,11 @@ void SetCard(Call& call) {
 }
 
 void RateDeck(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM my_deck WHERE id = :id"), kNotFound);
   call.Change("REPLACE INTO deck_rating VALUES (:id, asker(), min(max(@difficulty, 0), 5))");
   call.AnswerFields<StudyCardList>("SELECT id, difficulty FROM my_deck WHERE id = :id");
 }
 
 void RemoveDeck(Call& call) {
-  RequireOwnDeck(call, "id");
   const std::string channel = call.FindText("SELECT channel_id FROM card_deck WHERE id = :id");
   call.Change("DELETE FROM card WHERE card_id = :id");
   call.Change("DELETE FROM card_deck WHERE id = :id");
@@ -404,87 +385,85 @@ void RemoveDeck(Call& call) {
 }
 
 void RemoveCard(Call& call) {
-  call.Set("deck", call.FindText("SELECT card_id FROM card WHERE id = :id"));
-  RequireOwnDeck(call, "deck");
+  call.Set("_deck", call.FindText("SELECT card_id FROM card WHERE id = :id"));
   call.Change("DELETE FROM card WHERE id = :id");
-  AnswerCards(call, call.Get("deck"));
+  AnswerCards(call, call.Get("_deck"));
 }
 
 constexpr CallEntry kCalls[] = {
-    {"getQuizTypeList", Caller::kAnyone,
+    {"getQuizTypeList", Caller::kAnyone, kPublic,
      [](Call& call) {
        call.AnswerList<QuizType>("quiztype_list",
                                  "SELECT * FROM quiz_type WHERE kind = @type ORDER BY id");
      }},
-    {"getQuizAnnouncementList", Caller::kAnyone,
+    {"getQuizAnnouncementList", Caller::kAnyone, kPublic,
      [](Call& call) {
        call.AnswerList<QuizAnnouncement>("quizannouncement_list",
                                          "SELECT * FROM quiz_announcement ORDER BY id DESC");
      }},
-    {"getQuizActivityList", Caller::kSession,
+    {"getQuizActivityList", Caller::kSession, kOwnData,
      [](Call& call) {
        call.AnswerList<QuizActivity>("quizactive_list",
                                      "SELECT * FROM quiz_activity WHERE end_time > unixepoch() "
                                      "ORDER BY start_time, id");
        AnswerOwnLogs(call);
      }},
-    {"getQuizBankList", Caller::kSession,
+    {"getQuizBankList", Caller::kSession, kOwnData,
      [](Call& call) {
        call.AnswerList<QuizBank>("quizbank_list",
                                  "SELECT * FROM my_bank WHERE type_id = :type_id "
                                  "AND type_id IN (SELECT id FROM quiz_type) ORDER BY sort, id");
        AnswerOwnLogs(call);
      }},
-    {"getChannelQuizBankList", Caller::kSession,
+    {"getChannelQuizBankList", Caller::kSession, ManagerOf(kChannel.In("type_id")),
      [](Call& call) {
        AnswerBanks(call, call.Get("type_id"));
        AnswerOwnLogs(call);
      }},
-    {"getPostQuizBankList", Caller::kSession,
+    {"getPostQuizBankList", Caller::kSession, ReaderOf(kChannel.In("type_id")),
      [](Call& call) {
        call.AnswerList<QuizBank>("quizbank_list",
                                  "SELECT * FROM my_bank WHERE type_id = :type_id AND post "
                                  "ORDER BY sort, id");
        AnswerOwnLogs(call);
      }},
-    {"setQuizBankList", Caller::kSession, SetBank},
-    {"updateQuizBankList", Caller::kSession, UpdateBank},
-    {"updatePostQuizBank", Caller::kSession,
+    {"setQuizBankList", Caller::kSession, ManagerOf(kChannel.In("id")), SetBank},
+    {"updateQuizBankList", Caller::kSession, ManagerOf(kBank.In("id")), UpdateBank},
+    {"updatePostQuizBank", Caller::kSession, ManagerOf(kBank.In("id")),
      [](Call& call) {
-       RequireOwnBank(call, "id");
        call.Change("UPDATE quiz_bank SET post = @post <> 0 WHERE id = :id");
-       AnswerBanksBeside(call);
+       AnswerBanksBeside(call, call.Get("id"));
      }},
-    {"delQuizBankList", Caller::kSession, RemoveBank},
-    {"cloneQuizBank", Caller::kSession, CloneBank},
-    {"getQuizList", Caller::kSession, [](Call& call) { AnswerQuizzes(call, call.Get("bank_id")); }},
-    {"setQuiz", Caller::kSession, SetQuiz},
-    {"updateQuiz", Caller::kSession,
+    {"delQuizBankList", Caller::kSession, ManagerOf(kBank.In("id")), RemoveBank},
+    {"cloneQuizBank", Caller::kSession, ManagerOf(kBank), CloneBank},
+    {"getQuizList", Caller::kSession, ReaderOf(kBank),
+     [](Call& call) { AnswerQuizzes(call, call.Get("bank_id")); }},
+    {"setQuiz", Caller::kSession, ManagerOf(kBank), SetQuiz},
+    {"updateQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),
      [](Call& call) {
-       const std::string bank = RequireOwnQuiz(call, "id");
+       const std::string bank = call.FindText("SELECT bank_id FROM quiz WHERE id = :id");
        Call::Require(call.GetRequired("text", 10'000).size() > 0, kInvalid);
        call.Change("UPDATE quiz SET text = :text, seq = $seq WHERE id = :id");
        AnswerQuizzes(call, bank);
      }},
-    {"removeQuiz", Caller::kSession,
+    {"removeQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),
      [](Call& call) {
-       const std::string bank = RequireOwnQuiz(call, "id");
+       const std::string bank = call.FindText("SELECT bank_id FROM quiz WHERE id = :id");
        call.Change("DELETE FROM quiz_option WHERE quiz_id = :id");
        call.Change("DELETE FROM quiz_response WHERE quiz_id = :id");
        call.Change("DELETE FROM quiz WHERE id = :id");
        AnswerQuizzes(call, bank);
      }},
-    {"submitQuizOption", Caller::kSession, SubmitQuiz},
-    {"sendQuizLog", Caller::kSession, SendLog},
-    {"submitQuizResponse", Caller::kSession, SubmitResponse},
-    {"getQuizResponse", Caller::kSession, AnswerResponses},
-    {"updateQuizResponse", Caller::kSession,
+    {"submitQuizOption", Caller::kSession, ManagerOf(kQuiz), SubmitQuiz},
+    {"sendQuizLog", Caller::kSession, ReaderOf(kBankOrActivity), SendLog},
+    {"submitQuizResponse", Caller::kSession, ReaderOf(kQuiz), SubmitResponse},
+    {"getQuizResponse", Caller::kSession, ReaderOf(kQuiz), AnswerResponses},
+    {"updateQuizResponse", Caller::kSession, ManagerOf(kQuiz),
      [](Call& call) {
-       RequireOwnQuiz(call, "quiz_id");
        call.Change("UPDATE quiz_response SET read_flag = @read_flag WHERE quiz_id = :quiz_id");
        AnswerResponses(call);
      }},
-    {"getQuizLogRanks", Caller::kSession,
+    {"getQuizLogRanks", Caller::kSession, ReaderOf(kBank),
      [](Call& call) {
        // The capital letter is the protocol's.
        call.AnswerList<QuizLog>("quizLog_list",
@@ -492,37 +471,36 @@ constexpr CallEntry kCalls[] = {
                                 "ON b.id = l.bank_id WHERE l.bank_id = :bank_id "
                                 "ORDER BY l.score DESC, l.count, l.id LIMIT 100");
      }},
-    {"getQuizRewardList", Caller::kSession,
+    {"getQuizRewardList", Caller::kSession, kPublic,
      [](Call& call) {
        call.AnswerList<QuizReward>("quizReward_list",
                                    "SELECT * FROM quiz_reward WHERE action_id = :action_id");
        AnswerOwnLogs(call);
      }},
-    {"getStudyCardList", Caller::kSession,
+    {"getStudyCardList", Caller::kSession, ReaderOf(kChannel.In("channel_id")),
      [](Call& call) { AnswerDecks(call, call.Get("channel_id")); }},
-    {"setStudyCardTitle", Caller::kSession, SetDeck},
-    {"updateStudyCardListSort", Caller::kSession,
+    {"setStudyCardTitle", Caller::kSession, ManagerOf(kDeck).OrElse(kChannel.In("channel_id")),
+     SetDeck},
+    {"updateStudyCardListSort", Caller::kSession, ManagerOf(kDeck),
      [](Call& call) {
-       RequireOwnDeck(call, "id");
        call.Change("UPDATE card_deck SET sort = $sort WHERE id = :id");
        AnswerDecks(call, call.FindText("SELECT channel_id FROM card_deck WHERE id = :id"));
      }},
-    {"evaluateStudyCardList", Caller::kSession, RateDeck},
-    {"removeStudyCard", Caller::kSession, RemoveDeck},
-    {"getStudyCardContentList", Caller::kSession,
+    {"evaluateStudyCardList", Caller::kSession, ReaderOf(kDeck), RateDeck},
+    {"removeStudyCard", Caller::kSession, ManagerOf(kDeck), RemoveDeck},
+    {"getStudyCardContentList", Caller::kSession, ReaderOf(kDeck.In("card_id")),
      [](Call& call) {
        AnswerCards(call, call.Get("card_id"));
        call.Answer("evaluated", call.Has("SELECT 1 FROM deck_rating WHERE deck_id = :card_id "
                                          "AND uid = asker()"));
      }},
-    {"setStudyCardContent", Caller::kSession, SetCard},
-    {"updateStudyCardPage", Caller::kSession,
+    {"setStudyCardContent", Caller::kSession, ManagerOf(kDeck.In("card_id")), SetCard},
+    {"updateStudyCardPage", Caller::kSession, ManagerOf(kDeck.In("card_id")),
      [](Call& call) {
-       RequireOwnDeck(call, "card_id");
        call.Change("UPDATE card SET page = $page WHERE id = :id AND card_id = :card_id");
        AnswerCards(call, call.Get("card_id"));
      }},
-    {"removeStudyCardContent", Caller::kSession, RemoveCard},
+    {"removeStudyCardContent", Caller::kSession, ManagerOf(kCard), RemoveCard},
 };
 
 }  // namespace

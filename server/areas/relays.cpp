@@ -1,5 +1,6 @@
 #include "server/areas/relays.h"
 
+#include <algorithm>
 #include <string_view>
 
 #include "app/backend/records/channel_fields.h"
@@ -20,7 +21,7 @@ class Composer {
            const DocNode& request)
       : database_(database), values_{{"room", room}, {"sender", sender}} {
     for (const DocNode& field : request.children()) {
-      values_.emplace(field.name(), field.value());
+      values_.emplace(field.name(), field.value());  // never replaces the room or the sender
     }
     values_.insert_or_assign("channel", FindText("SELECT channel_id FROM room WHERE id = :room"));
   }
@@ -66,7 +67,7 @@ class Composer {
 
 using Part = Composer::Part;
 
-constexpr Part kRoom = {"session_sn", "SELECT :room"};
+constexpr Part kRoomId = {"session_sn", "SELECT :room"};
 constexpr Part kChannelId = {"channel_sn", "SELECT :channel"};
 constexpr Part kScheduleId = {
     "schedule_sn", "SELECT id FROM schedule WHERE id = :schedule_sn AND channel_id = :channel"};
@@ -76,27 +77,28 @@ constexpr Part kStreamState = {"stream_state",
                                "SELECT stream_state FROM schedule WHERE id = :schedule_sn"};
 
 constexpr Part kRemovedParts[] = {
-    kRoom,
+    kRoomId,
     {"chat_sn",
      "SELECT chat_id FROM chat_moderator WHERE chat_id = :chat_sn AND room_id = :room "
      "AND uid = :sender AND hidden"}};
 constexpr Part kSharedParts[] = {
-    kRoom,
+    kRoomId,
     {"chat_sn",
      "SELECT chat_id FROM chat_moderator WHERE chat_id = :chat_sn AND room_id = :room "
      "AND uid = :sender"},
     {"shared", "SELECT shared FROM chat WHERE id = :chat_sn"}};
 constexpr Part kReadParts[] = {
-    kRoom, {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room"}};
-constexpr Part kLikeParts[] = {kRoom, {"emoji_id", "SELECT @emoji_id"}};
-constexpr Part kMutedParts[] = {kRoom, {"muted", "SELECT is_muted FROM room WHERE id = :room"}};
-constexpr Part kEffectParts[] = {kRoom,
+    kRoomId, {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room"}};
+constexpr Part kLikeParts[] = {kRoomId, {"emoji_id", "SELECT @emoji_id"}};
+constexpr Part kMutedParts[] = {kRoomId, {"muted", "SELECT is_muted FROM room WHERE id = :room"}};
+constexpr Part kEffectParts[] = {kRoomId,
                                  {"chatfx_id", "SELECT id FROM chat_effect WHERE id = :chatfx_id"}};
 constexpr Part kLiveParts[] = {kScheduleId, kChannelId, kPlayUrl, kVodUrl, kStreamState};
 constexpr Part kAudioParts[] = {
     kScheduleId,  kChannelId,
     kPlayUrl,     kVodUrl,
     kStreamState, {"audio_room_id", "SELECT audio_room_id FROM schedule WHERE id = :schedule_sn"}};
+constexpr std::string_view kStreamFields[] = {"video_url", "play_url", "vod_url", "audio_room_id"};
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
 bool IsForManagers(Relay type) {
@@ -194,8 +196,8 @@ bool IsAboutChats(Relay type) {
          type == Relay::kChatEffect;
 }
 
-std::optional<std::string> ComposeRelay(Database& database, Relay type, const std::string& room,
-                                        const std::string& sender, const std::string& body) {
+std::optional<RelayBody> ComposeRelay(Database& database, Relay type, const std::string& room,
+                                      const std::string& sender, const std::string& body) {
   DocNode request;
   request.ReadXml(body);
   const Composer composer(database, room, sender, request);
@@ -209,10 +211,20 @@ std::optional<std::string> ComposeRelay(Database& database, Relay type, const st
   if (type == Relay::kWatching || type == Relay::kStoppedWatching) {
     const std::string schedule =
         composer.FindText("SELECT schedule_id FROM room WHERE id = :room AND type = 2");
-    return body == schedule && !schedule.empty() ? std::optional(schedule) : std::nullopt;
+    if (schedule.empty() || body != schedule) return std::nullopt;
+    return RelayBody{schedule};
   }
-  const std::optional<DocNode> message = Compose(composer, type);
-  return message ? std::optional(message->WriteXml()) : std::nullopt;
+  std::optional<DocNode> message = Compose(composer, type);
+  if (!message) return std::nullopt;
+  RelayBody relay{message->WriteXml()};
+  if (const DocNode* schedule = message->Find("schedule_sn")) {
+    relay.schedule = schedule->value();
+    for (DocNode& field : message->children()) {
+      if (std::ranges::count(kStreamFields, field.name())) field.set_value("");
+    }
+    relay.text_without_streams = message->WriteXml();
+  }
+  return relay;
 }
 
 }  // namespace quorli

@@ -31,10 +31,17 @@ enum class Relay : uint8_t {
 // Whether the relay goes only to members who may read the room's chats.
 bool IsAboutChats(Relay type);
 
+struct RelayBody {
+  std::string text;
+  // For a relay about a class: its id, and the text for members who may not attend it.
+  std::string schedule = {};
+  std::string text_without_streams = {};
+};
+
 // Builds the relay for a room's members. The client only names what happened; the content comes
 // from the database, so it can't be forged. Returns nothing for a request that is invalid or
 // not permitted.
-std::optional<std::string> ComposeRelay(Database& database, Relay type, const std::string& room,
-                                        const std::string& sender, const std::string& body);
+std::optional<RelayBody> ComposeRelay(Database& database, Relay type, const std::string& room,
+                                      const std::string& sender, const std::string& body);
 
 }  // namespace quorli

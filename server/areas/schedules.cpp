@@ -75,11 +75,29 @@ SELECT s.*, max(s.est_hours, 1) AS hours,
   (SELECT count(*) FROM material WHERE schedule_id = s.id) AS material_count
 FROM schedule s;
 
--- As the asking user sees it. Nobody gets a stream's key but who switches it on.
+-- Who gets the stream, the recording and the materials of a class.
+CREATE TEMP VIEW attendee AS
+SELECT s.id AS schedule_id, st.uid FROM schedule s JOIN standing st USING (channel_id)
+WHERE st.manages OR (s.price = 0 AND st.may_read)
+UNION ALL
+SELECT t.schedule_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
+WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid);
+
+-- The asker's Role for each class: its readers are those who may attend it.
+CREATE TEMP VIEW my_class_role AS
+SELECT s.id AS schedule_id, CASE
+  WHEN r.role IN (0, 4) THEN r.role
+  WHEN EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
+  ELSE min(r.role, 2) END AS role
+FROM schedule s JOIN my_role r USING (channel_id);
+
 CREATE TEMP VIEW my_schedule AS
-SELECT s.* FROM schedule_record s JOIN channel c ON c.id = s.channel_id
-LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = asker()
-WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
+SELECT s.id, s.channel_id, s.name, s.text, s.speaker, s.theme, s.start_time, s.book_time,
+  s.est_hours, s.hours, s.price, s.status, s.subscriber_only, s.material_sharable, s.valid_days,
+  s.ex_app_id, s.ex_schedule_id, s.ex_schedule_name, s.discount_schedule_id, s.stream_state,
+  s.signup_user_count, s.material_count, iif(r.role >= 3, s.video_url, '') AS video_url,
+  iif(r.role >= 3, s.vod_url, '') AS vod_url, iif(r.role >= 3, s.audio_room_id, '') AS audio_room_id
+FROM schedule_record s JOIN my_class_role r ON r.schedule_id = s.id AND r.role > 0;
 
 CREATE TEMP VIEW my_ticket AS
 SELECT t.*, s.channel_id, s.name AS schedule_name, s.start_time, c.name AS channel_name,
@@ -91,10 +109,8 @@ CREATE TEMP VIEW my_material AS
 SELECT m.*, 0 AS hidden, p.uid AS "sender.uid", p.name AS "sender.name",
   p.thumbnail AS "sender.thumbnail"
 FROM material m JOIN schedule s ON s.id = m.schedule_id
-JOIN standing st ON st.channel_id = s.channel_id AND st.uid = asker()
-LEFT JOIN channel_person p ON p.channel_id = s.channel_id AND p.uid = m.sender
-WHERE st.manages OR s.price = 0 OR EXISTS (
-  SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker());
+JOIN my_class_role r ON r.schedule_id = s.id AND r.role >= 3
+LEFT JOIN channel_person p ON p.channel_id = s.channel_id AND p.uid = m.sender;
 )sql";
 
 enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
@@ -103,9 +119,16 @@ enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
 constexpr int kHasTicket = 4, kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
 constexpr int kNothingBought = 5, kWrongLogin = 6;                      // signup3rdPartySchedule
 
-void RequireOwnSchedule(Call& call) {
-  call.Set("channel_sn", call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn"));
-  RequireManager(call, call.Get("channel_sn"));
+constexpr Subject kClass{"schedule_sn",
+                         "SELECT role FROM my_class_role WHERE schedule_id = :_subject"};
+constexpr Subject kMaterial{
+    "material_sn",
+    "SELECT role FROM material JOIN my_class_role USING (schedule_id) WHERE id = :_subject"};
+
+// The channel is that of the class, whatever the request says.
+void UseChannelOfClass(Call& call) {
+  call.SetField("channel_sn",
+                call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn"));
 }
 
 void GetSchedule(Call& call) {
@@ -128,18 +151,16 @@ void SubmitSchedule(Call& call) {
   Call::Require(price >= 0 && price <= 1'000'000 && hours >= 0 && hours <= 100 &&
                     call.Has("SELECT 1 WHERE parse_time(:start_time) > 0"),
                 kInvalid);
+  const bool is_new = call.Get("schedule_sn").empty();
+  if (!is_new) UseChannelOfClass(call);
   Call::Require(price == 0 || call.Has("SELECT 1 FROM payee JOIN channel ON creator = uid "
                                        "WHERE channel.id = :channel_sn"),
                 kNoPayee);
-  const bool is_new = call.Get("schedule_sn").empty();
   if (is_new) {
-    RequireManager(call, call.Get("channel_sn"));
-    call.NewId("schedule_sn");
+    call.SetField("schedule_sn", call.NewId());
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
-  } else {
-    RequireOwnSchedule(call);
   }
   call.Change(
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
@@ -149,28 +170,18 @@ void SubmitSchedule(Call& call) {
       "WHERE id = :schedule_sn");
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
   if (!is_new) return;
-  std::vector<std::string> members;
-  {
-    Rows rows = call.database.Find(
-        "SELECT uid FROM member WHERE channel_id = :channel AND grant_status = 1 AND notif_status "
-        "AND uid <> asker()",
-        {{"channel", call.Get("channel_sn")}});
-    while (rows.Next()) members.emplace_back(rows.GetText(0));
-  }
-  for (const std::string& uid : members) {
-    Notify(call, uid,
-           {.type = NoticeType::kSchedule,
-            .text = "新課程：" + call.Get("name"),
-            .sender = call.asker,
-            .channel = call.Get("channel_sn"),
-            .content = call.Get("schedule_sn")});
-  }
+  NotifyMembers(call, call.Get("channel_sn"),
+                {.type = NoticeType::kSchedule,
+                 .text = "新課程：" + call.Get("name"),
+                 .sender = call.asker,
+                 .channel = call.Get("channel_sn"),
+                 .content = call.Get("schedule_sn")});
 }
 
 void SetStatus(Call& call) {
   const int64_t status = call.GetNumber("status");
   Call::Require(status >= kUpcoming && status <= kClosed, kInvalid);
-  RequireOwnSchedule(call);
+  UseChannelOfClass(call);
   call.Change("UPDATE schedule SET status = @status WHERE id = :schedule_sn");
   if (status != kLive) {
     call.Change(
@@ -201,7 +212,7 @@ void AnswerStream(Call& call) {
 // The video comes from wherever its address leads: this server has no streams of its own, and so
 // no address to send one to.
 void SetLiveStream(Call& call) {
-  RequireOwnSchedule(call);
+  UseChannelOfClass(call);
   Call::Require(IsAddress(call.Get("play_url")), kInvalid);
   call.Change(
       "UPDATE schedule SET stream_state = iif(@status, 'started', 'stopped'), "
@@ -210,7 +221,7 @@ void SetLiveStream(Call& call) {
 }
 
 void SetAudioRoom(Call& call) {
-  RequireOwnSchedule(call);
+  UseChannelOfClass(call);
   Call::Require(IsPlainLine(call.Get("audio_room_id"), 100), kInvalid);
   call.Change("UPDATE schedule SET audio_room_id = :audio_room_id WHERE id = :schedule_sn");
   AnswerStream(call);
@@ -221,13 +232,15 @@ void SetAudioRoom(Call& call) {
 }
 
 void AnswerSignUp(Call& call) {
-  call.AnswerRecord<ScheduleTicket>("ticket", "SELECT * FROM my_ticket WHERE id = :new_id");
+  call.AnswerRecord<ScheduleTicket>("ticket", "SELECT * FROM my_ticket WHERE id = :_new_id");
   call.AnswerFields<Schedule>(
       "SELECT signup_user_count FROM schedule_record WHERE id = :schedule_sn");
 }
 
 void RequireBookable(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM my_schedule WHERE id = :schedule_sn"), kNotFound);
+  Call::Require(
+      !call.Has("SELECT 1 FROM schedule JOIN channel_block USING (channel_id) "
+                "WHERE id = :schedule_sn AND uid = asker()"));
   Call::Require(
       call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> 3 "
                "AND (book_time = 0 OR book_time > unixepoch())"));
@@ -250,12 +263,12 @@ void SignUp(Call& call) {
       call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn");
   const int64_t price = Discount(
       call, channel, call.FindNumber("SELECT price FROM schedule WHERE id = :schedule_sn"));
-  call.Set("cost", std::to_string(price));
+  call.Set("_cost", std::to_string(price));
   call.Change("DELETE FROM ticket WHERE schedule_id = :schedule_sn AND uid = asker()");
   const std::string ticket = call.NewId();
   call.Change(
       "INSERT INTO ticket (id, uid, schedule_id, create_time, cost, status) "
-      "VALUES (:new_id, asker(), :schedule_sn, unixepoch(), @cost, @cost = 0)");
+      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), @_cost, @_cost = 0)");
   AnswerSignUp(call);
   if (price > 0) call.Answer("url", OpenPayment(call, {.ticket = ticket, .price = price}));
 }
@@ -271,12 +284,12 @@ void SignUpWithOtherApp(Call& call) {
   call.NewId();
   call.Change(
       "INSERT INTO ticket (id, uid, schedule_id, create_time, status) "
-      "VALUES (:new_id, asker(), :schedule_sn, unixepoch(), 1)");
+      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), 1)");
   AnswerSignUp(call);
 }
 
 void GetSignupUsers(Call& call) {
-  RequireOwnSchedule(call);
+  UseChannelOfClass(call);
   call.AnswerList<Subscriber>(
       "user_list",
       "SELECT u.uid, u.name, u.photo AS thumbnail, u.email, :channel_sn AS channel_id, "
@@ -294,10 +307,13 @@ void AnswerMaterialCount(Call& call) {
 }
 
 void SendMaterial(Call& call) {
-  RequireOwnSchedule(call);
   RequireContent(call);
+  Call::Require(
+      call.Get("root_sn").empty() || call.Has("SELECT 1 FROM material WHERE id = :root_sn "
+                                              "AND schedule_id = :schedule_sn"),
+      kNotFound);
   if (call.Get("material_sn").empty()) {
-    call.NewId("material_sn");
+    call.SetField("material_sn", call.NewId());
     call.Change(
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time) "
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch())");
@@ -312,7 +328,7 @@ void SendMaterial(Call& call) {
 }
 
 constexpr CallEntry kCalls[] = {
-    {"getScheduleList", Caller::kSigned,
+    {"getScheduleList", Caller::kSigned, VisitorOf(kChannel).IfGiven(),
      [](Call& call) {
        call.AnswerList<Schedule>(
            "list",
@@ -320,36 +336,35 @@ constexpr CallEntry kCalls[] = {
            "AND channel_id IN (SELECT channel_id FROM member WHERE uid = asker() "
            "AND grant_status = 1)) ORDER BY start_time DESC LIMIT 1000");
      }},
-    {"getSchedule", Caller::kSigned, GetSchedule},
-    {"submitSchedule", Caller::kSigned, SubmitSchedule},
-    {"setScheduleStatus", Caller::kSigned, SetStatus},
-    {"setLiveStreamStatus", Caller::kSigned, SetLiveStream},
-    {"setScheduleAudioRoom", Caller::kSigned, SetAudioRoom},
-    {"getScheduleTicketList", Caller::kSigned,
+    {"getSchedule", Caller::kSigned, VisitorOf(kClass), GetSchedule},
+    {"submitSchedule", Caller::kSigned, ManagerOf(kClass).OrElse(kChannel), SubmitSchedule},
+    {"setScheduleStatus", Caller::kSigned, ManagerOf(kClass), SetStatus},
+    {"setLiveStreamStatus", Caller::kSigned, ManagerOf(kClass), SetLiveStream},
+    {"setScheduleAudioRoom", Caller::kSigned, ManagerOf(kClass), SetAudioRoom},
+    {"getScheduleTicketList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<ScheduleTicket>("list", "SELECT * FROM my_ticket ORDER BY create_time DESC");
      }},
-    {"signupSchedule", Caller::kSigned, SignUp},
-    {"signup3rdPartySchedule", Caller::kSigned, SignUpWithOtherApp},
-    {"useScheduleTicket", Caller::kSigned,
+    {"signupSchedule", Caller::kSigned, VisitorOf(kClass), SignUp},
+    {"signup3rdPartySchedule", Caller::kSigned, VisitorOf(kClass), SignUpWithOtherApp},
+    {"useScheduleTicket", Caller::kSigned, kOwnData,
      [](Call& call) {
        Call::Require(call.Change("UPDATE ticket SET is_used = 1, create_time = unixepoch() "
                                  "WHERE id = :ticket_sn AND uid = asker() AND NOT is_used"),
                      kNotFound);
      }},
-    {"getSignupUsers", Caller::kSigned, GetSignupUsers},
-    {"getMaterialList", Caller::kSession,
+    {"getSignupUsers", Caller::kSigned, ManagerOf(kClass), GetSignupUsers},
+    {"getMaterialList", Caller::kSession, ReaderOf(kClass),
      [](Call& call) {
        call.AnswerList<Material>(
            "list", PageStatement(call, {"my_material WHERE schedule_id = :schedule_sn", "first_sn",
                                         "last_sn", "max_count"}));
      }},
-    {"sendMaterial", Caller::kSigned, SendMaterial},
-    {"removeMaterial", Caller::kSigned,
+    {"sendMaterial", Caller::kSigned, ManagerOf(kClass), SendMaterial},
+    {"removeMaterial", Caller::kSigned, ManagerOf(kMaterial),
      [](Call& call) {
-       call.Set("schedule_sn",
-                call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
-       RequireOwnSchedule(call);
+       call.SetField("schedule_sn",
+                     call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
        call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
        AnswerMaterialCount(call);
      }},

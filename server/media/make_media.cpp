@@ -192,6 +192,7 @@ int main(int argc, char** argv) {
   const fs::path source = argv[1], stickers = argv[2], target = argv[3];
   return MakeFolder(source / "community", target) &&
                  MakeFolder(source / "pictures", target / "pictures") &&
+                 MakeFolder(stickers, target / "stickers") &&
                  MakeFolder(source / "pages", target / "pages") &&
                  MakeAnimations(source / "community/animations.txt", stickers,
                                 target / "animations")

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <iterator>
 #include <memory>
 #include <stdexcept>
@@ -20,7 +21,6 @@ namespace {
 
 constexpr char kRoot[] = "/QuorleApi2.0/";
 constexpr char kHost[] = "127.0.0.1";
-constexpr size_t kThreads = 64;
 constexpr size_t kMaxForm = 2 << 20;
 constexpr char kJson[] = "application/json; charset=utf-8";
 
@@ -28,6 +28,41 @@ struct CloseFile {
   void operator()(std::FILE* file) const { std::fclose(file); }
 };
 using FilePointer = std::unique_ptr<std::FILE, CloseFile>;
+
+// A pool of fixed size would be used up by a few clients that never finish their requests.
+class ThreadPerConnection : public httplib::TaskQueue {
+ public:
+  void enqueue(std::function<void()> serve) override {
+    constexpr size_t kMaxConnections = 900;  // below the usual limit of open files
+    JoinFinished(std::chrono::milliseconds(0));
+    while (running_.size() >= kMaxConnections) JoinFinished(std::chrono::milliseconds(1));
+    running_.push_back(std::async(std::launch::async, std::move(serve)));
+  }
+  void shutdown() override { running_.clear(); }
+
+ private:
+  void JoinFinished(std::chrono::milliseconds pause) {
+    std::this_thread::sleep_for(pause);
+    std::erase_if(running_, [](const std::future<void>& served) {
+      return served.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    });
+  }
+
+  std::vector<std::future<void>> running_;
+};
+
+// The library would read these bodies into memory, and inflate them, before it looks for a route.
+httplib::Server::HandlerResponse RefuseUnboundedBodies(const httplib::Request& request,
+                                                       httplib::Response& response) {
+  if (request.method != "GET" && request.method != "HEAD" && request.method != "POST") {
+    response.status = 405;
+  } else if (request.has_header("Content-Encoding")) {
+    response.status = 415;
+  } else {
+    return httplib::Server::HandlerResponse::Unhandled;
+  }
+  return httplib::Server::HandlerResponse::Handled;
+}
 
 // A temporary file that receives an upload. It is deleted unless it has been moved.
 class IncomingFile {
@@ -136,7 +171,8 @@ bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder
 }  // namespace
 
 HttpServer::HttpServer(int port) {
-  server_.new_task_queue = [] { return new httplib::ThreadPool(kThreads); };
+  server_.new_task_queue = [] { return new ThreadPerConnection; };
+  server_.set_pre_routing_handler(RefuseUnboundedBodies);
   int listener = -1;
   server_.set_socket_options([&](socket_t socket) {
     // Not what the library does by itself: that would let two servers share a port.
@@ -208,8 +244,15 @@ void HttpServer::Start(Backend& backend, const std::string& examples) {
         kJson);
   });
   server_.Get(R"(/v1/animations/(\w{1,40})\.png)", [this](const auto& request, auto& response) {
-    SendAnimation(request.matches[1], response);
+    SendPicture("animations", request.matches[1], response);
   });
+  // Stickers that a client doesn't have among its assets.
+  server_.Get(root + R"(upload/img/stickers/(\w{1,40})\.png)",
+              [this](const auto& request, auto& response) {
+                SendPicture("stickers", request.matches[1], response);
+              });
+  // Must stay the last POST route. Taking a reader leaves the body unread.
+  server_.Post(".*", [](const auto&, auto& response, const auto&) { response.status = 404; });
   thread_ = std::thread([this] { server_.listen_after_bind(); });
 }
 
@@ -217,8 +260,8 @@ void HttpServer::SendPage(const httplib::Request& request, const std::string& fo
                           httplib::Response& response) {
   ServedPage page{.status = 500};
   backend_->RunTransaction([&](Call& call) {
-    for (const auto& [name, value] : request.params) call.Set(name, value);
-    for (const auto& [name, value] : ParseForm(form)) call.Set(name, value);
+    for (const auto& [name, value] : request.params) call.SetField(name, value);
+    for (const auto& [name, value] : ParseForm(form)) call.SetField(name, value);
     page = MakePage(call, examples_ + "/pages/", request.matches[1].str(), !form.empty(),
                     request.get_header_value("Authorization"));
   });
@@ -227,14 +270,14 @@ void HttpServer::SendPage(const httplib::Request& request, const std::string& fo
   response.set_content(page.content, page.type);
 }
 
-void HttpServer::SendAnimation(const std::string& name, httplib::Response& response) {
-  for (const auto& entry : std::filesystem::directory_iterator(examples_ + "/animations")) {
-    if (entry.path().stem() != name) continue;
-    std::ifstream file(entry.path(), std::ios::binary);
+void HttpServer::SendPicture(const std::string& folder, const std::string& name,
+                             httplib::Response& response) {
+  std::ifstream file(examples_ + "/" + folder + "/" + name + ".png", std::ios::binary);
+  if (file) {
     response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "image/png");
-    return;
+  } else {
+    response.status = 404;
   }
-  response.status = 404;
 }
 
 void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& response,

@@ -33,7 +33,8 @@ class HttpServer {
   void SendFile(const std::string& token, httplib::Response& response);
   void SendPage(const httplib::Request& request, const std::string& form,
                 httplib::Response& response);
-  void SendAnimation(const std::string& name, httplib::Response& response);
+  // A picture of the example community. The route has checked that the name is a plain word.
+  void SendPicture(const std::string& folder, const std::string& name, httplib::Response& response);
 
   httplib::Server server_;
   int port_ = 0;

@@ -54,19 +54,19 @@ ServedPage EndSignIn(const std::string& folder, const std::string& name, const s
 ServedPage SignInPage(Call& call, const std::string& folder, bool is_sent) {
   if (call.GetFlag("cancel")) return EndSignIn(folder, "cancel", "");
   if (is_sent) {
-    if (!call.Has("SELECT 1 FROM social_person WHERE auth_type = @provider AND id = :person")) {
+    if (!call.Has("SELECT 1 FROM social_person WHERE auth_type = @_provider AND id = :person")) {
       return EndSignIn(folder, "login failed", "");
     }
     const std::string token = Base64UrlEncode(RandomBytes(24));
-    call.Set("token", Sha256Hex(token));
+    call.Set("_token", Sha256Hex(token));
     call.Change("DELETE FROM social_token WHERE create_time < unixepoch() - 86400");
-    call.Change("INSERT INTO social_token VALUES (:token, @provider, :person, unixepoch())");
+    call.Change("INSERT INTO social_token VALUES (:_token, @_provider, :person, unixepoch())");
     return EndSignIn(folder, "accessToken", token);
   }
   std::string people;
   Rows rows = call.database.Find(
       "SELECT id, name, picture FROM social_person WHERE auth_type = @type ORDER BY id",
-      {{"type", call.Get("provider")}});
+      {{"type", call.Get("_provider")}});
   while (rows.Next()) {
     people += "<button class=\"person\" name=\"person\" value=\"" + EscapeTags(rows.GetText(0)) +
               "\"><img src=\"" + EscapeTags(rows.GetText(2)) + "\" alt=\"\">" +
@@ -78,11 +78,11 @@ ServedPage SignInPage(Call& call, const std::string& folder, bool is_sent) {
 ServedPage Profile(Call& call, const std::string& authorization) {
   constexpr std::string_view kBearer = "Bearer ";
   if (!authorization.starts_with(kBearer)) return {.status = 401};
-  call.Set("token", Sha256Hex(authorization.substr(kBearer.size())));
+  call.Set("_token", Sha256Hex(authorization.substr(kBearer.size())));
   Rows rows = call.database.Find(
       "SELECT p.id, p.name, p.email, p.picture FROM social_person p JOIN social_token t "
-      "USING (auth_type, id) WHERE t.token = :token AND p.auth_type = @provider",
-      {{"token", call.Get("token")}, {"provider", call.Get("provider")}});
+      "USING (auth_type, id) WHERE t.token = :_token AND p.auth_type = @provider",
+      {{"_token", call.Get("_token")}, {"provider", call.Get("_provider")}});
   if (!rows.Next()) return {.status = 401};
   DocNode profile;
   for (int column = 0; column < rows.column_count(); ++column) {
@@ -147,7 +147,7 @@ ServedPage VideoPage(const Call& call, const std::string& folder) {
 ServedPage MakePage(Call& call, const std::string& folder, std::string_view name, bool is_sent,
                     const std::string& authorization) {
   // The numbers are those of signIn's "auth_type".
-  call.Set("provider", name.find("google") != std::string_view::npos ? "3" : "2");
+  call.Set("_provider", name.find("google") != std::string_view::npos ? "3" : "2");
   if (name == "style.css") {
     return {.type = "text/css", .content = ReadPage(folder + "style.css")};
   }

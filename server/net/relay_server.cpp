@@ -352,7 +352,7 @@ void RelayServer::RelayMessage(Connection& connection, std::string_view message)
   const auto body = ComposeRelay(database_, type, room, connection.uid, request);
   if (!body) return;
   if (type == Relay::kWatching || type == Relay::kStoppedWatching) {
-    CountViewer(connection, room, *body, type == Relay::kWatching);
+    CountViewer(connection, room, body->text, type == Relay::kWatching);
   } else {
     Deliver(room, connection.uid, &connection, type, *body);
   }
@@ -372,38 +372,46 @@ void RelayServer::CountViewer(Connection& viewer, const std::string& room,
   if (count == 0) viewers_.erase(room);
   // The viewer wants to know the number too.
   Deliver(room, viewer.uid, nullptr, is_watching ? Relay::kWatching : Relay::kStoppedWatching,
-          schedule, count);
+          {schedule}, count);
 }
 
 void RelayServer::Deliver(const std::string& room, const std::string& uid, const Connection* from,
-                          Relay type, const std::string& body, int viewers) {
-  std::string head;
-  head += static_cast<char>(type);
-  AppendNumber(from ? from->login_id : 0, &head);
-  AppendText(uid, &head);
-  AppendText(body, &head);
-  AppendNumber(0, &head);
-  AppendNumber(viewers, &head);
+                          Relay type, const RelayBody& body, int viewers) {
+  const auto encode = [&](const std::string& text) {
+    std::string bytes(1, static_cast<char>(type));
+    AppendNumber(from ? from->login_id : 0, &bytes);
+    AppendText(uid, &bytes);
+    AppendText(text, &bytes);
+    AppendNumber(0, &bytes);
+    AppendNumber(viewers, &bytes);
+    return bytes;
+  };
+  const std::string full = encode(body.text), reduced = encode(body.text_without_streams);
+  const auto gets_all = [&](const std::string& member) {
+    return body.schedule.empty() ||
+           database_
+               .Find("SELECT 1 FROM attendee WHERE schedule_id = :schedule AND uid = :uid",
+                     {{"schedule", body.schedule}, {"uid", member}})
+               .Next();
+  };
 
   for (const std::string& member : FindMembers(room, IsAboutChats(type))) {
     const auto login = logins_.find(member);
     if (login == logins_.end()) continue;
+    const std::string& relay = gets_all(member) ? full : reduced;
     for (Connection* connection : login->second) {
       if (connection == from) continue;
       std::string message(1, static_cast<char>(Command::kMessage));
       AppendNumber(connection->login_id, &message);
-      connection->waiting += Frame(message + head);
+      connection->waiting += Frame(message + relay);
     }
   }
 }
 
 std::vector<std::string> RelayServer::FindMembers(const std::string& room, bool only_readers) {
-  std::vector<std::string> members;
-  Rows rows = database_.Find(
+  return database_.FindTexts(
       "SELECT uid FROM room_member WHERE room_id = :room AND (may_read OR NOT @only_readers)",
       {{"room", room}, {"only_readers", only_readers ? "1" : "0"}});
-  while (rows.Next()) members.emplace_back(rows.GetText(0));
-  return members;
 }
 
 // Updates the epoll events that the connection waits for.

@@ -106,5 +106,37 @@ TEST_F(Channels, TwoWhoWriteAtOnceLoseNothing) {
   for (int i = 0; i < 2 * kChats; ++i) EXPECT_EQ(places[i], std::to_string(i + 1));
 }
 
+TEST_F(Channels, ParallelGuessesOfAPasswordAreCounted) {
+  const std::string id = Create({{"is_public", "0"}, {"auth_type", "1"}, {"join_passwd", "弦"}});
+  {
+    std::vector<std::jthread> guesses;
+    for (int i = 0; i < 12; ++i) guesses.emplace_back([&] { Join(guest, id, "錯"); });
+  }
+  EXPECT_EQ(Join(guest, id, "弦"), 4);
+  EXPECT_EQ(Join(stranger, id, "弦"), 1);
+}
+
+TEST_F(Channels, PrivateChannelsWithAPriceCanBeJoined) {
+  EXPECT_EQ(StateOf(guest.Call("addSubscription", {{"channel_sn", channel}})), 12) << "it is free";
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  const std::string either = Create({{"is_public", "0"}, {"price", "9"}, {"auth_bypass_pay", "1"}});
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", either}}), "url"), "pay=1");
+  EXPECT_EQ(Join(guest, either), 1) << "who has paid needs no answer";
+  EXPECT_EQ(GrantOf(guest, either), "1");
+
+  const std::string both = Create({{"is_public", "0"}, {"price", "9"}});
+  EXPECT_EQ(Join(guest, both, "想學"), 1);
+  owner.Call("handleJoinRequest",
+             {{"channel_sn", both}, {"target_uid", guest.uid}, {"is_accept", "1"}});
+  EXPECT_EQ(GrantOf(guest, both), "1");
+  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "id"), IsEmpty());
+  EXPECT_EQ(StateOf(guest.Call("getTopicList", {{"channel_sn", both}})), 10) << "still unpaid";
+}
+
+TEST_F(Channels, ASearchByNameFindsJoinedChannels) {
+  EXPECT_THAT(TextsOf(guest.Call("searchChannels", {{"filter", "存股"}}), "channel_list", "id"),
+              testing::Contains(channel));
+}
+
 }  // namespace
 }  // namespace quorli

@@ -159,5 +159,26 @@ TEST_F(Chats, ARoomWithTheOwnerIsTheMembers) {
   EXPECT_THAT(TextsOf(rooms, "session_list", "id"), ElementsAre(room));
 }
 
+TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
+  const auto send = [&](const TestClient& client, const std::string& root) {
+    return client.Call("sendChat", {{"session_sn", room}, {"text", "x"}, {"root_sn", root}});
+  };
+  const std::string root = TextAt(send(owner, ""), "chat_info/id");
+  EXPECT_EQ(TextAt(send(owner, root), "chat_info/root_id"), root);
+  EXPECT_EQ(TextAt(send(guest, root), "chat_info/root_id"), "");
+}
+
+TEST_F(Chats, AMentionOfAllNotifiesTheRoom) {
+  owner.Call("sendChat", {{"session_sn", room}, {"text", "集合"}, {"tag_users", "all"}});
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "集合");
+  EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "");
+}
+
+TEST_F(Chats, StickersAreServed) {
+  const std::string address = "http://server/QuorleApi2.0/upload/img/stickers/";
+  EXPECT_THAT(Fetch(server, address + "kua_great.png"), testing::StartsWith("\x89PNG"));
+  EXPECT_EQ(Fetch(server, address + "../pictures/photo_cat.png"), "");
+}
+
 }  // namespace
 }  // namespace quorli

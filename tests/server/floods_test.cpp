@@ -13,6 +13,18 @@ namespace {
 
 class Floods : public ChannelTest {
  protected:
+  // Returns the socket, which stays open.
+  int SendToCallPort(std::string_view bytes) {
+    const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(server.call_port());
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    EXPECT_EQ(connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    EXPECT_EQ(send(connection, bytes.data(), bytes.size(), 0), std::ssize(bytes));
+    return connection;
+  }
+
   // Everybody else goes on as if nothing had happened.
   void ExpectService() {
     ChatConnection owners(server), guests(server);
@@ -101,6 +113,24 @@ TEST_F(Floods, ClientsThatSayNothing) {
   }
   ExpectService();
   for (const int client : sockets) close(client);
+}
+
+TEST_F(Floods, RequestsThatNeverEndHoldUpNobody) {
+  std::vector<int> sockets;
+  for (int i = 0; i < 100; ++i) {
+    sockets.push_back(SendToCallPort("POST /QuorleApi2.0/api/appBuild.do HTTP/1.1\r\n"));
+  }
+  ExpectService();
+  for (const int stalled : sockets) close(stalled);
+}
+
+TEST_F(Floods, CompressedBodiesAreRefusedUnread) {
+  const int connection = SendToCallPort(
+      "POST /nowhere HTTP/1.1\r\nContent-Encoding: gzip\r\nContent-Length: 400000\r\n\r\n");
+  std::string status(12, ' ');
+  recv(connection, status.data(), status.size(), MSG_WAITALL);
+  close(connection);
+  EXPECT_EQ(status, "HTTP/1.1 415");
 }
 
 }  // namespace

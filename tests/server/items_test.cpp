@@ -71,12 +71,12 @@ TEST_F(Items, SharesAreBoughtAndSold) {
     return guest.Call("sellItem",
                       {{"item_sn", item}, {"quantity", quantity}, {"ref_price", price}});
   };
-  EXPECT_EQ(StateOf(sell("1", "999.00")), 12) << "no share rises like that in a day";
+  EXPECT_EQ(TextAt(sell("2", "999.00"), "coins"), "35") << "no profit on the day of the purchase";
   EXPECT_EQ(StateOf(sell("9", "12.50")), 11);
-  EXPECT_EQ(TextAt(sell("3", "13.00"), "item/quantity"), "5");
+  EXPECT_EQ(TextAt(sell("1", "12.00"), "item/quantity"), "5");
   const DocNode rest = sell("5", "13.00");
   EXPECT_EQ(TextAt(rest, "item/quantity"), "0");
-  EXPECT_EQ(TextAt(rest, "coins"), "114");
+  EXPECT_EQ(TextAt(rest, "coins"), "109");
   EXPECT_EQ(guest.Call("getItemList").Find("list"), nullptr);
 }
 

@@ -19,19 +19,35 @@ class Posts : public ChannelTest {
   }
 };
 
-TEST_F(Posts, TheBoardIsTheManagersAndAnswersAreEverybodys) {
+TEST_F(Posts, TheBoardIsTheManagers) {
   EXPECT_EQ(StateOf(Send(guest, "我先")), 10);
   const std::string id = TextAt(Send(owner, "公告"), "post_info/id");
-  EXPECT_EQ(StateOf(Send(guest, "收到", {{"root_sn", id}})), 1);
-  EXPECT_EQ(StateOf(Send(stranger, "路過", {{"root_sn", id}})), 10);
-  EXPECT_EQ(StateOf(Send(guest, "改掉", {{"root_sn", ""}, {"post_sn", id}})), 10);
-  EXPECT_EQ(StateOf(Send(owner, "公告（更新）", {{"post_sn", id}})), 1);
-  EXPECT_THAT(TextsOfBoard(guest), ElementsAre("公告（更新）", "收到"));
-  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/content_id"), id);
+  EXPECT_EQ(StateOf(Send(owner, "附圖", {{"root_sn", id}})), 1);
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "content_id"), ElementsAre(id));
 
-  EXPECT_EQ(StateOf(guest.Call("removePost", {{"post_sn", id}})), 10);
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  EXPECT_EQ(StateOf(Send(guest, "公告（更新）", {{"post_sn", id}})), 1);
+  EXPECT_THAT(TextsOfBoard(guest), ElementsAre("公告（更新）", "附圖"));
   EXPECT_EQ(StateOf(owner.Call("removePost", {{"post_sn", id}})), 1);
   EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
+}
+
+TEST_F(Posts, PartsGoWithTheirPost) {
+  const std::string tag =
+      TextAt(owner.Call("submitHashTag", {{"channel_sn", channel}, {"text", "遊記"}}), "tag/id");
+  const std::string id = TextAt(Send(owner, "花蓮", {{"tag_sn", tag}}), "post_info/id");
+  Send(owner, "附圖", {{"root_sn", id}});
+  Send(owner, "別的");
+  guest.Call("bookmarkPost", {{"post_sn", id}, {"is_on", "1"}});
+  for (const auto& filter : Fields{{"with_tag_sn", tag}, {"bookmarked", "1"}, {"filter", "花"}}) {
+    const DocNode found = guest.Call("getPostList", {{"channel_sn", channel}, filter});
+    EXPECT_THAT(TextsOf(found, "post_list", "text"), ElementsAre("花蓮", "附圖")) << filter.first;
+  }
+  const DocNode kept = guest.Call("addKeep", {{"target_sn", id}, {"add_child", "1"}});
+  ASSERT_THAT(TextsOf(kept, "keep", "text"), ElementsAre("花蓮", "附圖"));
+  guest.Call("removeKeep", {{"keep_sn", TextAt(kept, "keep/id")}});
+  EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
 TEST_F(Posts, LikesAreCountedByKind) {
@@ -94,7 +110,7 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 1);
   EXPECT_EQ(vote(guest, {{"option_sn1", options[1]}}), 1);
   EXPECT_EQ(vote(owner, {{"option_sn1", options[0]}, {"option_sn2", options[1]}}), 12);
-  EXPECT_EQ(vote(stranger, {{"option_sn1", options[0]}}), 11);
+  EXPECT_EQ(vote(stranger, {{"option_sn1", options[0]}}), 10);
   const DocNode list = guest.Call("getVoteEventList", {{"event_sn", id}});
   EXPECT_THAT(TextsOf(*list.Find("list"), "options", "votes"), ElementsAre("0", "1"));
 

@@ -83,6 +83,16 @@ TEST_F(Quizzes, TheServerCountsTheReward) {
   EXPECT_EQ(coins(), before + 20);
   guest.Call("sendQuizLog", result);
   EXPECT_EQ(coins(), before + 20) << "once";
+
+  const DocNode banks = owner.Call("setQuizBankList", {{"id", channel}, {"name", "自己出的"}});
+  const std::string own_before = TextAt(owner.Call("getUserData"), "user/coins");
+  EXPECT_EQ(StateOf(owner.Call("sendQuizLog", {{"bank_id", TextAt(banks, "quizbank_list/id")},
+                                               {"score", "85"},
+                                               {"activity", activity},
+                                               {"_activity", activity}})),
+            1);
+  EXPECT_EQ(TextAt(owner.Call("getUserData"), "user/coins"), own_before)
+      << "a request can't set the server's own values";
 }
 
 TEST_F(Quizzes, StudyCards) {

@@ -26,7 +26,7 @@ class Schedules : public ChannelTest {
 TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
   const std::string id = Plan();
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/content_id"), id);
-  EXPECT_EQ(StateOf(guest.Call("submitSchedule", {{"schedule_sn", id}, {"name", "x"}})), 12);
+  EXPECT_EQ(StateOf(guest.Call("submitSchedule", {{"schedule_sn", id}, {"name", "x"}})), 10);
   EXPECT_EQ(SignUp(guest, id), 1);
   EXPECT_EQ(SignUp(guest, id), 4);
 

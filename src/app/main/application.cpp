@@ -114,6 +114,9 @@ void Application::Connect() {
   connection_ = std::make_unique<HTTPConnectionImp>();
   const std::string server = RegistryKey().ReadText("api_server").value_or("");
   if (!server.empty()) connection_->SetRewrite(GetApiBaseUrl(), GetServerBase(server));
+  std::string uploads = GetApiBaseUrl() + "upload/";
+  connection_->RewriteUrl(&uploads);
+  SetEmojiServer(uploads);
   connection_->SetScheduler(tasks_);
   tasks_.Start(kWorkers);
   AppNotification::GetInstance().SetConnection(*connection_);

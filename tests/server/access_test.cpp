@@ -1,0 +1,247 @@
+#include <gmock/gmock.h>
+
+#include <cstdio>
+#include <map>
+
+#include "kit/base/documents/json.h"
+#include "kit/base/string_list.h"
+#include "tests/server/channel_fixture.h"
+#include "tests/support/paths.h"
+
+namespace quorli {
+namespace {
+
+// What people are to a private channel with a price. Each may do all that those before may.
+enum Standing {
+  kGuest,
+  kStranger,
+  kApplicant,
+  kBlocked,
+  kUnpaid,
+  kPaid,
+  kTicketHolder,
+  kManager,
+  kOwner,
+};
+constexpr const char* kStandingNames[] = {"guest", "stranger", "applicant", "blocked", "unpaid",
+                                          "paid",  "holder",   "manager",   "owner"};
+
+struct Rule {
+  Standing lowest;
+  const char* calls;
+  // Fields whose meaning differs between calls, each with the usual field whose value it takes.
+  Fields aliases = {};
+};
+
+const Rule kRules[] = {
+    {kGuest,
+     "appBuild signIn newAccount findPassword resetNimbraPassword sendCustomMail searchChannels "
+     "getChannelRankList getExAppInfo getPublicChatSessionList getChatFxEventList getPoolList "
+     "queryMultiMediaList getQuizTypeList getQuizAnnouncementList"},
+    {kStranger,
+     "bindAccount verifyPhone modifyPassword getUserData modifyUserData setPushNotifToken "
+     "blockUser "
+     "unblockUser getBlockedUserList pinChannel setChannelNotifStatus getExSubscriptionProducts "
+     "getHashTagList getChatSessionList getNotificationList setNotificationStatus getVoteEventList "
+     "addKeep getKeepList removeKeep getScheduleTicketList useScheduleTicket getItemList readItems "
+     "buyItem sellItem removeItem drawPrize redeemCode buyOneTimeUseEmoji buyNimbraMedia "
+     "getItemDeliveryList setItemDelivery getQuizActivityList getQuizBankList getQuizRewardList "
+     "addSubscription add3rdPartySubscription recoverSubscription cancelSubscription "
+     "getSubscribeList addIAPRecord getIAPList getPayeeInfo setPayeeData uploadFiles joinChannel"},
+    {kUnpaid,
+     "setChannelPersonalInfo searchUsers getLastChatList getChatList reportChat joinChat "
+     "setLastReadChat setChatSessionPinned setChatSessionHidden getPostList likePost reportPost "
+     "bookmarkPost getPostLikerList getScheduleList getSchedule signupSchedule "
+     "signup3rdPartySchedule"},
+    {kPaid,
+     "getChatByDate sendChat sendOpenGraphChat getTopicList likeTopic getTopicLikerList vote "
+     "getVoteResultList getPostQuizBankList getQuizList sendQuizLog submitQuizResponse "
+     "getQuizResponse getQuizLogRanks getStudyCardList getStudyCardContentList"},
+    {kPaid, "sendTopic submitVoteEvent", {{"topic_sn", "none"}, {"event_sn", "none"}}},
+    {kPaid, "evaluateStudyCardList", {{"id", "card_id"}}},
+    {kTicketHolder, "getMaterialList"},
+    {kManager,
+     "submitChannel handleJoinRequest channelUnblockUser getChannelBlockedUserList "
+     "generateJoinSerials getJoinSerialList submitHashTag removeHashTag shareChat setPinnedChat "
+     "setChatSessionMuted removeChat sendPost setPinnedPost removePost sendTopic removeTopic "
+     "submitSchedule setScheduleStatus setLiveStreamStatus setScheduleAudioRoom "
+     "getSignupUsers sendMaterial removeMaterial getChannelQuizBankList cloneQuizBank setQuiz "
+     "submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
+     "setStudyCardTitle getSubscribeSummaryList handleChannelMember channelBlockUser"},
+    {kManager, "submitVoteEvent", {{"name", "chat_sn"}}},
+    {kManager, "sendPost", {{"post_sn", "none"}, {"root_sn", "post_sn"}}},
+    {kManager, "getQuizList", {{"bank_id", "unposted_bank"}}},
+    {kManager, "setQuizBankList", {{"id", "channel_sn"}}},
+    {kManager, "updateQuizBankList updatePostQuizBank delQuizBankList", {{"id", "bank_id"}}},
+    {kManager, "updateQuiz removeQuiz", {{"id", "quiz_id"}}},
+    {kManager, "updateStudyCardListSort removeStudyCard", {{"id", "card_id"}}},
+    {kManager, "removeStudyCardContent", {{"id", "card"}}},
+    // These end the standings, so they come last.
+    {kStranger, "leaveChannel deleteAccount"},
+};
+
+// Texts in the channel, and the lowest standing whose answers may hold them.
+const std::pair<const char*, Standing> kSecrets[] = {
+    {"secret-chat", kPaid},
+    {"secret-topic", kPaid},
+    {"secret-vote", kPaid},
+    {"secret-quiz", kPaid},
+    {"secret-card", kPaid},
+    {"secret-attachment", kPaid},
+    {"secret-stream", kTicketHolder},
+    {"secret-audio", kTicketHolder},
+    {"secret-material", kTicketHolder},
+    {"secret-unposted", kManager},
+    {"secret-password", kManager},
+    {"secret-answer", kManager},
+};
+
+class AccessRules : public ChannelTest {
+ protected:
+  AccessRules() {
+    owner.Call("setPayeeData", {{"accountType", "1"}});
+    channel = Create({{"is_public", "0"}, {"price", "199"}, {"join_passwd", "secret-password"}});
+    room = TextAt(owner.Call("getChatSessionList", {{"channel_sn", channel}}), "session_list/id");
+    people.emplace_back(server);
+    people.push_back(stranger);
+    for (int standing = kApplicant; standing < kOwner; ++standing) {
+      people.push_back(
+          TestClient::Register(server, kStandingNames[standing] + std::string("@example.com")));
+      Apply(people.back());
+      if (standing > kApplicant) Manage("handleJoinRequest", people.back(), {"is_accept", "1"});
+    }
+    people.push_back(owner);
+    Manage("channelBlockUser", people[kBlocked], {"channel_id", channel});
+    Manage("handleChannelMember", people[kManager], {"method", "4"});
+    for (Standing standing : {kPaid, kTicketHolder}) {
+      Pay(people[standing].Call("addSubscription", {{"channel_sn", channel}}));
+    }
+    Apply(guest);
+    Manage("handleJoinRequest", guest, {"is_accept", "1"});
+    AddClass();
+    AddContent();
+  }
+
+  void Apply(const TestClient& client) {
+    client.Call("joinChannel", {{"channel_sn", channel}, {"join_answer", "secret-answer"}});
+  }
+  void Manage(const char* call, const TestClient& target, Fields::value_type field) {
+    ASSERT_EQ(
+        StateOf(owner.Call(call, {{"channel_sn", channel}, {"target_uid", target.uid}, field})), 1);
+  }
+  void Pay(const DocNode& order) { Press(server, TextAt(order, "url"), "pay=1"); }
+
+  // Keeps the id of what the owner makes as the value of a field.
+  void Add(const char* field, const char* call, Fields fields, const char* path) {
+    fields.emplace_back("channel_sn", channel);
+    ids[field] = TextAt(owner.Call(call, fields), path);
+    ASSERT_NE(ids[field], "") << call;
+  }
+  std::string FindLast(const char* call, const Fields& fields, const char* list) {
+    return TextsOf(owner.Call(call, fields), list, "id").back();
+  }
+
+  void AddClass() {
+    Add("schedule_sn", "submitSchedule",
+        {{"name", "課"}, {"price", "300"}, {"start_time", "2090/1/1 0:0:0"}}, "schedule/id");
+    const Fields fields{{"schedule_sn", ids["schedule_sn"]},
+                        {"status", "1"},
+                        {"play_url", "http://a/secret-stream"},
+                        {"audio_room_id", "secret-audio"}};
+    owner.Call("setLiveStreamStatus", fields);
+    owner.Call("setScheduleAudioRoom", fields);
+    Pay(people[kTicketHolder].Call("signupSchedule", fields));
+  }
+
+  void AddContent() {
+    Add("chat_sn", "sendChat", {{"text", "secret-chat"}, {"tag_users", people[kUnpaid].uid}},
+        "chat_info/id");
+    Add("post_sn", "sendPost", {{"locked", "1"}, {"content_url", "http://a/secret-attachment"}},
+        "post_info/id");
+    ids["target_sn"] = ids["post_sn"];
+    Add("topic_sn", "sendTopic", {{"text", "secret-topic"}}, "info/id");
+    Add("event_sn", "submitVoteEvent", {{"name", "secret-vote"}, {"option1", "a"}}, "event/id");
+    Add("material_sn", "sendMaterial",
+        {{"schedule_sn", ids["schedule_sn"]}, {"text", "secret-material"}}, "material/id");
+    ids["unposted_bank"] = FindLast(
+        "setQuizBankList", {{"id", channel}, {"name", "secret-unposted"}}, "quizbank_list");
+    ids["bank_id"] = FindLast("setQuizBankList", {{"id", channel}, {"name", "b"}}, "quizbank_list");
+    owner.Call("updatePostQuizBank", {{"id", ids["bank_id"]}, {"post", "1"}});
+    Add("quiz_id", "setQuiz", {{"bank_id", ids["bank_id"]}, {"text", "secret-quiz"}},
+        "list/quizlist/id");
+    owner.Call("setStudyCardTitle", {{"channel_id", channel}, {"name", "d"}});
+    ids["card_id"] = FindLast("getStudyCardList", {{"channel_id", channel}}, "study_card_list");
+    const Fields card{{"card_id", ids["card_id"]}, {"content", "secret-card"}};
+    owner.Call("setStudyCardContent", card);
+    ids["card"] = FindLast("getStudyCardContentList", card, "study_card_content_list");
+  }
+
+  // One request for all calls. Of two fields with the same name the first counts.
+  Fields MakeRequest(const Rule& rule) {
+    for (const char* field : {"channel_sn", "channel_id", "type_id", "target_type_id"}) {
+      ids[field] = channel;
+    }
+    ids["session_sn"] = room;
+    ids["target_uid"] = guest.uid;
+    Fields fields;
+    for (const auto& [field, usual] : rule.aliases) fields.emplace_back(field, ids[usual]);
+    fields.insert(fields.end(), ids.begin(), ids.end());
+    fields.insert(fields.end(),
+                  {{"text", "x"}, {"option1", "a"}, {"max_users", "50"}, {"auth_type", "2"}});
+    return fields;
+  }
+
+  std::vector<TestClient> people;  // by standing
+  std::map<std::string, std::string> ids;
+};
+
+TEST_F(AccessRules, EveryCallInEveryStanding) {
+  for (const Rule& rule : kRules) {
+    for (const std::string& call : SplitText(rule.calls, ' ')) {
+      for (int standing = kGuest; standing <= kOwner; ++standing) {
+        SCOPED_TRACE(call + " by " + kStandingNames[standing]);
+        const Fields request = MakeRequest(rule);
+        const DocNode answer = standing == kGuest ? people[kGuest].Post(call, request)
+                                                  : people[standing].Call(call, request);
+        const int state = StateOf(answer);
+        const bool is_refused = state == 2 || state == 10;
+        EXPECT_GT(state, 0);
+        EXPECT_EQ(is_refused, standing < rule.lowest) << state;
+        const std::string text = WriteJson(answer);
+        for (const auto& [secret, lowest] : kSecrets) {
+          if (standing < lowest) EXPECT_THAT(text, testing::Not(testing::HasSubstr(secret)));
+        }
+        const bool has_removed = call.starts_with("remove") || call.ends_with("QuizBankList");
+        if (state == 1 && has_removed) AddContent();
+      }
+    }
+  }
+}
+
+TEST(AccessTable, NamesEveryCall) {
+  std::string listed = " ";
+  for (const Rule& rule : kRules) listed += rule.calls + std::string(" ");
+  std::FILE* server = popen(("'" + BuiltFile("quorli-server") + "' --list-calls").c_str(), "r");
+  int count = 0;
+  for (char name[80]; std::fscanf(server, "%79s", name) == 1; ++count) {
+    EXPECT_NE(listed.find(" " + std::string(name) + " "), std::string::npos) << name;
+  }
+  EXPECT_EQ(pclose(server), 0);
+  EXPECT_GT(count, 0);
+}
+
+// Neither the stream nor the audio room of a class reaches members without a ticket.
+TEST_F(AccessRules, RelaysOfAClassAreReducedForThoseWithoutATicket) {
+  ChatConnection sender(server), paid(server), holder(server);
+  ASSERT_TRUE(sender.LogIn(owner) && paid.LogIn(people[kPaid]) &&
+              holder.LogIn(people[kTicketHolder]));
+  sender.Say(room, /*audio room*/ 10,
+             "<schedule><schedule_sn>" + ids["schedule_sn"] + "</schedule_sn></schedule>");
+  const auto reduced = paid.Hear(60'000), whole = holder.Hear(60'000);
+  ASSERT_TRUE(reduced && whole);
+  EXPECT_THAT(reduced->body, testing::Not(testing::HasSubstr("secret")));
+  EXPECT_THAT(whole->body, testing::HasSubstr("secret-audio"));
+}
+
+}  // namespace
+}  // namespace quorli
