@@ -66,16 +66,38 @@ bool ApiClient::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handl
   return true;
 }
 
-bool ApiClient::SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy,
-                         AnswerHandler handler) {
+CallHandle ApiClient::Start(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
+  const CallHandle call = CallHandle::Begin();
+  const auto finish = [call, handler = std::move(handler)](Answer& answer) {
+    if (handler) handler(answer);
+    call.Finish({answer.state, std::move(answer.data)});
+  };
+  return Send(std::move(request), busy, finish) ? call : CallHandle();
+}
+
+CallHandle ApiClient::SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy,
+                               AnswerHandler handler) {
   pending = true;
-  const bool is_sent =
-      Send(std::move(request), busy, [&pending, handler = std::move(handler)](Answer& answer) {
-        pending = false;
-        handler(answer);
-      });
-  if (!is_sent) pending = false;
-  return is_sent;
+  const CallHandle call = Start(std::move(request), busy,
+                                [this, &pending, handler = std::move(handler)](Answer& answer) {
+                                  pending = false;
+                                  pending_calls_.erase(&pending);
+                                  handler(answer);
+                                });
+  if (!call) pending = false;
+  if (pending) pending_calls_[&pending] = {call};
+  return call;
+}
+
+CallHandle ApiClient::AskLater(bool& pending, std::function<CallHandle()> ask) {
+  const CallHandle later = CallHandle::Begin();
+  const auto found = pending_calls_.find(&pending);
+  const CallHandle running = found == pending_calls_.end() ? CallHandle() : found->second.handle;
+  running.Then([self = self_, later, has_run = bool(running), ask = std::move(ask)](const Reply&) {
+    if (!*self || !has_run || !later.HasHandlers()) return later.Finish({});
+    ask().Then([later](const Reply& reply) { later.Finish(reply); });
+  });
+  return later;
 }
 
 AnswerHandler ApiClient::TellAnswer(const ApiCall& call, AnswerHandler apply) {
@@ -83,33 +105,40 @@ AnswerHandler ApiClient::TellAnswer(const ApiCall& call, AnswerHandler apply) {
     answer.data = call.data;
     const bool changes = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
     if (apply && changes) apply(answer);
-    PostEvent(call.event, answer.state, std::move(answer.data));
+    PostEvent(call.event, answer.state, answer.data);
   };
 }
 
-bool ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
-  if (IsRefused(call)) return false;
-  return Send(MakeRequest(call.name, call.traits, params), call.traits & kBusy,
-              TellAnswer(call, std::move(apply)));
+CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+  if (IsRefused(call)) return {};
+  return Start(MakeRequest(call.name, call.traits, params), call.traits & kBusy,
+               TellAnswer(call, std::move(apply)));
 }
 
-bool ApiClient::AskOnce(bool& pending, const ApiCall& call, const ApiParams& params,
-                        AnswerHandler apply) {
-  if (IsRefused(call)) return false;
-  if (pending) return true;
-  return SendOnce(pending, MakeRequest(call.name, call.traits, params), call.traits & kBusy,
-                  TellAnswer(call, std::move(apply)));
+CallHandle ApiClient::AskOnce(bool& pending, const ApiCall& call, const ApiParams& params,
+                              AnswerHandler apply) {
+  if (IsRefused(call)) return {};
+  if (pending) {
+    const auto running = pending_calls_.find(&pending);
+    const bool is_same = running != pending_calls_.end() && running->second.name == call.name &&
+                         running->second.params == params;
+    if (is_same) return running->second.handle;
+    return AskLater(pending, [=, this, &pending] { return AskOnce(pending, call, params, apply); });
+  }
+  const CallHandle handle = SendOnce(pending, MakeRequest(call.name, call.traits, params),
+                                     call.traits & kBusy, TellAnswer(call, std::move(apply)));
+  if (pending) pending_calls_[&pending] = {handle, call.name, params};
+  return handle;
 }
 
-RefPtr<HTTPRequest> ApiClient::Publish(const ApiCall& call, const ApiParams& params,
-                                       AnswerHandler apply) {
-  if (IsRefused(call)) return nullptr;
-  const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
-  const auto handler = [event = call.event, apply = std::move(apply)](Answer& answer) {
-    if (answer.Succeeded()) apply(answer);
-    PostEvent(event, answer.state, answer.request);
-  };
-  return Send(request, call.traits & kBusy, handler) ? request : nullptr;
+CallHandle ApiClient::Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+  if (IsRefused(call)) return {};
+  return Start(MakeRequest(call.name, call.traits, params), call.traits & kBusy,
+               [event = call.event, apply = std::move(apply)](Answer& answer) {
+                 if (answer.Succeeded()) apply(answer);
+                 answer.data = answer.request;
+                 PostEvent(event, answer.state, answer.data);
+               });
 }
 
 void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <ctime>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -12,6 +13,7 @@
 #include <vector>
 
 #include "app/backend/api_request.h"
+#include "app/backend/call_handle.h"
 #include "app/backend/store.h"
 #include "kit/base/http_request.h"
 #include "kit/base/tasks/async_task.h"
@@ -40,7 +42,7 @@ struct Reminder {
 // store on the main thread. A call says what it sends, what the answer changes, and which event
 // tells the screens:
 //
-//   bool GameCenter::removeKeep(const std::string& keep_id) {
+//   CallHandle GameCenter::removeKeep(const std::string& keep_id) {
 //     return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
 //                [=, this](Answer&) { keeps.RemoveById(keep_id); });
 //   }
@@ -77,25 +79,31 @@ class ApiClient : public Store {
   // Whether the request is on its way. With `busy` the user sees that something is going on. The
   // handler is called once on the main thread, whatever comes back, unless the store is gone.
   virtual bool Send(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
+  // The same, with a handle that is finished after the handler, with the answer's state and data.
+  CallHandle Start(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
   // The same for a call that must not be made twice at a time: `pending` is set meanwhile.
-  bool SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler);
+  CallHandle SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler);
   // Checks the answer, and hands it over.
   void Deliver(const AnswerHandler& handler, Answer& answer);
   // For calls that guests make as well.
   CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
 
-  // Nearly every call is made by one of these. They answer whether it is on its way. `apply`
+  // Nearly every call is made by one of these. `apply`
   // changes the store by what a successful answer brings; the call's event follows in any case.
-  bool Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
-  // Not again while the last one is on its way. What holds `pending` must live as long as `apply`.
-  bool AskOnce(bool& pending, const ApiCall& call, const ApiParams& params = {},
+  CallHandle Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
+  // Not again while the last one is on its way: the same call shares that one's reply, another goes
+  // to AskLater. What holds `pending` must live as long as `apply`.
+  CallHandle AskOnce(bool& pending, const ApiCall& call, const ApiParams& params = {},
                AnswerHandler apply = {});
   // For a list that goes out of date after so many seconds.
   template <class T>
-  bool AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
+  CallHandle AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
                 const ApiParams& params, AnswerHandler apply);
-  // For what the user has written: the event carries the request, by which the writer knows it.
-  RefPtr<HTTPRequest> Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
+  // For what the user has written: event and reply carry the request.
+  CallHandle Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
+  // For a call that `pending` holds back: makes it when the other has been answered, but only if
+  // somebody waits for its reply.
+  CallHandle AskLater(bool& pending, std::function<CallHandle()> ask);
 
   static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
 
@@ -113,15 +121,22 @@ class ApiClient : public Store {
   void CheckAnswer(Answer& answer);
   bool IsForUser(Answer& answer);
 
+  struct PendingCall {
+    CallHandle handle;
+    std::string_view name = {};
+    ApiParams params = {};
+  };
+  std::map<const bool*, PendingCall> pending_calls_;  // by the flag that each has set
+
   // Empty once the store is gone, for answers that come later.
   const std::shared_ptr<ApiClient*> self_;
 };
 
 template <class T>
-bool ApiClient::AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
+CallHandle ApiClient::AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
                          const ApiParams& params, AnswerHandler apply) {
   const bool is_fresh = only_when_due && !list.pending && list.countdown > 0;
-  if (is_fresh || IsRefused(call)) return false;
+  if (is_fresh || IsRefused(call)) return {};
   if (!list.pending) list.countdown = seconds;
   return AskOnce(list.pending, call, params, std::move(apply));
 }

@@ -78,6 +78,8 @@ class ApiParam {
     return ApiParam(field, path, Kind::kFile);
   }
 
+  friend bool operator==(const ApiParam&, const ApiParam&) = default;
+
   CallTraits part() const { return part_; }
   // False when it is a file that can't be read.
   bool AddTo(HTTPRequest& request) const;

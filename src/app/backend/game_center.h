@@ -80,8 +80,8 @@ struct ChatFxStart {
 
 // The store as it lives: signed in or not, in touch with the server and with other members.
 //
-// Each call to the server is a function with the call's name. It answers whether the call is on its
-// way; the answer changes the store on the main thread and then posts the call's event.
+// Each call to the server is a function with the call's name. The answer changes the store on the
+// main thread, posts the call's event, and finishes the handle that the function has returned.
 class GameCenter : public ApiClient {
  public:
   explicit GameCenter(Host host);
@@ -125,76 +125,76 @@ class GameCenter : public ApiClient {
 
   void signIn(AuthType type, const std::string& aid, const std::string& token);
   // With `test`, only whether the account could be had.
-  bool newAccount(AuthType type, const std::string& aid, const std::string& token,
+  CallHandle newAccount(AuthType type, const std::string& aid, const std::string& token,
                   const std::string& name, bool test);
-  bool deleteAccount();
-  bool setPushNotifToken(bool clear);
-  bool appBuild();
+  CallHandle deleteAccount();
+  CallHandle setPushNotifToken(bool clear);
+  CallHandle appBuild();
   // What appBuild has brought.
   int32_t app_build = 0;
   bool quiz_enabled = false;
   bool edu_enabled = false;
 
   // The user's account.
-  bool bindAccount(AuthType type, const std::string& email, const std::string& token);
-  bool findPassword(const std::string& email);
-  bool resetNimbraPassword(const std::string& email);
-  bool modifyPassword(const std::string& new_password);
+  CallHandle bindAccount(AuthType type, const std::string& email, const std::string& token);
+  CallHandle findPassword(const std::string& email);
+  CallHandle resetNimbraPassword(const std::string& email);
+  CallHandle modifyPassword(const std::string& new_password);
   // Asks for a code, by text message or by e-mail, or checks the one that the user has got.
-  bool verifyPhone(const std::string& phone_number, const std::string& code, bool allow_email);
+  CallHandle verifyPhone(const std::string& phone_number, const std::string& code, bool allow_email);
   // Of somebody else, or of the user for an empty uid.
-  bool getUserData(const std::string& target_uid);
+  CallHandle getUserData(const std::string& target_uid);
   // The picture may be missing.
-  bool modifyUserData(const UserData& draft, const std::string& picture_path);
-  bool getPayeeInfo();
-  bool setPayeeData(const Payee& payee, const UserData& user);
+  CallHandle modifyUserData(const UserData& draft, const std::string& picture_path);
+  CallHandle getPayeeInfo();
+  CallHandle setPayeeData(const Payee& payee, const UserData& user);
 
   // Other people.
-  bool blockUser(const std::string& uid);
-  bool unblockUser(const std::string& uid);
-  bool getBlockedUserList();
+  CallHandle blockUser(const std::string& uid);
+  CallHandle unblockUser(const std::string& uid);
+  CallHandle getBlockedUserList();
   // Members of a channel, page by page, into `users`.
-  bool searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
+  CallHandle searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
                    int32_t start_index, int32_t page_size);
-  bool sendCustomMail(const std::string& receiver, const std::string& subject,
+  CallHandle sendCustomMail(const std::string& receiver, const std::string& subject,
                       const std::string& content);
 
   // Channels: the user's own, or a search. A serial is what a link or a scanned code names.
-  bool searchChannels(const std::string& filter, bool is_serial, bool has_joined);
-  bool getChannelRankList(bool only_when_due);
-  bool joinChannel(const std::string& channel_id, const std::string& answer,
+  CallHandle searchChannels(const std::string& filter, bool is_serial, bool has_joined);
+  CallHandle getChannelRankList(bool only_when_due);
+  CallHandle joinChannel(const std::string& channel_id, const std::string& answer,
                    const std::string& image_url);
-  bool leaveChannel(const Channel& channel);
-  bool pinChannel(const Channel& channel, bool pinned);
-  bool setChannelNotifStatus(const Channel& channel, bool on);
+  CallHandle leaveChannel(const Channel& channel);
+  CallHandle pinChannel(const Channel& channel, bool pinned);
+  CallHandle setChannelNotifStatus(const Channel& channel, bool on);
   // How the user looks in that channel.
-  bool setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
+  CallHandle setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
                               const std::string& avatar_url);
   // A draft without an id makes a new channel.
-  bool submitChannel(const Channel& draft);
-  bool getExAppInfo();
-  bool getExSubscriptionProducts(Channel& channel);
+  CallHandle submitChannel(const Channel& draft);
+  CallHandle getExAppInfo();
+  CallHandle getExSubscriptionProducts(Channel& channel);
 
   // For a channel's managers.
-  bool handleChannelMember(const Channel& channel, const std::string& uid, MemberAction action);
-  bool handleJoinRequest(const Channel& channel, const std::string& uid, bool accept,
+  CallHandle handleChannelMember(const Channel& channel, const std::string& uid, MemberAction action);
+  CallHandle handleJoinRequest(const Channel& channel, const std::string& uid, bool accept,
                          const std::string& response);
-  bool channelBlockUser(const Channel& channel, const std::string& uid);
-  bool channelUnblockUser(const Channel& channel, const std::string& uid);
-  bool getChannelBlockedUserList(const Channel& channel);
-  bool generateJoinSerials(const std::string& channel_id, int32_t amount);
-  bool getJoinSerialList(const std::string& channel_id, int32_t max_count,
+  CallHandle channelBlockUser(const Channel& channel, const std::string& uid);
+  CallHandle channelUnblockUser(const Channel& channel, const std::string& uid);
+  CallHandle getChannelBlockedUserList(const Channel& channel);
+  CallHandle generateJoinSerials(const std::string& channel_id, int32_t amount);
+  CallHandle getJoinSerialList(const std::string& channel_id, int32_t max_count,
                          const std::string& last_id);
 
   // Rooms: all, or those of a channel.
-  bool getChatSessionList(const Channel* channel);
-  bool getPublicChatSessionList(const std::string& channel_ids, const std::string& last_read_time);
+  CallHandle getChatSessionList(const Channel* channel);
+  CallHandle getPublicChatSessionList(const std::string& channel_ids, const std::string& last_read_time);
   // How far the members have read. Throttled, once a minute at most.
-  bool getLastChatList(RefPtr<ChatSession> session, bool throttled);
-  bool joinChat(const Channel& channel, SessionType type, const std::string& peer_uid);
-  bool setChatSessionPinned(const ChatSession& session, bool pinned);
-  bool setChatSessionHidden(const ChatSession& session, bool hidden);
-  bool setChatSessionMuted(const ChatSession& session, bool muted);
+  CallHandle getLastChatList(RefPtr<ChatSession> session, bool throttled);
+  CallHandle joinChat(const Channel& channel, SessionType type, const std::string& peer_uid);
+  CallHandle setChatSessionPinned(const ChatSession& session, bool pinned);
+  CallHandle setChatSessionHidden(const ChatSession& session, bool hidden);
+  CallHandle setChatSessionMuted(const ChatSession& session, bool muted);
   // The user has read up to that chat. The server hears of it every ten seconds at most.
   bool SendChatRead(ChatSession& session, const Chat& chat);
   // What the user has begun to write there. It is saved when they pause, in case the program is
@@ -203,172 +203,172 @@ class GameCenter : public ApiClient {
   void KeepDraft(const ChatSession& session, const std::string& text);
 
   // Chats.
-  bool getChatList(ChatSession& session, const ChatQuery& query);
-  bool getChatByDate(const ChatSession& session, const std::tm& date);
-  // Into a room, or into a channel whose room is not known. The answer's event carries the same
-  // request, and its `user_text` is then the id of the new chat. Null when it can't be sent.
-  RefPtr<HTTPRequest> sendChat(const Channel* channel, const ChatSession* session,
+  CallHandle getChatList(ChatSession& session, const ChatQuery& query);
+  CallHandle getChatByDate(const ChatSession& session, const std::tm& date);
+  // Into a room, or into a channel whose room is not known. The reply's data is the request,
+  // whose `user_text` is the id of the new chat.
+  CallHandle sendChat(const Channel* channel, const ChatSession* session,
                                const Chat& draft, const std::vector<std::string>& tagged_uids = {});
   // A preview of a link, behind the chat that has it.
-  bool sendOpenGraphChat(const ChatSession& session, const Chat& root, const std::string& link);
-  bool removeChat(const Channel& channel, const Chat& chat);
-  bool reportChat(const Chat& chat, int32_t reason);
-  bool shareChat(const Channel& channel, const Chat& chat, bool shared);
+  CallHandle sendOpenGraphChat(const ChatSession& session, const Chat& root, const std::string& link);
+  CallHandle removeChat(const Channel& channel, const Chat& chat);
+  CallHandle reportChat(const Chat& chat, int32_t reason);
+  CallHandle shareChat(const Channel& channel, const Chat& chat, bool shared);
   // Null pins none.
-  bool setPinnedChat(const ChatSession& session, const Chat* chat);
+  CallHandle setPinnedChat(const ChatSession& session, const Chat* chat);
 
   // Labels of a channel, or of all for an empty id, and effects that words set off.
-  bool getHashTagList(const std::string& channel_id);
-  bool submitHashTag(const Channel& channel, const HashTag& tag);
-  bool removeHashTag(const Channel& channel, const HashTag& tag);
-  bool getChatFxEventList(bool only_when_due);
+  CallHandle getHashTagList(const std::string& channel_id);
+  CallHandle submitHashTag(const Channel& channel, const HashTag& tag);
+  CallHandle removeHashTag(const Channel& channel, const HashTag& tag);
+  CallHandle getChatFxEventList(bool only_when_due);
 
   // Posts: of a channel, or of all, or a search.
-  bool getPostList(Channel* channel, const PostQuery& query);
+  CallHandle getPostList(Channel* channel, const PostQuery& query);
   // As sendChat. A draft with an id changes that post, one with a root answers it.
-  RefPtr<HTTPRequest> sendPost(const Channel& channel, const Post& draft,
+  CallHandle sendPost(const Channel& channel, const Post& draft,
                                const std::vector<std::string>& tagged_uids = {});
   // A negative type takes the like back.
-  bool likePost(const std::string& post_id, int32_t like_type);
-  bool bookmarkPost(const Post& post, bool on);
-  bool reportPost(const Post& post, int32_t type);
-  bool removePost(const std::string& post_id);
-  bool setPinnedPost(const Channel& channel, const Post* post);
+  CallHandle likePost(const std::string& post_id, int32_t like_type);
+  CallHandle bookmarkPost(const Post& post, bool on);
+  CallHandle reportPost(const Post& post, int32_t type);
+  CallHandle removePost(const std::string& post_id);
+  CallHandle setPinnedPost(const Channel& channel, const Post* post);
   // These two into `post_likers`.
-  bool getPostLikerList(const Post& post, int32_t max_count, const std::string& first_uid);
-  bool getTopicLikerList(const Topic& topic, int32_t max_count, const std::string& first_uid);
+  CallHandle getPostLikerList(const Post& post, int32_t max_count, const std::string& first_uid);
+  CallHandle getTopicLikerList(const Topic& topic, int32_t max_count, const std::string& first_uid);
 
   // Topics of a channel's forum, or the replies to one of them.
-  bool getTopicList(Channel& channel, Topic* root, const Page& page);
-  RefPtr<HTTPRequest> sendTopic(const Channel& channel, const Topic& draft);
-  bool likeTopic(const Topic& topic, int32_t like_type);
-  bool removeTopic(const Topic& topic);
+  CallHandle getTopicList(Channel& channel, Topic* root, const Page& page);
+  CallHandle sendTopic(const Channel& channel, const Topic& draft);
+  CallHandle likeTopic(const Topic& topic, int32_t like_type);
+  CallHandle removeTopic(const Topic& topic);
 
   // Votes.
-  bool getVoteEventList(const Channel* channel, const std::string& vote_id, int32_t max_count);
-  bool submitVoteEvent(const VoteEvent& draft);
-  bool vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options);
-  bool getVoteResultList(const VoteEvent& vote, int32_t max_count, const std::string& first_uid);
+  CallHandle getVoteEventList(const Channel* channel, const std::string& vote_id, int32_t max_count);
+  CallHandle submitVoteEvent(const VoteEvent& draft);
+  CallHandle vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options);
+  CallHandle getVoteResultList(const VoteEvent& vote, int32_t max_count, const std::string& first_uid);
 
   // What the user keeps, and what there is to read, hear and watch.
-  bool getKeepList(int32_t max_count, const std::string& last_id);
+  CallHandle getKeepList(int32_t max_count, const std::string& last_id);
   // `is_chat` tells a chat from a post.
-  bool addKeep(const std::string& target_id, bool is_chat, bool with_replies);
-  bool removeKeep(const std::string& keep_id);
-  bool queryMultiMediaList(const std::string& category, int32_t page, int32_t page_size);
+  CallHandle addKeep(const std::string& target_id, bool is_chat, bool with_replies);
+  CallHandle removeKeep(const std::string& keep_id);
+  CallHandle queryMultiMediaList(const std::string& category, int32_t page, int32_t page_size);
 
   // Sends a picture, and perhaps a second, larger file. Null when that can't begin; else the
-  // record shows how far it is, and where they are in the end.
+  // record shows how far it is, and where they are in the end. It can be awaited like a call.
   RefPtr<UploadState> uploadFiles(const std::string& picture_path, const std::string& file_path,
                                   bool is_temporary, bool busy);
 
   // Classes: all, or those of a channel.
-  bool getScheduleList(const Channel* channel);
-  bool getSchedule(const std::string& schedule_id);
-  bool submitSchedule(const Schedule& draft);
-  bool setScheduleStatus(const Schedule& schedule, ScheduleStatus status);
-  bool setLiveStreamStatus(const Schedule& schedule, bool on, const std::string& play_url);
-  bool setScheduleAudioRoom(const Schedule& schedule, const std::string& audio_room_id);
+  CallHandle getScheduleList(const Channel* channel);
+  CallHandle getSchedule(const std::string& schedule_id);
+  CallHandle submitSchedule(const Schedule& draft);
+  CallHandle setScheduleStatus(const Schedule& schedule, ScheduleStatus status);
+  CallHandle setLiveStreamStatus(const Schedule& schedule, bool on, const std::string& play_url);
+  CallHandle setScheduleAudioRoom(const Schedule& schedule, const std::string& audio_room_id);
   // Tells the system when to remind the user of their classes.
   void RefreshScheduleReminders();
 
   // What a class shows.
-  bool getMaterialList(Schedule& schedule, const Page& page);
-  RefPtr<HTTPRequest> sendMaterial(const Schedule& schedule, const Material& draft);
-  bool removeMaterial(const std::string& material_id);
+  CallHandle getMaterialList(Schedule& schedule, const Page& page);
+  CallHandle sendMaterial(const Schedule& schedule, const Material& draft);
+  CallHandle removeMaterial(const std::string& material_id);
 
   // Tickets. The account and password of the second are those of somebody else's app.
-  bool getScheduleTicketList(bool only_when_due);
-  bool signupSchedule(const Schedule& schedule, const std::string& discount_code);
-  bool signup3rdPartySchedule(const Schedule& schedule, const std::string& account,
+  CallHandle getScheduleTicketList(bool only_when_due);
+  CallHandle signupSchedule(const Schedule& schedule, const std::string& discount_code);
+  CallHandle signup3rdPartySchedule(const Schedule& schedule, const std::string& account,
                               const std::string& password);
-  bool useScheduleTicket(const ScheduleTicket& ticket);
+  CallHandle useScheduleTicket(const ScheduleTicket& ticket);
   // Into `users`, page by page.
-  bool getSignupUsers(const Schedule& schedule, const std::string& filter, int32_t start_index,
+  CallHandle getSignupUsers(const Schedule& schedule, const std::string& filter, int32_t start_index,
                       int32_t page_size);
 
   // Subscriptions to channels.
-  bool getSubscribeList(bool only_when_due);
-  bool addSubscription(Channel& channel, const std::string& discount_code, bool use_combo);
-  bool add3rdPartySubscription(Channel& channel, const std::string& account,
+  CallHandle getSubscribeList(bool only_when_due);
+  CallHandle addSubscription(Channel& channel, const std::string& discount_code, bool use_combo);
+  CallHandle add3rdPartySubscription(Channel& channel, const std::string& account,
                                const std::string& password);
-  bool recoverSubscription(Channel& channel);
-  bool cancelSubscription(const std::string& subscription_id, const std::string& reason);
-  bool getSubscribeSummaryList(const std::string& channel_id, const std::vector<int32_t>& types,
+  CallHandle recoverSubscription(Channel& channel);
+  CallHandle cancelSubscription(const std::string& subscription_id, const std::string& reason);
+  CallHandle getSubscribeSummaryList(const std::string& channel_id, const std::vector<int32_t>& types,
                                SummaryGroup group, const std::tm& start, const std::tm& end);
 
   // Purchases in another company's shop. A receipt is kept until the server has taken it.
-  bool getIAPList();
-  bool addIAPRecord(int32_t product_id, const std::string& receipt);
+  CallHandle getIAPList();
+  CallHandle addIAPRecord(int32_t product_id, const std::string& receipt);
 
   // Those behind `first`, or those before `last`, or the newest.
-  bool getNotificationList(int32_t max_count, const Notification* first, const Notification* last);
+  CallHandle getNotificationList(int32_t max_count, const Notification* first, const Notification* last);
   // Null is all of them.
-  bool setNotificationStatus(const Notification* notification, NotificationStatus status);
+  CallHandle setNotificationStatus(const Notification* notification, NotificationStatus status);
 
   // What the user owns and can win.
-  bool getItemList(bool only_when_due);
+  CallHandle getItemList(bool only_when_due);
   // One, or all of the type for an empty id.
-  bool readItems(ItemType type, const std::string& item_id);
+  CallHandle readItems(ItemType type, const std::string& item_id);
   // For the item's value when the price is 0.
-  bool sellItem(const Item& item, int32_t quantity, float price);
-  bool buyItem(const Item& item);
-  bool removeItem(const Item& item);
-  bool getPoolList(bool only_when_due);
-  bool drawPrize(const Pool& pool);
+  CallHandle sellItem(const Item& item, int32_t quantity, float price);
+  CallHandle buyItem(const Item& item);
+  CallHandle removeItem(const Item& item);
+  CallHandle getPoolList(bool only_when_due);
+  CallHandle drawPrize(const Pool& pool);
   // Only looks what the code would give unless `redeem` is set.
-  bool redeemCode(const std::string& code, bool redeem);
+  CallHandle redeemCode(const std::string& code, bool redeem);
   // With `test`, only asks for the price.
-  bool buyOneTimeUseEmoji(int32_t emoji_id, bool test);
+  CallHandle buyOneTimeUseEmoji(int32_t emoji_id, bool test);
   int32_t one_time_emoji_price = 0;
-  bool buyNimbraMedia(int32_t coins, const std::string& media_id);
-  bool getItemDeliveryList();
-  bool setItemDelivery(const ItemDelivery& delivery);
+  CallHandle buyNimbraMedia(int32_t coins, const std::string& media_id);
+  CallHandle getItemDeliveryList();
+  CallHandle setItemDelivery(const ItemDelivery& delivery);
 
   // Quizzes. Their answers bring whole lists.
-  bool getQuizTypeList(int32_t type);
-  bool getQuizAnnouncementList();
-  bool getQuizActivityList();
-  bool getQuizBankList(const std::string& type_id);
-  bool getChannelQuizBankList(const std::string& channel_id);
-  bool getPostQuizBankList(const std::string& id);
-  bool setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
+  CallHandle getQuizTypeList(int32_t type);
+  CallHandle getQuizAnnouncementList();
+  CallHandle getQuizActivityList();
+  CallHandle getQuizBankList(const std::string& type_id);
+  CallHandle getChannelQuizBankList(const std::string& channel_id);
+  CallHandle getPostQuizBankList(const std::string& id);
+  CallHandle setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
                        int32_t difficulty);
-  bool updateQuizBankList(const std::string& name, const std::string& bank_id, int32_t seq,
+  CallHandle updateQuizBankList(const std::string& name, const std::string& bank_id, int32_t seq,
                           int32_t difficulty);
-  bool updatePostQuizBank(const std::string& bank_id, bool post);
-  bool delQuizBankList(const std::string& bank_id);
-  bool cloneQuizBank(const std::string& bank_id, const std::string& target_type_id);
-  bool getQuizList(const std::string& bank_id);
-  bool setQuiz(const std::string& bank_id, const std::string& text, float seq);
-  bool updateQuiz(const std::string& quiz_id, const std::string& text, float seq);
-  bool removeQuiz(const std::string& quiz_id);
+  CallHandle updatePostQuizBank(const std::string& bank_id, bool post);
+  CallHandle delQuizBankList(const std::string& bank_id);
+  CallHandle cloneQuizBank(const std::string& bank_id, const std::string& target_type_id);
+  CallHandle getQuizList(const std::string& bank_id);
+  CallHandle setQuiz(const std::string& bank_id, const std::string& text, float seq);
+  CallHandle updateQuiz(const std::string& quiz_id, const std::string& text, float seq);
+  CallHandle removeQuiz(const std::string& quiz_id);
   // The question with its options, picture and video.
-  bool submitQuizOption(const Quiz& quiz);
-  bool sendQuizLog(const std::string& bank_id, int32_t score, int32_t type, int32_t reward_count,
+  CallHandle submitQuizOption(const Quiz& quiz);
+  CallHandle sendQuizLog(const std::string& bank_id, int32_t score, int32_t type, int32_t reward_count,
                    int32_t reward_type);
-  bool getQuizLogRanks(const std::string& bank_id);
-  bool getQuizRewardList(const std::string& action_id);
-  bool getQuizResponse(const std::string& bank_id, const std::string& quiz_id);
-  bool submitQuizResponse(const std::string& bank_id, const std::string& quiz_id, int32_t answer,
+  CallHandle getQuizLogRanks(const std::string& bank_id);
+  CallHandle getQuizRewardList(const std::string& action_id);
+  CallHandle getQuizResponse(const std::string& bank_id, const std::string& quiz_id);
+  CallHandle submitQuizResponse(const std::string& bank_id, const std::string& quiz_id, int32_t answer,
                           const std::string& reason);
-  bool updateQuizResponse(int32_t read_flag, const std::string& bank_id,
+  CallHandle updateQuizResponse(int32_t read_flag, const std::string& bank_id,
                           const std::string& quiz_id);
 
   // Study cards: sets of them, and the pages of one set.
-  bool getStudyCardList(const std::string& channel_id);
-  bool setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
+  CallHandle getStudyCardList(const std::string& channel_id);
+  CallHandle setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
                          const std::string& name);
-  bool updateStudyCardListSort(const std::string& set_id, float sort);
-  bool evaluateStudyCardList(const std::string& set_id, int32_t difficulty);
-  bool removeStudyCard(const std::string& set_id);
-  bool getStudyCardContentList(const std::string& set_id);
+  CallHandle updateStudyCardListSort(const std::string& set_id, float sort);
+  CallHandle evaluateStudyCardList(const std::string& set_id, int32_t difficulty);
+  CallHandle removeStudyCard(const std::string& set_id);
+  CallHandle getStudyCardContentList(const std::string& set_id);
   // An empty page id makes a new page.
-  bool setStudyCardContent(const std::string& page_id, const std::string& set_id,
+  CallHandle setStudyCardContent(const std::string& page_id, const std::string& set_id,
                            const std::string& title, const std::string& content,
                            int32_t wallpaper_id);
-  bool updateStudyCardPage(const std::string& page_id, const std::string& set_id, float page);
-  bool removeStudyCardContent(const std::string& page_id);
+  CallHandle updateStudyCardPage(const std::string& page_id, const std::string& set_id, float page);
+  CallHandle removeStudyCardContent(const std::string& page_id);
 
   // What members tell each other without the server.
   void SendLikeEmoji(const std::string& session_id, int32_t emoji_id);
@@ -435,7 +435,7 @@ class GameCenter : public ApiClient {
   std::string DescribePurchase(const DocNode& answer) const;
   void TakeWealth(const DocNode& answer);
   void FollowRedemption(const RedeemResult& result);
-  bool AskForQuizBanks(std::string_view call, const std::string& id);
+  CallHandle AskForQuizBanks(std::string_view call, const std::string& id);
 
   // Lets every list be asked for again at once.
   void ClearPendingFlags();

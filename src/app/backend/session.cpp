@@ -115,10 +115,9 @@ void GameCenter::ResetSession() {
   messenger_->Logout();
 }
 
-bool GameCenter::newAccount(AuthType type, const std::string& aid, const std::string& token,
+CallHandle GameCenter::newAccount(AuthType type, const std::string& aid, const std::string& token,
                             const std::string& name, bool test) {
-  if (new_account_pending_) return true;
-  ResetSession();
+  if (!new_account_pending_) ResetSession();
   return AskOnce(new_account_pending_, {"newAccount", kBusy, UIEventId::kNewAccountAnswered, test},
                  {{"auth_type", type},
                   {"aid", aid},
@@ -146,19 +145,19 @@ void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedL
   SaveState();
 }
 
-bool GameCenter::deleteAccount() {
+CallHandle GameCenter::deleteAccount() {
   return Ask({"deleteAccount", kSigned, UIEventId::kDeleteAccountAnswered});
 }
 
-bool GameCenter::setPushNotifToken(bool clear) {
-  if (!IsSignedIn()) return false;
-  return Send(MakeRequest("setPushNotifToken", kSigned,
+CallHandle GameCenter::setPushNotifToken(bool clear) {
+  if (!IsSignedIn()) return {};
+  return Start(MakeRequest("setPushNotifToken", kSigned,
                           {{"device_token", clear ? "" : push_notif_token},
                            {"device_type", kDeviceType},
                            {"notif_sound", play_notif_sound}}));
 }
 
-bool GameCenter::appBuild() {
+CallHandle GameCenter::appBuild() {
   return Ask({"appBuild", kAnyState, UIEventId::kAppBuildAnswered}, {}, [this](Answer& answer) {
     answer.node.ReadField("app_build", app_build);
     answer.node.ReadField("quiz_enabled", quiz_enabled);

@@ -12,14 +12,14 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::bindAccount(AuthType type, const std::string& email, const std::string& token) {
+CallHandle GameCenter::bindAccount(AuthType type, const std::string& email, const std::string& token) {
   return AskOnce(
       bind_account_pending_, {"bindAccount", kSigned | kBusy | kAnyState, kBindAccountAnswered},
       {{"auth_type", type}, {"email", email}, {"token", token}},
       [this](Answer& answer) { answer.node.ReadField("is_nimbra_member", user.is_nimbra_member); });
 }
 
-bool GameCenter::findPassword(const std::string& email) {
+CallHandle GameCenter::findPassword(const std::string& email) {
   return Ask({"findPassword", kSignature | kBusy | kAnyState, kFindPasswordAnswered, std::string()},
              {{"email", email}}, [](Answer& answer) {
                std::string phone_number;
@@ -28,13 +28,13 @@ bool GameCenter::findPassword(const std::string& email) {
              });
 }
 
-bool GameCenter::resetNimbraPassword(const std::string& email) {
+CallHandle GameCenter::resetNimbraPassword(const std::string& email) {
   const auto request = MakeRequest("resetNimbraPassword", kSignature,
                                    {{"email", email},
                                     {"device_id", host_.device_id},
                                     {"device_token", push_notif_token},
                                     {"device_type", kDeviceType}});
-  return Send(request, /*busy=*/true, [](Answer& answer) {
+  return Start(request, /*busy=*/true, [](Answer& answer) {
     std::string message;
     answer.node.ReadField("message", message);
     PostEvent(kNoticeRequested, 0,
@@ -43,13 +43,13 @@ bool GameCenter::resetNimbraPassword(const std::string& email) {
   });
 }
 
-bool GameCenter::modifyPassword(const std::string& new_password) {
+CallHandle GameCenter::modifyPassword(const std::string& new_password) {
   return Ask({"modifyPassword", kMember | kBusy, kModifyPasswordAnswered},
              {{"new_pwd", new_password}},
              [=, this](Answer&) { saved_login_.password = new_password; });
 }
 
-bool GameCenter::verifyPhone(const std::string& phone_number, const std::string& code,
+CallHandle GameCenter::verifyPhone(const std::string& phone_number, const std::string& code,
                              bool allow_email) {
   const int step = allow_email ? 2 : code.empty() ? 0 : 1;
   return Ask({"verifyPhone", kSignature | kBusy, kVerifyPhoneAnswered, step},
@@ -59,7 +59,7 @@ bool GameCenter::verifyPhone(const std::string& phone_number, const std::string&
               {"allow_email", allow_email}});
 }
 
-bool GameCenter::getUserData(const std::string& target_uid) {
+CallHandle GameCenter::getUserData(const std::string& target_uid) {
   return Ask({"getUserData", kMembersOnly | kSession | kSignature, kUserDataChanged},
              {kChecksum, {"target_uid", target_uid}}, [=, this](Answer& answer) {
                const DocNode* node = answer.node.Find("user");
@@ -74,7 +74,7 @@ bool GameCenter::getUserData(const std::string& target_uid) {
              });
 }
 
-bool GameCenter::modifyUserData(const UserData& draft, const std::string& picture_path) {
+CallHandle GameCenter::modifyUserData(const UserData& draft, const std::string& picture_path) {
   return Ask({"modifyUserData", kMembersOnly | kSession | kSignature | kBusy | kMultipart,
               kModifyUserDataAnswered},
              {{"name", draft.name},
@@ -99,7 +99,7 @@ RefPtr<UserDataLite> GameCenter::UpdateOwnEntry() {
 }
 
 // The request names some things differently from the record.
-bool GameCenter::setPayeeData(const Payee& payee, const UserData& profile) {
+CallHandle GameCenter::setPayeeData(const Payee& payee, const UserData& profile) {
   ApiParams params;
   if (payee.account_type == PayeeType::kPerson) {
     params = {{"accountType", payee.account_type}, {"recipient", payee.recipient}};
@@ -126,7 +126,7 @@ bool GameCenter::setPayeeData(const Payee& payee, const UserData& profile) {
              [this](Answer& answer) { TakePayee(answer.node); });
 }
 
-bool GameCenter::getPayeeInfo() {
+CallHandle GameCenter::getPayeeInfo() {
   return Ask({"getPayeeInfo", kMember, kPayeeInfoAnswered}, {}, [this](Answer& answer) {
     payee = nullptr;
     TakePayee(answer.node);

@@ -10,7 +10,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::searchChannels(const std::string& filter, bool is_serial, bool has_joined) {
+CallHandle GameCenter::searchChannels(const std::string& filter, bool is_serial, bool has_joined) {
   GCArray<Channel>& list = has_joined ? channels : channel_search;
   return AskAgain(list, 60, /*only_when_due=*/false,
                   {"searchChannels", SessionIfAny() | kSignature, kChannelListChanged, has_joined},
@@ -24,8 +24,8 @@ bool GameCenter::searchChannels(const std::string& filter, bool is_serial, bool 
                   });
 }
 
-bool GameCenter::getChannelRankList(bool only_when_due) {
-  if (channel_ranks.pending) return false;
+CallHandle GameCenter::getChannelRankList(bool only_when_due) {
+  if (channel_ranks.pending) return {};
   return AskAgain(channel_ranks, 60, only_when_due,
                   {"getChannelRankList", kSignature, kChannelRankListAnswered}, {},
                   [this](Answer& answer) {
@@ -33,7 +33,7 @@ bool GameCenter::getChannelRankList(bool only_when_due) {
                   });
 }
 
-bool GameCenter::joinChannel(const std::string& channel_id, const std::string& join_answer,
+CallHandle GameCenter::joinChannel(const std::string& channel_id, const std::string& join_answer,
                              const std::string& image_url) {
   return Ask({"joinChannel", kMember | kBusy, kJoinChannelAnswered},
              {{"channel_sn", channel_id},
@@ -49,7 +49,7 @@ bool GameCenter::joinChannel(const std::string& channel_id, const std::string& j
              });
 }
 
-bool GameCenter::leaveChannel(const Channel& channel) {
+CallHandle GameCenter::leaveChannel(const Channel& channel) {
   return Ask({"leaveChannel", kMember | kBusy, kLeaveChannelAnswered}, {{"channel_sn", channel.id}},
              [this](Answer& answer) {
                channels.RemoveById(answer.Sent("channel_sn"));
@@ -57,7 +57,7 @@ bool GameCenter::leaveChannel(const Channel& channel) {
              });
 }
 
-bool GameCenter::pinChannel(const Channel& channel, bool pinned) {
+CallHandle GameCenter::pinChannel(const Channel& channel, bool pinned) {
   return Ask({"pinChannel", kMember | kBusy, kPinChannelAnswered},
              {{"channel_sn", channel.id}, {"flag", pinned}}, [this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
@@ -67,7 +67,7 @@ bool GameCenter::pinChannel(const Channel& channel, bool pinned) {
              });
 }
 
-bool GameCenter::setChannelNotifStatus(const Channel& channel, bool on) {
+CallHandle GameCenter::setChannelNotifStatus(const Channel& channel, bool on) {
   return Ask({"setChannelNotifStatus", kMember, kSetChannelNotifStatusAnswered},
              {{"channel_sn", channel.id}, {"is_on", on}}, [=, this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
@@ -75,14 +75,14 @@ bool GameCenter::setChannelNotifStatus(const Channel& channel, bool on) {
              });
 }
 
-bool GameCenter::setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
+CallHandle GameCenter::setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
                                         const std::string& avatar_url) {
   return Ask({"setChannelPersonalInfo", kMember | kBusy, kSetChannelPersonalInfoAnswered},
              {{"channel_sn", channel_id}, {"nickname", nickname}, {"avatar_url", avatar_url}});
 }
 
-bool GameCenter::submitChannel(const Channel& draft) {
-  if (submit_pending_ || draft.name.empty()) return false;
+CallHandle GameCenter::submitChannel(const Channel& draft) {
+  if (submit_pending_ || draft.name.empty()) return {};
   return AskOnce(submit_pending_, {"submitChannel", kMember | kBusy, kSubmitChannelAnswered},
                  {{"channel_sn", draft.id},
                   {"name", draft.name},
@@ -110,13 +110,13 @@ bool GameCenter::submitChannel(const Channel& draft) {
                  });
 }
 
-bool GameCenter::getExAppInfo() {
+CallHandle GameCenter::getExAppInfo() {
   return Ask({"getExAppInfo", kSignature | kBusy, kExAppInfoAnswered}, {}, [this](Answer& answer) {
     ex_apps.MergeFromNode(answer.node, "appinfo_list", /*keep=*/false);
   });
 }
 
-bool GameCenter::getExSubscriptionProducts(Channel& channel) {
+CallHandle GameCenter::getExSubscriptionProducts(Channel& channel) {
   return AskOnce(channel.exapp_products.pending,
                  {"getExSubscriptionProducts", kSigned | kBusy, kExSubscriptionProductsAnswered},
                  {{"channel_sn", channel.id}}, [this, asked = RefPtr(&channel)](Answer& answer) {

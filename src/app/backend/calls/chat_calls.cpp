@@ -14,8 +14,8 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getChatList(ChatSession& session, const ChatQuery& query) {
-  if (!IsSignedIn() || session.id.empty()) return false;
+CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query) {
+  if (!IsSignedIn() || session.id.empty()) return {};
   const bool is_search = !query.filter.empty();
   const bool is_shared = query.options & kSharedChats;
   if (is_search && strcasecmp(query.filter.c_str(), chat_filter.c_str()) != 0) {
@@ -60,8 +60,8 @@ void GameCenter::FollowChats(const RefPtr<ChatSession>& session, Answer& answer)
   if (id == asked_before) answer.state = 0;
 }
 
-bool GameCenter::getChatByDate(const ChatSession& session, const std::tm& date) {
-  if (session.id.empty()) return false;
+CallHandle GameCenter::getChatByDate(const ChatSession& session, const std::tm& date) {
+  if (session.id.empty()) return {};
   char text[40];
   std::snprintf(text, sizeof text, "%04d/%02d/%02d", date.tm_year + 1900, date.tm_mon + 1,
                 date.tm_mday);
@@ -76,10 +76,10 @@ bool GameCenter::getChatByDate(const ChatSession& session, const std::tm& date) 
              });
 }
 
-RefPtr<HTTPRequest> GameCenter::sendChat(const Channel* channel, const ChatSession* session,
+CallHandle GameCenter::sendChat(const Channel* channel, const ChatSession* session,
                                          const Chat& draft,
                                          const std::vector<std::string>& tagged_uids) {
-  if (!channel && !session) return nullptr;
+  if (!channel && !session) return {};
   return Publish({"sendChat", kMember, kSendChatAnswered},
                  {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
                   ApiParam::IfAny("session_sn", session ? session->id : ""),
@@ -97,7 +97,7 @@ RefPtr<HTTPRequest> GameCenter::sendChat(const Channel* channel, const ChatSessi
                  [this](Answer& answer) { TakeSentChat(answer); });
 }
 
-bool GameCenter::sendOpenGraphChat(const ChatSession& session, const Chat& root,
+CallHandle GameCenter::sendOpenGraphChat(const ChatSession& session, const Chat& root,
                                    const std::string& link) {
   return Publish({"sendOpenGraphChat", kMember, kSendChatAnswered},
                  {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
@@ -128,7 +128,7 @@ void GameCenter::TakeSentChat(Answer& answer) {
   Relay(session->id, RelayType::kChatEffect, effect_body);
 }
 
-bool GameCenter::removeChat(const Channel& channel, const Chat& chat) {
+CallHandle GameCenter::removeChat(const Channel& channel, const Chat& chat) {
   return Ask({"removeChat", kMember | kBusy, kRemoveChatAnswered, false},
              {{"chat_sn", chat.id}, {"channel_sn", channel.id}}, [this](Answer& answer) {
                const std::string& id = answer.Sent("chat_sn");
@@ -146,7 +146,7 @@ bool GameCenter::removeChat(const Channel& channel, const Chat& chat) {
              });
 }
 
-bool GameCenter::reportChat(const Chat& chat, int32_t reason) {
+CallHandle GameCenter::reportChat(const Chat& chat, int32_t reason) {
   return Ask({"reportChat", kMember | kBusy, kReportChatAnswered},
              {{"chat_sn", chat.id}, {"type", reason}}, [=, this](Answer& answer) {
                for (const RefPtr<ChatSession>& session : chat_sessions) {
@@ -159,7 +159,7 @@ bool GameCenter::reportChat(const Chat& chat, int32_t reason) {
 }
 
 // A copy stands in the share strip as what it was copied from.
-bool GameCenter::shareChat(const Channel& channel, const Chat& chat, bool shared) {
+CallHandle GameCenter::shareChat(const Channel& channel, const Chat& chat, bool shared) {
   return Ask({"shareChat", kMember | kBusy, kShareChatAnswered},
              {{"chat_sn", chat.root_id.empty() ? chat.id : chat.root_id},
               {"channel_sn", channel.id},
@@ -180,7 +180,7 @@ bool GameCenter::shareChat(const Channel& channel, const Chat& chat, bool shared
              });
 }
 
-bool GameCenter::setPinnedChat(const ChatSession& session, const Chat* chat) {
+CallHandle GameCenter::setPinnedChat(const ChatSession& session, const Chat* chat) {
   return Ask({"setPinnedChat", kMember | kBusy, kSetPinnedChatAnswered},
              {{"session_sn", session.id}, {"chat_sn", chat ? chat->id : ""}},
              [this](Answer& answer) {

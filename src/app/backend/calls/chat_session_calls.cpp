@@ -11,7 +11,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getChatSessionList(const Channel* channel) {
+CallHandle GameCenter::getChatSessionList(const Channel* channel) {
   // The answer on its way may not know of the room that somebody asks for now.
   are_rooms_outdated_ = chat_sessions.pending;
   const std::string channel_id = channel ? channel->id : "";
@@ -28,38 +28,38 @@ bool GameCenter::getChatSessionList(const Channel* channel) {
                  });
 }
 
-bool GameCenter::getPublicChatSessionList(const std::string& channel_ids,
+CallHandle GameCenter::getPublicChatSessionList(const std::string& channel_ids,
                                           const std::string& last_read_time) {
   const auto request =
       MakeRequest("getPublicChatSessionList", kPlain,
                   {{"channelList", channel_ids}, {"lastReadTime", last_read_time}});
-  return Send(request, /*busy=*/false, [this](Answer& answer) {
+  return Start(request, /*busy=*/false, [this](Answer& answer) {
     if (!answer.is_valid) return;
     public_chat_sessions.MergeFromNode(answer.node, "session_list", /*keep=*/false);
     for (const RefPtr<ChatSession>& session : public_chat_sessions) session->RecountUnread();
   });
 }
 
-bool GameCenter::getLastChatList(RefPtr<ChatSession> session, bool throttled) {
+CallHandle GameCenter::getLastChatList(RefPtr<ChatSession> session, bool throttled) {
   constexpr double kMinSeconds = 60;
-  if (!IsSignedIn() || !session || session->id.empty() || session->last_reads.pending) return false;
+  if (!IsSignedIn() || !session || session->id.empty() || session->last_reads.pending) return {};
   const std::tm now = LocalTimeNow();
   const bool was_asked = IsTimeSet(session->last_reads_time);
   if (throttled && was_asked && SecondsBetween(now, session->last_reads_time) < kMinSeconds) {
-    return false;
+    return {};
   }
   const auto request = MakeRequest("getLastChatList", kSigned, {{"session_sn", session->id}});
-  const bool is_sent =
+  const CallHandle call =
       SendOnce(session->last_reads.pending, request, /*busy=*/false, [session](Answer& answer) {
         if (!answer.Succeeded()) return;
         session->last_reads.MergeFromNode(answer.node, "list", /*keep=*/true);
         session->RecountReadCounts();
       });
-  if (is_sent) session->last_reads_time = now;
-  return is_sent;
+  if (call) session->last_reads_time = now;
+  return call;
 }
 
-bool GameCenter::joinChat(const Channel& channel, SessionType type, const std::string& peer_uid) {
+CallHandle GameCenter::joinChat(const Channel& channel, SessionType type, const std::string& peer_uid) {
   constexpr int kAlreadyThere = 5;
   const std::string peer = type == SessionType::kOwnerRoom ? peer_uid : "";
   return Ask({"joinChat", kMember | kAnyState, kJoinChatAnswered},
@@ -89,7 +89,7 @@ RefPtr<ChatSession> GameCenter::TakeSession(const DocNode& node) {
   return known;
 }
 
-bool GameCenter::setChatSessionPinned(const ChatSession& session, bool pinned) {
+CallHandle GameCenter::setChatSessionPinned(const ChatSession& session, bool pinned) {
   return Ask({"setChatSessionPinned", kMember | kBusy, kSetChatSessionPinnedAnswered, false},
              {{"session_sn", session.id}, {"enabled", pinned}}, [=, this](Answer& answer) {
                const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
@@ -99,7 +99,7 @@ bool GameCenter::setChatSessionPinned(const ChatSession& session, bool pinned) {
              });
 }
 
-bool GameCenter::setChatSessionHidden(const ChatSession& session, bool hidden) {
+CallHandle GameCenter::setChatSessionHidden(const ChatSession& session, bool hidden) {
   return Ask({"setChatSessionHidden", kMember | kBusy, kSetChatSessionHiddenAnswered, false},
              {{"session_sn", session.id}, {"hidden", hidden}}, [=, this](Answer& answer) {
                const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
@@ -109,11 +109,11 @@ bool GameCenter::setChatSessionHidden(const ChatSession& session, bool hidden) {
 }
 
 // For all members, who hear of it.
-bool GameCenter::setChatSessionMuted(const ChatSession& session, bool muted) {
-  if (!IsSignedIn()) return false;
+CallHandle GameCenter::setChatSessionMuted(const ChatSession& session, bool muted) {
+  if (!IsSignedIn()) return {};
   const auto request =
       MakeRequest("setChatSessionMuted", kSigned, {{"session_sn", session.id}, {"muted", muted}});
-  return Send(request, /*busy=*/true, [=, this](Answer& answer) {
+  return Start(request, /*busy=*/true, [=, this](Answer& answer) {
     const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
     if (!answer.Succeeded() || !known) return;
     known->is_muted = muted;

@@ -9,7 +9,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getHashTagList(const std::string& channel_id) {
+CallHandle GameCenter::getHashTagList(const std::string& channel_id) {
   return Ask({"getHashTagList", kMember, kHashTagListAnswered}, {{"channel_sn", channel_id}},
              [=, this](Answer& answer) {
                // Labels of all channels come in one list.
@@ -26,7 +26,7 @@ bool GameCenter::getHashTagList(const std::string& channel_id) {
              });
 }
 
-bool GameCenter::submitHashTag(const Channel& channel, const HashTag& tag) {
+CallHandle GameCenter::submitHashTag(const Channel& channel, const HashTag& tag) {
   return Ask({"submitHashTag", kMember | kBusy, kSubmitHashTagAnswered},
              {{"channel_sn", channel.id}, {"tag_sn", tag.id}, {"text", tag.text}, {"seq", tag.seq}},
              [this](Answer& answer) {
@@ -36,7 +36,7 @@ bool GameCenter::submitHashTag(const Channel& channel, const HashTag& tag) {
              });
 }
 
-bool GameCenter::removeHashTag(const Channel& channel, const HashTag& tag) {
+CallHandle GameCenter::removeHashTag(const Channel& channel, const HashTag& tag) {
   return Ask({"removeHashTag", kMember | kBusy, kRemoveHashTagAnswered},
              {{"channel_sn", channel.id}, {"tag_sn", tag.id}}, [this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
@@ -44,8 +44,8 @@ bool GameCenter::removeHashTag(const Channel& channel, const HashTag& tag) {
              });
 }
 
-bool GameCenter::getChatFxEventList(bool only_when_due) {
-  if (chat_effects.pending) return false;
+CallHandle GameCenter::getChatFxEventList(bool only_when_due) {
+  if (chat_effects.pending) return {};
   return AskAgain(
       chat_effects, 590, only_when_due,
       {"getChatFxEventList", kSignature, kChatFxEventListAnswered}, {},

@@ -9,7 +9,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getItemList(bool only_when_due) {
+CallHandle GameCenter::getItemList(bool only_when_due) {
   return AskAgain(items, 320, only_when_due, {"getItemList", kMember, kItemListAnswered}, {},
                   [this](Answer& answer) {
                     items.MergeFromNode(answer.node, "list", /*keep=*/false);
@@ -17,7 +17,7 @@ bool GameCenter::getItemList(bool only_when_due) {
                   });
 }
 
-bool GameCenter::readItems(ItemType type, const std::string& item_id) {
+CallHandle GameCenter::readItems(ItemType type, const std::string& item_id) {
   return Ask({"readItems", kMember, kReadItemsAnswered}, {{"type", type}, {"item_sn", item_id}},
              [=, this](Answer&) {
                for (const RefPtr<Item>& item : items) {
@@ -27,8 +27,8 @@ bool GameCenter::readItems(ItemType type, const std::string& item_id) {
              });
 }
 
-bool GameCenter::sellItem(const Item& item, int32_t quantity, float price) {
-  if (quantity < 1) return false;
+CallHandle GameCenter::sellItem(const Item& item, int32_t quantity, float price) {
+  if (quantity < 1) return {};
   return Ask({"sellItem", kMember | kBusy, kSellItemAnswered, user.coins},
              {{"item_sn", item.id},
               {"quantity", quantity},
@@ -48,7 +48,7 @@ bool GameCenter::sellItem(const Item& item, int32_t quantity, float price) {
              });
 }
 
-bool GameCenter::buyItem(const Item& item) {
+CallHandle GameCenter::buyItem(const Item& item) {
   return Ask({"buyItem", kMember | kBusy, kBuyItemAnswered},
              {{"type", item.type},
               {"sub_type", item.sub_type},
@@ -63,7 +63,7 @@ bool GameCenter::buyItem(const Item& item) {
              });
 }
 
-bool GameCenter::removeItem(const Item& item) {
+CallHandle GameCenter::removeItem(const Item& item) {
   return Ask({"removeItem", kMember | kBusy, kRemoveItemAnswered}, {{"item_sn", item.id}},
              [this](Answer& answer) { items.RemoveById(answer.Sent("item_sn")); });
 }
@@ -75,8 +75,8 @@ void GameCenter::TakeWealth(const DocNode& answer) {
   if (has_coins || has_rods) PostEvent(kUserDataChanged);
 }
 
-bool GameCenter::getPoolList(bool only_when_due) {
-  if (!IsSignedIn()) return false;
+CallHandle GameCenter::getPoolList(bool only_when_due) {
+  if (!IsSignedIn()) return {};
   return AskAgain(pools, 330, only_when_due, {"getPoolList", kPlain, kPoolListAnswered}, {},
                   [this](Answer& answer) {
                     pools.MergeFromNode(answer.node, "list", /*keep=*/false);
@@ -84,7 +84,7 @@ bool GameCenter::getPoolList(bool only_when_due) {
                   });
 }
 
-bool GameCenter::drawPrize(const Pool& pool) {
+CallHandle GameCenter::drawPrize(const Pool& pool) {
   return Ask({"drawPrize", kMember | kBusy, kDrawPrizeAnswered}, {{"pool_sn", pool.id}},
              [this](Answer& answer) {
                if (const DocNode* node = answer.node.Find("item")) {
@@ -96,15 +96,16 @@ bool GameCenter::drawPrize(const Pool& pool) {
              });
 }
 
-bool GameCenter::redeemCode(const std::string& code, bool redeem) {
-  if (!IsSignedIn() || code.empty()) return false;
+CallHandle GameCenter::redeemCode(const std::string& code, bool redeem) {
+  if (!IsSignedIn() || code.empty()) return {};
   const auto request = MakeRequest("redeemCode", kSigned, {{"code", code}, {"redeem", redeem}});
-  return Send(request, /*busy=*/true, [=, this](Answer& answer) {
+  return Start(request, /*busy=*/true, [=, this](Answer& answer) {
     RedeemResult result;
     if (const DocNode* event = answer.node.Find("event")) result.ReadNode(*event);
     result.code = code;
     result.state = answer.state;
     if (redeem && answer.is_valid) FollowRedemption(result);
+    answer.data = result;
     PostEvent(kRedeemCodeAnswered, redeem, result);
   });
 }
@@ -126,7 +127,7 @@ void GameCenter::FollowRedemption(const RedeemResult& result) {
   }
 }
 
-bool GameCenter::buyOneTimeUseEmoji(int32_t emoji_id, bool test) {
+CallHandle GameCenter::buyOneTimeUseEmoji(int32_t emoji_id, bool test) {
   return Ask({"buyOneTimeUseEmoji", kSigned | kAnyState | (test ? kPlain : kBusy),
               kBuyOneTimeUseEmojiAnswered, 0},
              {{"emoji_id", emoji_id}, {"test", test}}, [this](Answer& answer) {
@@ -138,7 +139,7 @@ bool GameCenter::buyOneTimeUseEmoji(int32_t emoji_id, bool test) {
              });
 }
 
-bool GameCenter::buyNimbraMedia(int32_t coins, const std::string& media_id) {
+CallHandle GameCenter::buyNimbraMedia(int32_t coins, const std::string& media_id) {
   return Ask({"buyNimbraMedia", kMember | kBusy, kBuyNimbraMediaAnswered},
              {{"media_id", media_id}, {"coins", coins}}, [=, this](Answer&) {
                const RefPtr<NimbraMedia> bought = media.FindById(media_id);
@@ -146,7 +147,7 @@ bool GameCenter::buyNimbraMedia(int32_t coins, const std::string& media_id) {
              });
 }
 
-bool GameCenter::getItemDeliveryList() {
+CallHandle GameCenter::getItemDeliveryList() {
   return AskOnce(item_deliveries.pending,
                  {"getItemDeliveryList", kMember, kItemDeliveryListAnswered}, {},
                  [this](Answer& answer) {
@@ -154,7 +155,7 @@ bool GameCenter::getItemDeliveryList() {
                  });
 }
 
-bool GameCenter::setItemDelivery(const ItemDelivery& delivery) {
+CallHandle GameCenter::setItemDelivery(const ItemDelivery& delivery) {
   return Ask({"setItemDelivery", kMember | kBusy, kSetItemDeliveryAnswered},
              {{"item_id", delivery.item_id},
               {"recipient", delivery.recipient},

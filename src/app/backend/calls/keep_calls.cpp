@@ -9,7 +9,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getKeepList(int32_t max_count, const std::string& last_id) {
+CallHandle GameCenter::getKeepList(int32_t max_count, const std::string& last_id) {
   return AskOnce(keeps.pending, {"getKeepList", kMember, kKeepListAnswered},
                  {{"max_keeps", max_count}, ApiParam::IfAny("last_keep_sn", last_id)},
                  [=, this](Answer& answer) {
@@ -18,18 +18,18 @@ bool GameCenter::getKeepList(int32_t max_count, const std::string& last_id) {
                  });
 }
 
-bool GameCenter::addKeep(const std::string& target_id, bool is_chat, bool with_replies) {
+CallHandle GameCenter::addKeep(const std::string& target_id, bool is_chat, bool with_replies) {
   return Ask({"addKeep", kMember | kBusy, kAddKeepAnswered},
              {{"type", is_chat}, {"target_sn", target_id}, {"add_child", with_replies}},
              [this](Answer& answer) { keeps.MergeFromNode(answer.node, "keep", /*keep=*/true); });
 }
 
-bool GameCenter::removeKeep(const std::string& keep_id) {
+CallHandle GameCenter::removeKeep(const std::string& keep_id) {
   return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
              [=, this](Answer&) { keeps.RemoveById(keep_id); });
 }
 
-bool GameCenter::queryMultiMediaList(const std::string& category, int32_t page, int32_t page_size) {
+CallHandle GameCenter::queryMultiMediaList(const std::string& category, int32_t page, int32_t page_size) {
   return Ask({"queryMultiMediaList", SessionIfAny() | kChecksum | kSignature, kKeepListAnswered},
              {{"categoryId", category}, {"page", page}, {"pageSize", page_size}},
              [=, this](Answer& answer) {

@@ -9,7 +9,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
+CallHandle GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
   const bool keep = !page.first_id.empty() || !page.last_id.empty();
   return AskOnce(schedule.materials.pending,
                  {"getMaterialList", kSession | kSignature, kMaterialListChanged},
@@ -23,7 +23,7 @@ bool GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
                  });
 }
 
-RefPtr<HTTPRequest> GameCenter::sendMaterial(const Schedule& schedule, const Material& draft) {
+CallHandle GameCenter::sendMaterial(const Schedule& schedule, const Material& draft) {
   return Publish({"sendMaterial", kMember, kSendMaterialAnswered},
                  {{"schedule_sn", schedule.id},
                   {"type", draft.type},
@@ -46,8 +46,8 @@ RefPtr<HTTPRequest> GameCenter::sendMaterial(const Schedule& schedule, const Mat
                  });
 }
 
-bool GameCenter::removeMaterial(const std::string& material_id) {
-  if (material_id.empty()) return false;
+CallHandle GameCenter::removeMaterial(const std::string& material_id) {
+  if (material_id.empty()) return {};
   return Ask({"removeMaterial", kMember | kBusy, kRemoveMaterialAnswered, false},
              {{"material_sn", material_id}}, [=, this](Answer& answer) {
                for (const RefPtr<Schedule>& schedule : schedules) {

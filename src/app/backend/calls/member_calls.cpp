@@ -31,9 +31,9 @@ void GameCenter::RelayMember(const Answer& answer) {
   RelayToChannel(answer.Sent("channel_sn"), RelayType::kMember, body);
 }
 
-bool GameCenter::handleChannelMember(const Channel& channel, const std::string& uid,
+CallHandle GameCenter::handleChannelMember(const Channel& channel, const std::string& uid,
                                      MemberAction action) {
-  if (uid.empty()) return false;
+  if (uid.empty()) return {};
   return Ask({"handleChannelMember", kMember | kBusy, kHandleChannelMemberAnswered,
               static_cast<int>(action)},
              {{"channel_sn", channel.id}, {"target_uid", uid}, {"method", action}},
@@ -53,9 +53,9 @@ void GameCenter::HandOver(Channel& channel, const std::string& uid) {
   });
 }
 
-bool GameCenter::handleJoinRequest(const Channel& channel, const std::string& uid, bool accept,
+CallHandle GameCenter::handleJoinRequest(const Channel& channel, const std::string& uid, bool accept,
                                    const std::string& response) {
-  if (uid.empty()) return false;
+  if (uid.empty()) return {};
   return Ask({"handleJoinRequest", kMember | kBusy, kHandleJoinRequestAnswered, -1},
              {{"channel_sn", channel.id},
               {"target_uid", uid},
@@ -68,7 +68,7 @@ bool GameCenter::handleJoinRequest(const Channel& channel, const std::string& ui
              });
 }
 
-bool GameCenter::channelBlockUser(const Channel& channel, const std::string& uid) {
+CallHandle GameCenter::channelBlockUser(const Channel& channel, const std::string& uid) {
   return Ask({"channelBlockUser", kMember | kBusy, kBlockUserAnswered},
              {{"channel_id", channel.id}, {"target_uid", uid}}, [this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_id"));
@@ -76,7 +76,7 @@ bool GameCenter::channelBlockUser(const Channel& channel, const std::string& uid
              });
 }
 
-bool GameCenter::channelUnblockUser(const Channel& channel, const std::string& uid) {
+CallHandle GameCenter::channelUnblockUser(const Channel& channel, const std::string& uid) {
   return Ask({"channelUnblockUser", kMember | kBusy, kUnblockUserAnswered},
              {{"channel_id", channel.id}, {"target_uid", uid}}, [=, this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_id"));
@@ -84,7 +84,7 @@ bool GameCenter::channelUnblockUser(const Channel& channel, const std::string& u
              });
 }
 
-bool GameCenter::getChannelBlockedUserList(const Channel& channel) {
+CallHandle GameCenter::getChannelBlockedUserList(const Channel& channel) {
   return Ask({"getChannelBlockedUserList", kMember, kBlockedUserListAnswered},
              {{"channel_id", channel.id}}, [this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_id"));
@@ -92,8 +92,8 @@ bool GameCenter::getChannelBlockedUserList(const Channel& channel) {
              });
 }
 
-bool GameCenter::generateJoinSerials(const std::string& channel_id, int32_t amount) {
-  if (channel_id.empty()) return false;
+CallHandle GameCenter::generateJoinSerials(const std::string& channel_id, int32_t amount) {
+  if (channel_id.empty()) return {};
   return Ask({"generateJoinSerials", kMember | kBusy, kGenerateJoinSerialsAnswered, amount},
              {{"channel_sn", channel_id}, {"amount", amount}}, [=, this](Answer& answer) {
                if (const RefPtr<Channel> channel = channels.FindById(channel_id)) {
@@ -104,9 +104,9 @@ bool GameCenter::generateJoinSerials(const std::string& channel_id, int32_t amou
              });
 }
 
-bool GameCenter::getJoinSerialList(const std::string& channel_id, int32_t max_count,
+CallHandle GameCenter::getJoinSerialList(const std::string& channel_id, int32_t max_count,
                                    const std::string& last_id) {
-  if (channel_id.empty()) return false;
+  if (channel_id.empty()) return {};
   return Ask({"getJoinSerialList", kMember, kJoinSerialListAnswered},
              {{"channel_sn", channel_id},
               {"max_count", max_count},

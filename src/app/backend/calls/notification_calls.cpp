@@ -7,7 +7,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getNotificationList(int32_t max_count, const Notification* first,
+CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification* first,
                                      const Notification* last) {
   return AskAgain(
       notifications, 60, /*only_when_due=*/false,
@@ -19,7 +19,7 @@ bool GameCenter::getNotificationList(int32_t max_count, const Notification* firs
       [this](Answer& answer) { notifications.MergeFromNode(answer.node, "list", /*keep=*/true); });
 }
 
-bool GameCenter::setNotificationStatus(const Notification* notification,
+CallHandle GameCenter::setNotificationStatus(const Notification* notification,
                                        NotificationStatus status) {
   return Ask(
       {"setNotificationStatus", kMember, kSetNotificationStatusAnswered, 0},

@@ -9,7 +9,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::blockUser(const std::string& uid) {
+CallHandle GameCenter::blockUser(const std::string& uid) {
   return Ask({"blockUser", kMember | kBusy, kBlockUserAnswered}, {{"target_uid", uid}},
              [this](Answer& answer) {
                blocked_users.MergeFromNode(answer.node, "target", /*keep=*/true);
@@ -17,7 +17,7 @@ bool GameCenter::blockUser(const std::string& uid) {
              });
 }
 
-bool GameCenter::unblockUser(const std::string& uid) {
+CallHandle GameCenter::unblockUser(const std::string& uid) {
   return Ask({"unblockUser", kMember | kBusy, kUnblockUserAnswered}, {{"target_uid", uid}},
              [=, this](Answer&) {
                blocked_users.RemoveById(uid);
@@ -25,16 +25,16 @@ bool GameCenter::unblockUser(const std::string& uid) {
              });
 }
 
-bool GameCenter::getBlockedUserList() {
+CallHandle GameCenter::getBlockedUserList() {
   return Ask({"getBlockedUserList", kMember, kBlockedUserListAnswered}, {}, [this](Answer& answer) {
     blocked_users.MergeFromNode(answer.node, "list", /*keep=*/false);
     ApplyBlockedUsers();
   });
 }
 
-bool GameCenter::searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
+CallHandle GameCenter::searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
                              int32_t start_index, int32_t page_size) {
-  if (users.pending) return false;
+  if (users.pending) return {};
   if (start_index == 0) users.Clear();
   return AskOnce(users.pending,
                  {"searchUsers", SessionIfAny() | kChecksum | kSignature, kSearchUsersAnswered, 0},
@@ -49,7 +49,7 @@ bool GameCenter::searchUsers(const Channel& channel, UserSearch type, const std:
                  });
 }
 
-bool GameCenter::sendCustomMail(const std::string& receiver, const std::string& subject,
+CallHandle GameCenter::sendCustomMail(const std::string& receiver, const std::string& subject,
                                 const std::string& content) {
   return Ask(
       {"sendCustomMail", SessionIfAny() | kChecksum | kSignature | kBusy, kSendCustomMailAnswered},

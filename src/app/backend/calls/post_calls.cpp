@@ -12,10 +12,13 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getPostList(Channel* channel, const PostQuery& query) {
+CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
   const bool is_search = !query.filter.empty();
   PostList& list = is_search ? post_search : channel ? channel->post_list : posts;
-  if (list.pending) return true;
+  if (list.pending) {
+    return AskLater(list.pending,
+                    [=, this, kept = RefPtr(channel)] { return getPostList(kept.get(), query); });
+  }
   const auto asked = std::tie(query.bookmarked, query.tag_id, query.filter);
   const bool is_new = asked != std::tie(list.bookmarked, list.tag_id, list.filter);
   if (is_new) {
@@ -41,7 +44,7 @@ bool GameCenter::getPostList(Channel* channel, const PostQuery& query) {
                  });
 }
 
-RefPtr<HTTPRequest> GameCenter::sendPost(const Channel& channel, const Post& draft,
+CallHandle GameCenter::sendPost(const Channel& channel, const Post& draft,
                                          const std::vector<std::string>& tagged_uids) {
   return Publish({"sendPost", kMember, kSendPostAnswered},
                  {{"channel_sn", channel.id},
@@ -67,7 +70,7 @@ RefPtr<HTTPRequest> GameCenter::sendPost(const Channel& channel, const Post& dra
                  });
 }
 
-bool GameCenter::likePost(const std::string& post_id, int32_t like_type) {
+CallHandle GameCenter::likePost(const std::string& post_id, int32_t like_type) {
   return Ask({"likePost", kMember, kLikePostAnswered},
              {{"post_sn", post_id}, {"like_type", like_type}}, [=, this](Answer& answer) {
                answer.node.WriteField("liked", like_type >= 0);
@@ -75,7 +78,7 @@ bool GameCenter::likePost(const std::string& post_id, int32_t like_type) {
              });
 }
 
-bool GameCenter::bookmarkPost(const Post& post, bool on) {
+CallHandle GameCenter::bookmarkPost(const Post& post, bool on) {
   return Ask({"bookmarkPost", kMember | kBusy, kBookmarkPostAnswered},
              {{"post_sn", post.id}, {"is_on", on}}, [=, this](Answer& answer) {
                DocNode values;
@@ -84,7 +87,7 @@ bool GameCenter::bookmarkPost(const Post& post, bool on) {
              });
 }
 
-bool GameCenter::reportPost(const Post& post, int32_t type) {
+CallHandle GameCenter::reportPost(const Post& post, int32_t type) {
   return Ask({"reportPost", kMember | kBusy, kReportPostAnswered},
              {{"post_sn", post.id}, {"type", type}}, [=, this](Answer& answer) {
                answer.node.WriteField("reported", type);
@@ -92,8 +95,8 @@ bool GameCenter::reportPost(const Post& post, int32_t type) {
              });
 }
 
-bool GameCenter::removePost(const std::string& post_id) {
-  if (post_id.empty()) return false;
+CallHandle GameCenter::removePost(const std::string& post_id) {
+  if (post_id.empty()) return {};
   return Ask({"removePost", kMember | kBusy, kRemovePostAnswered, false}, {{"post_sn", post_id}},
              [=, this](Answer& answer) {
                RefPtr<Post> removed = posts.RemoveById(post_id);
@@ -105,7 +108,7 @@ bool GameCenter::removePost(const std::string& post_id) {
              });
 }
 
-bool GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
+CallHandle GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
   return Ask({"setPinnedPost", kMember | kBusy, kSetPinnedPostAnswered},
              {{"channel_sn", channel.id}, {"post_sn", post ? post->id : ""}},
              [this](Answer& answer) {
@@ -114,7 +117,7 @@ bool GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
              });
 }
 
-bool GameCenter::getPostLikerList(const Post& post, int32_t max_count,
+CallHandle GameCenter::getPostLikerList(const Post& post, int32_t max_count,
                                   const std::string& first_uid) {
   return Ask({"getPostLikerList", kMember, kPostLikerListAnswered},
              {{"post_sn", post.id}, {"first_liker_uid", first_uid}, {"max_count", max_count}},

@@ -12,7 +12,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getSubscribeList(bool only_when_due) {
+CallHandle GameCenter::getSubscribeList(bool only_when_due) {
   return AskAgain(subscriptions, 300, only_when_due,
                   {"getSubscribeList", kMember, kSubscribeListAnswered}, {},
                   [this](Answer& answer) {
@@ -21,9 +21,9 @@ bool GameCenter::getSubscribeList(bool only_when_due) {
                   });
 }
 
-bool GameCenter::addSubscription(Channel& channel, const std::string& discount_code,
+CallHandle GameCenter::addSubscription(Channel& channel, const std::string& discount_code,
                                  bool use_combo) {
-  if (FindChannelSubscription(&channel)) return false;
+  if (FindChannelSubscription(&channel)) return {};
   ApiParams params{{"channel_sn", channel.id}};
   if (channel.IsCreatedByUser()) params.emplace_back("entry_limit", channel.entry_limit);
   params.insert(params.end(),
@@ -45,16 +45,16 @@ std::string GameCenter::GetPaymentUrl(const DocNode& answer) const {
   return url;
 }
 
-bool GameCenter::add3rdPartySubscription(Channel& channel, const std::string& account,
+CallHandle GameCenter::add3rdPartySubscription(Channel& channel, const std::string& account,
                                          const std::string& password) {
-  if (FindChannelSubscription(&channel)) return false;
+  if (FindChannelSubscription(&channel)) return {};
   return Ask({"add3rdPartySubscription", kMember | kBusy, kAdd3rdPartySubscriptionAnswered},
              {{"channel_sn", channel.id}, {"account", account}, {"passwd", password}},
              [this](Answer& answer) { TakeOpenSubscription(answer.node); });
 }
 
-bool GameCenter::recoverSubscription(Channel& channel) {
-  if (FindChannelSubscription(&channel)) return false;
+CallHandle GameCenter::recoverSubscription(Channel& channel) {
+  if (FindChannelSubscription(&channel)) return {};
   return Ask({"recoverSubscription", kMember | kBusy, kRecoverSubscriptionAnswered},
              {{"channel_sn", channel.id}},
              [this](Answer& answer) { TakeOpenSubscription(answer.node); });
@@ -68,7 +68,7 @@ void GameCenter::TakeOpenSubscription(const DocNode& answer) {
   if (channel) channel->is_unlock = true;
 }
 
-bool GameCenter::cancelSubscription(const std::string& subscription_id, const std::string& reason) {
+CallHandle GameCenter::cancelSubscription(const std::string& subscription_id, const std::string& reason) {
   return Ask({"cancelSubscription", kMember | kBusy, kCancelSubscriptionAnswered},
              {{"subscriptionId", subscription_id},
               {"content", reason},
@@ -77,10 +77,10 @@ bool GameCenter::cancelSubscription(const std::string& subscription_id, const st
               {"os", host_.system_version}});
 }
 
-bool GameCenter::getSubscribeSummaryList(const std::string& channel_id,
+CallHandle GameCenter::getSubscribeSummaryList(const std::string& channel_id,
                                          const std::vector<int32_t>& types, SummaryGroup group,
                                          const std::tm& start, const std::tm& end) {
-  if (types.empty()) return false;
+  if (types.empty()) return {};
   int32_t type_bits = 0;
   for (const int32_t type : types) type_bits |= 1 << (type & 31);
   return Ask({"getSubscribeSummaryList", kMember | kBusy, kSubscribeSummaryListAnswered},
@@ -107,9 +107,9 @@ bool GameCenter::getSubscribeSummaryList(const std::string& channel_id,
              });
 }
 
-bool GameCenter::getIAPList() {
-  if (!IsSignedIn()) return false;
-  return Send(MakeRequest("getIAPList", kSigned), /*busy=*/true, [this](Answer& answer) {
+CallHandle GameCenter::getIAPList() {
+  if (!IsSignedIn()) return {};
+  return Start(MakeRequest("getIAPList", kSigned), /*busy=*/true, [this](Answer& answer) {
     if (answer.Succeeded()) iap_products.MergeFromNode(answer.node, "list", /*keep=*/true);
     PostEvent(kIapListAnswered);
   });
@@ -122,10 +122,14 @@ IAPRecord* GameCenter::FindIAPRecord(int32_t product_id, const std::string& rece
   return found == iap_records.end() ? nullptr : &*found;
 }
 
-bool GameCenter::addIAPRecord(int32_t product_id, const std::string& receipt) {
-  if (receipt.empty()) return false;
+CallHandle GameCenter::addIAPRecord(int32_t product_id, const std::string& receipt) {
+  if (receipt.empty()) return {};
   const IAPRecord* record = FindIAPRecord(product_id, receipt);
-  if (record && record->verified) return true;
+  if (record && record->verified) {
+    const CallHandle done = CallHandle::Begin();
+    done.Finish({Answer::kDone});
+    return done;
+  }
   if (!record) {
     IAPRecord bought;
     bought.product_id = product_id;
@@ -133,11 +137,11 @@ bool GameCenter::addIAPRecord(int32_t product_id, const std::string& receipt) {
     iap_records.push_back(bought);
     SaveState();
   }
-  if (!IsSignedIn()) return false;
+  if (!IsSignedIn()) return {};
   const auto request =
       MakeRequest("addIAPRecord", kSession | kSignature,
                   {{"product_id", product_id}, {"vender", 1}, kChecksum, {"receipt", receipt}});
-  return Send(request, /*busy=*/true,
+  return Start(request, /*busy=*/true,
               [=, this](Answer& answer) { OnReceiptAnswered(product_id, receipt, answer); });
 }
 

@@ -39,17 +39,17 @@ AnswerHandler IntoEmptied(GCArray<T>& list, std::string_view name) {
 
 // --- What there is ---
 
-bool GameCenter::getQuizTypeList(int32_t type) {
+CallHandle GameCenter::getQuizTypeList(int32_t type) {
   return Ask({"getQuizTypeList", kSignature | kAnyState, kQuizTypeListAnswered},
              {{"type", type}, kSession}, Into(quiz_types, "quiztype_list"));
 }
 
-bool GameCenter::getQuizAnnouncementList() {
+CallHandle GameCenter::getQuizAnnouncementList() {
   return Ask({"getQuizAnnouncementList", kLook, kQuizAnnouncementListAnswered}, {},
              Into(quiz_announcements, "quizannouncement_list"));
 }
 
-bool GameCenter::getQuizActivityList() {
+CallHandle GameCenter::getQuizActivityList() {
   return Ask({"getQuizActivityList", kLook, kQuizActivityListAnswered}, {}, [this](Answer& answer) {
     Replace(quiz_activities, answer, "quizactive_list");
     Replace(quiz_logs, answer, "quizlog_list");
@@ -58,50 +58,50 @@ bool GameCenter::getQuizActivityList() {
 
 // --- Banks ---
 
-bool GameCenter::AskForQuizBanks(std::string_view call, const std::string& id) {
+CallHandle GameCenter::AskForQuizBanks(std::string_view call, const std::string& id) {
   return Ask({call, kLook, kQuizBankListAnswered}, {{"type_id", id}}, [this](Answer& answer) {
     Replace(quiz_banks, answer, "quizbank_list");
     Replace(quiz_logs, answer, "quizlog_list");
   });
 }
 
-bool GameCenter::getQuizBankList(const std::string& type_id) {
+CallHandle GameCenter::getQuizBankList(const std::string& type_id) {
   return AskForQuizBanks("getQuizBankList", type_id);
 }
 
-bool GameCenter::getChannelQuizBankList(const std::string& channel_id) {
+CallHandle GameCenter::getChannelQuizBankList(const std::string& channel_id) {
   return AskForQuizBanks("getChannelQuizBankList", channel_id);
 }
 
-bool GameCenter::getPostQuizBankList(const std::string& id) {
+CallHandle GameCenter::getPostQuizBankList(const std::string& id) {
   return AskForQuizBanks("getPostQuizBankList", id);
 }
 
-bool GameCenter::setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
+CallHandle GameCenter::setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
                                  int32_t difficulty) {
   return Ask({"setQuizBankList", kChange, kSetQuizBankListAnswered},
              {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
              Into(quiz_banks, "quizbank_list"));
 }
 
-bool GameCenter::updateQuizBankList(const std::string& name, const std::string& bank_id,
+CallHandle GameCenter::updateQuizBankList(const std::string& name, const std::string& bank_id,
                                     int32_t seq, int32_t difficulty) {
   return Ask({"updateQuizBankList", kChange, kQuizBankListAnswered},
              {{"name", name}, {"id", bank_id}, {"seq", seq}, {"difficulty", difficulty}},
              Into(quiz_banks, "quizbank_list"));
 }
 
-bool GameCenter::updatePostQuizBank(const std::string& bank_id, bool post) {
+CallHandle GameCenter::updatePostQuizBank(const std::string& bank_id, bool post) {
   return Ask({"updatePostQuizBank", kChange, kUpdatePostQuizBankAnswered},
              {{"id", bank_id}, {"post", post}}, Into(quiz_banks, "quizbank_list"));
 }
 
-bool GameCenter::delQuizBankList(const std::string& bank_id) {
+CallHandle GameCenter::delQuizBankList(const std::string& bank_id) {
   return Ask({"delQuizBankList", kChange, kDelQuizBankListAnswered}, {{"id", bank_id}},
              Into(quiz_banks, "quizbank_list"));
 }
 
-bool GameCenter::cloneQuizBank(const std::string& bank_id, const std::string& target_type_id) {
+CallHandle GameCenter::cloneQuizBank(const std::string& bank_id, const std::string& target_type_id) {
   return Ask({"cloneQuizBank", kChange, kCloneQuizBankAnswered, false},
              {{"bank_id", bank_id}, {"target_type_id", target_type_id}}, [this](Answer& answer) {
                if (!answer.node.Find("quizbank_list")) return;
@@ -112,27 +112,27 @@ bool GameCenter::cloneQuizBank(const std::string& bank_id, const std::string& ta
 
 // --- Questions ---
 
-bool GameCenter::getQuizList(const std::string& bank_id) {
+CallHandle GameCenter::getQuizList(const std::string& bank_id) {
   return Ask({"getQuizList", kChange, kQuizListAnswered}, {{"bank_id", bank_id}},
              IntoEmptied(quiz_lists, "list"));
 }
 
-bool GameCenter::setQuiz(const std::string& bank_id, const std::string& text, float seq) {
+CallHandle GameCenter::setQuiz(const std::string& bank_id, const std::string& text, float seq) {
   return Ask({"setQuiz", kChange, kQuizListAnswered},
              {{"bank_id", bank_id}, {"text", text}, {"seq", seq}}, IntoEmptied(quiz_lists, "list"));
 }
 
-bool GameCenter::updateQuiz(const std::string& quiz_id, const std::string& text, float seq) {
+CallHandle GameCenter::updateQuiz(const std::string& quiz_id, const std::string& text, float seq) {
   return Ask({"updateQuiz", kChange, kQuizListAnswered},
              {{"id", quiz_id}, {"text", text}, {"seq", seq}}, IntoEmptied(quiz_lists, "list"));
 }
 
-bool GameCenter::removeQuiz(const std::string& quiz_id) {
+CallHandle GameCenter::removeQuiz(const std::string& quiz_id) {
   return Ask({"removeQuiz", kChange, kRemoveQuizAnswered}, {{"id", quiz_id}},
              IntoEmptied(quiz_lists, "list"));
 }
 
-bool GameCenter::submitQuizOption(const Quiz& quiz) {
+CallHandle GameCenter::submitQuizOption(const Quiz& quiz) {
   ApiParams params{{"quiz_id", quiz.id},
                    {"quiz_text", quiz.text},
                    {"quiz_bankId", quiz.bank_id},
@@ -149,7 +149,7 @@ bool GameCenter::submitQuizOption(const Quiz& quiz) {
 
 // --- How people do ---
 
-bool GameCenter::sendQuizLog(const std::string& bank_id, int32_t score, int32_t type,
+CallHandle GameCenter::sendQuizLog(const std::string& bank_id, int32_t score, int32_t type,
                              int32_t reward_count, int32_t reward_type) {
   return Ask({"sendQuizLog", kChange, kSendQuizLogAnswered}, {{"bank_id", bank_id},
                                                               {"score", score},
@@ -158,12 +158,12 @@ bool GameCenter::sendQuizLog(const std::string& bank_id, int32_t score, int32_t 
                                                               {"reward_type", reward_type}});
 }
 
-bool GameCenter::getQuizLogRanks(const std::string& bank_id) {
+CallHandle GameCenter::getQuizLogRanks(const std::string& bank_id) {
   return Ask({"getQuizLogRanks", kLook, kQuizLogRanksAnswered}, {{"bank_id", bank_id}},
              Into(quiz_logs, "quizLog_list"));
 }
 
-bool GameCenter::getQuizRewardList(const std::string& action_id) {
+CallHandle GameCenter::getQuizRewardList(const std::string& action_id) {
   return Ask({"getQuizRewardList", kLook, kQuizRewardListAnswered}, {{"action_id", action_id}},
              [this](Answer& answer) {
                Replace(quiz_rewards, answer, "quizReward_list");
@@ -171,20 +171,20 @@ bool GameCenter::getQuizRewardList(const std::string& action_id) {
              });
 }
 
-bool GameCenter::getQuizResponse(const std::string& bank_id, const std::string& quiz_id) {
+CallHandle GameCenter::getQuizResponse(const std::string& bank_id, const std::string& quiz_id) {
   return Ask({"getQuizResponse", kLook, kQuizResponseAnswered},
              {{"bank_id", bank_id}, {"quiz_id", quiz_id}},
              IntoEmptied(quiz_responses, "response_list"));
 }
 
-bool GameCenter::submitQuizResponse(const std::string& bank_id, const std::string& quiz_id,
+CallHandle GameCenter::submitQuizResponse(const std::string& bank_id, const std::string& quiz_id,
                                     int32_t answer, const std::string& reason) {
   return Ask(
       {"submitQuizResponse", kChange, kSubmitQuizResponseAnswered},
       {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"response_ans", answer}, {"reason", reason}});
 }
 
-bool GameCenter::updateQuizResponse(int32_t read_flag, const std::string& bank_id,
+CallHandle GameCenter::updateQuizResponse(int32_t read_flag, const std::string& bank_id,
                                     const std::string& quiz_id) {
   return Ask({"updateQuizResponse", kChange, kUpdateQuizResponseAnswered},
              {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"read_flag", read_flag}},
@@ -193,23 +193,23 @@ bool GameCenter::updateQuizResponse(int32_t read_flag, const std::string& bank_i
 
 // --- Study cards ---
 
-bool GameCenter::getStudyCardList(const std::string& channel_id) {
+CallHandle GameCenter::getStudyCardList(const std::string& channel_id) {
   return Ask({"getStudyCardList", kChange, kStudyCardListAnswered}, {{"channel_id", channel_id}},
              IntoEmptied(study_cards, "study_card_list"));
 }
 
-bool GameCenter::setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
+CallHandle GameCenter::setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
                                    const std::string& name) {
   return Ask({"setStudyCardTitle", kChange, kSetStudyCardTitleAnswered},
              {{"id", set_id}, {"channel_id", channel_id}, {"name", name}});
 }
 
-bool GameCenter::updateStudyCardListSort(const std::string& set_id, float sort) {
+CallHandle GameCenter::updateStudyCardListSort(const std::string& set_id, float sort) {
   return Ask({"updateStudyCardListSort", kChange, kStudyCardListAnswered},
              {{"id", set_id}, {"sort", sort}}, Into(study_cards, "study_card_list"));
 }
 
-bool GameCenter::evaluateStudyCardList(const std::string& set_id, int32_t difficulty) {
+CallHandle GameCenter::evaluateStudyCardList(const std::string& set_id, int32_t difficulty) {
   return Ask({"evaluateStudyCardList", kChange, kEvaluateStudyCardListAnswered},
              {{"id", set_id}, {"difficulty", difficulty}}, [this](Answer& answer) {
                std::string id;
@@ -219,12 +219,12 @@ bool GameCenter::evaluateStudyCardList(const std::string& set_id, int32_t diffic
              });
 }
 
-bool GameCenter::removeStudyCard(const std::string& set_id) {
+CallHandle GameCenter::removeStudyCard(const std::string& set_id) {
   return Ask({"removeStudyCard", kChange, kRemoveStudyCardAnswered}, {{"id", set_id}},
              Into(study_cards, "study_card_list"));
 }
 
-bool GameCenter::getStudyCardContentList(const std::string& set_id) {
+CallHandle GameCenter::getStudyCardContentList(const std::string& set_id) {
   return Ask({"getStudyCardContentList", kChange, kStudyCardContentListAnswered, false},
              {{"card_id", set_id}}, [this](Answer& answer) {
                Replace(study_card_pages, answer, "study_card_content_list");
@@ -234,7 +234,7 @@ bool GameCenter::getStudyCardContentList(const std::string& set_id) {
              });
 }
 
-bool GameCenter::setStudyCardContent(const std::string& page_id, const std::string& set_id,
+CallHandle GameCenter::setStudyCardContent(const std::string& page_id, const std::string& set_id,
                                      const std::string& title, const std::string& content,
                                      int32_t wallpaper_id) {
   return Ask({"setStudyCardContent", kChange, kSetStudyCardContentAnswered},
@@ -245,14 +245,14 @@ bool GameCenter::setStudyCardContent(const std::string& page_id, const std::stri
               {"wallpaperId", wallpaper_id}});
 }
 
-bool GameCenter::updateStudyCardPage(const std::string& page_id, const std::string& set_id,
+CallHandle GameCenter::updateStudyCardPage(const std::string& page_id, const std::string& set_id,
                                      float page) {
   return Ask({"updateStudyCardPage", kChange, kStudyCardContentListAnswered},
              {{"id", page_id}, {"card_id", set_id}, {"page", page}},
              Into(study_card_pages, "study_card_content_list"));
 }
 
-bool GameCenter::removeStudyCardContent(const std::string& page_id) {
+CallHandle GameCenter::removeStudyCardContent(const std::string& page_id) {
   return Ask({"removeStudyCardContent", kChange, kRemoveStudyCardContentAnswered},
              {{"id", page_id}}, IntoEmptied(study_card_pages, "study_card_content_list"));
 }

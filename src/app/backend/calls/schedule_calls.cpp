@@ -21,7 +21,7 @@ std::tm EndOf(const Schedule& schedule) {
 
 }  // namespace
 
-bool GameCenter::getScheduleList(const Channel* channel) {
+CallHandle GameCenter::getScheduleList(const Channel* channel) {
   return AskOnce(schedules.pending, {"getScheduleList", kMember, kScheduleListChanged},
                  {ApiParam::IfAny("channel_sn", channel ? channel->id : "")},
                  [this](Answer& answer) {
@@ -32,7 +32,7 @@ bool GameCenter::getScheduleList(const Channel* channel) {
 }
 
 // Also of a channel that the user doesn't have; it comes along.
-bool GameCenter::getSchedule(const std::string& schedule_id) {
+CallHandle GameCenter::getSchedule(const std::string& schedule_id) {
   return Ask({"getSchedule", kMember, kScheduleAnswered}, {{"schedule_sn", schedule_id}},
              [this](Answer& answer) {
                const DocNode* node = answer.node.Find("schedule");
@@ -49,8 +49,8 @@ bool GameCenter::getSchedule(const std::string& schedule_id) {
              });
 }
 
-bool GameCenter::submitSchedule(const Schedule& draft) {
-  if (submit_pending_ || draft.name.empty()) return false;
+CallHandle GameCenter::submitSchedule(const Schedule& draft) {
+  if (submit_pending_ || draft.name.empty()) return {};
   return AskOnce(submit_pending_, {"submitSchedule", kMember | kBusy, kSubmitScheduleAnswered},
                  {{"channel_sn", draft.channel_id},
                   {"schedule_sn", draft.id},
@@ -77,7 +77,7 @@ bool GameCenter::submitSchedule(const Schedule& draft) {
                  });
 }
 
-bool GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatus status) {
+CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatus status) {
   return Ask(
       {"setScheduleStatus", kMember | kBusy, kScheduleStatusChanged},
       {{"channel_sn", schedule.channel_id}, {"schedule_sn", schedule.id}, {"status", status}},

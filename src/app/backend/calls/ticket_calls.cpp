@@ -10,7 +10,7 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getScheduleTicketList(bool only_when_due) {
+CallHandle GameCenter::getScheduleTicketList(bool only_when_due) {
   return AskAgain(schedule_tickets, 310, only_when_due,
                   {"getScheduleTicketList", kMember, kScheduleTicketListAnswered}, {},
                   [this](Answer& answer) {
@@ -20,8 +20,8 @@ bool GameCenter::getScheduleTicketList(bool only_when_due) {
                   });
 }
 
-bool GameCenter::signupSchedule(const Schedule& schedule, const std::string& discount_code) {
-  if (FindScheduleTicket(&schedule)) return false;
+CallHandle GameCenter::signupSchedule(const Schedule& schedule, const std::string& discount_code) {
+  if (FindScheduleTicket(&schedule)) return {};
   return Ask({"signupSchedule", kMember | kBusy, kSignupScheduleAnswered, std::string()},
              {{"schedule_sn", schedule.id}, ApiParam::IfAny("discount_code", discount_code)},
              [this](Answer& answer) {
@@ -30,9 +30,9 @@ bool GameCenter::signupSchedule(const Schedule& schedule, const std::string& dis
              });
 }
 
-bool GameCenter::signup3rdPartySchedule(const Schedule& schedule, const std::string& account,
+CallHandle GameCenter::signup3rdPartySchedule(const Schedule& schedule, const std::string& account,
                                         const std::string& password) {
-  if (FindScheduleTicket(&schedule)) return false;
+  if (FindScheduleTicket(&schedule)) return {};
   return Ask({"signup3rdPartySchedule", kMember | kBusy, kSignup3rdPartyScheduleAnswered},
              {{"schedule_sn", schedule.id}, {"account", account}, {"passwd", password}},
              [this](Answer& answer) { TakeTicket(answer.node); });
@@ -49,8 +49,8 @@ RefPtr<ScheduleTicket> GameCenter::TakeTicket(const DocNode& answer) {
   return ticket;
 }
 
-bool GameCenter::useScheduleTicket(const ScheduleTicket& ticket) {
-  if (ticket.is_used) return false;
+CallHandle GameCenter::useScheduleTicket(const ScheduleTicket& ticket) {
+  if (ticket.is_used) return {};
   return Ask({"useScheduleTicket", kMember | kBusy, kUseScheduleTicketAnswered},
              {{"ticket_sn", ticket.id}}, [this](Answer& answer) {
                const auto used = schedule_tickets.FindById(answer.Sent("ticket_sn"));
@@ -60,9 +60,9 @@ bool GameCenter::useScheduleTicket(const ScheduleTicket& ticket) {
              });
 }
 
-bool GameCenter::getSignupUsers(const Schedule& schedule, const std::string& filter,
+CallHandle GameCenter::getSignupUsers(const Schedule& schedule, const std::string& filter,
                                 int32_t start_index, int32_t page_size) {
-  if (users.pending) return false;
+  if (users.pending) return {};
   if (start_index == 0) users.Clear();
   return AskOnce(users.pending, {"getSignupUsers", kSigned, kSignupUsersAnswered},
                  {{"schedule_sn", schedule.id},

@@ -22,7 +22,7 @@ GCArray<Topic>* GameCenter::GetTopicListFor(const std::string& channel_id,
   return root ? &root->replies : nullptr;
 }
 
-bool GameCenter::getTopicList(Channel& channel, Topic* root, const Page& page) {
+CallHandle GameCenter::getTopicList(Channel& channel, Topic* root, const Page& page) {
   const bool keep = !page.first_id.empty() || !page.last_id.empty();
   GCArray<Topic>& list = root ? root->replies : channel.topics;
   return AskOnce(list.pending,
@@ -37,7 +37,7 @@ bool GameCenter::getTopicList(Channel& channel, Topic* root, const Page& page) {
                  });
 }
 
-RefPtr<HTTPRequest> GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
+CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
   return Publish({"sendTopic", kMember | kBusy, kSendTopicAnswered},
                  {{"channel_sn", channel.id},
                   {"type", draft.type},
@@ -57,7 +57,7 @@ RefPtr<HTTPRequest> GameCenter::sendTopic(const Channel& channel, const Topic& d
                  });
 }
 
-bool GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
+CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
   return Ask({"likeTopic", kMember, kLikeTopicAnswered},
              {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"like_type", like_type}},
              [=, this, root_id = topic.root_id](Answer& answer) {
@@ -66,7 +66,7 @@ bool GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
              });
 }
 
-bool GameCenter::getTopicLikerList(const Topic& topic, int32_t max_count,
+CallHandle GameCenter::getTopicLikerList(const Topic& topic, int32_t max_count,
                                    const std::string& first_uid) {
   return Ask({"getTopicLikerList", kMember, kTopicLikerListAnswered},
              {{"topic_sn", topic.id},
@@ -85,8 +85,8 @@ void GameCenter::UpdateTopic(const std::string& root_id, const Answer& answer) {
   if (topic) topic->ReadNode(answer.node);
 }
 
-bool GameCenter::removeTopic(const Topic& topic) {
-  if (topic.id.empty()) return false;
+CallHandle GameCenter::removeTopic(const Topic& topic) {
+  if (topic.id.empty()) return {};
   return Ask({"removeTopic", kMember | kBusy, kRemoveTopicAnswered, false},
              {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"root_sn", topic.root_id}},
              [this](Answer& answer) {

@@ -24,6 +24,7 @@ void ShowProgress(const RefPtr<UploadState>& upload, HTTPRequest& request) {
 void EndUpload(const RefPtr<UploadState>& upload, int state) {
   upload->failed = state != Answer::kDone;
   PostServiceEvent(UIEventId::kUploadFinished, state, upload);
+  upload->call.Finish({state});
 }
 
 }  // namespace

@@ -7,9 +7,9 @@ using enum UIEventId;
 
 }  // namespace
 
-bool GameCenter::getVoteEventList(const Channel* channel, const std::string& vote_id,
+CallHandle GameCenter::getVoteEventList(const Channel* channel, const std::string& vote_id,
                                   int32_t max_count) {
-  if (votes.pending) return false;
+  if (votes.pending) return {};
   return AskOnce(
       votes.pending, {"getVoteEventList", kMember, kVoteEventListAnswered},
       {{"channel_sn", channel ? channel->id : ""},
@@ -18,8 +18,8 @@ bool GameCenter::getVoteEventList(const Channel* channel, const std::string& vot
       [this](Answer& answer) { votes.MergeFromNode(answer.node, "list", /*keep=*/true); });
 }
 
-bool GameCenter::submitVoteEvent(const VoteEvent& draft) {
-  if (submit_pending_ || draft.name.empty() || draft.options.empty()) return false;
+CallHandle GameCenter::submitVoteEvent(const VoteEvent& draft) {
+  if (submit_pending_ || draft.name.empty() || draft.options.empty()) return {};
   ApiParams params{{"channel_sn", draft.channel_id},
                    {"event_sn", draft.id},
                    {"name", draft.name},
@@ -38,7 +38,7 @@ bool GameCenter::submitVoteEvent(const VoteEvent& draft) {
                  });
 }
 
-bool GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options) {
+CallHandle GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options) {
   ApiParams params{{"channel_sn", vote.channel_id}, {"event_sn", vote.id}};
   for (size_t i = 0; i < options.size(); ++i) {
     params.emplace_back("option_sn" + std::to_string(i + 1), options[i]->id);
@@ -46,7 +46,7 @@ bool GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption
   return Ask({"vote", kMember | kBusy, kVoteAnswered}, params);
 }
 
-bool GameCenter::getVoteResultList(const VoteEvent& vote, int32_t max_count,
+CallHandle GameCenter::getVoteResultList(const VoteEvent& vote, int32_t max_count,
                                    const std::string& first_uid) {
   return Ask({"getVoteResultList", kMember, kVoteResultListAnswered},
              {{"event_sn", vote.id}, {"first_uid", first_uid}, {"max_count", max_count}},

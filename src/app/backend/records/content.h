@@ -4,6 +4,7 @@
 #include <ctime>
 #include <string>
 
+#include "app/backend/call_handle.h"
 #include "app/backend/records/record.h"
 #include "kit/base/http_request.h"
 
@@ -68,6 +69,7 @@ class UploadState : public RefCountable {
   std::string content_url;
   int32_t progress = 0;  // percent
   bool failed = false;
+  const CallHandle call = CallHandle::Begin();  // finished when it has ended, well or badly
 };
 
 }  // namespace quorli

@@ -84,7 +84,7 @@ void ScreenInput::MouseWheel(Point position, int delta) {
   KW_Desktop& desktop = manager_.desktop();
   UI* screen = manager_.FindUIByControl(desktop.ControlAt(position.x, position.y));
   const UIEvent event{.id = UIEventId::kWheelTurned, .value = delta, .data = position};
-  if (screen && screen->OnEvent(event)) return;
+  if (screen && screen->DispatchEvent(event)) return;
   wheel_rest_ += delta;
   if (const int steps = wheel_rest_ / kWheelNotch) desktop.MouseWheel(steps);
   wheel_rest_ %= kWheelNotch;

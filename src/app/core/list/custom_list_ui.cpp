@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "app/core/screen/main_frame_ui.h"
+#include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
+#include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/html/html_viewer.h"
 #include "kit/ui/motion/frame_animation.h"
@@ -34,7 +36,13 @@ void CustomListBase::BindControls(ContextObjects& context) {
   AddStandardLook();
   loading_picture_ = FindTemplate("LoadingPicture");
   if (auto* const picture = dynamic_cast<KW_FrameAnimation*>(loading_picture_)) picture->Play();
-  SetNoDataMessage("empty_box", GetText(Text::NothingYet));
+  SetNoDataMessage("empty_box", Text::NothingYet);
+  SetNotFoundMessage(Text::NothingFound, Text::NothingFoundHint);
+  WhenShown([this] { AskServer(); });
+}
+
+void CustomListBase::Follow(std::initializer_list<UIEventId> events) {
+  Listen(events, [this] { RefreshItems(); });
 }
 
 void CustomListBase::AddStandardLook() {
@@ -73,6 +81,7 @@ void CustomListBase::LayoutItems() {
   is_loading_more_ = needs_refresh_ = false;
   if (loading_picture_) loading_picture_->Hide();
   FillItems();
+  ApplySearch();
   PlaceItems();
   list_->LoadPictures();
 }
@@ -123,26 +132,56 @@ void CustomListBase::FitToPage() {
   PlaceItems();
 }
 
-// --- An empty list ---
+// --- The search ---
 
-void CustomListBase::AskServer(std::function<bool()> ask) {
-  has_failed_ = false;
-  ask_ = std::move(ask);
-  if (ask_()) seconds_waited_ = 0;
+void CustomListBase::BindSearch(std::function<std::string(const ListItem&)> get_text) {
+  get_search_text_ = std::move(get_text);
+  search_ = Require<KW_Edit>("SearchEdit");
+  search_->on_text_changed = [this] { OnSearchChanged(); };
+  OnClick("ClearButton", [this] { search_->SetText(""); });
+  Require("ClearButton")->Hide();
 }
 
-void CustomListBase::TakeAnswer(int64_t state) {
-  seconds_waited_.reset();
-  has_failed_ = state == 0;
-  seconds_to_next_try_ = kSecondsBetweenTries;
-  RefreshItems();
+void CustomListBase::OnSearchChanged() {
+  Require("ClearButton")->SetVisible(!search_->text().empty());
+  GetScrollCtrl().bar()->SetValue(0);
+  if (IsVisible()) RefreshItems();
+}
+
+void CustomListBase::ApplySearch() {
+  if (!search_ || search_->text().empty()) return;
+  const std::string wanted = LowerAscii(search_->text());
+  for (const auto& item : list_->items()) {
+    item->visible &= LowerAscii(get_search_text_(*item)).find(wanted) != std::string::npos;
+  }
+}
+
+// --- The server, and an empty list ---
+
+void CustomListBase::AskServer() {
+  if (!source_) return;
+  has_failed_ = false;
+  seconds_waited_ = 0;
+  CallSource();
+}
+
+void CustomListBase::CallSource() {
+  const CallHandle call = source_();
+  // The store doesn't ask for a list that is still fresh.
+  Await(call, [this, is_sent = bool(call)](const Reply& reply) {
+    seconds_waited_.reset();
+    has_failed_ = is_sent && !reply.answered();
+    seconds_to_next_try_ = kSecondsBetweenTries;
+    if (IsVisible()) RefreshItems();
+  });
 }
 
 void CustomListBase::ShowNoData(bool show) {
   if (!show && !no_data_.IfMade()) return;
   if (show) {
     const NoDataMessage offline{"offline", GetText(Text::Offline), GetText(Text::OfflineHint)};
-    no_data_->SetMessage(has_failed_ ? offline : no_data_message_);
+    const bool is_searching = search_ && !search_->text().empty() && !list_->items().empty();
+    no_data_->SetMessage(is_searching ? not_found_message_ : has_failed_ ? offline : no_data_message_);
   }
   CenterNoData();
   no_data_->SetVisible(show);
@@ -153,9 +192,12 @@ void CustomListBase::CenterNoData() {
   no_data_->CenterAt((panel.left + panel.right) / 2, (panel.top + panel.bottom) / 2);
 }
 
-void CustomListBase::SetNoDataMessage(std::string_view picture, std::string_view title,
-                                      std::string_view hint) {
-  no_data_message_ = {std::string(picture), std::string(title), std::string(hint)};
+void CustomListBase::SetNoDataMessage(std::string_view picture, ScreenText title, ScreenText hint) {
+  no_data_message_ = {std::string(picture), std::move(title.text), std::move(hint.text)};
+}
+
+void CustomListBase::SetNotFoundMessage(ScreenText title, ScreenText hint) {
+  not_found_message_ = {"empty_search", std::move(title.text), std::move(hint.text)};
 }
 
 // --- What it does as a screen ---
@@ -164,6 +206,7 @@ void CustomListBase::OnVisibleChanged(bool visible) {
   if (!visible) return;
   MoveToDefaultPosition();
   FitToPage();
+  if (search_ && !IsReturning()) search_->SetText("");
   LayoutItems();
 }
 
@@ -177,7 +220,7 @@ void CustomListBase::Update(float seconds) {
   list_->Update(seconds);
   if (needs_refresh_) RefreshItems();
   if (seconds_waited_) WaitOn(seconds);
-  if (has_failed_ && ask_) TryAgain(seconds);
+  if (has_failed_) TryAgain(seconds);
   // It is a screen of its own, and has to be taken along when this one slides.
   if (no_data_.IfMade() && no_data_->IsVisible()) CenterNoData();
   const UI_ScrollCtrl& scroll = GetScrollCtrl();
@@ -197,7 +240,7 @@ void CustomListBase::TryAgain(float seconds) {
   seconds_to_next_try_ -= seconds;
   if (seconds_to_next_try_ > 0) return;
   seconds_to_next_try_ = kSecondsBetweenTries;
-  ask_();
+  CallSource();
 }
 
 void CustomListBase::AskForMore() {

@@ -23,6 +23,8 @@
 
 namespace quorli {
 
+class KW_Edit;
+
 // What CustomListUI does whatever its items are.
 class CustomListBase : public CustomUI {
  public:
@@ -46,21 +48,27 @@ class CustomListBase : public CustomUI {
   // Makes the list as high as the page.
   void FitToPage();
 
-  // --- An empty list ---
-  // Asks the server for its records, and again while no answer comes. Until there is one, the list
-  // doesn't say that it has none. `ask` answers whether the call is on its way.
-  void AskServer(std::function<bool()> ask);
-  // Refreshes the items. Where there are none, the user learns whether that is for want of a
-  // network.
-  void TakeAnswer(int64_t state);
+  // --- The server, and an empty list ---
+  // Asks for the records with the call of SetSource, as showing the list does.
+  void AskServer();
   virtual void ShowNoData(bool show);
   // The last answer didn't come.
   bool HasFailed() const { return has_failed_; }
   // See NoDataUI::SetMessage.
-  void SetNoDataMessage(std::string_view picture, std::string_view title,
-                        std::string_view hint = {});
+  void SetNoDataMessage(std::string_view picture, ScreenText title, ScreenText hint = {});
+  // The same for when a search finds nothing.
+  void SetNotFoundMessage(ScreenText title, ScreenText hint = {});
 
  protected:
+  // --- For BindControls ---
+  // The call that fetches the records. It is made whenever the list is shown, and again while no
+  // answer comes; an empty list tells whether it waits, has no network or really is empty.
+  void SetSource(std::function<CallHandle()> call) { source_ = std::move(call); }
+  // The items are refreshed on these events.
+  void Follow(std::initializer_list<UIEventId> events);
+  // "SearchEdit" and its "ClearButton" leave out the items whose text doesn't contain what is typed.
+  void BindSearch(std::function<std::string(const ListItem&)> get_text);
+
   // Adds every item that the list has now.
   virtual void FillItems() = 0;
   // The user wants more than there is. True when it has been asked for: then "LoadingPicture" turns
@@ -76,6 +84,13 @@ class CustomListBase : public CustomUI {
     if (control) control->Hide();
     return control;
   }
+  // The same for one that must exist.
+  template <typename T = KW_Control>
+  T* RequireTemplate(std::string_view name) {
+    T* const control = Require<T>(name);
+    control->Hide();
+    return control;
+  }
   ItemList& list() { return *list_; }
   const ItemList& list() const { return *list_; }
 
@@ -85,6 +100,9 @@ class CustomListBase : public CustomUI {
  private:
   void AddStandardLook();
   bool MeasureItems();
+  void ApplySearch();
+  void OnSearchChanged();
+  void CallSource();
   void WaitOn(float seconds);
   void TryAgain(float seconds);
   void AskForMore();
@@ -98,11 +116,14 @@ class CustomListBase : public CustomUI {
   KW_Control* loading_picture_ = nullptr;
   bool is_loading_more_ = false;
   bool needs_refresh_ = false;
-  std::function<bool()> ask_;
+  std::function<CallHandle()> source_;
+  KW_Edit* search_ = nullptr;
+  std::function<std::string(const ListItem&)> get_search_text_;
   std::optional<float> seconds_waited_;  // while an answer is awaited
   bool has_failed_ = false;              // the last one
   float seconds_to_next_try_ = 0;        // when it has
   NoDataMessage no_data_message_;
+  NoDataMessage not_found_message_;
   LazyScreen<NoDataUI> no_data_{*this};
 };
 
@@ -126,42 +147,44 @@ class CustomListUI : public CustomListBase {
   // Draws the control on those items that are so.
   template <typename Condition>
   void AddMark(std::string_view control, Condition has_it) {
-    if (KW_Control* mark = FindTemplate(control)) {
+    KW_Control* const mark = RequireTemplate(control);
       AddLook([=](const ListItem& item, const ItemPainter& painter) {
         if (std::invoke(has_it, Cast(item))) painter.Draw(mark);
       });
-    }
   }
   // A count on a plate is a KW_BitButton.
   template <typename Label = KW_Label, typename GetText>
   void AddLabel(std::string_view control, GetText text) {
-    if (auto* label = FindTemplate<Label>(control)) {
+    auto* const label = RequireTemplate<Label>(control);
       AddLook([=](const ListItem& item, const ItemPainter& painter) {
         painter.DrawText(label, std::invoke(text, Cast(item)));
       });
-    }
   }
   template <typename GetBitmap>
   void AddPicture(std::string_view control, GetBitmap picture) {
-    if (auto* panel = FindTemplate<KW_BitPanel>(control)) {
+    auto* const panel = RequireTemplate<KW_BitPanel>(control);
       AddLook([=](const ListItem& item, const ItemPainter& painter) {
         painter.DrawPicture(panel, std::invoke(picture, Cast(item)));
       });
-    }
   }
   // OnItemClick hears of it as that part.
   template <typename Condition>
   void AddButton(int part, std::string_view control, Condition has_it) {
-    if (auto* button = FindTemplate<KW_Button>(control)) {
+    auto* const button = RequireTemplate<KW_Button>(control);
       const auto has = [=](const ListItem& item) { return std::invoke(has_it, Cast(item)); };
       list().AddButton(part, *button, has);
       AddLook([=](const ListItem& item, const ItemPainter& painter) {
         if (has(item)) painter.DrawButton(button, part);
       });
-    }
   }
   void AddButton(int part, std::string_view control) {
     AddButton(part, control, [](const Item&) { return true; });
+  }
+
+  // See BindSearch.
+  template <typename GetText>
+  void SetSearch(GetText text) {
+    BindSearch([=](const ListItem& item) { return std::string(std::invoke(text, Cast(item))); });
   }
 
   // RightButton is then the handle by which items are dragged into another order. The key is the

@@ -49,6 +49,10 @@ void CustomOptionListUI::BindControls(ContextObjects& context) {
   for (const char* name : {"BackButton", "BasePanel"}) {
     if (KW_Control* control = project().Find(name)) control->on_click = [this] { Cancel(); };
   }
+  WhenLeft([this] {
+    const RefPtr<OptionItem> chosen = chosen_;  // its action may fill the sheet anew
+    if (result() == DialogResult::kOk && chosen && chosen->action) chosen->action();
+  });
 }
 
 // --- Options ---
@@ -64,6 +68,13 @@ const std::string& CustomOptionListUI::GetTitle() const {
 
 OptionItem& CustomOptionListUI::AddOption(std::string text, std::string key, bool chosen) {
   return AddOption(MakeRef<OptionItem>(std::move(text), std::move(key), chosen));
+}
+
+OptionItem& CustomOptionListUI::AddAction(ScreenText text, std::function<void()> action,
+                                          bool chosen) {
+  OptionItem& option = AddOption(std::move(text.text), {}, chosen);
+  option.action = std::move(action);
+  return option;
 }
 
 OptionItem& CustomOptionListUI::AddOption(RefPtr<OptionItem> option) {

@@ -27,11 +27,12 @@ class OptionItem : public ListItem {
   std::string text;
   std::string key;  // tells the opener what was chosen
   bool chosen;
-  RefPtr<ImageData> record;  // has the picture
+  RefPtr<ImageData> record;      // has the picture
+  std::function<void()> action;  // runs when it was chosen and the sheet has closed
 };
 
 // A sheet that slides up from below and offers options. A tap chooses one and closes it with kOk,
-// everything else with kCancel; the opener then reads the chosen option in OnChildHidden.
+// everything else with kCancel; then the option's action runs, and the opener's handler can read it.
 class CustomOptionListUI : public CustomUI {
  public:
   void BindControls(ContextObjects& context) override;
@@ -46,6 +47,7 @@ class CustomOptionListUI : public CustomUI {
 
   // --- Options ---
   OptionItem& AddOption(std::string text, std::string key = {}, bool chosen = false);
+  OptionItem& AddAction(ScreenText text, std::function<void()> action, bool chosen = false);
   OptionItem& AddOption(RefPtr<OptionItem> option);
   void ClearOptions();
   // After options were added or left out; showing the sheet does it too.
@@ -56,6 +58,7 @@ class CustomOptionListUI : public CustomUI {
   const OptionItem* GetChosenOption() const { return chosen_.get(); }
 
   // Closes the sheet.
+  using CustomUI::Confirm;
   void Confirm() { CloseWith(DialogResult::kOk); }
   virtual void Cancel() { CloseWith(DialogResult::kCancel); }
 

@@ -35,6 +35,7 @@ void ClipboardMenuUI::OnClose() { manager().desktop().on_edit_menu = nullptr; }
 
 void ClipboardMenuUI::SetOptions(int options) {
   field_ = nullptr;
+  actions_.clear();
   KW_Control& card = context().anchor->control();
   const int margin = rows_[0].button->left() - card.left();
   int y = card.top() + margin;
@@ -66,6 +67,19 @@ void ClipboardMenuUI::ShowAt(int x, int y) {
   SetVisible(true);
 }
 
+void ClipboardMenuUI::ShowActions(HandlerUI& owner, Point place, Actions actions) {
+  auto* const menu = static_cast<ClipboardMenuUI*>(owner.manager().FindUI("ClipboardMenuUI"));
+  if (!menu || actions.empty()) return;
+  int options = 0;
+  for (auto& [option, action] : actions) {
+    options |= option;
+    action = owner.DuringVisit(std::move(action));
+  }
+  menu->SetOptions(options);
+  menu->actions_ = std::move(actions);
+  menu->ShowAt(place.x, place.y);
+}
+
 // --- For text fields ---
 
 void ClipboardMenuUI::ShowFor(KW_EditBase& field) {
@@ -87,6 +101,8 @@ void ClipboardMenuUI::Enable(int option, bool enabled) {
 void ClipboardMenuUI::Choose(int option) {
   KW_EditBase* const field = field_;
   SetVisible(false);
+  const Actions actions = std::exchange(actions_, {});
+  if (!actions.empty()) return actions.at(static_cast<Option>(option))();
   std::any data;
   if (field) {
     if (!manager().desktop().ContainsControl(field) || !field->visible()) return;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <map>
 
 #include "app/core/screen/custom_ui.h"
 
@@ -44,6 +46,10 @@ class ClipboardMenuUI : public CustomUI {
   void SetOptions(int options);
   // Above the point, or below when there is no room.
   void ShowAt(int x, int y);
+  // Shows the program's menu with these options. The chosen one's action runs unless the user has
+  // left `owner` meanwhile.
+  using Actions = std::map<Option, std::function<void()>>;
+  static void ShowActions(HandlerUI& owner, Point place, Actions actions);
 
  private:
   static constexpr int kOptionCount = 18;
@@ -60,6 +66,7 @@ class ClipboardMenuUI : public CustomUI {
   bool PastePicture();
 
   std::array<Row, kOptionCount> rows_;  // from the top
+  Actions actions_;
   KW_EditBase* field_ = nullptr;        // while it is shown for one; may be gone
 };
 

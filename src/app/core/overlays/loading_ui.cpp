@@ -7,7 +7,12 @@ namespace {
 
 constexpr float kSecondsToPicture = 0.3f;
 
+// The data of kBusyChanged for Dismiss: as an event it comes after those of the requests so far.
+struct AllRequests {};
+
 }  // namespace
+
+void LoadingUI::Dismiss() { GetUIManager()->PostEvent(UIEventId::kBusyChanged, 0, AllRequests()); }
 
 void LoadingUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
@@ -38,6 +43,7 @@ void LoadingUI::Update(float seconds) {
 
 bool LoadingUI::OnEvent(const UIEvent& event) {
   if (event.id != UIEventId::kBusyChanged) return false;
+  if (event.Data<AllRequests>()) requests_.clear();
   const auto* const request = event.Data<RefPtr<HTTPRequest>>();
   OnBusyChanged(request ? *request : nullptr, event.value == 1);
   if (IsBusy()) SetVisible(true);

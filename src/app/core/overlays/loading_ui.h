@@ -12,6 +12,9 @@ namespace quorli {
 // they become active again.
 class LoadingUI : public CustomUI {
  public:
+  // The user has left the screen that was waiting, so the next one is not kept from them.
+  static void Dismiss();
+
   const char* GetClassName() const override { return "LoadingUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;

@@ -5,7 +5,11 @@
 
 #include "app/core/dialogs/message_box_ui.h"
 #include "app/core/drawing.h"
+#include "app/core/list/custom_option_list_ui.h"
+#include "app/core/overlays/loading_ui.h"
 #include "app/core/redraw.h"
+#include "app/core/screen/lazy_screen.h"
+#include "kit/base/debug_log.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/screen/translate_layout.h"
 #include "kit/base/text_convert.h"
@@ -23,6 +27,9 @@ constexpr const char* kGround = "BasePanel";
 constexpr float kPageSpeed = 4;
 constexpr float kFadeForward = 2;
 constexpr float kFadeBack = 5;
+
+// Ends BindControls, which can't go on without the control.
+struct MissingControl {};
 
 bool IsHorizontal(SlideWay way) {
   return way == SlideWay::kInFromLeft || way == SlideWay::kInFromRight ||
@@ -71,7 +78,12 @@ void PutFieldsOnPlates(const KW_Project& project) {
 CustomUI::CustomUI() { SetScrollFeel(list_scroll_); }
 
 bool CustomUI::Open(bool activate) {
-  if (!LoadProject(GetLayoutFile())) {
+  bool is_loaded = false;
+  try {
+    is_loaded = LoadProject(GetLayoutFile());
+  } catch (const MissingControl&) {
+  }
+  if (!is_loaded) {
     Close();
     return false;
   }
@@ -86,6 +98,50 @@ void CustomUI::BindControls(ContextObjects& context) {
   PutFieldsOnPlates(project());
   context.anchor = project().FindObject(kGround);
   if (name().empty()) SetName(GetClassName());
+}
+
+// --- Controls ---
+
+void CustomUI::FailForMissing(std::string_view control) const {
+  DebugLog("%s has no control %s of the type that %s needs", GetLayoutFile().c_str(),
+           std::string(control).c_str(), GetClassName());
+  throw MissingControl();
+}
+
+void CustomUI::OnClick(std::string_view control, std::function<void()> action) {
+  Require(control)->on_click = std::move(action);
+}
+
+// --- Bars ---
+
+void CustomUI::BeforeVisibleChange(bool visible) {
+  HandlerUI::BeforeVisibleChange(visible);
+  UpdateBars();
+}
+
+void CustomUI::UpdateBars() {
+  if (!IsVisible()) return;
+  if (const std::optional<PageBars> bars = GetBars()) MainFrameUI::ShowBars(*this, *bars);
+}
+
+bool CustomUI::DispatchEvent(const UIEvent& event) {
+  return HandlerUI::DispatchEvent(event) || DispatchToBars(event);
+}
+
+bool CustomUI::DispatchToBars(const UIEvent& event) {
+  const bool is_back = event.id == UIEventId::kBackRequested;
+  if ((!is_back && event.id != UIEventId::kOptionButtonClicked) || !TakesInput()) return false;
+  const std::optional<PageBars> bars = GetBars();
+  if (!bars || (is_back && MainFrameUI::IsPage(*this))) return false;
+  if (is_back) {
+    GoBack();
+    return true;
+  }
+  const auto clicked =
+      std::ranges::find(bars->buttons, static_cast<OptionButton>(event.value), &BarButton::button);
+  if (clicked == bars->buttons.end() || !clicked->action) return false;
+  clicked->action();
+  return true;
 }
 
 // --- Place ---
@@ -190,11 +246,11 @@ void CustomUI::FadeOut(float speed) {
   fade_.FadeOut();
 }
 
-void CustomUI::SlideOutTo(CustomUI& next) {
-  if (CustomUI* frame = GetFrame()) return frame->SlideOutTo(next);
+void CustomUI::SlideOutTo(CustomUI& next, ResultHandler on_result) {
+  if (CustomUI* frame = GetFrame()) return frame->SlideOutTo(next, std::move(on_result));
   if (!IsVisible() || departure_) return;
   if (this != MainFrameUI::Get()) next.SetParentScreen(this);
-  next.result_ = DialogResult::kClose;
+  ExpectResult(next, std::move(on_result));
   Leave({.next = &next}, SlideWay::kOutToLeft);
 }
 
@@ -202,7 +258,14 @@ void CustomUI::SlideBack() {
   if (CustomUI* frame = GetFrame()) return frame->SlideBack();
   if (!IsVisible() || departure_) return;
   modal_ = true;
+  LoadingUI::Dismiss();
   Leave({.next = GetParentScreen(), .is_back = true}, SlideWay::kOutToRight);
+}
+
+void CustomUI::SlideBack(DialogResult result) {
+  if (CustomUI* frame = GetFrame()) return frame->SlideBack(result);
+  result_ = result;
+  SlideBack();
 }
 
 CustomUI* CustomUI::GetParentScreen() const {
@@ -221,15 +284,19 @@ void CustomUI::Leave(Departure departure, SlideWay way) {
 void CustomUI::FinishLeaving() {
   const Departure departure = *std::exchange(departure_, std::nullopt);
   TakeInput(true);
-  SetVisible(false);
-  MoveToDefaultPosition();
-  if (auto* const next = static_cast<CustomUI*>(departure.next.get())) {
-    next->MoveToDefaultPosition();
-    next->SetActive(true);
-    next->FadeIn(departure.is_back ? kFadeBack : kFadeForward);
-  } else if (departure.is_back) {
-    MainFrameUI::ShowSelectedPage();
-  }
+  const auto show_next = [&] {
+    MoveToDefaultPosition();
+    if (auto* const next = static_cast<CustomUI*>(departure.next.get())) {
+      next->MoveToDefaultPosition();
+      next->SetActive(true);
+      next->FadeIn(departure.is_back ? kFadeBack : kFadeForward);
+    } else if (departure.is_back) {
+      MainFrameUI::ShowSelectedPage();
+    }
+  };
+  if (departure.is_back || !departure.next) return HideAndReturn(show_next);
+  HideBehind(static_cast<CustomUI&>(*departure.next.get()));
+  show_next();
 }
 
 // Somebody has shown the screen again.
@@ -265,6 +332,7 @@ void CustomUI::FinishWith(DialogResult result) {
 void CustomUI::Update(float seconds) {
   slide_.Update(seconds);
   if (departure_ && !IsSliding()) return FinishLeaving();
+  HandlerUI::Update(seconds);
   fade_.Update(seconds);
   list_scroll_.Update(seconds);
   if (!IsSliding()) page_scroll_.Update(seconds);
@@ -292,6 +360,7 @@ void CustomUI::KeepFocusVisible(bool force) {
     page_scroll_.MoveUp(distance);
   } else {
     SetPosition(GetPosition().x, GetPosition().y - distance);
+    lifted_for_keyboard_ += distance;
   }
 }
 
@@ -305,7 +374,7 @@ bool CustomUI::OnWheel(int delta) {
 }
 
 bool CustomUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || !IsEnabled() || departure_) return false;
+  if (!TakesInput()) return false;
   const Point* const point = event.value == 0 ? event.Data<Point>() : nullptr;
   switch (event.id) {
     case UIEventId::kPointerPressed:
@@ -323,7 +392,7 @@ bool CustomUI::OnEvent(const UIEvent& event) {
       return false;
     case UIEventId::kKeyboardHidden:
       keyboard_height_.reset();
-      if (!page_scroll_.IsAttached()) MoveToDefaultPosition();
+      if (std::exchange(lifted_for_keyboard_, 0) != 0) MoveToDefaultPosition();
       return false;
     default:
       return false;
@@ -355,17 +424,22 @@ void CustomUI::ShiftControls(int y, int dy) {
 
 // --- Talking to the user ---
 
-void CustomUI::OnClick(std::string_view control, std::function<void()> action) {
-  if (KW_Control* const found = project().Find(control)) found->on_click = std::move(action);
+void CustomUI::ShowNotice(ScreenText text) {
+  manager().PostEvent(UIEventId::kNoticeRequested, 0, std::move(text.text));
 }
 
-void CustomUI::ShowNotice(std::string text) {
-  manager().PostEvent(UIEventId::kNoticeRequested, 0, std::move(text));
+void CustomUI::ShowMenu(std::vector<MenuAction> actions, ScreenText title) {
+  if (!popup_menu_) popup_menu_ = &MakeChild<PopupMenuUI>(*this);
+  auto& menu = static_cast<PopupMenuUI&>(*popup_menu_.get());
+  menu.SetTitle(title.text);
+  menu.ClearOptions();
+  for (MenuAction& line : actions) menu.AddAction(line.caption, std::move(line.action));
+  ShowDialog(menu);
 }
 
 bool CustomUI::CheckForm(std::initializer_list<FormRule> rules) {
   const auto broken = std::ranges::find(rules, false, &FormRule::holds);
-  if (broken != rules.end()) ShowNotice(GetText(broken->complaint));
+  if (broken != rules.end()) ShowNotice(broken->complaint);
   return broken == rules.end();
 }
 

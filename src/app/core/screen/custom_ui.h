@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "app/core/screen/handler_ui.h"
+#include "app/core/screen/page_bars.h"
 #include "app/core/screen/page_scroll.h"
 #include "kit/ui/layout/layout_fit.h"
 #include "kit/ui/motion/fade_ctrl.h"
@@ -40,13 +42,19 @@ struct FormRule {
   int32_t complaint;
 };
 
+// A line of a pop-up menu. The action runs when the menu has closed.
+struct MenuAction {
+  ScreenText caption;
+  std::function<void()> action;
+};
+
 // Base of the program's screens: fits the layout to the window, knows where the screen belongs,
 // slides from screen to screen and back, and scrolls forms. An override calls its base first.
 //
 // The layout's "BasePanel" is the screen's ground. A layout that only dims the window with it
 // names another control as the context's anchor: the screen then is what that control covers, and
 // the ground stays where it is when the screen moves.
-class CustomUI : public UI {
+class CustomUI : public HandlerUI {
  public:
   CustomUI();
 
@@ -56,6 +64,25 @@ class CustomUI : public UI {
   virtual std::string GetLayoutFile() const;
   // What the layout is drawn for.
   virtual Size GetDesignSize() const { return kDesignSize; }
+
+  // --- Controls ---
+  // The layout's control of that name; never null. If there is none of that type, the log names
+  // layout and control, and Open fails. project().Find is for controls that a layout may leave out.
+  template <typename T = KW_Control>
+  T* Require(std::string_view name) const {
+    T* const control = project().Find<T>(name);
+    if (!control) FailForMissing(name);
+    return control;
+  }
+  void OnClick(std::string_view control, std::function<void()> action);
+
+  // --- Bars ---
+  // A page below the main frame's bars declares them here. They are shown with the page, their
+  // buttons run their actions, and back calls GoBack.
+  virtual std::optional<PageBars> GetBars() { return std::nullopt; }
+  // When GetBars would return something else now.
+  void UpdateBars();
+  virtual void GoBack() { SlideBack(); }
 
   // --- Place ---
   virtual Point GetDefaultPosition() const;
@@ -73,10 +100,11 @@ class CustomUI : public UI {
   void FadeOut(float speed = 2);
 
   // Makes way for a screen that leads back here. One that is leaving takes no input, and leaves
-  // once.
-  void SlideOutTo(CustomUI& next);
+  // once. The handler runs when this screen is shown again.
+  void SlideOutTo(CustomUI& next, ResultHandler on_result = {});
   // Back to the parent screen, or else to the main frame's page. The parent hears the result.
   void SlideBack();
+  void SlideBack(DialogResult result);
   // Where back leads; unless it is set, to the screen that this one is a child of.
   CustomUI* GetParentScreen() const;
   void SetParentScreen(CustomUI* screen) { parent_screen_ = screen; }
@@ -109,7 +137,8 @@ class CustomUI : public UI {
 
   // --- Talking to the user ---
   // A line that goes away by itself.
-  void ShowNotice(std::string text);
+  void ShowNotice(ScreenText text);
+  void ShowMenu(std::vector<MenuAction> actions, ScreenText title = {});
   // Whether all rules hold. Otherwise a notice tells of the first that doesn't.
   bool CheckForm(std::initializer_list<FormRule> rules);
 
@@ -117,13 +146,13 @@ class CustomUI : public UI {
   void BindControls(ContextObjects& context) override;
   void Update(float seconds) override;
   void OnActivate(bool active) override;
+  bool DispatchEvent(const UIEvent& event) final;
   bool OnEvent(const UIEvent& event) override;
   void OnResize(int width, int height) override;
   MessageBoxUI* CreateMessageBox() override;
 
  protected:
-  // For BindControls. Layouts may leave controls out.
-  void OnClick(std::string_view control, std::function<void()> action);
+  bool TakesInput() const final { return HandlerUI::TakesInput() && !departure_; }
 
  private:
   // To where a screen that slides out makes way.
@@ -132,6 +161,9 @@ class CustomUI : public UI {
     bool is_back = false;
   };
 
+  [[noreturn]] void FailForMissing(std::string_view control) const;
+  void BeforeVisibleChange(bool visible) final;
+  bool DispatchToBars(const UIEvent& event);
   void Leave(Departure departure, SlideWay way);
   void FinishLeaving();
   void StopLeaving();
@@ -151,6 +183,8 @@ class CustomUI : public UI {
   PageScroll page_scroll_{*this};
   ScrollArea scroll_area_ = ScrollArea::kPage;
   std::optional<int> keyboard_height_;  // while it is shown
+  int lifted_for_keyboard_ = 0;         // pixels, for a screen that doesn't scroll
+  UIRef popup_menu_;
   UIRef parent_screen_;
   std::optional<Departure> departure_;
   std::vector<KW_Control*> deaf_controls_;  // while the screen leaves

@@ -25,7 +25,11 @@ void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> s
 
 void FormUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
-  OnClick("BackButton", [this] { SlideBack(); });
+  if (project().Find("BackButton")) OnClick("BackButton", [this] { GoBack(); });
+  Handle(UIEventId::kBackRequested, [this](const UIEvent&) {
+    GoBack();
+    return true;
+  });
 }
 
 void FormUI::SetFields(ContextObjects& context, std::vector<KW_EditBase*> fields,
@@ -39,14 +43,9 @@ void FormUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   auto* const bar = project().Find<KW_Scrollbar>("ScrollBar");
   SetScrollBar(bar);
+  if (IsReturning()) return;
   if (bar) bar->SetValue(bar->min());
   for (KW_EditBase* field : fields_) field->SetText("");
-}
-
-bool FormUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || event.id != UIEventId::kBackRequested) return CustomUI::OnEvent(event);
-  SlideBack();
-  return true;
 }
 
 }  // namespace quorli

@@ -15,7 +15,6 @@ namespace quorli {
 namespace {
 
 constexpr int kOptionButtons = 20;
-constexpr const char* kKicked = "Kicked";
 
 MainFrameUI* main_frame = nullptr;
 
@@ -62,6 +61,8 @@ void MainFrameUI::BindControls(ContextObjects& context) {
   title_ = project().Find<KW_Label>("TitleLabel");
   BindOptionButtons();
   BindTabs();
+  Listen(UIEventId::kSessionEnded,
+         [this](const UIEvent& event) { EndSession(static_cast<SessionEnd>(event.value)); });
   main_frame = this;
   pages_ = Routes().make_pages(manager());
 }
@@ -106,27 +107,14 @@ void MainFrameUI::OnResize(int width, int height) {
 void MainFrameUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
-  store.appBuild();
+  Await(store.appBuild(), [this](const Reply& reply) {
+    if (!reply.ok()) return;
+    PlaceOptionButtons();  // what is in the menu depends on it
+    OfferUpdate(*this);
+  });
   store.getChatSessionList(nullptr);
   store.getScheduleList(nullptr);
   Show(FramePage::kHome, nullptr);
-}
-
-bool MainFrameUI::OnEvent(const UIEvent& event) {
-  if (event.id == UIEventId::kSessionEnded) {
-    EndSession(static_cast<SessionEnd>(event.value));
-    return true;
-  }
-  if (event.id == UIEventId::kAppBuildAnswered && event.value == 1) {
-    PlaceOptionButtons();  // what is in the menu depends on it
-    OfferUpdate(*this);
-  }
-  return CustomUI::OnEvent(event);
-}
-
-void MainFrameUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (request.key == kKicked) LeaveFrame();
-  TakeUpdateAnswer(request, result);
 }
 
 // --- Signing out ---
@@ -134,7 +122,7 @@ void MainFrameUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogRes
 void MainFrameUI::EndSession(SessionEnd end) {
   end_ = end;
   if (GetGameCenter()->session_state() != SessionState::kEnded) return LeaveFrame();
-  ShowMessageBox({.text = GetText(Text::SignInExpired), .key = kKicked});
+  Tell(Text::SignInExpired, [this] { LeaveFrame(); });
 }
 
 void MainFrameUI::LeaveFrame() {
@@ -170,7 +158,7 @@ CustomUI& MainFrameUI::GetSelectedPage() { return main_frame->page(main_frame->s
 // A page may have something better to do than to be shown again.
 void MainFrameUI::Select(FramePage page) {
   CustomUI& screen = this->page(page);
-  if (screen.OnEvent({UIEventId::kPageSelecting, static_cast<int64_t>(page)})) return;
+  if (screen.DispatchEvent({UIEventId::kPageSelecting, static_cast<int64_t>(page)})) return;
   if (page != selected_ || !screen.IsVisible() || channel_) Show(page, nullptr);
 }
 
@@ -178,7 +166,10 @@ void MainFrameUI::Select(FramePage page) {
 void MainFrameUI::Show(FramePage page, const RefPtr<Channel>& channel) {
   CustomUI& old_page = this->page(selected_);
   HideScreensOf(old_page);
-  if (page != selected_) old_page.SetVisible(false);
+  if (page != selected_ || channel != channel_) {
+    old_page.SetVisible(false);
+    old_page.EndVisit();
+  }
   selected_ = page;
   channel_ = channel;
   for (const Tab& tab : tabs_) {
@@ -207,6 +198,20 @@ Rect MainFrameUI::GetPageRect() {
 }
 
 // --- Bars ---
+
+void MainFrameUI::ShowBars(const CustomUI& screen, const PageBars& bars) {
+  std::vector<OptionButton> buttons;
+  for (const BarButton& button : bars.buttons) {
+    buttons.push_back(button.button);
+    if (!button.caption.text.empty()) SetOptionCaption(button.button, button.caption.text);
+  }
+  if (std::ranges::none_of(buttons, StandsLeft)) {
+    buttons.insert(buttons.begin(), IsPage(screen) ? OptionButton::kMenu : OptionButton::kBack);
+  }
+  SetTitle(bars.title.text);
+  ShowOptionButtons(std::move(buttons));
+  ShowTabBar(bars.tab_bar.value_or(IsPage(screen)));
+}
 
 void MainFrameUI::ShowTabBar(bool show) {
   if (!main_frame) return;

@@ -14,24 +14,6 @@ class KW_BitButton;
 class KW_Label;
 class PopupMenuUI;
 
-// The buttons of the top bar. Back, menu and cancel stand left of the title.
-enum class OptionButton {
-  kBack = 1,
-  kMenu = 2,
-  kChatMenu = 3,
-  kEdit = 4,
-  kCancel = 5,  // editing or selecting
-  kAction = 6,  // what the screen is for; it gives the caption
-  kCalendar = 7,
-  kList = 8,
-  kCloseChatMenu = 9,
-  kNew = 10,
-  kTalkMenu = 11,
-  kPlayVideo = 13,
-  kEditTags = 17,
-  kClassVideos = 19,
-};
-
 enum class FramePage { kHome, kPosts, kChats, kSchedules, kTalks, kMe };
 
 // Why the user is signed out, as kSessionEnded has it.
@@ -77,7 +59,8 @@ class MainFrameUI final : public CustomUI {
   // The part of the window between the bars.
   static Rect GetPageRect();
 
-  // --- Bars. A screen sets them when it is shown ---
+  // --- Bars. Screens declare theirs in GetBars ---
+  static void ShowBars(const CustomUI& screen, const PageBars& bars);
   static void ShowTabBar(bool show);
   // An empty title hides the label.
   static void SetTitle(std::string_view title);
@@ -92,8 +75,6 @@ class MainFrameUI final : public CustomUI {
   void OnClose() override;
   void OnResize(int width, int height) override;
   void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
   Point GetDefaultPosition() const override { return {}; }
 
  private:

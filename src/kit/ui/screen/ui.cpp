@@ -137,6 +137,7 @@ void UI::SetVisible(bool visible) {
   } else {
     project_.DetachFromDesktop();
   }
+  BeforeVisibleChange(visible);
   OnVisibleChanged(visible);
   if (closing_ || visible_ != visible) return;
   manager_.OnVisibilityChanged(*this, visible);
@@ -146,6 +147,7 @@ void UI::SetVisible(bool visible) {
   } else if (TestFlag(kTopMost)) {
     BringToFront();
   }
+  if (!closing_ && visible_ == visible) AfterVisibleChange(visible);
 }
 
 void UI::FinishHiding() {
@@ -157,7 +159,9 @@ void UI::FinishHiding() {
   if (!parent || parent->closing_) return;
   EnableParents();
   if (parent->visible_ && parent->enabled_) manager_.SetActiveUI(*parent, true);
-  if (!parent->closing_) parent->OnChildHidden(*this, result_);
+  const DialogResult result = result_;
+  if (!parent->closing_ && this == parent->message_box_) parent->AnswerQuestion(result);
+  if (!parent->closing_) parent->OnChildHidden(*this, result);
 }
 
 void UI::SetActive(bool active) {
@@ -388,9 +392,9 @@ void UI::AskNextQuestion(bool disable_parents) {
   message_box_->ShowModal(disable_parents);
 }
 
-void UI::OnChildHidden(UI& child, DialogResult result) {
-  if (&child != message_box_) return;
+void UI::AnswerQuestion(DialogResult result) {
   const MessageBoxRequest request = message_box_->request();
+  if (request.on_result) request.on_result(result);
   OnMessageBoxResult(request, result);
   // The answer may have led to the next question already.
   if (!closing_ && message_box_ && !message_box_->IsVisible()) AskNextQuestion(true);

@@ -2,6 +2,7 @@
 
 #include <any>
 #include <deque>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,14 +21,18 @@ enum class DialogResult { kClose, kOk, kCancel, kYes, kNo };
 
 enum class MessageButtons { kOk, kOkCancel, kYesNo, kYesNoCancel };
 
-// A question that a screen asks with a message box. The key and the data come back with the answer.
+// A question that a screen asks with a message box. The answer goes to `on_result`, and with the key
+// and the data to OnMessageBoxResult.
 struct MessageBoxRequest {
   std::string text = {};
   std::string key = {};
   MessageButtons buttons = MessageButtons::kOk;
   RefPtr<RefCountable> data = nullptr;
+  std::function<void(DialogResult)> on_result = {};
 
-  friend bool operator==(const MessageBoxRequest&, const MessageBoxRequest&) = default;
+  friend bool operator==(const MessageBoxRequest& a, const MessageBoxRequest& b) {
+    return a.text == b.text && a.key == b.key && a.buttons == b.buttons && a.data == b.data;
+  }
 };
 
 // The controls of a layout that mean something to every screen. BindControls names them.
@@ -130,6 +135,9 @@ class UI {
   // Delivered at once; this screen is asked first. Whether a screen handled it.
   bool SendEvent(UIEventId id, int64_t value = 0, std::any data = {});
 
+  // Offers the event to this screen alone.
+  virtual bool DispatchEvent(const UIEvent& event) { return OnEvent(event); }
+
   KW_Project& project() { return project_; }
   const KW_Project& project() const { return project_; }
   UIManager& manager() const { return manager_; }
@@ -151,7 +159,7 @@ class UI {
   virtual bool OnMessageBoxOpening(const MessageBoxRequest& request) { return true; }
   virtual void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {}
   // A child that was shown as a dialog has been hidden.
-  virtual void OnChildHidden(UI& child, DialogResult result);
+  virtual void OnChildHidden(UI& child, DialogResult result) {}
   // True keeps the event from all other screens.
   virtual bool OnEvent(const UIEvent& event) { return false; }
   // The desktop has this size now. The base keeps the alignment, and some of the screen in reach.
@@ -172,6 +180,12 @@ class UI {
   friend class UIManager;
   friend class WeakRef<UI>;
 
+  // For a framework of screens, which can't rely on overrides to call their base.
+  virtual void BeforeVisibleChange(bool visible) {}
+  virtual void AfterVisibleChange(bool visible) {}
+  // Every screen sees every event, before any can keep it from the others.
+  virtual void ObserveEvent(const UIEvent& event) {}
+
   bool LoadLayout(const std::string& path);
   bool OpenLayout();
   void MeasureProject();
@@ -188,6 +202,7 @@ class UI {
 
   void DragBy(KW_Control& control, int dx, int dy);
   void AskNextQuestion(bool disable_parents);
+  void AnswerQuestion(DialogResult result);
 
   UIManager& manager_;
   KW_Project project_;

@@ -51,12 +51,16 @@ bool UIManager::SendEvent(const UIEvent& event) {
 bool UIManager::OfferEvent(const UIEvent& event) {
   UI* const target = event.target.get();
   if (event.target.IsSet() && !target) return false;
-  if (target && target->OnEvent(event)) return true;
+  const std::vector<UI*> screens = screens_;
+  for (UI* screen : screens) {
+    if (!screen->IsClosing()) screen->ObserveEvent(event);
+  }
+  if (target && target->DispatchEvent(event)) return true;
   UI* const active = active_;
-  if (active && active != target && active->OnEvent(event)) return true;
-  for (UI* screen : std::vector(screens_)) {
+  if (active && active != target && active->DispatchEvent(event)) return true;
+  for (UI* screen : screens) {
     if (screen == target || screen == active || screen->IsClosing()) continue;
-    if (screen->OnEvent(event)) return true;
+    if (screen->DispatchEvent(event)) return true;
   }
   return false;
 }

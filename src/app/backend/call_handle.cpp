@@ -1,0 +1,36 @@
+#include "app/backend/call_handle.h"
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "kit/base/tasks/main_thread.h"
+
+namespace quorli {
+
+struct CallHandle::State {
+  std::vector<ReplyHandler> handlers;
+  std::optional<Reply> reply;
+};
+
+CallHandle CallHandle::Begin() {
+  CallHandle call;
+  call.state_ = std::make_shared<State>();
+  return call;
+}
+
+void CallHandle::Then(ReplyHandler handler) const {
+  if (state_ && !state_->reply) return state_->handlers.push_back(std::move(handler));
+  RunOnMainThread([handler = std::move(handler), reply = state_ ? *state_->reply : Reply()] {
+    handler(reply);
+  });
+}
+
+bool CallHandle::HasHandlers() const { return state_ && !state_->handlers.empty(); }
+
+void CallHandle::Finish(const Reply& reply) const {
+  state_->reply = reply;
+  for (const ReplyHandler& handler : std::exchange(state_->handlers, {})) handler(reply);
+}
+
+}  // namespace quorli

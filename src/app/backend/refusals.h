@@ -1,0 +1,18 @@
+#pragma once
+
+namespace quorli {
+
+// Why the server has refused a call: reply.Is(NewAccountRefusal::kAddressTaken). Refusals that only
+// one feature meets are named in that feature's folder.
+
+enum class NewAccountRefusal { kAddressTaken = 3 };
+enum class FindPasswordRefusal { kUnknownAddress = 3, kNoPhone = 5 };
+enum class ModifyUserDataRefusal { kInvalidValue = 3 };
+enum class BindAccountRefusal {
+  kBadToken = 4,
+  kAddressTaken = 5,
+  kMoreNeeded = 6,
+  kAlreadyBound = 7,
+};
+
+}  // namespace quorli

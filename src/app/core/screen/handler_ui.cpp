@@ -1,0 +1,157 @@
+#include "app/core/screen/handler_ui.h"
+
+#include "app/backend/records/content.h"
+#include "platform/image_file_dialog.h"
+
+namespace quorli {
+namespace {
+
+// There is one file dialog, and its event doesn't say who has asked.
+UIRef last_to_pick;
+
+// By index, here and below: a handler may register more.
+void RunAll(const std::vector<std::function<void()>>& actions) {
+  for (size_t i = 0; i < actions.size(); ++i) std::function(actions[i])();
+}
+
+}  // namespace
+
+// --- Answers ---
+
+void HandlerUI::Await(const CallHandle& call, ReplyHandler handler) {
+  call.Then(DuringVisit(std::move(handler)));
+}
+
+void HandlerUI::Await(const RefPtr<UploadState>& upload, ReplyHandler handler) {
+  Await(upload ? upload->call : CallHandle(), std::move(handler));
+}
+
+void HandlerUI::PickFiles(PickOptions options,
+                          std::function<void(const std::vector<PickedFile>&)> handler) {
+  last_to_pick = this;
+  on_picked_ = std::move(handler);
+  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
+  if (options.any_file) return dialog.PickAnyFile();
+  dialog.SetAllowSeveral(options.several);
+  dialog.SetIncludeVideos(options.videos);
+  dialog.PickMedia();
+}
+
+void HandlerUI::Confirm(ScreenText question, std::function<void()> on_yes) {
+  AskWithBox(std::move(question), MessageButtons::kYesNo, std::move(on_yes));
+}
+
+void HandlerUI::Offer(ScreenText offer, std::function<void()> on_ok) {
+  AskWithBox(std::move(offer), MessageButtons::kOkCancel, std::move(on_ok));
+}
+
+void HandlerUI::Tell(ScreenText message, std::function<void()> then) {
+  AskWithBox(std::move(message), MessageButtons::kOk, [then = std::move(then)](DialogResult) {
+    if (then) then();
+  });
+}
+
+void HandlerUI::AskWithBox(ScreenText text, MessageButtons buttons, ResultHandler on_result) {
+  ShowMessageBox({.text = std::move(text.text),
+                  .buttons = buttons,
+                  .on_result = DuringVisit(std::move(on_result))});
+}
+
+void HandlerUI::ShowDialog(HandlerUI& dialog, ResultHandler on_result) {
+  ExpectResult(dialog, std::move(on_result));
+  dialog.ShowModal();
+}
+
+void HandlerUI::ExpectResult(HandlerUI& child, ResultHandler on_result) {
+  child.result_ = DialogResult::kClose;
+  child.on_result_ = [opener = UIRef(this), on_result](DialogResult result) {
+    if (opener) on_result(result);
+  };
+}
+
+// --- Visits ---
+
+void HandlerUI::DropAnswers() {
+  visit_ = std::make_shared<bool>();
+  on_picked_ = nullptr;
+}
+
+void HandlerUI::EndVisit() {
+  if (!std::exchange(is_visited_, false)) return;
+  DropAnswers();
+  std::vector<UI*> opened = children();
+  opened.push_back(std::exchange(covered_by_, {}).get());
+  for (UI* screen : opened) {
+    auto* const other = dynamic_cast<HandlerUI*>(screen);
+    if (other && !other->IsVisible()) other->EndVisit();
+  }
+  RunAll(when_left_);
+}
+
+void HandlerUI::Close() {
+  UI::Close();
+  DropAnswers();
+}
+
+void HandlerUI::HideBehind(HandlerUI& next) {
+  covered_by_ = &next;
+  is_hiding_behind_child_ = true;
+  SetVisible(false);
+  is_hiding_behind_child_ = false;
+}
+
+// The pages and panels of a screen hide with it.
+bool HandlerUI::IsHidingBehindChild() const {
+  const auto* const owner = dynamic_cast<const HandlerUI*>(parent());
+  return is_hiding_behind_child_ || (owner && owner->IsHidingBehindChild());
+}
+
+void HandlerUI::HideAndReturn(const std::function<void()>& show_opener) {
+  const ResultHandler on_result = std::exchange(on_result_, {});
+  const DialogResult result = result_;
+  SetVisible(false);
+  show_opener();
+  on_result(result);
+}
+
+void HandlerUI::BeforeVisibleChange(bool visible) {
+  if (!visible) return;
+  is_returning_ = std::exchange(is_visited_, true);
+  auto* const cover = static_cast<HandlerUI*>(std::exchange(covered_by_, {}).get());
+  if (cover && !cover->IsVisible()) cover->EndVisit();
+}
+
+void HandlerUI::AfterVisibleChange(bool visible) {
+  RunAll(visible ? when_shown_ : when_hidden_);
+  if (visible || IsHidingBehindChild()) return;
+  const ResultHandler on_result = std::exchange(on_result_, {});
+  const DialogResult result = result_;
+  EndVisit();
+  on_result(result);
+}
+
+// --- Events ---
+
+void HandlerUI::Update(float seconds) {
+  for (size_t i = 0; i < steps_.size(); ++i) steps_[i](seconds);
+}
+
+void HandlerUI::ObserveEvent(const UIEvent& event) {
+  if (event.id == UIEventId::kFilesPicked && on_picked_ && last_to_pick.get() == this) {
+    const auto& files = *event.Data<std::vector<PickedFile>>();
+    if (!files.empty()) std::exchange(on_picked_, nullptr)(files);
+  }
+  for (size_t i = 0; i < listeners_.size(); ++i) {
+    const bool hears = IsVisible() || listeners_[i].hearing == Hearing::kAlsoHidden;
+    if (listeners_[i].id == event.id && hears) std::function(listeners_[i].run)(event);
+  }
+}
+
+bool HandlerUI::DispatchEvent(const UIEvent& event) {
+  for (size_t i = 0; i < handlers_.size() && TakesInput(); ++i) {
+    if (handlers_[i].id == event.id && std::function(handlers_[i].run)(event)) return true;
+  }
+  return OnEvent(event);
+}
+
+}  // namespace quorli
