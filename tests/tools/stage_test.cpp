@@ -9,9 +9,13 @@
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/files/zip_file_system.h"
+#include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/check_box.h"
+#include "tests/private_home.h"
 #include "tests/support/paths.h"
+#include "tools/viewer/sample_store.h"
+#include "tools/viewer/samples.h"
 
 namespace quorli {
 namespace {
@@ -52,6 +56,28 @@ TEST_F(StageTest, EveryLayoutOpens) {
   EXPECT_GT(count, 0);
   EXPECT_EQ(log_, "");
 }
+
+class SampleTest : public StageTest, public testing::WithParamInterface<std::string> {
+  void TearDown() override { DropSampleStore(); }
+};
+
+// A mistyped name of a control, a picture or a text leaves a line in the log.
+TEST_P(SampleTest, OpensWithACleanLog) {
+  UsePrivateHome();
+  LoadStringPresets();
+  Stage stage({640, 960});
+  ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+  stage.Wait(0.5f);
+  EXPECT_EQ(log_, "");
+}
+
+std::vector<std::string> GetSampleNames() {
+  const auto names = std::views::keys(GetSamples());
+  return {names.begin(), names.end()};
+}
+
+INSTANTIATE_TEST_SUITE_P(All, SampleTest, testing::ValuesIn(GetSampleNames()),
+                         [](const auto& info) { return info.param; });
 
 TEST_F(StageTest, DoesWhatAPersonWould) {
   Stage stage({640, 960});

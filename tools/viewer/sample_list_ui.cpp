@@ -20,15 +20,10 @@ void SampleListUI::FillItems() {
 void SampleListUI::OnItemClick(LessonItem& item, int part) {
   item.lesson->is_new = false;
   if (part != kDelete) return;
-  ShowMessageBox({.text = "要刪除「" + item.lesson->title + "」嗎？",
-                  .buttons = MessageButtons::kYesNo,
-                  .data = item.lesson});
-}
-
-void SampleListUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (result != DialogResult::kYes) return;
-  std::erase_if(lessons_, [&](const auto& lesson) { return lesson == request.data; });
-  RefreshItems();
+  Confirm("要刪除「" + item.lesson->title + "」嗎？", [this, lesson = item.lesson] {
+    std::erase(lessons_, lesson);
+    RefreshItems();
+  });
 }
 
 }  // namespace quorli

@@ -38,7 +38,6 @@ class SampleListUI : public CustomListUI<LessonItem> {
 
   const char* GetClassName() const override { return "SampleListUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
  protected:
   void FillItems() override;

@@ -18,11 +18,22 @@ struct SampleStore {
   GameCenter store{GameCenter::Host{.connection = server, .workers = workers}};
 };
 
+std::unique_ptr<SampleStore>& TheSampleStore() {
+  static std::unique_ptr<SampleStore> sample;
+  return sample;
+}
+
 }  // namespace
 
 GameCenter& GetSampleStore() {
-  static SampleStore sample;
-  return sample.store;
+  if (!TheSampleStore()) TheSampleStore() = std::make_unique<SampleStore>();
+  return TheSampleStore()->store;
 }
+
+void AnswerSampleCall(const std::string& call, const std::string& members) {
+  TheSampleStore()->server.Answer(call, members);
+}
+
+void DropSampleStore() { TheSampleStore().reset(); }
 
 }  // namespace quorli

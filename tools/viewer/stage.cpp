@@ -1,6 +1,7 @@
 #include "tools/viewer/stage.h"
 
 #include "kit/base/clock.h"
+#include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
 #include "kit/ui/layout/layout_fit.h"
@@ -50,6 +51,7 @@ void Stage::Wait(float seconds) {
 
 void Stage::DrawFrame() {
   SetClockForTest(time_ += kFrameMilliseconds);
+  DrainMainThreadWork();
   manager_.Update(kFrameMilliseconds / 1000.0f);
   window_.device().Clear(0xFFFFFFFF);
   window_.device().Begin2D();

@@ -32,15 +32,15 @@ enum class SessionState : int32_t {
   kRenew = 7,  // the account has to be renewed first
 };
 
-// Of something that begins or ends soon.
+// A reminder of something that begins or ends soon.
 struct Reminder {
   std::tm time{};
   std::string text;
 };
 
-// The store's way to the server: calls go out in the user's name, and what comes back changes the
-// store on the main thread. A call says what it sends, what the answer changes, and which event
-// tells the screens:
+// The store's connection to the server: calls go out in the user's name, and what comes back
+// changes the store on the main thread. A call says what it sends, what the answer changes, and
+// which event tells the screens:
 //
 //   CallHandle GameCenter::removeKeep(const std::string& keep_id) {
 //     return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
@@ -56,7 +56,7 @@ class ApiClient : public Store {
     std::string device_id = {};
     std::string device_model = {};
     std::string system_version = {};
-    std::string stock_chart_url = {};  // where pictures of stocks' courses lie; ends in "/"
+    std::string stock_chart_url = {};  // base address of the price charts; ends in "/"
     // For secrets in the state document. What is protected begins with "gcm1:".
     std::function<std::string(std::string_view text)> protect = {};
     std::function<std::optional<std::string>(std::string_view text)> unprotect = {};
@@ -71,12 +71,12 @@ class ApiClient : public Store {
   explicit ApiClient(Host host);
   ~ApiClient() { *self_ = nullptr; }
 
-  // What calls are made of. A request has the parameters in this order: who asks, the call's own,
+  // Builds a call's request. It has the parameters in this order: who asks, the call's own,
   // and what they are signed with. Null when a file can't be read.
   RefPtr<HTTPRequest> MakeRequest(std::string_view call, CallTraits traits,
                                   const ApiParams& params = {}) const;
 
-  // Whether the request is on its way. With `busy` the user sees that something is going on. The
+  // Returns whether the request was sent. With `busy` the user sees the spinner. The
   // handler is called once on the main thread, whatever comes back, unless the store is gone.
   virtual bool Send(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
   // The same, with a handle that is finished after the handler, with the answer's state and data.
@@ -85,7 +85,7 @@ class ApiClient : public Store {
   CallHandle SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler);
   // Checks the answer, and hands it over.
   void Deliver(const AnswerHandler& handler, Answer& answer);
-  // For calls that guests make as well.
+  // Returns the traits of a call that guests may make as well.
   CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
 
   // Nearly every call is made by one of these. `apply`
@@ -94,11 +94,11 @@ class ApiClient : public Store {
   // Not again while the last one is on its way: the same call shares that one's reply, another goes
   // to AskLater. What holds `pending` must live as long as `apply`.
   CallHandle AskOnce(bool& pending, const ApiCall& call, const ApiParams& params = {},
-               AnswerHandler apply = {});
+                     AnswerHandler apply = {});
   // For a list that goes out of date after so many seconds.
   template <class T>
   CallHandle AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
-                const ApiParams& params, AnswerHandler apply);
+                      const ApiParams& params, AnswerHandler apply);
   // For what the user has written: event and reply carry the request.
   CallHandle Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
   // For a call that `pending` holds back: makes it when the other has been answered, but only if
@@ -117,7 +117,7 @@ class ApiClient : public Store {
   void AddChecksum(HTTPRequest& request) const;
   bool IsRefused(const ApiCall& call) const { return call.traits & kMembersOnly && !IsSignedIn(); }
   static AnswerHandler TellAnswer(const ApiCall& call, AnswerHandler apply);
-  // Finds out what the answer is worth, and follows the server when it has ended the session.
+  // Validates the answer, and signs out when the server has ended the session.
   void CheckAnswer(Answer& answer);
   bool IsForUser(Answer& answer);
 
@@ -133,8 +133,8 @@ class ApiClient : public Store {
 };
 
 template <class T>
-CallHandle ApiClient::AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
-                         const ApiParams& params, AnswerHandler apply) {
+CallHandle ApiClient::AskAgain(GCArray<T>& list, float seconds, bool only_when_due,
+                               const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
   const bool is_fresh = only_when_due && !list.pending && list.countdown > 0;
   if (is_fresh || IsRefused(call)) return {};
   if (!list.pending) list.countdown = seconds;

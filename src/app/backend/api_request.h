@@ -18,17 +18,17 @@ namespace quorli {
 // The server's addresses. The host in them is only a name: the connection is told at the start
 // which server stands behind it.
 std::string GetApiBaseUrl();
-// Of a call, ".../api/signIn.do"; of all calls for an empty name.
+// Returns a call's address, ".../api/signIn.do"; the common prefix for an empty name.
 std::string BuildApiUrl(std::string_view call);
 
 // What the server's ids are made of.
 inline constexpr std::string_view kUrlIdCharacters =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
 
-// A computer, as the server knows it.
+// The server's code for a desktop computer.
 inline constexpr const char* kDeviceType = "a";
 
-// How a call is made.
+// Flags that say how a call is signed and sent.
 enum CallTraits : uint8_t {
   kPlain = 0,
   // What the request carries besides its own parameters.
@@ -39,7 +39,7 @@ enum CallTraits : uint8_t {
 
   kMembersOnly = 8,  // refused unless the user is signed in
   kMember = kMembersOnly | kSigned,
-  kBusy = 16,       // the user sees that something is going on
+  kBusy = 16,       // shows the spinner
   kAnyState = 32,   // the answer changes the store whatever its state
   kMultipart = 64,  // sent as a form with parts, even without a file
 };
@@ -96,10 +96,10 @@ class ApiParam {
 };
 using ApiParams = std::vector<ApiParam>;
 
-// "sig", another one for each request.
+// Adds a "sig" that is unique to the request.
 void AddSignature(HTTPRequest& request);
 
-// What came back for a request.
+// The server's response to a request.
 struct Answer {
   // The request's value for that parameter; empty when it had none.
   const std::string& Sent(std::string_view name) const;

@@ -37,7 +37,7 @@ class CallHandle {
   CallHandle() = default;
   static CallHandle Begin();
 
-  explicit operator bool() const { return state_ != nullptr; }
+  operator bool() const { return state_ != nullptr; }
 
   // The handler runs once, after the store has taken in the answer, and never before Then returns.
   // Screens use Await instead, which also drops the handler when the user leaves.

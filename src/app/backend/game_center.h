@@ -78,7 +78,7 @@ struct ChatFxStart {
   RefPtr<ChatFxEvent> effect;
 };
 
-// The store as it lives: signed in or not, in touch with the server and with other members.
+// The store, together with the session, the calls to the server and the relays between members.
 //
 // Each call to the server is a function with the call's name. The answer changes the store on the
 // main thread, posts the call's event, and finishes the handle that the function has returned.
@@ -96,7 +96,7 @@ class GameCenter : public ApiClient {
   bool read_nimbra_eula = false;
   bool sort_chatroom_by_time = false;
   std::string push_notif_token;
-  // A program that has this one inside itself.
+  // Whether another program embeds this one.
   bool hosted = false;
 
   // The state document holds the settings, the kept sign-in, and the lists that should be there at
@@ -104,33 +104,33 @@ class GameCenter : public ApiClient {
   bool LoadState(const std::string& path);
   bool SaveState();
 
-  // Once a frame: takes in what other members tell, and keeps the lists fresh.
+  // Call once a frame: applies relayed messages, and refreshes lists that are due.
   void Update(float seconds);
   void OnPause();
   void OnResume();
-  // The server is just being told how far the user has read.
-  bool IsSendingReadMarks() const { return read_marks_on_way_ > 0; }
-  // What another member tells, see relayed_messages.cpp.
+  // Whether read marks are being sent to the server.
+  bool IsSendingReadMarks() const { return read_marks_in_flight_ > 0; }
+  // Applies a message that another member has relayed; see relayed_messages.cpp.
   void ApplyMessage(const BuddyChatMessage& message);
 
   // The session.
   AuthType auth_type() const { return auth_type_; }
   bool IsTestUser() const;
   const SavedLogin& GetSavedLogin() const { return saved_login_; }
-  // With what the last run has kept; false when that is nothing.
+  // Signs in with the saved token; returns false when there is none.
   bool SignInWithToken();
   void ResetSession();
-  // Once each: what the sign-in has brought.
+  // Returns the rewards of the last sign-in, and clears them.
   DailyRewards TakeDailyRewards();
 
   void signIn(AuthType type, const std::string& aid, const std::string& token);
-  // With `test`, only whether the account could be had.
+  // With `test`, only checks whether the account is available.
   CallHandle newAccount(AuthType type, const std::string& aid, const std::string& token,
-                  const std::string& name, bool test);
+                        const std::string& name, bool test);
   CallHandle deleteAccount();
   CallHandle setPushNotifToken(bool clear);
   CallHandle appBuild();
-  // What appBuild has brought.
+  // Set by the answer to appBuild.
   int32_t app_build = 0;
   bool quiz_enabled = false;
   bool edu_enabled = false;
@@ -141,8 +141,9 @@ class GameCenter : public ApiClient {
   CallHandle resetNimbraPassword(const std::string& email);
   CallHandle modifyPassword(const std::string& new_password);
   // Asks for a code, by text message or by e-mail, or checks the one that the user has got.
-  CallHandle verifyPhone(const std::string& phone_number, const std::string& code, bool allow_email);
-  // Of somebody else, or of the user for an empty uid.
+  CallHandle verifyPhone(const std::string& phone_number, const std::string& code,
+                         bool allow_email);
+  // Fetches somebody's profile; the user's own for an empty uid.
   CallHandle getUserData(const std::string& target_uid);
   // The picture may be missing.
   CallHandle modifyUserData(const UserData& draft, const std::string& picture_path);
@@ -155,41 +156,43 @@ class GameCenter : public ApiClient {
   CallHandle getBlockedUserList();
   // Members of a channel, page by page, into `users`.
   CallHandle searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
-                   int32_t start_index, int32_t page_size);
+                         int32_t start_index, int32_t page_size);
   CallHandle sendCustomMail(const std::string& receiver, const std::string& subject,
-                      const std::string& content);
+                            const std::string& content);
 
   // Channels: the user's own, or a search. A serial is what a link or a scanned code names.
   CallHandle searchChannels(const std::string& filter, bool is_serial, bool has_joined);
   CallHandle getChannelRankList(bool only_when_due);
   CallHandle joinChannel(const std::string& channel_id, const std::string& answer,
-                   const std::string& image_url);
+                         const std::string& image_url);
   CallHandle leaveChannel(const Channel& channel);
   CallHandle pinChannel(const Channel& channel, bool pinned);
   CallHandle setChannelNotifStatus(const Channel& channel, bool on);
-  // How the user looks in that channel.
+  // Sets the user's nickname and avatar in that channel.
   CallHandle setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
-                              const std::string& avatar_url);
+                                    const std::string& avatar_url);
   // A draft without an id makes a new channel.
   CallHandle submitChannel(const Channel& draft);
   CallHandle getExAppInfo();
   CallHandle getExSubscriptionProducts(Channel& channel);
 
   // For a channel's managers.
-  CallHandle handleChannelMember(const Channel& channel, const std::string& uid, MemberAction action);
+  CallHandle handleChannelMember(const Channel& channel, const std::string& uid,
+                                 MemberAction action);
   CallHandle handleJoinRequest(const Channel& channel, const std::string& uid, bool accept,
-                         const std::string& response);
+                               const std::string& response);
   CallHandle channelBlockUser(const Channel& channel, const std::string& uid);
   CallHandle channelUnblockUser(const Channel& channel, const std::string& uid);
   CallHandle getChannelBlockedUserList(const Channel& channel);
   CallHandle generateJoinSerials(const std::string& channel_id, int32_t amount);
   CallHandle getJoinSerialList(const std::string& channel_id, int32_t max_count,
-                         const std::string& last_id);
+                               const std::string& last_id);
 
   // Rooms: all, or those of a channel.
   CallHandle getChatSessionList(const Channel* channel);
-  CallHandle getPublicChatSessionList(const std::string& channel_ids, const std::string& last_read_time);
-  // How far the members have read. Throttled, once a minute at most.
+  CallHandle getPublicChatSessionList(const std::string& channel_ids,
+                                      const std::string& last_read_time);
+  // Fetches the members' read marks; with `throttled`, at most once a minute.
   CallHandle getLastChatList(RefPtr<ChatSession> session, bool throttled);
   CallHandle joinChat(const Channel& channel, SessionType type, const std::string& peer_uid);
   CallHandle setChatSessionPinned(const ChatSession& session, bool pinned);
@@ -207,10 +210,11 @@ class GameCenter : public ApiClient {
   CallHandle getChatByDate(const ChatSession& session, const std::tm& date);
   // Into a room, or into a channel whose room is not known. The reply's data is the request,
   // whose `user_text` is the id of the new chat.
-  CallHandle sendChat(const Channel* channel, const ChatSession* session,
-                               const Chat& draft, const std::vector<std::string>& tagged_uids = {});
+  CallHandle sendChat(const Channel* channel, const ChatSession* session, const Chat& draft,
+                      const std::vector<std::string>& tagged_uids = {});
   // A preview of a link, behind the chat that has it.
-  CallHandle sendOpenGraphChat(const ChatSession& session, const Chat& root, const std::string& link);
+  CallHandle sendOpenGraphChat(const ChatSession& session, const Chat& root,
+                               const std::string& link);
   CallHandle removeChat(const Channel& channel, const Chat& chat);
   CallHandle reportChat(const Chat& chat, int32_t reason);
   CallHandle shareChat(const Channel& channel, const Chat& chat, bool shared);
@@ -227,7 +231,7 @@ class GameCenter : public ApiClient {
   CallHandle getPostList(Channel* channel, const PostQuery& query);
   // As sendChat. A draft with an id changes that post, one with a root answers it.
   CallHandle sendPost(const Channel& channel, const Post& draft,
-                               const std::vector<std::string>& tagged_uids = {});
+                      const std::vector<std::string>& tagged_uids = {});
   // A negative type takes the like back.
   CallHandle likePost(const std::string& post_id, int32_t like_type);
   CallHandle bookmarkPost(const Post& post, bool on);
@@ -245,10 +249,12 @@ class GameCenter : public ApiClient {
   CallHandle removeTopic(const Topic& topic);
 
   // Votes.
-  CallHandle getVoteEventList(const Channel* channel, const std::string& vote_id, int32_t max_count);
+  CallHandle getVoteEventList(const Channel* channel, const std::string& vote_id,
+                              int32_t max_count);
   CallHandle submitVoteEvent(const VoteEvent& draft);
   CallHandle vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options);
-  CallHandle getVoteResultList(const VoteEvent& vote, int32_t max_count, const std::string& first_uid);
+  CallHandle getVoteResultList(const VoteEvent& vote, int32_t max_count,
+                               const std::string& first_uid);
 
   // What the user keeps, and what there is to read, hear and watch.
   CallHandle getKeepList(int32_t max_count, const std::string& last_id);
@@ -281,29 +287,31 @@ class GameCenter : public ApiClient {
   CallHandle getScheduleTicketList(bool only_when_due);
   CallHandle signupSchedule(const Schedule& schedule, const std::string& discount_code);
   CallHandle signup3rdPartySchedule(const Schedule& schedule, const std::string& account,
-                              const std::string& password);
+                                    const std::string& password);
   CallHandle useScheduleTicket(const ScheduleTicket& ticket);
   // Into `users`, page by page.
-  CallHandle getSignupUsers(const Schedule& schedule, const std::string& filter, int32_t start_index,
-                      int32_t page_size);
+  CallHandle getSignupUsers(const Schedule& schedule, const std::string& filter,
+                            int32_t start_index, int32_t page_size);
 
   // Subscriptions to channels.
   CallHandle getSubscribeList(bool only_when_due);
   CallHandle addSubscription(Channel& channel, const std::string& discount_code, bool use_combo);
   CallHandle add3rdPartySubscription(Channel& channel, const std::string& account,
-                               const std::string& password);
+                                     const std::string& password);
   CallHandle recoverSubscription(Channel& channel);
   CallHandle cancelSubscription(const std::string& subscription_id, const std::string& reason);
-  CallHandle getSubscribeSummaryList(const std::string& channel_id, const std::vector<int32_t>& types,
-                               SummaryGroup group, const std::tm& start, const std::tm& end);
+  CallHandle getSubscribeSummaryList(const std::string& channel_id,
+                                     const std::vector<int32_t>& types, SummaryGroup group,
+                                     const std::tm& start, const std::tm& end);
 
   // Purchases in another company's shop. A receipt is kept until the server has taken it.
   CallHandle getIAPList();
   CallHandle addIAPRecord(int32_t product_id, const std::string& receipt);
 
-  // Those behind `first`, or those before `last`, or the newest.
-  CallHandle getNotificationList(int32_t max_count, const Notification* first, const Notification* last);
-  // Null is all of them.
+  // Fetches the notifications after `first`, or before `last`, or the newest.
+  CallHandle getNotificationList(int32_t max_count, const Notification* first,
+                                 const Notification* last);
+  // Null changes all notifications.
   CallHandle setNotificationStatus(const Notification* notification, NotificationStatus status);
 
   // What the user owns and can win.
@@ -333,9 +341,9 @@ class GameCenter : public ApiClient {
   CallHandle getChannelQuizBankList(const std::string& channel_id);
   CallHandle getPostQuizBankList(const std::string& id);
   CallHandle setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
-                       int32_t difficulty);
+                             int32_t difficulty);
   CallHandle updateQuizBankList(const std::string& name, const std::string& bank_id, int32_t seq,
-                          int32_t difficulty);
+                                int32_t difficulty);
   CallHandle updatePostQuizBank(const std::string& bank_id, bool post);
   CallHandle delQuizBankList(const std::string& bank_id);
   CallHandle cloneQuizBank(const std::string& bank_id, const std::string& target_type_id);
@@ -345,39 +353,39 @@ class GameCenter : public ApiClient {
   CallHandle removeQuiz(const std::string& quiz_id);
   // The question with its options, picture and video.
   CallHandle submitQuizOption(const Quiz& quiz);
-  CallHandle sendQuizLog(const std::string& bank_id, int32_t score, int32_t type, int32_t reward_count,
-                   int32_t reward_type);
+  CallHandle sendQuizLog(const std::string& bank_id, int32_t score, int32_t type,
+                         int32_t reward_count, int32_t reward_type);
   CallHandle getQuizLogRanks(const std::string& bank_id);
   CallHandle getQuizRewardList(const std::string& action_id);
   CallHandle getQuizResponse(const std::string& bank_id, const std::string& quiz_id);
-  CallHandle submitQuizResponse(const std::string& bank_id, const std::string& quiz_id, int32_t answer,
-                          const std::string& reason);
+  CallHandle submitQuizResponse(const std::string& bank_id, const std::string& quiz_id,
+                                int32_t answer, const std::string& reason);
   CallHandle updateQuizResponse(int32_t read_flag, const std::string& bank_id,
-                          const std::string& quiz_id);
+                                const std::string& quiz_id);
 
   // Study cards: sets of them, and the pages of one set.
   CallHandle getStudyCardList(const std::string& channel_id);
   CallHandle setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
-                         const std::string& name);
+                               const std::string& name);
   CallHandle updateStudyCardListSort(const std::string& set_id, float sort);
   CallHandle evaluateStudyCardList(const std::string& set_id, int32_t difficulty);
   CallHandle removeStudyCard(const std::string& set_id);
   CallHandle getStudyCardContentList(const std::string& set_id);
   // An empty page id makes a new page.
   CallHandle setStudyCardContent(const std::string& page_id, const std::string& set_id,
-                           const std::string& title, const std::string& content,
-                           int32_t wallpaper_id);
+                                 const std::string& title, const std::string& content,
+                                 int32_t wallpaper_id);
   CallHandle updateStudyCardPage(const std::string& page_id, const std::string& set_id, float page);
   CallHandle removeStudyCardContent(const std::string& page_id);
 
-  // What members tell each other without the server.
+  // Messages that members relay to each other through the chat server.
   void SendLikeEmoji(const std::string& session_id, int32_t emoji_id);
   void SendViewerPresence(const std::string& session_id, const std::string& schedule_id,
                           bool watching);
   // Passes on a chat that the server has written for the user.
   void RelayChat(const DocNode& chat);
 
-  // Downloads a picture of a stock's course into a file.
+  // Downloads a stock's price chart into a file.
   RefPtr<HTTPRequest> RequestStockChart(const std::string& chart_path, const std::string& file_path,
                                         bool busy);
 
@@ -414,7 +422,7 @@ class GameCenter : public ApiClient {
   std::string GetDeviceToken() const;
   void BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login);
 
-  // What the answers to calls bring.
+  // These apply answers to the store.
   RefPtr<UserDataLite> UpdateOwnEntry();
   void TakePayee(const DocNode& answer);
   void HandOver(Channel& channel, const std::string& uid);
@@ -473,7 +481,7 @@ class GameCenter : public ApiClient {
   bool are_rooms_outdated_ = false;
   bool submit_pending_ = false;  // a channel, a schedule or a vote is being saved
 
-  int read_marks_on_way_ = 0;
+  int read_marks_in_flight_ = 0;
 
   std::string state_path_;
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved

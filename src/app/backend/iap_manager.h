@@ -33,7 +33,7 @@ class IAP_Manager {
 // The program's shop; null before the program has made it.
 IAP_Manager* GetIAPManager();
 
-// Here there is none, and whoever wants to buy is told so.
+// The desktop has no such shop: Buy tells the user so.
 class IAP_ManagerImp final : public IAP_Manager {
  public:
   bool RequestProducts() override { return false; }

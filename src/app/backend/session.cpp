@@ -116,7 +116,7 @@ void GameCenter::ResetSession() {
 }
 
 CallHandle GameCenter::newAccount(AuthType type, const std::string& aid, const std::string& token,
-                            const std::string& name, bool test) {
+                                  const std::string& name, bool test) {
   if (!new_account_pending_) ResetSession();
   return AskOnce(new_account_pending_, {"newAccount", kBusy, UIEventId::kNewAccountAnswered, test},
                  {{"auth_type", type},
@@ -152,9 +152,9 @@ CallHandle GameCenter::deleteAccount() {
 CallHandle GameCenter::setPushNotifToken(bool clear) {
   if (!IsSignedIn()) return {};
   return Start(MakeRequest("setPushNotifToken", kSigned,
-                          {{"device_token", clear ? "" : push_notif_token},
-                           {"device_type", kDeviceType},
-                           {"notif_sound", play_notif_sound}}));
+                           {{"device_token", clear ? "" : push_notif_token},
+                            {"device_type", kDeviceType},
+                            {"notif_sound", play_notif_sound}}));
 }
 
 CallHandle GameCenter::appBuild() {

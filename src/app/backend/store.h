@@ -37,7 +37,7 @@ class Store {
 
   // One record for each person and channel. An empty channel is how they look everywhere else.
   RefPtr<UserDataLite> GetUserLite(const std::string& uid, const std::string& channel_id);
-  // What members say of each other never replaces what the server has said.
+  // Relayed data never overwrites what the server has sent.
   RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id,
                                     RecordScope scope = kAnswer);
 
@@ -107,14 +107,14 @@ class Store {
   void ForEachList(const Visit& visit);
 
   // Rooms.
-  // Of a channel's rooms with its owner, managers see the one with `member`.
+  // Managers have a private room with each member: `member` selects it.
   RefPtr<ChatSession> FindChannelChatSession(const Channel* channel, SessionType type,
                                              std::string_view member = {}) const;
   RefPtr<ChatSession> FindScheduleChatSession(std::string_view schedule_id) const;
   RefPtr<ChatFxEvent> FindChatFxForText(std::string_view text) const;
 
   // Classes.
-  // The one that the user can watch now, or the next one to come.
+  // Returns the class that the user can watch now, or else the next one.
   RefPtr<Schedule> FindChannelCurrentSchedule(const Channel* channel) const;
   bool MayWatch(const Schedule& schedule) const;
   RefPtr<ScheduleTicket> FindScheduleTicket(const Schedule* schedule) const;
@@ -138,7 +138,7 @@ class Store {
 
   // The user doesn't want to see that chat or post any more.
   void HideItem(const std::string& id);
-  // Marks what blocked people and hidden ids bring, everywhere.
+  // Sets `blocked` on all chats and posts of blocked people, and on hidden ones.
   void ApplyBlockedUsers();
   bool IsBlocked(const Chat& chat) const { return IsBlocked(chat.id, *chat.sender); }
   bool IsBlocked(const Post& post) const { return IsBlocked(post.id, *post.poster); }

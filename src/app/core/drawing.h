@@ -9,22 +9,22 @@ class Bitmap;
 
 // What screens draw besides their controls, inside their draw callbacks. Places are window pixels.
 //
-// A corner is given as a part of the largest one, so that all round shapes fit each other:
+// Corner radii are fractions of the largest one, so that all round shapes match:
 inline constexpr float kBubbleCorner = 1;  // and sheets, dialogs
 inline constexpr float kButtonCorner = 0.75f;
 inline constexpr float kCardCorner = 0.5f;
 inline constexpr float kSmallCorner = 0.3125f;
 
-// Its radius in pixels.
+// Returns the radius in pixels.
 int CornerSize(float corner);
 
-// A round rectangle, as much larger as the inset says.
+// Fills a rounded rectangle, enlarged by `inset` on every side.
 void FillRoundRect(const Rect& rect, int inset, const Color& color, float corner);
-// With one corner square: that of a bubble which points to its speaker.
+// The same with one square corner, for a bubble that points to its speaker.
 enum class Corner { kTopLeft, kTopRight, kBottomRight, kBottomLeft };
 void FillRoundRectCorners(const Rect& rect, int inset, const Color& color, float corner,
                           Corner square);
-// Filled, then outlined; what is invisible is left out.
+// Fills, then outlines; a transparent colour is skipped.
 void DrawRoundRectPolygon(const Rect& rect, const Color& outline, const Color& fill, float corner);
 // A speech bubble, with an arrow on that side at the point.
 enum class Side { kLeft, kRight, kTop, kBottom };
@@ -38,13 +38,13 @@ void DrawRoundImage(const Rect& rect, int inset, Bitmap* bitmap, const Color& co
 // the mask when there is one. False without a picture.
 enum class Fit { kInside, kFill };
 bool DrawBitmapInRect(const Rect& rect, Bitmap* bitmap, Bitmap* mask, float opacity, Fit fit);
-// What is seen of a picture that fills such a size about its middle, in the picture's own pixels.
+// Returns the centred part of the picture that is visible when it fills `size`, in its own pixels.
 Rect GetFillCropRect(Size size, Size picture);
 
 // A part of a round picture, in degrees, clockwise from the top.
 void FillPie(const Rect& rect, float from, float to, Bitmap& bitmap, const Color& color);
 
-// The mark of something new, in the upper right corner.
+// Draws the "new" dot in the upper right corner.
 void DrawDot(const Rect& rect, const Color& color);
 
 }  // namespace quorli

@@ -9,7 +9,8 @@ namespace quorli {
 // opened, as is anything but a web address.
 bool OpenLink(const std::string& address, bool outside = false);
 
-// Whether the page in the window may go there. Pages of our server tell so how a payment has ended.
+// Returns whether the web view may navigate there. Our server reports the result of a payment by
+// such a navigation.
 bool AppFilterWebNavigation(const std::string& address);
 
 }  // namespace quorli

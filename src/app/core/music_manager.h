@@ -16,8 +16,8 @@ class CMusicManager {
   CMusicManager(const CMusicManager&) = delete;
   CMusicManager& operator=(const CMusicManager&) = delete;
 
-  // Begins with a file of the asset archive, unless it is in a loop already. When there is no such
-  // file, the answer is false and the present piece goes on.
+  // Plays a file of the asset archive, unless it is already looping. Returns false, and keeps the
+  // current track, when there is no such file.
   bool Play(const std::string& file, float fade_seconds, bool loop);
   void Stop(float fade_seconds);
   void Update(float seconds);
@@ -26,7 +26,7 @@ class CMusicManager {
   struct Piece {
     std::unique_ptr<MusicTrack> track;
     float volume = 0;
-    float change = 0;  // of the volume in a second
+    float change = 0;  // volume per second
   };
 
   std::vector<Piece> pieces_;

@@ -8,7 +8,7 @@ namespace quorli {
 // comes with kSnapshotWritten. Another request before that frame replaces this one.
 void AppRequestSnapshot(const Rect& area);
 
-// For the frame, once it is drawn: writes the picture that was requested.
+// Writes the requested picture. The main loop calls this after drawing a frame.
 void SaveSnapshot();
 
 }  // namespace quorli

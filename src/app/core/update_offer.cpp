@@ -9,8 +9,9 @@ namespace quorli {
 
 void OfferUpdate(HandlerUI& screen) {
   if (GetGameCenter()->app_build <= kClientBuild) return;
-  screen.ShowMessageBox({.text = GetText(Text::UpdateNeeded),
-                         .on_result = ResultHandler([] { AppNotification::GetInstance().SelfUpdate(); })});
+  screen.ShowMessageBox(
+      {.text = GetText(Text::UpdateNeeded),
+       .on_result = ResultHandler([] { AppNotification::GetInstance().SelfUpdate(); })});
 }
 
 }  // namespace quorli

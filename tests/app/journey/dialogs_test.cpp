@@ -30,10 +30,7 @@ class AskingPage : public CustomUI {
   void OnMessageBoxResult(const MessageBoxRequest&, DialogResult result) override {
     answer = result;
   }
-  void OnChildHidden(UI& child, DialogResult result) override {
-    CustomUI::OnChildHidden(child, result);
-    answer = result;
-  }
+  void OnChildHidden(UI& child, DialogResult result) override { answer = result; }
 
   std::optional<DialogResult> answer;
 };

@@ -1,5 +1,9 @@
 #include "app/screens/account/login_select_ui.h"
+#include "app/screens/account/member_login_ui.h"
 #include "app/screens/account/nimbra_binding_ui.h"
+#include "app/screens/account/phone_verify_ui.h"
+#include "app/screens/account/register_ui.h"
+#include "app/screens/account/reset_passwd_ui.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 

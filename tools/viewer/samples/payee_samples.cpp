@@ -24,7 +24,7 @@ void OpenEmptyBlackList(UIManager& manager) {
   GetSampleStore().blocked_users.Clear();
   auto& list = manager.Create<BlackListUI>();
   list.Open();
-  list.TakeAnswer(1);
+  AnswerSampleCall("getBlockedUserList");
 }
 
 PayeeFormUI& OpenForm(UIManager& manager, RefPtr<Payee> payee) {

@@ -1,5 +1,6 @@
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/profile/profile_lite_ui.h"
+#include "app/screens/profile/profile_ui.h"
 #include "app/screens/profile/setting_ui.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"

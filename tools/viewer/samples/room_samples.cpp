@@ -77,7 +77,7 @@ void OpenNoRooms(UIManager& manager) {
   ClearRooms();
   auto& list = manager.Create<ChatRoomListUI>();
   list.Open();
-  list.TakeAnswer(1);
+  AnswerSampleCall("getChatSessionList");
 }
 
 void OpenFrame(UIManager& manager) {

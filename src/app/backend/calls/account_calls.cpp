@@ -12,7 +12,8 @@ using enum UIEventId;
 
 }  // namespace
 
-CallHandle GameCenter::bindAccount(AuthType type, const std::string& email, const std::string& token) {
+CallHandle GameCenter::bindAccount(AuthType type, const std::string& email,
+                                   const std::string& token) {
   return AskOnce(
       bind_account_pending_, {"bindAccount", kSigned | kBusy | kAnyState, kBindAccountAnswered},
       {{"auth_type", type}, {"email", email}, {"token", token}},
@@ -50,7 +51,7 @@ CallHandle GameCenter::modifyPassword(const std::string& new_password) {
 }
 
 CallHandle GameCenter::verifyPhone(const std::string& phone_number, const std::string& code,
-                             bool allow_email) {
+                                   bool allow_email) {
   const int step = allow_email ? 2 : code.empty() ? 0 : 1;
   return Ask({"verifyPhone", kSignature | kBusy, kVerifyPhoneAnswered, step},
              {{"uid", GetUid()},

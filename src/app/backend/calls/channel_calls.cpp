@@ -34,7 +34,7 @@ CallHandle GameCenter::getChannelRankList(bool only_when_due) {
 }
 
 CallHandle GameCenter::joinChannel(const std::string& channel_id, const std::string& join_answer,
-                             const std::string& image_url) {
+                                   const std::string& image_url) {
   return Ask({"joinChannel", kMember | kBusy, kJoinChannelAnswered},
              {{"channel_sn", channel_id},
               ApiParam::IfAny("join_answer", join_answer),
@@ -75,8 +75,9 @@ CallHandle GameCenter::setChannelNotifStatus(const Channel& channel, bool on) {
              });
 }
 
-CallHandle GameCenter::setChannelPersonalInfo(const std::string& channel_id, const std::string& nickname,
-                                        const std::string& avatar_url) {
+CallHandle GameCenter::setChannelPersonalInfo(const std::string& channel_id,
+                                              const std::string& nickname,
+                                              const std::string& avatar_url) {
   return Ask({"setChannelPersonalInfo", kMember | kBusy, kSetChannelPersonalInfoAnswered},
              {{"channel_sn", channel_id}, {"nickname", nickname}, {"avatar_url", avatar_url}});
 }

@@ -77,8 +77,7 @@ CallHandle GameCenter::getChatByDate(const ChatSession& session, const std::tm& 
 }
 
 CallHandle GameCenter::sendChat(const Channel* channel, const ChatSession* session,
-                                         const Chat& draft,
-                                         const std::vector<std::string>& tagged_uids) {
+                                const Chat& draft, const std::vector<std::string>& tagged_uids) {
   if (!channel && !session) return {};
   return Publish({"sendChat", kMember, kSendChatAnswered},
                  {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
@@ -98,11 +97,10 @@ CallHandle GameCenter::sendChat(const Channel* channel, const ChatSession* sessi
 }
 
 CallHandle GameCenter::sendOpenGraphChat(const ChatSession& session, const Chat& root,
-                                   const std::string& link) {
+                                         const std::string& link) {
   return Publish({"sendOpenGraphChat", kMember, kSendChatAnswered},
                  {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
-                 [this](Answer& answer) { TakeSentChat(answer); })
-      .IsSet();
+                 [this](Answer& answer) { TakeSentChat(answer); });
 }
 
 void GameCenter::TakeSentChat(Answer& answer) {

@@ -29,7 +29,7 @@ CallHandle GameCenter::getChatSessionList(const Channel* channel) {
 }
 
 CallHandle GameCenter::getPublicChatSessionList(const std::string& channel_ids,
-                                          const std::string& last_read_time) {
+                                                const std::string& last_read_time) {
   const auto request =
       MakeRequest("getPublicChatSessionList", kPlain,
                   {{"channelList", channel_ids}, {"lastReadTime", last_read_time}});
@@ -59,7 +59,8 @@ CallHandle GameCenter::getLastChatList(RefPtr<ChatSession> session, bool throttl
   return call;
 }
 
-CallHandle GameCenter::joinChat(const Channel& channel, SessionType type, const std::string& peer_uid) {
+CallHandle GameCenter::joinChat(const Channel& channel, SessionType type,
+                                const std::string& peer_uid) {
   constexpr int kAlreadyThere = 5;
   const std::string peer = type == SessionType::kOwnerRoom ? peer_uid : "";
   return Ask({"joinChat", kMember | kAnyState, kJoinChatAnswered},
@@ -130,11 +131,11 @@ bool GameCenter::setLastReadChat(ChatSession& session) {
       MakeRequest("setLastReadChat", kSigned,
                   {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
   const auto finish = [this, session = RefPtr(&session)](Answer& answer) {
-    --read_marks_on_way_;
+    --read_marks_in_flight_;
     if (!answer.is_valid) session->read_pending = true;
   };
   if (!Send(request, /*busy=*/false, finish)) return false;
-  ++read_marks_on_way_;
+  ++read_marks_in_flight_;
   session.read_countdown = 10;
   session.read_pending = false;
   return true;

@@ -29,7 +29,8 @@ CallHandle GameCenter::removeKeep(const std::string& keep_id) {
              [=, this](Answer&) { keeps.RemoveById(keep_id); });
 }
 
-CallHandle GameCenter::queryMultiMediaList(const std::string& category, int32_t page, int32_t page_size) {
+CallHandle GameCenter::queryMultiMediaList(const std::string& category, int32_t page,
+                                           int32_t page_size) {
   return Ask({"queryMultiMediaList", SessionIfAny() | kChecksum | kSignature, kKeepListAnswered},
              {{"categoryId", category}, {"page", page}, {"pageSize", page_size}},
              [=, this](Answer& answer) {

@@ -32,7 +32,7 @@ void GameCenter::RelayMember(const Answer& answer) {
 }
 
 CallHandle GameCenter::handleChannelMember(const Channel& channel, const std::string& uid,
-                                     MemberAction action) {
+                                           MemberAction action) {
   if (uid.empty()) return {};
   return Ask({"handleChannelMember", kMember | kBusy, kHandleChannelMemberAnswered,
               static_cast<int>(action)},
@@ -53,8 +53,8 @@ void GameCenter::HandOver(Channel& channel, const std::string& uid) {
   });
 }
 
-CallHandle GameCenter::handleJoinRequest(const Channel& channel, const std::string& uid, bool accept,
-                                   const std::string& response) {
+CallHandle GameCenter::handleJoinRequest(const Channel& channel, const std::string& uid,
+                                         bool accept, const std::string& response) {
   if (uid.empty()) return {};
   return Ask({"handleJoinRequest", kMember | kBusy, kHandleJoinRequestAnswered, -1},
              {{"channel_sn", channel.id},
@@ -105,7 +105,7 @@ CallHandle GameCenter::generateJoinSerials(const std::string& channel_id, int32_
 }
 
 CallHandle GameCenter::getJoinSerialList(const std::string& channel_id, int32_t max_count,
-                                   const std::string& last_id) {
+                                         const std::string& last_id) {
   if (channel_id.empty()) return {};
   return Ask({"getJoinSerialList", kMember, kJoinSerialListAnswered},
              {{"channel_sn", channel_id},

@@ -8,7 +8,7 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification* first,
-                                     const Notification* last) {
+                                           const Notification* last) {
   return AskAgain(
       notifications, 60, /*only_when_due=*/false,
       {"getNotificationList", kMembersOnly | kSession | kSignature, kNotificationListAnswered},
@@ -20,7 +20,7 @@ CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification
 }
 
 CallHandle GameCenter::setNotificationStatus(const Notification* notification,
-                                       NotificationStatus status) {
+                                             NotificationStatus status) {
   return Ask(
       {"setNotificationStatus", kMember, kSetNotificationStatusAnswered, 0},
       {ApiParam::IfAny("notif_sn", notification ? notification->id : ""), {"status", status}},

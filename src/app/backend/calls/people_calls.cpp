@@ -32,8 +32,9 @@ CallHandle GameCenter::getBlockedUserList() {
   });
 }
 
-CallHandle GameCenter::searchUsers(const Channel& channel, UserSearch type, const std::string& filter,
-                             int32_t start_index, int32_t page_size) {
+CallHandle GameCenter::searchUsers(const Channel& channel, UserSearch type,
+                                   const std::string& filter, int32_t start_index,
+                                   int32_t page_size) {
   if (users.pending) return {};
   if (start_index == 0) users.Clear();
   return AskOnce(users.pending,
@@ -50,7 +51,7 @@ CallHandle GameCenter::searchUsers(const Channel& channel, UserSearch type, cons
 }
 
 CallHandle GameCenter::sendCustomMail(const std::string& receiver, const std::string& subject,
-                                const std::string& content) {
+                                      const std::string& content) {
   return Ask(
       {"sendCustomMail", SessionIfAny() | kChecksum | kSignature | kBusy, kSendCustomMailAnswered},
       {{"content", content},

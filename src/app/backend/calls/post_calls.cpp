@@ -45,7 +45,7 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
 }
 
 CallHandle GameCenter::sendPost(const Channel& channel, const Post& draft,
-                                         const std::vector<std::string>& tagged_uids) {
+                                const std::vector<std::string>& tagged_uids) {
   return Publish({"sendPost", kMember, kSendPostAnswered},
                  {{"channel_sn", channel.id},
                   {"type", draft.type},
@@ -118,7 +118,7 @@ CallHandle GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
 }
 
 CallHandle GameCenter::getPostLikerList(const Post& post, int32_t max_count,
-                                  const std::string& first_uid) {
+                                        const std::string& first_uid) {
   return Ask({"getPostLikerList", kMember, kPostLikerListAnswered},
              {{"post_sn", post.id}, {"first_liker_uid", first_uid}, {"max_count", max_count}},
              [=, this](Answer& answer) {

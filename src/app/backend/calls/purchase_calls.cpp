@@ -22,7 +22,7 @@ CallHandle GameCenter::getSubscribeList(bool only_when_due) {
 }
 
 CallHandle GameCenter::addSubscription(Channel& channel, const std::string& discount_code,
-                                 bool use_combo) {
+                                       bool use_combo) {
   if (FindChannelSubscription(&channel)) return {};
   ApiParams params{{"channel_sn", channel.id}};
   if (channel.IsCreatedByUser()) params.emplace_back("entry_limit", channel.entry_limit);
@@ -46,7 +46,7 @@ std::string GameCenter::GetPaymentUrl(const DocNode& answer) const {
 }
 
 CallHandle GameCenter::add3rdPartySubscription(Channel& channel, const std::string& account,
-                                         const std::string& password) {
+                                               const std::string& password) {
   if (FindChannelSubscription(&channel)) return {};
   return Ask({"add3rdPartySubscription", kMember | kBusy, kAdd3rdPartySubscriptionAnswered},
              {{"channel_sn", channel.id}, {"account", account}, {"passwd", password}},
@@ -68,7 +68,8 @@ void GameCenter::TakeOpenSubscription(const DocNode& answer) {
   if (channel) channel->is_unlock = true;
 }
 
-CallHandle GameCenter::cancelSubscription(const std::string& subscription_id, const std::string& reason) {
+CallHandle GameCenter::cancelSubscription(const std::string& subscription_id,
+                                          const std::string& reason) {
   return Ask({"cancelSubscription", kMember | kBusy, kCancelSubscriptionAnswered},
              {{"subscriptionId", subscription_id},
               {"content", reason},
@@ -78,8 +79,9 @@ CallHandle GameCenter::cancelSubscription(const std::string& subscription_id, co
 }
 
 CallHandle GameCenter::getSubscribeSummaryList(const std::string& channel_id,
-                                         const std::vector<int32_t>& types, SummaryGroup group,
-                                         const std::tm& start, const std::tm& end) {
+                                               const std::vector<int32_t>& types,
+                                               SummaryGroup group, const std::tm& start,
+                                               const std::tm& end) {
   if (types.empty()) return {};
   int32_t type_bits = 0;
   for (const int32_t type : types) type_bits |= 1 << (type & 31);
@@ -142,7 +144,7 @@ CallHandle GameCenter::addIAPRecord(int32_t product_id, const std::string& recei
       MakeRequest("addIAPRecord", kSession | kSignature,
                   {{"product_id", product_id}, {"vender", 1}, kChecksum, {"receipt", receipt}});
   return Start(request, /*busy=*/true,
-              [=, this](Answer& answer) { OnReceiptAnswered(product_id, receipt, answer); });
+               [=, this](Answer& answer) { OnReceiptAnswered(product_id, receipt, answer); });
 }
 
 void GameCenter::OnReceiptAnswered(int32_t product_id, const std::string& receipt,

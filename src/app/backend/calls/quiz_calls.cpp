@@ -77,15 +77,15 @@ CallHandle GameCenter::getPostQuizBankList(const std::string& id) {
   return AskForQuizBanks("getPostQuizBankList", id);
 }
 
-CallHandle GameCenter::setQuizBankList(const std::string& name, const std::string& type_id, int32_t seq,
-                                 int32_t difficulty) {
+CallHandle GameCenter::setQuizBankList(const std::string& name, const std::string& type_id,
+                                       int32_t seq, int32_t difficulty) {
   return Ask({"setQuizBankList", kChange, kSetQuizBankListAnswered},
              {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
              Into(quiz_banks, "quizbank_list"));
 }
 
 CallHandle GameCenter::updateQuizBankList(const std::string& name, const std::string& bank_id,
-                                    int32_t seq, int32_t difficulty) {
+                                          int32_t seq, int32_t difficulty) {
   return Ask({"updateQuizBankList", kChange, kQuizBankListAnswered},
              {{"name", name}, {"id", bank_id}, {"seq", seq}, {"difficulty", difficulty}},
              Into(quiz_banks, "quizbank_list"));
@@ -101,7 +101,8 @@ CallHandle GameCenter::delQuizBankList(const std::string& bank_id) {
              Into(quiz_banks, "quizbank_list"));
 }
 
-CallHandle GameCenter::cloneQuizBank(const std::string& bank_id, const std::string& target_type_id) {
+CallHandle GameCenter::cloneQuizBank(const std::string& bank_id,
+                                     const std::string& target_type_id) {
   return Ask({"cloneQuizBank", kChange, kCloneQuizBankAnswered, false},
              {{"bank_id", bank_id}, {"target_type_id", target_type_id}}, [this](Answer& answer) {
                if (!answer.node.Find("quizbank_list")) return;
@@ -150,7 +151,7 @@ CallHandle GameCenter::submitQuizOption(const Quiz& quiz) {
 // --- How people do ---
 
 CallHandle GameCenter::sendQuizLog(const std::string& bank_id, int32_t score, int32_t type,
-                             int32_t reward_count, int32_t reward_type) {
+                                   int32_t reward_count, int32_t reward_type) {
   return Ask({"sendQuizLog", kChange, kSendQuizLogAnswered}, {{"bank_id", bank_id},
                                                               {"score", score},
                                                               {"type", type},
@@ -178,14 +179,14 @@ CallHandle GameCenter::getQuizResponse(const std::string& bank_id, const std::st
 }
 
 CallHandle GameCenter::submitQuizResponse(const std::string& bank_id, const std::string& quiz_id,
-                                    int32_t answer, const std::string& reason) {
+                                          int32_t answer, const std::string& reason) {
   return Ask(
       {"submitQuizResponse", kChange, kSubmitQuizResponseAnswered},
       {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"response_ans", answer}, {"reason", reason}});
 }
 
 CallHandle GameCenter::updateQuizResponse(int32_t read_flag, const std::string& bank_id,
-                                    const std::string& quiz_id) {
+                                          const std::string& quiz_id) {
   return Ask({"updateQuizResponse", kChange, kUpdateQuizResponseAnswered},
              {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"read_flag", read_flag}},
              IntoEmptied(quiz_responses, "response_list"));
@@ -199,7 +200,7 @@ CallHandle GameCenter::getStudyCardList(const std::string& channel_id) {
 }
 
 CallHandle GameCenter::setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
-                                   const std::string& name) {
+                                         const std::string& name) {
   return Ask({"setStudyCardTitle", kChange, kSetStudyCardTitleAnswered},
              {{"id", set_id}, {"channel_id", channel_id}, {"name", name}});
 }
@@ -235,8 +236,8 @@ CallHandle GameCenter::getStudyCardContentList(const std::string& set_id) {
 }
 
 CallHandle GameCenter::setStudyCardContent(const std::string& page_id, const std::string& set_id,
-                                     const std::string& title, const std::string& content,
-                                     int32_t wallpaper_id) {
+                                           const std::string& title, const std::string& content,
+                                           int32_t wallpaper_id) {
   return Ask({"setStudyCardContent", kChange, kSetStudyCardContentAnswered},
              {{"id", page_id},
               {"card_id", set_id},
@@ -246,7 +247,7 @@ CallHandle GameCenter::setStudyCardContent(const std::string& page_id, const std
 }
 
 CallHandle GameCenter::updateStudyCardPage(const std::string& page_id, const std::string& set_id,
-                                     float page) {
+                                           float page) {
   return Ask({"updateStudyCardPage", kChange, kStudyCardContentListAnswered},
              {{"id", page_id}, {"card_id", set_id}, {"page", page}},
              Into(study_card_pages, "study_card_content_list"));

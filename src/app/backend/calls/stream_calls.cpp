@@ -39,7 +39,7 @@ void SeatPeople(const DocNode& answer, const UserData& user, JanusRTC::AudioRoom
 }  // namespace
 
 CallHandle GameCenter::setLiveStreamStatus(const Schedule& schedule, bool on,
-                                     const std::string& play_url) {
+                                           const std::string& play_url) {
   return Ask({"setLiveStreamStatus", kMember | kBusy, kLiveStreamChanged},
              {{"schedule_sn", schedule.id}, {"status", on}, {"play_url", play_url}},
              [this](Answer& answer) {
@@ -64,7 +64,8 @@ void GameCenter::AnnounceStream(const Schedule& schedule) {
   sendChat(channel.get(), room.get(), notice);
 }
 
-CallHandle GameCenter::setScheduleAudioRoom(const Schedule& schedule, const std::string& audio_room_id) {
+CallHandle GameCenter::setScheduleAudioRoom(const Schedule& schedule,
+                                            const std::string& audio_room_id) {
   return Ask({"setScheduleAudioRoom", kMember | kBusy, kScheduleAudioRoomChanged},
              {{"schedule_sn", schedule.id}, {"audio_room_id", audio_room_id}},
              [=, this](Answer& answer) {

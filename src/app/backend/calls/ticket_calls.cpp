@@ -31,7 +31,7 @@ CallHandle GameCenter::signupSchedule(const Schedule& schedule, const std::strin
 }
 
 CallHandle GameCenter::signup3rdPartySchedule(const Schedule& schedule, const std::string& account,
-                                        const std::string& password) {
+                                              const std::string& password) {
   if (FindScheduleTicket(&schedule)) return {};
   return Ask({"signup3rdPartySchedule", kMember | kBusy, kSignup3rdPartyScheduleAnswered},
              {{"schedule_sn", schedule.id}, {"account", account}, {"passwd", password}},
@@ -61,7 +61,7 @@ CallHandle GameCenter::useScheduleTicket(const ScheduleTicket& ticket) {
 }
 
 CallHandle GameCenter::getSignupUsers(const Schedule& schedule, const std::string& filter,
-                                int32_t start_index, int32_t page_size) {
+                                      int32_t start_index, int32_t page_size) {
   if (users.pending) return {};
   if (start_index == 0) users.Clear();
   return AskOnce(users.pending, {"getSignupUsers", kSigned, kSignupUsersAnswered},

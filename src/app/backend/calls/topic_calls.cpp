@@ -67,7 +67,7 @@ CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
 }
 
 CallHandle GameCenter::getTopicLikerList(const Topic& topic, int32_t max_count,
-                                   const std::string& first_uid) {
+                                         const std::string& first_uid) {
   return Ask({"getTopicLikerList", kMember, kTopicLikerListAnswered},
              {{"topic_sn", topic.id},
               {"channel_sn", topic.channel_id},

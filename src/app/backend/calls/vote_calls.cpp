@@ -8,7 +8,7 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle GameCenter::getVoteEventList(const Channel* channel, const std::string& vote_id,
-                                  int32_t max_count) {
+                                        int32_t max_count) {
   if (votes.pending) return {};
   return AskOnce(
       votes.pending, {"getVoteEventList", kMember, kVoteEventListAnswered},
@@ -47,7 +47,7 @@ CallHandle GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<Vote
 }
 
 CallHandle GameCenter::getVoteResultList(const VoteEvent& vote, int32_t max_count,
-                                   const std::string& first_uid) {
+                                         const std::string& first_uid) {
   return Ask({"getVoteResultList", kMember, kVoteResultListAnswered},
              {{"event_sn", vote.id}, {"first_uid", first_uid}, {"max_count", max_count}},
              [=, this](Answer& answer) {

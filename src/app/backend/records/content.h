@@ -44,7 +44,8 @@ enum class ContentType : int32_t {
   kCaption = 8,
 };
 
-// What a chat, a post, a topic or a kept item says. The rows of the screens derive from it too.
+// The content of a chat, a post, a topic or a kept item. The rows of the screens derive from it
+// too.
 class ContentData : public Record<ContentData, ImageData> {
  public:
   const std::string& identity() const { return id; }
@@ -62,7 +63,7 @@ class ContentData : public Record<ContentData, ImageData> {
   int32_t duration = 0;  // milliseconds
 };
 
-// A file on its way to the server, and what came of it.
+// The progress and the result of an upload.
 class UploadState : public RefCountable {
  public:
   std::string image_url;

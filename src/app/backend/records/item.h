@@ -83,7 +83,7 @@ class Pool : public Record<Pool> {
   GCArray<PoolPrize> prizes;
 };
 
-// What a code gave. Its fields but for the state stand in the answer's "event".
+// The rewards of a redeemed code. Its fields but for the state stand in the answer's "event".
 class RedeemResult : public Record<RedeemResult> {
  public:
   std::string code;

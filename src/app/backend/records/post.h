@@ -11,7 +11,7 @@
 
 namespace quorli {
 
-// On the board of a channel. Replies name the post that they answer as their root.
+// A post on the board of a channel. Replies name the post that they answer as their root.
 class Post : public Record<Post, ContentData> {
  public:
   bool IsHidden() const { return hidden || blocked; }
@@ -40,7 +40,7 @@ class PostList : public GCArray<Post> {
   std::string filter;
 };
 
-// Of a channel's forum.
+// A topic of a channel's forum, or a reply to one.
 class Topic : public Record<Topic, ContentData> {
  public:
   std::string channel_id;

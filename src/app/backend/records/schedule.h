@@ -112,7 +112,7 @@ enum class SubscriptionStatus : int32_t {
   kClosed = 9,
 };
 
-// To a channel.
+// A subscription to a channel.
 class Subscription : public Record<Subscription, ImageData> {
  public:
   const std::string& identity() const { return id; }

@@ -45,7 +45,7 @@ class UserData : public Record<UserData> {
   std::string loaded_photo_;
 };
 
-// Anybody, as lists show them. People may look different in each channel.
+// A person as lists show them. People may look different in each channel.
 class UserDataLite : public Record<UserDataLite> {
  public:
   const std::string& identity() const { return uid; }
@@ -71,7 +71,7 @@ class UserDataLite : public Record<UserDataLite> {
   std::optional<int64_t> fetched_at_;  // when the download began, in ClockMilliseconds
 };
 
-// What people have who have no picture.
+// The avatars of people without a picture.
 Bitmap* GetDefaultAvatar();
 Bitmap* GetDefaultAvatarLite();
 
@@ -113,7 +113,7 @@ class VoteResult : public Record<VoteResult, UserDataLite> {
 enum class PayeeType : int32_t { kNone = 0, kPerson = 1, kCompany = 2 };
 inline constexpr int32_t kPayeeNotSubmitted = -1;
 
-// To whom a channel's income is paid.
+// The account to which a channel's income is paid.
 class Payee : public Record<Payee> {
  public:
   std::string recipient;

@@ -52,10 +52,10 @@ void CalendarUI::BindControls(ContextObjects& context) {
   }
   OnClick("CalPrevPanel", [this] { TurnMonth(-1); });
   OnClick("CalNextPanel", [this] { TurnMonth(1); });
-  month_ = project().Find<KW_Label>("CalMonthLabel");
-  mark_ = project().Find<KW_BitPanel>("CalMarkPanel");
-  dot_ = project().Find<KW_BitPanel>("CalDotPanel");
-  date_ = project().Find<KW_Label>("CalDateLabel");
+  month_ = Require<KW_Label>("CalMonthLabel");
+  mark_ = Require<KW_BitPanel>("CalMarkPanel");
+  dot_ = Require<KW_BitPanel>("CalDotPanel");
+  date_ = Require<KW_Label>("CalDateLabel");
   for (KW_Control* sample : std::initializer_list<KW_Control*>{mark_, dot_, date_}) sample->Hide();
 
   const std::tm today = LocalTimeNow();
@@ -185,9 +185,9 @@ void CalendarUI::DrawGrid() {
 void CalendarUI::DrawDay(const DayCell& cell) {
   Canvas& canvas = grid_->canvas();
   const Rect place = GetPlace(cell);
-  const Point way{place.left - grid_->left(), place.top - grid_->top()};
+  const Point offset{place.left - grid_->left(), place.top - grid_->top()};
   const auto draw_image = [&](const KW_BitPanel& sample, bool tinted) {
-    canvas.MoveTo(sample.left() + way.x, sample.top() + way.y);
+    canvas.MoveTo(sample.left() + offset.x, sample.top() + offset.y);
     canvas.DrawImageSized(sample.width(), sample.height(), sample.glyph(), tinted);
   };
 
@@ -201,8 +201,8 @@ void CalendarUI::DrawDay(const DayCell& cell) {
   }
   if (cell.marked) draw_image(*dot_, /*tinted=*/true);
   canvas.SetFont(font);
-  canvas.MoveTo(date_->left() + date_->width() / 2 + way.x,
-                date_->top() + date_->height() / 2 + way.y);
+  canvas.MoveTo(date_->left() + date_->width() / 2 + offset.x,
+                date_->top() + date_->height() / 2 + offset.y);
   canvas.TextOut(cell.caption);
 }
 

@@ -20,11 +20,11 @@ class CalendarUI : public DialogUI {
 
   const char* GetClassName() const override { return "CalendarUI"; }
 
-  // The first day that can be picked, today at first. Counts from the next month that is shown on.
+  // Sets the earliest day that can be picked (default: today), from the next ShowMonth on.
   void SetMinDate(int year, int month, int day) { earliest_ = {year, month, day}; }
   // A date that isn't set shows the earliest month, and no day is picked.
   void SetTime(const std::tm& time);
-  // Changes the date alone. Its day is kNoDay while none is picked.
+  // Writes only the date fields. Its day is kNoDay while none is picked.
   void GetTime(std::tm* time) const;
 
   // A dot on a day of the shown month, until another date is shown.
@@ -35,9 +35,9 @@ class CalendarUI : public DialogUI {
   void BindControls(ContextObjects& context) override;
 
  protected:
-  // The day that a press there picks, measured from the grid's corner.
+  // Returns the day at a point relative to the grid's corner.
   virtual int DayAt(Point point) const;
-  // Another date is shown than before.
+  // Called when the shown date has changed.
   virtual void OnMonthShown() {}
 
  private:
@@ -57,7 +57,7 @@ class CalendarUI : public DialogUI {
     bool marked = false;
   };
 
-  // In the grid.
+  // Returns the cell's rectangle inside the grid.
   Rect GetPlace(const DayCell& cell) const;
   void TurnMonth(int step);
   void PickDayAt(Point point);

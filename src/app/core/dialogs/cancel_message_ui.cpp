@@ -7,7 +7,7 @@ namespace quorli {
 void CancelMessageUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   context.focus = project().FindObject("RichEdit");
-  message_ = project().Find<KW_RichEdit>("RichEdit");
+  message_ = Require<KW_RichEdit>("RichEdit");
 }
 
 const std::string& CancelMessageUI::GetText() const { return message_->text(); }

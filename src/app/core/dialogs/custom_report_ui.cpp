@@ -20,7 +20,7 @@ void CustomReportUI::BindControls(ContextObjects& context) {
   context.ok = nullptr;  // it stays until the letter is sent
   context.focus = project().FindObject("TitleEdit");
   for (size_t i = 0; i < fields_.size(); ++i) {
-    fields_[i] = project().Find<KW_EditBase>(kFields[i]);
+    fields_[i] = Require<KW_EditBase>(kFields[i]);
   }
   LinkFields({fields_.begin(), fields_.end()}, [this] { Send(); });
   OnClick("OkButton", [this] { Send(); });
@@ -36,7 +36,8 @@ void CustomReportUI::Send() {
           {{is_complete, Text::FillEveryField}, {IsValidEmail(email), Text::InvalidEmail}})) {
     return;
   }
-  GetGameCenter()->sendCustomMail(email, fields_[kTitle]->text(), fields_[kContent]->text());
+  Await(GetGameCenter()->sendCustomMail(email, fields_[kTitle]->text(), fields_[kContent]->text()),
+        [this](const Reply& reply) { OnAnswer(reply.ok()); });
 }
 
 void CustomReportUI::OnAnswer(bool sent) {
@@ -46,14 +47,6 @@ void CustomReportUI::OnAnswer(bool sent) {
   fields_[kContent]->SetText("");
   result_ = DialogResult::kOk;
   SetVisible(false);
-}
-
-bool CustomReportUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || event.id != UIEventId::kSendCustomMailAnswered) {
-    return DialogUI::OnEvent(event);
-  }
-  OnAnswer(event.value == 1);
-  return true;
 }
 
 }  // namespace quorli

@@ -9,14 +9,13 @@ namespace quorli {
 
 class KW_EditBase;
 
-// A letter to the people behind the program.
+// A feedback form, sent by e-mail to the makers of the program.
 class CustomReportUI : public DialogUI {
  public:
   const char* GetClassName() const override { return "CustomReportUI"; }
   void BindControls(ContextObjects& context) override;
-  bool OnEvent(const UIEvent& event) override;
 
-  // Where the answer goes.
+  // Sets the address for replies.
   void SetEmail(std::string_view address);
 
  private:

@@ -13,7 +13,7 @@ class DialogUI : public CustomUI {
   bool OnEvent(const UIEvent& event) override;
 
  protected:
-  // What the Enter key means on a control that isn't a button.
+  // Key handler for controls that aren't buttons: Enter confirms the dialog.
   bool ConfirmOnEnter(KeyCode key);
 };
 

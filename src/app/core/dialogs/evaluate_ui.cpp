@@ -17,7 +17,7 @@ void EvaluateUI::BindControls(ContextObjects& context) {
   context.ok = project().FindObject("OKButton");
   context.close = project().FindObject("BasePanel");
   context.focus = project().FindObject("StarLabel");
-  stars_ = project().Find<KW_Label>("StarLabel");
+  stars_ = Require<KW_Label>("StarLabel");
   stars_->SetFocusable(true);
   stars_->on_mouse_down = [this](MouseButton, int x, int) {
     SetScore(x * kStars / stars_->width() + 1);
@@ -31,7 +31,7 @@ void EvaluateUI::BindControls(ContextObjects& context) {
 void EvaluateUI::SetScore(int score) {
   score_ = std::clamp(score, 0, kStars);
   stars_->SetCaption(std::string(score_, '1') + std::string(kStars - score_, '0'));
-  project().Find("OKButton")->SetEnabled(score_ > 0);
+  Require("OKButton")->SetEnabled(score_ > 0);
 }
 
 bool EvaluateUI::OnKey(KeyCode key) {

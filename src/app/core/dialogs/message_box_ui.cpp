@@ -39,7 +39,7 @@ void CMessageBoxUI::BindControls(ContextObjects& context) {
   context.no = project().FindObject("NoButton");
   text_ = project().Find<KW_Label>("TextLabel");
   font_ = text_->font();
-  if (const KW_Control* ground = project().Find("BasePanel")) project().Pin(*ground);
+  if (const KW_Control* background = project().Find("BasePanel")) project().Pin(*background);
 }
 
 void CMessageBoxUI::OnResize(int width, int height) {

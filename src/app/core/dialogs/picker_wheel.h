@@ -9,7 +9,7 @@
 
 namespace quorli {
 
-// A column of values on a control, that turns round and round and comes to rest on one of them. It
+// A wrapping column of values on a control, which snaps to one of them. It
 // follows the finger, the mouse wheel, a press on a value, and the keys up and down.
 class PickerWheel {
  public:
@@ -29,7 +29,7 @@ class PickerWheel {
  private:
   int GetRowHeight() const;
   int Wrap(int value) const;
-  // On by that many values.
+  // Advances by that many values.
   void Turn(int steps);
   void Release(int x, int y);
   void Draw();

@@ -25,16 +25,16 @@ std::string FormatMinute(int minute) {
 void TimePickerUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   context.focus = project().FindObject("HourPanel");
-  time_ = project().Find<KW_Label>("TimeLabel");
+  time_ = Require<KW_Label>("TimeLabel");
   hours_ = MakeWheel("HourPanel", kHours, FormatHour);
   minutes_ = MakeWheel("MinutePanel", kMinutes, FormatMinute);
 }
 
 std::unique_ptr<PickerWheel> TimePickerUI::MakeWheel(const char* panel, int count,
                                                      std::string (*format)(int)) {
-  auto* const sample = project().Find<KW_Label>("ValueLabel");
+  auto* const sample = Require<KW_Label>("ValueLabel");
   sample->Hide();
-  auto wheel = std::make_unique<PickerWheel>(*project().Find(panel), count, sample->font(), format);
+  auto wheel = std::make_unique<PickerWheel>(*Require(panel), count, sample->font(), format);
   wheel->on_other_key = [this](KeyCode key) { return OnKey(key); };
   return wheel;
 }

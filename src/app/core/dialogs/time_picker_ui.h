@@ -17,7 +17,7 @@ class TimePickerUI : public DialogUI {
   const char* GetClassName() const override { return "TimePickerUI"; }
 
   void SetTime(const std::tm& time);
-  // Changes hour, minute and second alone.
+  // Writes only hour, minute and second.
   void GetTime(std::tm* time) const;
 
   void BindControls(ContextObjects& context) override;

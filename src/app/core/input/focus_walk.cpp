@@ -44,7 +44,7 @@ void FocusWalk::OnKeyUp(KeyCode key) {
 }
 
 // A field may lie below the window's end, since its screen scrolls to it. All else has to be in
-// sight, and not covered.
+// view, and not covered.
 std::vector<KW_Control*> FocusWalk::FindStops() const {
   std::vector<KW_Control*> stops;
   for (const UI* screen : manager_.screens()) {

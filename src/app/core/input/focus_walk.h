@@ -9,16 +9,16 @@ namespace quorli {
 class KW_Control;
 class UIManager;
 
-// Leads through the window without a mouse. Tab goes from field to field, then to all that can be
-// clicked, and Shift turns it round. The arrows lead into the list when nothing else has the focus.
+// Keyboard navigation. Tab moves through the fields, then through everything clickable; Shift
+// reverses it. The arrow keys enter the list when nothing else has the focus.
 class FocusWalk {
  public:
   explicit FocusWalk(UIManager& manager) : manager_(manager) {}
 
-  // True for a key that was only meant for the way.
+  // Returns true when the key was used for navigation.
   bool OnKeyDown(KeyCode key);
   void OnKeyUp(KeyCode key);
-  // Whoever takes the mouse needs no frame around what has the focus.
+  // Using the mouse hides the focus ring.
   void OnPointer() { shows_focus_ = false; }
 
   void Draw() const;

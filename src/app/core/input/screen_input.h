@@ -12,8 +12,8 @@ namespace quorli {
 
 class UIManager;
 
-// Brings what a person does to the screens and controls. The screens are asked first; what none of
-// them wants is a mouse for the controls. Positions are window pixels.
+// Routes the user's input. Screens get each event first; what none of them consumes goes to the
+// controls as mouse input. Positions are window pixels.
 class ScreenInput {
  public:
   explicit ScreenInput(UIManager& manager) : manager_(manager), focus_walk_(manager) {}
@@ -23,22 +23,22 @@ class ScreenInput {
   void PointerUp(int pointer, Point position);
   void Hover(Point position);
   void DoubleClick(Point position);
-  // Where the pointer was last.
+  // A long press at the pointer's last position.
   void LongPress();
   void MouseWheel(Point position, int delta);
 
   void KeyDown(KeyCode key);
   void KeyUp(KeyCode key);
   void Text(std::string_view text);
-  // Whether a screen took it. Going back first closes the clipboard
-  // menu, then leaves the text field that is being written in.
+  // Returns whether a screen consumed the command. "Back" first closes the clipboard menu, then
+  // leaves the focused text field.
   bool SendCommand(UIEventId id, int64_t value = 0, std::any data = {});
 
-  // Above all screens: what the keys have reached.
+  // Draws the focus ring above all screens.
   void DrawFocus() const { focus_walk_.Draw(); }
 
  private:
-  // Whatever else the user does, the clipboard menu goes. Whether it was there.
+  // Closes the clipboard menu. Returns whether it was open.
   bool CloseMenu();
   bool IsOnMenu(Point position) const;
   bool OfferPointer(UIEventId id, int pointer, Point position);

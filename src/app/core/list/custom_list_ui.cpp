@@ -53,7 +53,7 @@ void CustomListBase::AddStandardLook() {
   auto* const right = FindTemplate<KW_Label>("RightLabel");
   auto* const button = FindTemplate<KW_Button>("RightButton");
   AddLook([=, this](ListItem& item, const ItemPainter& painter) {
-    painter.DrawGround(item_panel_);
+    painter.DrawBackground(item_panel_);
     painter.Draw(line);
     painter.DrawPicture(picture, item.GetPicture());
     if (!info(item).text.empty()) painter.DrawHTML(text_, info(item).document());
@@ -89,9 +89,9 @@ void CustomListBase::LayoutItems() {
 void CustomListBase::RefreshItems() {
   needs_refresh_ = list_->IsHeld();
   if (needs_refresh_) return;
-  const ItemList::Sight sight = list_->GetSight();
+  const ItemList::ScrollAnchor view = list_->GetScrollAnchor();
   LayoutItems();
-  list_->KeepSight(sight);
+  list_->RestoreScrollAnchor(view);
   const bool is_waiting = seconds_waited_ && list_->items().empty();
   ShowNoData(!is_waiting && !list_->HasVisibleItems());
 }
@@ -181,7 +181,9 @@ void CustomListBase::ShowNoData(bool show) {
   if (show) {
     const NoDataMessage offline{"offline", GetText(Text::Offline), GetText(Text::OfflineHint)};
     const bool is_searching = search_ && !search_->text().empty() && !list_->items().empty();
-    no_data_->SetMessage(is_searching ? not_found_message_ : has_failed_ ? offline : no_data_message_);
+    no_data_->SetMessage(is_searching  ? not_found_message_
+                         : has_failed_ ? offline
+                                       : no_data_message_);
   }
   CenterNoData();
   no_data_->SetVisible(show);

@@ -36,13 +36,13 @@ class CustomListBase : public CustomUI {
   bool OnEvent(const UIEvent& event) override;
 
   // --- Items ---
-  // Fills the list anew.
+  // Refills the list.
   void LayoutItems();
-  // The same after records have changed: never under the finger, and what is in sight stays where
-  // it is. An empty list says so.
+  // Refills it after records have changed: not during a drag, and keeping the scroll position.
+  // An empty list shows its placeholder.
   void RefreshItems();
   virtual void ClearItems();
-  // After items have changed their heights.
+  // Call this after items have changed their heights.
   void PlaceItems();
   void ScrollToEnd();
   // Makes the list as high as the page.
@@ -52,7 +52,7 @@ class CustomListBase : public CustomUI {
   // Asks for the records with the call of SetSource, as showing the list does.
   void AskServer();
   virtual void ShowNoData(bool show);
-  // The last answer didn't come.
+  // Whether the last call got no answer.
   bool HasFailed() const { return has_failed_; }
   // See NoDataUI::SetMessage.
   void SetNoDataMessage(std::string_view picture, ScreenText title, ScreenText hint = {});
@@ -66,13 +66,14 @@ class CustomListBase : public CustomUI {
   void SetSource(std::function<CallHandle()> call) { source_ = std::move(call); }
   // The items are refreshed on these events.
   void Follow(std::initializer_list<UIEventId> events);
-  // "SearchEdit" and its "ClearButton" leave out the items whose text doesn't contain what is typed.
+  // "SearchEdit" and its "ClearButton" leave out the items whose text doesn't contain what is
+  // typed.
   void BindSearch(std::function<std::string(const ListItem&)> get_text);
 
   // Adds every item that the list has now.
   virtual void FillItems() = 0;
-  // The user wants more than there is. True when it has been asked for: then "LoadingPicture" turns
-  // until the list is filled anew.
+  // Called when the user scrolls past the end. Returns true when the next page was requested;
+  // "LoadingPicture" then spins until the list is refilled.
   virtual bool RequestMore() { return false; }
 
   using Draw = std::function<void(ListItem& item, const ItemPainter& painter)>;
@@ -136,7 +137,7 @@ class CustomListBase : public CustomUI {
 template <std::derived_from<ItemInfo> Item = ItemInfo>
 class CustomListUI : public CustomListBase {
  public:
-  // From the press until OnItemClick is through; owners read it while the list hides.
+  // Valid from the press until OnItemClick returns; owners read it while the list hides.
   Item* GetPressedItem() const {
     ListItem* const item = list().pressed().item.get();
     return item ? &Cast(*item) : nullptr;
@@ -144,38 +145,38 @@ class CustomListUI : public CustomListBase {
 
  protected:
   // --- For BindControls ---
-  // Draws the control on those items that are so.
+  // Draws the control on the items that meet the condition.
   template <typename Condition>
   void AddMark(std::string_view control, Condition has_it) {
     KW_Control* const mark = RequireTemplate(control);
-      AddLook([=](const ListItem& item, const ItemPainter& painter) {
-        if (std::invoke(has_it, Cast(item))) painter.Draw(mark);
-      });
+    AddLook([=](const ListItem& item, const ItemPainter& painter) {
+      if (std::invoke(has_it, Cast(item))) painter.Draw(mark);
+    });
   }
   // A count on a plate is a KW_BitButton.
   template <typename Label = KW_Label, typename GetText>
   void AddLabel(std::string_view control, GetText text) {
     auto* const label = RequireTemplate<Label>(control);
-      AddLook([=](const ListItem& item, const ItemPainter& painter) {
-        painter.DrawText(label, std::invoke(text, Cast(item)));
-      });
+    AddLook([=](const ListItem& item, const ItemPainter& painter) {
+      painter.DrawText(label, std::invoke(text, Cast(item)));
+    });
   }
   template <typename GetBitmap>
   void AddPicture(std::string_view control, GetBitmap picture) {
     auto* const panel = RequireTemplate<KW_BitPanel>(control);
-      AddLook([=](const ListItem& item, const ItemPainter& painter) {
-        painter.DrawPicture(panel, std::invoke(picture, Cast(item)));
-      });
+    AddLook([=](const ListItem& item, const ItemPainter& painter) {
+      painter.DrawPicture(panel, std::invoke(picture, Cast(item)));
+    });
   }
-  // OnItemClick hears of it as that part.
+  // A tap on the button reaches OnItemClick with that part.
   template <typename Condition>
   void AddButton(int part, std::string_view control, Condition has_it) {
     auto* const button = RequireTemplate<KW_Button>(control);
-      const auto has = [=](const ListItem& item) { return std::invoke(has_it, Cast(item)); };
-      list().AddButton(part, *button, has);
-      AddLook([=](const ListItem& item, const ItemPainter& painter) {
-        if (has(item)) painter.DrawButton(button, part);
-      });
+    const auto has = [=](const ListItem& item) { return std::invoke(has_it, Cast(item)); };
+    list().AddButton(part, *button, has);
+    AddLook([=](const ListItem& item, const ItemPainter& painter) {
+      if (has(item)) painter.DrawButton(button, part);
+    });
   }
   void AddButton(int part, std::string_view control) {
     AddButton(part, control, [](const Item&) { return true; });
@@ -217,7 +218,7 @@ class CustomListUI : public CustomListBase {
   }
   // --- What a list overrides ---
   virtual void OnItemClick(Item& item, int part) {}
-  // For what can't be said in BindControls.
+  // Override this for drawing that the Add functions can't express.
   virtual void DrawItem(Item& item, const ItemPainter& painter) {
     CustomListBase::DrawListItem(item, painter);
   }

@@ -115,7 +115,7 @@ void CustomOptionListUI::Filter(std::string_view text, bool match_case) {
 }
 
 void CustomOptionListUI::DrawOption(OptionItem& option, const ItemPainter& painter) {
-  painter.DrawGround(item_panel_);
+  painter.DrawBackground(item_panel_);
   if (list_->items().back() != &option) painter.Draw(line_);
   if (ShowsImages()) painter.DrawPicture(image_, option.GetPicture());
   painter.DrawText(label_, option.text);
@@ -150,9 +150,9 @@ void CustomOptionListUI::OnVisibleChanged(bool visible) {
   Appear();
 }
 
-void CustomOptionListUI::Appear() { Slide(SlideWay::kInFromBottom, kUpSpeed); }
+void CustomOptionListUI::Appear() { Slide(SlideDirection::kInFromBottom, kUpSpeed); }
 
-void CustomOptionListUI::Disappear() { Slide(SlideWay::kOutToBottom, kDownSpeed); }
+void CustomOptionListUI::Disappear() { Slide(SlideDirection::kOutToBottom, kDownSpeed); }
 
 void CustomOptionListUI::FitHeight() {
   KW_Control& sheet = context().anchor->control();

@@ -32,7 +32,8 @@ class OptionItem : public ListItem {
 };
 
 // A sheet that slides up from below and offers options. A tap chooses one and closes it with kOk,
-// everything else with kCancel; then the option's action runs, and the opener's handler can read it.
+// everything else with kCancel; then the option's action runs, and the opener's handler can read
+// it.
 class CustomOptionListUI : public CustomUI {
  public:
   void BindControls(ContextObjects& context) override;
@@ -63,20 +64,20 @@ class CustomOptionListUI : public CustomUI {
   virtual void Cancel() { CloseWith(DialogResult::kCancel); }
 
  protected:
-  // The sheet is no higher than it needs to be.
+  // Whether the sheet shrinks to the height of its options.
   virtual bool FitHeightToOptions() const { return false; }
-  // How it comes and goes.
+  // The opening and closing animations.
   virtual void Appear();
   virtual void Disappear();
   // In pixels.
   virtual int GetExtraRowHeight() const { return 0; }
   virtual bool ShowsImages() const { return false; }
   virtual void DrawOption(OptionItem& option, const ItemPainter& painter);
-  // That it is chosen.
+  // Draws the mark of a chosen option.
   virtual void DrawMark(OptionItem& option, const ItemPainter& painter);
-  // The user has tapped it. The base chooses it alone, and confirms.
+  // Called when an option is tapped. The default selects only that one, and confirms.
   virtual void OnOptionChosen(OptionItem& option);
-  // What covers the lower end of the list.
+  // Returns the height of a footer that covers the lower end of the list.
   virtual int GetFooterHeight() const { return 0; }
 
   // Each as an OptionItem&.

@@ -10,7 +10,7 @@ namespace quorli {
 
 class KW_HTMLViewer;
 
-// One that can't be pressed looks so.
+// The state of a row's right button.
 enum class ItemButton { kNone, kWorks, kDisabled };
 
 // What most rows show, each in the control of that name. What is empty is left out.
@@ -26,7 +26,7 @@ class ItemInfo : public ListItem {
   bool LoadPicture() override { return record && record->LoadImage(); }
   Bitmap* GetPicture() const override { return record ? record->bitmap : nullptr; }
 
-  // Lays out the text at the width of the viewer. Answers its height.
+  // Lays out the text at the width of the viewer. Returns its height.
   virtual int Layout(KW_HTMLViewer& viewer);
   HTMLDocument& document() { return document_; }
   // Without the markup.

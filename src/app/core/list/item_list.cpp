@@ -124,20 +124,20 @@ bool ItemList::HasVisibleItems() const {
   return std::ranges::any_of(items_, [](const auto& item) { return item->visible; });
 }
 
-bool ItemList::IsInSight(const ListItem& item) const {
+bool ItemList::IsInView(const ListItem& item) const {
   const Rect place = GetPlace(item);
   return item.visible && place.top < controls_.panel->bottom() &&
          place.bottom > controls_.panel->top();
 }
 
-ItemList::Sight ItemList::GetSight() const {
-  Sight sight{.scrolled = controls_.bar->value()};
-  std::ranges::copy_if(items_, std::back_inserter(sight.items),
-                       [this](const auto& item) { return IsInSight(*item); });
-  return sight;
+ItemList::ScrollAnchor ItemList::GetScrollAnchor() const {
+  ScrollAnchor view{.scrolled = controls_.bar->value()};
+  std::ranges::copy_if(items_, std::back_inserter(view.items),
+                       [this](const auto& item) { return IsInView(*item); });
+  return view;
 }
 
-void ItemList::KeepSight(const Sight& before) {
+void ItemList::RestoreScrollAnchor(const ScrollAnchor& before) {
   std::vector<int> ways;
   for (const auto& old : before.items) {
     const auto is_same = [&](const auto& item) { return item->GetRecord() == old->GetRecord(); };
@@ -203,7 +203,7 @@ void ItemList::Draw() {
                       : controls_.panel->focused() ? Hit{FindChosen(), kWholeItem}
                                                    : Hit{};
   for (const auto& item : items_) {
-    if (item == dragged || !IsInSight(*item)) continue;
+    if (item == dragged || !IsInView(*item)) continue;
     DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
   }
   if (dragged) {
@@ -304,7 +304,7 @@ int ItemList::GetStep(KeyCode key) const {
   }
 }
 
-// The first key chooses what is uppermost in sight.
+// The first key chooses what is uppermost in view.
 bool ItemList::ChooseByKey(KeyCode key) {
   const int step = GetStep(key);
   if (step == 0) return false;
@@ -328,8 +328,8 @@ void ItemList::ScrollToChosen() {
   const Rect place = GetPlace(*chosen_);
   const int above = controls_.item->top() - place.top;
   const int below = place.bottom - (controls_.panel->bottom() - footer_);
-  const int way = above > 0 ? -above : std::max(below, 0);
-  if (way != 0) controls_.bar->SetValue(controls_.bar->value() + way);
+  const int offset = above > 0 ? -above : std::max(below, 0);
+  if (offset != 0) controls_.bar->SetValue(controls_.bar->value() + offset);
 }
 
 void ItemList::TapChosen() {

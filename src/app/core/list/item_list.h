@@ -34,10 +34,10 @@ class ItemList {
   // Draws one item, and hears when it is tapped, or one of its buttons.
   std::function<void(ListItem& item, const ItemPainter& painter)> draw_item;
   std::function<void(ListItem& item, int part)> on_tap;
-  // What lies above all items.
+  // Draws an overlay above all items.
   std::function<void()> draw_above;
 
-  // A button that items have, from the front-most to the rear-most.
+  // Adds a button to the items that meet the condition. Add the front-most first.
   using Condition = std::function<bool(const ListItem& item)>;
   void AddButton(int part, KW_Control& button, Condition has_it);
   // Lets the user drag items into another order, by that button.
@@ -45,45 +45,45 @@ class ItemList {
   // Lets the user pull items aside, to reach the buttons of those parts. They stand right of the
   // item, in that order.
   void EnableSwipe(std::vector<int> parts);
-  // Tiles stand in columns; the room that is left lies between them.
+  // Arranges items as tiles in columns, with the spare width between them.
   void SetColumns(int columns) { columns_ = columns; }
   // Between items, and below the last.
   void SetGap(int gap) { gap_ = gap; }
-  // What covers the lower end of the panel. The last item can be scrolled above it.
+  // Sets the height of a footer that covers the panel. The last item can be scrolled above it.
   void SetFooter(int height) { footer_ = height; }
 
   // --- Items ---
   const std::vector<RefPtr<ListItem>>& items() const { return items_; }
   std::vector<RefPtr<ListItem>>& items() { return items_; }
   void Clear();
-  // After items or heights have changed: gives each its place, and the list its range. Answers the
-  // height of all.
+  // After items or heights have changed: gives each its place, and the list its range. Returns the
+  // total height.
   int Place();
-  // What can be seen, to be found there again after the list has been filled anew.
-  struct Sight {
+  // The visible items, so that the scroll position can be restored after a refill.
+  struct ScrollAnchor {
     int scrolled = 0;
     std::vector<RefPtr<ListItem>> items = {};
   };
-  Sight GetSight() const;
-  void KeepSight(const Sight& before);
+  ScrollAnchor GetScrollAnchor() const;
+  void RestoreScrollAnchor(const ScrollAnchor& before);
   bool HasVisibleItems() const;
   // The first that needs a download starts it; the others follow when it has ended.
   void LoadPictures();
 
-  // --- Looking for one ---
+  // --- Hit testing ---
   struct Hit {
     RefPtr<ListItem> item;
     int part = kNoPart;
   };
   // At a point of the window.
   Hit HitTest(Point point) const;
-  // What the finger lies on, until its release has been dealt with.
+  // The pressed item and part, until the release has been handled.
   const Hit& pressed() const { return pressed_; }
   // Where the finger is or was last, in the window.
   Point pointer() const { return pointer_; }
   // Whether the finger holds the list, or an item is opening, so that the items should stay.
   bool IsHeld() const { return is_held_ || (swipe_ && swipe_->IsMoving()); }
-  // Of the whole item, or of a control that the layout has in the first one.
+  // Returns the window rectangle of an item, or of a template control drawn on it.
   Rect GetPlace(const ListItem& item) const;
   Rect GetPlace(const ListItem& item, const KW_Control& control) const;
 
@@ -98,8 +98,8 @@ class ItemList {
 
   void PlaceSwipeButtons();
   int PlaceInColumns();
-  bool IsInSight(const ListItem& item) const;
-  // Of the buttons at the right.
+  bool IsInView(const ListItem& item) const;
+  // Returns the total width of the swipe buttons.
   int GetSwipeWidth() const;
   void Draw();
   void DrawItem(ListItem& item, int pressed_part);
@@ -109,12 +109,12 @@ class ItemList {
   void LetGo();
   bool IsTap() const;
   RefPtr<ListItem> FindChosen() const;
-  // How many items farther a key leads.
+  // Returns by how many items a key moves the selection.
   int GetStep(KeyCode key) const;
   bool ChooseByKey(KeyCode key);
   void ScrollToChosen();
   void TapChosen();
-  // From a point of the panel.
+  // Converts panel coordinates to window coordinates.
   Point ToWindow(int x, int y) const;
 
   const Controls controls_;

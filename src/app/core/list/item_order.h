@@ -14,7 +14,7 @@ struct ItemKeys {
   std::function<void(ListItem& item, float key)> set;
 };
 
-// Carries an item to another place among its neighbours.
+// Reorders items by dragging.
 class ItemOrder {
  public:
   using Items = std::vector<RefPtr<ListItem>>;

@@ -13,7 +13,7 @@ Rect ItemPainter::GetPlace(const KW_Control& control) const {
   return list_.GetPlace(item_, control);
 }
 
-void ItemPainter::DrawGround(KW_BitPanel* panel) const {
+void ItemPainter::DrawBackground(KW_BitPanel* panel) const {
   const Rect bounds = panel->bounds();
   const Color color = panel->color();
   panel->SetBounds(list_.GetPlace(item_));

@@ -23,8 +23,8 @@ class ItemPainter {
   ItemPainter(const ItemList& list, const ListItem& item, int pressed_part)
       : list_(list), item_(item), pressed_part_(pressed_part) {}
 
-  // As high as the item. Its picture is always there, its colour while the item is pressed.
-  void DrawGround(KW_BitPanel* panel) const;
+  // Draws the panel at the item's height: its picture always, its colour only while pressed.
+  void DrawBackground(KW_BitPanel* panel) const;
   void Draw(KW_Control* control) const;
   void DrawText(KW_Label* label, std::string_view text) const;
   void DrawText(KW_Button* plate, std::string_view text) const;

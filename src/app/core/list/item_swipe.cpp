@@ -27,31 +27,32 @@ void ItemSwipe::OnPress(ListItem& item, Point point, int width) {
   pressed_.Assign(&item);
   press_point_ = point;
   press_x_ = item.x;
-  way_ = Way::kUndecided;
+  direction_ = Direction::kUndecided;
 }
 
 bool ItemSwipe::OnMove(Point point) {
   if (!pressed_) return false;
-  const Point way = point - press_point_;
-  if (way_ == Way::kUndecided) {
-    const int across = std::abs(way.x);
-    const int along = std::abs(way.y);
+  const Point offset = point - press_point_;
+  if (direction_ == Direction::kUndecided) {
+    const int across = std::abs(offset.x);
+    const int along = std::abs(offset.y);
     if (across > TapSlop() && along < 2 * across) {
-      way_ = Way::kAcross;
+      direction_ = Direction::kHorizontal;
     } else if (along > TapSlop()) {
-      way_ = Way::kAlong;
+      direction_ = Direction::kVertical;
     }
   }
-  if (way_ != Way::kAcross) return false;
+  if (direction_ != Direction::kHorizontal) return false;
   Pulled* pulled = Find(*pressed_);
   if (!pulled) pulled = &pulled_.emplace_back(pressed_);
-  pulled->x = pulled->target = static_cast<float>(std::clamp(press_x_ + way.x, -width_, 0));
+  pulled->x = pulled->target = static_cast<float>(std::clamp(press_x_ + offset.x, -width_, 0));
   pressed_->x = static_cast<int>(pulled->x);
   return true;
 }
 
 void ItemSwipe::OnRelease() {
-  Pulled* const pulled = pressed_ && way_ == Way::kAcross ? Find(*pressed_) : nullptr;
+  Pulled* const pulled =
+      pressed_ && direction_ == Direction::kHorizontal ? Find(*pressed_) : nullptr;
   if (pulled) pulled->target = 2 * pulled->x < static_cast<float>(-width_) ? -width_ : 0;
   pressed_ = nullptr;
 }

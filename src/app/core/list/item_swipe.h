@@ -10,12 +10,12 @@ namespace quorli {
 // Pulls an item to the left, so that the buttons at its right come into the list.
 class ItemSwipe {
  public:
-  // It can be pulled that far. Others that stand open close.
+  // `width` is how far the item can be pulled. Other open items close.
   void OnPress(ListItem& item, Point point, int width);
   // True once the item follows the finger: then nothing else does.
   bool OnMove(Point point);
   void OnRelease();
-  // At once, as far as another item stood open.
+  // Opens the item to that offset without animation.
   void Open(ListItem& item, int x);
   // True when the item stood open, and closes now.
   bool Close(const ListItem& item);
@@ -25,7 +25,7 @@ class ItemSwipe {
   void Clear();
 
  private:
-  // An item that stands open, or is on its way.
+  // An item that is open, opening or closing.
   struct Pulled {
     RefPtr<ListItem> item;
     float x = 0;
@@ -38,7 +38,7 @@ class ItemSwipe {
   RefPtr<ListItem> pressed_;
   Point press_point_;
   int press_x_ = 0;
-  enum class Way { kUndecided, kAcross, kAlong } way_ = Way::kUndecided;
+  enum class Direction { kUndecided, kHorizontal, kVertical } direction_ = Direction::kUndecided;
 };
 
 }  // namespace quorli

@@ -12,14 +12,14 @@ struct NoDataMessage {
   std::string hint;     // what can be done about it; may be empty
 };
 
-// Stands in an empty list and says so. It takes no input, and is shown with SetVisible.
+// The placeholder of an empty list. It takes no input, and is shown with SetVisible.
 class NoDataUI : public CustomUI {
  public:
   const char* GetClassName() const override { return "NoDataUI"; }
   void BindControls(ContextObjects& context) override;
 
   void SetMessage(const NoDataMessage& message);
-  // The middle, in the window.
+  // Centres it on a point of the window.
   void CenterAt(int x, int y);
 };
 

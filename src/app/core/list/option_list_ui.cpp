@@ -12,14 +12,14 @@ constexpr const char* kFooter[] = {"ConfirmPanel", "ConfirmLine", "ConfirmButton
 
 void OptionListUI::BindControls(ContextObjects& context) {
   CustomOptionListUI::BindControls(context);
-  search_ = project().Find<KW_Edit>("SearchEdit");
+  search_ = Require<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
-  clear_button_ = project().Find("ClearButton");
+  clear_button_ = Require("ClearButton");
   clear_button_->on_click = [this] { search_->SetText(""); };
-  footer_ = project().Find("ConfirmPanel");
-  confirm_button_ = project().Find("ConfirmButton");
+  footer_ = Require("ConfirmPanel");
+  confirm_button_ = Require("ConfirmButton");
   confirm_button_->on_click = [this] { Confirm(); };
-  box_ = project().Find<KW_BitCheckBox>("SelectBox");
+  box_ = Require<KW_BitCheckBox>("SelectBox");
   box_->Hide();
 }
 
@@ -36,7 +36,7 @@ void OptionListUI::OnVisibleChanged(bool visible) {
     search_->SetText("");
     Filter("");
     clear_button_->Hide();
-    for (const char* part : kFooter) project().Find(part)->SetVisible(ChoosesSeveral());
+    for (const char* part : kFooter) Require(part)->SetVisible(ChoosesSeveral());
     confirm_button_->SetEnabled(!GetSelectedOptions().empty());
   }
   CustomOptionListUI::OnVisibleChanged(visible);
@@ -45,8 +45,8 @@ void OptionListUI::OnVisibleChanged(bool visible) {
 
 // Folding the search away has lifted it as well.
 void OptionListUI::PlaceFooter() {
-  const int way = context().anchor->control().bottom() - footer_->bottom();
-  for (const char* part : kFooter) project().Find(part)->MoveBy(0, way);
+  const int offset = context().anchor->control().bottom() - footer_->bottom();
+  for (const char* part : kFooter) Require(part)->MoveBy(0, offset);
 }
 
 int OptionListUI::GetFooterHeight() const { return ChoosesSeveral() ? footer_->height() : 0; }

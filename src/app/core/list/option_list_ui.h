@@ -21,7 +21,7 @@ class OptionListUI : public CustomOptionListUI {
   void OnResize(int width, int height) override;
   void OnVisibleChanged(bool visible) override;
 
-  // These hold from the next time it is shown.
+  // These take effect when the sheet is next shown.
   void ShowSearchPanel(bool shown) { shows_search_ = shown; }
   void SetShowImages(bool shown) { shows_images_ = shown; }
   // Several are chosen by one tap each, and confirmed together.

@@ -41,10 +41,10 @@ void ClipboardMenuUI::SetOptions(int options) {
   int y = card.top() + margin;
   for (const Row& row : rows_) {
     const bool is_offered = options & row.option;
-    const int way = y - row.button->top();
+    const int offset = y - row.button->top();
     for (KW_Control* control : {row.button, row.looks[0], row.looks[1]}) {
       control->SetVisible(is_offered);
-      control->MoveBy(0, way);
+      control->MoveBy(0, offset);
     }
     Enable(row.option, true);
     if (is_offered) y = row.button->bottom();

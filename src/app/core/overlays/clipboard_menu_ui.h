@@ -67,7 +67,7 @@ class ClipboardMenuUI : public CustomUI {
 
   std::array<Row, kOptionCount> rows_;  // from the top
   Actions actions_;
-  KW_EditBase* field_ = nullptr;        // while it is shown for one; may be gone
+  KW_EditBase* field_ = nullptr;  // while it is shown for one; may be gone
 };
 
 }  // namespace quorli

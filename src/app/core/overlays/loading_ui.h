@@ -7,12 +7,12 @@
 
 namespace quorli {
 
-// Keeps the pointer from the screens while the program is busy with something that the user waits
-// for, and shows it when that takes longer. Never activated: many pages ask the server anew when
+// Blocks pointer input while the user waits for a request, and shows a spinner when the wait gets
+// long. Never activated: many pages ask the server anew when
 // they become active again.
 class LoadingUI : public CustomUI {
  public:
-  // The user has left the screen that was waiting, so the next one is not kept from them.
+  // Stops blocking: the user has left the screen that was waiting.
   static void Dismiss();
 
   const char* GetClassName() const override { return "LoadingUI"; }

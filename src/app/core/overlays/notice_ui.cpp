@@ -35,7 +35,7 @@ void NoticeUI::Show(const std::string& text) {
   seconds_left_ = kSeconds;
 }
 
-// The ground is as large as a strip with one line can be. A longer text makes it higher.
+// The background is as large as a strip with one line can be. A longer text makes it higher.
 void NoticeUI::FitStripToText() {
   const Rect& largest = project().Find("BasePanel")->bounds();
   const int margin = largest.height() / 2;

@@ -8,7 +8,7 @@ namespace quorli {
 
 class KW_Label;
 
-// Tells the user a few words in front of everything, and goes away by itself.
+// A toast: a short message in front of everything, which disappears by itself.
 class NoticeUI : public CustomUI {
  public:
   const char* GetClassName() const override { return "NoticeUI"; }

@@ -9,9 +9,9 @@
 #include "app/core/overlays/loading_ui.h"
 #include "app/core/redraw.h"
 #include "app/core/screen/lazy_screen.h"
-#include "kit/base/debug_log.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/screen/translate_layout.h"
+#include "kit/base/debug_log.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
@@ -23,7 +23,7 @@
 namespace quorli {
 namespace {
 
-constexpr const char* kGround = "BasePanel";
+constexpr const char* kBackground = "BasePanel";
 constexpr float kPageSpeed = 4;
 constexpr float kFadeForward = 2;
 constexpr float kFadeBack = 5;
@@ -31,27 +31,27 @@ constexpr float kFadeBack = 5;
 // Ends BindControls, which can't go on without the control.
 struct MissingControl {};
 
-bool IsHorizontal(SlideWay way) {
-  return way == SlideWay::kInFromLeft || way == SlideWay::kInFromRight ||
-         way == SlideWay::kOutToLeft || way == SlideWay::kOutToRight;
+bool IsHorizontal(SlideDirection direction) {
+  return direction == SlideDirection::kInFromLeft || direction == SlideDirection::kInFromRight ||
+         direction == SlideDirection::kOutToLeft || direction == SlideDirection::kOutToRight;
 }
 
-bool ComesIn(SlideWay way) { return way < SlideWay::kOutToLeft; }
+bool ComesIn(SlideDirection direction) { return direction < SlideDirection::kOutToLeft; }
 
 // Just outside the window on the side that the slide begins or ends at.
-Point GetPlaceOutside(SlideWay way, Point place, Size screen, Size window) {
-  switch (way) {
-    case SlideWay::kInFromLeft:
-    case SlideWay::kOutToLeft:
+Point GetPlaceOutside(SlideDirection direction, Point place, Size screen, Size window) {
+  switch (direction) {
+    case SlideDirection::kInFromLeft:
+    case SlideDirection::kOutToLeft:
       return {-screen.width, place.y};
-    case SlideWay::kInFromTop:
-    case SlideWay::kOutToTop:
+    case SlideDirection::kInFromTop:
+    case SlideDirection::kOutToTop:
       return {place.x, -screen.height};
-    case SlideWay::kInFromRight:
-    case SlideWay::kOutToRight:
+    case SlideDirection::kInFromRight:
+    case SlideDirection::kOutToRight:
       return {window.width, place.y};
-    case SlideWay::kInFromBottom:
-    case SlideWay::kOutToBottom:
+    case SlideDirection::kInFromBottom:
+    case SlideDirection::kOutToBottom:
       return {place.x, window.height};
   }
   return place;
@@ -96,7 +96,7 @@ std::string CustomUI::GetLayoutFile() const { return LowerAscii(GetClassName()) 
 void CustomUI::BindControls(ContextObjects& context) {
   TranslateLayout(project(), GetLayoutFile());
   PutFieldsOnPlates(project());
-  context.anchor = project().FindObject(kGround);
+  context.anchor = project().FindObject(kBackground);
   if (name().empty()) SetName(GetClassName());
 }
 
@@ -147,26 +147,26 @@ bool CustomUI::DispatchToBars(const UIEvent& event) {
 // --- Place ---
 
 void CustomUI::OnResize(int width, int height) {
-  const KW_Object* const ground = project().FindObject(kGround);
-  if (ground && ground != context().anchor) project().Pin(ground->control());
+  const KW_Object* const background = project().FindObject(kBackground);
+  if (background && background != context().anchor) project().Pin(background->control());
   const Point before = GetPosition();
   fit_.Apply(project(), {width, height}, GetDesignSize());
-  CropGroundPicture();
+  CropBackgroundPicture();
   TakeClientArea();
   layout_position_ = layout_position_ ? *layout_position_ + GetPosition() - before : GetPosition();
   SetAlign(horizontal_align(), vertical_align());
   if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
 }
 
-// A picture on the ground fills it in windows of any shape.
-void CustomUI::CropGroundPicture() {
-  auto* const ground = project().Find<KW_BitPanel>(kGround);
-  Bitmap* const bitmap = ground ? ground->glyph().bitmap : nullptr;
-  if (!bitmap || ground->glyph().corner > 0) return;
+// A picture on the background fills it in windows of any shape.
+void CustomUI::CropBackgroundPicture() {
+  auto* const background = project().Find<KW_BitPanel>(kBackground);
+  Bitmap* const bitmap = background ? background->glyph().bitmap : nullptr;
+  if (!bitmap || background->glyph().corner > 0) return;
   const auto width = static_cast<float>(bitmap->width());
   const auto height = static_cast<float>(bitmap->height());
-  const Rect part = GetFillCropRect({ground->width(), ground->height()}, bitmap->size());
-  ground->glyph().uv = {
+  const Rect part = GetFillCropRect({background->width(), background->height()}, bitmap->size());
+  background->glyph().uv = {
       static_cast<float>(part.left) / width, static_cast<float>(part.top) / height,
       static_cast<float>(part.width()) / width, static_cast<float>(part.height()) / height};
 }
@@ -220,14 +220,15 @@ void CustomUI::OnActivate(bool active) {
 
 // --- Coming and going ---
 
-void CustomUI::Slide(SlideWay way, float speed) {
+void CustomUI::Slide(SlideDirection direction, float speed) {
   const Size screen = client_size();
-  const float pixels = speed * static_cast<float>(IsHorizontal(way) ? screen.width : screen.height);
+  const float pixels =
+      speed * static_cast<float>(IsHorizontal(direction) ? screen.width : screen.height);
   slide_.SetSpeed(2 * pixels, pixels);
-  slide_.SetHideOnFinish(!ComesIn(way));
-  const Point place = ComesIn(way) ? GetDefaultPosition() : GetPosition();
-  const Point outside = GetPlaceOutside(way, place, screen, manager().GetScreenSize());
-  if (ComesIn(way)) {
+  slide_.SetHideOnFinish(!ComesIn(direction));
+  const Point place = ComesIn(direction) ? GetDefaultPosition() : GetPosition();
+  const Point outside = GetPlaceOutside(direction, place, screen, manager().GetScreenSize());
+  if (ComesIn(direction)) {
     slide_.Start(outside, place);
   } else {
     slide_.SlideTo(outside);
@@ -251,7 +252,7 @@ void CustomUI::SlideOutTo(CustomUI& next, ResultHandler on_result) {
   if (!IsVisible() || departure_) return;
   if (this != MainFrameUI::Get()) next.SetParentScreen(this);
   ExpectResult(next, std::move(on_result));
-  Leave({.next = &next}, SlideWay::kOutToLeft);
+  Leave({.next = &next}, SlideDirection::kOutToLeft);
 }
 
 void CustomUI::SlideBack() {
@@ -259,7 +260,7 @@ void CustomUI::SlideBack() {
   if (!IsVisible() || departure_) return;
   modal_ = true;
   LoadingUI::Dismiss();
-  Leave({.next = GetParentScreen(), .is_back = true}, SlideWay::kOutToRight);
+  Leave({.next = GetParentScreen(), .is_back = true}, SlideDirection::kOutToRight);
 }
 
 void CustomUI::SlideBack(DialogResult result) {
@@ -274,10 +275,10 @@ CustomUI* CustomUI::GetParentScreen() const {
   return screen == MainFrameUI::Get() ? nullptr : dynamic_cast<CustomUI*>(screen);
 }
 
-void CustomUI::Leave(Departure departure, SlideWay way) {
+void CustomUI::Leave(Departure departure, SlideDirection direction) {
   departure_ = std::move(departure);
   TakeInput(false);
-  Slide(way, kPageSpeed);
+  Slide(direction, kPageSpeed);
   slide_.SetHideOnFinish(false);
 }
 
@@ -307,12 +308,12 @@ void CustomUI::StopLeaving() {
 }
 
 void CustomUI::TakeInput(bool takes_input) {
-  for (KW_Control* control : std::exchange(deaf_controls_, {})) control->SetPickable(true);
+  for (KW_Control* control : std::exchange(blocked_controls_, {})) control->SetPickable(true);
   if (takes_input) return;
   for (const auto& object : project().objects()) {
     if (!object->control().pickable()) continue;
     object->control().SetPickable(false);
-    deaf_controls_.push_back(&object->control());
+    blocked_controls_.push_back(&object->control());
   }
   if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
 }

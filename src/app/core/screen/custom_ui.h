@@ -20,12 +20,12 @@ namespace quorli {
 
 class KW_RichEdit;
 
-// What a screen is seen through: the part of the window between the main frame's bars, or all of
-// it.
+// The viewport of a scrolling screen: the part of the window between the main frame's bars, or all
+// of it.
 enum class ScrollArea { kPage, kWindow };
 
 // How a screen comes and goes. One that slides out is hidden at the end.
-enum class SlideWay {
+enum class SlideDirection {
   kInFromLeft,
   kInFromTop,
   kInFromRight,
@@ -36,7 +36,7 @@ enum class SlideWay {
   kOutToBottom,
 };
 
-// What has to be so in a form before it can be sent, and the text for the user when it isn't.
+// A condition that a form must meet, and the text that is shown when it doesn't.
 struct FormRule {
   bool holds;
   int32_t complaint;
@@ -51,9 +51,9 @@ struct MenuAction {
 // Base of the program's screens: fits the layout to the window, knows where the screen belongs,
 // slides from screen to screen and back, and scrolls forms. An override calls its base first.
 //
-// The layout's "BasePanel" is the screen's ground. A layout that only dims the window with it
+// The layout's "BasePanel" is the screen's background. A layout that only dims the window with it
 // names another control as the context's anchor: the screen then is what that control covers, and
-// the ground stays where it is when the screen moves.
+// the background stays where it is when the screen moves.
 class CustomUI : public HandlerUI {
  public:
   CustomUI();
@@ -62,7 +62,7 @@ class CustomUI : public HandlerUI {
   bool Open(bool activate = true);
   // The class name in small letters, with ".xml".
   virtual std::string GetLayoutFile() const;
-  // What the layout is drawn for.
+  // Returns the window size that the layout was designed for.
   virtual Size GetDesignSize() const { return kDesignSize; }
 
   // --- Controls ---
@@ -80,26 +80,26 @@ class CustomUI : public HandlerUI {
   // A page below the main frame's bars declares them here. They are shown with the page, their
   // buttons run their actions, and back calls GoBack.
   virtual std::optional<PageBars> GetBars() { return std::nullopt; }
-  // When GetBars would return something else now.
+  // Call this when the result of GetBars has changed.
   void UpdateBars();
   virtual void GoBack() { SlideBack(); }
 
   // --- Place ---
   virtual Point GetDefaultPosition() const;
-  // Unless it is sliding.
+  // Does nothing while the screen is sliding.
   void MoveToDefaultPosition();
-  // Where a child begins that is a page inside this screen.
+  // Returns the top of a child that is a page inside this screen.
   virtual std::optional<int> GetPageTop(const UI& child) const { return std::nullopt; }
 
   // --- Coming and going ---
   // The speed is in widths or heights of the screen a second; it begins twice as fast.
-  void Slide(SlideWay way, float speed);
+  void Slide(SlideDirection direction, float speed);
   bool IsSliding() const { return slide_.IsRunning(); }
   UI_SlideCtrl& GetSlideCtrl() { return slide_; }
   void FadeIn(float speed = 2);
   void FadeOut(float speed = 2);
 
-  // Makes way for a screen that leads back here. One that is leaving takes no input, and leaves
+  // Slides to a screen whose "back" returns here. A leaving screen takes no input, and leaves only
   // once. The handler runs when this screen is shown again.
   void SlideOutTo(CustomUI& next, ResultHandler on_result = {});
   // Back to the parent screen, or else to the main frame's page. The parent hears the result.
@@ -108,41 +108,41 @@ class CustomUI : public HandlerUI {
   // Where back leads; unless it is set, to the screen that this one is a child of.
   CustomUI* GetParentScreen() const;
   void SetParentScreen(CustomUI* screen) { parent_screen_ = screen; }
-  // With those further down. Pages do it when they are shown.
+  // Hides all descendants. Pages do this when they are shown.
   void HideChildren();
 
   // The parent will hear this result when the screen hides, dialog or not.
   void FinishWith(DialogResult result);
 
   // --- Scrolling ---
-  // The one that moves lists inside the screen.
+  // Returns the scroller of the lists inside the screen.
   UI_ScrollCtrl& GetScrollCtrl() { return list_scroll_; }
   // Scrolls the whole screen when it is taller than the area, with a bar that only keeps the range.
   // Screens call it again whenever their height has changed. None ends it.
   virtual void SetScrollBar(KW_Scrollbar* bar, ScrollArea area = ScrollArea::kPage);
-  // Scrolls so that the text field with the focus is in sight: while there is a keyboard, or in any
+  // Scrolls so that the text field with the focus is in view: while there is a keyboard, or in any
   // case.
   void KeepFocusVisible(bool force = false);
-  // What the screen covers above the keyboard.
+  // Returns the height that the screen itself covers above the keyboard.
   virtual int GetKeyboardMargin() const { return 0; }
 
   // --- Growing ---
   // Makes a control higher, but not lower than the minimum. What lies behind it grows as well, and
-  // everything below moves. Answers by how much.
+  // everything below moves. Returns the actual change.
   int GrowPanel(KW_Control& control, int change, int minimum);
-  // The same for a text field, with its text; it stays in sight.
+  // The same for a text field, with its text; it stays in view.
   void FitEditToText(KW_RichEdit& edit);
   // Moves all controls that begin there or below; while the screen is shown only the visible ones.
   void ShiftControls(int y, int dy);
 
   // --- Talking to the user ---
-  // A line that goes away by itself.
+  // Shows a toast.
   void ShowNotice(ScreenText text);
   void ShowMenu(std::vector<MenuAction> actions, ScreenText title = {});
-  // Whether all rules hold. Otherwise a notice tells of the first that doesn't.
+  // Returns whether all rules hold, and shows the complaint of the first that doesn't.
   bool CheckForm(std::initializer_list<FormRule> rules);
 
-  // --- What it does as a screen ---
+  // --- UI ---
   void BindControls(ContextObjects& context) override;
   void Update(float seconds) override;
   void OnActivate(bool active) override;
@@ -155,7 +155,7 @@ class CustomUI : public HandlerUI {
   bool TakesInput() const final { return HandlerUI::TakesInput() && !departure_; }
 
  private:
-  // To where a screen that slides out makes way.
+  // The destination of a screen that is sliding out.
   struct Departure {
     UIRef next;
     bool is_back = false;
@@ -164,14 +164,14 @@ class CustomUI : public HandlerUI {
   [[noreturn]] void FailForMissing(std::string_view control) const;
   void BeforeVisibleChange(bool visible) final;
   bool DispatchToBars(const UIEvent& event);
-  void Leave(Departure departure, SlideWay way);
+  void Leave(Departure departure, SlideDirection direction);
   void FinishLeaving();
   void StopLeaving();
   void TakeInput(bool takes_input);
-  // That this is a page of. It comes and goes as a whole.
+  // Returns the frame that contains this page, or null. A frame slides as a whole.
   CustomUI* GetFrame() const;
   Rect GetArea(ScrollArea area) const;
-  void CropGroundPicture();
+  void CropBackgroundPicture();
   void TakeClientArea();
   bool OnWheel(int delta);
 
@@ -187,7 +187,7 @@ class CustomUI : public HandlerUI {
   UIRef popup_menu_;
   UIRef parent_screen_;
   std::optional<Departure> departure_;
-  std::vector<KW_Control*> deaf_controls_;  // while the screen leaves
+  std::vector<KW_Control*> blocked_controls_;  // while the screen leaves
 };
 
 }  // namespace quorli

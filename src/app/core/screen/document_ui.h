@@ -20,7 +20,7 @@ class DocumentUI : public CustomUI {
   void LoadDocument(const std::string& file, std::string_view extra_line = {});
 
  protected:
-  // Enter presses it, and the arrows scroll the document.
+  // Focuses a button: Enter presses it, and the arrow keys scroll the document.
   void FocusButton(ContextObjects& context, std::string_view name);
 
  private:

@@ -12,8 +12,8 @@ namespace quorli {
 void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> send);
 
 // A page with a few fields to fill in and send, and with a way back: its "BackButton", or the key.
-// Each time the user enters it the fields are empty, and the first one has the focus. What was typed
-// stays while a child screen is open.
+// Each time the user enters it the fields are empty, and the first one has the focus. What was
+// typed stays while a child screen is open.
 class FormUI : public CustomUI {
  public:
   void BindControls(ContextObjects& context) override;

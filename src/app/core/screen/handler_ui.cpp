@@ -9,9 +9,8 @@ namespace {
 // There is one file dialog, and its event doesn't say who has asked.
 UIRef last_to_pick;
 
-// By index, here and below: a handler may register more.
-void RunAll(const std::vector<std::function<void()>>& actions) {
-  for (size_t i = 0; i < actions.size(); ++i) std::function(actions[i])();
+void RunAll(const std::deque<std::function<void()>>& actions) {
+  for (size_t i = 0; i < actions.size(); ++i) actions[i]();
 }
 
 }  // namespace
@@ -143,13 +142,13 @@ void HandlerUI::ObserveEvent(const UIEvent& event) {
   }
   for (size_t i = 0; i < listeners_.size(); ++i) {
     const bool hears = IsVisible() || listeners_[i].hearing == Hearing::kAlsoHidden;
-    if (listeners_[i].id == event.id && hears) std::function(listeners_[i].run)(event);
+    if (listeners_[i].id == event.id && hears) listeners_[i].run(event);
   }
 }
 
 bool HandlerUI::DispatchEvent(const UIEvent& event) {
   for (size_t i = 0; i < handlers_.size() && TakesInput(); ++i) {
-    if (handlers_[i].id == event.id && std::function(handlers_[i].run)(event)) return true;
+    if (handlers_[i].id == event.id && handlers_[i].run(event)) return true;
   }
   return OnEvent(event);
 }

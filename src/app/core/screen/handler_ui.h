@@ -1,6 +1,7 @@
 #pragma once
 
 #include <concepts>
+#include <deque>
 #include <functional>
 #include <initializer_list>
 #include <memory>
@@ -47,8 +48,8 @@ class ResultHandler {
 // makes the call, asks the question or opens the child.
 //
 // A visit lasts from when the user enters the screen until they leave it; opening a child screen is
-// not leaving. What a visit has asked for is dropped with it. All of this is public, so that a large
-// screen can be made of parts that register their own handlers.
+// not leaving. What a visit has asked for is dropped with it. All of this is public, so that a
+// large screen can be made of parts that register their own handlers.
 class HandlerUI : public UI {
  public:
   // --- Answers ---
@@ -154,12 +155,14 @@ class HandlerUI : public UI {
   UIRef covered_by_;
   ResultHandler on_result_;  // the opener's
   std::function<void(const std::vector<PickedFile>&)> on_picked_;
-  std::vector<Listener> listeners_;
-  std::vector<InputHandler> handlers_;
-  std::vector<std::function<void()>> when_shown_;
-  std::vector<std::function<void()>> when_hidden_;
-  std::vector<std::function<void()>> when_left_;
-  std::vector<std::function<void(float)>> steps_;
+  // A handler may register more while it runs: these are walked by index, and nothing in them
+  // moves.
+  std::deque<Listener> listeners_;
+  std::deque<InputHandler> handlers_;
+  std::deque<std::function<void()>> when_shown_;
+  std::deque<std::function<void()>> when_hidden_;
+  std::deque<std::function<void()>> when_left_;
+  std::deque<std::function<void(float)>> steps_;
 };
 
 }  // namespace quorli

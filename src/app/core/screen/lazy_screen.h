@@ -15,7 +15,8 @@ T& MakeChild(UI& owner, Args&&... args) {
   return screen;
 }
 
-// A child screen that is made when it is first needed, and stays until its owner closes:
+// A child screen that is made when it is first needed, and stays until its owner closes. The
+// owner's header only declares the class:
 //
 //   LazyScreen<ProfileUI> profile_{*this};
 //   ...

@@ -19,7 +19,7 @@ enum class FramePage { kHome, kPosts, kChats, kSchedules, kTalks, kMe };
 // Why the user is signed out, as kSessionEnded has it.
 enum class SessionEnd { kByServer, kToRegister, kByUser };
 
-// What leads from the frame to screens that are made of it, or that stand above it.
+// How the frame reaches the screens of higher libraries. app/main fills it in.
 struct ScreenRoutes {
   // In the order of FramePage. They belong to the frame from then on.
   std::function<std::vector<CustomUI*>(UIManager& manager)> make_pages;
@@ -42,18 +42,18 @@ class MainFrameUI final : public CustomUI {
 
   // Null while nobody is signed in.
   static MainFrameUI* Get();
-  // Once, before the first frame.
+  // Call once, before the first frame.
   static void SetRoutes(ScreenRoutes routes);
   // Somebody has signed in: opens the frame with its first page.
   static void Enter();
 
   // --- Pages ---
-  // That page from its beginning, in place of all that was opened from the last one.
+  // Shows that page, and closes all screens that were opened from the previous one.
   static void ShowPage(FramePage page);
   static void ShowSelectedPage();
   static void ShowChannelRooms(const RefPtr<Channel>& channel);
   static bool IsPage(const UI& screen);
-  // These two only while there is a frame.
+  // These two require an open frame.
   static CustomUI& GetPage(FramePage page);
   static CustomUI& GetSelectedPage();
   // The part of the window between the bars.
@@ -65,9 +65,9 @@ class MainFrameUI final : public CustomUI {
   // An empty title hides the label.
   static void SetTitle(std::string_view title);
   static std::string GetTitle();
-  // Those and no others; on the right side the last one stands outermost.
+  // Shows exactly these buttons; on the right side the last one is outermost.
   static void ShowOptionButtons(std::vector<OptionButton> buttons);
-  // As they were given, so that a screen can bring them back.
+  // Returns the shown buttons in their order, so that a screen can restore them.
   static std::vector<OptionButton> GetOptionButtons();
   static void SetOptionCaption(OptionButton button, std::string_view caption);
 
@@ -110,7 +110,7 @@ class MainFrameUI final : public CustomUI {
   std::map<OptionButton, KW_BitButton*> option_buttons_;
   std::vector<OptionButton> shown_buttons_;
   std::vector<Tab> tabs_;
-  std::vector<KW_Control*> tab_bar_;  // all of its controls, the ground first
+  std::vector<KW_Control*> tab_bar_;  // all of its controls, the background first
 };
 
 }  // namespace quorli

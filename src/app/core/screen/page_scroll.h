@@ -6,7 +6,7 @@
 
 namespace quorli {
 
-// How lists and pages glide and spring back.
+// Applies the program's friction and bounce to a scroller.
 void SetScrollFeel(UI_ScrollCtrl& ctrl);
 
 // Moves a whole screen under the finger when it is taller than the area it is seen in. How far it
@@ -21,14 +21,14 @@ class PageScroll {
   KW_Scrollbar* bar() const { return ctrl_.bar(); }
   bool IsAttached() const { return bar(); }
 
-  // These answer whether the page has taken it for a drag, so that nothing is clicked.
+  // These return whether the page has taken it for a drag, so that nothing is clicked.
   void OnPointerDown(Point point);
   bool OnPointerMove(Point point);
   bool OnPointerUp(Point point);
   // False when there is nothing to scroll.
   bool OnWheel(int distance);
 
-  // Up by so many pixels, and if need be further than its end.
+  // Moves the screen up by that many pixels, past its end if necessary.
   void MoveUp(int distance);
   void Update(float seconds);
   bool IsMoving() const { return ctrl_.IsMoving(); }

@@ -11,9 +11,7 @@ class ChangePasswdUI final : public FormUI {
  public:
   const char* GetClassName() const override { return "ChangePasswdUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+  std::optional<PageBars> GetBars() override;
 
  private:
   void Change();

@@ -7,6 +7,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/screen/eula_ui.h"
 #include "app/screens/account/login_select_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -41,13 +42,13 @@ Color Mix(const Color& a, const Color& b, float part) {
 
 void IntroUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
-  pages_ = project().Find("PagePanel");
-  sky_ = project().Find<KW_Panel>("SkyPanel");
-  dots_ = project().Find("PageLabel");
-  bar_ = project().Find<KW_Scrollbar>("ScrollBar");
-  picture_ = project().Find<KW_BitPanel>("PicturePanel");
-  title_ = project().Find<KW_Label>("TitleLabel");
-  text_ = project().Find<KW_Label>("TextLabel");
+  pages_ = Require("PagePanel");
+  sky_ = Require<KW_Panel>("SkyPanel");
+  dots_ = Require("PageLabel");
+  bar_ = Require<KW_Scrollbar>("ScrollBar");
+  picture_ = Require<KW_BitPanel>("PicturePanel");
+  title_ = Require<KW_Label>("TitleLabel");
+  text_ = Require<KW_Label>("TextLabel");
   for (KW_Control* control : {static_cast<KW_Control*>(picture_), static_cast<KW_Control*>(title_),
                               static_cast<KW_Control*>(text_)}) {
     control->Hide();
@@ -60,7 +61,7 @@ void IntroUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("PagePanel");
   pages_->SetFocusable(true);
   for (const char* name : {"PagePanel", "StartButton", "RegisterButton"}) {
-    project().Find(name)->on_key_down = [this](KeyCode key) {
+    Require(name)->on_key_down = [this](KeyCode key) {
       if (key == KeyCode::kLeft) TurnBy(-1);
       if (key == KeyCode::kRight) TurnBy(1);
       return key == KeyCode::kLeft || key == KeyCode::kRight;
@@ -113,10 +114,10 @@ float IntroUI::GetPagePosition() const {
 void IntroUI::Update(float seconds) {
   constexpr float kPull = 9;
   const int target = page_ * pages_->width();
-  const int way = std::abs(target - bar_->value());
-  if (way > 0 && !pages_->pressed()) {
+  const int distance = std::abs(target - bar_->value());
+  if (distance > 0 && !pages_->pressed()) {
     const float slowest = static_cast<float>(pages_->width()) / 4;
-    GetScrollCtrl().ScrollTo(target, std::max(kPull * static_cast<float>(way), slowest));
+    GetScrollCtrl().ScrollTo(target, std::max(kPull * static_cast<float>(distance), slowest));
   }
   CustomUI::Update(seconds);
   ColorSky();
@@ -179,15 +180,11 @@ void IntroUI::Leave(bool to_register) {
   if (GetGameCenter()->read_nimbra_eula) return OpenSignIn();
   terms_->SetTitle(GetText(Text::LicenseAgreement));
   terms_->LoadDocument("eula.html", "");
-  terms_->ShowModal();
-}
-
-void IntroUI::OnChildHidden(UI& child, DialogResult result) {
-  CustomUI::OnChildHidden(child, result);
-  if (!terms_.Is(child) || result != DialogResult::kOk) return;
-  GetGameCenter()->read_nimbra_eula = true;
-  GetGameCenter()->SaveState();
-  OpenSignIn();
+  ShowDialog(*terms_, [this] {
+    GetGameCenter()->read_nimbra_eula = true;
+    GetGameCenter()->SaveState();
+    OpenSignIn();
+  });
 }
 
 void IntroUI::OpenSignIn() {

@@ -3,11 +3,11 @@
 #include <string>
 
 #include "app/core/screen/custom_ui.h"
-#include "app/core/screen/eula_ui.h"
 #include "app/core/screen/lazy_screen.h"
 
 namespace quorli {
 
+class EULA_UI;
 class KW_BitPanel;
 class KW_Label;
 class KW_Panel;
@@ -21,7 +21,6 @@ class IntroUI final : public CustomUI {
   void OnResize(int width, int height) override;
   void Update(float seconds) override;
   bool OnEvent(const UIEvent& event) override;
-  void OnChildHidden(UI& child, DialogResult result) override;
 
  private:
   void FollowFinger();

@@ -1,7 +1,9 @@
 #include "app/screens/account/login_select_ui.h"
 
+#include "app/core/screen/about_ui.h"
 #include "app/core/update_offer.h"
 #include "app/screens/account/kept_login.h"
+#include "app/screens/account/member_login_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html/html_viewer.h"
 #include "texts/account.h"
@@ -10,7 +12,7 @@ namespace quorli {
 
 void LoginSelectUI::BindControls(ContextObjects& context) {
   SignInUI::BindControls(context);
-  first_choice_ = project().Find("MemberButton");
+  first_choice_ = Require("MemberButton");
   first_choice_->SetFocusable(true);
   // Who was only kept out by the network needn't sign in anew.
   OnClick("MemberButton", [this] {
@@ -18,9 +20,12 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
   });
   OnClick("FacebookButton", [this] { StartSocialSignIn(AuthType::kFacebook); });
   OnClick("GoogleButton", [this] { StartSocialSignIn(AuthType::kGoogle); });
-  project().Find<KW_HTMLViewer>("InfoHTML")->on_link = [this](const std::string& link) {
+  Require<KW_HTMLViewer>("InfoHTML")->on_link = [this](const std::string& link) {
     ShowDocument(link);
   };
+  Listen(UIEventId::kSocialStateChanged, [this](const UIEvent& event) {
+    FollowSocialSignIn(static_cast<FBFriendFetcher::State>(event.value));
+  });
 }
 
 // The choices come when they are needed, so that nobody sees them flash by.
@@ -28,7 +33,9 @@ void LoginSelectUI::OnVisibleChanged(bool visible) {
   SignInUI::OnVisibleChanged(visible);
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
-  store.appBuild();
+  Await(store.appBuild(), [this](const Reply&) {
+    if (!is_signing_in_) OfferUpdate(*this);
+  });
   const bool is_under_way = is_signing_in_ || IsOnTheWayIn() || store.SignInWithToken();
   ShowChoices(!is_under_way);
 }
@@ -86,26 +93,6 @@ void LoginSelectUI::FollowSocialSignIn(FBFriendFetcher::State state) {
     default:
       return;
   }
-}
-
-// --- Events ---
-
-bool LoginSelectUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kSocialStateChanged:
-      FollowSocialSignIn(static_cast<FBFriendFetcher::State>(event.value));
-      return true;
-    case UIEventId::kAppBuildAnswered:
-      if (!is_signing_in_) OfferUpdate(*this);
-      return true;
-    default:
-      return SignInUI::OnEvent(event);
-  }
-}
-
-void LoginSelectUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  TakeUpdateAnswer(request, result);
 }
 
 void OpenSignIn(bool show_register) {

@@ -2,11 +2,13 @@
 
 #include <string>
 
-#include "app/screens/account/member_login_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/account/sign_in_ui.h"
 #include "platform/fb_friend_fetcher.h"
 
 namespace quorli {
+
+class MemberLoginUI;
 
 // Where everybody begins who isn't signed in: with an account of ours, of Facebook or of Google.
 // Who was here before is let in without being asked.
@@ -15,8 +17,6 @@ class LoginSelectUI final : public SignInUI {
   const char* GetClassName() const override { return "LoginSelectUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
   // While somebody else signs the user in there is nothing to choose.
   void SetSigningIn(bool signing_in);

@@ -12,21 +12,25 @@ namespace quorli {
 
 void MemberLoginUI::BindControls(ContextObjects& context) {
   SignInUI::BindControls(context);
-  mail_ = project().Find<KW_Edit>("AccountEdit");
-  password_ = project().Find<KW_Edit>("PassEdit");
+  mail_ = Require<KW_Edit>("AccountEdit");
+  password_ = Require<KW_Edit>("PassEdit");
   SetUpMailField(*mail_);
   SetUpPasswordField(*password_);
   LinkFields({mail_, password_}, [this] { Login(); });
   BindFieldButtons();
   OnClick("LoginButton", [this] { Login(); });
   OnClick("BackButton", [this] { SlideBack(); });
+  Handle(UIEventId::kBackRequested, [this](const UIEvent&) {
+    SlideBack();
+    return true;
+  });
 }
 
 // What changes a field stands in it, while there is something to change.
 void MemberLoginUI::BindFieldButtons() {
-  KW_Control* const clear_mail = project().Find("ClearAccountPanel");
-  KW_Control* const clear_password = project().Find("ClearPassPanel");
-  auto* const eye = project().Find<KW_Button>("EyeButton");
+  KW_Control* const clear_mail = Require("ClearAccountPanel");
+  KW_Control* const clear_password = Require("ClearPassPanel");
+  auto* const eye = Require<KW_Button>("EyeButton");
   clear_mail->Hide();
   clear_password->Hide();
   eye->Hide();
@@ -57,7 +61,7 @@ void MemberLoginUI::Fill() {
   (mail_->text().empty() ? mail_ : password_)->SetFocus();
   for (const auto& [name, setting] : {std::pair("SwitchButton1", &store.remember_account),
                                       std::pair("SwitchButton2", &store.remember_pwd)}) {
-    auto* const box = project().Find<KW_CheckBox>(name);
+    auto* const box = Require<KW_CheckBox>(name);
     box->SetChecked(*setting);
     box->on_click = [box, setting] { *setting = box->checked(); };
   }
@@ -71,14 +75,6 @@ void MemberLoginUI::Login() {
   GetGameCenter()->signIn(AuthType::kMember, mail_->text(), password_->text());
 }
 
-bool MemberLoginUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || event.id != UIEventId::kBackRequested) return SignInUI::OnEvent(event);
-  SlideBack();
-  return true;
-}
-
-void MemberLoginUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  password_->SetFocus();
-}
+void MemberLoginUI::OnComplaintRead() { password_->SetFocus(); }
 
 }  // namespace quorli

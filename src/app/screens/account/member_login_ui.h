@@ -12,10 +12,9 @@ class MemberLoginUI final : public SignInUI {
   const char* GetClassName() const override { return "MemberLoginUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
  private:
+  void OnComplaintRead() override;
   void BindFieldButtons();
   void Fill();
   void Login();

@@ -1,6 +1,7 @@
 #include "app/screens/account/nimbra_binding_ui.h"
 
 #include "app/backend/identity_checks.h"
+#include "app/backend/refusals.h"
 #include "app/screens/account/account_fields.h"
 #include "app/screens/account/kept_login.h"
 #include "kit/base/documents/doc_node.h"
@@ -10,15 +11,14 @@
 #include "texts/account.h"
 
 namespace quorli {
-namespace {
 
-constexpr const char* kOfferNewPassword = "MsgResetPwd";
+bool IsBound(const Reply& reply) {
+  return reply.ok() || reply.Is(BindAccountRefusal::kAlreadyBound);
+}
 
-}  // namespace
-
-int32_t ExplainBinding(BindingAnswer answer) {
-  if (answer == BindingAnswer::kBadToken) return Text::SocialLoginExpired;
-  return answer == BindingAnswer::kOthersMail ? Text::AddressIsTaken : Text::BindingFailed;
+int32_t ExplainBinding(const Reply& reply) {
+  if (reply.Is(BindAccountRefusal::kBadToken)) return Text::SocialLoginExpired;
+  return reply.Is(BindAccountRefusal::kAddressTaken) ? Text::AddressIsTaken : Text::BindingFailed;
 }
 
 std::string NimbraBindingUI::GetLayoutFile() const {
@@ -27,18 +27,17 @@ std::string NimbraBindingUI::GetLayoutFile() const {
 
 void NimbraBindingUI::BindControls(ContextObjects& context) {
   FormUI::BindControls(context);
-  field_ = project().Find<KW_Edit>("Edit");
+  field_ = Require<KW_Edit>("Edit");
   SetFields(context, {field_}, [this] { Bind(); });
   OnClick("SubmitButton", [this] { Bind(); });
   if (AsksForMail()) return SetUpMailField(*field_);
 
   ShowPassword(*field_, false);
-  auto* const description = project().Find<KW_HTMLViewer>("DescHTML");
+  auto* const description = Require<KW_HTMLViewer>("DescHTML");
   description->SetText(EscapeXml(mail_) + description->text());
   OnClick("ResetPwdButton", [this] {
-    ShowMessageBox({.text = GetText(Text::OfferNewPassword, mail_),
-                    .key = kOfferNewPassword,
-                    .buttons = MessageButtons::kOkCancel});
+    Offer(GetText(Text::OfferNewPassword, mail_),
+          [this] { GetGameCenter()->resetNimbraPassword(mail_); });
   });
 }
 
@@ -46,7 +45,7 @@ void NimbraBindingUI::Bind() {
   const std::string& text = field_->text();
   if (AsksForMail()) return BindWithMail(text);
   if (!CheckForm({{!text.empty(), Text::EnterPassword}})) return;
-  GetGameCenter()->bindAccount(AuthType::kExistingMember, mail_, text);
+  AwaitBinding(GetGameCenter()->bindAccount(AuthType::kExistingMember, mail_, text));
 }
 
 void NimbraBindingUI::BindWithMail(const std::string& mail) {
@@ -54,30 +53,16 @@ void NimbraBindingUI::BindWithMail(const std::string& mail) {
   if (CheckForm({{!mail.empty(), Text::EnterEmail},
                  {IsValidEmail(mail), Text::InvalidEmail},
                  {login.has_value(), Text::SocialLoginExpired}})) {
-    GetGameCenter()->bindAccount(type_, mail, login->token);
+    AwaitBinding(GetGameCenter()->bindAccount(type_, mail, login->token));
   }
 }
 
-bool NimbraBindingUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || event.id != UIEventId::kBindAccountAnswered) return FormUI::OnEvent(event);
-  OnAnswer(static_cast<BindingAnswer>(event.value));
-  return true;
-}
-
-void NimbraBindingUI::OnAnswer(BindingAnswer answer) {
-  if (answer == BindingAnswer::kDone || answer == BindingAnswer::kDoneBefore) {
-    SignInAndLeave(type_);
-  } else if (answer == BindingAnswer::kMoreNeeded) {
-    ShowMessageBox(
-        {.text = GetText(AsksForMail() ? Text::AddressNotAccepted : Text::WrongPassword)});
-  } else {
-    ShowMessageBox({.text = GetText(ExplainBinding(answer))});
-  }
-}
-
-void NimbraBindingUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (request.key != kOfferNewPassword || result != DialogResult::kOk) return;
-  GetGameCenter()->resetNimbraPassword(mail_);
+void NimbraBindingUI::AwaitBinding(const CallHandle& call) {
+  Await(call, [this](const Reply& reply) {
+    if (IsBound(reply)) return SignInAndLeave(type_);
+    if (!reply.Is(BindAccountRefusal::kMoreNeeded)) return Tell(ExplainBinding(reply));
+    Tell(AsksForMail() ? Text::AddressNotAccepted : Text::WrongPassword);
+  });
 }
 
 }  // namespace quorli

@@ -8,15 +8,6 @@ namespace quorli {
 
 class KW_Edit;
 
-// What the server says when an account is to be bound to a member's.
-enum class BindingAnswer : int64_t {
-  kDone = 1,
-  kBadToken = 4,
-  kOthersMail = 5,
-  kMoreNeeded = 6,
-  kDoneBefore = 7,
-};
-
 // Asks for what is missing to make somebody a member who comes from elsewhere: the password of the
 // account that has the same address, or an address when there is none.
 class NimbraBindingUI final : public EntryFormUI {
@@ -27,21 +18,20 @@ class NimbraBindingUI final : public EntryFormUI {
   const char* GetClassName() const override { return "NimbraBindingUI"; }
   std::string GetLayoutFile() const override;
   void BindControls(ContextObjects& context) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
  private:
   bool AsksForMail() const { return mail_.empty(); }
   void Bind();
   void BindWithMail(const std::string& mail);
-  void OnAnswer(BindingAnswer answer);
+  void AwaitBinding(const CallHandle& call);
 
   const AuthType type_;
   const std::string mail_;
   KW_Edit* field_ = nullptr;
 };
 
-// Why an account couldn't be bound.
-int32_t ExplainBinding(BindingAnswer answer);
+// For the reply to bindAccount: whether the account is bound now, and why it is not.
+bool IsBound(const Reply& reply);
+int32_t ExplainBinding(const Reply& reply);
 
 }  // namespace quorli

@@ -11,18 +11,15 @@ namespace quorli {
 namespace {
 
 constexpr double kSecondsBetweenCodes = 20;
-constexpr const char* kCodeSent = "MsgCodeSent";
-constexpr const char* kVerified = "MsgClose";
-constexpr const char* kOfferMail = "MsgUseEmail";
 
 }  // namespace
 
 void PhoneVerifyUI::BindControls(ContextObjects& context) {
   FormUI::BindControls(context);
-  phone_ = project().Find<KW_Edit>("PhoneEdit");
-  code_ = project().Find<KW_Edit>("CodeEdit");
-  ask_button_ = project().Find("VerifyButton");
-  use_mail_ = project().Find("UseEmailLabel");
+  phone_ = Require<KW_Edit>("PhoneEdit");
+  code_ = Require<KW_Edit>("CodeEdit");
+  ask_button_ = Require("VerifyButton");
+  use_mail_ = Require("UseEmailLabel");
   SetUpNumberField(*phone_);
   SetFields(context, {phone_, code_}, [this] { SendCode(); });
   // After the number comes the code, and that has to be asked for.
@@ -33,11 +30,8 @@ void PhoneVerifyUI::BindControls(ContextObjects& context) {
   };
   OnClick("VerifyButton", [this] { AskForCode(/*by_mail=*/false); });
   OnClick("NextButton", [this] { SendCode(); });
-  OnClick("UseEmailLabel", [this] {
-    ShowMessageBox({.text = GetText(Text::OfferCodeByMail),
-                    .key = kOfferMail,
-                    .buttons = MessageButtons::kOkCancel});
-  });
+  OnClick("UseEmailLabel",
+          [this] { Offer(Text::OfferCodeByMail, [this] { AskForCode(/*by_mail=*/true); }); });
 }
 
 void PhoneVerifyUI::OnVisibleChanged(bool visible) {
@@ -55,7 +49,14 @@ void PhoneVerifyUI::Update(float seconds) {
 
 void PhoneVerifyUI::AskForCode(bool by_mail) {
   if (!CheckForm({{!phone_->text().empty(), Text::EnterPhoneNumber}})) return;
-  GetGameCenter()->verifyPhone(phone_->text(), "", by_mail);
+  Await(GetGameCenter()->verifyPhone(phone_->text(), "", by_mail), [=, this](const Reply& reply) {
+    if (!reply.ok()) return Tell(Text::CodeNotSent);
+    Tell(by_mail ? Text::CodeMailed : Text::CodeSent, [this] { code_->SetFocus(); });
+    if (by_mail) return;
+    asked_at_ = ClockSeconds();
+    ask_button_->Hide();
+    use_mail_->Show();
+  });
 }
 
 void PhoneVerifyUI::SendCode() {
@@ -63,36 +64,11 @@ void PhoneVerifyUI::SendCode() {
                   {!code_->text().empty(), Text::EnterCode}})) {
     return;
   }
-  GetGameCenter()->verifyPhone(phone_->text(), code_->text(), /*allow_email=*/false);
-}
-
-bool PhoneVerifyUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || event.id != UIEventId::kVerifyPhoneAnswered) return FormUI::OnEvent(event);
-  OnAnswer(event.value == 1, *event.Data<int>());
-  return true;
-}
-
-void PhoneVerifyUI::OnAnswer(bool succeeded, int step) {
-  constexpr int kAsked = 0, kVerifying = 1;
-  if (step == kVerifying) {
-    ShowMessageBox({.text = GetText(succeeded ? Text::PhoneVerified : Text::WrongCode),
-                    .key = succeeded ? kVerified : ""});
-  } else if (!succeeded) {
-    ShowMessageBox({.text = GetText(Text::CodeNotSent)});
-  } else {
-    ShowMessageBox(
-        {.text = GetText(step == kAsked ? Text::CodeSent : Text::CodeMailed), .key = kCodeSent});
-    if (step != kAsked) return;
-    asked_at_ = ClockSeconds();
-    ask_button_->Hide();
-    use_mail_->Show();
-  }
-}
-
-void PhoneVerifyUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (request.key == kCodeSent) code_->SetFocus();
-  if (request.key == kOfferMail && result == DialogResult::kOk) AskForCode(/*by_mail=*/true);
-  if (request.key == kVerified) SignInAndLeave(GetGameCenter()->auth_type());
+  Await(GetGameCenter()->verifyPhone(phone_->text(), code_->text(), /*allow_email=*/false),
+        [this](const Reply& reply) {
+          if (!reply.ok()) return Tell(Text::WrongCode);
+          Tell(Text::PhoneVerified, [this] { SignInAndLeave(GetGameCenter()->auth_type()); });
+        });
 }
 
 }  // namespace quorli

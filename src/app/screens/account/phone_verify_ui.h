@@ -15,13 +15,10 @@ class PhoneVerifyUI final : public EntryFormUI {
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
   void Update(float seconds) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
  private:
   void AskForCode(bool by_mail);
   void SendCode();
-  void OnAnswer(bool succeeded, int step);
 
   KW_Edit* phone_ = nullptr;
   KW_Edit* code_ = nullptr;

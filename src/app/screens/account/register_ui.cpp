@@ -2,18 +2,27 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/backend/refusals.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
 #include "texts/account.h"
 
 namespace quorli {
+namespace {
+
+int32_t ExplainRefusal(const Reply& reply, int32_t otherwise) {
+  if (!reply.answered()) return Text::NoConnection;
+  return reply.Is(NewAccountRefusal::kAddressTaken) ? Text::AccountExists : otherwise;
+}
+
+}  // namespace
 
 void RegisterUI::BindControls(ContextObjects& context) {
   FormUI::BindControls(context);
-  mail_ = project().Find<KW_Edit>("AccountEdit");
-  password_ = project().Find<KW_Edit>("PassEdit");
-  confirmation_ = project().Find<KW_Edit>("ConfirmEdit");
+  mail_ = Require<KW_Edit>("AccountEdit");
+  password_ = Require<KW_Edit>("PassEdit");
+  confirmation_ = Require<KW_Edit>("ConfirmEdit");
   SetUpMailField(*mail_);
   SetUpPasswordField(*password_);
   SetUpPasswordField(*confirmation_);
@@ -27,7 +36,10 @@ void RegisterUI::CheckAddress() {
   if (!CheckForm({{!mail.empty(), Text::EnterEmail}, {IsValidEmail(mail), Text::InvalidEmail}})) {
     return;
   }
-  GetGameCenter()->newAccount(AuthType::kMember, mail, password_->text(), "", /*test=*/true);
+  Await(GetGameCenter()->newAccount(AuthType::kMember, mail, password_->text(), "", /*test=*/true),
+        [this](const Reply& reply) {
+          ShowNotice(reply.ok() ? Text::AddressIsFree : ExplainRefusal(reply, Text::InvalidEmail));
+        });
 }
 
 void RegisterUI::Register() {
@@ -43,23 +55,11 @@ void RegisterUI::Register() {
     return;
   }
   const std::string nickname = mail.substr(0, mail.find('@'));
-  GetGameCenter()->newAccount(AuthType::kMember, mail, password, nickname, /*test=*/false);
-}
-
-bool RegisterUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || event.id != UIEventId::kNewAccountAnswered) return FormUI::OnEvent(event);
-  OnAnswer(event.value, *event.Data<bool>());
-  return true;
-}
-
-void RegisterUI::OnAnswer(int64_t state, bool was_check) {
-  constexpr int64_t kNone = 0, kDone = 1, kTaken = 3;
-  if (state == kDone && !was_check) return SignInAndLeave(AuthType::kMember);
-  ShowNotice(GetText(state == kDone    ? Text::AddressIsFree
-                     : state == kTaken ? Text::AccountExists
-                     : state == kNone  ? Text::NoConnection
-                     : was_check       ? Text::InvalidEmail
-                                       : Text::RegistrationFailed));
+  Await(GetGameCenter()->newAccount(AuthType::kMember, mail, password, nickname, /*test=*/false),
+        [this](const Reply& reply) {
+          if (reply.ok()) return SignInAndLeave(AuthType::kMember);
+          ShowNotice(ExplainRefusal(reply, Text::RegistrationFailed));
+        });
 }
 
 }  // namespace quorli

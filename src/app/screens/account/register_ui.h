@@ -11,12 +11,10 @@ class RegisterUI final : public EntryFormUI {
  public:
   const char* GetClassName() const override { return "RegisterUI"; }
   void BindControls(ContextObjects& context) override;
-  bool OnEvent(const UIEvent& event) override;
 
  private:
   void CheckAddress();
   void Register();
-  void OnAnswer(int64_t state, bool was_check);
 
   KW_Edit* mail_ = nullptr;
   KW_Edit* password_ = nullptr;

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/backend/refusals.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
@@ -11,9 +12,6 @@
 
 namespace quorli {
 namespace {
-
-constexpr const char* kTexted = "MsgClose";
-constexpr const char* kOfferMail = "MsgResetPwd";
 
 // Enough to recognise it, and not more than others may read over the shoulder.
 std::string MaskPhoneNumber(std::string number) {
@@ -26,7 +24,7 @@ std::string MaskPhoneNumber(std::string number) {
 
 void ResetPasswdUI::BindControls(ContextObjects& context) {
   FormUI::BindControls(context);
-  mail_ = project().Find<KW_Edit>("AccountEdit");
+  mail_ = Require<KW_Edit>("AccountEdit");
   SetUpMailField(*mail_);
   SetFields(context, {mail_}, [this] { Find(); });
   OnClick("SubmitButton", [this] { Find(); });
@@ -37,34 +35,20 @@ void ResetPasswdUI::Find() {
   if (!CheckForm({{!mail.empty(), Text::EnterEmail}, {IsValidEmail(mail), Text::InvalidEmail}})) {
     return;
   }
-  GetGameCenter()->findPassword(mail);
+  Await(GetGameCenter()->findPassword(mail), [this](const Reply& reply) { OnFound(reply); });
 }
 
-bool ResetPasswdUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible() || event.id != UIEventId::kFindPasswordAnswered) return FormUI::OnEvent(event);
-  OnFound(event.value, *event.Data<std::string>());
-  return true;
-}
-
-void ResetPasswdUI::OnFound(int64_t answer, const std::string& phone_number) {
-  constexpr int64_t kDone = 1, kUnknown = 3, kHasNoPhone = 5;
-  if (answer == kDone) {
-    ShowMessageBox(
-        {.text = GetText(Text::NewPasswordTexted, MaskPhoneNumber(phone_number)), .key = kTexted});
-  } else if (answer == kHasNoPhone) {
-    ShowMessageBox({.text = GetText(Text::OfferNewPassword, mail_->text()),
-                    .key = kOfferMail,
-                    .buttons = MessageButtons::kOkCancel});
+void ResetPasswdUI::OnFound(const Reply& reply) {
+  if (reply.ok()) {
+    Tell(GetText(Text::NewPasswordTexted, MaskPhoneNumber(*reply.Data<std::string>())),
+         [this] { SlideBack(); });
+  } else if (reply.Is(FindPasswordRefusal::kNoPhone)) {
+    Offer(GetText(Text::OfferNewPassword, mail_->text()),
+          [this] { GetGameCenter()->resetNimbraPassword(mail_->text()); });
   } else {
-    ShowMessageBox(
-        {.text = GetText(answer == kUnknown ? Text::UnknownAddress : Text::PasswordNotReset)});
+    Tell(reply.Is(FindPasswordRefusal::kUnknownAddress) ? Text::UnknownAddress
+                                                        : Text::PasswordNotReset);
   }
-}
-
-void ResetPasswdUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (result != DialogResult::kOk) return;
-  if (request.key == kTexted) SlideBack();
-  if (request.key == kOfferMail) GetGameCenter()->resetNimbraPassword(mail_->text());
 }
 
 }  // namespace quorli

@@ -13,12 +13,10 @@ class ResetPasswdUI final : public FormUI {
  public:
   const char* GetClassName() const override { return "ResetPasswdUI"; }
   void BindControls(ContextObjects& context) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
  private:
   void Find();
-  void OnFound(int64_t answer, const std::string& phone_number);
+  void OnFound(const Reply& reply);
 
   KW_Edit* mail_ = nullptr;
 };

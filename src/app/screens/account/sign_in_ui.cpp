@@ -2,9 +2,16 @@
 
 #include <utility>
 
+#include "app/backend/refusals.h"
+#include "app/core/dialogs/custom_report_ui.h"
+#include "app/core/screen/about_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
 #include "app/screens/account/kept_login.h"
+#include "app/screens/account/nimbra_binding_ui.h"
+#include "app/screens/account/phone_verify_ui.h"
+#include "app/screens/account/register_ui.h"
+#include "app/screens/account/reset_passwd_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/label.h"
 #include "platform/internet_state.h"
@@ -32,11 +39,11 @@ void SignInUI::BindControls(ContextObjects& context) {
   OnClick("RegisterButton", [this] {
     privacy_->SetTitle(GetText(Text::PrivacyPolicy));
     privacy_->LoadDocument("privacy.html");
-    privacy_->ShowModal();
+    ShowDialog(*privacy_, [this](DialogResult) { ShowRegister(); });
   });
   OnClick("ResetPwdButton", [this] { SlideOutTo(*reset_password_); });
   OnClick("ServiceButton", [this] { report_->ShowModal(); });
-  project().Find<KW_Label>("VersionLabel")->SetCaption(GetVersionText());
+  Require<KW_Label>("VersionLabel")->SetCaption(GetVersionText());
 }
 
 // What has happened before is not told again.
@@ -62,7 +69,11 @@ void SignInUI::OnSessionState(SessionState state) {
     OnSignedIn();
   } else if (state == SessionState::kRenew && login) {
     // Who comes from elsewhere has no account of ours to begin with.
-    GetGameCenter()->newAccount(type, login->id, login->token, login->name, /*test=*/false);
+    Await(GetGameCenter()->newAccount(type, login->id, login->token, login->name, /*test=*/false),
+          [=, this](const Reply& reply) {
+            if (reply.ok()) return SignInWithKept(type);
+            Complain(Text::RegistrationFailed);
+          });
   } else if (state != SessionState::kSignedOut && state != SessionState::kSigningIn) {
     Complain(ExplainRefusal(state, type));
   }
@@ -70,7 +81,7 @@ void SignInUI::OnSessionState(SessionState state) {
 
 void SignInUI::Complain(int32_t text) {
   OnSignInFailed();
-  ShowMessageBox({.text = GetText(text)});
+  Tell(text, [this] { OnComplaintRead(); });
 }
 
 void SignInUI::OnSignedIn() {
@@ -78,7 +89,7 @@ void SignInUI::OnSignedIn() {
   if (store.user.is_verified || store.IsTestUser()) return GoOn();
   // Until then there is no session. The phone number is checked without one.
   store.ResetSession();
-  Ask(*verify_phone_);
+  ShowRequiredForm(*verify_phone_);
 }
 
 void SignInUI::GoOn() {
@@ -93,21 +104,23 @@ void SignInUI::Bind() {
   SetActive(true);
   GameCenter& store = *GetGameCenter();
   const AuthType type = store.auth_type();
+  const auto on_bound = [this](const Reply& reply) { OnBound(reply); };
   if (const auto login = GetSocialLogin(type)) {
-    store.bindAccount(type, login->email, login->token);
+    Await(store.bindAccount(type, login->email, login->token), on_bound);
   } else if (type == AuthType::kMember) {
-    store.bindAccount(type, store.GetSavedLogin().account, store.GetSavedLogin().password);
+    Await(store.bindAccount(type, store.GetSavedLogin().account, store.GetSavedLogin().password),
+          on_bound);
   } else {
     store.ResetSession();
     Complain(Text::SignInExpired);
   }
 }
 
-void SignInUI::OnBound(BindingAnswer answer) {
-  if (answer == BindingAnswer::kDone || answer == BindingAnswer::kDoneBefore) return GoOn();
-  if (answer == BindingAnswer::kMoreNeeded) return AskForBinding();
+void SignInUI::OnBound(const Reply& reply) {
+  if (IsBound(reply)) return GoOn();
+  if (reply.Is(BindAccountRefusal::kMoreNeeded)) return AskForBinding();
   GetGameCenter()->ResetSession();
-  Complain(ExplainBinding(answer));
+  Complain(ExplainBinding(reply));
 }
 
 void SignInUI::AskForBinding() {
@@ -119,47 +132,30 @@ void SignInUI::AskForBinding() {
   binding_ = &binding;
   binding.Open(/*activate=*/false);
   AddChild(binding);
-  Ask(binding);
+  ShowRequiredForm(binding);
 }
 
+// --- Forms ---
+
 // In place of the form before, or of this screen.
-void SignInUI::Ask(CustomUI& form) {
-  if (IsVisible()) return SlideOutTo(form);
+void SignInUI::ShowForm(CustomUI& form, ResultHandler on_result) {
+  if (IsVisible()) return SlideOutTo(form, std::move(on_result));
+  ExpectResult(form, std::move(on_result));
   form.SetParentScreen(this);
   form.SetActive(true);
   form.FadeIn();
 }
 
-// --- Answers ---
-
-bool SignInUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kNewAccountAnswered:
-      OnAccountMade(event.value);
-      return true;
-    case UIEventId::kBindAccountAnswered:
-      OnBound(static_cast<BindingAnswer>(event.value));
-      return true;
-    default:
-      return CustomUI::OnEvent(event);
-  }
+void SignInUI::ShowRegister() {
+  ShowForm(*register_, [this] { OnFormDone(); });
 }
 
-void SignInUI::OnAccountMade(int64_t answer) {
-  if (answer == 1) return SignInWithKept(GetGameCenter()->auth_type());
-  Complain(Text::RegistrationFailed);
-}
-
-void SignInUI::OnChildHidden(UI& child, DialogResult result) {
-  CustomUI::OnChildHidden(child, result);
-  if (privacy_.Is(child)) ShowRegister();
-  const bool was_asked = verify_phone_.Is(child) || binding_.get() == &child;
-  if (result == DialogResult::kOk && (was_asked || register_.Is(child))) {
-    OnFormDone();
-  } else if (was_asked) {
+void SignInUI::ShowRequiredForm(CustomUI& form) {
+  ShowForm(form, [this](DialogResult result) {
+    if (result == DialogResult::kOk) return OnFormDone();
     GetGameCenter()->ResetSession();
-  }
+    OnSignInFailed();
+  });
 }
 
 // The server has answered by now. This screen is only needed when somebody isn't let in.

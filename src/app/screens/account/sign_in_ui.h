@@ -1,16 +1,16 @@
 #pragma once
 
 #include "app/backend/game_center.h"
-#include "app/core/dialogs/custom_report_ui.h"
-#include "app/core/screen/about_ui.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
-#include "app/screens/account/nimbra_binding_ui.h"
-#include "app/screens/account/phone_verify_ui.h"
-#include "app/screens/account/register_ui.h"
-#include "app/screens/account/reset_passwd_ui.h"
 
 namespace quorli {
+
+class AboutUI;
+class CustomReportUI;
+class PhoneVerifyUI;
+class RegisterUI;
+class ResetPasswdUI;
 
 // What the screens have in common on which somebody signs in. They help who can't yet, and follow
 // every sign-in to its end: into the main frame, or to a sentence that says why not.
@@ -19,10 +19,8 @@ class SignInUI : public CustomUI {
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
   void Update(float seconds) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnChildHidden(UI& child, DialogResult result) override;
 
-  void ShowRegister() { Ask(*register_); }
+  void ShowRegister();
 
  protected:
   // Whether the server is about to let somebody in, or has done so.
@@ -32,17 +30,20 @@ class SignInUI : public CustomUI {
   // Into the main frame, as a member.
   void GoOn();
   void Complain(int32_t text);
-  // The user is about to be told why.
+  // It was refused, or the user has given up.
   virtual void OnSignInFailed() {}
+  // The user has read why.
+  virtual void OnComplaintRead() {}
 
  private:
   void OnSessionState(SessionState state);
   void OnFormDone();
-  void OnAccountMade(int64_t answer);
   void Bind();
-  void OnBound(BindingAnswer answer);
+  void OnBound(const Reply& reply);
   void AskForBinding();
-  void Ask(CustomUI& form);
+  void ShowForm(CustomUI& form, ResultHandler on_result);
+  // Whoever leaves it unfinished is signed out.
+  void ShowRequiredForm(CustomUI& form);
 
   SessionState seen_state_ = SessionState::kSignedOut;
   LazyScreen<AboutUI> privacy_{*this};  // comes before the registration

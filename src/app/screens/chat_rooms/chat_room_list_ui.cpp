@@ -30,6 +30,7 @@ void ChatRoomListUI::BindControls(ContextObjects& context) {
   person_ = picture_->glyph().bitmap;
   community_ = FindTemplate<KW_BitPanel>("PublicImagePanel")->glyph().bitmap;
 
+  SetSource([this] { return GetGameCenter()->getChatSessionList(channel_.get()); });
   search_ = project().Find<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
   OnClick("ClearButton", [this] { search_->SetText(""); });
@@ -134,8 +135,6 @@ void ChatRoomListUI::OnVisibleChanged(bool visible) {
     MainFrameUI::ShowTabBar(false);
   }
   CustomListUI::OnVisibleChanged(visible);
-  if (!visible) return;
-  AskServer([this] { return GetGameCenter()->getChatSessionList(channel_.get()); });
 }
 
 void ChatRoomListUI::ShowBars() {
@@ -184,8 +183,6 @@ bool ChatRoomListUI::OnEvent(const UIEvent& event) {
       ChangeSorting();
       return true;
     case UIEventId::kChatSessionListAnswered:
-      TakeAnswer(event.value);
-      return false;
     case UIEventId::kChannelListChanged:
     case UIEventId::kScheduleListChanged:
     case UIEventId::kChatListChanged:

@@ -7,17 +7,8 @@ namespace quorli {
 
 void EmptyPageUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
-  SetNoDataMessage(picture_, GetText(Text::NothingYet));
-}
-
-void EmptyPageUI::OnVisibleChanged(bool visible) {
-  if (visible) {
-    MainFrameUI::ShowTabBar(true);
-    MainFrameUI::SetTitle(GetText(title_));
-    MainFrameUI::ShowOptionButtons({OptionButton::kMenu});
-  }
-  CustomListUI::OnVisibleChanged(visible);
-  if (visible) RefreshItems();
+  SetNoDataMessage(picture_, Text::NothingYet);
+  WhenShown([this] { RefreshItems(); });
 }
 
 }  // namespace quorli

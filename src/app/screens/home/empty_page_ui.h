@@ -13,7 +13,7 @@ class EmptyPageUI final : public CustomListUI<> {
 
   const char* GetClassName() const override { return "EmptyPageUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnVisibleChanged(bool visible) override;
+  std::optional<PageBars> GetBars() override { return PageBars{title_}; }
 
  private:
   void FillItems() override {}

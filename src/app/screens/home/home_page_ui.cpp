@@ -38,22 +38,29 @@ ChannelTile::ChannelTile(RefPtr<Channel> joined)
 
 void HomePageUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
-  menu_ = project().Find("MenuPanel");
-  tile_ = project().Find<KW_BitPanel>("ItemPanel");
-  wallpaper_ = FindTemplate("WallpaperPanel");
-  name_ = FindTemplate<KW_Label>("ItemLabel");
+  menu_ = Require("MenuPanel");
+  tile_ = Require<KW_BitPanel>("ItemPanel");
+  wallpaper_ = RequireTemplate("WallpaperPanel");
+  name_ = RequireTemplate<KW_Label>("ItemLabel");
   for (const char* name : {"ItemPanel", "WallpaperPanel", "ImagePanel", "ItemLabel"}) {
-    tile_controls_.push_back(project().Find(name));
+    tile_controls_.push_back(Require(name));
   }
   for (const char* name : {"GreetingPicture", "GreetingTitle", "GreetingText"}) {
-    greeting_.push_back(FindTemplate(name));
+    greeting_.push_back(RequireTemplate(name));
   }
   for (int number = 1;; ++number) {
     const std::string suffix = std::to_string(number);
     auto* const button = project().Find<KW_BitButton>("EntryButton" + suffix);
     if (!button) break;
-    entries_.push_back({button, project().Find<KW_Label>("EntryCaption" + suffix)});
+    entries_.push_back({button, Require<KW_Label>("EntryCaption" + suffix)});
   }
+  SetSource(
+      [] { return GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true); });
+  Follow({UIEventId::kChannelListChanged});
+  Listen(UIEventId::kAppBuildAnswered, [this] {
+    ShowEntries();
+    PlaceItems();
+  });
 }
 
 void HomePageUI::OnResize(int width, int height) {
@@ -115,8 +122,8 @@ void HomePageUI::PlaceEntries(size_t count) {
   }
   const KW_Control& page = context().anchor->control();
   const int top = page.top() + (count > 0 ? tile_top_ : margin);
-  const int way = top - tile_->top();
-  for (KW_Control* control : tile_controls_) control->MoveBy(0, way);
+  const int offset = top - tile_->top();
+  for (KW_Control* control : tile_controls_) control->MoveBy(0, offset);
 }
 
 // --- Channels ---
@@ -145,8 +152,8 @@ std::string HomePageUI::BreakName(const std::string& name) const {
 void HomePageUI::DrawItem(ChannelTile& tile, const ItemPainter& painter) {
   const WallpaperPreset* const wallpaper = tile.wallpaper;
   const Rect place = painter.GetPlace(*tile_);
-  const Color ground = wallpaper ? wallpaper->bg_color : look::kSoft;
-  FillRoundRect(place, 0, ground, kTileCorner);
+  const Color background = wallpaper ? wallpaper->bg_color : look::kSoft;
+  FillRoundRect(place, 0, background, kTileCorner);
   if (wallpaper) DrawWallpaper(*wallpaper, place, painter.GetPlace(*wallpaper_).bottom);
   CustomListUI::DrawItem(tile, painter);
   name_->SetTextColor(wallpaper ? wallpaper->color : look::kInk);
@@ -169,41 +176,24 @@ void HomePageUI::CenterGreeting() {
   const KW_Control& page = context().anchor->control();
   const int top = tile_->top() - page.top();
   const int room = page.height() - top - (greeting_.back()->bottom() - greeting_.front()->top());
-  const int way = tile_->top() + room / 2 - greeting_.front()->top();
-  for (KW_Control* control : greeting_) control->MoveBy(0, way);
+  const int offset = tile_->top() + room / 2 - greeting_.front()->top();
+  for (KW_Control* control : greeting_) control->MoveBy(0, offset);
 }
 
 // --- What it does as a screen ---
 
+std::optional<PageBars> HomePageUI::GetBars() { return PageBars{Text::Home}; }
+
 void HomePageUI::OnVisibleChanged(bool visible) {
-  if (visible) {
-    HideChildren();
-    MainFrameUI::ShowTabBar(true);
-    MainFrameUI::SetTitle(GetText(Text::Home));
-    MainFrameUI::ShowOptionButtons({OptionButton::kMenu});
-    ShowEntries();
-  }
+  if (visible) ShowEntries();
   CustomListUI::OnVisibleChanged(visible);
-  if (!visible) return;
-  AskServer(
-      [] { return GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true); });
-  ShowDailyRewards();
+  if (visible) ShowDailyRewards();
 }
 
 void HomePageUI::ShowDailyRewards() {
   const DailyRewards rewards = GetGameCenter()->TakeDailyRewards();
   if (rewards.coins <= 0 && rewards.rods <= 0) return;
   ShowNotice(GetText(Text::DailyReward, rewards.coins, rewards.rods));
-}
-
-bool HomePageUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return CustomListUI::OnEvent(event);
-  if (event.id == UIEventId::kChannelListChanged && *event.Data<bool>()) TakeAnswer(event.value);
-  if (event.id == UIEventId::kAppBuildAnswered) {
-    ShowEntries();
-    PlaceItems();
-  }
-  return CustomListUI::OnEvent(event);
 }
 
 }  // namespace quorli

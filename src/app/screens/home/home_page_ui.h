@@ -30,9 +30,9 @@ class HomePageUI final : public CustomListUI<ChannelTile> {
 
   const char* GetClassName() const override { return "HomePageUI"; }
   void BindControls(ContextObjects& context) override;
+  std::optional<PageBars> GetBars() override;
   void OnResize(int width, int height) override;
   void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
   // Greets somebody who has no channel yet.
   void ShowNoData(bool show) override;
 

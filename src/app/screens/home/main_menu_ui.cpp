@@ -45,7 +45,7 @@ Point MainMenuUI::GetDefaultPosition() const {
 
 // As much room as above the first option.
 int MainMenuUI::GetFooterHeight() const {
-  return project().Find("ItemPanel")->top() - context().anchor->control().top();
+  return Require("ItemPanel")->top() - context().anchor->control().top();
 }
 
 void MainMenuUI::OnOptionChosen(OptionItem& option) {

@@ -8,8 +8,6 @@
 
 namespace quorli {
 
-class KW_Edit;
-
 class BlockedUserItem : public ItemInfo {
  public:
   explicit BlockedUserItem(RefPtr<UserDataLite> record) : user(std::move(record)) {}
@@ -27,13 +25,9 @@ class BlackListUI final : public CustomListUI<BlockedUserItem> {
  public:
   const char* GetClassName() const override { return "BlackListUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
+  std::optional<PageBars> GetBars() override;
 
-  // What a search doesn't find isn't missing.
-  void ShowNoData(bool show) override { CustomListUI::ShowNoData(show && item_count() == 0); }
-
-  // Whose list it is from the next time it is shown; without a channel, the user's own.
+  // Selects the channel's list, or the user's own for null. Takes effect when next shown.
   void SetChannel(RefPtr<Channel> channel) { channel_ = std::move(channel); }
 
  protected:
@@ -43,11 +37,7 @@ class BlackListUI final : public CustomListUI<BlockedUserItem> {
  private:
   enum Part { kUnblock = kFirstOwnPart };
 
-  void Search();
-
   RefPtr<Channel> channel_;
-  KW_Edit* search_ = nullptr;
-  KW_Control* clear_button_ = nullptr;
 };
 
 }  // namespace quorli

@@ -5,6 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/core/screen/eula_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/base/documents/doc_node.h"
 #include "kit/ui/controls/check_box.h"
@@ -14,11 +15,6 @@
 #include "texts/profile.h"
 
 namespace quorli {
-namespace {
-
-constexpr char kSent[] = "Sent";
-
-}  // namespace
 
 // --- Controls ---
 
@@ -32,22 +28,22 @@ void PayeeFormUI::BindControls(ContextObjects& context) {
   BindPhoto(kIdCard, "Id");
   BindPhoto(kHealthCard, "HealthyCard");
   BindPhoto(kBankBook, "Bank");
+  Listen(UIEventId::kImageDownloaded, [this] { LoadPhotos(); });
 }
 
 void PayeeFormUI::BindChoice(const std::string& name, Choice& choice) {
-  choice.value = project().Find<KW_Label>(name + "Value");
+  choice.value = Require<KW_Label>(name + "Value");
   for (int i = 0; i < 2; ++i) {
-    choice.boxes[i] = project().Find<KW_CheckBox>(name + "Button" + std::to_string(i + 1));
+    choice.boxes[i] = Require<KW_CheckBox>(name + "Button" + std::to_string(i + 1));
     choice.boxes[i]->on_click = [this, &choice, i] { Choose(choice, i); };
   }
 }
 
 void PayeeFormUI::BindPhoto(PhotoKind kind, const std::string& name) {
-  photos_[kind].Bind(*project().Find(name + "Panel"));
+  photos_[kind].Bind(*Require(name + "Panel"));
   for (const char* part : {"Panel", "Button"}) {
     OnClick(name + part, [this, kind] {
-      picked_ = kind;
-      PickPhoto();
+      PickPhoto([this, kind](const std::string& path) { return photos_[kind].Choose(path); });
     });
   }
 }
@@ -57,8 +53,8 @@ void PayeeFormUI::Choose(const Choice& choice, int chosen) {
   choice.value->SetCaption(chosen < 0 ? "" : choice.boxes[chosen]->caption());
   const bool is_company = GetAccountType() == PayeeType::kCompany;
   for (const char* caption : {"NameCaption", "TaxCaption"}) {
-    project().Find(caption + std::string("1"))->SetVisible(!is_company);
-    project().Find(caption + std::string("2"))->SetVisible(is_company);
+    Require(caption + std::string("1"))->SetVisible(!is_company);
+    Require(caption + std::string("2"))->SetVisible(is_company);
   }
 }
 
@@ -92,7 +88,7 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
   Choose(account_type_, static_cast<int>(type) - 1);
   Choose(health_card_, !payee_ || payee_->has_health_insurance ? 0 : 1);
   // The texts of the states follow each other.
-  project().Find<KW_Label>("SubTitle")->SetCaption(GetText(Text::PayeeUnderReview + shown.status));
+  Require<KW_Label>("SubTitle")->SetCaption(GetText(Text::PayeeUnderReview + shown.status));
   photos_[kIdCard].SetStored(payee_ ? &payee_->id_image : nullptr);
   photos_[kHealthCard].SetStored(payee_ ? &payee_->health_insurance_image : nullptr);
   photos_[kBankBook].SetStored(payee_ ? &payee_->account_image : nullptr);
@@ -106,8 +102,8 @@ void PayeeFormUI::SetEditMode(bool edit) {
     choice.value->SetVisible(!IsEditing());
   }
   for (const char* photo : {"Id", "HealthyCard", "Bank"}) {
-    project().Find(photo + std::string("Panel"))->SetPickable(IsEditing());
-    project().Find(photo + std::string("Button"))->SetVisible(IsEditing());
+    Require(photo + std::string("Panel"))->SetPickable(IsEditing());
+    Require(photo + std::string("Button"))->SetVisible(IsEditing());
   }
 }
 
@@ -127,8 +123,6 @@ void PayeeFormUI::OnVisibleChanged(bool visible) {
 }
 
 // --- Photos ---
-
-bool PayeeFormUI::TakePhoto(const std::string& path) { return photos_[picked_].Choose(path); }
 
 // One after the other; the next follows when it has arrived.
 void PayeeFormUI::LoadPhotos() { std::ranges::find_if(photos_, &PayeePhoto::LoadStored); }
@@ -168,11 +162,9 @@ void PayeeFormUI::Save() {
   if (!CheckFields(payee, profile)) return;
   if (!has_agreed_) return ShowContract(payee, profile);
   const auto next = std::ranges::find_if(photos_, &PayeePhoto::NeedsUpload);
-  if (next == photos_.end()) {
-    GetGameCenter()->setPayeeData(payee, profile);
-  } else if (!next->IsUploading() && !next->StartUpload()) {
-    TellPhotoNotSent(*next);
-  }
+  if (next != photos_.end()) return Upload(*next);
+  Await(GetGameCenter()->setPayeeData(payee, profile),
+        [this](const Reply& reply) { OnSent(reply); });
 }
 
 bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {
@@ -206,12 +198,12 @@ bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {
   const auto broken = std::ranges::find(rules, false, &Rule::holds);
   if (broken == std::end(rules)) return true;
   ScrollTo(broken->field);
-  ShowMessageBox({.text = GetText(broken->complaint)});
+  Tell(broken->complaint);
   return false;
 }
 
 void PayeeFormUI::ScrollTo(Field field) {
-  auto* const bar = project().Find<KW_Scrollbar>("ScrollBar");
+  auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   const int margin = 2 * GetField(kBank).height();
   bar->SetValue(bar->min() + GetField(field).top() - margin - GetPosition().y);
 }
@@ -224,66 +216,30 @@ void PayeeFormUI::ShowContract(const Payee& payee, const UserData& profile) {
       GetText(Text::ContractParty, EscapeXml(payee.contact),
               EscapeXml(profile.city + profile.district + profile.address), EscapeXml(payee.tax_id),
               today.tm_year + 1900, today.tm_mon + 1, today.tm_mday));
-  contract_->ShowModal();
-}
-
-void PayeeFormUI::TellPhotoNotSent(const PayeePhoto& photo) {
-  constexpr int32_t kTexts[] = {Text::IdPhotoNotSent, Text::HealthCardPhotoNotSent,
-                                Text::BankBookPhotoNotSent};
-  ShowMessageBox({.text = GetText(kTexts[&photo - photos_.data()])});
-}
-
-void PayeeFormUI::OnSent(int64_t state) {
-  if (state == 1) {
-    ShowMessageBox({.text = GetText(Text::PayeeSent), .key = kSent});
-    return;
-  }
-  constexpr int64_t kFirstReason = 900, kLastReason = 999;  // the texts of these numbers
-  const bool has_reason = state >= kFirstReason && state <= kLastReason;
-  const std::string reason = has_reason ? GetText(static_cast<int32_t>(state)) : "";
-  ShowMessageBox({.text = GetText(Text::PayeeNotSent) + (reason.empty() ? "" : "<br>" + reason)});
-}
-
-// --- Answers ---
-
-void PayeeFormUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  if (request.key == kSent) SlideBack();
-}
-
-void PayeeFormUI::OnChildHidden(UI& child, DialogResult result) {
-  PersonalFormUI::OnChildHidden(child, result);
-  if (contract_.Is(child) && result == DialogResult::kOk) {
+  ShowDialog(*contract_, [this] {
     has_agreed_ = true;
     Save();
-  }
+  });
 }
 
-bool PayeeFormUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kImageDownloaded:
-      LoadPhotos();
-      return false;
-    case UIEventId::kUploadFinished:
-      return OnUploadFinished(*event.Data<RefPtr<UploadState>>());
-    case UIEventId::kSetPayeeDataAnswered:
-      OnSent(event.value);
-      return true;
-    default:
-      return PersonalFormUI::OnEvent(event);
-  }
+void PayeeFormUI::Upload(PayeePhoto& photo) {
+  if (photo.IsUploading()) return;
+  const RefPtr<UploadState> upload = photo.StartUpload();
+  Await(upload, [this, upload, &photo](const Reply& reply) {
+    constexpr int32_t kNotSent[] = {Text::IdPhotoNotSent, Text::HealthCardPhotoNotSent,
+                                    Text::BankBookPhotoNotSent};
+    if (upload && !photo.TakeUpload(upload)) return;  // another photo has taken its place
+    if (reply.ok()) return Save();
+    Tell(kNotSent[&photo - photos_.data()]);
+  });
 }
 
-bool PayeeFormUI::OnUploadFinished(const RefPtr<UploadState>& upload) {
-  const auto photo =
-      std::ranges::find_if(photos_, [&](PayeePhoto& photo) { return photo.TakeUpload(upload); });
-  if (photo == photos_.end()) return false;
-  if (upload->failed) {
-    TellPhotoNotSent(*photo);
-  } else {
-    Save();
-  }
-  return true;
+void PayeeFormUI::OnSent(const Reply& reply) {
+  if (reply.ok()) return Tell(Text::PayeeSent, [this] { SlideBack(); });
+  constexpr int64_t kFirstReason = 900, kLastReason = 999;  // the texts of these numbers
+  const bool has_reason = reply.state >= kFirstReason && reply.state <= kLastReason;
+  const std::string reason = has_reason ? GetText(static_cast<int32_t>(reply.state)) : "";
+  Tell(GetText(Text::PayeeNotSent) + (reason.empty() ? "" : "<br>" + reason));
 }
 
 }  // namespace quorli

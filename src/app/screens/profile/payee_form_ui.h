@@ -5,7 +5,7 @@
 #include <string>
 
 #include "app/backend/records/user.h"
-#include "app/core/screen/eula_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/profile/payee_photo.h"
 #include "app/screens/profile/personal_form_ui.h"
 #include "kit/base/text_table.h"
@@ -13,6 +13,7 @@
 
 namespace quorli {
 
+class EULA_UI;
 class KW_CheckBox;
 class KW_Label;
 
@@ -26,9 +27,6 @@ class PayeeFormUI final : public PersonalFormUI {
   const char* GetClassName() const override { return "PayeeFormUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
-  void OnChildHidden(UI& child, DialogResult result) override;
-  bool OnEvent(const UIEvent& event) override;
 
   // Fills the form, to be read. Null when the user has sent none yet.
   void SetPayee(RefPtr<Payee> payee);
@@ -41,7 +39,6 @@ class PayeeFormUI final : public PersonalFormUI {
   // Goes on with what is still to be done: the contract, the photos one by one, then all the rest.
   void Save() override;
   void Restore() override;
-  bool TakePhoto(const std::string& path) override;
 
  private:
   enum Field {
@@ -76,13 +73,11 @@ class PayeeFormUI final : public PersonalFormUI {
   bool CheckFields(const Payee& payee, const UserData& profile);
   void ScrollTo(Field field);
   void ShowContract(const Payee& payee, const UserData& profile);
-  bool OnUploadFinished(const RefPtr<UploadState>& upload);
-  void TellPhotoNotSent(const PayeePhoto& photo);
-  void OnSent(int64_t state);
+  void Upload(PayeePhoto& photo);
+  void OnSent(const Reply& reply);
 
   RefPtr<Payee> payee_;
   std::array<PayeePhoto, kPhotoCount> photos_;
-  PhotoKind picked_ = kIdCard;  // for which photo the user was looking last
   Choice account_type_;
   Choice health_card_;
   LazyScreen<EULA_UI> contract_{*this};

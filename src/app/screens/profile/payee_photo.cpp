@@ -29,10 +29,10 @@ bool PayeePhoto::Choose(const std::string& path) {
   return true;
 }
 
-bool PayeePhoto::StartUpload() {
+RefPtr<UploadState> PayeePhoto::StartUpload() {
   upload_ = GetGameCenter()->uploadFiles(picture_->path(), "", /*is_temporary=*/false,
                                          /*busy=*/true);
-  return IsUploading();
+  return upload_;
 }
 
 bool PayeePhoto::TakeUpload(const RefPtr<UploadState>& upload) {

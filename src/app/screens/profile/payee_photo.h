@@ -28,8 +28,8 @@ class PayeePhoto {
   bool Exists() const { return picture_ || (stored_ && !stored_->image_path.empty()); }
 
   bool NeedsUpload() const { return picture_ && address_.empty(); }
-  // False when it can't begin.
-  bool StartUpload();
+  // Null when it can't begin.
+  RefPtr<UploadState> StartUpload();
   bool IsUploading() const { return upload_.IsSet(); }
   // Whether it was this photo's upload that has ended, well or badly.
   bool TakeUpload(const RefPtr<UploadState>& upload);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/core/list/option_list_ui.h"
 #include "app/core/screen/form_ui.h"
-#include "app/core/screen/main_frame_ui.h"
 #include "kit/base/presets/lookup_presets.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/rich_edit.h"
@@ -58,7 +58,7 @@ void PersonalFormUI::SetTownFields(int number, int city, int district) {
 }
 
 KW_EditBase& PersonalFormUI::GetField(int number) const {
-  return *project().Find<KW_EditBase>("Edit" + std::to_string(number));
+  return *Require<KW_EditBase>("Edit" + std::to_string(number));
 }
 
 std::string PersonalFormUI::GetLine(int number) const {
@@ -74,30 +74,25 @@ void PersonalFormUI::SetEditMode(bool edit) {
   for (KW_EditBase* field : typed_fields_) field->SetPickable(edit);
   for (KW_Control* control : edit_controls_) control->SetVisible(edit);
   manager().desktop().SetFocus(nullptr);
-  if (IsVisible()) ShowBars();
+  UpdateBars();
 }
 
-void PersonalFormUI::ShowBars() {
-  MainFrameUI::SetTitle(GetText(GetTitle()));
-  if (!is_editing_) {
-    return MainFrameUI::ShowOptionButtons({OptionButton::kBack, OptionButton::kEdit});
-  }
-  const OptionButton way_out = CanBeRead() ? OptionButton::kCancel : OptionButton::kBack;
-  MainFrameUI::ShowOptionButtons({way_out, OptionButton::kAction});
-  MainFrameUI::SetOptionCaption(OptionButton::kAction, GetText(Text::Save));
+std::optional<PageBars> PersonalFormUI::GetBars() {
+  if (!is_editing_)
+    return PageBars{GetTitle(), {{OptionButton::kEdit, [this] { SetEditMode(true); }}}};
+  const BarButton save{OptionButton::kAction, [this] { Save(); }, Text::Save};
+  if (!CanBeRead()) return PageBars{GetTitle(), {save}};
+  return PageBars{GetTitle(), {{OptionButton::kCancel, [this] { Restore(); }}, save}};
 }
 
 void PersonalFormUI::OnVisibleChanged(bool visible) {
-  is_picking_ = false;
   if (!visible) return;
-  HideChildren();
   for (const auto& object : project().objects()) {
     if (auto* const edit = dynamic_cast<KW_RichEdit*>(&object->control())) FitEditToText(*edit);
   }
-  auto* const bar = project().Find<KW_Scrollbar>("ScrollBar");
+  auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   SetScrollBar(bar);
   bar->SetValue(bar->min());
-  ShowBars();
 }
 
 // --- Questions ---
@@ -109,71 +104,23 @@ void PersonalFormUI::AskForDistrict() {
 
 void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string>& answers) {
   constexpr size_t kFew = 5;
-  asked_ = field;
   answers_->SetTitle(GetText(title));
   answers_->ShowSearchPanel(answers.size() > kFew);
   answers_->ClearOptions();
   for (const std::string& answer : answers) {
-    answers_->AddOption(answer, "", answer == GetField(field).text());
+    const auto choose = [=, this] {
+      if (GetField(field).SetText(answer) && field == city_) GetField(district_).SetText("");
+    };
+    answers_->AddAction(answer, choose, answer == GetField(field).text());
   }
-  answers_->ShowModal();
+  ShowDialog(*answers_);
 }
 
-void PersonalFormUI::OnChildHidden(UI& child, DialogResult result) {
-  CustomUI::OnChildHidden(child, result);
-  if (!answers_.Is(child) || result != DialogResult::kOk) return;
-  const bool is_new = GetField(asked_).SetText(answers_->GetChosenOption()->text);
-  if (is_new && asked_ == city_) GetField(district_).SetText("");
-}
-
-void PersonalFormUI::PickPhoto() {
-  is_picking_ = true;
-  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
-  dialog.SetAllowSeveral(false);
-  dialog.SetIncludeVideos(false);
-  dialog.PickMedia();
-}
-
-void PersonalFormUI::OnPicked(const std::vector<PickedFile>& files) {
-  const bool is_photo = !files.empty() && files[0].kind == PickedFile::Kind::kPicture;
-  if (is_editing_ && is_photo && !TakePhoto(files[0].path)) {
-    ShowNotice(GetText(Text::PhotoUnreadable));
-  }
-}
-
-// --- Events ---
-
-bool PersonalFormUI::OnOptionButton(OptionButton button) {
-  switch (button) {
-    case OptionButton::kEdit:
-      SetEditMode(true);
-      return true;
-    case OptionButton::kCancel:
-      Restore();
-      return true;
-    case OptionButton::kAction:
-      Save();
-      return true;
-    default:
-      return false;
-  }
-}
-
-bool PersonalFormUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kBackRequested:
-      SlideBack();
-      return true;
-    case UIEventId::kOptionButtonClicked:
-      return OnOptionButton(static_cast<OptionButton>(event.value));
-    case UIEventId::kFilesPicked:
-      // They may be for a screen that the user has left meanwhile.
-      if (std::exchange(is_picking_, false)) OnPicked(*event.Data<std::vector<PickedFile>>());
-      return true;
-    default:
-      return CustomUI::OnEvent(event);
-  }
+void PersonalFormUI::PickPhoto(std::function<bool(const std::string& path)> take) {
+  PickFiles({}, [this, take = std::move(take)](const std::vector<PickedFile>& files) {
+    const bool is_photo = files[0].kind == PickedFile::Kind::kPicture;
+    if (is_editing_ && is_photo && !take(files[0].path)) ShowNotice(Text::PhotoUnreadable);
+  });
 }
 
 }  // namespace quorli

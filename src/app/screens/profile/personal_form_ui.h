@@ -5,15 +5,13 @@
 #include <string>
 #include <vector>
 
-#include "app/core/list/option_list_ui.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 
 namespace quorli {
 
+class OptionListUI;
 class KW_EditBase;
-enum class OptionButton;
-struct PickedFile;
 
 // A page of what the server knows of the user: at first to be read, and edited after a press on the
 // button for it. Its fields are "Edit0" and so on; those that may have much to hold grow with their
@@ -22,9 +20,8 @@ struct PickedFile;
 class PersonalFormUI : public CustomUI {
  public:
   void BindControls(ContextObjects& context) override;
+  std::optional<PageBars> GetBars() override;
   void OnVisibleChanged(bool visible) override;
-  void OnChildHidden(UI& child, DialogResult result) override;
-  bool OnEvent(const UIEvent& event) override;
 
   virtual void SetEditMode(bool edit);
 
@@ -43,8 +40,8 @@ class PersonalFormUI : public CustomUI {
   bool IsEditing() const { return is_editing_; }
   // Lets the user choose one of a few answers for a field, or of many with a search.
   void Ask(int field, int32_t title, const std::vector<std::string>& answers);
-  // The picture comes to TakePhoto.
-  void PickPhoto();
+  // `take` returns false when the photo can't be read.
+  void PickPhoto(std::function<bool(const std::string& path)> take);
 
   virtual int32_t GetTitle() const = 0;
   // While there is nothing to be read yet, the user can only go back.
@@ -53,20 +50,13 @@ class PersonalFormUI : public CustomUI {
   virtual void Save() = 0;
   // Shows again what the server knows.
   virtual void Restore() = 0;
-  // False when it can't be read.
-  virtual bool TakePhoto(const std::string& path) = 0;
 
  private:
   void AskForDistrict();
-  void OnPicked(const std::vector<PickedFile>& files);
-  void ShowBars();
-  bool OnOptionButton(OptionButton button);
 
   std::vector<KW_EditBase*> typed_fields_;
   std::vector<KW_Control*> edit_controls_;  // shown while the form is edited
   LazyScreen<OptionListUI> answers_{*this};
-  int asked_ = 0;  // the field that the list is for
-  bool is_picking_ = false;
   int city_ = 0;
   int district_ = 0;
   bool is_editing_ = false;

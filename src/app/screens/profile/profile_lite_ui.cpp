@@ -21,17 +21,17 @@ int32_t GetStatusText(const Subscriber& member, bool is_owner) {
 void ProfileLiteUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   context.close = project().FindObject("BasePanel");
-  photo_panel_ = project().Find("ImagePanel");
+  photo_panel_ = Require("ImagePanel");
   photo_panel_->on_after_draw = [this] { DrawPhoto(); };
 }
 
 void ProfileLiteUI::SetUser(const Subscriber& member, bool is_owner) {
   photo_.SetImagePath(member.thumbnail);
-  project().Find<KW_Label>("NameLabel")->SetCaption(member.name);
-  auto& status = *project().Find<KW_Label>("StatusLabel");
+  Require<KW_Label>("NameLabel")->SetCaption(member.name);
+  auto& status = *Require<KW_Label>("StatusLabel");
   status.SetCaption(GetText(GetStatusText(member, is_owner)));
   // Not everybody may see it. The card is smaller then.
-  auto& email = *project().Find<KW_Label>("EmailLabel");
+  auto& email = *Require<KW_Label>("EmailLabel");
   email.SetCaption(member.email);
   const int email_height = member.email.empty() ? 0 : status.height();
   GrowPanel(email, email_height - email.height(), 0);

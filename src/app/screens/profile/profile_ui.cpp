@@ -5,8 +5,10 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/backend/refusals.h"
 #include "app/core/drawing.h"
 #include "app/screens/profile/chosen_photo.h"
+#include "app/screens/profile/payee_form_ui.h"
 #include "kit/ui/controls/edit_base.h"
 #include "texts/profile.h"
 
@@ -30,16 +32,26 @@ Gender FindGender(std::string_view text) {
 
 void ProfileUI::BindControls(ContextObjects& context) {
   PersonalFormUI::BindControls(context);
-  portrait_ = project().Find("PortraitPanel");
+  portrait_ = Require("PortraitPanel");
   portrait_->on_after_draw = [this] { DrawPortrait(); };
-  OnClick("PhotoButton", [this] { PickPhoto(); });
+  OnClick("PhotoButton", [this] { ChoosePortrait(); });
   OnClick("PortraitPanel", [this] {
-    if (IsEditing()) PickPhoto();
+    if (IsEditing()) ChoosePortrait();
   });
-  OnClick("PayeeLabel", [] { GetGameCenter()->getPayeeInfo(); });
+  OnClick("PayeeLabel", [this] {
+    Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
+      if (reply.ok()) return ShowPayee();
+      ShowNotice(Text::OfflineHint);
+    });
+  });
   SetTypedFields({kName, kPhone, kEmail, kAddress, kZipCode});
   SetQuestion(1, [this] { AskForGender(); });
   SetTownFields(2, kCity, kDistrict);
+  // What the user is typing comes first.
+  Listen(UIEventId::kUserDataChanged, [this] {
+    if (!IsEditing()) ShowUser();
+  });
+  Listen(UIEventId::kImageDownloaded, [] { GetGameCenter()->user.LoadAvatar(); });
 }
 
 // --- What the form shows ---
@@ -74,12 +86,14 @@ void ProfileUI::DrawPortrait() {
   DrawBitmapInRect(portrait_->bounds(), photo, shape, portrait_->opacity(), Fit::kFill);
 }
 
-bool ProfileUI::TakePhoto(const std::string& path) {
-  auto photo = CopyChosenPhoto(path);
-  if (!photo) return false;
-  new_photo_ = std::move(photo);
-  new_photo_path_ = new_photo_->path();
-  return true;
+void ProfileUI::ChoosePortrait() {
+  PickPhoto([this](const std::string& path) {
+    auto photo = CopyChosenPhoto(path);
+    if (!photo) return false;
+    new_photo_ = std::move(photo);
+    new_photo_path_ = new_photo_->path();
+    return true;
+  });
 }
 
 // --- Editing ---
@@ -107,40 +121,18 @@ void ProfileUI::Save() {
                   {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
-  GetGameCenter()->modifyUserData(draft, new_photo_path_);
+  Await(GetGameCenter()->modifyUserData(draft, new_photo_path_),
+        [this](const Reply& reply) { OnSaved(reply); });
 }
 
-void ProfileUI::OnSaved(int64_t state) {
-  constexpr int64_t kRefused = 3;
-  if (state == 1) {
+void ProfileUI::OnSaved(const Reply& reply) {
+  if (reply.ok()) {
     GetGameCenter()->user.LoadAvatar(/*again=*/true);
     ShowUser();
-    ShowNotice(GetText(Text::ProfileSaved));
+    ShowNotice(Text::ProfileSaved);
   } else {
-    ShowNotice(GetText(state == kRefused ? Text::ProfileRefused : Text::ProfileNotSaved));
-  }
-}
-
-// --- Events ---
-
-bool ProfileUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kUserDataChanged:
-      // What the user is writing comes first.
-      if (!IsEditing()) ShowUser();
-      return false;
-    case UIEventId::kModifyUserDataAnswered:
-      OnSaved(event.value);
-      return true;
-    case UIEventId::kPayeeInfoAnswered:
-      if (event.value == 1) ShowPayee();
-      return true;
-    case UIEventId::kImageDownloaded:
-      GetGameCenter()->user.LoadAvatar();
-      return false;
-    default:
-      return PersonalFormUI::OnEvent(event);
+    ShowNotice(reply.Is(ModifyUserDataRefusal::kInvalidValue) ? Text::ProfileRefused
+                                                              : Text::ProfileNotSaved);
   }
 }
 

@@ -4,13 +4,15 @@
 #include <memory>
 #include <string>
 
-#include "app/screens/profile/payee_form_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/profile/personal_form_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
 #include "texts/profile.h"
 
 namespace quorli {
+
+class PayeeFormUI;
 
 // The user's own profile, to be read and edited.
 //
@@ -21,7 +23,6 @@ class ProfileUI final : public PersonalFormUI {
   const char* GetClassName() const override { return "ProfileUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
 
   // Fills the form with what the store knows, to be read.
   void ShowUser();
@@ -30,14 +31,14 @@ class ProfileUI final : public PersonalFormUI {
   int32_t GetTitle() const override { return Text::Profile; }
   void Save() override;
   void Restore() override;
-  bool TakePhoto(const std::string& path) override;
 
  private:
   enum Field { kName = 1, kPhone, kGender, kEmail, kCity, kDistrict, kAddress, kZipCode };
 
   void AskForGender();
+  void ChoosePortrait();
   void DrawPortrait();
-  void OnSaved(int64_t state);
+  void OnSaved(const Reply& reply);
   void ShowPayee();
 
   KW_Control* portrait_ = nullptr;

@@ -3,8 +3,13 @@
 #include <cstdio>
 
 #include "app/backend/game_center.h"
+#include "app/core/dialogs/custom_report_ui.h"
+#include "app/core/screen/about_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
+#include "app/screens/account/change_passwd_ui.h"
+#include "app/screens/profile/black_list_ui.h"
+#include "app/screens/profile/profile_ui.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/main_window.h"
 #include "texts/profile.h"
@@ -14,9 +19,6 @@ namespace {
 
 enum Part { kSwitch = kFirstOwnPart };
 
-constexpr const char* kResizeWindow = "ResizeWindow";
-constexpr const char* kDeleteAccount = "MsgAccountDel";
-
 void SignOut() {
   GetUIManager()->PostEvent(UIEventId::kSessionEnded, static_cast<int64_t>(SessionEnd::kByUser));
 }
@@ -25,11 +27,12 @@ void SignOut() {
 
 void SettingUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
-  gap_ = FindTemplate("GapPanel");
-  AddLook([press = FindTemplate("PressPanel")](const ListItem& item, const ItemPainter& painter) {
-    const bool is_pressed = painter.pressed_part() == kWholeItem;
-    if (is_pressed && static_cast<const SettingItem&>(item).CanBeTapped()) painter.Draw(press);
-  });
+  gap_ = RequireTemplate("GapPanel");
+  AddLook(
+      [press = RequireTemplate("PressPanel")](const ListItem& item, const ItemPainter& painter) {
+        const bool is_pressed = painter.pressed_part() == kWholeItem;
+        if (is_pressed && static_cast<const SettingItem&>(item).CanBeTapped()) painter.Draw(press);
+      });
   AddMark("LinePanel", [](const SettingItem& item) { return item.space_above == 0; });
   AddLabel("ItemLabel",
            [](const SettingItem& item) { return item.icon ? item.caption : std::string(); });
@@ -40,40 +43,6 @@ void SettingUI::BindControls(ContextObjects& context) {
                          [](const SettingItem& item) { return FormatBadge(item.count); });
   AddButton(kSwitch, "OnButton", &SettingItem::IsOn);
   AddButton(kSwitch, "OffButton", &SettingItem::IsOff);
-}
-
-void SettingUI::OnVisibleChanged(bool visible) {
-  MainFrameUI::ShowTabBar(visible && MainFrameUI::IsPage(*this));
-  if (visible) {
-    HideChildren();
-    MainFrameUI::SetTitle(GetText(page_));
-    MainFrameUI::ShowOptionButtons({IsRoot() ? OptionButton::kMenu : OptionButton::kBack});
-  }
-  CustomListUI::OnVisibleChanged(visible);
-}
-
-bool SettingUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  if (event.id == UIEventId::kBackRequested && !IsRoot()) {
-    SlideBack();
-    return true;
-  }
-  if (event.id == UIEventId::kDeleteAccountAnswered) {
-    if (event.value == 1) SignOut();
-    return true;
-  }
-  return CustomListUI::OnEvent(event);
-}
-
-void SettingUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  const bool agrees = result == DialogResult::kYes;
-  if (request.key == kDeleteAccount && agrees) GetGameCenter()->deleteAccount();
-  if (request.key != kResizeWindow) return;
-  if (agrees) {
-    GetMainWindow()->Quit();
-  } else {
-    SlideBack();
-  }
 }
 
 // --- What is in the list ---
@@ -135,12 +104,16 @@ void SettingUI::FillRoot() {
   BeginGroup();
   Add(Text::SignOut, "logout", SignOut);
   if (store.IsTestUser()) {
-    Add(Text::DeleteAccount, "trash", [this] {
-      ShowMessageBox({.text = GetText(Text::AskDeleteAccount),
-                      .key = kDeleteAccount,
-                      .buttons = MessageButtons::kYesNo});
-    });
+    Add(Text::DeleteAccount, "trash",
+        [this] { Confirm(Text::AskDeleteAccount, [this] { DeleteAccount(); }); });
   }
+}
+
+void SettingUI::DeleteAccount() {
+  Await(GetGameCenter()->deleteAccount(), [this](const Reply& reply) {
+    if (reply.ok()) return SignOut();
+    Tell(Text::AccountNotDeleted);
+  });
 }
 
 // In parts of the screen's height.
@@ -167,8 +140,12 @@ void SettingUI::FillWindowShapes() {
 }
 
 void SettingUI::AskForRestart() {
-  ShowMessageBox(
-      {.text = GetText(Text::AskRestart), .key = kResizeWindow, .buttons = MessageButtons::kYesNo});
+  ShowMessageBox({.text = GetText(Text::AskRestart),
+                  .buttons = MessageButtons::kYesNo,
+                  .on_result = [this](DialogResult result) {
+                    if (result == DialogResult::kYes) return GetMainWindow()->Quit();
+                    SlideBack();
+                  }});
 }
 
 void SettingUI::FillNotifications() {

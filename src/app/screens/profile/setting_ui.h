@@ -6,17 +6,18 @@
 #include <string>
 #include <utility>
 
-#include "app/core/dialogs/custom_report_ui.h"
 #include "app/core/list/custom_list_ui.h"
-#include "app/core/screen/about_ui.h"
 #include "app/core/screen/lazy_screen.h"
-#include "app/screens/account/change_passwd_ui.h"
-#include "app/screens/profile/black_list_ui.h"
-#include "app/screens/profile/profile_ui.h"
 #include "kit/base/text_table.h"
 #include "texts/profile.h"
 
 namespace quorli {
+
+class AboutUI;
+class BlackListUI;
+class ChangePasswdUI;
+class CustomReportUI;
+class ProfileUI;
 
 // A line of the settings: leads somewhere, does something, or turns something on and off.
 class SettingItem : public ItemInfo {
@@ -45,16 +46,13 @@ class SettingUI : public CustomListUI<SettingItem> {
  public:
   const char* GetClassName() const override { return "SettingUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
+  std::optional<PageBars> GetBars() override { return PageBars{page_}; }
 
  protected:
   void FillItems() override;
   void OnItemClick(SettingItem& item, int part) override;
 
  private:
-  bool IsRoot() const { return page_ == Text::Me; }
   void OpenPage(int32_t page);
 
   void FillRoot();
@@ -72,6 +70,7 @@ class SettingUI : public CustomListUI<SettingItem> {
   void AddSwitch(int32_t caption, bool& setting);
 
   void AskForRestart();
+  void DeleteAccount();
 
   int32_t page_ = Text::Me;  // its title
   bool begins_group_ = false;

@@ -21,8 +21,8 @@ enum class DialogResult { kClose, kOk, kCancel, kYes, kNo };
 
 enum class MessageButtons { kOk, kOkCancel, kYesNo, kYesNoCancel };
 
-// A question that a screen asks with a message box. The answer goes to `on_result`, and with the key
-// and the data to OnMessageBoxResult.
+// A question that a screen asks with a message box. The answer goes to `on_result`, and with the
+// key and the data to OnMessageBoxResult.
 struct MessageBoxRequest {
   std::string text = {};
   std::string key = {};

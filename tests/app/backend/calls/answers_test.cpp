@@ -71,11 +71,15 @@ TEST_F(AnswersTest, ChatsComeFromBothSides) {
 TEST_F(AnswersTest, ASentChatIsThereOnce) {
   Chat draft;
   draft.text = "Hi";
-  const RefPtr<HTTPRequest> request = store_->sendChat(nullptr, room().get(), draft);
+  RefPtr<HTTPRequest> request;
+  store_->sendChat(nullptr, room().get(), draft).Then([&](const Reply& reply) {
+    request = *reply.Data<RefPtr<HTTPRequest>>();
+  });
   store_->getChatList(*room(), {});
   server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"Hi"}])");
   server_.Answer("sendChat", R"("chat_info":{"id":"101","seq":1,"text":"Hi"})");
   EXPECT_THAT(Ids(room()->chat_list), ElementsAre("101"));
+  ASSERT_TRUE(request);
   EXPECT_EQ(request->user_text, "101");
   EXPECT_EQ(*Find(kSendChatAnswered).Data<RefPtr<HTTPRequest>>(), request);
 }

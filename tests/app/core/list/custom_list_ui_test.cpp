@@ -103,7 +103,7 @@ TEST_F(SampleListTest, SaysWhenItIsEmpty) {
   EXPECT_TRUE(find_message()->IsVisible());
 
   const int to_list = find_message()->GetPosition().x - list.GetPosition().x;
-  list.Slide(SlideWay::kOutToLeft, 1);
+  list.Slide(SlideDirection::kOutToLeft, 1);
   Do("wait=0.1");
   ASSERT_LT(list.GetPosition().x, 0);
   EXPECT_EQ(find_message()->GetPosition().x - list.GetPosition().x, to_list);

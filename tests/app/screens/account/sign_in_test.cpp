@@ -278,10 +278,11 @@ TEST_F(SignInTest, AProviderMayRefuse) {
 }
 
 TEST_F(SignInTest, AnOldProgramAsksForItsUpdate) {
-  Open<LoginSelectUI>();
+  LoginSelectUI& choice = Open<LoginSelectUI>();
   Answer("appBuild", R"("app_build":199881)");
   EXPECT_EQ(ReadMessage(), "");
-  store_.appBuild();
+  choice.SetVisible(false);
+  choice.SetVisible(true);
   Answer("appBuild", R"("app_build":199882)");
   EXPECT_TRUE(Sees("MessageBox"));
 }

@@ -57,8 +57,9 @@ TEST_F(BlackListTest, SearchesByName) {
   Do("type=nobody");
   Unblock(0);
   EXPECT_THAT(server_.waiting(), testing::IsEmpty());
-  EXPECT_FALSE(SaysItIsEmpty());
+  EXPECT_TRUE(SaysItIsEmpty());
   Do("click=ClearButton");
+  EXPECT_FALSE(SaysItIsEmpty());
   list_.project().Find<KW_Edit>("SearchEdit")->SetText("魚");
   Unblock(0);
   EXPECT_EQ(*server_.Find("unblockUser")->GetParam("target_uid"), "3");

@@ -188,9 +188,12 @@ void ChatOutbox::Start(OutgoingChat& chat) {
   const RefPtr<Chat> last = chat.session->chat_list.At(chat.session->chat_list.size() - 1);
   chat.last_chat_id_ = last ? last->id : "";
   chat.state_ = OutgoingChat::State::kSending;
-  chat.request_ = store.sendChat(chat.channel.get(), chat.session.get(), chat.MakeMessage(),
-                                 chat.tagged_users_);
-  if (!chat.request_) chat.state_ = OutgoingChat::State::kFailed;
+  const CallHandle call = store.sendChat(chat.channel.get(), chat.session.get(), chat.MakeMessage(),
+                                         chat.tagged_users_);
+  if (!call) chat.state_ = OutgoingChat::State::kFailed;
+  call.Then([sent = RefPtr(&chat)](const Reply& reply) {
+    if (const auto* request = reply.Data<RefPtr<HTTPRequest>>()) sent->request_ = *request;
+  });
 }
 
 void ChatOutbox::OnEvent(const UIEvent& event) {

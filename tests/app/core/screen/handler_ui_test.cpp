@@ -1,0 +1,90 @@
+#include "app/core/screen/handler_ui.h"
+
+#include "kit/base/debug_log.h"
+#include "tests/app/core/screen_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class HandlerTest : public ScreenTest {
+ protected:
+  HandlerTest() { SignIn(); }
+
+  void Ask(CustomUI& screen) {
+    screen.Await(store_.blockUser("2"),
+                 [this](const Reply& reply) { heard_.push_back(reply.ok()); });
+  }
+  void Settle() { stage_.Wait(1); }
+
+  TestPage& home_ = Open<TestPage>();
+  TestPage& page_ = MakeChild<TestPage>(home_);
+  TestPage& child_ = MakeChild<TestPage>(page_);
+  std::vector<bool> heard_;
+};
+
+TEST_F(HandlerTest, AnAnswerReachesOnlyTheVisitThatAsked) {
+  const struct {
+    const char* name;
+    std::function<void()> meanwhile;
+    bool is_heard;
+  } cases[] = {
+      {"stays", [] {}, true},
+      {"opens a child", [&] { page_.SlideOutTo(child_); }, true},
+      {"leaves", [&] { page_.SlideBack(); }, false},
+      {"leaves and comes again", [&] { page_.SlideBack(), Settle(), home_.SlideOutTo(page_); },
+       false},
+      {"changes its subject", [&] { page_.DropAnswers(); }, false},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    home_.HideChildren();
+    home_.SetVisible(true);
+    home_.SlideOutTo(page_);
+    Settle();
+    heard_.clear();
+    Ask(page_);
+    test.meanwhile();
+    Settle();
+    Answer("blockUser");
+    EXPECT_EQ(heard_.size(), test.is_heard ? 1u : 0u);
+  }
+}
+
+TEST_F(HandlerTest, ACallThatIsNotSentFails) {
+  store_.ResetSession();
+  Ask(home_);
+  EXPECT_THAT(heard_, IsEmpty());
+  Settle();
+  EXPECT_THAT(heard_, ElementsAre(false));
+}
+
+TEST_F(HandlerTest, AChildsResultArrivesWhenTheOpenerIsBack) {
+  home_.SlideOutTo(page_, [&](DialogResult result) {
+    heard_ = {result == DialogResult::kOk, home_.IsVisible(), home_.IsReturning()};
+  });
+  Settle();
+  page_.SlideBack(DialogResult::kOk);
+  Settle();
+  EXPECT_THAT(heard_, ElementsAre(true, true, true));
+}
+
+TEST_F(HandlerTest, AMistypedControlFailsTheScreen) {
+  struct Mistyped : TestPage {
+    void BindControls(ContextObjects& context) override {
+      TestPage::BindControls(context);
+      OnClick("SubmitButon", [] {});
+    }
+  };
+  std::string log;
+  SetDebugLogSink([&](std::string_view line) { log += line; });
+  EXPECT_FALSE(stage_.manager().Create<Mistyped>().Open());
+  SetDebugLogSink(nullptr);
+  EXPECT_THAT(log, testing::AllOf(HasSubstr("gallery_list"), HasSubstr("SubmitButon")));
+}
+
+}  // namespace
+}  // namespace quorli
