@@ -1,6 +1,7 @@
 #include "platform/audio_player.h"
 
 #include "kit/base/text_table.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 
@@ -11,6 +12,13 @@ bool AudioPlayer::PlayFile(std::string source, double speed) {
   PostServiceEvent(UIEventId::kAudioStarted, 0, source_);
   if (Start(source_, speed)) return true;
   OnFailure();
+  return false;
+}
+
+bool AudioPlayer::PlayAddress(std::string address) {
+  if (address.empty() || IsWebAddress(address)) return PlayFile(std::move(address));
+  StopPlayback();
+  PostNotice(Text::CannotPlay);
   return false;
 }
 

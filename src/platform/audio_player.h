@@ -14,6 +14,8 @@ class AudioPlayer : public Service<AudioPlayer> {
   // Plays a file or a web address in place of the present sound. What can't be played is stopped
   // again, at once or when that turns out.
   bool PlayFile(std::string source, double speed = 1.0);
+  // For what other people have sent: anything but a web address is refused, with a notice.
+  bool PlayAddress(std::string address);
   void StopPlayback();
 
   // What plays, as it was given to PlayFile; empty when nothing does.

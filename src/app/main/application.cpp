@@ -96,6 +96,7 @@ void OpenBaseScreens(UIManager& manager) {
 void Application::Init(MainWindow& window) {
   SeedRandom(std::random_device()());
   SetChineseLocale(true);
+  SetRegionCode("TW");
   LoadPresets();
 
   Connect();
@@ -105,6 +106,7 @@ void Application::Init(MainWindow& window) {
   InitGraphics(window);
   text_focus_ = std::make_unique<TextFocus>(ui_->desktop());
   text_focus_->on_caret_moved = [&window](const Rect& caret) { window.SetTextInputRect(caret); };
+  text_focus_->use_input_method = [&window](bool use) { window.UseInputMethod(use); };
   OpenBaseScreens(*ui_);
   music_ = std::make_unique<CMusicManager>();
   shop_ = std::make_unique<IAP_ManagerImp>();
@@ -161,15 +163,27 @@ void Application::InitGraphics(MainWindow& window) {
   ScaleEmojiSizes(scale, scale);
 }
 
-void Application::Start() {
+void Application::Start(const StartOptions& options) {
   MainFrameUI::SetRoutes(MakeScreenRoutes());
+  store_->hosted = options.hosted;
   const bool was_here_before = !store_->GetUid().empty() && store_->read_nimbra_eula;
-  if (was_here_before) {
+  if (!options.uid.empty() && !options.token.empty()) {
+    auto& screen = ui_->Create<LoginSelectUI>();
+    screen.Open(/*activate=*/false);
+    screen.SetSigningIn(true);
+    screen.SetActive(true);
+    store_->signIn(options.auth_type, options.uid, options.token);
+  } else if (was_here_before) {
     OpenSignIn(/*show_register=*/false);
   } else {
     ui_->Create<IntroUI>().Open();
   }
   AppRequestRedraw();
+}
+
+void Application::SetPushNotifToken(std::string token) {
+  store_->push_notif_token = std::move(token);
+  store_->setPushNotifToken(/*clear=*/store_->push_notif_token.empty());
 }
 
 // Whoever uses something goes before it does.
@@ -206,6 +220,7 @@ bool Application::Tick() {
   DrainMainThreadWork();
   const float seconds = TakeFrameSeconds();
   ui_->Update(seconds);
+  text_focus_->Update();
   if (ui_->TakeHandled()) AppRequestRedraw();
   store_->Update(seconds);
   music_->Update(seconds);

@@ -14,11 +14,20 @@
 
 namespace quorli {
 
+// What a program that hosts this one hands over. The desktop starts with none of it.
+struct StartOptions {
+  AuthType auth_type = AuthType::kMember;
+  std::string uid;  // with a token, this user is signed in without being asked
+  std::string token;
+  bool hosted = false;
+};
+
 // The program: makes everything in order, runs it frame by frame, and takes it down again.
 class Application final : public WindowClient {
  public:
   void Init(MainWindow& window) override;
-  void Start() override;
+  void Start() override { Start(StartOptions()); }
+  void Start(const StartOptions& options);
   void Shutdown() override;
 
   bool Tick() override;
@@ -46,6 +55,8 @@ class Application final : public WindowClient {
   // Shows what a link names: "join/..." a channel, "text/..." and "image/..." something for a chat.
   // It waits until somebody is signed in.
   void OpenDeepLink(std::string link);
+  // Where the server sends notifications; an empty token ends them. The desktop has none.
+  void SetPushNotifToken(std::string token);
 
  private:
   void Connect();

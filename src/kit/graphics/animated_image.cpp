@@ -11,6 +11,9 @@
 namespace quorli {
 namespace {
 
+// Frames are kept at their full size. Anything larger can still be shown as a still picture.
+constexpr int64_t kMaxFramePixels = 2048 * 2048;
+
 // By path. An image lives as long as somebody holds it.
 std::map<std::string, std::weak_ptr<AnimatedImage>>& LoadedImages() {
   static std::map<std::string, std::weak_ptr<AnimatedImage>> images;
@@ -42,6 +45,9 @@ bool AnimatedImage::Load() {
   file_ = std::move(*file);
   try {
     decoder_ = OpenAnimation(AsImageBytes(file_));
+    const Size size = decoder_->size();
+    if (int64_t{size.width} * size.height > kMaxFramePixels)
+      throw ImageError("it is too large to play");
     decoder_->Compose(0);
   } catch (const std::exception& error) {
     DebugLog("animation %s refused: %s", path_.c_str(), error.what());

@@ -152,5 +152,24 @@ TEST_F(SignedInTest, TheServerHearsWhatWasReadAtTheVeryEnd) {
               testing::Contains(read));
 }
 
+TEST_F(SignedInTest, AHostSignsItsUserInAndGetsNoTabBar) {
+  const auto start_hosted = [&] {
+    GetUIManager()->FindUI("IntroUI")->Close();
+    application_.Start(
+        {.uid = server_.Get("account"), .token = server_.Get("password"), .hosted = true});
+    GameCenter& store = *GetGameCenter();
+    while (store.session_state() == SessionState::kSigningIn) application_.Tick();
+    for (int i = 0; i < 3; ++i) application_.Tick();
+    const UI* const frame = GetUIManager()->FindUI("MainFrameUI");
+    ASSERT_TRUE(frame);
+    MainFrameUI::ShowTabBar(true);
+    EXPECT_FALSE(frame->project().Find("TabButton0")->visible());
+
+    application_.SetPushNotifToken("device");
+    EXPECT_EQ(store.push_notif_token, "device");
+  };
+  EXPECT_EQ(RunScripted(application_, {start_hosted}), 0);
+}
+
 }  // namespace
 }  // namespace quorli

@@ -142,12 +142,19 @@ TEST_F(BitmapTest, ShowsAFileThatWasWrittenAnew) {
   EXPECT_EQ(Show(cache_.Find(path)), "\nb...\n....");
 }
 
+TEST_F(BitmapTest, ATextureIsNoLargerThanTheWindowNeeds) {
+  Bitmap* const bitmap = cache_.Find(Save("large.png", Fill(400, 200, kGreen)));
+  ASSERT_TRUE(bitmap->GetTexture());
+  EXPECT_EQ(cache_.TextureMemory(), 4u * 2 * 4);
+  EXPECT_EQ(bitmap->width(), 400);
+}
+
 TEST_F(BitmapTest, TexturesStayWithinTheirLimit) {
   std::vector<Bitmap*> bitmaps;
   for (const char* name : {"a.png", "b.png", "c.png", "d.png"}) {
-    bitmaps.push_back(cache_.Find(Save(name, Fill(10, 10, kRed))));
+    bitmaps.push_back(cache_.Find(Save(name, Fill(4, 2, kRed))));
   }
-  constexpr size_t kEach = 10 * 10 * 4;
+  constexpr size_t kEach = 4 * 2 * 4;
   cache_.SetTextureLimit(2 * kEach);
   SetClockForTest(10'000);
   for (Bitmap* bitmap : bitmaps) bitmap->GetTexture();
@@ -157,7 +164,7 @@ TEST_F(BitmapTest, TexturesStayWithinTheirLimit) {
   SetClockForTest(20'000);
   bitmaps[0]->GetTexture();
   SetClockForTest(20'100);
-  Bitmap* next = cache_.Find(Save("e.png", Fill(10, 10, kGreen)));
+  Bitmap* next = cache_.Find(Save("e.png", Fill(4, 2, kGreen)));
   next->GetTexture();
   EXPECT_EQ(cache_.TextureMemory(), 2 * kEach);
   const Texture2D* kept = bitmaps[0]->GetTexture();

@@ -153,7 +153,7 @@ TEST(ImageFileTest, LargePhotosAreDecodedNoLargerThanUseful) {
   const TemporaryFolder folder;
   PixelBuffer photo(800, 1000, 3);
   std::fill(photo.bytes.begin(), photo.bytes.end(), 90);
-  for (const char* name : {"photo.jpg", "photo.webp"}) {
+  for (const char* name : {"photo.jpg", "photo.webp", "photo.png", "photo.bmp"}) {
     ASSERT_TRUE(SaveImageFile(folder / name, photo));
     const auto small = LoadImageFile(folder / name, {150, 100});
     ASSERT_TRUE(small);
@@ -243,6 +243,60 @@ TEST(ScaleImageDownTest, TransparentPixelsLendNoColor) {
   PixelBuffer source(2, 1, 4);
   source.bytes = {200, 100, 50, 255, 0, 0, 0, 0};
   EXPECT_THAT(ScaleImageDown(source, 1, 1).bytes, testing::ElementsAre(200, 100, 50, 127));
+}
+
+TEST(ImageFileTest, EveryFormatShrinksAndKeepsItsFields) {
+  for (const char* name : {"color.png", "interlaced.png", "palette_transparent.png", "plain.gif",
+                           "color.bmp", "color.tga", "lossless.webp"}) {
+    SCOPED_TRACE(name);
+    const PixelBuffer whole = *LoadImageFile(TestPicture(name));
+    const PixelBuffer small = LoadImageFile(TestPicture(name), {4, 4}).value_or(PixelBuffer());
+    ASSERT_EQ((Size{small.width, small.height}), (Size{5, 4}));
+    const Corners corners = {At(small, 0, 0), At(small, 4, 0), At(small, 0, 3), At(small, 4, 3)};
+    EXPECT_LE(LargestDifference(corners, CornersOf(whole)), 2);
+  }
+}
+
+TEST(ImageFileTest, ALongThinPictureIsNoWayAroundShrinking) {
+  const TemporaryFolder folder;
+  ASSERT_TRUE(SaveImageFile(folder / "strip.png", PixelBuffer(40, 8000, 3)));
+  const auto pixels = LoadImageFile(folder / "strip.png", {40, 40});
+  ASSERT_TRUE(pixels);
+  EXPECT_LT(pixels->width * pixels->height, 10 * 40 * 40);
+}
+
+TEST(ImageFileTest, PngAndWebpAreUprightToo) {
+  using namespace std::string_literals;
+  const std::string quarter_turn =
+      "II\x2A\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0"s;
+  std::string png = *ReadWholeFile(TestPicture("color.png"));
+  png.insert(33, "\0\0\0\x1A"s + "eXIf" + quarter_turn + "\xB7\x48\x11\x29"s);
+  std::string webp = *ReadWholeFile(TestPicture("lossless.webp"));
+  webp.insert(12, "VP8X\x0A\0\0\0\x08\0\0\0\x0C\0\0\x0A\0\0"s);
+  webp += "EXIF\x1A\0\0\0"s + quarter_turn;
+  webp[4] = static_cast<char>(webp.size() - 8);
+
+  const TemporaryFolder folder;
+  for (const std::string& path : {folder.Write("a.png", png), folder.Write("a.webp", webp)}) {
+    ASSERT_EQ(ReadImageInfo(path).value_or(ImageInfo{}).size, (Size{11, 13})) << path;
+    EXPECT_EQ(CornersOf(LoadImageFile(path).value()), (Corners{kBlue, kRed, kYellow, kGreen}))
+        << path;
+  }
+}
+
+TEST(ImageFileTest, GreyPixelsCarryAlpha) {
+  const TemporaryFolder folder;
+  const std::string tga("\0\0\x03\0\0\0\0\0\0\0\0\0\x01\0\x01\0\x10\x08\x50\x20", 20);
+  EXPECT_EQ(At(LoadImageFile(folder.Write("a.tga", tga)).value(), 0, 0), (Pixel{80, 80, 80, 32}));
+
+  PixelBuffer mask(13, 11, 1);
+  std::ranges::fill(mask.bytes, 77);
+  ASSERT_TRUE(SaveImageFile(folder / "pair.png", mask));
+  EXPECT_EQ(At(LoadPngImageWithColourJpeg(folder / "pair.png").value(), 1, 1), Grey(77));
+  folder.Write("pair.jpg", *ReadWholeFile(TestPicture("color.jpg")));
+  const Pixel joined = At(LoadPngImageWithColourJpeg(folder / "pair.png").value(), 1, 1);
+  EXPECT_NEAR(joined[0], kRed[0], 4);
+  EXPECT_EQ(joined[3], 77);
 }
 
 }  // namespace

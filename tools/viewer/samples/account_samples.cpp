@@ -26,6 +26,11 @@ const SampleRegistration kSamples({
      [](UIManager& manager) {
        OpenSignedOut<NimbraBindingUI>(manager, AuthType::kGoogle, "christopher@mail.example.com");
      }},
+    {"nimbrabindingui2",
+     [](UIManager& manager) {
+       OpenSignedOut<NimbraBindingUI>(manager, AuthType::kMember, "christopher@mail.example.com",
+                                      NimbraBindingUI::Reason::kConfirmMember);
+     }},
     {"nimbrabindingui3",
      [](UIManager& manager) { OpenSignedOut<NimbraBindingUI>(manager, AuthType::kGoogle, ""); }},
 });

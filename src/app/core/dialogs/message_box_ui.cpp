@@ -40,6 +40,11 @@ void CMessageBoxUI::BindControls(ContextObjects& context) {
   text_ = project().Find<KW_Label>("TextLabel");
   font_ = text_->font();
   if (const KW_Control* background = project().Find("BasePanel")) project().Pin(*background);
+  // A click on anything but a button takes the focus away, and Enter would answer no more.
+  for (const auto& object : project().objects()) {
+    if (object->type() == ControlType::kBitButton) continue;
+    object->control().on_click = [this] { FocusFirstButton(); };
+  }
 }
 
 void CMessageBoxUI::OnResize(int width, int height) {

@@ -7,10 +7,40 @@
 #include "platform/soft_keyboard.h"
 
 namespace quorli {
+namespace {
 
-TextFocus::TextFocus(KW_Desktop& desktop) {
+// The input method shows what is typed, and is of no use where its characters are refused.
+bool TakesComposedText(const KW_EditBase& field) {
+  return !field.IsSecret() && (!field.accepts_character || field.accepts_character("中"));
+}
+
+// Who types without having clicked means the front-most field. With a password field in sight that
+// may be a password, so then there is none.
+KW_EditBase* FindWaitingField(const KW_Desktop& desktop) {
+  KW_EditBase* front = nullptr;
+  for (KW_Control* control : desktop.controls()) {
+    auto* const field = control->visible() ? dynamic_cast<KW_EditBase*>(control) : nullptr;
+    if (!field || !field->enabled()) continue;
+    if (field->IsSecret()) return nullptr;
+    if (!front) front = field;
+  }
+  return front;
+}
+
+}  // namespace
+
+TextFocus::TextFocus(KW_Desktop& desktop) : desktop_(desktop) {
   desktop.on_focus_changed = [this](KW_Control* control) { OnFocusChanged(control); };
   desktop.on_caret_moved = [this](KW_EditBase& field) { OnCaretMoved(field); };
+}
+
+void TextFocus::Update() {
+  KW_EditBase* field = dynamic_cast<KW_EditBase*>(desktop_.focus());
+  const bool has_focus = field;
+  if (!has_focus) field = FindWaitingField(desktop_);
+  const bool composes = field && TakesComposedText(*field);
+  if (use_input_method) use_input_method(composes);
+  if (composes && !has_focus) ReportCaret(*field);
 }
 
 void TextFocus::OnFocusChanged(KW_Control* control) {
@@ -28,7 +58,12 @@ void TextFocus::OnFocusChanged(KW_Control* control) {
 void TextFocus::OnCaretMoved(KW_EditBase& field) {
   SoftKeyboard::GetInstance().Show(field.text(), static_cast<int>(field.caret()),
                                    field.input_type());
-  if (on_caret_moved) on_caret_moved(field.GetCaretRect().MovedBy(field.left(), field.top()));
+  ReportCaret(field);
+}
+
+void TextFocus::ReportCaret(KW_EditBase& field) {
+  const Rect caret = field.GetCaretRect().MovedBy(field.left(), field.top());
+  if (std::exchange(caret_, caret) != caret && on_caret_moved) on_caret_moved(caret);
 }
 
 }  // namespace quorli

@@ -15,13 +15,21 @@ class TextFocus {
  public:
   explicit TextFocus(KW_Desktop& desktop);
 
+  // Once a frame: finds the field that takes the typing, which may not have the focus yet.
+  void Update();
+
+  // Whether the input method is wanted; called by every Update.
+  std::function<void(bool use)> use_input_method;
   // In the window: there the input method shows what it offers.
   std::function<void(const Rect& caret)> on_caret_moved;
 
  private:
   void OnFocusChanged(KW_Control* control);
   void OnCaretMoved(KW_EditBase& field);
+  void ReportCaret(KW_EditBase& field);
 
+  KW_Desktop& desktop_;
+  Rect caret_;                          // as it was last reported
   const KW_EditBase* field_ = nullptr;  // only compared: it may be gone
   bool keeps_keyboard_ = false;
 };

@@ -215,6 +215,8 @@ void MainFrameUI::ShowBars(const CustomUI& screen, const PageBars& bars) {
 
 void MainFrameUI::ShowTabBar(bool show) {
   if (!main_frame) return;
+  // A hosting program has a navigation of its own.
+  if (GetGameCenter() && GetGameCenter()->hosted) show = false;
   for (KW_Control* control : main_frame->tab_bar_) control->SetVisible(show);
 }
 

@@ -4,6 +4,8 @@
 #include <string_view>
 
 #include "kit/ui/controls/edit.h"
+#include "platform/service.h"
+#include "texts/account.h"
 
 namespace quorli {
 
@@ -11,17 +13,20 @@ void SetUpMailField(KW_Edit& field) {
   field.accepts_character = [](std::string_view c) {
     return c.size() == 1 && c[0] > ' ' && c[0] <= '~';
   };
+  field.on_character_refused = [] { PostNotice(Text::MailCharacters); };
 }
 
 void SetUpPasswordField(KW_Edit& field) {
   field.accepts_character = [](std::string_view c) {
     return c.size() == 1 && std::isalnum(static_cast<unsigned char>(c[0]));
   };
+  field.on_character_refused = [] { PostNotice(Text::PasswordCharacterRefused); };
   ShowPassword(field, false);
 }
 
 void SetUpNumberField(KW_Edit& field) {
   field.accepts_character = [](std::string_view c) { return c[0] >= '0' && c[0] <= '9'; };
+  field.on_character_refused = [] { PostNotice(Text::DigitsOnly); };
 }
 
 void ShowPassword(KW_Edit& field, bool show) { field.SetPasswordChar(show ? "" : "*"); }

@@ -4,7 +4,8 @@ namespace quorli {
 
 class KW_Edit;
 
-// Fields for what an account consists of. They take no character that can't be part of it.
+// Fields for what an account consists of. They take no character that can't be part of it, and
+// say so.
 void SetUpMailField(KW_Edit& field);
 void SetUpPasswordField(KW_Edit& field);
 void SetUpNumberField(KW_Edit& field);

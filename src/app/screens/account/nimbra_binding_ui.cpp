@@ -22,7 +22,8 @@ int32_t ExplainBinding(const Reply& reply) {
 }
 
 std::string NimbraBindingUI::GetLayoutFile() const {
-  return AsksForMail() ? "nimbrabindingui3.xml" : "nimbrabindingui1.xml";
+  if (AsksForMail()) return "nimbrabindingui3.xml";
+  return reason_ == Reason::kConfirmMember ? "nimbrabindingui2.xml" : "nimbrabindingui1.xml";
 }
 
 void NimbraBindingUI::BindControls(ContextObjects& context) {

@@ -12,8 +12,12 @@ class KW_Edit;
 // account that has the same address, or an address when there is none.
 class NimbraBindingUI final : public EntryFormUI {
  public:
+  // Why the password is asked for. The forms differ only in their words.
+  enum class Reason { kAddressIsKnown, kConfirmMember };
+
   // Without an address the user is asked for one.
-  NimbraBindingUI(AuthType type, std::string mail) : type_(type), mail_(std::move(mail)) {}
+  NimbraBindingUI(AuthType type, std::string mail, Reason reason = Reason::kAddressIsKnown)
+      : type_(type), mail_(std::move(mail)), reason_(reason) {}
 
   const char* GetClassName() const override { return "NimbraBindingUI"; }
   std::string GetLayoutFile() const override;
@@ -27,6 +31,7 @@ class NimbraBindingUI final : public EntryFormUI {
 
   const AuthType type_;
   const std::string mail_;
+  const Reason reason_;
   KW_Edit* field_ = nullptr;
 };
 

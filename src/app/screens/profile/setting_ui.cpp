@@ -23,6 +23,13 @@ void SignOut() {
   GetUIManager()->PostEvent(UIEventId::kSessionEnded, static_cast<int64_t>(SessionEnd::kByUser));
 }
 
+// To the nearest ten, since the window's frame takes some of the height. 0 without a window.
+int GetWindowHeightPercent() {
+  const MainWindow* const window = GetMainWindow();
+  const int whole = window ? window->GetWorkArea().height() : 0;
+  return whole > 0 ? (100 * window->GetClientRect().height() / whole + 5) / 10 * 10 : 0;
+}
+
 }  // namespace
 
 void SettingUI::BindControls(ContextObjects& context) {
@@ -38,6 +45,7 @@ void SettingUI::BindControls(ContextObjects& context) {
            [](const SettingItem& item) { return item.icon ? item.caption : std::string(); });
   AddLabel("PlainLabel",
            [](const SettingItem& item) { return item.icon ? std::string() : item.caption; });
+  AddMark("CheckPanel", &SettingItem::is_present);
   AddMark("RightPanel", &SettingItem::HasArrow);
   AddLabel<KW_BitButton>("CountLabel",
                          [](const SettingItem& item) { return FormatBadge(item.count); });
@@ -118,11 +126,12 @@ void SettingUI::DeleteAccount() {
 
 // In parts of the screen's height.
 void SettingUI::FillWindowHeights() {
+  const int present = GetWindowHeightPercent();
   for (int percent = 50; percent <= 100; percent += 10) {
     Add(std::to_string(percent) + "%", [this, percent] {
       GetMainWindow()->SetHeightFraction(static_cast<float>(percent) / 100);
       AskForRestart();
-    });
+    }).is_present = percent == present;
   }
 }
 

@@ -37,6 +37,7 @@ class SettingItem : public ItemInfo {
   Bitmap* icon = nullptr;
   int count = 0;  // of what is new behind it
   bool leads_on = false;
+  bool is_present = false;    // the value that a setting has now
   std::optional<bool> is_on;  // when it is a switch
 };
 

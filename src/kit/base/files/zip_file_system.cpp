@@ -108,6 +108,8 @@ class ZipFileSystem : public IFileSystem {
     return real_files_.Open(RealPath(path), mode);
   }
 
+  bool HasEntry(const std::string& path) const { return FindEntry(path) != nullptr; }
+
   std::optional<FileLocation> Locate(const std::string& path) {
     const auto* const entry = FindEntry(path);
     if (!entry) return LocateRealFile(RealPath(path));
@@ -205,6 +207,10 @@ bool MountArchive(const std::string& archive_path, const std::string& root_folde
 }
 
 bool IsWritablePath(const std::string& path) { return TheZipFileSystem().IsWritable(path); }
+
+bool IsMissingFromArchive(const std::string& path) {
+  return &GetFileSystem() == &TheZipFileSystem() && !TheZipFileSystem().HasEntry(path);
+}
 
 std::optional<FileLocation> LocateArchiveEntry(const std::string& path) {
   if (&GetFileSystem() == &TheZipFileSystem()) return TheZipFileSystem().Locate(path);

@@ -16,6 +16,9 @@ bool MountArchive(const std::string& archive_path, const std::string& root_folde
 // Whether the path lies in the writable folder that was given to MountArchive.
 bool IsWritablePath(const std::string& path);
 
+// Whether an archive is mounted that lacks the name, so that opening it would try a real file.
+bool IsMissingFromArchive(const std::string& path);
+
 // Where the bytes of a file lie, for a library that reads through a descriptor. Those of a deflated
 // entry are the packed ones.
 struct FileLocation {

@@ -40,8 +40,11 @@ ImageInfo ReadGifInfo(ImageBytes file);
 ImageInfo ReadBmpInfo(ImageBytes file);
 ImageInfo ReadTgaInfo(ImageBytes file);
 
+// The size that a picture is kept at for the `needed` size of LoadImageFile; never a larger one.
+Size ShrinkToNeeded(Size size, Size needed);
+
 // `needed` is that of LoadImageFile, for the formats that can be decoded at a smaller size.
-PixelBuffer ReadPng(ImageBytes file);
+PixelBuffer ReadPng(ImageBytes file, Size needed = {});
 PixelBuffer ReadJpeg(ImageBytes file, Size needed);
 PixelBuffer ReadWebp(ImageBytes file, Size needed);
 PixelBuffer ReadGif(ImageBytes file);

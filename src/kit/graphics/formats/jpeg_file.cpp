@@ -9,9 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "kit/graphics/formats/image_byte_reader.h"
+#include "kit/graphics/formats/exif.h"
 #include "kit/graphics/formats/image_formats.h"
-#include "kit/graphics/pixel_operations.h"
 
 namespace quorli {
 namespace {
@@ -58,60 +57,6 @@ class JpegErrors {
   State state_ = {};
 };
 
-// How a camera was held, as the EXIF block says it: 1 to 8, or 0 for none. The bytes are those
-// after its "Exif" mark.
-int ParseExifOrientation(ImageBytes tiff) {
-  constexpr uint16_t kOrientationTag = 274;
-  constexpr uint16_t kShort = 3;
-  try {
-    ImageByteReader reader(tiff);
-    const uint16_t mark = reader.U16();
-    if (mark != 0x4949 && mark != 0x4D4D) return 0;
-    const bool little = mark == 0x4949;
-    const auto read16 = [&] { return little ? reader.U16() : reader.U16BE(); };
-    const auto read32 = [&] { return little ? reader.U32() : reader.U32BE(); };
-    if (read16() != 42) return 0;
-    reader.Seek(read32());
-    for (int entries = read16(); entries > 0; --entries) {
-      const uint16_t tag = read16();
-      const uint16_t type = read16();
-      const uint32_t count = read32();
-      const uint16_t value = read16();
-      reader.Skip(2);
-      if (tag == kOrientationTag) return type == kShort && count == 1 && value <= 8 ? value : 0;
-    }
-  } catch (const ImageError&) {
-    // A damaged block is like none; the picture may still be fine.
-  }
-  return 0;
-}
-
-bool IsTurnedByQuarter(int orientation) { return orientation >= 5; }
-
-void MakeUpright(PixelBuffer& pixels, int orientation) {
-  switch (orientation) {
-    case 2:
-      MirrorPixels(pixels, true, false);
-      break;
-    case 3:
-      MirrorPixels(pixels, true, true);
-      break;
-    case 4:
-      MirrorPixels(pixels, false, true);
-      break;
-    case 5:
-    case 6:
-      pixels = TurnPixels(pixels, true);
-      if (orientation == 5) MirrorPixels(pixels, true, false);
-      break;
-    case 7:
-    case 8:
-      pixels = TurnPixels(pixels, false);
-      if (orientation == 7) MirrorPixels(pixels, true, false);
-      break;
-  }
-}
-
 // Printing colours, which most programs store inverted.
 void ConvertCmykRow(const uint8_t* cmyk, bool inverted, int width, uint8_t* rgb) {
   for (int x = 0; x < width; ++x, cmyk += 4, rgb += 3) {
@@ -145,9 +90,8 @@ class JpegReader {
   JpegReader& operator=(const JpegReader&) = delete;
 
   ImageInfo info() const {
-    Size size{static_cast<int>(jpeg_.image_width), static_cast<int>(jpeg_.image_height)};
-    if (IsTurnedByQuarter(orientation_)) std::swap(size.width, size.height);
-    return {size, false, ImageFileType::kJpeg};
+    const Size size{static_cast<int>(jpeg_.image_width), static_cast<int>(jpeg_.image_height)};
+    return {TurnSize(size, orientation_), false, ImageFileType::kJpeg};
   }
 
   PixelBuffer ReadPixels(Size needed) {
@@ -192,7 +136,7 @@ class JpegReader {
   // The library can decode at eighths of the size, which saves most of the work.
   void ChooseScale(Size needed) {
     if (needed.width < 1 || needed.height < 1) return;
-    if (IsTurnedByQuarter(orientation_)) std::swap(needed.width, needed.height);
+    needed = TurnSize(needed, orientation_);
     jpeg_.scale_denom = 8;
     for (jpeg_.scale_num = 1; jpeg_.scale_num < 8; ++jpeg_.scale_num) {
       const uint64_t eighths = jpeg_.scale_num;

@@ -24,7 +24,10 @@ struct Header {
   uint8_t bits = 0;
   uint8_t descriptor = 0;
 
-  bool has_alpha() const { return (kind == kPalette ? palette_bits : bits) == 32; }
+  bool has_alpha() const {
+    if (kind == kGrey) return bits == 16;
+    return (kind == kPalette ? palette_bits : bits) == 32;
+  }
   bool right_to_left() const { return descriptor & 0x10; }
   bool top_down() const { return descriptor & 0x20; }
 };
@@ -53,7 +56,7 @@ Header ReadHeader(ImageByteReader& reader) {
       has_palette <= 1 && ((header.kind == kPalette && has_palette && header.bits == 8 &&
                             is_color_depth(header.palette_bits)) ||
                            (header.kind == kColor && is_color_depth(header.bits)) ||
-                           (header.kind == kGrey && header.bits == 8));
+                           (header.kind == kGrey && (header.bits == 8 || header.bits == 16)));
   if (!known) throw ImageError("it is no picture that we know");
   header.size = CheckImageSize(width, height);
   return header;
@@ -86,7 +89,9 @@ class PixelReader {
   Pixel Next() {
     const ImageBytes stored = reader_.Take(pixel_size_);
     if (kind_ == kColor) return ConvertColor(stored);
-    if (kind_ == kGrey) return {stored[0], stored[0], stored[0], 255};
+    if (kind_ == kGrey) {
+      return {stored[0], stored[0], stored[0], stored.size() == 2 ? stored[1] : uint8_t{255}};
+    }
     return palette_.empty() ? Pixel{} : palette_[stored[0]];
   }
 

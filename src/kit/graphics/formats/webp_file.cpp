@@ -2,10 +2,12 @@
 #include <webp/demux.h>
 #include <webp/encode.h>
 
-#include <cmath>
 #include <cstring>
 #include <memory>
+#include <string_view>
 
+#include "kit/graphics/formats/exif.h"
+#include "kit/graphics/formats/image_byte_reader.h"
 #include "kit/graphics/formats/image_formats.h"
 #include "kit/graphics/pixel_operations.h"
 
@@ -19,6 +21,32 @@ WebPBitstreamFeatures ReadFeatures(ImageBytes file) {
   }
   CheckImageSize(features.width, features.height);
   return features;
+}
+
+// The block follows the picture, so it takes the whole file when the first chunk announces one.
+int ReadOrientation(ImageBytes file) {
+  constexpr size_t kFirstChunk = 12;
+  constexpr size_t kFlags = 20;
+  constexpr uint8_t kHasExif = 0x08;
+  constexpr std::string_view kOptionalMark("Exif\0\0", 6);
+  const auto begins_with = [](ImageBytes bytes, std::string_view text) {
+    return bytes.size() >= text.size() && !std::memcmp(bytes.data(), text.data(), text.size());
+  };
+  if (file.size() <= kFlags || !begins_with(file.subspan(kFirstChunk), "VP8X")) return 0;
+  if (!(file[kFlags] & kHasExif)) return 0;
+
+  ImageByteReader reader(file);
+  reader.Skip(4);
+  const size_t end = size_t{8} + reader.U32();
+  for (reader.Seek(kFirstChunk); reader.position() < end;) {
+    const ImageBytes name = reader.Take(4);
+    const ImageBytes data = reader.Take(reader.U32());
+    if (begins_with(name, "EXIF")) {
+      return ParseExifOrientation(data.subspan(begins_with(data, kOptionalMark) ? 6 : 0));
+    }
+    reader.Skip(data.size() % 2);
+  }
+  return 0;
 }
 
 PixelBuffer ReadFirstFrame(ImageBytes file) {
@@ -38,29 +66,8 @@ PixelBuffer ReadFirstFrame(ImageBytes file) {
   return pixels;
 }
 
-}  // namespace
-
-ImageInfo ReadWebpInfo(ImageBytes file) {
-  const WebPBitstreamFeatures features = ReadFeatures(file);
-  return {{features.width, features.height},
-          features.has_alpha || features.has_animation,
-          ImageFileType::kWebp};
-}
-
-PixelBuffer ReadWebp(ImageBytes file, Size needed) {
-  const WebPBitstreamFeatures features = ReadFeatures(file);
-  if (features.has_animation) return ReadFirstFrame(file);
-
-  Size size{features.width, features.height};
-  if (needed.width > 0 && needed.height > 0) {
-    const double scale = std::max(static_cast<double>(needed.width) / size.width,
-                                  static_cast<double>(needed.height) / size.height);
-    if (scale < 0.75) {
-      size.width = static_cast<int>(std::ceil(size.width * scale));
-      size.height = static_cast<int>(std::ceil(size.height * scale));
-    }
-  }
-
+PixelBuffer ReadStill(ImageBytes file, const WebPBitstreamFeatures& features, Size needed) {
+  const Size size = ShrinkToNeeded({features.width, features.height}, needed);
   WebPDecoderConfig config;
   if (!WebPInitDecoderConfig(&config)) throw ImageError("the library has another version");
   config.options.use_scaling = size.width != features.width || size.height != features.height;
@@ -75,6 +82,24 @@ PixelBuffer ReadWebp(ImageBytes file, Size needed) {
   const VP8StatusCode status = WebPDecode(file.data(), file.size(), &config);
   WebPFreeDecBuffer(&config.output);
   if (status != VP8_STATUS_OK) throw ImageError("its picture data is damaged");
+  return pixels;
+}
+
+}  // namespace
+
+ImageInfo ReadWebpInfo(ImageBytes file) {
+  const WebPBitstreamFeatures features = ReadFeatures(file);
+  return {TurnSize({features.width, features.height}, ReadOrientation(file)),
+          features.has_alpha || features.has_animation, ImageFileType::kWebp};
+}
+
+PixelBuffer ReadWebp(ImageBytes file, Size needed) {
+  const WebPBitstreamFeatures features = ReadFeatures(file);
+  const int orientation = ReadOrientation(file);
+  PixelBuffer pixels = features.has_animation
+                           ? ReadFirstFrame(file)
+                           : ReadStill(file, features, TurnSize(needed, orientation));
+  MakeUpright(pixels, orientation);
   return pixels;
 }
 

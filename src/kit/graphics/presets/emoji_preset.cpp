@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/base/files/zip_file_system.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/remote_image.h"
 
@@ -13,10 +14,10 @@ std::string& ServerAddress() {
   return address;
 }
 
-// Other people's messages name pictures too; they must not reach other files of this machine.
+// Other people's messages name pictures too; they must reach no other file of this machine, and
+// nothing on the server but its stickers.
 bool IsSafePath(const std::string& path) {
-  return !path.empty() && path.find_first_of("\\:") == path.npos && path[0] != '/' &&
-         path.find("..") == path.npos;
+  return IsAssetName(path) && path.find_first_of("%?#") == path.npos;
 }
 
 }  // namespace
@@ -27,8 +28,9 @@ void PicturePreset::Serialize(PresetRow& row) {
 }
 
 bool PicturePreset::LoadBitmap(bool may_download) {
-  if (!bitmap) bitmap = BitmapCache::Get().Find(image_path);
-  if (bitmap) return false;
+  if (!bitmap && !IsMissingFromArchive(image_path)) bitmap = BitmapCache::Get().Find(image_path);
+  // Without a server the path alone would be taken for an address.
+  if (bitmap || ServerAddress().empty()) return false;
   const std::string address = ServerAddress() + image_path;
   const std::string file = RemoteImageCachePath(address);
   if (!may_download) {

@@ -1,9 +1,14 @@
 #include "kit/graphics/text/font_set.h"
 
+#include <filesystem>
+
 #include "kit/base/debug_log.h"
 
 namespace quorli {
 namespace {
+
+// Whoever hands the program out may put a font of their own beside it.
+constexpr const char* kPrivateFont = "bsf.dat";
 
 using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
@@ -22,12 +27,16 @@ FontSet::FontSet() : config_(FcConfigReference(nullptr)) {
   FT_Library library = nullptr;
   FT_Init_FreeType(&library);
   library_.reset(library);
+  std::error_code error;
+  if (std::filesystem::exists(kPrivateFont, error))
+    private_ = FontFace::Open(library, kPrivateFont, 0);
   own_ = {OpenFamily("Noto Sans CJK TC", false), OpenFamily("Noto Sans CJK TC", true)};
   emoji_ = OpenFamily("Noto Color Emoji", false);
   if (!own_[0] || !own_[1]) DebugLog("No font found: texts stay invisible");
 }
 
 FontFace* FontSet::FindFace(char32_t character, bool bold) {
+  if (private_ && private_->HasGlyph(character)) return private_.get();
   FontFace* own = own_[bold];
   if (!own || own->HasGlyph(character)) return own;
   if (FontFace* emoji = FindEmojiFace(character)) return emoji;

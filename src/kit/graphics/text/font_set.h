@@ -12,8 +12,8 @@
 
 namespace quorli {
 
-// Finds a font for every character: the program's own, then the colour emoji, then whatever the
-// system has. Fonts are opened when they are first needed, and once.
+// Finds a font for every character: the private file, the program's own, then the colour emoji,
+// then whatever the system has. Fonts are opened when they are first needed, and once.
 class FontSet {
  public:
   FontSet();
@@ -32,6 +32,7 @@ class FontSet {
   std::unique_ptr<FcConfig, FreeWith<FcConfigDestroy>> config_;
   std::map<std::pair<std::string, int>, std::unique_ptr<FontFace>> faces_;  // by file and index
   std::array<FontFace*, 2> own_{};                                          // regular, bold
+  std::unique_ptr<FontFace> private_;
   FontFace* emoji_ = nullptr;
   std::array<std::unique_ptr<FcFontSet, FreeWith<FcFontSetDestroy>>, 2> fallbacks_;
 };

@@ -213,7 +213,7 @@ class LineFiller {
     Bitmap* const bitmap = BitmapCache::Get().Find(run.text);
     // It may get the size at which it is drawn only together with its texture.
     if (!bitmap || !bitmap->GetTexture()) {
-      misses_pictures_ = true;
+      misses_pictures_ |= !run.text.empty();
       return {Scaled(part.width()), Scaled(part.height())};
     }
     const Size all = bitmap->pixel_size();

@@ -3,7 +3,9 @@
 #include <ranges>
 #include <string>
 
+#include "kit/base/files/zip_file_system.h"
 #include "kit/base/text_convert.h"
+#include "kit/graphics/remote_image.h"
 #include "kit/ui/html/html_attributes.h"
 #include "kit/ui/html/html_tag_handler.h"
 
@@ -19,6 +21,14 @@ int Scaled(int value, float factor) { return static_cast<int>(static_cast<float>
 HorizontalAlign ParseAlign(std::string_view text, HorizontalAlign otherwise) {
   if (text == "center") return HorizontalAlign::kCenter;
   return text == "right" ? HorizontalAlign::kRight : otherwise;
+}
+
+// Markup comes from other people: it may name the program's pictures and downloaded ones, but no
+// other file of this machine. Empty for any other name.
+std::string GetPictureName(std::string_view tag, std::string_view attribute) {
+  std::string name(GetTagAttribute(tag, attribute));
+  const bool is_asset = IsAssetName(name) && !IsMissingFromArchive(name);
+  return is_asset || IsRemoteImageCachePath(name) ? name : "";
 }
 
 // --- Style of characters ---
@@ -262,7 +272,7 @@ class ListItemTag : public HTMLTagHandler {
 void AddImage(std::string_view tag, HTMLContent& content) {
   HTMLRun run;
   run.type = HTMLRun::Type::kImage;
-  run.text = GetTagAttribute(tag, "src");
+  run.text = GetPictureName(tag, "src");
   run.link = content.MakeRun().link;
   run.image.color = ParseHTMLColor(GetTagAttribute(tag, "color")).value_or(Color{1, 1, 1, 1});
   const auto length = [tag](std::string_view name) {
@@ -275,6 +285,12 @@ void AddImage(std::string_view tag, HTMLContent& content) {
   if (align == "top") content.Add(VerticalAlign::kTop);
   if (align == "bottom") content.Add(VerticalAlign::kBottom);
   content.Add(std::move(run));
+}
+
+// The columns or rows of a field.
+int LimitLetters(int wanted, int usual) {
+  constexpr int kMost = 200;
+  return wanted < 1 ? usual : std::min(wanted, kMost);
 }
 
 HTMLRun MakeField(HTMLRun::Type type, std::string_view name, std::string_view value,
@@ -295,7 +311,7 @@ void AddInput(std::string_view tag, HTMLContent& content) {
                                                : HTMLRun::Type::kTextField,
                           GetTagAttribute(tag, "name"), GetTagAttribute(tag, "value"), content);
   const int letters = ParseIntValue(GetTagAttribute(tag, "size"));
-  run.letters = {letters < 1 ? 20 : letters, 1};
+  run.letters = {LimitLetters(letters, 20), 1};
   content.Add(std::move(run));
 }
 
@@ -312,7 +328,7 @@ class TextAreaTag : public HTMLTagHandler {
   }
   void Close(HTMLContent& content) override {
     HTMLRun run = MakeField(HTMLRun::Type::kTextArea, name_, text_, content);
-    run.letters = {columns_ < 1 ? 20 : columns_, rows_ < 1 ? 5 : rows_};
+    run.letters = {LimitLetters(columns_, 20), LimitLetters(rows_, 5)};
     content.Add(std::move(run));
   }
 
@@ -369,7 +385,7 @@ class BodyTag : public HTMLTagHandler {
     read_color("bgcolor", body.background_color);
     read_color("link", body.link_color);
     read_color("alink", body.active_link_color);
-    const std::string_view image = GetTagAttribute(tag, "background");
+    const std::string image = GetPictureName(tag, "background");
     if (!image.empty()) body.background_image = image;
   }
   void Apply(HTMLRun& run) const override {

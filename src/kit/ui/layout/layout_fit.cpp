@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "kit/base/files/file_system.h"
+#include "kit/base/presets/lookup_presets.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/render_device.h"
@@ -13,6 +16,7 @@ namespace quorli {
 namespace {
 
 constexpr float kTapSlop = 10;
+constexpr int kThickestLine = 2;  // design pixels
 
 int Round(float value) { return static_cast<int>(std::lround(value)); }
 
@@ -22,6 +26,17 @@ void FollowAnchor(AnchorEdge anchor, int before, int after, int* first, int* sec
   if (anchor == AnchorEdge::kNone) return;
   *first += anchor == AnchorEdge::kFar ? after : -before;
   *second += anchor == AnchorEdge::kNear ? -before : after;
+}
+
+// A picture with Chinese words in it may have an English twin in its folder.
+void LoadEnglishPicture(Bitmap& bitmap) {
+  const FileMappingPreset* const mapping = FileMappingPresets().FindByKey(bitmap.file_name());
+  const std::string* const english = mapping ? mapping->GetEnglishFileName() : nullptr;
+  if (!english) return;
+  const std::string original = bitmap.path();
+  if (!bitmap.LoadFromFile(SplitPath(original).directory + "/" + *english)) {
+    bitmap.LoadFromFile(original);
+  }
 }
 
 class Fitting {
@@ -44,9 +59,20 @@ class Fitting {
  private:
   // Edges are rounded and not sizes, so that neighbours stay flush.
   Rect Scale(const Rect& bounds) const {
-    const auto x = [this](int edge) { return viewport_.left + Round(edge * scale_); };
-    const auto y = [this](int edge) { return viewport_.top + Round(edge * scale_); };
-    return {x(bounds.left), y(bounds.top), x(bounds.right), y(bounds.bottom)};
+    const auto [left, right] = ScaleEdges(bounds.left, bounds.right);
+    const auto [top, bottom] = ScaleEdges(bounds.top, bounds.bottom);
+    return Rect{left, top, right, bottom}.MovedBy(viewport_.left, viewport_.top);
+  }
+
+  // A line would come out thicker or thinner with its place, or not at all: there the size is
+  // rounded.
+  std::pair<int, int> ScaleEdges(int first, int second) const {
+    const int length = second - first;
+    if (length < 1 || length > kThickestLine)
+      return {Round(first * scale_), Round(second * scale_)};
+    const int thickness = std::max(1, Round(length * scale_));
+    const int start = Round(((first + second) * scale_ - thickness) / 2);
+    return {start, start + thickness};
   }
 
   // The parts of a control go where it goes.
@@ -114,6 +140,7 @@ void SetDesignScale(float scale) {
   GetRenderDevice()->SetLineWidth(std::max(1.0f, 2 * scale));
   SetTapSlop(Round(kTapSlop * scale));
   BitmapCache::Get().on_header_read = [scale](Bitmap& bitmap) {
+    LoadEnglishPicture(bitmap);
     const auto scaled = [scale](int length) { return Round(static_cast<float>(length) * scale); };
     bitmap.SetDisplaySize({scaled(bitmap.width()), scaled(bitmap.height())});
   };

@@ -61,7 +61,7 @@ void UI_ScrollCtrl::TouchMove(int x, int y) {
   const Point way = Point{x, y} - pointer_;
   const Point whole_way = Point{x, y} - press_point_;
   pointer_ = {x, y};
-  if (!bar_) return;
+  if (!bar_ || bar_->IsHeld()) return;
   const bool horizontal = bar_->IsHorizontal();
   const int distance = horizontal ? way.x : way.y;
   if (distance == 0) return;
@@ -108,6 +108,12 @@ bool UI_ScrollCtrl::IsMoving() const {
 void UI_ScrollCtrl::Update(float seconds) {
   if (!bar_ || locked_) return;
   ReadBar();
+  if (bar_->IsHeld()) {
+    // The hand on the bar overrules all other motion.
+    axis_.Stop();
+    target_speed_ = 0;
+    return;
+  }
   if (pressed_ || axis_.IsDragged()) {
     axis_.MeasureSpeed(seconds);
     return;
@@ -118,7 +124,8 @@ void UI_ScrollCtrl::Update(float seconds) {
     axis_.Glide(seconds);
   }
   WriteBar();
-  if (!IsMoving() && show_bar_on_touch_) bar_->Hide();
+  // It also appears under the pointer, to be grabbed.
+  if (!IsMoving() && show_bar_on_touch_) bar_->SetVisible(bar_->HasRange() && bar_->IsPointedAt());
 }
 
 void UI_ScrollCtrl::StepToTarget(float seconds) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
@@ -95,6 +97,28 @@ void GameForm::SetIcon(PixelBuffer picture) {
       SDL_PIXELFORMAT_RGBA32);
   SDL_SetWindowIcon(window_, icon);
   SDL_FreeSurface(icon);
+}
+
+void GameForm::SetFrameStyle(FrameStyle style) {
+  SDL_SetWindowBordered(window_, style == FrameStyle::kNone ? SDL_FALSE : SDL_TRUE);
+  SDL_SetWindowResizable(window_, style == FrameStyle::kResizable ? SDL_TRUE : SDL_FALSE);
+  if (style == FrameStyle::kNone) SDL_SetWindowPosition(window_, 0, 0);
+}
+
+bool GameForm::SetFullScreenDisplayMode(Size size, int bits_per_pixel, int refresh_rate) {
+  const int display = SDL_GetWindowDisplayIndex(window_);
+  std::optional<SDL_DisplayMode> best;
+  const auto fitness = [&](const SDL_DisplayMode& mode) {
+    const int bits = SDL_BYTESPERPIXEL(mode.format) * 8;
+    return std::pair(bits == bits_per_pixel, mode.refresh_rate == refresh_rate);
+  };
+  for (int i = 0; i < SDL_GetNumDisplayModes(display); ++i) {
+    SDL_DisplayMode mode;
+    if (SDL_GetDisplayMode(display, i, &mode) != 0 || Size{mode.w, mode.h} != size) continue;
+    if (!best || fitness(mode) > fitness(*best)) best = mode;
+  }
+  return best && SDL_SetWindowDisplayMode(window_, &*best) == 0 &&
+         SDL_SetWindowFullscreen(window_, SDL_WINDOW_FULLSCREEN) == 0;
 }
 
 void GameForm::Place() {
@@ -210,6 +234,14 @@ void GameForm::Raise() {
 void GameForm::SetTextInputRect(const Rect& rect) {
   const SDL_Rect area{rect.left, rect.top, rect.width(), rect.height()};
   SDL_SetTextInputRect(&area);
+}
+
+// SDL stops its characters together with the input method, so they are read from X11's own key
+// events meanwhile. Elsewhere there is no second source, and the input method has to stay.
+void GameForm::UseInputMethod(bool use) {
+  if (use == static_cast<bool>(SDL_IsTextInputActive()) || GetX11Id() == 0) return;
+  use ? SDL_StartTextInput() : SDL_StopTextInput();
+  SDL_EventState(SDL_SYSWMEVENT, use ? SDL_DISABLE : SDL_ENABLE);
 }
 
 void GameForm::SetHeightFraction(float fraction) {

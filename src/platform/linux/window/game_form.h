@@ -31,6 +31,13 @@ class GameForm final : public MainWindow {
 
   void SetIcon(PixelBuffer picture);
 
+  // It starts with a fixed frame. Without a frame it moves to the corner of the screen.
+  enum class FrameStyle { kResizable, kFixed, kNone };
+  void SetFrameStyle(FrameStyle style);
+  // Switches the display to the mode of that size, with that depth and refresh rate if it has one,
+  // and fills it. False, changing nothing, when it has none of that size.
+  bool SetFullScreenDisplayMode(Size size, int bits_per_pixel, int refresh_rate);
+
   // Passes on everything that has happened since the last call.
   void HandleEvents();
   void SwapBuffers() { context_->SwapBuffers(); }
@@ -47,6 +54,7 @@ class GameForm final : public MainWindow {
   unsigned long GetX11Id() const override;
   void Raise() override;
   void SetTextInputRect(const Rect& rect) override;
+  void UseInputMethod(bool use) override;
   void SetHeightFraction(float fraction) override;
   void SetAspectRatio(float ratio) override;
   void Quit() override;

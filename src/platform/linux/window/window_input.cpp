@@ -7,6 +7,7 @@
 
 #include "kit/base/clipboard.h"
 #include "platform/linux/window/key_map.h"
+#include "platform/linux/window/x11_window.h"
 
 namespace quorli {
 namespace {
@@ -25,6 +26,11 @@ bool IsNear(Point a, Point b) {
 void WindowInput::Handle(const SDL_Event& event) {
   if (event.type == SDL_TEXTINPUT) {
     text_ += event.text.text;
+    return;
+  }
+  // These come only while the input method is off, and SDL's own text with it.
+  if (event.type == SDL_SYSWMEVENT) {
+    text_ += X11TypedCharacter(*event.syswm.msg);
     return;
   }
   FlushText();

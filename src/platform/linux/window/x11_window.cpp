@@ -2,6 +2,8 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h>
+#include <X11/Xutil.h>
+#include <gdk/gdk.h>
 
 namespace quorli {
 namespace {
@@ -31,6 +33,18 @@ void X11Activate(SDL_Window* window) {
   XSendEvent(display, DefaultRootWindow(display), False,
              SubstructureNotifyMask | SubstructureRedirectMask, &event);
   XFlush(display);
+}
+
+std::string X11TypedCharacter(const SDL_SysWMmsg& message) {
+  if (message.subsystem != SDL_SYSWM_X11 || message.msg.x11.event.type != KeyPress) return {};
+  XKeyEvent press = message.msg.x11.event.xkey;
+  if (press.state & (ControlMask | Mod1Mask | Mod4Mask)) return {};
+  KeySym symbol = NoSymbol;
+  char text[8];
+  XLookupString(&press, text, sizeof text, &symbol, nullptr);
+  const gunichar character = gdk_keyval_to_unicode(symbol);
+  if (!g_unichar_isprint(character)) return {};
+  return std::string(text, g_unichar_to_utf8(character, text));
 }
 
 }  // namespace quorli

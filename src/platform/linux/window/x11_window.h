@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+
+struct SDL_SysWMmsg;
 struct SDL_Window;
 
 namespace quorli {
@@ -10,5 +13,8 @@ namespace quorli {
 unsigned long X11WindowId(SDL_Window* window);
 // Asks the window manager to show the window in front, wherever it is.
 void X11Activate(SDL_Window* window);
+// The character that a key press types in the user's keyboard layout, past any input method. Empty
+// for shortcuts, for keys that type nothing and for all other messages.
+std::string X11TypedCharacter(const SDL_SysWMmsg& message);
 
 }  // namespace quorli

@@ -65,5 +65,14 @@ TEST_F(MessageBoxUITest, GrowsWithItsTextInTheMiddleOfADimWindow) {
   EXPECT_EQ(Find("BgPanel").bounds(), small);
 }
 
+TEST_F(MessageBoxUITest, EnterAnswersAfterAClickOnSomethingElse) {
+  for (const char* click : {"click=10,10", "click=TextLabel"}) {
+    page_.ShowMessageBox({.text = "好嗎？", .key = "q", .buttons = MessageButtons::kYesNo});
+    Do(click);
+    Do("key=enter");
+    EXPECT_THAT(std::exchange(page_.answers, {}), ElementsAre("q=3")) << click;
+  }
+}
+
 }  // namespace
 }  // namespace quorli

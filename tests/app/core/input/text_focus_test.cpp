@@ -1,5 +1,6 @@
 #include "app/core/input/text_focus.h"
 
+#include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/edit_base.h"
 #include "platform/soft_keyboard.h"
 #include "tests/app/core/stage_fixture.h"
@@ -25,13 +26,47 @@ TEST_F(StageFixture, AFormMovesAboveTheKeyboardAndBack) {
   ASSERT_GT(place.top, 480);
 
   Do("click=EmailEdit");
-  EXPECT_TRUE(place.Contains({caret.left, caret.top}));
+  EXPECT_TRUE(email.bounds().Contains({caret.left, caret.top}));
   Do("wait=0.1");
   EXPECT_EQ(email.bottom(), 480);
   Do("type=ting@example.com");
   Do("key=escape");
   Do("wait=0.1");
   EXPECT_EQ(email.top(), place.top);
+  RemoveServices();
+}
+
+TEST_F(StageFixture, TheInputMethodServesTheFieldThatTakesTheTyping) {
+  SoftKeyboard::Install(std::make_unique<LargeKeyboard>());
+  KW_Desktop& desktop = stage_.manager().desktop();
+  TextFocus focus(desktop);
+  bool is_used = false;
+  Rect caret;
+  focus.use_input_method = [&](bool use) { is_used = use; };
+  focus.on_caret_moved = [&](const Rect& place) { caret = place; };
+  KW_Edit text, digits, password;
+  text.SetBounds(Rect::At(100, 800, 300, 40));
+  digits.accepts_character = [](std::string_view c) { return c[0] >= '0' && c[0] <= '9'; };
+  password.SetPasswordChar("*");
+  const struct {
+    const char* what;
+    std::vector<KW_Edit*> shown;
+    KW_Edit* focused;
+    bool is_used;
+  } cases[] = {{"text", {&text, &password}, &text, true},
+               {"password", {&text, &password}, &password, false},
+               {"digits", {&digits}, &digits, false},
+               {"a field that waits for the first key", {&text}, nullptr, true},
+               {"the first key may be a password's", {&text, &password}, nullptr, false},
+               {"no field", {}, nullptr, false}};
+  for (const auto& c : cases) {
+    for (KW_Edit* field : c.shown) desktop.AddControl(*field);
+    desktop.SetFocus(c.focused);
+    focus.Update();
+    EXPECT_EQ(is_used, c.is_used) << c.what;
+    EXPECT_EQ(is_used && text.bounds().Contains({caret.left, caret.top}), c.is_used) << c.what;
+    for (KW_Edit* field : c.shown) desktop.RemoveControl(*field);
+  }
   RemoveServices();
 }
 

@@ -94,6 +94,21 @@ TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
   EXPECT_FALSE(lessons_.back()->is_new);
 }
 
+TEST_F(SampleListTest, TheBarAppearsUnderThePointerAndCanBeGrabbed) {
+  const auto& list = OpenLessons(26);
+  const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");
+  ASSERT_FALSE(bar.visible());
+  Do("hover=" + std::to_string(bar.left() - 2) + "," + std::to_string(bar.top() + 50));
+  Do("wait=0.1");
+  EXPECT_TRUE(bar.visible());
+  Do("drag=-40,300");
+  Do("wait=1");
+  // A third of the track is a third of the list.
+  EXPECT_NEAR(bar.value(), 300 * (bar.max() + bar.height()) / bar.height(), 30);
+  EXPECT_FALSE(bar.visible());
+  EXPECT_TRUE(std::ranges::all_of(lessons_, [](const auto& lesson) { return lesson->is_new; }));
+}
+
 TEST_F(SampleListTest, SaysWhenItIsEmpty) {
   SampleListUI& list = OpenLessons(1);
   const auto find_message = [&] { return stage_.manager().FindUI("NoDataUI"); };

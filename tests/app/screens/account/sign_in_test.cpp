@@ -1,3 +1,4 @@
+#include "app/core/overlays/notice_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/account/login_select_ui.h"
 #include "kit/ui/controls/edit.h"
@@ -110,6 +111,24 @@ TEST_F(SignInTest, EveryRefusalIsExplained) {
   // Nothing had to be typed again.
   EXPECT_EQ(Sent("signIn", "aid"), "me@example.com");
   EXPECT_EQ(Sent("signIn", "token"), "secret12");
+}
+
+TEST_F(SignInTest, AFieldSaysWhatItDoesNotTake) {
+  NoticeUI& notice = Open<NoticeUI>();
+  OpenLoginForm();
+  const struct {
+    std::string field, typed, kept;
+    std::string notice;
+  } cases[] = {{"PassEdit", "Pa$$ w0rd!", "Paw0rd", GetText(Text::PasswordCharacterRefused)},
+               {"AccountEdit", "me @例.tw", "me@.tw", GetText(Text::MailCharacters)}};
+  for (const auto& c : cases) {
+    Do("click=" + c.field);
+    Do("type=" + c.typed);
+    stage_.Wait(0.1f);
+    EXPECT_EQ(stage_.manager().FindUI("MemberLoginUI")->project().Find<KW_Edit>(c.field)->text(),
+              c.kept);
+    EXPECT_EQ(notice.project().Find<KW_Label>("TextLabel")->caption(), c.notice);
+  }
 }
 
 TEST_F(SignInTest, TheFormRemembersWhatTheUserWants) {

@@ -17,8 +17,8 @@ class TestWindow : public MainWindow {
   TestWindow() { SetMainWindow(this); }
   ~TestWindow() override { SetMainWindow(nullptr); }
 
-  Rect GetClientRect() const override { return {}; }
-  Rect GetWorkArea() const override { return {}; }
+  Rect GetClientRect() const override { return Rect::At(0, 0, 550, 830); }
+  Rect GetWorkArea() const override { return Rect::At(0, 0, 1920, 1050); }
   unsigned long GetX11Id() const override { return 0; }
   void Raise() override {}
   void SetTextInputRect(const Rect&) override {}
@@ -94,6 +94,9 @@ TEST_F(SettingTest, RestartsTheProgramWithAnotherWindow) {
   TestWindow window;
   Tap(GetText(Text::WindowSize));
   Tap(GetText(Text::WindowHeight));
+  for (const SettingItem& line : Lines::Get(GetShownPage())) {
+    EXPECT_EQ(line.is_present, line.caption == "80%") << line.caption;
+  }
   Tap("70%");
   Do("click=NoButton");
   stage_.Wait(1);

@@ -172,5 +172,16 @@ TEST(JsonTest, LoadsWholeFilesOrNothing) {
   SetDebugLogSink(nullptr);
 }
 
+TEST(JsonTest, PrettyPrintingIndentsEveryLevel) {
+  DocNode node;
+  ASSERT_TRUE(ParseJson(R"({"a":[1,2],"b":{"c":"x"}})", &node));
+  SetJsonPrettyPrint(true);
+  const std::string text = WriteJson(node);
+  SetJsonPrettyPrint(false);
+  EXPECT_EQ(
+      text,
+      "{\r\n  \"a\":[\r\n    1,\r\n    2\r\n  ],\r\n  \"b\":{\r\n    \"c\":\"x\"\r\n  }\r\n}");
+}
+
 }  // namespace
 }  // namespace quorli

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/files/stream_chain.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -208,6 +209,24 @@ TEST_F(SaveFileTest, ReportsATargetThatCannotBeReplaced) {
   EXPECT_EQ(folder_.Read("folder/file"), "kept");
   EXPECT_EQ(CountFiles(), 1u);
   EXPECT_THAT(log_, HasSubstr("Is a directory"));
+}
+
+TEST(StreamChainTest, ReadsAcrossItsStreamsInPiecesOfAnySize) {
+  const TemporaryFolder folder;
+  for (const int piece : {1, 2, 3, 100}) {
+    StreamChain chain;
+    chain.AddText("ab");
+    chain.AddText("");
+    EXPECT_TRUE(chain.AddFile(folder.Write("middle", "cdef")));
+    EXPECT_FALSE(chain.AddFile(folder / "missing"));
+    chain.AddText("g");
+    EXPECT_EQ(chain.size(), 7);
+    std::string all;
+    char buffer[100];
+    while (const int64_t count = chain.Read(buffer, piece)) all.append(buffer, count);
+    EXPECT_EQ(all, "abcdefg") << piece;
+    EXPECT_TRUE(chain.IsEnd());
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "kit/base/files/zip_file_system.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <thread>
@@ -235,6 +236,24 @@ TEST_F(ZipFileSystemTest, ADamagedEntryGivesNothing) {
     EXPECT_EQ(file.GetChar(), -1);
     EXPECT_TRUE(file.Eof());
   }
+}
+
+TEST_F(ZipFileSystemTest, LocatesTheBytesOfEntriesAndRealFiles) {
+  Pack("zip -qr0 a.zip assets");
+  ASSERT_TRUE(Mount());
+  const std::pair<std::string, std::string> cases[] = {
+      {"ui/main.xml", "<Main/>"}, {folder_.Write("state/real.txt", "real"), "real"}};
+  for (const auto& [path, content] : cases) {
+    const FileLocation location = LocateArchiveEntry(path).value();
+    std::string bytes(location.size, '\0');
+    EXPECT_EQ(pread(location.descriptor, bytes.data(), bytes.size(), location.offset),
+              std::ssize(content));
+    close(location.descriptor);
+    EXPECT_EQ(bytes, content);
+  }
+  EXPECT_FALSE(LocateArchiveEntry("ui/missing.xml"));
+  EXPECT_TRUE(IsMissingFromArchive("Pictures/private.png"));
+  EXPECT_FALSE(IsMissingFromArchive("ui/main.xml"));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "kit/base/files/file_system.h"
 #include "kit/base/presets/lookup_presets.h"
 #include "kit/base/text_table.h"
 #include "tests/temporary_folder.h"
@@ -181,6 +182,26 @@ TEST(LookupPresetsTest, FindsZipCodes) {
   EXPECT_THAT(GetZipCodesByParent(1),
               ElementsAre(ZipCodePresets().Find(2), ZipCodePresets().Find(3)));
   ZipCodePresets().Clear();
+}
+
+TEST(PresetDBTest, ATableWithoutHeaderHasTheColumnsThatWereSet) {
+  const TemporaryFolder folder;
+  AnimalTable table;
+  for (const char* name : {"Name", "Legs", "type", "id"})
+    table.SetColumnName(table.ColumnCount(), name);
+  table.SetKeyColumn(1);
+  table.SetTypeColumn(2);
+  table.SetIdColumn(3);
+  const std::string rows = "hen\t2\t7\t3\r\ncat\t4\t7\t12\r\n";
+  ASSERT_TRUE(table.Load(folder.Write("in.txt", rows), false, PresetTable::Header::kNone));
+  EXPECT_THAT(Rows(table), ElementsAre("3 hen 2", "12 cat 4"));
+  EXPECT_EQ(table.FindByKey("2"), table.Find(3));
+  EXPECT_EQ(FindTableOfType(AnimalPreset::kTypeId), &table);
+
+  ASSERT_TRUE(table.Save(folder / "out.txt", PresetTable::Header::kNone));
+  EXPECT_EQ(ReadWholeFile(folder / "out.txt"), rows);
+  ASSERT_TRUE(table.Save(folder / "out.txt", PresetTable::Header::kFirstLine, /*utf8_mark=*/true));
+  EXPECT_EQ(ReadWholeFile(folder / "out.txt"), "\xEF\xBB\xBFName\tLegs\ttype\tid\r\n" + rows);
 }
 
 }  // namespace

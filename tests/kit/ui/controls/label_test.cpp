@@ -125,5 +125,24 @@ TEST_F(LabelTest, HintsShowAfterARest) {
   EXPECT_TRUE(Frame());
 }
 
+TEST_F(LabelTest, TheApplicationMayDrawHintsItself) {
+  Add("a", Rect::At(0, 0, 60, 60), {"ShowHint=true", "Hint=說明"});
+  std::string measured;
+  Point drawn_at;
+  desktop_.hint_style.delay = 1;
+  desktop_.on_measure_hint = [&](KW_Control&, const std::string& hint, Size&) { measured = hint; };
+  desktop_.on_draw_hint = [&](Point pointer) { drawn_at = pointer; };
+  desktop_.MouseMove(20, 40);
+  Frame();
+  SetClockForTest(900);
+  Frame();
+  EXPECT_EQ(measured, "");
+  SetClockForTest(1010);
+  Frame();
+  EXPECT_EQ(measured, "說明");
+  EXPECT_EQ(drawn_at, (Point{20, 40}));
+  EXPECT_THAT(font_->TakePainted(), testing::IsEmpty());
+}
+
 }  // namespace
 }  // namespace quorli

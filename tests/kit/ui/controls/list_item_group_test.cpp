@@ -92,5 +92,15 @@ TEST_F(ListItemGroupTest, GivesItsControlsBackInTheEnd) {
   EXPECT_EQ(GetTops(), expanded_);
 }
 
+TEST_F(ListItemGroupTest, AListFindsTheGroupOfAControl) {
+  ListItemGroupList list;
+  ListItemGroup& group = list.Add(std::move(group_));
+  EXPECT_EQ(list.FindByControl(screen_.project().Find("Row1")), &group);
+  EXPECT_EQ(list.FindByControl(screen_.project().Find("Below")), nullptr);
+  group_ = list.Remove(group);
+  EXPECT_EQ(list.FindByControl(screen_.project().Find("Row1")), nullptr);
+  EXPECT_EQ(list.Remove(group), nullptr);
+}
+
 }  // namespace
 }  // namespace quorli

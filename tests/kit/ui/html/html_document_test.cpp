@@ -3,8 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "kit/base/files/file_system.h"
+#include "kit/base/files/zip_file_system.h"
 #include "kit/graphics/render_device.h"
 #include "tests/kit/ui/grid_font.h"
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -259,6 +262,58 @@ TEST_F(HTMLDocumentTest, TextThatMeansHarmIsLimited) {
     document_.LayOut({.width = 100, .height = 1000});
     EXPECT_LE(document_.lines().size(), 10001);
     EXPECT_GE(document_.height(), 0);
+  }
+}
+
+TEST_F(HTMLDocumentTest, PicturesNameNoFileOfThisMachine) {
+  const std::pair<std::string, bool> cases[] = {
+      {"img/smile.png", true},       {"/etc/hostname", false},
+      {"\\etc\\hostname", false},    {"img/../../home/me/a.png", false},
+      {"img\\..\\..\\a.png", false}, {"file:///home/me/a.png", false}};
+  for (const auto& [name, is_allowed] : cases) {
+    const std::string kept = is_allowed ? name : "";
+    EXPECT_EQ(
+        Lines("<body background=\"" + name + "\"><img src=\"" + name + "\" width=5 height=5>"),
+        "[" + kept + "]");
+    EXPECT_EQ(document_.body().background_image, kept);
+  }
+}
+
+TEST_F(HTMLDocumentTest, TheLastRasteriserThatAcceptsTheFontMeasures) {
+  struct HeadlineFont : GridFont {
+    bool Accepts(std::string_view, int size) const override { return size >= 20; }
+  };
+  auto font = std::make_unique<HeadlineFont>();
+  const HeadlineFont& headlines = *font;
+  GetRenderDevice()->AddShapeFont(std::move(font));
+  Lines("small");
+  EXPECT_EQ(headlines.measured, 0);
+  const int measured = grid_font_->measured;
+  EXPECT_GT(measured, 0);
+  font_.size = 20;
+  Lines("large");
+  EXPECT_GT(headlines.measured, 0);
+  EXPECT_EQ(grid_font_->measured, measured);
+}
+
+TEST_F(HTMLDocumentTest, PicturesAreNotLookedForInTheFolderThatTheProgramStartedIn) {
+  const TemporaryFolder folder;
+  folder.Write("assets/img/smile.png", "picture");
+  ASSERT_EQ(std::system(("cd " + folder.path() + " && zip -qr a.zip assets").c_str()), 0);
+  ASSERT_TRUE(MountArchive(folder / "a.zip", "assets", ""));
+  EXPECT_EQ(
+      Lines("<img src=img/smile.png width=5 height=5><img src=Pictures/me.png width=5 height=5>"),
+      "[img/smile.png][]");
+  ResetFileSystem();
+}
+
+TEST_F(HTMLDocumentTest, FormFieldsHaveALargestSize) {
+  for (const char* field :
+       {"<input size=2000000000>", "<textarea cols=99999 rows=99999></textarea>"}) {
+    Lines(field);
+    const Rect box = document_.lines().front().runs.front().bounds();
+    EXPECT_GT(box.width(), 0) << field;
+    EXPECT_LE(std::max(box.width(), box.height()), 2100) << field;
   }
 }
 

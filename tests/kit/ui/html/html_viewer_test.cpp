@@ -139,6 +139,7 @@ TEST_F(HTMLViewerTest, FormsAreFilledInAndSent) {
     sent = address;
     viewer_.SetText("thank you");  // and the button that was pressed is gone
   };
+  viewer_.document().SetFormAction("/vote");
   viewer_.SetText(
       "<input name=n value=ab size=6><input type=hidden name=h value=1>"
       "<input type=checkbox name=c><br><input type=submit value=ok>");
@@ -147,7 +148,7 @@ TEST_F(HTMLViewerTest, FormsAreFilledInAndSent) {
   viewer_.SetSize(120, 58);
   click(45, 14);
   click(10, 34);
-  EXPECT_EQ(sent, "?n=abc&h=1&c=on");
+  EXPECT_EQ(sent, "/vote?n=abc&h=1&c=on");
   desktop.Render();
   EXPECT_EQ(desktop.focus(), nullptr);
   desktop.RemoveControl(viewer_);

@@ -89,5 +89,21 @@ TEST(LayoutFitTest, TextsOfAnotherDesignKeepTheirShareOfTheScreen) {
   EXPECT_EQ(label.font().size, 40);
 }
 
+TEST(LayoutFitTest, LinesHaveOneThicknessWhereverTheyAre) {
+  KW_Desktop desktop;
+  const std::pair<Size, int> cases[] = {
+      {{160, 280}, 1}, {{360, 540}, 1}, {{640, 960}, 1}, {{700, 1100}, 2}};
+  for (const auto& [window, thickness] : cases) {
+    for (int place = 100; place < 110; ++place) {
+      KW_Project project(desktop);
+      const KW_Control& across = Add(project, "Across", Rect::At(0, place, 750, 2), kTop);
+      const KW_Control& down = Add(project, "Down", Rect::At(place, 0, 2, 100), kLeft);
+      FitLayout(project, window);
+      EXPECT_EQ(across.height(), thickness) << place << " in " << window.height;
+      EXPECT_EQ(down.width(), thickness) << place << " in " << window.height;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace quorli

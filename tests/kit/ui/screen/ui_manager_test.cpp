@@ -4,7 +4,9 @@
 #include <random>
 #include <thread>
 
+#include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/ui/screen/ui_description.h"
 #include "tests/kit/ui/screen_test.h"
 
 namespace quorli {
@@ -335,6 +337,47 @@ TEST_F(UIManagerTest, ScreensAndGroupsAreMadeAgainFromAFile) {
   EXPECT_THAT(manager_.FindGroup("group")->GetMembers(), ElementsAre(again));
   EXPECT_EQ(manager_.CreateUIByClassName("Unknown"), nullptr);
   EXPECT_FALSE(manager_.LoadFile(folder_ / "missing"));
+}
+
+TEST_F(UIManagerTest, AListOfScreensIsAFileWithoutGroups) {
+  manager_.RegisterUIClass<TestScreen>("TestScreen");
+  std::vector<UI*> list = {&Open("shown"), &Open("hidden")};
+  list[0]->SetVisible(true);
+  const std::string file = folder_ / "list.xml";
+  ASSERT_TRUE(SaveUIListFile(list, file));
+  EXPECT_THAT(ReadWholeFile(file).value(), testing::HasSubstr("AnchorPoint"));
+
+  EXPECT_FALSE(LoadUIListFile(folder_ / "missing", manager_, &list));
+  EXPECT_TRUE(list[0]->IsOpen());
+  ASSERT_TRUE(LoadUIListFile(file, manager_, &list));
+  manager_.Update(0);
+  ASSERT_EQ(manager_.screens().size(), 2u);
+  EXPECT_TRUE(list[0]->IsVisible());
+  EXPECT_FALSE(list[1]->IsVisible());
+  list[0]->SetVisible(true);
+  EXPECT_THAT(Stack(), ElementsAre("shown"));
+
+  EXPECT_FALSE(manager_.LoadFile(file));
+}
+
+TEST_F(UIManagerTest, ChildrenAreFoundShownAndRemoved) {
+  TestScreen& page = Open("page");
+  TestScreen& child = OpenDialog("child", page);
+  TestScreen& grandchild = OpenDialog("grandchild", child);
+  EXPECT_EQ(page.FindChildDeep("grandchild"), &grandchild);
+  EXPECT_FALSE(page.ShowChildModal("grandchild"));
+  EXPECT_TRUE(child.ShowChildModal("grandchild"));
+  EXPECT_TRUE(grandchild.IsVisible());
+  grandchild.SetVisible(false);
+
+  EXPECT_FALSE(page.RemoveChild(grandchild));
+  EXPECT_TRUE(page.RemoveChild(child));
+  EXPECT_EQ(page.FindChildDeep("grandchild"), nullptr);
+  page.Close();
+  ASSERT_TRUE(child.SaveProject(folder_ / "copy.xml"));
+  TestScreen& copy = manager_.Create<TestScreen>("copy");
+  ASSERT_TRUE(copy.LoadProject(folder_ / "copy.xml"));
+  EXPECT_EQ(ControlOf(copy, "Close").bounds(), ControlOf(child, "Close").bounds());
 }
 
 }  // namespace

@@ -103,5 +103,18 @@ TEST_F(AudioPlayerTest, PlaysAtAnotherSpeed) {
   EXPECT_EQ(TakeEvents().back().first, UIEventId::kAudioEnded);
 }
 
+TEST_F(AudioPlayerTest, AnAddressNeverOpensAFile) {
+  const FileDirectoryScope texts(TextTableFile());
+  ASSERT_TRUE(LoadStringPresets());
+  const std::string file = folder_.Write("private.wav", MakeSound(300));
+  for (const std::string& address : {file, "file://" + file, "img/../../../../../../.." + file}) {
+    EXPECT_FALSE(player_.PlayAddress(address)) << address;
+    EXPECT_THAT(TakeEvents(),
+                ElementsAre(Pair(UIEventId::kNoticeRequested, GetText(Text::CannotPlay))));
+  }
+  EXPECT_TRUE(player_.PlayAddress("http://127.0.0.1:1/voice.mp3"));
+  EXPECT_TRUE(WaitUntilIdle());
+}
+
 }  // namespace
 }  // namespace quorli

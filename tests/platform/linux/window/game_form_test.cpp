@@ -1,6 +1,9 @@
 #include "platform/linux/window/game_form.h"
 
+#include <SDL_keyboard.h>
 #include <gmock/gmock.h>
+
+#include <cstdlib>
 
 #include "tests/platform/linux/desktop_session.h"
 
@@ -34,6 +37,50 @@ TEST(GameFormTest, HasAnIcon) {
   picture.bytes = {1, 2, 3, 4, 5, 6, 7, 8};
   form.SetIcon(picture);
   EXPECT_THAT(ReadIcon(form.GetX11Id()), testing::ElementsAre(1, 2, 0x08050607, 0x04010203));
+}
+
+TEST(GameFormTest, KeysTypeOnceWithAndWithoutTheInputMethod) {
+  DesktopSession& session = DesktopSession::Get();
+  const auto get_typed = [&session] {
+    std::string typed;
+    for (const std::string& call : session.client().calls) {
+      if (call.starts_with("Text ")) typed += call.substr(5);
+    }
+    return typed;
+  };
+  const std::string focus =
+      "xdotool windowfocus --sync " + std::to_string(session.form().GetX11Id());
+  ASSERT_EQ(std::system(focus.c_str()), 0);
+  // Keys by their number: 50 is Shift, 37 Control, 108 the right Alt; 29 has a Y in the US.
+  const struct {
+    const char* layout;
+    bool input_method;
+    const char* keys;
+    std::string typed;
+  } cases[] = {{"us", false, "29 50+29 50+11 37+38 50+13", "yY@$"},
+               {"de", false, "29 50+29 50+11 108+24", "zZ\"@"},
+               {"us", true, "29 50+11", "y@"}};
+  for (const auto& c : cases) {
+    session.form().UseInputMethod(c.input_method);
+    EXPECT_EQ(SDL_IsTextInputActive(), c.input_method);
+    session.client().calls.clear();
+    // The first key makes the display change over to the simulated keyboard.
+    const std::string command =
+        std::string("xdotool key 50 && setxkbmap ") + c.layout + " && xdotool key " + c.keys;
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    session.WaitUntil([&] { return get_typed().size() >= c.typed.size(); });
+    EXPECT_EQ(get_typed(), c.typed) << c.layout;
+  }
+}
+
+TEST(GameFormTest, ChangesItsFrameAndRefusesAModeThatTheDisplayLacks) {
+  GameForm& form = DesktopSession::Get().form();
+  const Rect before = form.GetClientRect();
+  EXPECT_FALSE(form.SetFullScreenDisplayMode({123, 45}, 32, 60));
+  EXPECT_EQ(form.GetClientRect(), before);
+  form.SetFrameStyle(GameForm::FrameStyle::kNone);
+  EXPECT_EQ(form.GetClientRect(), Rect::At(0, 0, before.width(), before.height()));
+  form.SetFrameStyle(GameForm::FrameStyle::kFixed);
 }
 
 }  // namespace

@@ -391,7 +391,7 @@ void ChatSessionUI::ShowMember() {
 
 void ChatSessionUI::PlayOrStop(const ChatItem& item) {
   if (item.IsPlaying()) return AudioPlayer::GetInstance().StopPlayback();
-  has_played_ = AudioPlayer::GetInstance().PlayFile(item.chat->content);
+  has_played_ = AudioPlayer::GetInstance().PlayAddress(item.chat->content);
 }
 
 void ChatSessionUI::OpenLink(ChatItem& item, const std::string& link) {
