@@ -4,8 +4,15 @@
 
 #include <array>
 
+#include "kit/base/presets/lookup_presets.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/image_file.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/desktop.h"
+#include "kit/ui/motion/tap_slop.h"
+#include "tests/kit/graphics/drawing_fixture.h"
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -102,6 +109,35 @@ TEST(LayoutFitTest, LinesHaveOneThicknessWhereverTheyAre) {
       EXPECT_EQ(across.height(), thickness) << place << " in " << window.height;
       EXPECT_EQ(down.width(), thickness) << place << " in " << window.height;
     }
+  }
+}
+
+class PictureMappingTest : public DrawingTest {
+ protected:
+  PictureMappingTest() : DrawingTest(4, 2) {}
+  ~PictureMappingTest() override {
+    SetChineseLocale(true);
+    FileMappingPresets().Clear();
+    SetTapSlop(tap_slop_);
+    BitmapCache::Get().on_header_read = nullptr;
+    BitmapCache::Get().Purge();
+  }
+
+  const int tap_slop_ = TapSlop();
+};
+
+TEST_F(PictureMappingTest, ReadersOfEnglishGetAPicturesTwin) {
+  const TemporaryFolder folder;
+  ASSERT_TRUE(SaveImageFile(folder / "title.png", PixelBuffer(10, 10, 3)));
+  ASSERT_TRUE(SaveImageFile(folder / "title_en.png", PixelBuffer(30, 10, 3)));
+  ASSERT_TRUE(FileMappingPresets().Load(
+      folder.Write("map.txt", "id\ttype\tFileName\tFileNameEN\n1\t107\ttitle.png\ttitle_en.png\n"),
+      /*reload=*/true));
+  SetDesignScale(1);
+  for (const bool chinese : {true, false}) {
+    SetChineseLocale(chinese);
+    BitmapCache::Get().Purge();
+    EXPECT_EQ(BitmapCache::Get().Find(folder / "title.png")->width(), chinese ? 10 : 30);
   }
 }
 
