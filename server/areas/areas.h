@@ -102,6 +102,7 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
 enum class NoticeType {
   kContent = 1,
   kJoinRequest = 2,
+  kInvitation = 4,
   kSubscription = 9,
   kSchedule = 10,
   kMention = 16,

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 #include <ctime>
-#include <filesystem>
-#include <fstream>
-#include <memory>
+#include <utility>
 
 #include "server/passwords.h"
 #include "server/plain_text.h"
-#include "server/seed/recording.h"
+#include "server/seed/post_seeder.h"
 
 namespace quorli {
 namespace {
@@ -81,15 +79,26 @@ void ChannelSeeder::AddMembers(const Section& about, int64_t created) {
   for (const std::string& key : members) {
     AddMember(context_.FindPerson(key), time += gap, about);
   }
+  AddCrowd(about, time);
+  for (const std::string& key : SplitWords(about.Get("muted"), ' ')) {
+    data_.Change("UPDATE member SET is_muted = 1 WHERE channel_id = :channel AND uid = :uid",
+                 {{"channel", id_}, {"uid", context_.FindPerson(key)}});
+  }
+  for (const std::string& key : SplitWords(about.Get("blocked"), ' ')) {
+    data_.Change("INSERT INTO channel_block VALUES (:channel, :uid)",
+                 {{"channel", id_}, {"uid", context_.FindPerson(key)}});
+  }
+  std::string photo = about.Get("applicant_photo");  // of the first applicant
   for (const std::string& key : SplitWords(about.Get("applicants"), ' ')) {
-    context_.AddEvent(std::time(nullptr) - 3 * kDay, [this, about, key](int64_t asked) {
+    const std::string image = context_.Picture(std::exchange(photo, ""));
+    context_.AddEvent(std::time(nullptr) - 3 * kDay, [this, about, key, image](int64_t asked) {
       const std::string uid = context_.FindPerson(key);
       AddMember(uid, asked, about, "0");
       const std::string answer = "最近讀的那本散文，最後一篇留著捨不得看。";
       data_.Change(
-          "UPDATE member SET join_answer = :answer WHERE channel_id = :channel "
-          "AND uid = :uid",
-          {{"answer", answer}, {"channel", id_}, {"uid", uid}});
+          "UPDATE member SET join_answer = :answer, join_image = :image "
+          "WHERE channel_id = :channel AND uid = :uid",
+          {{"answer", answer}, {"image", image}, {"channel", id_}, {"uid", uid}});
       Notify(context_.call, owner_,
              {.type = NoticeType::kJoinRequest,
               .text = "想加入社群",
@@ -98,6 +107,22 @@ void ChannelSeeder::AddMembers(const Section& about, int64_t created) {
               .redeem_code = answer,
               .time = asked});
     });
+  }
+}
+
+// Members who never write, so that the list of members has several pages.
+void ChannelSeeder::AddCrowd(const Section& about, int64_t time) {
+  static const std::vector<std::string> kFamilyNames =
+      SplitWords("陳 林 黃 張 李 王 吳 劉 蔡", ' ');
+  static const std::vector<std::string> kGivenNames =
+      SplitWords("怡君 志明 雅婷 家豪 佩珊 冠宇 淑芬 承恩 詩涵 宗翰", ' ');
+  for (int i = 0; i < about.GetNumber("crowd"); ++i) {
+    const std::string uid = data_.NewId();
+    data_.Change(
+        "INSERT INTO user (uid, name) VALUES (:uid, :name)",
+        {{"uid", uid},
+         {"name", kFamilyNames[i % kFamilyNames.size()] + kGivenNames[i % kGivenNames.size()]}});
+    AddMember(uid, time + i * 3600, about);
   }
 }
 
@@ -142,10 +167,14 @@ void ChannelSeeder::AddOffers(const Section& about) {
     data_.Change("INSERT INTO ex_purchase VALUES (@app, :mail, :channel)", values);
   }
   for (int i = 0; i < about.GetNumber("serials"); ++i) {
-    std::string code = MakePassword(10);
+    const bool is_given = i == 0 && !about.Get("code").empty();
+    std::string code = is_given ? about.Get("code") : MakePassword(10);
     std::ranges::transform(code, code.begin(), ::toupper);
-    data_.Change("INSERT INTO join_serial VALUES (:id, :channel, :code, unixepoch(), 0)",
-                 {{"id", data_.NewId()}, {"channel", id_}, {"code", code}});
+    data_.Change("INSERT INTO join_serial VALUES (:id, :channel, :code, unixepoch(), @used)",
+                 {{"id", data_.NewId()},
+                  {"channel", id_},
+                  {"code", code},
+                  {"used", i < about.GetNumber("used_serials") ? "1" : "0"}});
   }
   context_.AddFinalStep([this, combo = about.Get("combo")] {
     const size_t blank = combo.rfind(' ');
@@ -166,8 +195,13 @@ void ChannelSeeder::AddSection(const Section& section) {
         {.channel = id_, .type = RoomType::kOwner, .member = context_.FindPerson(section.title)});
     for (const std::string& line : section.lines) AddChatLine(room, line);
     context_.AddFinalStep([this, room] { MarkRead(room, ""); });
-  } else if (section.kind == "post" || section.kind == "topic") {
-    AddArticle(section);
+  } else if (section.kind == "post") {
+    const auto tag = tags_.find(section.Get("tag"));
+    SeedPost(context_, id_, tag == tags_.end() ? "" : tag->second, section);
+  } else if (section.kind == "topic") {
+    SeedTopic(context_, id_, section);
+  } else if (section.kind == "notices") {
+    for (const std::string& line : section.lines) AddNotice(line);
   } else if (section.kind == "class") {
     AddClass(section);
   } else if (section.kind == "quiz") {
@@ -198,29 +232,7 @@ void ChannelSeeder::AddChatLine(const std::string& room, std::string_view line) 
 
 // Returns false if the line adds no chat (a ballot).
 bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, NewChat* chat) {
-  if (kind == "photo") {
-    chat->type = 2;
-    chat->image = context_.Picture(what, chat->sender);
-  } else if (kind == "file") {
-    chat->type = 5;
-    const std::string name = "documents/" + what + ".pdf";
-    chat->content = context_.StoreFile(name, chat->sender);
-    chat->size = static_cast<int>(std::filesystem::file_size(context_.folder + "/" + name));
-    if (chat->text.empty()) chat->text = what + ".pdf";
-  } else if (kind == "voice") {
-    const Recording recording = PlayStrings(what);
-    const std::string path = context_.call.services.folder + "/incoming/voice";
-    std::ofstream(path, std::ios::binary) << recording.wave;
-    chat->type = 3;
-    chat->content = context_.StoreIncoming(path, "voice.wav", chat->sender);
-    chat->size = static_cast<int>(recording.wave.size());
-    chat->duration = recording.milliseconds;
-  } else if (kind == "sticker") {
-    const size_t blank = what.find(' ');
-    chat->type = 1;
-    chat->image = "img/stickers/" + what.substr(0, blank) + ".png";
-    chat->text = "[" + what.substr(blank + 1) + "]";
-  } else if (kind == "quote") {
+  if (kind == "quote") {
     chat->reply_chat = chats_[context_.FindPerson(what)];
   } else if (kind == "vote") {
     chat->text = OpenVote(what, *chat);
@@ -230,6 +242,8 @@ bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, N
         "AND seq = @choice - 1",
         {{"uid", chat->sender}, {"vote", vote_}, {"choice", what}});
     return false;
+  } else {
+    context_.Attach(kind, what, chat);
   }
   return true;
 }
@@ -277,71 +291,32 @@ void ChannelSeeder::MarkRead(const std::string& room, const std::string& unread)
       {{"room", room}, {"you", context_.FindPerson(kYou)}, {"unread", unread}});
 }
 
-// A post or a topic: its head says who and when. Lines with ">" are answers.
-void ChannelSeeder::AddArticle(const Section& section) {
-  const bool is_post = section.kind == "post";
-  std::string_view head = section.title;
-  const std::string who = context_.FindPerson(TakeWord(&head));
-  std::string text;
-  auto root = std::make_shared<std::string>();
-  std::vector<std::string> answers;
-  for (const std::string& line : section.lines) {
-    if (line.starts_with('>')) {
-      answers.push_back(line.substr(1));
-    } else {
-      text += (text.empty() ? "" : "<br>") + line;
-    }
-  }
-  const auto tag = tags_.find(section.Get("tag"));
-  const Values common{{"channel", id_},
-                      {"tag", tag == tags_.end() ? "" : tag->second},
-                      {"locked", section.Is("locked") ? "1" : "0"}};
-  context_.AddEvent(TakeTime(&head), [=, this](int64_t time) {
-    Values values = common;
-    values["image"] = context_.Picture(section.Get("photo"), who);
-    *root = Publish(is_post, values, who, text, "", time);
-    int count = 0;
-    for (const std::string& key : SplitWords(section.Get("likes"), ' ')) {
-      data_.Change(
-          "INSERT INTO liking VALUES (:id, :uid, @type)",
-          {{"id", *root}, {"uid", context_.FindPerson(key)}, {"type", ++count % 3 ? "1" : "2"}});
-    }
-    if (section.Is("pinned")) {
-      data_.Change("UPDATE channel SET pinned_post_id = :id WHERE id = :channel",
-                   {{"id", *root}, {"channel", id_}});
-    }
+// "2d 19:01 post ting words"
+void ChannelSeeder::AddNotice(std::string_view line) {
+  static const std::map<std::string, std::pair<NoticeType, const char*>> kKinds = {
+      {"post",
+       {NoticeType::kContent,
+        "SELECT max(id) FROM post WHERE channel_id = :channel AND root_id = ''"}},
+      {"talk",
+       {NoticeType::kOwnerRoomMention,
+        "SELECT max(chat.id) FROM chat JOIN room ON room.id = room_id "
+        "WHERE channel_id = :channel AND room.type = 1"}},
+      {"class",
+       {NoticeType::kSchedule, "SELECT max(id) FROM schedule WHERE channel_id = :channel"}},
+      {"subscription", {NoticeType::kSubscription, "SELECT ''"}},
+      {"invitation", {NoticeType::kInvitation, "SELECT ''"}}};
+  const int64_t when = TakeTime(&line);
+  const auto kind = kKinds.at(TakeWord(&line));
+  const std::string sender = context_.FindPerson(TakeWord(&line));
+  context_.AddEvent(when, [=, this, text = std::string(line)](int64_t time) {
+    Notify(context_.call, context_.FindPerson(kYou),
+           {.type = kind.first,
+            .text = text,
+            .sender = sender,
+            .channel = id_,
+            .content = data_.FindTexts(kind.second, {{"channel", id_}}).front(),
+            .time = time});
   });
-  for (const std::string& answer : answers) {
-    std::string_view rest = TrimBlanks(answer);
-    const int64_t when = TakeTime(&rest);
-    const std::string other = context_.FindPerson(TakeWord(&rest));
-    context_.AddEvent(when, [=, this, words = std::string(rest)](int64_t time) {
-      Values values = common;
-      values["locked"] = "0";
-      Publish(is_post, values, other, context_.Markup(words), *root, time);
-    });
-  }
-}
-
-std::string ChannelSeeder::Publish(bool is_post, Values values, const std::string& who,
-                                   const std::string& text, const std::string& root, int64_t time) {
-  const std::string id = data_.NewId();
-  values["id"] = id;
-  values["who"] = who;
-  values["text"] = text;
-  values["summary"] = EscapeTags(ToPlainText(text, 120)) + "……";
-  values["root"] = root;
-  values["time"] = std::to_string(time);
-  values["type"] = values["image"].empty() ? "0" : "2";
-  data_.Change(is_post
-                   ? "INSERT INTO post (id, channel_id, root_id, poster, create_time, type, text, "
-                     "summary, image, locked, sharable, tag_id) VALUES (:id, :channel, :root, "
-                     ":who, @time, @type, :text, :summary, :image, @locked, NOT @locked, :tag)"
-                   : "INSERT INTO topic (id, channel_id, root_id, sender, create_time, type, "
-                     "text, image) VALUES (:id, :channel, :root, :who, @time, @type, :text, "
-                     ":image)",
-               values);
-  return id;
 }
 
 void ChannelSeeder::AddClass(const Section& section) {
@@ -378,12 +353,7 @@ void ChannelSeeder::AddClass(const Section& section) {
 }
 
 void ChannelSeeder::AddMaterial(const std::string& schedule, std::string_view line) {
-  line.remove_prefix(1);
-  const std::string inside = TakeWord(&line, ')');
-  std::string_view rest = inside;
-  const std::string kind = TakeWord(&rest);
-  NewChat content{.sender = owner_, .text = std::string(line)};
-  FillChat(kind, std::string(rest), &content);
+  const NewChat content = context_.ReadAttachment(line, owner_);
   data_.Change(
       "INSERT INTO material (id, schedule_id, sender, create_time, type, text, image, content, "
       "size) VALUES (:id, :schedule, :who, unixepoch('now', '-1 day'), @type, :text, :image, "

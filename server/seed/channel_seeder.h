@@ -21,6 +21,7 @@ class ChannelSeeder {
   void AddMembers(const Section& about, int64_t created);
   void AddMember(const std::string& uid, int64_t time, const Section& about,
                  const char* grant = "1");
+  void AddCrowd(const Section& about, int64_t time);
   void AddOffers(const Section& about);
   void AddSection(const Section& section);
 
@@ -31,9 +32,7 @@ class ChannelSeeder {
   void NotifyNewcomer(const NewChat& chat);
   void MarkRead(const std::string& room, const std::string& unread);
 
-  void AddArticle(const Section& section);
-  std::string Publish(bool is_post, Values values, const std::string& who, const std::string& text,
-                      const std::string& root, int64_t time);
+  void AddNotice(std::string_view line);
   void AddClass(const Section& section);
   void AddMaterial(const std::string& schedule, std::string_view line);
   void AddCards(const Section& section);

@@ -63,17 +63,23 @@ void AddVisitor(SeedContext& context, const Section& person) {
 // So that no list is empty at the first look.
 void GiveToNewcomer(SeedContext& context) {
   Database& data = context.data;
-  const Values you{{"you", context.FindPerson(kYou)}, {"id", data.NewId()}, {"keep", data.NewId()}};
+  const Values you{{"you", context.FindPerson(kYou)}, {"id", data.NewId()}};
   data.Change(
       "INSERT INTO item (id, uid, name, type, value, image, create_time, expired_time, "
       "redeem_desc) SELECT :id, :you, name, 0, value, image, unixepoch('now', '-2 days'), "
       "unixepoch('now', '+60 days'), redeem_desc FROM pool_prize ORDER BY id LIMIT 1",
       you);
-  data.Change(
-      "INSERT INTO keep SELECT :keep, :you, '', c.create_time + 300, c.type, c.text, c.image, "
-      "c.content, c.size, c.duration, r.channel_id FROM chat c JOIN room r ON r.id = c.room_id "
-      "WHERE c.type = 2 AND c.sender <> :you ORDER BY c.id DESC LIMIT 1",
-      you);
+  // Of each kind, the latest chat that somebody else has sent.
+  for (const std::string& chat : data.FindTexts(
+           "SELECT max(c.id) FROM chat c JOIN room_member m USING (room_id) "
+           "WHERE m.uid = :you AND m.may_read AND c.sender <> :you GROUP BY c.type ORDER BY 1",
+           you)) {
+    data.Change(
+        "INSERT INTO keep SELECT :id, :you, '', c.create_time + 300, c.type, c.text, c.image, "
+        "c.content, c.size, c.duration, r.channel_id FROM chat c JOIN room r ON r.id = c.room_id "
+        "WHERE c.id = :chat",
+        {{"id", data.NewId()}, {"you", you.at("you")}, {"chat", chat}});
+  }
   Notify(context.call, you.at("you"),
          {.type = NoticeType::kCode, .text = "送你一份見面禮", .redeem_code = "WELCOME"});
 }

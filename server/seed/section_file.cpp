@@ -13,7 +13,7 @@ bool ReadField(std::string_view line, Section* section) {
   const size_t colon = line.find(':');
   if (colon == std::string_view::npos || colon == 0 || colon > 20) return false;
   const std::string_view name = line.substr(0, colon);
-  if (!std::ranges::all_of(name, [](unsigned char c) { return std::islower(c) != 0; })) {
+  if (!std::ranges::all_of(name, [](unsigned char c) { return std::islower(c) || c == '_'; })) {
     return false;
   }
   section->fields.emplace(name, TrimBlanks(line.substr(colon + 1)));

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
 
 #include "server/files.h"
+#include "server/media/film.h"
 #include "server/plain_text.h"
+#include "server/seed/recording.h"
 
 namespace quorli {
 namespace {
@@ -69,6 +72,49 @@ std::string SeedContext::StoreIncoming(const std::string& path, const std::strin
   call.asker = owner;
   const auto size = static_cast<int64_t>(std::filesystem::file_size(path));
   return StoreUpload(call, {"", name, path, size}, FileKind::kAny);
+}
+
+void SeedContext::Attach(const std::string& kind, const std::string& what, NewChat* chat) {
+  if (kind == "photo") {
+    chat->type = 2;
+    chat->image = Picture(what, chat->sender);
+  } else if (kind == "film") {
+    const std::string name = "pictures/" + what + ".webm";
+    chat->type = 4;
+    chat->image = Picture(what, chat->sender);
+    chat->content = StoreFile(name, chat->sender);
+    chat->size = static_cast<int>(std::filesystem::file_size(folder + "/" + name));
+    chat->duration = kFilmMilliseconds;
+  } else if (kind == "file") {
+    chat->type = 5;
+    const std::string name = "documents/" + what + ".pdf";
+    chat->content = StoreFile(name, chat->sender);
+    chat->size = static_cast<int>(std::filesystem::file_size(folder + "/" + name));
+    if (chat->text.empty()) chat->text = what + ".pdf";
+  } else if (kind == "voice") {
+    const Recording recording = PlayStrings(what);
+    const std::string path = call.services.folder + "/incoming/voice";
+    std::ofstream(path, std::ios::binary) << recording.wave;
+    chat->type = 3;
+    chat->content = StoreIncoming(path, "voice.wav", chat->sender);
+    chat->size = static_cast<int>(recording.wave.size());
+    chat->duration = recording.milliseconds;
+  } else if (kind == "sticker") {
+    const size_t blank = what.find(' ');
+    chat->type = 1;
+    chat->image = "img/stickers/" + what.substr(0, blank) + ".png";
+    chat->text = "[" + what.substr(blank + 1) + "]";
+  }
+}
+
+NewChat SeedContext::ReadAttachment(std::string_view line, const std::string& sender) {
+  line.remove_prefix(line.find('(') + 1);
+  const std::string inside = TakeWord(&line, ')');
+  std::string_view what = inside;
+  const std::string kind = TakeWord(&what);
+  NewChat content{.sender = sender, .text = std::string(line)};
+  Attach(kind, std::string(what), &content);
+  return content;
 }
 
 std::string SeedContext::Markup(const std::string& text) const {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "server/call.h"
+#include "server/areas/areas.h"
 #include "server/seed/section_file.h"
 
 namespace quorli {
@@ -42,6 +42,11 @@ class SeedContext {
   std::string StoreFile(const std::string& name, const std::string& owner);
   std::string StoreIncoming(const std::string& path, const std::string& name,
                             const std::string& owner);
+
+  // Stores a "photo", "film", "file", "voice" or "sticker" and makes it the chat's content.
+  void Attach(const std::string& kind, const std::string& what, NewChat* chat);
+  // "(photo photo_cat) words"
+  NewChat ReadAttachment(std::string_view line, const std::string& sender);
 
   // Escapes the text and turns @names into links.
   std::string Markup(const std::string& text) const;

@@ -22,10 +22,13 @@ void ShopSeeder::AddToShop(const Section& section) {
         "unixepoch('now', '-1 day'), unixepoch('now', '+365 days'), 1000",
         values);
   } else if (section.kind == "media") {
+    const NewChat content = context_.ReadAttachment(section.Get("plays"), "");
+    values["type"] = std::to_string(content.type);
+    values["content"] = content.content;
     data_.Change(
-        "INSERT INTO media VALUES (:id, :category, unixepoch('now', '-10 days'), 0, :title, "
-        ":text, "
-        ":picture, '', :creator, '', @price)",
+        "INSERT INTO media VALUES (:id, :category, unixepoch('now', '-10 days'), @type, :title, "
+        ":text, :picture, :content, :creator, "
+        "coalesce((SELECT photo FROM user WHERE name = :creator), ''), @price)",
         values);
   } else if (section.kind == "product") {
     data_.Change(

@@ -193,5 +193,34 @@ TEST_F(Community, AddressesFollowTheServerToAnotherPort) {
   EXPECT_THAT(Fetch(server, picture), testing::StartsWith("\x89PNG"));
 }
 
+TEST_F(Community, TheReadyAccountSeesEveryKindOfThing) {
+  using testing::IsSupersetOf;
+  EXPECT_THAT(TextsOf(you.Call("getNotificationList"), "list", "type"),
+              IsSupersetOf({"1", "2", "4", "9", "10", "16", "17", "18"}));
+  EXPECT_THAT(TextsOf(you.Call("getKeepList"), "keep_list", "type"),
+              IsSupersetOf({"0", "1", "2", "3", "4", "5"}));
+  const DocNode posts = you.Call("getPostList");
+  EXPECT_THAT(TextsOf(posts, "post_list", "type"), IsSupersetOf({"0", "2", "4", "5"}));
+  EXPECT_THAT(TextsOf(posts, "post_list", "bookmarked"), Contains("1"));
+  EXPECT_THAT(TextsOf(posts, "post_list", "text"), Contains(testing::EndsWith("……"))) << "locked";
+  const std::string film = TextAt(you.Call("queryMultiMediaList"), "nimbra_list/content");
+  EXPECT_THAT(Fetch(server, film), HasSubstr("webm"));
+
+  const DocNode members =
+      you.Call("searchUsers", {{"channel_sn", FindChannel("巷口讀書會")}, {"max_users", "50"}});
+  EXPECT_THAT(TextsOf(members, "user_list", "is_muted"), Contains("1"));
+  EXPECT_THAT(TextsOf(members, "user_list", "join_image"), Contains(HasSubstr("/files/")));
+  const DocNode second_page = you.Call(
+      "searchUsers",
+      {{"channel_sn", FindChannel("新手投資互助會")}, {"start_index", "50"}, {"max_users", "50"}});
+  EXPECT_TRUE(second_page.Find("user_list"));
+
+  const std::string street =
+      TextAt(you.Call("searchChannels", {{"filter", "老街"}}), "channel_list/id");
+  EXPECT_EQ(
+      StateOf(you.Call("joinChannel", {{"channel_sn", street}, {"join_answer", "WALK2GETHER"}})),
+      1);
+}
+
 }  // namespace
 }  // namespace quorli
