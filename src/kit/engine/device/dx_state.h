@@ -87,6 +87,8 @@ enum class TextureAddress { kWrap, kClamp };
 
 // Not a set of the vertex: the coordinates of a sphere map, from the normal as the camera sees it.
 inline constexpr int kEnvironmentCoordSet = 8;
+// Nor is this: the pixel's place in the viewport, right to left, as a mirrored camera sees it.
+inline constexpr int kMirrorCoordSet = 9;
 
 struct DxStageOp {
   TextureOp op = TextureOp::kUntouched;

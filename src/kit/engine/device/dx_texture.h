@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "kit/base/ref_countable.h"
@@ -91,7 +93,7 @@ class DxTexture : public RefCountable {
   bool is_changed_ = false;
 };
 
-// A colour surface to draw into: a texture, or storage of its own that can't be sampled.
+// A colour surface to draw into: the caller's texture, or one of its own.
 class GpuResource : public RefCountable {
  public:
   bool Create(int width, int height, TextureFormat format);
@@ -100,9 +102,6 @@ class GpuResource : public RefCountable {
   Size size() const { return size_; }
   TextureFormat format() const { return format_; }
   DxTexture* texture() const { return texture_.get(); }
-
- protected:
-  GpuResource() = default;
 
  private:
   Size size_;

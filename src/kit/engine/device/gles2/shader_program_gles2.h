@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "kit/engine/device/dx_shader_program.h"
+#include "kit/engine/device/gles2/gl_object.h"
+
+namespace quorli {
+
+inline constexpr int kMaxCoordSets = 8;
+inline constexpr int kAttributeCount = static_cast<int>(VertexUsage::kTexCoord) + kMaxCoordSets;
+
+// Calls visit(location, type, offset) for each element that shaders can read. The location is the
+// number of the usage, plus that of the set for texture coordinates.
+template <typename Visit>
+void ForEachAttribute(VertexElements declaration, Visit visit) {
+  int offset = 0;
+  int coord_sets = 0;
+  for (const auto& [usage, type] : declaration) {
+    if (usage >= VertexUsage::kPosition && usage <= VertexUsage::kColor) {
+      visit(static_cast<int>(usage), type, offset);
+    } else if (usage == VertexUsage::kTexCoord && coord_sets < kMaxCoordSets) {
+      visit(static_cast<int>(usage) + coord_sets++, type, offset);
+    }
+    offset += GetVertexTypeSize(type);
+  }
+}
+
+class DxShaderProgramGLES2 : public DxShaderProgram {
+ public:
+  bool Compile(ShaderStage stage, std::string_view source) override;
+  bool Link(VertexElements declaration) override;
+  bool Use() override;
+  void ReleaseGL() override;
+  bool IsLinked() const override { return static_cast<bool>(program_); }
+  const std::string& GetInfoLog() const override { return log_; }
+
+  bool SetUniformFloats(std::string_view name, const float* values, int components,
+                        int count) override;
+  bool SetUniformInts(std::string_view name, const int* values, int components, int count) override;
+  bool SetUniformMatrices(std::string_view name, const float* values, int dimension,
+                          int count) override;
+
+ private:
+  GLint Locate(std::string_view name);
+
+  GlObject vertex_shader_{GlObject::Kind::kShader};
+  GlObject fragment_shader_{GlObject::Kind::kShader};
+  GlObject program_{GlObject::Kind::kProgram};
+  std::map<std::string, GLint, std::less<>> locations_;
+  std::string log_;
+};
+
+}  // namespace quorli
