@@ -136,6 +136,12 @@ LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sende
 LEFT JOIN post ON post.id = c.reply_post_id AND NOT post.locked
 LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post.poster;
 
+-- What unpaid members get: who sent what kind of chat and when, and the stickers.
+CREATE TEMP VIEW locked_chat AS
+SELECT id, room_id, seq, create_time, type, root_id, hidden, iif(type = 1, image, '') AS image,
+  "sender.uid", "sender.name", "sender.thumbnail"
+FROM chat_record;
+
 -- Who may remove and share a chat: its writer, and the managers of its room.
 CREATE TEMP VIEW chat_moderator AS
 SELECT c.id AS chat_id, c.room_id, c.hidden, m.uid
@@ -186,15 +192,12 @@ void GetPublicSessions(Call& call) {
 
 void GetChats(Call& call) {
   constexpr int64_t kBySender = 4, kSharedOnly = 8;
-  if (!ReaderOf(kRoom).Allows(call)) {
-    call.AnswerList<Chat>("chat_list",
-                          PageStatement(call, {"(SELECT id, room_id, seq, create_time, 1 AS hidden "
-                                               "FROM chat) WHERE room_id = :session_sn",
-                                               "first_chat_sn", "last_chat_sn", "max_chats"}));
-    return;
-  }
-  std::string from = "my_chat WHERE room_id = :session_sn";
   const int64_t options = call.GetNumber("options");
+  const bool may_read = ReaderOf(kRoom).Allows(call);
+  // A search would tell what the chats say.
+  if (!may_read && (options & kSharedOnly || !call.Get("filter").empty())) return;
+  std::string from = may_read ? "my_chat" : "locked_chat";
+  from += " WHERE room_id = :session_sn";
   if (options & kSharedOnly) from += " AND shared AND NOT hidden";
   const std::string& filter = call.Get("filter");
   if (!filter.empty() && options & kBySender) {

@@ -1,5 +1,7 @@
 #include "messenger/byte_buffer.h"
 
+#include <algorithm>
+
 namespace quorli {
 
 ByteWriter& ByteWriter::WriteByte(uint8_t value) {
@@ -16,6 +18,18 @@ ByteWriter& ByteWriter::WriteInt(int32_t value) {
 
 ByteWriter& ByteWriter::WriteString(std::string_view text) {
   bytes_.append(text.substr(0, text.find('\0'))).push_back('\0');
+  return *this;
+}
+
+ByteWriter& ByteWriter::WriteString(std::u16string_view text) {
+  for (const char16_t unit : text.substr(0, text.find(u'\0'))) {
+    WriteByte(static_cast<uint8_t>(unit)).WriteByte(static_cast<uint8_t>(unit >> 8));
+  }
+  return WriteByte(0).WriteByte(0);
+}
+
+ByteWriter& ByteWriter::Append(std::string_view bytes) {
+  bytes_.append(bytes);
   return *this;
 }
 
@@ -38,6 +52,30 @@ std::string ByteReader::ReadString() {
   const std::string_view text = Take(bytes_.find('\0'));
   Take(1);
   return std::string(text);
+}
+
+std::u16string ByteReader::ReadWideString() {
+  std::u16string text;
+  for (std::string_view bytes; !(bytes = Take(2)).empty();) {
+    const auto unit = static_cast<char16_t>(uint8_t(bytes[0]) | uint8_t(bytes[1]) << 8);
+    if (unit == 0) return text;
+    text += unit;
+  }
+  return {};
+}
+
+std::string_view ByteReader::ReadBytes(size_t count) {
+  return Take(std::min(count, bytes_.size()));
+}
+
+std::string_view ByteReader::ReadLine(size_t max_size) {
+  std::string_view line = ReadBytes(bytes_.find_first_of(std::string_view("\n\0", 2)));
+  if (ReadBytes(1) == "\n" && line.ends_with('\r')) line.remove_suffix(1);
+  return line.substr(0, max_size);
+}
+
+void ByteReader::Seek(ptrdiff_t position) {
+  bytes_ = all_.substr(std::clamp<ptrdiff_t>(position, 0, std::ssize(all_)));
 }
 
 std::string_view ByteReader::Take(size_t count) {

@@ -6,7 +6,9 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstddef>
 #include <cstring>
+#include <vector>
 
 #include "kit/base/debug_log.h"
 
@@ -15,23 +17,54 @@ namespace {
 
 constexpr int kConnectTimeout = 5000;  // milliseconds
 
-std::optional<SocketAddress> Resolve(const std::string& host, uint16_t port, int family) {
+thread_local std::vector<SocketAddress> t_further_local_addresses;
+
+std::vector<SocketAddress> ResolveAll(const std::string& host, uint16_t port, int family) {
   addrinfo hints{};
   hints.ai_family = family;
   hints.ai_socktype = SOCK_STREAM;
   addrinfo* found = nullptr;
-  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) {
-    return std::nullopt;
+  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) return {};
+  std::vector<SocketAddress> addresses;
+  for (const addrinfo* entry = found; entry; entry = entry->ai_next) {
+    SocketAddress& address = addresses.emplace_back();
+    std::memcpy(&address.storage, entry->ai_addr, entry->ai_addrlen);
+    address.size = entry->ai_addrlen;
   }
-  SocketAddress address;
-  std::memcpy(&address.storage, found->ai_addr, found->ai_addrlen);
-  address.size = found->ai_addrlen;
   freeaddrinfo(found);
-  return address;
+  return addresses;
 }
 
-Socket OpenSocket(int family) {
-  return Socket(socket(family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+std::optional<SocketAddress> Resolve(const std::string& host, uint16_t port, int family) {
+  const std::vector<SocketAddress> addresses = ResolveAll(host, port, family);
+  return addresses.empty() ? std::nullopt : std::optional(addresses.front());
+}
+
+std::string Format(const SocketAddress& address, IpFamily family) {
+  char text[NI_MAXHOST];
+  const bool is_known =
+      address.family() == family &&
+      getnameinfo(address.get(), address.size, text, sizeof text, nullptr, 0, NI_NUMERICHOST) == 0;
+  return is_known ? text : "";
+}
+
+Socket OpenSocket(int family, int type = SOCK_STREAM) {
+  return Socket(socket(family, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+}
+
+// Binds to every local address of the family.
+Socket OpenBoundSocket(uint16_t port, IpFamily family, int type) {
+  const bool is_v6 = family == IpFamily::kV6;
+  SocketAddress address;
+  address.storage.ss_family = is_v6 ? AF_INET6 : AF_INET;
+  address.size = is_v6 ? sizeof(sockaddr_in6) : sizeof(sockaddr_in);
+  address.set_port(port);
+  Socket socket = OpenSocket(address.storage.ss_family, type);
+  const int yes = 1;
+  if (type == SOCK_STREAM) setsockopt(socket.handle(), SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+  // Leaves the same port of IPv4 to another socket.
+  if (is_v6) setsockopt(socket.handle(), IPPROTO_IPV6, IPV6_V6ONLY, &yes, sizeof yes);
+  return bind(socket.handle(), address.get(), address.size) == 0 ? std::move(socket) : Socket();
 }
 
 // 0, or why the connection was not made.
@@ -50,6 +83,27 @@ int WaitForConnection(const Socket& socket) {
 
 }  // namespace
 
+// Both families keep the port at the same place.
+static_assert(offsetof(sockaddr_in, sin_port) == offsetof(sockaddr_in6, sin6_port));
+
+uint16_t SocketAddress::port() const {
+  return ntohs(reinterpret_cast<const sockaddr_in*>(&storage)->sin_port);
+}
+
+void SocketAddress::set_port(uint16_t port) {
+  reinterpret_cast<sockaddr_in*>(&storage)->sin_port = htons(port);
+}
+
+SocketAddress Socket::GetLocalAddress() const {
+  SocketAddress address{.size = sizeof address.storage};
+  return getsockname(handle_, address.get(), &address.size) == 0 ? address : SocketAddress();
+}
+
+SocketAddress Socket::GetRemoteAddress() const {
+  SocketAddress address{.size = sizeof address.storage};
+  return getpeername(handle_, address.get(), &address.size) == 0 ? address : SocketAddress();
+}
+
 Socket::~Socket() {
   if (*this) close(handle_);
 }
@@ -62,30 +116,43 @@ std::optional<SocketAddress> ResolveAddress6(const std::string& host, uint16_t p
   return Resolve(host, port, AF_INET6);
 }
 
+std::string FormatAddress(const SocketAddress& address) { return Format(address, IpFamily::kV4); }
+
+std::string FormatAddress6(const SocketAddress& address) { return Format(address, IpFamily::kV6); }
+
+std::string GetLocalHostAddress() {
+  char name[NI_MAXHOST] = "";
+  gethostname(name, sizeof name - 1);
+  t_further_local_addresses = ResolveAll(name, 0, AF_INET);
+  return GetNextLocalHostAddress().value_or(name);
+}
+
+std::optional<std::string> GetNextLocalHostAddress() {
+  std::vector<SocketAddress>& addresses = t_further_local_addresses;
+  if (addresses.empty()) return std::nullopt;
+  std::string text = FormatAddress(addresses.front());
+  addresses.erase(addresses.begin());
+  return text;
+}
+
 Socket OpenConnection(const SocketAddress& address) {
   Socket socket = OpenSocket(address.storage.ss_family);
   if (!socket) return {};
-  const auto* target = reinterpret_cast<const sockaddr*>(&address.storage);
-  int error = connect(socket.handle(), target, address.size) == 0 ? 0 : errno;
+  int error = connect(socket.handle(), address.get(), address.size) == 0 ? 0 : errno;
   if (error == EINPROGRESS) error = WaitForConnection(socket);
   if (error == 0) return socket;
   DebugLog("No connection to the chat server: %s", std::strerror(error));
   return {};
 }
 
-Socket OpenListener(uint16_t port) {
-  Socket socket = OpenSocket(AF_INET);
-  if (!socket) return {};
-  const int yes = 1;
-  setsockopt(socket.handle(), SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_port = htons(port);
-  constexpr int kWaiting = 5;
-  const bool is_open =
-      bind(socket.handle(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
-      listen(socket.handle(), kWaiting) == 0;
-  return is_open ? std::move(socket) : Socket();
+Socket OpenListener(uint16_t port, IpFamily family) {
+  constexpr int kBacklog = 5;
+  Socket socket = OpenBoundSocket(port, family, SOCK_STREAM);
+  return listen(socket.handle(), kBacklog) == 0 ? std::move(socket) : Socket();
+}
+
+Socket OpenDatagramSocket(uint16_t port, IpFamily family) {
+  return OpenBoundSocket(port, family, SOCK_DGRAM);
 }
 
 }  // namespace quorli

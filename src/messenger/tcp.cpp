@@ -1,30 +1,66 @@
 #include "messenger/tcp.h"
 
-#include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
 
 namespace quorli {
+namespace {
 
-bool TCP::Listen(uint16_t port) {
-  if (!listener_) listener_ = OpenListener(port);
+template <class Predicate>
+TcpPeer* FindFirst(const std::vector<RefPtr<TcpPeer>>& peers, Predicate matches) {
+  for (const RefPtr<TcpPeer>& peer : peers) {
+    if (matches(*peer)) return peer.get();
+  }
+  return nullptr;
+}
+
+TcpPeer* FindByHost(const std::vector<RefPtr<TcpPeer>>& peers, const SocketAddress& address,
+                    std::string (*format)(const SocketAddress&)) {
+  const std::string host = format(address);
+  if (host.empty()) return nullptr;
+  return FindFirst(peers, [&](const TcpPeer& peer) { return format(peer.address()) == host; });
+}
+
+}  // namespace
+
+bool TCP::Listen(uint16_t port, IpFamily family) {
+  if (!listener_) listener_ = OpenListener(port, family);
   return static_cast<bool>(listener_);
 }
 
-uint16_t TCP::GetPort() const {
-  sockaddr_in address{};
-  socklen_t size = sizeof address;
-  getsockname(listener_.handle(), reinterpret_cast<sockaddr*>(&address), &size);
-  return ntohs(address.sin_port);
+uint16_t TCP::GetPort() const { return listener_.GetLocalAddress().port(); }
+
+TcpPeer* TCP::PeerAt(size_t index) const {
+  return index < peers_.size() ? peers_[index].get() : nullptr;
+}
+
+TcpPeer* TCP::FindPeer(int handle) const {
+  return FindFirst(peers_, [&](const TcpPeer& peer) { return peer.handle() == handle; });
+}
+
+TcpPeer* TCP::FindPeerByAddress(const SocketAddress& address) const {
+  return FindByHost(peers_, address, FormatAddress);
+}
+
+TcpPeer* TCP::FindPeerByAddress6(const SocketAddress& address) const {
+  return FindByHost(peers_, address, FormatAddress6);
+}
+
+bool TCP::RemovePeer(int handle) {
+  TcpPeer* const found = FindPeer(handle);
+  if (!found) return false;
+  found->Close();
+  std::erase_if(peers_, [&](const RefPtr<TcpPeer>& peer) { return peer.get() == found; });
+  return true;
 }
 
 void TCP::Connect(Socket socket) {
-  const auto peer = MakeRef<TcpPeer>(std::move(socket));
+  const auto peer = CreatePeer(std::move(socket));
   peers_.push_back(peer);
   OnConnected(*peer);
 }
 
-void TCP::Poll(float seconds) {
+bool TCP::Poll(float seconds) {
   const std::vector<RefPtr<TcpPeer>> peers = peers_;
   std::vector<pollfd> events;
   for (const RefPtr<TcpPeer>& peer : peers) {
@@ -33,7 +69,8 @@ void TCP::Poll(float seconds) {
   }
   if (listener_) events.push_back({listener_.handle(), POLLIN, 0});
 
-  if (poll(events.data(), events.size(), static_cast<int>(seconds * 1000)) > 0) {
+  const bool is_ready = poll(events.data(), events.size(), ToPollTimeout(seconds)) > 0;
+  if (is_ready) {
     for (size_t i = 0; i < peers.size(); ++i) {
       if (events[i].revents & POLLOUT) peers[i]->Flush();
       if (!(events[i].revents & ~POLLOUT)) continue;
@@ -43,13 +80,14 @@ void TCP::Poll(float seconds) {
     if (listener_ && events.back().revents) AcceptAll();
   }
   RemoveClosedPeers();
+  return is_ready;
 }
 
 void TCP::AcceptAll() {
   while (true) {
     Socket socket(accept4(listener_.handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
     if (!socket) return;
-    const auto peer = MakeRef<TcpPeer>(std::move(socket));
+    const auto peer = CreatePeer(std::move(socket));
     peers_.push_back(peer);
     OnAccept(*peer);
   }

@@ -18,19 +18,29 @@ class TCP {
   TCP(const TCP&) = delete;
   TCP& operator=(const TCP&) = delete;
 
-  bool Listen(uint16_t port);
+  bool Listen(uint16_t port, IpFamily family = IpFamily::kV4);
   // Of the listener.
   uint16_t GetPort() const;
 
   // Takes over a connection that OpenConnection has made.
   void Connect(Socket socket);
 
-  // Sends and receives what it can, after waiting for up to so many seconds.
-  void Poll(float seconds = 0);
+  // Sends and receives what it can, after waiting for up to so many seconds, or without
+  // limit if negative. Returns false if no socket was ready.
+  bool Poll(float seconds = 0);
 
   const std::vector<RefPtr<TcpPeer>>& peers() const { return peers_; }
+  // These return the first match, or null. Addresses match whatever their ports.
+  TcpPeer* PeerAt(size_t index) const;
+  TcpPeer* FindPeer(int handle) const;
+  TcpPeer* FindPeerByAddress(const SocketAddress& address) const;
+  TcpPeer* FindPeerByAddress6(const SocketAddress& address) const;
+  bool HasPeer(int handle) const { return FindPeer(handle); }
+  // Closes the connection without calling OnDisconnected. Returns false if there is no such peer.
+  bool RemovePeer(int handle);
 
  protected:
+  virtual RefPtr<TcpPeer> CreatePeer(Socket socket) { return MakeRef<TcpPeer>(std::move(socket)); }
   virtual void OnAccept(TcpPeer& peer) {}
   virtual void OnConnected(TcpPeer& peer) {}
   // Bytes have arrived: there may be messages to extract.

@@ -33,7 +33,7 @@ bool WouldBlock() { return errno == EAGAIN || errno == EWOULDBLOCK || errno == E
 
 }  // namespace
 
-TcpPeer::TcpPeer(Socket socket) : socket_(std::move(socket)) {
+TcpPeer::TcpPeer(Socket socket) : socket_(std::move(socket)), address_(socket_.GetRemoteAddress()) {
   const auto set = [this](int level, int option, int value) {
     setsockopt(socket_.handle(), level, option, &value, sizeof value);
   };
@@ -54,6 +54,12 @@ void TcpPeer::SendFrame(std::string_view message) {
     }
   }
   AppendFrame(message, message.size(), &unsent_);
+  Flush();
+}
+
+void TcpPeer::SendRaw(std::string_view bytes) {
+  if (!IsOpen()) return;
+  unsent_.append(bytes);
   Flush();
 }
 

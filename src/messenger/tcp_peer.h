@@ -20,6 +20,8 @@ class TcpPeer : public RefCountable {
 
   // What the socket doesn't take at once goes out with the next polls.
   void SendFrame(std::string_view message);
+  // Sends the bytes as they are, without a frame.
+  void SendRaw(std::string_view bytes);
   // The next message that has arrived as a whole.
   std::optional<std::string> ExtractFrame();
 
@@ -27,6 +29,10 @@ class TcpPeer : public RefCountable {
   // until then can still be extracted.
   bool IsOpen() const { return static_cast<bool>(socket_); }
   void Close() { socket_ = Socket(); }
+
+  // The other side's.
+  const SocketAddress& address() const { return address_; }
+  int handle() const { return socket_.handle(); }
 
  private:
   friend class TCP;
@@ -38,6 +44,7 @@ class TcpPeer : public RefCountable {
   std::nullopt_t Refuse(const char* reason);
 
   Socket socket_;
+  SocketAddress address_;
   std::string received_;
   size_t taken_ = 0;  // bytes of it that were extracted
   std::string pieces_;

@@ -243,5 +243,14 @@ TEST_F(AccessRules, RelaysOfAClassAreReducedForThoseWithoutATicket) {
   EXPECT_THAT(whole->body, testing::HasSubstr("secret-audio"));
 }
 
+TEST_F(AccessRules, UnpaidMembersSeeThatThereAreChats) {
+  const DocNode seen = people[kUnpaid].Call("getChatList", {{"session_sn", room}});
+  EXPECT_EQ(TextAt(seen, "chat_list/hidden"), "0");
+  EXPECT_EQ(TextAt(seen, "chat_list/sender/uid"), owner.uid);
+  EXPECT_FALSE(people[kUnpaid]
+                   .Call("getChatList", {{"session_sn", room}, {"filter", "secret"}})
+                   .Find("chat_list"));
+}
+
 }  // namespace
 }  // namespace quorli

@@ -66,7 +66,7 @@ TEST_F(Community, AnswersCarryWholeRecords) {
   const DocNode channels = you.Call("searchChannels", {{"has_joined", "1"}});
   ExpectWhole<Channel>(channels, "channel_list", {"last_read_post", "post_list", "exapp_products"});
   const DocNode rooms = you.Call("getChatSessionList");
-  ExpectWhole<ChatSession>(rooms, "session_list", {"chat_list"});
+  ExpectWhole<ChatSession>(rooms, "session_list", {"chat_list", "last_editing_text"});
 
   ExpectWhole<Chat>(you.Call("getChatList", {{"session_sn", FindRoom(you, "存股小島")}}),
                     "chat_list", {"reply_post"});

@@ -131,14 +131,17 @@ CallHandle ApiClient::AskOnce(bool& pending, const ApiCall& call, const ApiParam
   return handle;
 }
 
-CallHandle ApiClient::Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+CallHandle ApiClient::Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply,
+                              bool* pending) {
   if (IsRefused(call)) return {};
-  return Start(MakeRequest(call.name, call.traits, params), call.traits & kBusy,
-               [event = call.event, apply = std::move(apply)](Answer& answer) {
-                 if (answer.Succeeded()) apply(answer);
-                 answer.data = answer.request;
-                 PostEvent(event, answer.state, answer.data);
-               });
+  const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
+  const bool busy = call.traits & kBusy;
+  const auto handler = [event = call.event, apply = std::move(apply)](Answer& answer) {
+    if (answer.Succeeded()) apply(answer);
+    answer.data = answer.request;
+    PostEvent(event, answer.state, answer.data);
+  };
+  return pending ? SendOnce(*pending, request, busy, handler) : Start(request, busy, handler);
 }
 
 void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {

@@ -99,8 +99,10 @@ class ApiClient : public Store {
   template <class T>
   CallHandle AskAgain(GCArray<T>& list, float seconds, bool only_when_due, const ApiCall& call,
                       const ApiParams& params, AnswerHandler apply);
-  // For what the user has written: event and reply carry the request.
-  CallHandle Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
+  // For what the user has written: event and reply carry the request. `pending`, if given, is set
+  // meanwhile, so that its list isn't fetched; what holds it must live as long as `apply`.
+  CallHandle Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply,
+                     bool* pending = nullptr);
   // For a call that `pending` holds back: makes it when the other has been answered, but only if
   // somebody waits for its reply.
   CallHandle AskLater(bool& pending, std::function<CallHandle()> ask);

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kit/base/clock.h"
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
@@ -17,6 +18,7 @@ GameCenter::GameCenter(Host host)
     : ApiClient(std::move(host)),
       messenger_(std::make_unique<CBuddyChatCommunicator>(host_.workers)) {
   game_center = this;
+  paused_at_ = static_cast<uint32_t>(ClockMilliseconds());
   messenger_->on_ready = [this, was_ready = false]() mutable {
     ConnectMessenger();
     // What was said while the line was down isn't told again.

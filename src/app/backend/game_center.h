@@ -203,7 +203,7 @@ class GameCenter : public ApiClient {
   // What the user has begun to write there. It is saved when they pause, in case the program is
   // killed.
   std::string GetDraft(const ChatSession& session) const;
-  void KeepDraft(const ChatSession& session, const std::string& text);
+  void KeepDraft(ChatSession& session, const std::string& text);
 
   // Chats.
   CallHandle getChatList(ChatSession& session, const ChatQuery& query);
@@ -489,7 +489,7 @@ class GameCenter : public ApiClient {
   std::unique_ptr<CBuddyChatCommunicator> messenger_;
   float draft_countdown_ = 0;      // seconds until the drafts are saved; none when they are
   float messenger_countdown_ = 0;  // seconds until the connection is looked after
-  int64_t paused_at_ = 0;          // in ClockMilliseconds
+  uint32_t paused_at_ = 0;         // the low 32 bits of ClockMilliseconds
 };
 
 // The program's store; null before it is made.

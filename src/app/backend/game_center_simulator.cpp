@@ -83,26 +83,33 @@ GameCenterSimulator::Reply GameCenterSimulator::FindReply(std::string_view call)
 bool GameCenterSimulator::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
   if (!request) return false;
   if (busy) PostEvent(UIEventId::kBusyChanged, 1, request);
+  const Reply reply = FindReply(GetCallName(request->url));
+  if (!reply) {
+    kept_request_ = request;
+    return true;
+  }
   Answer answer;
   answer.request = request;
-  if (const Reply reply = FindReply(GetCallName(request->url))) {
-    answer.is_valid = true;
-    answer.node.WriteField("state", Answer::kDone);
-    answer.node.WriteField("sig", answer.Sent("sig"));
-    (this->*reply)(answer);
-  }
+  answer.is_valid = true;
+  answer.node.WriteField("state", Answer::kDone);
+  answer.node.WriteField("sig", answer.Sent("sig"));
+  (this->*reply)(answer);
+  answer.node.ReadField("state", last_state_);
   Deliver(handler, answer);
   return true;
 }
 
 // --- The user ---
 
-// Members sign in with the password that they have chosen here.
+// Members sign in with the password that they have chosen here. Other sign-ins can't be
+// checked, and end as the last call did.
 void GameCenterSimulator::ReplySignIn(Answer& answer) {
   const std::string& aid = answer.Sent("aid");
   const bool is_member = answer.Sent("auth_type") == "1";
   const SavedLogin& login = GetSavedLogin();
-  if (is_member && (aid != login.account || answer.Sent("token") != login.password)) {
+  if (!is_member) {
+    answer.node.WriteField("state", last_state_);
+  } else if (aid != login.account || answer.Sent("token") != login.password) {
     answer.node.WriteField("state", 0);
   }
   DocNode& profile = answer.node.AddChild("user");

@@ -9,10 +9,13 @@
 namespace quorli {
 
 // A store that needs no server: it answers the calls of everyday use itself and at once, with what
-// it holds or with a few examples. All other calls fail, as they do without a network.
+// it holds or with a few examples. All other calls are kept, and never answered.
 class GameCenterSimulator : public GameCenter {
  public:
   explicit GameCenterSimulator(Host host);
+
+  // The last request that got no answer, or null.
+  const RefPtr<HTTPRequest>& kept_request() const { return kept_request_; }
 
  private:
   bool Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) override;
@@ -41,6 +44,8 @@ class GameCenterSimulator : public GameCenter {
   std::string NewId() { return std::to_string(++last_id_); }
 
   int64_t last_id_;
+  int32_t last_state_ = Answer::kDone;
+  RefPtr<HTTPRequest> kept_request_;
 };
 
 }  // namespace quorli

@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <map>
 #include <set>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -113,8 +114,10 @@ class StateReader {
     const DocNode* node = Take(key);
     if (!node) return;
     numbers.clear();
-    for (const std::string& text : SplitText(node->value(), ' ')) {
-      ReadValue(text, numbers.emplace_back());
+    constexpr int32_t kNone = -1;
+    std::istringstream text{std::string(node->value())};
+    for (int32_t number = 0; text >> number;) {
+      if (number != kNone) numbers.push_back(number);
     }
   }
   void Ids(std::string_view key, std::set<std::string>& ids) {
@@ -188,6 +191,7 @@ void GameCenter::SerializeState(Document& document) {
   document.Field("auth_type", auth_type_);
   document.Secret("otp", otp_);
   document.Secret("key", key_);
+  document.Field("last_system_tick", paused_at_);
   document.Field("account", saved_login_.account);
   document.Password("pwd", saved_login_.password);
   document.Record("user_data", user);

@@ -24,12 +24,13 @@ void GameCenter::Update(float seconds) {
 
 std::string GameCenter::GetDraft(const ChatSession& session) const {
   const auto draft = drafts.find(session.id);
-  return draft == drafts.end() ? "" : draft->second;
+  return draft == drafts.end() ? session.last_editing_text : draft->second;
 }
 
-void GameCenter::KeepDraft(const ChatSession& session, const std::string& text) {
+void GameCenter::KeepDraft(ChatSession& session, const std::string& text) {
   constexpr float kPauseSeconds = 1;
   if (text == GetDraft(session)) return;
+  session.last_editing_text = text;
   if (text.empty()) {
     drafts.erase(session.id);
   } else {
@@ -72,12 +73,12 @@ void GameCenter::ClearPendingFlags() {
 
 void GameCenter::OnPause() {
   constexpr float kLongestWait = 10;
-  paused_at_ = ClockMilliseconds();
+  paused_at_ = static_cast<uint32_t>(ClockMilliseconds());
   FlushReadMarks(kLongestWait);
 }
 
 void GameCenter::OnResume() {
-  const int64_t now = ClockMilliseconds();
+  const auto now = static_cast<uint32_t>(ClockMilliseconds());
   ClearPendingFlags();
   Update(static_cast<float>(now - paused_at_) / 1000);
   paused_at_ = now;

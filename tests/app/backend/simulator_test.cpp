@@ -56,11 +56,20 @@ TEST_F(SimulatorTest, ShowsALittleCommunity) {
   EXPECT_EQ(joined->post_list.At(0)->poster->name, "ting");
 }
 
-// What it doesn't know ends like a call without a network, and can be tried again.
-TEST_F(SimulatorTest, FailsTheRest) {
+TEST_F(SimulatorTest, KeepsOtherCallsUnanswered) {
   ASSERT_TRUE(SignIn());
-  EXPECT_TRUE(store_.getItemList(false));
-  EXPECT_FALSE(store_.items.pending);
+  store_.getPayeeInfo();
+  ASSERT_TRUE(store_.kept_request());
+  EXPECT_THAT(store_.kept_request()->url, testing::HasSubstr("getPayeeInfo"));
+  EXPECT_THAT(no_server_.waiting(), testing::IsEmpty());
+}
+
+TEST_F(SimulatorTest, OtherSignInsEndAsTheLastCallDid) {
+  EXPECT_FALSE(SignIn("wrong"));
+  store_.signIn(AuthType::kGoogle, "ting", "token");
+  EXPECT_FALSE(store_.IsSignedIn());
+  store_.appBuild();
+  store_.signIn(AuthType::kGoogle, "ting", "token");
   EXPECT_TRUE(store_.IsSignedIn());
 }
 

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <thread>
 
+#include "kit/base/clock.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/temporary_folder.h"
 
@@ -165,6 +166,28 @@ TEST_F(StateDocumentTest, UnderstandsOtherVersions) {
   EXPECT_TRUE(LoadAgain());
   EXPECT_EQ(store_->GetSavedLogin().password, "old");
   EXPECT_TRUE(store_->SignInWithToken());
+}
+
+TEST_F(StateDocumentTest, ReadsTicksEmojisAndDraftsOfOlderDocuments) {
+  ASSERT_TRUE(
+      Xml("<gamecenter><version>1.0</version><last_system_tick>4000000000</last_system_tick>"
+          "<recent_emoji_list>12 -1 5 x 7</recent_emoji_list><chatsession_list><o><id>5</id>"
+          "<last_editing_text>half</last_editing_text></o></chatsession_list></gamecenter>")
+          .Save(path(), DocNode::Form::kBinary));
+  ASSERT_TRUE(store_->LoadState(path()));
+  EXPECT_THAT(store_->recent_emojis, ElementsAre(12, 5));
+  ChatSession& room = *store_->chat_sessions.At(0);
+  EXPECT_EQ(store_->GetDraft(room), "half");
+  store_->KeepDraft(room, "");
+  EXPECT_EQ(store_->GetDraft(room), "");
+
+  SetClockForTest((int64_t{1} << 32) + 77);
+  store_->OnPause();
+  ReleaseClockForTest();
+  ASSERT_TRUE(store_->SaveState());
+  DocNode saved;
+  ASSERT_TRUE(saved.Load(path()));
+  EXPECT_EQ(saved.GetChild("last_system_tick").value(), "77");
 }
 
 }  // namespace

@@ -12,6 +12,18 @@ namespace {
 
 using enum UIEventId;
 
+// Chats that were fetched before the user paid came without their content. Widens a request for
+// the newest chats so that it brings those again.
+Page IncludeWithheldChats(const ChatSession& session, const Page& page) {
+  if (!page.last_id.empty()) return page;
+  for (const RefPtr<Chat>& chat : session.chat_list) {
+    if (!chat->hidden && chat->text.empty() && chat->image_path.empty() && chat->content.empty()) {
+      return {.max_count = 0, .first_id = chat->id};
+    }
+  }
+  return page;
+}
+
 }  // namespace
 
 CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query) {
@@ -25,14 +37,19 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
   const UIEventId event = is_search   ? kChatSearchAnswered
                           : is_shared ? kSharedChatListChanged
                                       : kChatListChanged;
+  const RefPtr<Channel> channel = channels.FindById(session.channel_id);
+  const bool has_paid = channel && channel->price > 0 && !channel->NeedsPayment();
+  const Page page = has_paid && event == kChatListChanged
+                        ? IncludeWithheldChats(session, query.page)
+                        : query.page;
   const RefPtr<ChatSession> room(&session);
   return Ask({"getChatList", kSession | kSignature, event, room},
              {{"channel_sn", session.channel_id},
               {"session_sn", session.id},
               kChecksum,
-              {"max_chats", query.page.max_count},
-              ApiParam::IfAny("first_chat_sn", query.page.first_id),
-              ApiParam::IfAny("last_chat_sn", query.page.last_id),
+              {"max_chats", page.max_count},
+              ApiParam::IfAny("first_chat_sn", page.first_id),
+              ApiParam::IfAny("last_chat_sn", page.last_id),
               {"options", query.options},
               ApiParam::IfAny("filter", query.filter)},
              [=, this](Answer& answer) {

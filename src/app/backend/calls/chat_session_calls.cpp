@@ -76,16 +76,16 @@ CallHandle GameCenter::joinChat(const Channel& channel, SessionType type,
              });
 }
 
-// The room that an answer brings: the known one, or a new one, which is joined.
+// Returns the room that an answer brings, known or new, and joins it on the chat server.
 RefPtr<ChatSession> GameCenter::TakeSession(const DocNode& node) {
   const auto session = MakeRef<ChatSession>();
   session->ReadNode(node);
   RefPtr<ChatSession> known = chat_sessions.FindById(session->id);
   if (!known) {
     chat_sessions.Add(session);
-    messenger_->JoinSession(session->id);
     known = session;
   }
+  messenger_->JoinSession(known->id);
   known->RecountUnread();
   return known;
 }

@@ -24,26 +24,29 @@ CallHandle GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
 }
 
 CallHandle GameCenter::sendMaterial(const Schedule& schedule, const Material& draft) {
-  return Publish({"sendMaterial", kMember, kSendMaterialAnswered},
-                 {{"schedule_sn", schedule.id},
-                  {"type", draft.type},
-                  {"text", draft.text},
-                  {"image_url", draft.image_path},
-                  {"content_url", draft.content},
-                  {"content_size", draft.size},
-                  {"duration", draft.duration},
-                  {"seq", draft.seq},
-                  ApiParam::IfAny("material_sn", draft.id),
-                  ApiParam::IfAny("root_sn", draft.root_id)},
-                 [this](Answer& answer) {
-                   const DocNode* node = answer.node.Find("material");
-                   const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
-                   if (!node || !known) return;
-                   const RefPtr<Material> material = known->materials.Take(*node);
-                   material->sender = UpdateOwnEntry();
-                   answer.request->user_text = material->id;
-                   answer.node.ReadField("total_count", known->material_count);
-                 });
+  const auto owner = schedules.FindById(schedule.id);
+  return Publish(
+      {"sendMaterial", kMember, kSendMaterialAnswered},
+      {{"schedule_sn", schedule.id},
+       {"type", draft.type},
+       {"text", draft.text},
+       {"image_url", draft.image_path},
+       {"content_url", draft.content},
+       {"content_size", draft.size},
+       {"duration", draft.duration},
+       {"seq", draft.seq},
+       ApiParam::IfAny("material_sn", draft.id),
+       ApiParam::IfAny("root_sn", draft.root_id)},
+      [this, owner](Answer& answer) {
+        const DocNode* node = answer.node.Find("material");
+        const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
+        if (!node || !known) return;
+        const RefPtr<Material> material = known->materials.Take(*node);
+        material->sender = UpdateOwnEntry();
+        answer.request->user_text = material->id;
+        answer.node.ReadField("total_count", known->material_count);
+      },
+      owner ? &owner->materials.pending : nullptr);
 }
 
 CallHandle GameCenter::removeMaterial(const std::string& material_id) {

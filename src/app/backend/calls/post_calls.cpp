@@ -46,28 +46,31 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
 
 CallHandle GameCenter::sendPost(const Channel& channel, const Post& draft,
                                 const std::vector<std::string>& tagged_uids) {
-  return Publish({"sendPost", kMember, kSendPostAnswered},
-                 {{"channel_sn", channel.id},
-                  {"type", draft.type},
-                  {"text", draft.text},
-                  {"image_url", draft.image_path},
-                  {"content_url", draft.content},
-                  {"content_size", draft.size},
-                  {"duration", draft.duration},
-                  ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-                  ApiParam::IfAny("post_sn", draft.id),
-                  ApiParam::IfAny("root_sn", draft.root_id),
-                  {"locked", draft.locked},
-                  {"sharable", draft.sharable},
-                  {"tag_sn", draft.tag_id},
-                  {"seq", draft.seq}},
-                 [this](Answer& answer) {
-                   const DocNode* node = answer.node.Find("post_info");
-                   if (!node) return;
-                   answer.request->user_text = posts.Take(*node)->id;
-                   PostList* list = GetPostListFor(answer.Sent("channel_sn"));
-                   if (list && list != &posts) list->Take(*node);
-                 });
+  const auto owner = channels.FindById(channel.id);
+  return Publish(
+      {"sendPost", kMember, kSendPostAnswered},
+      {{"channel_sn", channel.id},
+       {"type", draft.type},
+       {"text", draft.text},
+       {"image_url", draft.image_path},
+       {"content_url", draft.content},
+       {"content_size", draft.size},
+       {"duration", draft.duration},
+       ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+       ApiParam::IfAny("post_sn", draft.id),
+       ApiParam::IfAny("root_sn", draft.root_id),
+       {"locked", draft.locked},
+       {"sharable", draft.sharable},
+       {"tag_sn", draft.tag_id},
+       {"seq", draft.seq}},
+      [this, owner](Answer& answer) {
+        const DocNode* node = answer.node.Find("post_info");
+        if (!node) return;
+        answer.request->user_text = posts.Take(*node)->id;
+        PostList* list = GetPostListFor(answer.Sent("channel_sn"));
+        if (list && list != &posts) list->Take(*node);
+      },
+      owner ? &owner->post_list.pending : nullptr);
 }
 
 CallHandle GameCenter::likePost(const std::string& post_id, int32_t like_type) {

@@ -6,6 +6,7 @@
 #include "app/backend/game_center.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
+#include "messenger/buddy_chat_client.h"
 
 namespace quorli {
 namespace {
@@ -40,6 +41,7 @@ CallHandle GameCenter::getSchedule(const std::string& schedule_id) {
                const RefPtr<Schedule> schedule = schedules.Take(*node);
                if (const DocNode* room = answer.node.Find("session")) TakeSession(*room);
                SortAndLinkSchedules();
+               if (schedule->room) messenger_->JoinSession(schedule->room->id);
                const DocNode* channel = answer.node.Find("channel");
                if (!schedule->channel && channel) {
                  schedule->channel = MakeRef<Channel>();
@@ -85,10 +87,10 @@ CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatu
         const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
         if (known && channels.FindById(known->channel_id)) {
           known->status = status;
-          answer.node.ReadField("start_time", known->start_time);
+          if (status == ScheduleStatus::kLive)
+            answer.node.ReadField("start_time", known->start_time);
           DocNode body("schedule");
           body.WriteField("status", status);
-          body.WriteField("start_time", known->start_time);  // everybody's class ends with it
           RelaySchedule(*known, RelayType::kSchedule, body);
           answer.data = known;
         }

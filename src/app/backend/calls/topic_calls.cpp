@@ -38,23 +38,26 @@ CallHandle GameCenter::getTopicList(Channel& channel, Topic* root, const Page& p
 }
 
 CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
-  return Publish({"sendTopic", kMember | kBusy, kSendTopicAnswered},
-                 {{"channel_sn", channel.id},
-                  {"type", draft.type},
-                  {"text", draft.text},
-                  {"image_url", draft.image_path},
-                  {"content_url", draft.content},
-                  ApiParam::IfAny("topic_sn", draft.id),
-                  ApiParam::IfAny("root_sn", draft.root_id)},
-                 [this](Answer& answer) {
-                   const DocNode* node = answer.node.Find("info");
-                   if (!node) return;
-                   Topic sent;
-                   sent.ReadNode(*node);
-                   answer.request->user_text = sent.id;
-                   GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
-                   if (list) list->Take(*node)->sender = UpdateOwnEntry();
-                 });
+  const auto owner = channels.FindById(channel.id);
+  return Publish(
+      {"sendTopic", kMember | kBusy, kSendTopicAnswered},
+      {{"channel_sn", channel.id},
+       {"type", draft.type},
+       {"text", draft.text},
+       {"image_url", draft.image_path},
+       {"content_url", draft.content},
+       ApiParam::IfAny("topic_sn", draft.id),
+       ApiParam::IfAny("root_sn", draft.root_id)},
+      [this, owner](Answer& answer) {
+        const DocNode* node = answer.node.Find("info");
+        if (!node) return;
+        Topic sent;
+        sent.ReadNode(*node);
+        answer.request->user_text = sent.id;
+        GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
+        if (list) list->Take(*node)->sender = UpdateOwnEntry();
+      },
+      owner ? &owner->topics.pending : nullptr);
 }
 
 CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {

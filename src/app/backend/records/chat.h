@@ -84,8 +84,9 @@ class ChatSession : public Record<ChatSession, ImageData> {
   std::string pinned_chat_id;
   bool is_pinned = false;
   bool is_hidden = false;
-  bool is_muted = false;    // only managers may write
-  GCArray<Chat> chat_list;  // ascending by id
+  bool is_muted = false;          // only managers may write
+  std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
+  GCArray<Chat> chat_list;        // ascending by id
 
   GCArray<Chat> shared_chats;
   GCArray<UserLastChat> last_reads;

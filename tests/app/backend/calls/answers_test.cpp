@@ -38,6 +38,29 @@ class AnswersTest : public StoreTest {
 
   RefPtr<Channel> channel() { return store_->channels.FindById("10"); }
   RefPtr<ChatSession> room() { return store_->chat_sessions.FindById("20"); }
+  // Starts anew, logged in to that chat server and joined to room 20; class 30 is known.
+  void StartWith(ChatServer& chat) {
+    workers_.Start(1);
+    chat_server_ = chat.host();
+    StartAgain();
+    SignIn("7");
+    store_->channels.ReadNode(Xml("<l><o><id>10</id><creator>7</creator></o></l>"));
+    store_->chat_sessions.ReadNode(Xml("<l><o><id>20</id><channel_id>10</channel_id></o></l>"));
+    store_->schedules.ReadNode(Xml("<l><o><id>30</id><channel_id>10</channel_id></o></l>"));
+    std::atomic<bool> has_joined = false;
+    std::thread server([&] {
+      chat.Accept();
+      chat.ReceiveFrame();
+      chat.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+      chat.ReceiveFrame();
+      has_joined = true;
+    });
+    EXPECT_TRUE(EventRecorder::WaitUntil([&] {
+      store_->Update(0);
+      return has_joined.load();
+    }));
+    server.join();
+  }
   // The last event of that kind.
   UIEvent Find(UIEventId id) {
     UIEvent found;
@@ -262,26 +285,7 @@ TEST_F(AnswersTest, AStrangeClassBringsItsChannel) {
 // What somebody needs to broadcast, or to join, is not for everybody who hears of the change.
 TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
   ChatServer chat;
-  workers_.Start(1);
-  chat_server_ = chat.host();
-  StartAgain();
-  SignIn("7");
-  store_->channels.ReadNode(Xml("<l><o><id>10</id><creator>7</creator></o></l>"));
-  store_->chat_sessions.ReadNode(Xml("<l><o><id>20</id><channel_id>10</channel_id></o></l>"));
-  store_->schedules.ReadNode(Xml("<l><o><id>30</id><channel_id>10</channel_id></o></l>"));
-  std::atomic<bool> has_joined = false;
-  std::thread server([&] {
-    chat.Accept();
-    chat.ReceiveFrame();
-    chat.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
-    chat.ReceiveFrame();
-    has_joined = true;
-  });
-  EXPECT_TRUE(EventRecorder::WaitUntil([&] {
-    store_->Update(0);
-    return has_joined.load();
-  }));
-  server.join();
+  StartWith(chat);
 
   store_->setLiveStreamStatus(*store_->schedules.At(0), true, "");
   server_.Answer(
@@ -301,6 +305,54 @@ TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
   EXPECT_THAT(change, HasSubstr("Tea"));
   EXPECT_THAT(change, Not(HasSubstr("secret")));
   workers_.Stop();
+}
+
+TEST_F(AnswersTest, KnownRoomsAreJoinedToo) {
+  ChatServer chat;
+  StartWith(chat);
+  store_->chat_sessions.ReadNode(
+      Xml("<l><o><id>20</id><channel_id>10</channel_id></o><o><id>21</id><type>1</type></o>"
+          "<o><id>22</id><channel_id>10</channel_id><schedule_id>30</schedule_id><type>2</type></o>"
+          "</l>"));
+  store_->getSchedule("30");
+  server_.Answer("getSchedule", R"("schedule":{"id":"30","channel_id":"10","status":1})");
+  EXPECT_EQ(chat.ReceiveFrame(), "\2" + ChatServer::Int(9) + "22" + '\0');
+
+  store_->setScheduleStatus(*store_->schedules.At(0), ScheduleStatus::kLive);
+  server_.Answer("setScheduleStatus", R"("start_time":"2030/1/1 0:0:0")");
+  EXPECT_THAT(chat.ReceiveFrame(), testing::AllOf(HasSubstr("status"), Not(HasSubstr("2030"))));
+
+  store_->joinChat(*channel(), SessionType::kOwnerRoom, "8");
+  server_.Answer("joinChat", R"("session":{"id":"21"})");
+  EXPECT_EQ(chat.ReceiveFrame(), "\2" + ChatServer::Int(9) + "21" + '\0');
+  workers_.Stop();
+}
+
+TEST_F(AnswersTest, ListsAreNotFetchedWhileSomethingIsSentToThem) {
+  store_->schedules.ReadNode(Xml("<l><o><id>30</id><channel_id>10</channel_id></o></l>"));
+  Schedule& schedule = *store_->schedules.At(0);
+  store_->sendPost(*channel(), Post());
+  store_->sendTopic(*channel(), Topic());
+  store_->sendMaterial(schedule, Material());
+  store_->getPostList(channel().get(), {});
+  store_->getTopicList(*channel(), nullptr, {});
+  store_->getMaterialList(schedule, {});
+  for (const char* call : {"sendPost", "sendTopic", "sendMaterial"}) server_.Answer(call);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  EXPECT_FALSE(channel()->post_list.pending || channel()->topics.pending ||
+               schedule.materials.pending);
+}
+
+TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {
+  channel()->creator = "8";
+  channel()->price = 99;
+  store_->getChatList(*room(), {});
+  server_.Answer("getChatList", R"("chat_list":[{"id":"101"},{"id":"102"}])");
+  channel()->is_unlock = true;
+  store_->getChatList(*room(), {.page = {.first_id = "102"}});
+  EXPECT_EQ(*server_.Find("getChatList")->GetParam("first_chat_sn"), "101");
+  server_.Answer("getChatList", R"("chat_list":[{"id":"101","text":"Hi"}])");
+  EXPECT_EQ(room()->chat_list.At(0)->text, "Hi");
 }
 
 }  // namespace
