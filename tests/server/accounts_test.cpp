@@ -206,5 +206,19 @@ TEST(Accounts, BlockedPeopleAreListed) {
   EXPECT_EQ(other.Find("user")->Find("email"), nullptr) << "nobody else's business";
 }
 
+TEST(Accounts, ANewAccountTakesNoTagsAndNoPhotoFromItsRequest) {
+  const ServerProcess server;
+  TestClient client(server);
+  client.Post("newAccount", {{"auth_type", "1"},
+                             {"aid", "ming@example.com"},
+                             {"token", "secret123"},
+                             {"name", "<b>"},
+                             {"photo", "x"},
+                             {"_photo", "x"}});
+  const DocNode answer = client.SignIn(1, "ming@example.com", "secret123");
+  EXPECT_EQ(TextAt(answer, "user/name"), "ming");
+  EXPECT_EQ(TextAt(answer, "user/photo"), "");
+}
+
 }  // namespace
 }  // namespace quorli

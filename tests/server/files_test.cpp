@@ -90,5 +90,14 @@ TEST_F(Files, NoAddressLeadsOutOfTheStore) {
   EXPECT_THAT(client.Get("/v1/animations/hug.png")->body, HasSubstr("acTL"));
 }
 
+TEST_F(Files, PhotosOfDocumentsEndWithTheirAccount) {
+  const std::string photo = TextAt(Upload({{"image", "card", "id.png", "image/png"}}), "image_url");
+  EXPECT_EQ(StateOf(guest.Call("setPayeeData", {{"idImage", photo}, {"city", "<b>"}})), 12);
+  EXPECT_EQ(StateOf(guest.Call("setPayeeData", {{"idImage", photo}})), 1);
+  EXPECT_EQ(Fetch(server, photo), "card");
+  guest.Call("deleteAccount");
+  EXPECT_EQ(Fetch(server, photo), "");
+}
+
 }  // namespace
 }  // namespace quorli
