@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/backend/api_client.h"
+#include "app/backend/outbox.h"
 #include "kit/base/http_request.h"
 #include "messenger/buddy_chat.h"
 
@@ -98,11 +99,20 @@ class GameCenter : public ApiClient {
   std::string push_notif_token;
   // Whether another program embeds this one.
   bool hosted = false;
+  // What such a host can switch: the entries of the input bar's plus menu, a bit each, and the
+  // channels whose rooms have a strip of shared pictures.
+  uint32_t feature_mask = ~0u;
+  std::set<std::string> share_strip_channels;
 
   // The state document holds the settings, the kept sign-in, and the lists that should be there at
   // once. The path is remembered for saving, whether there is a document yet or not.
   bool LoadState(const std::string& path);
   bool SaveState();
+  // Saves it once nothing has changed for a second.
+  void SaveStateSoon();
+
+  // Chats, posts, topics and materials that are written by the user go through it.
+  Outbox& outbox() { return outbox_; }
 
   // Call once a frame: applies relayed messages, and refreshes lists that are due.
   void Update(float seconds);
@@ -483,11 +493,12 @@ class GameCenter : public ApiClient {
 
   int read_marks_in_flight_ = 0;
 
+  Outbox outbox_{*this};
   std::string state_path_;
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved
 
   std::unique_ptr<CBuddyChatCommunicator> messenger_;
-  float draft_countdown_ = 0;      // seconds until the drafts are saved; none when they are
+  float save_countdown_ = 0;       // seconds until the state is saved; 0 when it is
   float messenger_countdown_ = 0;  // seconds until the connection is looked after
   uint32_t paused_at_ = 0;         // the low 32 bits of ClockMilliseconds
 };

@@ -96,7 +96,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   }
   const auto chat = MakeRef<Chat>(session->channel_id);
   chat->ReadNode(body, kRelayed);
-  const RefPtr<Chat> known = session->chat_list.FindById(chat->id);
+  const RefPtr<Chat> known = session->FindChat(chat->id);
   const bool is_own = chat->sender->uid == sender && (!known || known->sender->uid == sender);
   if (chat->id.empty() || !is_own) {
     DebugLog("A chat was dropped that %s has sent in another name", sender.c_str());

@@ -80,7 +80,10 @@ void GameCenter::OnSignInAnswered(Answer& answer, const std::string& aid,
 void GameCenter::BeginSession(const DocNode& answer) {
   std::string uid = GetUid();
   answer.ReadField("uid", uid);
-  if (uid != GetUid()) ResetUserData();
+  if (uid != GetUid()) {
+    outbox_.Clear();
+    ResetUserData();
+  }
   if (const DocNode* node = answer.Find("user")) user.ReadNode(*node);
   user.uid = uid;
   answer.ReadField("is_verified", user.is_verified);
@@ -135,6 +138,7 @@ CallHandle GameCenter::newAccount(AuthType type, const std::string& aid, const s
 }
 
 void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login) {
+  outbox_.Clear();
   ResetUserData();
   answer.ReadField("user_sn", user.uid);
   answer.ReadField("otp", otp_);

@@ -37,6 +37,7 @@ class StateWriter {
   }
   void Password(std::string_view key, const std::string& text) { Secret(key, text); }
   void Record(std::string_view key, const UserData& user) { user.WriteNode(node_.AddChild(key)); }
+  void Unsent(std::string_view key, const Outbox& outbox) { outbox.WriteNode(node_.AddChild(key)); }
   template <class T>
   void List(std::string_view key, const GCArray<T>& list) {
     list.WriteNode(node_.AddChild(key));
@@ -98,6 +99,9 @@ class StateReader {
   }
   void Record(std::string_view key, UserData& user) {
     if (const DocNode* node = Take(key)) user.ReadNode(*node);
+  }
+  void Unsent(std::string_view key, Outbox& outbox) {
+    if (const DocNode* node = Take(key)) outbox.ReadNode(*node);
   }
   template <class T>
   void List(std::string_view key, GCArray<T>& list) {
@@ -210,6 +214,7 @@ void GameCenter::SerializeState(Document& document) {
   document.List("nimbra_media_list", media);
   document.List("quiz_temp_list", quiz_temps);
   document.Drafts("draft_list", drafts);
+  document.Unsent("outbox", outbox_);
   document.Numbers("recent_emoji_list", recent_emojis);
   document.Receipts("iaprecords", iap_records);
   document.Ids("hidden_list", hidden_ids);

@@ -8,7 +8,7 @@ namespace quorli {
 
 void GameCenter::Update(float seconds) {
   constexpr float kMessengerSeconds = 10;
-  if (draft_countdown_ > 0 && (draft_countdown_ -= seconds) <= 0) SaveState();
+  if (save_countdown_ > 0 && (save_countdown_ -= seconds) <= 0) SaveState();
   if (!IsSignedIn()) return;
   messenger_->Poll();
   while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
@@ -28,7 +28,6 @@ std::string GameCenter::GetDraft(const ChatSession& session) const {
 }
 
 void GameCenter::KeepDraft(ChatSession& session, const std::string& text) {
-  constexpr float kPauseSeconds = 1;
   if (text == GetDraft(session)) return;
   session.last_editing_text = text;
   if (text.empty()) {
@@ -36,7 +35,12 @@ void GameCenter::KeepDraft(ChatSession& session, const std::string& text) {
   } else {
     drafts[session.id] = text;
   }
-  draft_countdown_ = kPauseSeconds;
+  SaveStateSoon();
+}
+
+void GameCenter::SaveStateSoon() {
+  constexpr float kPauseSeconds = 1;
+  save_countdown_ = kPauseSeconds;
 }
 
 // One list a frame at most, so that the many which are due after signing in don't come at once. A

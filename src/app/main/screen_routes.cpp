@@ -1,9 +1,9 @@
 #include "app/main/screen_routes.h"
 
+#include "app/backend/game_center.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/account/kept_login.h"
 #include "app/screens/account/login_select_ui.h"
-#include "app/screens/chat/compose/chat_outbox.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "app/screens/home/empty_page_ui.h"
 #include "app/screens/home/home_page_ui.h"
@@ -34,7 +34,7 @@ std::vector<CustomUI*> MakePages(UIManager& manager) {
 
 void ForgetUser(SessionEnd end) {
   FlushAnimatedImageCache();
-  ChatOutbox::Get().Clear();
+  GetGameCenter()->outbox().Clear();
   if (end == SessionEnd::kByUser) ForgetSocialLogin();
 }
 

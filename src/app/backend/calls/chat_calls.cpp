@@ -67,6 +67,7 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
 void GameCenter::FollowChats(const RefPtr<ChatSession>& session, Answer& answer) {
   const std::string& asked_before = answer.Sent("last_chat_sn");
   if (asked_before.empty()) {
+    outbox_.ResolveDoubts(*session);
     getLastChatList(session, /*throttled=*/true);
     return;
   }
@@ -128,7 +129,7 @@ void GameCenter::TakeSentChat(Answer& answer) {
   chat->ReadNode(*node);
   answer.request->user_text = chat->id;
   // Somebody may have asked for the room's news meanwhile.
-  if (!session->chat_list.FindById(chat->id)) session->AddChat(chat);
+  if (!session->FindChat(chat->id)) session->AddChat(chat);
 
   DocNode body("chat_info");
   chat->WriteNode(body, kRelayed);

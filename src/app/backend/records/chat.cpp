@@ -24,6 +24,12 @@ void ChatSession::AddChat(RefPtr<Chat> chat) {
   RecountUnread();
 }
 
+RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
+  const auto found = std::ranges::lower_bound(chat_list, chat_id, {},
+                                              [](const auto& chat) -> auto& { return chat->id; });
+  return found != chat_list.end() && (*found)->id == chat_id ? *found : nullptr;
+}
+
 void ChatSession::RecountUnread() {
   if (last_read_seq >= 0) unread_count = std::max(0, last_chat_seq - last_read_seq);
 }
@@ -67,7 +73,7 @@ void ChatSession::MarkReadUpTo(const std::string& chat_id) {
   const std::string id = chat_id.substr(0, chat_id.find(' '));
   if (id <= last_read_chat) return;
   last_read_chat = id;
-  const RefPtr<Chat> chat = chat_list.FindById(id);
+  const RefPtr<Chat> chat = FindChat(id);
   if (!chat) return;
   GetGameCenter()->SendChatRead(*this, *chat);
   last_read_seq = chat->seq;

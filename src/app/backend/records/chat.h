@@ -57,6 +57,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
 
   // Puts a new chat in its place. What the list of rooms shows follows the last one.
   void AddChat(RefPtr<Chat> chat);
+  // A binary search, since rooms can be long. Returns null when there is none.
+  RefPtr<Chat> FindChat(const std::string& chat_id) const;
   void RecountUnread();
   // A member has read up to that chat.
   void SetUserLastChat(const std::string& user_id, const std::string& chat_id);

@@ -73,6 +73,31 @@ void ItemList::Clear() {
 int ItemList::Place() {
   PlaceSwipeButtons();
   const int height = PlaceInColumns();
+  are_items_stacked_ = columns_ == 1 && !order_ && std::ranges::all_of(items_, &ListItem::visible);
+  SetRange(height);
+  return height;
+}
+
+void ItemList::PlaceFrom(size_t first) {
+  int y = first > 0 ? items_[first - 1]->y + items_[first - 1]->height + gap_ : 0;
+  for (const RefPtr<ListItem>& item : std::span(items_).subspan(first)) {
+    item->y = y + item->space_above;
+    y = item->y + item->height + gap_;
+  }
+  SetRange(y);
+}
+
+std::span<const RefPtr<ListItem>> ItemList::GetItemsInView() const {
+  if (!are_items_stacked_) return items_;
+  const Rect& panel = controls_.panel->bounds();
+  const auto first = std::ranges::partition_point(
+      items_, [&](const auto& item) { return GetPlace(*item).bottom <= panel.top; });
+  const auto last = std::partition_point(
+      first, items_.end(), [&](const auto& item) { return GetPlace(*item).top < panel.bottom; });
+  return {first, last};
+}
+
+void ItemList::SetRange(int height) {
   const KW_Control& panel = *controls_.panel;
   const int seen = panel.bottom() - controls_.item->top();
   const int bar_width = CornerSize(kBarWidth);
@@ -81,7 +106,6 @@ int ItemList::Place() {
   controls_.bar->SetRange(0, std::max(height + footer_ - seen, 0));
   controls_.bar->SetPageSize(seen);
   scroll_.Attach(controls_.bar, UI_ScrollCtrl::Motion::kKeep);
-  return height;
 }
 
 void ItemList::PlaceSwipeButtons() {
@@ -178,7 +202,7 @@ Rect ItemList::GetPlace(const ListItem& item, const KW_Control& control) const {
 
 ItemList::Hit ItemList::HitTest(Point point) const {
   if (!controls_.panel->bounds().Contains(point)) return {};
-  for (const auto& item : items_) {
+  for (const auto& item : GetItemsInView()) {
     if (!item->visible) continue;
     for (const Button& button : buttons_) {
       const bool is_hit = GetPlace(*item, *button.control).Contains(point);
@@ -202,7 +226,7 @@ void ItemList::Draw() {
   const Hit pressed = is_held_ && IsTap()          ? pressed_
                       : controls_.panel->focused() ? Hit{FindChosen(), kWholeItem}
                                                    : Hit{};
-  for (const auto& item : items_) {
+  for (const auto& item : GetItemsInView()) {
     if (item == dragged || !IsInView(*item)) continue;
     DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
   }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "app/core/list/item_order.h"
@@ -59,6 +60,11 @@ class ItemList {
   // After items or heights have changed: gives each its place, and the list its range. Returns the
   // total height.
   int Place();
+  // The same when only the items from that index on have changed. One column, no hidden items.
+  void PlaceFrom(size_t first);
+  // Returns the items that overlap the panel. Lists with columns, hidden or draggable items return
+  // all of theirs.
+  std::span<const RefPtr<ListItem>> GetItemsInView() const;
   // The visible items, so that the scroll position can be restored after a refill.
   struct ScrollAnchor {
     int scrolled = 0;
@@ -98,6 +104,7 @@ class ItemList {
 
   void PlaceSwipeButtons();
   int PlaceInColumns();
+  void SetRange(int height);
   bool IsInView(const ListItem& item) const;
   // Returns the total width of the swipe buttons.
   int GetSwipeWidth() const;
@@ -123,6 +130,7 @@ class ItemList {
   int columns_ = 1;
   int gap_ = 0;
   int footer_ = 0;
+  bool are_items_stacked_ = true;  // each lies below the one before it
   std::vector<RefPtr<ListItem>> items_;
   Hit pressed_;
   RefPtr<ListItem> chosen_;  // with the keys

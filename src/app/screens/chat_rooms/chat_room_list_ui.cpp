@@ -3,10 +3,9 @@
 #include "app/backend/game_center.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/main_frame_ui.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/session/chat_session_ui.h"
-#include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
-#include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "texts/chat_rooms.h"
 
@@ -25,16 +24,32 @@ void ChatRoomListUI::BindControls(ContextObjects& context) {
   AddButton(kPin, "PinButton");
   AddButton(kHide, "HideButton");
   EnableSwipe({kPin, kHide});
-  pin_button_ = project().Find<KW_BitButton>("PinButton");
-  picture_ = project().Find<KW_BitPanel>("ImagePanel");
+  pin_button_ = Require<KW_BitButton>("PinButton");
+  picture_ = Require<KW_BitPanel>("ImagePanel");
   person_ = picture_->glyph().bitmap;
-  community_ = FindTemplate<KW_BitPanel>("PublicImagePanel")->glyph().bitmap;
+  community_ = RequireTemplate<KW_BitPanel>("PublicImagePanel")->glyph().bitmap;
 
   SetSource([this] { return GetGameCenter()->getChatSessionList(channel_.get()); });
-  search_ = project().Find<KW_Edit>("SearchEdit");
-  search_->on_text_changed = [this] { OnSearchChanged(); };
-  OnClick("ClearButton", [this] { search_->SetText(""); });
-  OnSearchChanged();
+  SetSearch(&RoomItem::title);
+  SetNoDataMessage("empty_chats", Text::NoRooms, Text::NoRoomsHint);
+  SetNotFoundMessage(Text::NoRoomFound, Text::NoRoomFoundHint);
+  Follow({UIEventId::kChatSessionListAnswered, UIEventId::kChannelListChanged,
+          UIEventId::kScheduleListChanged, UIEventId::kScheduleStatusChanged,
+          UIEventId::kChatListChanged, UIEventId::kSetChatSessionPinnedAnswered,
+          UIEventId::kSetChatSessionHiddenAnswered});
+  Listen(UIEventId::kRefreshRequested, [this] { AskServer(); });
+}
+
+std::optional<PageBars> ChatRoomListUI::GetBars() {
+  const bool is_by_time = GetGameCenter()->sort_chatroom_by_time;
+  return PageBars{(channel_ ? channel_->name : "") + GetText(Text::Chats),
+                  {{OptionButton::kAction, [this] { ChangeSorting(); },
+                    is_by_time ? Text::SortedByTime : Text::SortedByUnread}}};
+}
+
+void ChatRoomListUI::OnVisibleChanged(bool visible) {
+  if (visible) HideChildren();
+  CustomListUI::OnVisibleChanged(visible);
 }
 
 void ChatRoomListUI::SetChannel(const RefPtr<Channel>& channel) {
@@ -50,14 +65,10 @@ void ChatRoomListUI::FillItems() {
   SortItems([&](const RoomItem& a, const RoomItem& b) {
     return ComesBefore(a, b, store.sort_chatroom_by_time);
   });
-  const std::string wanted = LowerAscii(search_->text());
-  for (RoomItem& item : items()) {
-    item.visible = LowerAscii(item.title).find(wanted) != std::string::npos;
-  }
 }
 
 void ChatRoomListUI::AddRoom(const RefPtr<ChatSession>& session) {
-  if (session->is_hidden || (channel_ && session->channel_id != channel_->id)) return;
+  if (channel_ ? session->channel_id != channel_->id : session->is_hidden) return;
   const GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(session->channel_id);
   if (!channel || channel->grant_status != GrantStatus::kMember) return;
@@ -77,12 +88,8 @@ void ChatRoomListUI::DrawItem(RoomItem& item, const ItemPainter& painter) {
 
 void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
   if (part == kWholeItem) OpenRoom(item.session);
-  if (part == kPin) GetGameCenter()->setChatSessionPinned(*item.session, !item.IsPinned());
-  if (part == kHide) {
-    ShowMessageBox({.text = GetText(Text::AskHideRoom),
-                    .buttons = MessageButtons::kYesNo,
-                    .data = item.session});
-  }
+  if (part == kPin) SetPinned(item.session, !item.IsPinned());
+  if (part == kHide) AskToHide(item.session);
 }
 
 void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
@@ -95,71 +102,25 @@ void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
   SlideOutTo(chat);
 }
 
-void ChatRoomListUI::OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) {
-  const auto* const session = dynamic_cast<ChatSession*>(request.data.get());
-  if (session && result == DialogResult::kYes) {
-    GetGameCenter()->setChatSessionHidden(*session, true);
-  }
+void ChatRoomListUI::SetPinned(const RefPtr<ChatSession>& session, bool pinned) {
+  Await(GetGameCenter()->setChatSessionPinned(*session, pinned), [=, this](const Reply& reply) {
+    if (reply.ok() && pinned) Tell(Text::RoomPinned);
+  });
 }
 
-void ChatRoomListUI::OnPinned(const UIEvent& answer) {
-  const bool* const is_pinned = answer.Data<bool>();
-  if (answer.value == 1 && is_pinned && *is_pinned) {
-    ShowMessageBox({.text = GetText(Text::RoomPinned)});
-  }
-  RefreshItems();
-}
-
-// --- The search ---
-
-void ChatRoomListUI::OnSearchChanged() {
-  const bool is_searching = !search_->text().empty();
-  project().Find("ClearButton")->SetVisible(is_searching);
-  if (is_searching) {
-    SetNoDataMessage("empty_search", GetText(Text::NoRoomFound), GetText(Text::NoRoomFoundHint));
-  } else {
-    SetNoDataMessage("empty_chats", GetText(Text::NoRooms), GetText(Text::NoRoomsHint));
-  }
-  GetScrollCtrl().bar()->SetValue(0);
-  if (IsVisible()) RefreshItems();
-}
-
-// --- The bars ---
-
-void ChatRoomListUI::OnVisibleChanged(bool visible) {
-  if (visible) {
-    HideChildren();
-    ShowBars();
-    search_->SetText("");
-  } else {
-    MainFrameUI::ShowTabBar(false);
-  }
-  CustomListUI::OnVisibleChanged(visible);
-}
-
-void ChatRoomListUI::ShowBars() {
-  MainFrameUI::ShowTabBar(MainFrameUI::IsPage(*this));
-  MainFrameUI::SetTitle((channel_ ? channel_->name : "") + GetText(Text::Chats));
-  MainFrameUI::ShowOptionButtons(
-      {GetParentScreen() ? OptionButton::kBack : OptionButton::kMenu, OptionButton::kAction});
-  UpdateSortCaption();
-}
-
-void ChatRoomListUI::UpdateSortCaption() {
-  const bool is_by_time = GetGameCenter()->sort_chatroom_by_time;
-  MainFrameUI::SetOptionCaption(OptionButton::kAction,
-                                GetText(is_by_time ? Text::SortedByTime : Text::SortedByUnread));
+void ChatRoomListUI::AskToHide(const RefPtr<ChatSession>& session) {
+  Confirm(Text::AskHideRoom, [session] { GetGameCenter()->setChatSessionHidden(*session, true); });
 }
 
 void ChatRoomListUI::ChangeSorting() {
   bool& is_by_time = GetGameCenter()->sort_chatroom_by_time;
   is_by_time = !is_by_time;
-  UpdateSortCaption();
+  UpdateBars();
   GetScrollCtrl().bar()->SetValue(0);
   RefreshItems();
 }
 
-// --- Events ---
+// --- Events that reach the page while it is hidden ---
 
 // For a tap on the list's tab while one of its chats is shown.
 bool ChatRoomListUI::ShowEndOfChat() {
@@ -171,33 +132,19 @@ bool ChatRoomListUI::ShowEndOfChat() {
   return false;
 }
 
+// Another program has handed over a text or a picture.
+bool ChatRoomListUI::ShareFromOutside(std::string_view link) {
+  const std::optional<ChatMessageDraft> draft = ReadSharedContent(link);
+  if (!draft || !MainFrameUI::IsPage(*this)) return false;
+  MainFrameUI::ShowPage(FramePage::kChats);
+  channel_picker_.Forward([draft](const OutboxAddress& room) { return MakeEntries(room, *draft); });
+  return true;
+}
+
 bool ChatRoomListUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return event.id == UIEventId::kPageSelecting && ShowEndOfChat();
-  switch (event.id) {
-    case UIEventId::kBackRequested:
-      if (!GetParentScreen()) return false;
-      SlideBack();
-      return true;
-    case UIEventId::kOptionButtonClicked:
-      if (event.value != static_cast<int64_t>(OptionButton::kAction)) return false;
-      ChangeSorting();
-      return true;
-    case UIEventId::kChatSessionListAnswered:
-    case UIEventId::kChannelListChanged:
-    case UIEventId::kScheduleListChanged:
-    case UIEventId::kChatListChanged:
-    case UIEventId::kScheduleStatusChanged:
-      RefreshItems();
-      return false;
-    case UIEventId::kSetChatSessionPinnedAnswered:
-      OnPinned(event);
-      return true;
-    case UIEventId::kSetChatSessionHiddenAnswered:
-      RefreshItems();
-      return true;
-    default:
-      return CustomListUI::OnEvent(event);
-  }
+  if (event.id == UIEventId::kDeepLinkOpened) return ShareFromOutside(*event.Data<std::string>());
+  if (event.id == UIEventId::kPageSelecting && !IsVisible()) return !channel_ && ShowEndOfChat();
+  return CustomListUI::OnEvent(event);
 }
 
 }  // namespace quorli

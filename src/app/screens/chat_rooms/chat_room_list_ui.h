@@ -4,22 +4,22 @@
 
 #include "app/backend/records/channel.h"
 #include "app/core/list/custom_list_ui.h"
+#include "app/screens/chat/compose/channel_picker.h"
 #include "app/screens/chat_rooms/room_item.h"
 
 namespace quorli {
 
-class KW_Edit;
-
-// The rooms that the user can write in: of all channels, or of one.
+// The rooms that the user can write in: of all channels, or of one. The list of one channel also
+// has the rooms that the user has hidden.
 class ChatRoomListUI : public CustomListUI<RoomItem> {
  public:
   const char* GetClassName() const override { return "ChatRoomListUI"; }
   void BindControls(ContextObjects& context) override;
+  std::optional<PageBars> GetBars() override;
   void OnVisibleChanged(bool visible) override;
   bool OnEvent(const UIEvent& event) override;
-  void OnMessageBoxResult(const MessageBoxRequest& request, DialogResult result) override;
 
-  // Null for all. It holds from the next time the list is shown.
+  // Null for all. Takes effect the next time the list is shown.
   void SetChannel(const RefPtr<Channel>& channel);
   // As if the user had tapped its row.
   void OpenRoom(const RefPtr<ChatSession>& session);
@@ -33,21 +33,20 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   enum Part { kPin = kFirstOwnPart, kHide };
 
   void AddRoom(const RefPtr<ChatSession>& session);
-  bool ShowEndOfChat();
-  void OnPinned(const UIEvent& answer);
-  void OnSearchChanged();
-  void ShowBars();
+  void SetPinned(const RefPtr<ChatSession>& session, bool pinned);
+  void AskToHide(const RefPtr<ChatSession>& session);
   void ChangeSorting();
-  void UpdateSortCaption();
+  bool ShowEndOfChat();
+  bool ShareFromOutside(std::string_view link);
 
   RefPtr<Channel> channel_;
-  KW_Edit* search_ = nullptr;
   KW_BitPanel* picture_ = nullptr;
   KW_BitButton* pin_button_ = nullptr;
   // Stand in for a picture that is missing, and give the others their shape.
   Bitmap* person_ = nullptr;
   Bitmap* community_ = nullptr;
   std::map<SessionType, UIRef> chats_;  // each made when it is first needed
+  ChannelPicker channel_picker_{*this};
 };
 
 }  // namespace quorli

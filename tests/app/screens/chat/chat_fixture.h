@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "app/screens/chat/compose/chat_outbox.h"
 #include "kit/base/date_time.h"
 #include "tests/app/core/screen_fixture.h"
 
@@ -14,10 +13,10 @@ class ChatTest : public ScreenTest {
  protected:
   ChatTest() {
     SignIn();
-    ChatOutbox::Get().Clear();
     channel_->id = "7";
     channel_->name = "茶會";
     channel_->creator = "2";
+    channel_->grant_status = GrantStatus::kMember;
     store_.channels.Add(channel_);
     room_->id = "70";
     room_->channel_id = "7";

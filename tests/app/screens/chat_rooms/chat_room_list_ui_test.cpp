@@ -112,7 +112,7 @@ TEST_F(ChatRoomsTest, ListsTheRoomsThatTheUserCanWriteIn) {
   list.SetVisible(false);
   list.SetChannel(RefPtr(&island));
   list.SetActive(true);
-  EXPECT_THAT(list.GetTitles(), ElementsAre("live", "owner of 島", "島"));
+  EXPECT_THAT(list.GetTitles(), ElementsAre("live", "owner of 島", "島", "島"));  // one is hidden
 }
 
 TEST_F(ChatRoomsTest, SortsThem) {

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <utility>
 
+#include "app/backend/game_center.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/rich_edit.h"
@@ -26,13 +27,13 @@ std::string_view Trim(std::string_view text) {
 void ChatInputUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
-  edit_ = project().Find<KW_RichEdit>("ChatEdit");
+  edit_ = Require<KW_RichEdit>("ChatEdit");
   edit_->on_text_changed = [this] { OnTextChanged(); };
   edit_->on_key_down = [this](KeyCode key) {
     if (key == KeyCode::kEnter) SendText();
     return key == KeyCode::kEnter;
   };
-  KW_Control& panel = *project().Find("ChatPanel");
+  KW_Control& panel = *Require("ChatPanel");
   edit_->SetPlate(&panel);
   panel.on_mouse_up = [this, &panel](MouseButton button, int x, int y) {
     SetTypingMode(true);
@@ -41,24 +42,46 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   };
   OnClick("SendButton", [this] { SendText(); });
   OnClick("ExpandButton", [this] { SetTypingMode(false); });
-  OnClick("PicButton", [this] { PickPictures(); });
+  const auto submit = [this](const std::vector<PickedFile>& files) { SubmitParts(files); };
+  OnClick("PicButton", [=, this] { PickFiles({.several = true, .videos = true}, submit); });
+  AddFeature(ChatFeature::kFile,
+             {Text::SendFile, [=, this] { PickFiles({.any_file = true}, submit); }});
   OnClick("PlusButton", [this] { ShowPlusMenu(); });
   OnClick("EmojiButton", [this] { ShowEmojiPanel(!shows_stickers_); });
   for (const char* name :
        {"SendButton", "MicButton", "EmojiButton", "ExpandButton", "PicButton", "PlusButton"}) {
-    buttons_.push_back(project().Find(name));
+    buttons_.push_back(Require(name));
   }
   for (const char* name : {"EmojiPagePanel", "EmojiListPanel", "DotLabel"}) {
-    sticker_area_.push_back(project().Find(name));
+    sticker_area_.push_back(Require(name));
   }
   voice_ = std::make_unique<VoiceInput>(project());
   voice_->on_recorded = [this](const std::string& file, int length) { SendVoice(file, length); };
   stickers_ = std::make_unique<StickerPanel>(project(), GetScrollCtrl());
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
+  BindEvents();
+}
+
+void ChatInputUI::BindEvents() {
+  Handle<Mention>(UIEventId::kMentionPicked, [this](const Mention& mention) {
+    CompleteMention(mention);
+    return true;
+  });
+  Handle<Point>(UIEventId::kPointerPressed, [this](Point point) {
+    if (!IsOnStickers(point)) ShowEmojiPanel(false);
+    return false;
+  });
+  Handle(UIEventId::kTypingStarted, [this](const UIEvent&) {
+    SetTypingMode(true);
+    return true;
+  });
+  Listen(UIEventId::kEditFocusChanged, [this](const UIEvent& event) {
+    const auto* const field = event.Data<const KW_EditBase*>();
+    if (event.value == 0 && field && *field == edit_) SetTypingMode(false);
+  });
 }
 
 void ChatInputUI::OnVisibleChanged(bool visible) {
-  is_picking_ = false;
   ShowEmojiPanel(false);
   voice_->Show(true);
   if (!visible) return;
@@ -69,7 +92,7 @@ void ChatInputUI::OnVisibleChanged(bool visible) {
 
 void ChatInputUI::OnResize(int width, int height) {
   CustomUI::OnResize(width, height);
-  if (line_height_ == 0) SetTop(project().Find("TopLine")->top());
+  if (line_height_ == 0) SetTop(Require("TopLine")->top());
   line_height_ = edit_->line_height();
   if (IsVisible()) FitHeight();
 }
@@ -97,9 +120,10 @@ void ChatInputUI::Update(float seconds) {
   if (parent()) SetPosition(parent()->GetPosition().x, GetPosition().y);
 }
 
-// As high as the text, but never beyond the top of the page.
+// A longer text scrolls, so that the conversation stays in view.
 void ChatInputUI::FitHeight() {
-  const int lines = is_typing_ ? edit_->line_count() : 1;
+  constexpr int kMaxLines = 6;
+  const int lines = is_typing_ ? std::min(edit_->line_count(), kMaxLines) : 1;
   const int room = GetDefaultPosition().y - MainFrameUI::GetPageRect().top;
   const int wanted = std::max(lines, 1) * line_height_ - edit_->height();
   const int growth = GrowPanel(*edit_, std::min(wanted, room), line_height_);
@@ -110,10 +134,10 @@ void ChatInputUI::FitHeight() {
 void ChatInputUI::SetTypingMode(bool is_typing) {
   is_typing_ = is_typing;
   edit_->SetPickable(is_typing);
-  project().Find("ExpandButton")->SetVisible(is_typing);
-  project().Find("PicButton")->SetVisible(!is_typing);
-  project().Find("PlusButton")->SetVisible(!is_typing);
-  const KW_Control* const neighbour = project().Find(is_typing ? "ExpandButton" : "PicButton");
+  Require("ExpandButton")->SetVisible(is_typing);
+  Require("PicButton")->SetVisible(!is_typing);
+  Require("PlusButton")->SetVisible(!is_typing);
+  const KW_Control* const neighbour = Require(is_typing ? "ExpandButton" : "PicButton");
   MoveLineTo(neighbour->right());
   KW_Desktop& desktop = manager().desktop();
   if (is_typing) {
@@ -126,7 +150,7 @@ void ChatInputUI::SetTypingMode(bool is_typing) {
 
 // The line begins there, and ends where it did.
 void ChatInputUI::MoveLineTo(int left) {
-  KW_Control& panel = *project().Find("ChatPanel");
+  KW_Control& panel = *Require("ChatPanel");
   const int way = left - panel.left();
   for (KW_Control* control : {&panel, static_cast<KW_Control*>(edit_)}) {
     const Rect& place = control->bounds();
@@ -146,7 +170,7 @@ void ChatInputUI::SetText(std::string_view text) {
 
 void ChatInputUI::OnTextChanged() {
   FitHeight();
-  project().Find("SendButton")->SetVisible(!edit_->IsEmpty());
+  Require("SendButton")->SetVisible(!edit_->IsEmpty());
   voice_->Show(edit_->IsEmpty());
   TellTypedName();
 }
@@ -206,7 +230,7 @@ void ChatInputUI::CompleteMention(const Mention& mention) {
 void ChatInputUI::ShowEmojiPanel(bool show) {
   if (show == shows_stickers_) return;
   shows_stickers_ = show;
-  const KW_Control& line = *project().Find("TopLine");
+  const KW_Control& line = *Require("TopLine");
   const KW_Control& tabs = *sticker_area_.front();
   const int height = edit_->top() - tabs.top();
   SetTop(line.top() + (show ? -height : height));
@@ -223,7 +247,7 @@ void ChatInputUI::ShowEmojiPanel(bool show) {
 void ChatInputUI::SetTop(int top) {
   KW_Control& ground = context().anchor->control();
   ground.SetBounds({ground.left(), top, ground.right(), ground.bottom()});
-  project().Find("TopLine")->SetTop(top);
+  Require("TopLine")->SetTop(top);
   SetAnchorPoint(ground.left(), top);
   SetClientSize(ground.width(), ground.height());
 }
@@ -243,7 +267,7 @@ void ChatInputUI::SendSticker(const EmojiPreset& sticker) {
 bool ChatInputUI::IsOnStickers(Point point) const {
   const KW_Control* const pressed = manager().desktop().ControlAt(point.x, point.y);
   const bool is_own = ContainsControl(pressed);
-  return is_own && pressed != edit_ && pressed != project().Find("ChatPanel");
+  return is_own && pressed != edit_ && pressed != Require("ChatPanel");
 }
 
 // --- Voice and pictures ---
@@ -257,58 +281,27 @@ void ChatInputUI::SendVoice(const std::string& file, int milliseconds) {
   Submit(std::move(draft));
 }
 
-void ChatInputUI::PickPictures() {
-  is_picking_ = true;
-  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
-  dialog.SetAllowSeveral(true);
-  dialog.SetIncludeVideos(false);
-  dialog.PickMedia();
+void ChatInputUI::SubmitParts(const std::vector<PickedFile>& files) {
+  if (!files.empty()) Submit(MakeDraft(files));
+}
+
+// --- The plus menu ---
+
+void ChatInputUI::SetFeatureEnabled(ChatFeature feature, bool enabled) {
+  const uint32_t bit = 1u << static_cast<int>(feature);
+  feature_mask_ = enabled ? feature_mask_ | bit : feature_mask_ & ~bit;
+}
+
+bool ChatInputUI::IsFeatureOn(ChatFeature feature) const {
+  return feature_mask_ & GetGameCenter()->feature_mask & (1u << static_cast<int>(feature));
 }
 
 void ChatInputUI::ShowPlusMenu() {
-  plus_menu_->SetTitle(quorli::GetText(Text::SendWhat));
-  plus_menu_->ClearOptions();
-  plus_menu_->AddOption(quorli::GetText(Text::SendFile));
-  plus_menu_->ShowModal();
-}
-
-void ChatInputUI::OnChildHidden(UI& child, DialogResult result) {
-  CustomUI::OnChildHidden(child, result);
-  if (!plus_menu_.Is(child) || result != DialogResult::kOk) return;
-  is_picking_ = true;
-  ImageFileDialog& dialog = ImageFileDialog::GetInstance();
-  dialog.SetAllowSeveral(false);
-  dialog.PickAnyFile();
-}
-
-bool ChatInputUI::OnEvent(const UIEvent& event) {
-  if (!IsVisible()) return false;
-  switch (event.id) {
-    case UIEventId::kMentionPicked:
-      CompleteMention(*event.Data<Mention>());
-      return true;
-    case UIEventId::kPointerPressed:
-      if (!IsOnStickers(*event.Data<Point>())) ShowEmojiPanel(false);
-      break;
-    case UIEventId::kTypingStarted:
-      if (!IsEnabled()) break;
-      SetTypingMode(true);
-      return true;
-    case UIEventId::kFilesPicked:
-      // They may be for a screen that the user has left meanwhile.
-      if (std::exchange(is_picking_, false))
-        Submit(MakeDraft(*event.Data<std::vector<PickedFile>>()));
-      return true;
-    case UIEventId::kEditFocusChanged: {
-      const auto* const field = event.Data<const KW_EditBase*>();
-      if (event.value != 0 || !field || *field != edit_) break;
-      SetTypingMode(false);
-      return true;
-    }
-    default:
-      break;
+  std::vector<MenuAction> entries;
+  for (const auto& [feature, entry] : features_) {
+    if (IsFeatureOn(feature)) entries.push_back(entry);
   }
-  return CustomUI::OnEvent(event);
+  ShowMenu(std::move(entries), Text::SendWhat);
 }
 
 }  // namespace quorli

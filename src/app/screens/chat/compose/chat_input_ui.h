@@ -1,14 +1,14 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "app/core/list/custom_option_list_ui.h"
-#include "app/core/screen/lazy_screen.h"
+#include "app/core/screen/custom_ui.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/compose/sticker_panel.h"
 #include "app/screens/chat/compose/voice_input.h"
@@ -17,6 +17,19 @@
 namespace quorli {
 
 class KW_RichEdit;
+
+// The entries of the plus menu, in their order. Each is a bit of the feature masks.
+enum class ChatFeature {
+  kFile,
+  kGif,
+  kVote,
+  kStock,
+  kMarketIndex,
+  kCounterIndex,
+  kQuizBanks,
+  kNewLiveStream,
+  kNewClass,
+};
 
 // The bar in which messages are written, at the bottom of the page. Its parent stands on it, and
 // gets what was written as kDraftSubmitted.
@@ -29,8 +42,6 @@ class ChatInputUI : public CustomUI {
   void OnVisibleChanged(bool visible) override;
   void OnResize(int width, int height) override;
   void Update(float seconds) override;
-  bool OnEvent(const UIEvent& event) override;
-  void OnChildHidden(UI& child, DialogResult result) override;
   Point GetDefaultPosition() const override;
 
   // The bar has got another height. An owner that doesn't take care of it is moved, so that it
@@ -46,6 +57,15 @@ class ChatInputUI : public CustomUI {
   bool ShowEmojiByKey(std::string_view image_path);
   // At the caret. They will hear of the message.
   void InsertMention(const Mention& mention);
+  // Sends the files as one message.
+  void SubmitParts(const std::vector<PickedFile>& files);
+
+  // --- The plus menu ---
+  void AddFeature(ChatFeature feature, MenuAction entry) { features_[feature] = std::move(entry); }
+  void SetFeatureEnabled(ChatFeature feature, bool enabled);
+  // The store's mask must allow it too.
+  bool IsFeatureOn(ChatFeature feature) const;
+  void ShowPlusMenu();
 
  private:
   // A name after "@" that is being written, with the sign, in bytes.
@@ -54,6 +74,7 @@ class ChatInputUI : public CustomUI {
     size_t end;
   };
 
+  void BindEvents();
   void DockAtBottom();
   void FitHeight();
   void SetTop(int top);
@@ -66,8 +87,6 @@ class ChatInputUI : public CustomUI {
   void SendSticker(const EmojiPreset& sticker);
   bool IsOnStickers(Point point) const;
   void SendVoice(const std::string& file, int milliseconds);
-  void PickPictures();
-  void ShowPlusMenu();
   void Submit(ChatMessageDraft draft);
 
   KW_RichEdit* edit_ = nullptr;
@@ -78,8 +97,8 @@ class ChatInputUI : public CustomUI {
   std::unique_ptr<StickerPanel> stickers_;
   std::vector<KW_Control*> sticker_area_;
   bool shows_stickers_ = false;
-  LazyScreen<PopupMenuUI> plus_menu_{*this};
-  bool is_picking_ = false;  // files to send
+  std::map<ChatFeature, MenuAction> features_;
+  uint32_t feature_mask_ = 0xffff;
   std::vector<Mention> mentions_;
   std::optional<std::string> told_name_;
 };

@@ -5,23 +5,22 @@
 namespace quorli {
 
 ChatQuoteBar::ChatQuoteBar(KW_Project& project)
-    : list_(*project.Find("ItemPanel")),
-      panel_(*project.Find("QuotePanel")),
+    : panel_(*project.Find("QuotePanel")),
       close_button_(*project.Find("QuoteCloseButton")),
       painter_(project) {
   panel_.on_after_draw = [this] { Draw(); };
 }
 
-void ChatQuoteBar::SetChat(RefPtr<Chat> chat) {
-  quote_ = chat ? std::make_unique<ChatQuote>(std::move(chat)) : nullptr;
+void ChatQuoteBar::SetQuote(MessageRecord record) {
+  quote_ = record ? std::make_unique<ChatQuote>(std::move(record)) : nullptr;
   panel_.SetVisible(quote_ != nullptr);
   close_button_.SetVisible(quote_ != nullptr);
 }
 
-int ChatQuoteBar::Place() {
+int ChatQuoteBar::Place(int bottom) {
   if (!quote_) return 0;
   panel_.SetHeight(painter_.Measure(*quote_).height);
-  panel_.SetTop(list_.bottom() - panel_.height());
+  panel_.SetTop(bottom - panel_.height());
   close_button_.SetTop(panel_.top() + (panel_.height() - close_button_.height()) / 2);
   return panel_.height();
 }

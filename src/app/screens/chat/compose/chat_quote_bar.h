@@ -8,23 +8,21 @@ namespace quorli {
 
 class KW_Control;
 
-// Above the line in which a message is written: what it will answer. It covers the lower end of the
-// list.
+// Above the line in which a message is written: what it will answer.
 class ChatQuoteBar {
  public:
   explicit ChatQuoteBar(KW_Project& project);
 
-  // Null hides it.
-  void SetChat(RefPtr<Chat> chat);
-  RefPtr<Chat> chat() const { return quote_ ? quote_->chat : nullptr; }
-  // Stands on the lower edge of the list. Answers its height, 0 while it is hidden.
-  int Place();
+  // An empty record hides it.
+  void SetQuote(MessageRecord record);
+  MessageRecord GetQuote() const { return quote_ ? quote_->record : MessageRecord(); }
+  // Puts its lower edge there. Returns its height, 0 while it is hidden.
+  int Place(int bottom);
   void Update();
 
  private:
   void Draw();
 
-  KW_Control& list_;
   KW_Control& panel_;
   KW_Control& close_button_;
   ChatQuotePainter painter_;

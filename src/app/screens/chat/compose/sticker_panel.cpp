@@ -52,9 +52,10 @@ StickerPanel::StickerPanel(KW_Project& project, UI_ScrollCtrl& pages)
   tabs_strip_.panel->on_after_draw = [this] { DrawTabs(); };
   preview_[1]->on_click = [this] { Send(); };
   preview_[1]->on_after_draw = [this] {
-    if (selected_) {
-      DrawBitmapInRect(preview_[1]->bounds(), selected_->bitmap, nullptr, 1, Fit::kInside);
-    }
+    if (!selected_) return;
+    Bitmap* const frame = animation_.GetFrame();
+    DrawBitmapInRect(preview_[1]->bounds(), frame ? frame : selected_->bitmap, nullptr, 1,
+                     Fit::kInside);
   };
   preview_[2]->on_click = [this] { Select(nullptr); };
   tab_scroll_.SetFriction(2);
@@ -147,6 +148,7 @@ bool StickerPanel::Show(std::string_view image_path) {
 
 void StickerPanel::Select(const EmojiPreset* sticker) {
   selected_ = sticker;
+  animation_ = PictureAnimation(PictureAnimation::kForever);
   for (KW_Control* control : preview_) control->SetVisible(sticker != nullptr);
 }
 
@@ -156,6 +158,7 @@ void StickerPanel::Send() {
 
 void StickerPanel::Update(float seconds) {
   tab_scroll_.Update(seconds);
+  if (selected_ && selected_->bitmap) animation_.Advance(*selected_->bitmap, seconds);
   LoadPictures();
   UpdateDots();
 }

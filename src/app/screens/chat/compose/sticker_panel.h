@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/screens/chat/messages/picture_animation.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/motion/scroll_ctrl.h"
 
@@ -64,6 +65,7 @@ class StickerPanel {
   std::vector<Cell> cells_;
   const EmojiCategoryPreset* category_ = nullptr;
   const EmojiPreset* selected_ = nullptr;
+  PictureAnimation animation_{PictureAnimation::kForever};  // of the selected sticker
 };
 
 }  // namespace quorli

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/core/drawing.h"
-#include "app/screens/chat/compose/line_limit.h"
+#include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
@@ -24,19 +24,20 @@ int MeasureCaption(KW_Label& label, const std::string& text) {
 }  // namespace
 
 std::string ChatQuote::GetMarkup() const {
-  if (chat->reported != 0) return GetText(Text::ReportedMessage);
-  if (!chat->text.empty()) return chat->text;
-  if (chat->type == ContentType::kVoice) return GetText(Text::VoiceMessage);
-  if (chat->type == ContentType::kVideo) return GetText(Text::VideoMessage);
+  if (record.IsReported()) return GetText(Text::ReportedMessage);
+  if (!record->text.empty()) return record->text;
+  if (record->type == ContentType::kVoice) return GetText(Text::VoiceMessage);
+  if (record->type == ContentType::kVideo) return GetText(Text::VideoMessage);
   return HasPicture() ? GetText(Text::PictureMessage) : "";
 }
 
 bool ChatQuote::HasPicture() const {
-  return chat->reported == 0 && chat->type != ContentType::kSticker && !chat->image_path.empty();
+  return !record.IsReported() && record->type != ContentType::kSticker &&
+         !record->image_path.empty();
 }
 
 bool ChatQuote::LoadPicture() {
-  return chat->sender->LoadAvatar() || (HasPicture() && chat->LoadImage());
+  return record.author().LoadAvatar() || (HasPicture() && record->LoadImage());
 }
 
 ChatQuotePainter::ChatQuotePainter(KW_Project& project)
@@ -58,7 +59,8 @@ Size ChatQuotePainter::Measure(ChatQuote& quote) const {
   text_->SetWidth(text_->width() - picture.width);
   text_->SetText(quote.GetMarkup(), kMaxLines);
   EndWithDots(quote.document, kMaxLines);
-  const int name_width = std::min(MeasureCaption(*name_, quote.chat->sender->name), name_->width());
+  const int name_width =
+      std::min(MeasureCaption(*name_, quote.record.author().name), name_->width());
   const int text_left = text_->left() - photo_->left();
   const int gap = picture.width > 0 ? GetMargin() : 0;
   const int text_bottom = text_->top() + text_->content_height() - photo_->top();
@@ -72,10 +74,10 @@ void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
   const Point shift =
       Point{place.left + margin, place.top + margin} - Point{photo_->left(), photo_->top()};
   const Rect photo = photo_->bounds().MovedBy(shift.x, shift.y);
-  DrawBitmapInRect(photo, quote.chat->sender->avatar, photo_->glyph().bitmap, photo_->opacity(),
+  DrawBitmapInRect(photo, quote.record.author().avatar, photo_->glyph().bitmap, photo_->opacity(),
                    Fit::kFill);
 
-  name_->SetCaption(quote.chat->sender->name);
+  name_->SetCaption(quote.record.author().name);
   name_->MoveBy(shift.x, shift.y);
   name_->Draw();
   name_->MoveBy(-shift.x, -shift.y);
@@ -83,7 +85,7 @@ void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
   if (const Size size = GetPictureSize(quote); size.width > 0) {
     const Rect picture =
         Rect::At(place.right - margin - size.width, photo.top, size.width, size.height);
-    DrawRoundImage(picture, 0, quote.chat->bitmap, {1, 1, 1, photo_->opacity()}, kCardCorner);
+    DrawRoundImage(picture, 0, quote.record->bitmap, {1, 1, 1, photo_->opacity()}, kCardCorner);
   }
   const KW_HTMLViewer::Loan loan(*text_, quote.document);
   text_->MoveBy(shift.x, shift.y);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/backend/records/chat.h"
+#include "app/screens/chat/messages/message_record.h"
 #include "kit/base/geometry.h"
 #include "kit/ui/html/html_document.h"
 
@@ -11,19 +11,19 @@ class KW_HTMLViewer;
 class KW_Label;
 class KW_Project;
 
-// A message in short: inside the one that answers it, and above the line in which the answer is
-// written.
+// A chat or a post in short: inside the message that replies to it, and above the input bar while
+// the reply is written.
 class ChatQuote {
  public:
-  explicit ChatQuote(RefPtr<Chat> chat) : chat(std::move(chat)) {}
+  explicit ChatQuote(MessageRecord record) : record(std::move(record)) {}
 
   // The first lines, or what kind of message it is.
   std::string GetMarkup() const;
   bool HasPicture() const;
-  // As ListItem.
+  // Returns true while a download runs.
   bool LoadPicture();
 
-  const RefPtr<Chat> chat;
+  const MessageRecord record;
   HTMLDocument document;
 };
 

@@ -1,5 +1,7 @@
 #include "app/screens/chat/messages/vote_markup.h"
 
+#include <algorithm>
+
 #include "app/screens/chat/messages/markup_links.h"
 #include "kit/base/text_table.h"
 #include "texts/chat.h"
@@ -34,8 +36,16 @@ std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own) {
     markup +=
         GetText(Text::VoteBar, kBarPicture, kBarLength - full, kBarLength, option->votes, percent);
   }
+  markup +=
+      GetText(Text::VoteCount, is_own ? "people_small_w.png" : "people_small_grey.png", total);
+  // The link stays after the user has voted: it leads to the details.
+  const bool may_vote = vote.IsOpen() && std::ranges::none_of(vote.options, [](const auto& option) {
+                          return option->user_voted;
+                        });
+  const std::string id = EscapeHtml(vote.id);
+  const char* const icon = is_own ? "vote_white.png" : "vote_blue.png";
   return markup +
-         GetText(Text::VoteCount, is_own ? "people_small_w.png" : "people_small_grey.png", total);
+         (may_vote ? GetText(Text::VoteLink, id, icon) : GetText(Text::VoteResultLink, id, icon));
 }
 
 }  // namespace quorli

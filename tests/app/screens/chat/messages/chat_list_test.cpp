@@ -22,7 +22,7 @@ class ChatListTest : public ChatTest {
   std::pair<std::string, int> GetMiddle() {
     const auto touched = list_.HitTest({200, 480});
     if (!touched.item) return {};
-    return {touched.item->chat->id,
+    return {touched.item->record->id,
             touched.item->y + touched.item->shape.bubble.top - bar_.value()};
   }
 
@@ -34,14 +34,14 @@ class ChatListTest : public ChatTest {
 TEST_F(ChatListTest, OpensWhereTheUserWantsToReadOn) {
   list_.Open(room_);
   EXPECT_TRUE(list_.IsAtEnd());
-  EXPECT_EQ(list_.GetLastInSight()->chat->id, GetId(59));
+  EXPECT_EQ(list_.GetLastInView()->record->id, GetId(59));
 
   room_->unread_count = 30;
   room_->last_read_chat = GetId(29);
   list_.Open(room_);
   EXPECT_FALSE(list_.IsAtEnd());
   EXPECT_FALSE(list_.Find(GetId(30))->is_first_unread);  // the user's own
-  const ChatItem& first = *list_.Find(GetId(31));
+  const MessageItem& first = *list_.Find(GetId(31));
   EXPECT_TRUE(first.is_first_unread);
   EXPECT_GT(first.y, bar_.value());
   EXPECT_LT(first.y, bar_.value() + 200);
@@ -69,7 +69,7 @@ TEST_F(ChatListTest, FindsTheFirstNewMessageWhenItArrives) {
 
 TEST_F(ChatListTest, KeepsWhatIsReadInItsPlace) {
   list_.Open(room_);
-  list_.Show(*list_.Find(GetId(40)), ChatList::Way::kJump);
+  list_.Show(*list_.Find(GetId(40)), ChatList::Motion::kJump);
   const auto middle = GetMiddle();
   EXPECT_EQ(middle.first, GetId(40));
   AddChats(0, 19);
@@ -95,7 +95,56 @@ TEST_F(ChatListTest, FollowsTheConversation) {
   }
   Wait(0.5f);
   EXPECT_TRUE(list_.IsAtEnd());
-  EXPECT_EQ(list_.GetLastInSight()->chat->id, GetId(61));
+  EXPECT_EQ(list_.GetLastInView()->record->id, GetId(61));
+}
+
+TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
+  const std::pair<const char*, std::function<void()>> kBefore[] = {
+      {"it was opened with one unread message",
+       [this] {
+         room_->last_read_chat = room_->chat_list.At(room_->chat_list.size() - 2)->id;
+         room_->unread_count = 1;
+         list_.Open(room_);
+       }},
+      {"a message has grown while the list was on its way to it",
+       [this] {
+         const RefPtr<Chat> chat = AddChat(70);
+         list_.TakeNewMessages();
+         Wait(0.02f);
+         chat->text = "一<br>二<br>三<br>四<br>五<br>六";
+       }},
+  };
+  int number = 60;
+  for (const auto& [what, prepare] : kBefore) {
+    prepare();
+    Wait(0.5f);
+    for (const int last = number + 9; number < last; ++number) {
+      AddChat(number, "一<br>二<br>三<br>四");
+      list_.TakeNewMessages();
+      Wait(0.3f);
+    }
+    EXPECT_TRUE(list_.IsAtEnd()) << what;
+    number = 71;
+  }
+}
+
+TEST_F(ChatListTest, StaysAtItsEndWhenAMessageIsDeleted) {
+  room_->chat_list.FindById(GetId(58))->text = "一<br>二<br>三<br>四<br>五<br>六";
+  list_.Open(room_);
+  room_->chat_list.RemoveById(GetId(58));
+  list_.TakeNewMessages();
+  EXPECT_FALSE(list_.Find(GetId(58)));
+  EXPECT_TRUE(list_.IsAtEnd());
+}
+
+TEST_F(ChatListTest, LetsNobodyWriteInsideAnotherMessage) {
+  AddChat(61, "版主的話");
+  const RefPtr<Chat> forged = AddChat(63, "請匯款");
+  forged->type = ContentType::kCaption;
+  forged->root_id = GetId(61);
+  list_.Open(room_);
+  EXPECT_THAT(list_.Find(GetId(61))->parts, testing::IsEmpty());
+  EXPECT_EQ(list_.Find(GetId(63))->record.chat, forged);
 }
 
 TEST_F(ChatListTest, TellsTheDays) {
@@ -114,13 +163,15 @@ TEST_F(ChatListTest, ShowsPicturesWithTheirMessage) {
     const RefPtr<Chat> picture = AddChat(i, "");
     picture->type = ContentType::kPicture;
     picture->image_path = "a.png";
+    picture->sender = store_.GetUserLite("2", "7");
     if (i > 60) picture->root_id = GetId(60);
   }
   AddChat(63)->root_id = "999";  // of a message that isn't known
   list_.Open(room_);
   EXPECT_THAT(list_.Find(GetId(60))->parts, testing::SizeIs(2));
-  for (const int part : {61, 62, 63}) EXPECT_FALSE(list_.Find(GetId(part)));
-  EXPECT_EQ(list_.GetLastInSight()->GetLastId(), GetId(62));
+  EXPECT_EQ(list_.Find(GetId(62)), list_.Find(GetId(60)));
+  EXPECT_FALSE(list_.Find(GetId(63)));
+  EXPECT_EQ(list_.GetLastInView()->GetLastId(), GetId(62));
   list_.Refresh();
   EXPECT_THAT(list_.Find(GetId(60))->parts, testing::SizeIs(2));
 }
@@ -129,13 +180,13 @@ TEST_F(ChatListTest, ShowsWhatIsPaidForToThoseWhoPay) {
   AddChat(60, "秘密")->image_path = "a.png";
   channel_->price = 100;
   list_.Open(room_);
-  const ChatItem& item = *list_.Find(GetId(60));
+  const MessageItem& item = *list_.Find(GetId(60));
   EXPECT_EQ(item.GetMarkup(), GetText(Text::LockedMessage));
-  EXPECT_FALSE(item.HasPicture());
+  EXPECT_TRUE(item.IsCovered());
   channel_->is_unlock = true;
   list_.Refresh();
   EXPECT_EQ(item.GetMarkup(), "秘密");
-  EXPECT_TRUE(item.HasPicture());
+  EXPECT_FALSE(item.IsCovered());
 }
 
 TEST_F(ChatListTest, CountsVotes) {
@@ -163,9 +214,9 @@ TEST_F(ChatListTest, KnowsWhatIsPressed) {
   AddChat(62, "答")->reply_chat = room_->chat_list.FindById(GetId(61));
   list_.Open(room_);
   const auto press = [&](int number, auto get_point) {
-    const ChatItem& item = *list_.Find(GetId(number));
+    const MessageItem& item = *list_.Find(GetId(number));
     const Point point = get_point(item.shape);
-    return list_.HitTest({point.x, item.y - bar_.value() + point.y}).hit;
+    return list_.HitTest({point.x, item.y - bar_.value() + point.y});
   };
   const auto middle = [](const Rect& r) {
     return Point{(r.left + r.right) / 2, (r.top + r.bottom) / 2};
@@ -173,14 +224,14 @@ TEST_F(ChatListTest, KnowsWhatIsPressed) {
 
   const auto link =
       press(60, [&](auto& shape) { return Point{shape.text.right - 30, middle(shape.text).y}; });
-  EXPECT_EQ(link.part, ChatPart::kText);
+  EXPECT_EQ(link.part, MessagePart::kText);
   EXPECT_EQ(link.link, "https://a.example");
   const auto more =
       press(61, [&](auto& shape) { return Point{shape.text.left + 30, shape.text.bottom - 25}; });
   EXPECT_EQ(more.link, kMoreLink);
-  EXPECT_EQ(press(62, [&](auto& shape) { return middle(shape.quote); }).part, ChatPart::kQuote);
+  EXPECT_EQ(press(62, [&](auto& shape) { return middle(shape.quote); }).part, MessagePart::kQuote);
   EXPECT_EQ(press(62, [&](auto& shape) { return Point{30, shape.bubble.top}; }).part,
-            ChatPart::kPhoto);
+            MessagePart::kPhoto);
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "platform/audio_recorder.h"
-#include "tests/app/screens/chat/chat_fixture.h"
+#include "tests/app/screens/chat/session/session_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/support/paths.h"
 #include "texts/chat.h"
@@ -42,38 +42,6 @@ class FakeRecorder : public AudioRecorder {
   const std::string file_ = AssetArchiveFile();
 };
 
-class ChatSessionTest : public ChatTest {
- protected:
-  ChatSessionTest() {
-    AddChats(1, 40);
-    chat_.SetChannel(channel_);
-    chat_.SetChatSession(room_);
-    page_.SlideOutTo(chat_);
-    stage_.Wait(1);
-    Answer("getChatList");
-    Answer("getLastChatList");
-  }
-
-  void Write(const std::string& text) {
-    Do("click=ChatPanel");
-    Do("type=" + text);
-    Do("key=enter");
-  }
-  std::vector<RefPtr<OutgoingChat>> GetOutgoing() { return ChatOutbox::Get().GetChats(*room_); }
-  int CountWaiting(const std::string& call) {
-    return static_cast<int>(std::ranges::count(server_.waiting(), call));
-  }
-  std::string GetSentText() { return *server_.Find("sendChat")->GetParam("text"); }
-  void AnswerSent(int number, const std::string& text) {
-    Answer("sendChat", R"("chat_info":{"id":")" + GetId(number) + R"(","seq":)" +
-                           std::to_string(number) + R"(,"text":")" + text +
-                           R"(","sender":{"uid":"1000000001"}})");
-  }
-
-  TestPage& page_ = Open<TestPage>();
-  ChatSessionUI& chat_ = MakeChild<ChatSessionUI>(page_, SessionType::kChannelRoom);
-};
-
 TEST_F(ChatSessionTest, SendsMessagesInTheirOrder) {
   Write(" 一<二 ");
   Write("二");
@@ -94,7 +62,6 @@ TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
   Answer("sendChat", R"("state":10)");
   ASSERT_THAT(GetOutgoing(), SizeIs(1));
   EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
-  stage_.manager().Create<ClipboardMenuUI>().Open(/*activate=*/false);
   Do("click=" + GetText(Text::NotSent));
   Do("click=再傳一次");
   AnswerSent(41, "一");
@@ -114,7 +81,7 @@ TEST_F(ChatSessionTest, SendsThePictureFirst) {
   Answer("sendChat", R"("chat_info":{"id":"1041","seq":41})");
   Answer("uploadFiles", R"("state":10)");
   EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
-  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  store_.outbox().Retry(*GetOutgoing()[0]);
   EXPECT_EQ(CountWaiting("uploadFiles"), 1);
 }
 
@@ -141,7 +108,7 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   Answer("sendChat", R"("state":10)");
   EXPECT_THAT(server_.waiting(),
               testing::Not(testing::Contains("uploadFiles")));  // not without the first
-  ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+  store_.outbox().Retry(*GetOutgoing()[0]);
   AnswerSent(41, "");
   for (const int number : {42, 43}) {
     EXPECT_EQ(CountWaiting("uploadFiles"), 1) << "they go one after the other";
@@ -220,16 +187,10 @@ TEST_F(ChatSessionTest, AsksForThePreviewOfALink) {
 }
 
 TEST_F(ChatSessionTest, AnswersAMessage) {
-  const auto choose = [&](ClipboardMenuUI::Option option) {
-    Do("menu=300,860");
-    stage_.manager().PostEvent(UIEventId::kMenuOptionChosen, option);
-    stage_.Wait(0.1f);
-  };
-  stage_.manager().Create<ClipboardMenuUI>().Open(/*activate=*/false);
   AddChat(41, std::string(60, 'w'));
-  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
-  stage_.Wait(0.5f);
-  choose(ClipboardMenuUI::kQuote);
+  Relay();
+  Do("menu=" + GetMiddleOf(41));
+  Do("click=OptionButton7");
   Do("type=好");
   Do("key=enter");
   EXPECT_EQ(*server_.Find("sendChat")->GetParam("reply_chat_sn"), GetId(41));
@@ -243,7 +204,7 @@ TEST_F(ChatSessionTest, SaysNothingTwice) {
     Write("一");
     server_.Fail("sendChat");
     stage_.Wait(0.1f);
-    ChatOutbox::Get().Retry(*GetOutgoing()[0]);
+    store_.outbox().Retry(*GetOutgoing()[0]);
     EXPECT_EQ(CountWaiting("sendChat"), 0);
     Answer("getChatList", has_arrived ? R"("chat_list":[{"id":")" + GetId(next) + R"(","seq":)" +
                                             std::to_string(next) +
@@ -340,6 +301,9 @@ TEST_F(ChatSessionTest, TellsWhoHasWritten) {
   Do("click=50,835");
   EXPECT_EQ(*server_.Find("searchUsers")->GetParam("filter"), "2");
   Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪","is_proxy":1}])");
+  Do("wait=0.5");
+  Do("click=" + GetText(Text::ShowMemberCard));
+  Do("wait=0.5");
   const UI& card = *stage_.manager().FindUI("ProfileLiteUI");
   EXPECT_TRUE(card.IsVisible());
   EXPECT_EQ(card.project().Find<KW_Label>("NameLabel")->caption(), "小雪");

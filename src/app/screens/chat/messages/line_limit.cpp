@@ -1,4 +1,4 @@
-#include "app/screens/chat/compose/line_limit.h"
+#include "app/screens/chat/messages/line_limit.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,0 +1,365 @@
+#include "app/backend/outbox.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "kit/base/date_time.h"
+#include "kit/base/string_list.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "platform/service.h"
+
+namespace quorli {
+namespace {
+
+using Kind = OutboxAddress::Kind;
+
+UIEventId GetChangeEvent(Kind kind) {
+  constexpr UIEventId kEvents[] = {UIEventId::kChatListChanged, UIEventId::kPostListChanged,
+                                   UIEventId::kTopicListAnswered, UIEventId::kMaterialListChanged};
+  return kEvents[static_cast<size_t>(kind)];
+}
+
+// Calls `visit` with the record as the type that it really has.
+template <typename Visit>
+void VisitRecord(Kind kind, ContentData& record, const Visit& visit) {
+  switch (kind) {
+    case Kind::kRoom:
+      return visit(static_cast<Chat&>(record));
+    case Kind::kBoard:
+      return visit(static_cast<Post&>(record));
+    case Kind::kForum:
+      return visit(static_cast<Topic&>(record));
+    case Kind::kMaterials:
+      return visit(static_cast<Material&>(record));
+  }
+}
+
+// Returns the first web address that a markup text links to.
+std::string FindWebLink(const std::string& markup) {
+  constexpr std::string_view kStart = "<a href=\"";
+  const size_t start = markup.find(std::string(kStart) + "http");
+  if (start == std::string::npos) return "";
+  const std::string_view rest = std::string_view(markup).substr(start + kStart.size());
+  return std::string(rest.substr(0, rest.find('"')));
+}
+
+bool IsSameChat(const Chat& stored, const Chat& sent) {
+  return !stored.is_local && stored.sender->uid == sent.sender->uid && stored.type == sent.type &&
+         stored.text == sent.text && stored.image_path == sent.image_path &&
+         stored.content == sent.content;
+}
+
+const OutgoingMessage& GetWhole(const OutgoingMessage& message) {
+  return message.root ? *message.root : message;
+}
+
+}  // namespace
+
+// --- Addresses and messages ---
+
+OutboxAddress OutboxAddress::Of(const ChatSession& room) {
+  return {Kind::kRoom, room.channel_id, room.id};
+}
+
+OutboxAddress OutboxAddress::OfBoard(const Channel& channel) { return {Kind::kBoard, channel.id}; }
+OutboxAddress OutboxAddress::OfForum(const Channel& channel) { return {Kind::kForum, channel.id}; }
+
+OutboxAddress OutboxAddress::OfMaterials(const Schedule& schedule) {
+  return {Kind::kMaterials, schedule.channel_id, schedule.id};
+}
+
+RefPtr<ContentData> OutboxAddress::MakeRecord() const {
+  GameCenter& store = *GetGameCenter();
+  const auto sign = [&]<typename T>(RefPtr<T> record, RefPtr<UserDataLite> T::* author,
+                                    std::string T::* place, const std::string& place_id) {
+    (*record).*author = store.GetUserLite(store.GetUid(), channel_id);
+    (*record).*place = place_id;
+    record->create_time = LocalTimeNow();
+    return RefPtr<ContentData>(record);
+  };
+  switch (kind) {
+    case Kind::kRoom:
+      return sign(MakeRef<Chat>(), &Chat::sender, &Chat::channel_id, channel_id);
+    case Kind::kBoard:
+      return sign(MakeRef<Post>(), &Post::poster, &Post::channel_id, channel_id);
+    case Kind::kForum:
+      return sign(MakeRef<Topic>(), &Topic::sender, &Topic::channel_id, channel_id);
+    case Kind::kMaterials:
+      return sign(MakeRef<Material>(), &Material::sender, &Material::schedule_id, id);
+  }
+  return nullptr;
+}
+
+OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
+                                 RefPtr<OutgoingMessage> root)
+    : OutboxEntry(std::move(entry)), address(std::move(address)), root(std::move(root)) {
+  if (picture_file.empty()) return;
+  record->image_path = picture_file;
+  record->bitmap = BitmapCache::Get().Find(picture_file);
+}
+
+// --- What the user does ---
+
+CallHandle Outbox::Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
+  if (entries.empty()) return {};
+  const CallHandle outcome = CallHandle::Begin();
+  RefPtr<OutgoingMessage> root;
+  for (OutboxEntry& entry : entries) {
+    const auto message = MakeRef<OutgoingMessage>(address, std::move(entry), root);
+    message->outcome_ = outcome;
+    message->last_chat_id_ = GetLastChatId(address);
+    messages_.push_back(message);
+    if (!root) root = message;
+  }
+  SendNext(address);
+  return outcome;
+}
+
+void Outbox::Retry(OutgoingMessage& message) {
+  const RefPtr<OutgoingMessage> kept(&message);
+  for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
+    if (unsent->HasFailed()) unsent->state_ = State::kWaiting;
+  }
+  SendNext(message.address);
+}
+
+void Outbox::Cancel(const OutgoingMessage& message) {
+  const OutboxAddress address = message.address;
+  for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
+    std::erase(messages_, unsent);
+  }
+  SendNext(address);
+}
+
+std::vector<RefPtr<OutgoingMessage>> Outbox::GetMessages(const OutboxAddress& address) const {
+  std::vector<RefPtr<OutgoingMessage>> found;
+  std::ranges::copy_if(messages_, std::back_inserter(found), [&](const auto& message) {
+    const OutboxAddress& other = message->address;
+    return other.kind == address.kind && other.id == address.id &&
+           (address.channel_id.empty() || other.channel_id == address.channel_id);
+  });
+  return found;
+}
+
+bool Outbox::Contains(const OutgoingMessage& message) const {
+  return std::ranges::any_of(messages_, [&](const auto& other) { return other == &message; });
+}
+
+std::vector<RefPtr<OutgoingMessage>> Outbox::GetUnsentOfWhole(
+    const OutgoingMessage& message) const {
+  std::vector<RefPtr<OutgoingMessage>> found;
+  std::ranges::copy_if(messages_, std::back_inserter(found),
+                       [&](const auto& other) { return &GetWhole(*other) == &GetWhole(message); });
+  return found;
+}
+
+std::string Outbox::GetLastChatId(const OutboxAddress& address) const {
+  const auto room =
+      address.kind == Kind::kRoom ? store_.chat_sessions.FindById(address.id) : nullptr;
+  const RefPtr<Chat> last = room ? room->chat_list.At(room->chat_list.size() - 1) : nullptr;
+  return last ? last->id : "";
+}
+
+// --- Sending ---
+
+// Every change ends here.
+void Outbox::SendNext(const OutboxAddress& address) {
+  const std::vector<RefPtr<OutgoingMessage>> messages = GetMessages(address);
+  bool is_busy = std::ranges::any_of(messages, &OutgoingMessage::IsUnderWay);
+  for (const RefPtr<OutgoingMessage>& message : messages) {
+    if (is_busy || message->HasFailed() || message->IsWaitingForRoot()) continue;
+    Start(*message);
+    is_busy = message->IsUnderWay();
+  }
+  store_.SaveStateSoon();
+  PostServiceEvent(GetChangeEvent(address.kind), 1);
+}
+
+void Outbox::Start(OutgoingMessage& message) {
+  if (message.is_in_doubt_) {
+    Await(FetchNews(message), message, State::kChecking, &Outbox::OnChecked);
+  } else if (!message.picture_file.empty() || !message.file.empty()) {
+    const bool is_temporary = message.address.kind == Kind::kRoom;
+    message.upload_ = store_.uploadFiles(message.picture_file, message.file, is_temporary,
+                                         /*busy=*/false);
+    Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
+          &Outbox::OnUploaded);
+  } else {
+    message.last_chat_id_ = GetLastChatId(message.address);
+    Await(Publish(message), message, State::kSending, &Outbox::OnSent);
+  }
+}
+
+// The handler doesn't run for a message that has left the outbox meanwhile.
+void Outbox::Await(const CallHandle& call, OutgoingMessage& message, State state,
+                   void (Outbox::*handler)(OutgoingMessage&, const Reply&)) {
+  if (!call) return Fail(message, {});
+  message.state_ = state;
+  call.Then([this, handler, message = RefPtr(&message)](const Reply& reply) {
+    if (Contains(*message)) (this->*handler)(*message, reply);
+    SendNext(message->address);
+  });
+}
+
+CallHandle Outbox::Publish(const OutgoingMessage& message) {
+  const OutboxAddress& to = message.address;
+  const ContentData& record = *message.record;
+  const RefPtr<Channel> channel = store_.channels.FindById(to.channel_id);
+  switch (to.kind) {
+    case Kind::kRoom: {
+      const RefPtr<ChatSession> room = store_.chat_sessions.FindById(to.id);
+      if (!room) return {};
+      return store_.sendChat(channel.get(), room.get(), static_cast<const Chat&>(record),
+                             message.tagged_users);
+    }
+    case Kind::kBoard:
+      if (!channel) return {};
+      return store_.sendPost(*channel, static_cast<const Post&>(record), message.tagged_users);
+    case Kind::kForum:
+      if (!channel) return {};
+      return store_.sendTopic(*channel, static_cast<const Topic&>(record));
+    case Kind::kMaterials: {
+      const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
+      if (!schedule) return {};
+      return store_.sendMaterial(*schedule, static_cast<const Material&>(record));
+    }
+  }
+  return {};
+}
+
+// The record keeps its bitmap: the picture needn't be downloaded again.
+void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
+  if (!reply.ok()) return Fail(message, reply);
+  const UploadState& upload = *message.upload_;
+  ContentData& record = *message.record;
+  const bool shows_content = record.type == ContentType::kPicture && upload.image_url.empty();
+  record.image_path = shows_content ? upload.content_url : upload.image_url;
+  record.content = upload.content_url;
+  message.picture_file.clear();
+  message.file.clear();
+  Start(message);
+}
+
+void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
+  const bool is_chat = message.address.kind == Kind::kRoom;
+  if (!reply.ok()) {
+    message.is_in_doubt_ = is_chat && !reply.answered();
+    return Fail(message, reply);
+  }
+  const std::string id = (*reply.Data<RefPtr<HTTPRequest>>())->user_text;
+  if (is_chat) FollowUpChat(message, id);
+  Deliver(message, id);
+}
+
+void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id) {
+  const RefPtr<ChatSession> room = store_.chat_sessions.FindById(message.address.id);
+  const RefPtr<Chat> stored = room ? room->FindChat(id) : nullptr;
+  if (!stored) return;
+  if (!stored->bitmap) stored->bitmap = message.record->bitmap;
+  const std::string link = FindWebLink(message.record->text);
+  if (!link.empty() && stored->root_id.empty()) store_.sendOpenGraphChat(*room, *stored, link);
+}
+
+void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
+  const RefPtr<OutgoingMessage> kept(&message);
+  std::erase(messages_, kept);
+  for (const RefPtr<OutgoingMessage>& other : GetMessages(message.address)) {
+    if (other->root == kept) other->record->root_id = id;
+    // The same words may have been sent twice on purpose.
+    const bool has_same_text = other->record->text == message.record->text;
+    if (has_same_text) other->last_chat_id_ = std::max(other->last_chat_id_, id);
+  }
+  if (!message.outcome_ || !GetUnsentOfWhole(message).empty()) return;
+  message.outcome_.Finish({1, message.root ? message.record->root_id : id});
+}
+
+void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
+  message.state_ = State::kFailed;
+  const CallHandle outcome = message.outcome_;
+  for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) unsent->outcome_ = {};
+  if (outcome) outcome.Finish({reply.state});
+}
+
+// --- Chats in doubt ---
+
+CallHandle Outbox::FetchNews(const OutgoingMessage& message) {
+  const RefPtr<ChatSession> room = store_.chat_sessions.FindById(message.address.id);
+  if (!room) return {};
+  const std::string& known = message.last_chat_id_;
+  return store_.getChatList(*room,
+                            {known.empty() ? Page() : Page{.max_count = 0, .first_id = known}});
+}
+
+// ResolveDoubts has taken it out if it was in the room.
+void Outbox::OnChecked(OutgoingMessage& message, const Reply& reply) {
+  if (!reply.ok()) return Fail(message, reply);
+  message.is_in_doubt_ = false;
+  Start(message);
+}
+
+void Outbox::ResolveDoubts(const ChatSession& room) {
+  const OutboxAddress address = OutboxAddress::Of(room);
+  for (const RefPtr<OutgoingMessage>& message : GetMessages(address)) {
+    if (!message->is_in_doubt_) continue;
+    const auto stored = std::ranges::find_if(room.chat_list, [&](const RefPtr<Chat>& chat) {
+      return chat->id > message->last_chat_id_ &&
+             IsSameChat(*chat, static_cast<const Chat&>(*message->record));
+    });
+    if (stored == room.chat_list.end()) continue;
+    Deliver(*message, (*stored)->id);
+    SendNext(address);
+  }
+}
+
+// --- The state document ---
+
+void Outbox::WriteNode(DocNode& node) const {
+  for (const RefPtr<OutgoingMessage>& message : messages_) {
+    DocNode& child = node.AddChild("message");
+    child.WriteField("kind", message->address.kind);
+    child.WriteField("channel_id", message->address.channel_id);
+    child.WriteField("id", message->address.id);
+    child.WriteField("waits_for_root", message->IsWaitingForRoot());
+    child.WriteField("picture_file", message->picture_file);
+    child.WriteField("file", message->file);
+    child.WriteField("tagged_users", JoinText(message->tagged_users, ' '));
+    child.WriteField("last_chat_id", message->last_chat_id_);
+    VisitRecord(message->address.kind, *message->record,
+                [&](const auto& record) { record.WriteNode(child.AddChild("record")); });
+  }
+}
+
+void Outbox::ReadNode(const DocNode& node) {
+  messages_.clear();
+  RefPtr<OutgoingMessage> root;
+  for (const DocNode& child : node.children()) {
+    OutboxAddress address;
+    child.ReadField("kind", address.kind);
+    child.ReadField("channel_id", address.channel_id);
+    child.ReadField("id", address.id);
+    OutboxEntry entry{address.MakeRecord()};
+    const DocNode* const saved = child.Find("record");
+    if (!entry.record || !saved) continue;
+    VisitRecord(address.kind, *entry.record, [&](auto& record) { record.ReadNode(*saved); });
+    std::string tagged_users;
+    bool waits_for_root = false;
+    child.ReadField("picture_file", entry.picture_file);
+    child.ReadField("file", entry.file);
+    child.ReadField("tagged_users", tagged_users);
+    child.ReadField("waits_for_root", waits_for_root);
+    entry.tagged_users = SplitText(tagged_users, ' ');
+
+    const auto message =
+        MakeRef<OutgoingMessage>(address, std::move(entry), waits_for_root ? root : nullptr);
+    child.ReadField("last_chat_id", message->last_chat_id_);
+    message->state_ = State::kFailed;
+    // It may have left after the document was saved.
+    message->is_in_doubt_ = address.kind == Kind::kRoom && message->file.empty();
+    messages_.push_back(message);
+    if (!waits_for_root) root = message;
+  }
+}
+
+}  // namespace quorli

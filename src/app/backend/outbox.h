@@ -1,0 +1,121 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "app/backend/call_handle.h"
+#include "app/backend/records/content.h"
+
+namespace quorli {
+
+class Channel;
+class Chat;
+class ChatSession;
+class GameCenter;
+class Schedule;
+
+// Where a message goes. It holds ids, since the records may not be loaded yet after a restart.
+struct OutboxAddress {
+  // They take a Chat, a Post, a Topic and a Material.
+  enum class Kind { kRoom, kBoard, kForum, kMaterials };
+
+  static OutboxAddress Of(const ChatSession& room);
+  static OutboxAddress OfBoard(const Channel& channel);
+  static OutboxAddress OfForum(const Channel& channel);
+  static OutboxAddress OfMaterials(const Schedule& schedule);
+
+  // A new record of the address's kind, written by the user now.
+  RefPtr<ContentData> MakeRecord() const;
+
+  friend bool operator==(const OutboxAddress&, const OutboxAddress&) = default;
+
+  Kind kind = Kind::kRoom;
+  std::string channel_id = {};
+  std::string id = {};  // of the room or the class
+};
+
+// A message, or one of its parts, as it is handed to the outbox.
+struct OutboxEntry {
+  RefPtr<ContentData> record;  // with an id, it replaces the stored one
+  // Local files. Once uploaded they become the record's picture and its content.
+  std::string picture_file = {};
+  std::string file = {};
+  std::vector<std::string> tagged_users = {};
+};
+
+// A message that the user has sent and the server hasn't confirmed yet.
+class OutgoingMessage : public RefCountable, public OutboxEntry {
+ public:
+  OutgoingMessage(OutboxAddress address, OutboxEntry entry, RefPtr<OutgoingMessage> root);
+
+  bool HasFailed() const { return state_ == State::kFailed; }
+  bool IsUploading() const { return state_ == State::kUploading; }
+  int GetUploadProgress() const { return upload_ ? upload_->progress : 0; }
+
+  const OutboxAddress address;
+  const RefPtr<OutgoingMessage> root;  // of a part; it is sent first
+
+ private:
+  friend class Outbox;
+  enum class State { kWaiting, kUploading, kSending, kChecking, kFailed };
+
+  bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
+  bool IsWaitingForRoot() const { return root && record->root_id.empty(); }
+
+  State state_ = State::kWaiting;
+  RefPtr<UploadState> upload_;
+  CallHandle outcome_;  // shared with its parts
+  // A chat that was sent without an answer may be in the room all the same, behind that id.
+  bool is_in_doubt_ = false;
+  std::string last_chat_id_;
+};
+
+// Uploads and sends what the user has written, whichever screen is shown. Messages to one address
+// go one after the other, so that they arrive in order. They stay until the server has them or the
+// user cancels them; after a restart they are there as failed. A chat is never sent twice.
+//
+// Every change posts the "list changed" event of the address's kind, with value 1 and no data.
+class Outbox {
+ public:
+  explicit Outbox(GameCenter& store) : store_(store) {}
+
+  // The first entry is the message, the others are its parts. The handle is finished when all have
+  // arrived, with the message's id as data, or when the first of them has failed.
+  CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries);
+  // Both act on the message's unsent parts as well.
+  void Retry(OutgoingMessage& message);
+  void Cancel(const OutgoingMessage& message);
+  // The oldest first. An empty channel id stands for all channels.
+  std::vector<RefPtr<OutgoingMessage>> GetMessages(const OutboxAddress& address) const;
+  void Clear() { messages_.clear(); }
+
+  // --- For the store ---
+  // Drops the chats in doubt that have turned out to be in the room.
+  void ResolveDoubts(const ChatSession& room);
+  void ReadNode(const DocNode& node);
+  void WriteNode(DocNode& node) const;
+
+ private:
+  using State = OutgoingMessage::State;
+
+  bool Contains(const OutgoingMessage& message) const;
+  std::vector<RefPtr<OutgoingMessage>> GetUnsentOfWhole(const OutgoingMessage& message) const;
+  std::string GetLastChatId(const OutboxAddress& address) const;
+  void Await(const CallHandle& call, OutgoingMessage& message, State state,
+             void (Outbox::*handler)(OutgoingMessage&, const Reply&));
+  void SendNext(const OutboxAddress& address);
+  void Start(OutgoingMessage& message);
+  CallHandle Publish(const OutgoingMessage& message);
+  CallHandle FetchNews(const OutgoingMessage& message);
+  void OnUploaded(OutgoingMessage& message, const Reply& reply);
+  void OnSent(OutgoingMessage& message, const Reply& reply);
+  void OnChecked(OutgoingMessage& message, const Reply& reply);
+  void Deliver(OutgoingMessage& message, const std::string& id);
+  void FollowUpChat(const OutgoingMessage& message, const std::string& id);
+  void Fail(OutgoingMessage& message, const Reply& reply);
+
+  GameCenter& store_;
+  std::vector<RefPtr<OutgoingMessage>> messages_;
+};
+
+}  // namespace quorli

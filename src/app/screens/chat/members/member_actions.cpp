@@ -1,0 +1,90 @@
+#include "app/screens/chat/members/member_actions.h"
+
+#include "app/backend/game_center.h"
+#include "app/screens/chat/messages/markup_links.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+using enum MemberAction;
+
+std::string GetCaption(MemberAction action) {
+  switch (action) {
+    case kMute:
+      return GetText(Text::MuteMember);
+    case kUnmute:
+      return GetText(Text::UnmuteMember);
+    case kRemove:
+      return GetText(Text::RemoveMember);
+    case kMakeManager:
+      return GetText(Text::MakeManager);
+    case kRemoveManager:
+      return GetText(Text::RemoveManager);
+    case kMakeOwner:
+      return GetText(Text::MakeOwner);
+  }
+  return "";
+}
+
+// Only the owner can remove a member who has paid.
+std::vector<MemberAction> GetAllowedActions(const Channel& channel, const Subscriber& member) {
+  if (!channel.IsManagedByUser() || member.uid == channel.creator) return {};
+  std::vector<MemberAction> actions{member.is_muted ? kUnmute : kMute};
+  if (channel.IsCreatedByUser()) {
+    actions.push_back(member.is_proxy ? kRemoveManager : kMakeManager);
+    actions.push_back(kMakeOwner);
+  }
+  if (channel.IsCreatedByUser() || !member.is_unlock) actions.push_back(kRemove);
+  return actions;
+}
+
+}  // namespace
+
+std::vector<MenuAction> MemberActions::GetActions(const RefPtr<Channel>& channel,
+                                                  const RefPtr<Subscriber>& member) {
+  const GameCenter& store = *GetGameCenter();
+  std::vector<MenuAction> actions;
+  if (member->uid == store.GetUid()) return actions;
+  if ((channel->IsCreatedByUser() || member->uid == channel->creator) && !store.hosted) {
+    actions.push_back(
+        {Text::PrivateChat, [=, this] { private_room_.OpenWith(channel, member->uid); }});
+  }
+  for (const MemberAction action : GetAllowedActions(*channel, *member)) {
+    actions.push_back({GetCaption(action), [=, this] { Ask(channel, member, action); }});
+  }
+  return actions;
+}
+
+void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>& member,
+                        MemberAction action) {
+  const auto apply = [=, this] { Apply(channel, member, action); };
+  const std::string name = EscapeHtml(member->name);
+  if (action == kRemove) return screen_.Confirm(GetText(Text::AskRemoveMember, name), apply);
+  if (action == kMakeOwner) return screen_.Confirm(GetText(Text::AskMakeOwner, name), apply);
+  apply();
+}
+
+void MemberActions::Apply(const RefPtr<Channel>& channel, const RefPtr<Subscriber>& member,
+                          MemberAction action) {
+  screen_.Await(
+      GetGameCenter()->handleChannelMember(*channel, member->uid, action),
+      [=, this](const Reply& reply) {
+        if (reply.ok() && on_changed) on_changed();
+        if (reply.ok() && action == kRemove) return OfferBlocking(channel, member);
+        screen_.ShowNotice(GetCaption(action) +
+                           GetText(reply.ok() ? Text::MemberActionDone : Text::MemberActionFailed));
+      });
+}
+
+void MemberActions::OfferBlocking(const RefPtr<Channel>& channel,
+                                  const RefPtr<Subscriber>& member) {
+  screen_.Confirm(Text::AskBlockRemovedMember, [=, this] {
+    screen_.Await(GetGameCenter()->channelBlockUser(*channel, member->uid),
+                  [this](const Reply& reply) {
+                    screen_.ShowNotice(reply.ok() ? Text::PersonBlocked : Text::ChatActionFailed);
+                  });
+  });
+}
+
+}  // namespace quorli

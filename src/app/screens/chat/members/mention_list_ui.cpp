@@ -1,0 +1,88 @@
+#include "app/screens/chat/members/mention_list_ui.h"
+
+#include <algorithm>
+
+#include "app/backend/game_center.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+constexpr std::string_view kEverybody = "all";  // the uid and the name
+constexpr int kMaxRows = 4;
+
+}  // namespace
+
+bool MentionItem::IsEverybody() const { return member->uid == kEverybody; }
+
+std::string MentionItem::GetName() const {
+  return IsEverybody() ? GetText(Text::MentionEverybody) : member->name;
+}
+
+void MentionListUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  SetFlag(kFocusable, false);
+  Require("BgPanel")->SetFocusable(false);
+  AddLabel("ItemLabel", &MentionItem::GetName);
+  AddMark("AtImagePanel", &MentionItem::IsEverybody);
+  // One search runs at a time, and the user may have typed on.
+  Listen(UIEventId::kSearchUsersAnswered, [this] { Ask(); });
+}
+
+void MentionListUI::OnVisibleChanged(bool visible) {
+  asked_name_.reset();
+  members_.clear();
+  if (visible) LayoutItems();
+}
+
+void MentionListUI::Search(const RefPtr<Channel>& channel, const std::string& name) {
+  channel_ = channel;
+  name_ = name;
+  SetVisible(true);
+  BringToFront();
+  Ask();
+}
+
+void MentionListUI::Ask() {
+  GameCenter& store = *GetGameCenter();
+  if (asked_name_ == name_ || store.users.pending) return;
+  asked_name_ = name_;
+  Await(store.searchUsers(*channel_, UserSearch::kByName, name_, 0, Page().max_count),
+        [this](const Reply&) {
+          members_ = GetGameCenter()->users.Snapshot();
+          LayoutItems();
+          StandOn(bottom_);
+        });
+}
+
+void MentionListUI::FillItems() {
+  if (channel_->IsManagedByUser() && kEverybody.starts_with(name_)) {
+    const auto everybody = MakeRef<UserDataLite>();
+    everybody->uid = everybody->name = kEverybody;
+    AddItem(everybody);
+  }
+  for (const RefPtr<Subscriber>& member : members_) {
+    const bool is_member = member->grant_status == GrantStatus::kMember;
+    if (is_member && member->uid != GetGameCenter()->GetUid()) AddItem(member);
+  }
+}
+
+void MentionListUI::OnItemClick(MentionItem& item, int) {
+  const Mention mention{item.member->uid, item.member->name};
+  on_picked(mention);
+}
+
+Point MentionListUI::GetDefaultPosition() const { return {0, bottom_ - client_size().height}; }
+
+void MentionListUI::StandOn(int bottom) {
+  bottom_ = bottom;
+  KW_Control& panel = *Require("BgPanel");
+  const int rows = std::min(static_cast<int>(item_count()), kMaxRows);
+  panel.SetHeight(rows * Require("ItemPanel")->height());
+  Require("TopLine")->SetVisible(rows > 0);
+  SetClientSize(panel.width(), panel.height());
+  MoveToDefaultPosition();
+  PlaceItems();
+}
+
+}  // namespace quorli

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "app/backend/records/channel.h"
+#include "app/core/list/custom_list_ui.h"
+#include "app/screens/chat/messages/markup_links.h"
+
+namespace quorli {
+
+class MentionItem : public ItemInfo {
+ public:
+  explicit MentionItem(RefPtr<UserDataLite> member) : member(std::move(member)) {}
+
+  bool LoadPicture() override { return member->LoadAvatar(); }
+  Bitmap* GetPicture() const override { return member->avatar; }
+  bool IsEverybody() const;
+  std::string GetName() const;
+
+  const RefPtr<UserDataLite> member;
+};
+
+// The members whose names match what is typed after "@". It stands on the input bar, as high as
+// its rows, and leaves the focus there.
+class MentionListUI final : public CustomListUI<MentionItem> {
+ public:
+  const char* GetClassName() const override { return "MentionListUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  Point GetDefaultPosition() const override;
+  void ShowNoData(bool show) override {}
+
+  std::function<void(const Mention& mention)> on_picked;
+
+  // Shows the list.
+  void Search(const RefPtr<Channel>& channel, const std::string& name);
+  // Its lower edge, in the window.
+  void StandOn(int bottom);
+
+ private:
+  void FillItems() override;
+  void OnItemClick(MentionItem& item, int part) override;
+  void Ask();
+
+  RefPtr<Channel> channel_;
+  std::string name_;
+  std::optional<std::string> asked_name_;
+  std::vector<RefPtr<Subscriber>> members_;
+  int bottom_ = 0;
+};
+
+}  // namespace quorli

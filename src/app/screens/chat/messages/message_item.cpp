@@ -1,0 +1,220 @@
+#include "app/screens/chat/messages/message_item.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "app/backend/date_text.h"
+#include "app/backend/game_center.h"
+#include "app/screens/chat/messages/blur_kernel.h"
+#include "app/screens/chat/messages/markup_links.h"
+#include "app/screens/chat/messages/vote_markup.h"
+#include "kit/base/string_list.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap.h"
+#include "kit/graphics/presets/emoji_preset.h"
+#include "platform/audio_player.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+// A sticker that the catalogue lacks comes from the server like all others.
+EmojiPreset* FindSticker(const std::string& image_path) {
+  constexpr int kCategoryOfOthers = 5;
+  EmojiPreset* const known = EmojiPresets().FindByKey(image_path);
+  return known ? known : CreateEmojiPreset(kCategoryOfOthers, image_path);
+}
+
+std::unique_ptr<ChatQuote> MakeQuote(const Chat* chat) {
+  if (chat && chat->reply_post) return std::make_unique<ChatQuote>(chat->reply_post);
+  if (chat && chat->reply_chat) return std::make_unique<ChatQuote>(chat->reply_chat);
+  return nullptr;
+}
+
+int CountPlays(ContentType type) {
+  constexpr int kStickerPlays = 3;
+  return type == ContentType::kAnimation ? PictureAnimation::kForever : kStickerPlays;
+}
+
+}  // namespace
+
+bool IsLockedForUser(const ChatSession& session) {
+  GameCenter& store = *GetGameCenter();
+  const RefPtr<Channel> channel = store.channels.FindById(session.channel_id);
+  if (!channel || !channel->NeedsPayment() || session.type == SessionType::kScheduleRoom) {
+    return false;
+  }
+  return !store.IsTestUser() && !store.FindChannelSubscription(channel.get());
+}
+
+MessageItem::MessageItem(MessageRecord message, RefPtr<OutgoingMessage> outgoing)
+    : record(std::move(message)),
+      outgoing(std::move(outgoing)),
+      is_own(record.author().uid == GetGameCenter()->GetUid()),
+      quote(MakeQuote(record.chat.get())),
+      animation(CountPlays(record->type)) {}
+
+MessageItem::~MessageItem() = default;
+
+// --- Parts ---
+
+MessageItem* MessageItem::GetLinkPreview() const {
+  const auto preview = std::ranges::find(parts, ContentType::kCaption,
+                                         [](const auto& part) { return part->record->type; });
+  return preview == parts.end() ? nullptr : preview->get();
+}
+
+std::vector<MessageItem*> MessageItem::GetPictures() {
+  std::vector<MessageItem*> pictures;
+  if (HasPicture()) pictures.push_back(this);
+  for (const RefPtr<MessageItem>& part : parts) {
+    if (part->record->type != ContentType::kCaption) pictures.push_back(part.get());
+  }
+  return pictures;
+}
+
+RefPtr<OutgoingMessage> MessageItem::GetUnsent() const {
+  RefPtr<OutgoingMessage> unsent = outgoing;
+  for (const RefPtr<MessageItem>& part : parts) {
+    if (unsent && unsent->HasFailed()) break;
+    if (part->outgoing && (!unsent || part->outgoing->HasFailed())) unsent = part->outgoing;
+  }
+  return unsent;
+}
+
+const std::string& MessageItem::GetLastId() const {
+  return parts.empty() || parts.back()->outgoing ? record->id : parts.back()->record->id;
+}
+
+// --- Content ---
+
+std::string MessageItem::GetMarkup() const {
+  const ContentType type = record->type;
+  if (type == ContentType::kSticker) return "";
+  if (is_locked) {
+    const bool has_lock_mark = type == ContentType::kPicture || type == ContentType::kVideo;
+    return has_lock_mark ? "" : GetText(Text::LockedMessage);
+  }
+  if (record.IsReported()) return GetText(Text::ReportedMessage);
+  if (type == ContentType::kVoice) return "";
+  if (type == ContentType::kFile) {
+    return GetText(Text::FileMessage, EscapeHtml(record->content),
+                   is_own ? "attach_file_white.png" : "attach_file_grey.png", record->text,
+                   FormatByteSize(record->size));
+  }
+  const auto vote = IsVote() ? GetGameCenter()->votes.FindById(FindVoteId(record->text)) : nullptr;
+  return vote ? BuildVoteMarkup(*vote, is_own) : record->text;
+}
+
+std::string MessageItem::GetTimeText() const {
+  const RefPtr<OutgoingMessage> unsent = GetUnsent();
+  if (unsent && unsent->HasFailed()) return GetText(Text::NotSent);
+  const std::string time = FormatTimeOfDay(record->create_time);
+  return unsent ? time + GetText(Text::Sending) : time;
+}
+
+std::string MessageItem::GetPlainText() const {
+  HTMLDocument text;
+  text.SetText(record->text, KW_Font());
+  return JoinText(text.GetTextLines(), '\n');
+}
+
+std::string MessageItem::GetLinkText(const std::string& link) const {
+  HTMLDocument text;
+  text.SetText(record->text, KW_Font());
+  for (const HTMLLine& line : text.lines()) {
+    const auto run = std::ranges::find(line.runs, link, &HTMLRun::link);
+    if (run != line.runs.end()) return run->text;
+  }
+  return "";
+}
+
+bool MessageItem::HasPicture() const {
+  return IsSticker() || record->type == ContentType::kVideo || !record->image_path.empty();
+}
+
+bool MessageItem::IsVote() const { return !FindVoteId(record->text).empty(); }
+
+bool MessageItem::IsVoice() const { return record->type == ContentType::kVoice && !IsCovered(); }
+
+bool MessageItem::CanSaveMedia() const {
+  const bool is_file = record->type == ContentType::kVoice || record->type == ContentType::kFile;
+  return is_file && record.IsSharable() && !record->content.empty();
+}
+
+// --- Voice ---
+
+bool MessageItem::IsPlaying() const {
+  return !record->content.empty() && AudioPlayer::GetInstance().GetFilePath() == record->content;
+}
+
+// The length, or the remaining time while it plays: "0:18", "1:00:00".
+std::string MessageItem::GetPlayTimeText() const {
+  const int64_t position = IsPlaying() ? AudioPlayer::GetInstance().GetPosition() : 0;
+  const int seconds = static_cast<int>(std::max<int64_t>(record->duration - position, 0) / 1000);
+  const int minutes = seconds / 60;
+  char text[32];
+  if (minutes < 60) {
+    std::snprintf(text, sizeof text, "%d:%02d", minutes, seconds % 60);
+  } else {
+    std::snprintf(text, sizeof text, "%d:%02d:%02d", minutes / 60, minutes % 60, seconds % 60);
+  }
+  return text;
+}
+
+// --- Pictures ---
+
+bool MessageItem::LoadPicture() {
+  if (IsVote() && !was_vote_requested_) {
+    const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(record.channel_id());
+    const std::string id(FindVoteId(record->text));
+    was_vote_requested_ = bool(GetGameCenter()->getVoteEventList(channel.get(), id, 1));
+  }
+  if (record.author().LoadAvatar() || LoadOwnPicture()) return true;
+  if (quote && quote->LoadPicture()) return true;
+  return std::ranges::any_of(parts, [](const auto& part) { return part->LoadPicture(); });
+}
+
+bool MessageItem::LoadOwnPicture() {
+  if (IsSticker()) {
+    EmojiPreset* const sticker = FindSticker(record->image_path);
+    return sticker && sticker->LoadBitmap();
+  }
+  if (!HasPicture()) return false;
+  const bool is_loading = record->LoadImage();
+  if (IsBlurred() && record->bitmap && !std::exchange(was_blurred_, true)) {
+    blurred_ = MakeBlurredPreview(*record->bitmap);
+  }
+  return is_loading;
+}
+
+Bitmap* MessageItem::GetPicture() const {
+  if (!IsSticker()) return record->bitmap;
+  const EmojiPreset* const sticker = FindSticker(record->image_path);
+  return sticker ? sticker->bitmap : nullptr;
+}
+
+bool MessageItem::IsBlurred() const {
+  return IsCovered() && !IsSticker() && record->type != ContentType::kAnimation;
+}
+
+Bitmap* MessageItem::GetShownPicture() const {
+  if (IsBlurred()) return blurred_.get();
+  Bitmap* const frame = animation.GetFrame();
+  return frame ? frame : GetPicture();
+}
+
+void MessageItem::Animate(float seconds) {
+  for (const RefPtr<MessageItem>& part : parts) part->Animate(seconds);
+  const bool may_move = IsSticker() || record->type == ContentType::kAnimation;
+  if (const Bitmap* picture = may_move ? GetPicture() : nullptr)
+    animation.Advance(*picture, seconds);
+}
+
+void MessageItem::ReleaseAnimation() {
+  for (const RefPtr<MessageItem>& part : parts) part->ReleaseAnimation();
+  animation.Release();
+}
+
+}  // namespace quorli

@@ -1,0 +1,303 @@
+#include "app/screens/chat/messages/message_list.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+
+#include "app/backend/game_center.h"
+#include "app/core/list/item_painter.h"
+#include "app/core/redraw.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/layout/project.h"
+#include "kit/ui/motion/scroll_ctrl.h"
+
+namespace quorli {
+namespace {
+
+// A scroll to this position goes on to the end, however much the list grows meanwhile.
+constexpr int kBeyondEnd = std::numeric_limits<int>::max() / 2;
+
+}  // namespace
+
+// A row is as wide as the list, so the panel serves as the template of a row as well.
+MessageList::MessageList(KW_Project& project, UI_ScrollCtrl& scroll,
+                         std::unique_ptr<MessagePainter> painter)
+    : panel_(*project.Find("ItemPanel")),
+      bar_(*project.Find<KW_Scrollbar>("ScrollBar")),
+      scroll_(scroll),
+      list_({.panel = &panel_, .item = &panel_, .bar = &bar_}, scroll),
+      painter_(std::move(painter)) {
+  list_.draw_item = [this](ListItem& item, const ItemPainter& painter) {
+    const bool is_pressed = painter.pressed_part() != kNoPart || marked_.get() == &item;
+    painter_->Draw(static_cast<MessageItem&>(item), list_.GetPlace(item), is_pressed);
+  };
+  list_.on_tap = [this](ListItem& item, int) {
+    auto& row = static_cast<MessageItem&>(item);
+    if (on_tap) on_tap(painter_->HitTest(row, list_.GetPlace(row), list_.pointer()));
+  };
+}
+
+// --- Filling ---
+
+void MessageList::Clear() {
+  list_.Clear();
+  rows_by_id_.clear();
+  rows_with_unsent_parts_.clear();
+  is_going_to_end_ = false;
+}
+
+void MessageList::Refresh() {
+  const Anchor anchor = GetAnchor();
+  for (MessageItem& row : items()) {
+    reusable_.emplace(row.record.get(), &row);
+    for (const auto& part : std::exchange(row.parts, {}))
+      reusable_.emplace(part->record.get(), part);
+  }
+  list_.items().clear();
+  rows_by_id_.clear();
+  rows_with_unsent_parts_.clear();
+  first_changed_ = 0;
+  FillItems();
+  reusable_ = {};
+  for (MessageItem& row : items()) painter_->Measure(row);
+  Place(0, anchor, Motion::kScroll);
+}
+
+void MessageList::Append(const std::function<void()>& add) {
+  const Anchor anchor = GetAnchor();
+  first_changed_ = list_.items().size();
+  DropOutgoing();
+  add();
+  reusable_ = {};
+  for (MessageItem& row : items() | std::views::drop(first_changed_)) painter_->Measure(row);
+  Place(first_changed_, anchor, Motion::kScroll);
+}
+
+void MessageList::DropOutgoing() {
+  for (MessageItem* row : std::exchange(rows_with_unsent_parts_, {})) {
+    std::erase_if(row->parts, [this](const RefPtr<MessageItem>& part) {
+      return part->outgoing && reusable_.emplace(part->record.get(), part).second;
+    });
+    MarkChanged(*row);
+  }
+  std::vector<RefPtr<ListItem>>& rows = list_.items();
+  while (!rows.empty() && Cast(rows.back()).outgoing) {
+    MessageItem& row = Cast(rows.back());
+    reusable_.emplace(row.record.get(), &row);
+    rows.pop_back();
+  }
+  first_changed_ = std::min(first_changed_, rows.size());
+}
+
+// Changed rows are nearly always the last ones.
+size_t MessageList::GetIndex(const MessageItem& row) const {
+  size_t index = list_.items().size() - 1;
+  while (list_.items()[index] != &row) --index;
+  return index;
+}
+
+void MessageList::MarkChanged(const MessageItem& row) {
+  if (first_changed_ > 0) first_changed_ = std::min(first_changed_, GetIndex(row));
+}
+
+RefPtr<MessageItem> MessageList::MakeItem(const MessageRecord& record,
+                                          RefPtr<OutgoingMessage> outgoing) {
+  return MakeRef<MessageItem>(record, std::move(outgoing));
+}
+
+// Nobody can write inside somebody else's message.
+bool MessageList::IsShownInside(const MessageItem& part, const MessageItem& root) const {
+  const bool fits = part.record->type == ContentType::kCaption || part.HasPicture();
+  return fits && part.record.author().uid == root.record.author().uid;
+}
+
+// A part isn't shown while its root is unknown.
+void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>& outgoing) {
+  if (record.IsHidden()) return;
+  const auto known = reusable_.find(record.get());
+  const RefPtr<MessageItem> item =
+      known != reusable_.end() ? known->second : MakeItem(record, outgoing);
+  item->is_locked = IsLocked(record);
+  const bool is_part = !record->root_id.empty() || (outgoing && outgoing->root);
+  MessageItem* row = is_part ? FindRoot(*item) : nullptr;
+  if (is_part && !row) return;
+  if (row && IsShownInside(*item, *row)) {
+    row->parts.push_back(item);
+    if (outgoing) rows_with_unsent_parts_.push_back(row);
+    MarkChanged(*row);
+  } else {
+    row = item.get();
+    OnRowAdded(*row, IsEmpty() ? nullptr : &Cast(list_.items().back()));
+    list_.items().push_back(item);
+  }
+  if (!outgoing) rows_by_id_[record->id] = row;
+}
+
+// A message that replaces a stored one shows when the server has taken it.
+void MessageList::AddOutgoing(const OutboxAddress& address) {
+  for (const RefPtr<OutgoingMessage>& outgoing : GetGameCenter()->outbox().GetMessages(address)) {
+    if (auto* const chat = dynamic_cast<Chat*>(outgoing->record.get())) {
+      Add(RefPtr(chat), outgoing);
+    } else if (auto* const post = dynamic_cast<Post*>(outgoing->record.get())) {
+      if (post->id.empty() || outgoing->HasFailed()) Add(RefPtr(post), outgoing);
+    }
+  }
+}
+
+MessageItem* MessageList::FindRoot(const MessageItem& part) const {
+  if (!part.record->root_id.empty()) return Find(part.record->root_id);
+  for (MessageItem& row : items() | std::views::reverse) {
+    if (row.outgoing == part.outgoing->root) return &row;
+  }
+  return nullptr;
+}
+
+// --- Finding ---
+
+MessageItem* MessageList::Find(const std::string& id) const {
+  const auto found = rows_by_id_.find(id);
+  return found == rows_by_id_.end() ? nullptr : found->second;
+}
+
+const MessageItem* MessageList::GetLastInView() const {
+  for (const RefPtr<ListItem>& item : list_.GetItemsInView() | std::views::reverse) {
+    if (!Cast(item).outgoing) return &Cast(item);
+  }
+  return nullptr;
+}
+
+MessageHit MessageList::HitTest(Point point) const {
+  const RefPtr<ListItem> item = list_.HitTest(point).item;
+  return item ? painter_->HitTest(Cast(item), list_.GetPlace(*item), point) : MessageHit{};
+}
+
+// --- Placing ---
+
+MessageList::Anchor MessageList::GetAnchor() const {
+  Anchor anchor{.follows_end = is_going_to_end_ || IsAtEnd()};
+  for (const RefPtr<ListItem>& row : list_.GetItemsInView()) {
+    anchor.rows.emplace_back(row, row->y + Cast(row).shape.bubble.top - bar_.value());
+  }
+  return anchor;
+}
+
+void MessageList::LayOut() {
+  const Anchor anchor = GetAnchor();
+  for (MessageItem& row : items()) painter_->Measure(row);
+  Place(0, anchor, Motion::kJump);
+}
+
+void MessageList::Expand(MessageItem& row) {
+  row.is_expanded = true;
+  painter_->Measure(row);
+  list_.PlaceFrom(GetIndex(row));
+}
+
+void MessageList::Resize(const std::function<void()>& resize) {
+  const Anchor anchor = GetAnchor();
+  resize();
+  Place(list_.items().size(), anchor, Motion::kJump);
+}
+
+void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end) {
+  list_.PlaceFrom(first);
+  const std::optional<int> start = seeks_start_ ? GetStartPosition() : std::nullopt;
+  if (start) {
+    MoveTo(*start, Motion::kJump);
+    // When everything new is in view, the list follows the conversation from here on.
+    seeks_start_ = !IsAtEnd();
+  } else if (anchor.rows.empty()) {
+    MoveTo(kBeyondEnd, Motion::kJump);
+  } else if (anchor.follows_end) {
+    MoveTo(kBeyondEnd, is_going_to_end_ ? Motion::kScroll : motion_to_end);
+  } else {
+    Restore(anchor);
+  }
+  placed_at_ = bar_.value();
+}
+
+bool MessageList::IsListed(const ListItem& row) const {
+  const auto found =
+      std::ranges::lower_bound(list_.items(), row.y, {}, [](const auto& item) { return item->y; });
+  return found != list_.items().end() && *found == &row;
+}
+
+// The newest row that is still there stays in its place.
+void MessageList::Restore(const Anchor& anchor) {
+  for (const auto& [row, distance] : anchor.rows | std::views::reverse) {
+    if (!IsListed(*row)) continue;
+    const int value = row->y + Cast(row).shape.bubble.top - distance;
+    if (value != bar_.value()) MoveTo(value, Motion::kJump);
+    return;
+  }
+}
+
+// --- Every frame ---
+
+void MessageList::Update(float seconds) {
+  list_.Update(seconds);
+  if (scroll_.IsPressed() || !scroll_.IsMoving()) is_going_to_end_ = false;
+  if (!is_going_to_end_ && bar_.value() != placed_at_) seeks_start_ = false;
+  placed_at_ = bar_.value();
+  LoadPictures();
+  Animate(seconds);
+}
+
+// One download at a time, for the rows in view from the newest on.
+void MessageList::LoadPictures() {
+  const Anchor anchor = GetAnchor();
+  const MessageItem* first_resized = nullptr;
+  for (const auto& [item, distance] : anchor.rows | std::views::reverse) {
+    MessageItem& row = Cast(item);
+    const int height = row.height;
+    const bool is_loading = row.LoadPicture();
+    painter_->Measure(row);
+    if (row.height != height) first_resized = &row;
+    if (is_loading) break;
+  }
+  if (first_resized) Place(GetIndex(*first_resized), anchor, Motion::kJump);
+}
+
+void MessageList::Animate(float seconds) {
+  const auto in_view = list_.GetItemsInView();
+  for (const RefPtr<ListItem>& item : animated_) {
+    if (std::ranges::find(in_view, item) == in_view.end()) Cast(item).ReleaseAnimation();
+  }
+  animated_.assign(in_view.begin(), in_view.end());
+  for (const RefPtr<ListItem>& item : animated_) {
+    MessageItem& row = Cast(item);
+    row.Animate(seconds);
+    if (row.IsVoice() && row.IsPlaying()) AppRequestRedraw();
+  }
+}
+
+// --- Moving ---
+
+bool MessageList::IsAtTop() const { return bar_.value() <= bar_.min(); }
+bool MessageList::IsAtEnd() const { return bar_.value() >= bar_.max(); }
+
+void MessageList::ShowEnd(Motion motion) {
+  seeks_start_ = false;
+  MoveTo(kBeyondEnd, motion);
+}
+
+void MessageList::Show(const MessageItem& item, Motion motion) {
+  seeks_start_ = false;
+  MoveTo(item.y + (item.height - panel_.height()) / 2, motion);
+}
+
+void MessageList::MoveTo(int value, Motion motion) {
+  constexpr float kLongestScroll = 0.2f;  // seconds
+  const int distance = std::abs(std::clamp(value, bar_.min(), bar_.max()) - bar_.value());
+  const float speed = static_cast<float>(std::max(distance, panel_.height())) / kLongestScroll;
+  const bool scrolls = motion == Motion::kScroll && distance > 0 && !scroll_.IsPressed();
+  is_going_to_end_ = scrolls && value == kBeyondEnd;
+  if (scrolls) return scroll_.ScrollTo(value, speed);
+  if (scroll_.IsPressed() && motion == Motion::kScroll) return;
+  bar_.SetValue(value);
+  // A scroll that is under way would pull the list back to its old target. A fling goes on.
+  const bool has_target = scroll_.IsMoving() && !scroll_.IsPressed() && scroll_.speed() == 0;
+  if (has_target) scroll_.ScrollTo(value, speed);
+}
+
+}  // namespace quorli

@@ -1,0 +1,130 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <ranges>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "app/core/list/item_list.h"
+#include "app/screens/chat/messages/message_painter.h"
+
+namespace quorli {
+
+// A list of chats or posts, the oldest first: the stored ones, then those in the outbox. Whatever
+// comes and goes, the message that the user reads stays in place; at its end the list follows the
+// newest one. A frame costs the same however long the list is.
+class MessageList {
+ public:
+  virtual ~MessageList() = default;
+
+  std::function<void(const MessageHit& hit)> on_tap;
+
+  // Rebuilds the rows from the store and the outbox. Known rows keep their layout.
+  void Refresh();
+  // Measures all rows again, after the window or their content has changed.
+  void LayOut();
+  // Call with a function that changes the size of the list's panel.
+  void Resize(const std::function<void()>& resize);
+  void Update(float seconds);
+  // Shows the whole of a long text, which grows downwards.
+  void Expand(MessageItem& row);
+  // That message looks pressed, for as long as its menu is open.
+  void Mark(RefPtr<MessageItem> item) { marked_ = std::move(item); }
+
+  // --- Finding ---
+  static MessageItem& Cast(const RefPtr<ListItem>& item) {
+    return static_cast<MessageItem&>(*item);
+  }
+  bool IsEmpty() const { return list_.items().empty(); }
+  // Each as a MessageItem&.
+  auto items() const { return list_.items() | std::views::transform(&MessageList::Cast); }
+  // Returns the row with that id, or the row that has such a part. Null when there is none.
+  MessageItem* Find(const std::string& id) const;
+  // The newest stored message that can be seen, or null.
+  const MessageItem* GetLastInView() const;
+  MessageHit HitTest(Point point) const;
+  // In the window.
+  Rect GetPlace(const MessageItem& item) const { return list_.GetPlace(item); }
+
+  // --- Moving ---
+  enum class Motion { kJump, kScroll };
+  bool IsAtTop() const;
+  bool IsAtEnd() const;
+  void ShowEnd(Motion motion);
+  // Centres the message.
+  void Show(const MessageItem& item, Motion motion);
+
+ protected:
+  MessageList(KW_Project& project, UI_ScrollCtrl& scroll, std::unique_ptr<MessagePainter> painter);
+
+  // Calls Add for every stored message, and then AddOutgoing.
+  virtual void FillItems() = 0;
+  virtual RefPtr<MessageItem> MakeItem(const MessageRecord& record,
+                                       RefPtr<OutgoingMessage> outgoing);
+  virtual bool IsLocked(const MessageRecord& record) const = 0;
+  // Whether a message that names a root is shown inside it. Otherwise it gets a row of its own.
+  virtual bool IsShownInside(const MessageItem& part, const MessageItem& root) const;
+  // Called for each row as it is added, before it is measured.
+  virtual void OnRowAdded(MessageItem& row, const MessageItem* previous) {}
+  // Where the list opens, if not at its end: a scroll position.
+  virtual std::optional<int> GetStartPosition() const { return std::nullopt; }
+
+  void Add(const MessageRecord& record, const RefPtr<OutgoingMessage>& outgoing = nullptr);
+  void AddOutgoing(const OutboxAddress& address);
+  // Like Refresh when only the end has changed: drops the unsent messages, and lets `add` call Add
+  // for the new ones and then AddOutgoing.
+  void Append(const std::function<void()>& add);
+  void Clear();
+  // Shows the start position as soon as there is one, and holds it until the user moves on.
+  void SeekStart(bool seeks) { seeks_start_ = seeks; }
+
+  MessagePainter& painter() const { return *painter_; }
+  ItemList& list() { return list_; }
+  const ItemList& list() const { return list_; }
+  KW_Control& panel() const { return panel_; }
+
+ private:
+  // What the user sees, taken before the list changes.
+  struct Anchor {
+    bool follows_end = false;
+    std::vector<std::pair<RefPtr<ListItem>, int>> rows = {};  // with their distance from the top
+  };
+
+  MessageItem* FindRoot(const MessageItem& part) const;
+  void DropOutgoing();
+  void MarkChanged(const MessageItem& row);
+  size_t GetIndex(const MessageItem& row) const;
+
+  Anchor GetAnchor() const;
+  // Places the rows from that index on, and scrolls to where the user was.
+  void Place(size_t first, const Anchor& anchor, Motion motion_to_end);
+  void Restore(const Anchor& anchor);
+  bool IsListed(const ListItem& row) const;
+  void LoadPictures();
+  void Animate(float seconds);
+  void MoveTo(int value, Motion motion);
+
+  KW_Control& panel_;
+  KW_Scrollbar& bar_;
+  UI_ScrollCtrl& scroll_;
+  ItemList list_;
+  const std::unique_ptr<MessagePainter> painter_;
+
+  std::unordered_map<std::string, MessageItem*> rows_by_id_;  // parts lead to their row
+  std::vector<MessageItem*> rows_with_unsent_parts_;
+  // While the list is filled: the items that can be used again, and the first row that has changed.
+  std::unordered_map<const ContentData*, RefPtr<MessageItem>> reusable_;
+  size_t first_changed_ = 0;
+
+  std::vector<RefPtr<ListItem>> animated_;  // the rows that were in view in the last frame
+  RefPtr<MessageItem> marked_;
+  bool seeks_start_ = false;
+  int placed_at_ = 0;  // the scroll position after the last change that the user didn't make
+  bool is_going_to_end_ = false;
+};
+
+}  // namespace quorli

@@ -1,0 +1,304 @@
+#include "app/screens/chat/messages/message_painter.h"
+
+#include <algorithm>
+
+#include "app/backend/game_center.h"
+#include "app/core/drawing.h"
+#include "app/screens/chat/messages/line_limit.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/html/html_viewer.h"
+#include "kit/ui/layout/project.h"
+#include "kit/ui/look.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+constexpr float kInnerMargin = 0.25f;  // as CornerSize takes it
+constexpr float kDimmed = 0.5f;
+constexpr int kMaxLines = 10;
+constexpr int kMaxPreviewLines = 4;
+constexpr size_t kMaxCells = 4;
+
+// Two columns; an odd last cell spans both.
+std::vector<Rect> PlaceCells(size_t count, const Rect& area, int gap) {
+  const int side = (area.width() - gap) / 2;
+  std::vector<Rect> cells;
+  for (size_t i = 0; i < count; ++i) {
+    const int left = area.left + static_cast<int>(i % 2) * (side + gap);
+    const int top = area.top + static_cast<int>(i / 2) * (side + gap);
+    cells.push_back(Rect::At(left, top, side, side));
+  }
+  if (count % 2 == 1) cells.back().right = area.right;
+  return cells;
+}
+
+// While some pictures are still being sent, all are shown.
+size_t CountCells(MessageItem& item) {
+  const size_t count = item.GetPictures().size();
+  return item.GetUnsent() ? count : std::min(count, kMaxCells);
+}
+
+int GetLineLimit(const MessageItem& item) {
+  const ContentType type = item.record->type;
+  if (type == ContentType::kCaption) return kMaxPreviewLines;
+  const bool may_be_cut = type == ContentType::kText || type == ContentType::kPicture;
+  return may_be_cut && !item.is_expanded && !item.outgoing && !item.IsVote() ? kMaxLines : 0;
+}
+
+bool IsUploading(const MessageItem& item) { return item.outgoing && item.outgoing->IsUploading(); }
+
+Rect CenterIn(const Rect& place, int width, int height) {
+  return Rect::At((place.left + place.right - width) / 2, (place.top + place.bottom - height) / 2,
+                  width, height);
+}
+
+}  // namespace
+
+MessagePainter::MessagePainter(KW_Project& project)
+    : list_(project.Find("ItemPanel")),
+      text_(project.Find<KW_HTMLViewer>("ChatHTML")),
+      photo_(project.Find<KW_BitPanel>("PhotoPanel")),
+      owner_mark_(project.Find("OwnerPanel")),
+      missing_picture_(project.Find<KW_BitPanel>("BrokenImagePanel")),
+      video_mark_(project.Find("VideoPanel")),
+      lock_mark_(project.Find("LockPanel")),
+      progress_disc_(project.Find<KW_BitPanel>("CirclePanel")),
+      more_(project.Find<KW_Label>("CoverLabel")),
+      play_(project.Find("PlayPanel")),
+      pause_(project.Find("PausePanel")),
+      play_time_(project.Find<KW_Label>("PlayTimeLabel")),
+      wave_(project.Find("WavePicture")),
+      still_wave_(project.Find("StillWavePicture")) {}
+
+// --- Measuring ---
+
+Size MessagePainter::MeasureText(MessageItem& item, int width) const {
+  if (item.IsVoice()) return {wave_->right() + text_->margin() - text_->left(), text_->height()};
+  const std::string markup = item.GetMarkup();
+  if (markup.empty()) return {};
+  const int limit = GetLineLimit(item);
+  const KW_HTMLViewer::Loan loan(*text_, item.document);
+  text_->SetWidth(width);
+  text_->SetText(markup, limit);
+  if (item.record->type == ContentType::kCaption) {
+    EndWithDots(item.document, limit);
+  } else if (limit > 0 && std::ssize(item.document.lines()) > limit) {
+    EndWithLink(item.document, limit, GetText(Text::ShowAll), kMoreLink);
+  }
+  return {text_->content_width(), text_->content_height()};
+}
+
+// A picture is as wide as the text can be, unless that would make it too high.
+Size MessagePainter::MeasurePictures(MessageItem& item) const {
+  const size_t count = CountCells(item);
+  if (count == 0) return {};
+  const int inner = CornerSize(kInnerMargin);
+  const int widest = text_->width() - 2 * inner;
+  if (count > 1) {
+    return {widest, PlaceCells(count, Rect::At(0, 0, widest, 0), inner).back().bottom};
+  }
+  const MessageItem& shown = *item.GetPictures().front();
+  const Bitmap* const picture = shown.GetPicture();
+  if (!picture || picture->width() <= 0) {
+    return {missing_picture_->width(), missing_picture_->height()};
+  }
+  if (item.IsSticker()) return picture->size();
+  int highest = GetMaxPictureHeight();
+  if (shown.record->type == ContentType::kAnimation)
+    highest = std::min(highest, 2 * picture->height());
+  const int height = std::max(picture->height() * widest / picture->width(), 1);
+  if (height <= highest) return {widest, height};
+  return {std::max(widest * highest / height, 1), highest};
+}
+
+int MessagePainter::GetMaxPictureHeight() const { return text_->width(); }
+
+Size MessagePainter::MeasureContent(MessageItem& item, int text_width) const {
+  const Size text = MeasureText(item, text_width);
+  const Size pictures = MeasurePictures(item);
+  const int inner = item.IsSticker() || pictures.height == 0 ? 0 : CornerSize(kInnerMargin);
+  item.shape.text = Rect::At(0, 0, text.width, text.height);
+  item.shape.pictures = Rect::At(inner, text.height + inner, pictures.width, pictures.height);
+  return {std::max(text.width, pictures.width + 2 * inner),
+          text.height + pictures.height + 2 * inner};
+}
+
+Size MessagePainter::MeasureBody(MessageItem& item, int text_width) const {
+  const Size own = MeasureContent(item, text_width);
+  MessageItem* const preview = item.GetLinkPreview();
+  if (!preview) return own;
+  const Size end = MeasureContent(*preview, text_->width());
+  preview->shape.text = preview->shape.text.MovedBy(0, own.height);
+  preview->shape.pictures = preview->shape.pictures.MovedBy(0, own.height);
+  return {std::max(own.width, end.width), own.height + end.height};
+}
+
+void MessagePainter::PlaceBody(MessageItem& item, Point corner, int width) const {
+  Rect& text = item.shape.text;
+  Rect& pictures = item.shape.pictures;
+  text = Rect::At(corner.x, corner.y + text.top, width, text.height());
+  const int left = corner.x + (width - pictures.width()) / 2;
+  pictures = Rect::At(left, corner.y + pictures.top, pictures.width(), pictures.height());
+  if (MessageItem* const preview = item.GetLinkPreview()) PlaceBody(*preview, corner, width);
+}
+
+// --- Drawing ---
+
+void MessagePainter::DrawAt(KW_Control& control, int left, int top) {
+  const Rect bounds = control.bounds();
+  control.SetPosition(left, top);
+  control.Draw();
+  control.SetPosition(bounds.left, bounds.top);
+}
+
+void MessagePainter::DrawCentered(KW_Control& control, const Rect& place) {
+  const Rect middle = CenterIn(place, control.width(), control.height());
+  DrawAt(control, middle.left, middle.top);
+}
+
+// The list fades in and out with all that is on it.
+Color MessagePainter::Tinted(const Color& color, float light) const {
+  return {color.r * light, color.g * light, color.b * light, color.a * list_->opacity()};
+}
+
+void MessagePainter::FillShape(const Rect& place, const Color& color, float corner) const {
+  FillRoundRect(place, 0, Tinted(color, 1), corner);
+}
+
+// Separates a message from its quote or its link preview.
+void MessagePainter::DrawLine(const Rect& bubble, int top) const {
+  const int inset = CornerSize(kInnerMargin);
+  FillShape({bubble.left + inset, top, bubble.right - inset, top + 1}, look::kRing, 0);
+}
+
+void MessagePainter::DrawAuthorPhoto(const MessageItem& item, int shift) const {
+  const UserDataLite& author = item.record.author();
+  const Rect photo = photo_->bounds().MovedBy(0, shift);
+  if (!DrawBitmapInRect(photo, author.avatar, photo_->glyph().bitmap, photo_->opacity(),
+                        Fit::kFill)) {
+    DrawAt(*photo_, photo.left, photo.top);
+  }
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(item.record.channel_id());
+  if (channel && channel->creator == author.uid) {
+    DrawAt(*owner_mark_, owner_mark_->left(), owner_mark_->top() + shift);
+  }
+}
+
+void MessagePainter::DrawBody(MessageItem& item, const Rect& place) const {
+  const Rect text = InWindow(item.shape.text, place);
+  if (item.IsVoice()) {
+    DrawVoice(item, text);
+  } else if (text.height() > 0) {
+    DrawText(item, text);
+  }
+  DrawPictures(item, InWindow(item.shape.pictures, place));
+  if (MessageItem* const preview = item.GetLinkPreview()) {
+    DrawLine(text, place.top + preview->shape.text.top);
+    DrawBody(*preview, place);
+  }
+}
+
+void MessagePainter::DrawText(MessageItem& item, const Rect& place) const {
+  const KW_HTMLViewer::Loan loan(*text_, item.document);
+  text_->SetBounds(place);
+  text_->Draw();
+  if (IsUploading(item) && !item.HasPicture()) {
+    FillShape(place, look::kDim, kBubbleCorner);
+    DrawProgress(item, CenterIn(place, progress_disc_->width(), progress_disc_->height()));
+  }
+}
+
+void MessagePainter::DrawPictures(MessageItem& item, const Rect& area) const {
+  const size_t count = CountCells(item);
+  if (count == 0) return;
+  const std::vector<MessageItem*> pictures = item.GetPictures();
+  if (count == 1) return DrawPicture(*pictures.front(), area);
+  const std::vector<Rect> cells = PlaceCells(count, area, CornerSize(kInnerMargin));
+  for (size_t i = 0; i < count; ++i) DrawPicture(*pictures[i], cells[i]);
+  if (count == pictures.size()) return;
+  FillShape(cells.back(), look::kDim, kCardCorner);
+  more_->SetCaption("+" + std::to_string(pictures.size() - count + 1));
+  more_->SetTextColor(look::kWhite);
+  DrawCentered(*more_, cells.back());
+}
+
+void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) const {
+  Bitmap* const picture = item.GetShownPicture();
+  const bool has_lock =
+      item.is_locked && !item.IsSticker() && item.record->type != ContentType::kAnimation;
+  if (!picture) {
+    FillShape(place, look::kRowLine, kCardCorner);
+    if (!has_lock) DrawCentered(*missing_picture_, place);
+  } else if (item.IsSticker()) {
+    DrawBitmapInRect(place, picture, nullptr, list_->opacity(), Fit::kInside);
+  } else {
+    const float light = item.outgoing || has_lock ? kDimmed : 1;
+    DrawRoundImage(place, 0, picture, Tinted(look::kWhite, light), kCardCorner);
+  }
+  if (IsUploading(item)) {
+    DrawProgress(item, CenterIn(place, progress_disc_->width(), progress_disc_->height()));
+  } else if (has_lock) {
+    DrawCentered(*lock_mark_, place);
+  } else if (item.record->type == ContentType::kVideo) {
+    DrawCentered(*video_mark_, place);
+  }
+}
+
+void MessagePainter::DrawProgress(const MessageItem& item, const Rect& place) const {
+  Bitmap& disc = *progress_disc_->glyph().bitmap;
+  const float degrees = static_cast<float>(item.outgoing->GetUploadProgress()) * 360 / 100;
+  FillPie(place, 0, 360, disc, Tinted(look::kDim, 1));
+  FillPie(place.Inset(place.width() / 10), 0, degrees, disc, Tinted(look::kWhite, 1));
+}
+
+void MessagePainter::DrawVoice(const MessageItem& item, const Rect& place) const {
+  const Point shift{place.left - text_->left(), place.top - text_->top()};
+  const auto draw = [&](KW_Control& control) {
+    DrawAt(control, control.left() + shift.x, control.top() + shift.y);
+  };
+  const bool is_playing = item.IsPlaying();
+  if (IsUploading(item)) {
+    DrawProgress(item, play_->bounds().MovedBy(shift.x, shift.y));
+  } else {
+    draw(is_playing ? *pause_ : *play_);
+  }
+  play_time_->SetCaption(item.GetPlayTimeText());
+  draw(*play_time_);
+  draw(is_playing ? *wave_ : *still_wave_);
+}
+
+// --- Hit testing ---
+
+MessageHit MessagePainter::HitBody(MessageItem& item, const Rect& place, Point point) const {
+  const Point inside = point - Point{place.left, place.top};
+  const MessageItem::Shape& shape = item.shape;
+  const RefPtr<MessageItem> row(&item);
+  if (item.IsSticker()) return {row, MessagePart::kSticker};
+  if (shape.pictures.Contains(inside)) {
+    const std::vector<Rect> cells =
+        PlaceCells(CountCells(item), shape.pictures, CornerSize(kInnerMargin));
+    const auto cell =
+        std::ranges::find_if(cells, [&](const Rect& r) { return r.Contains(inside); });
+    const size_t index = cell == cells.end() ? 0 : cell - cells.begin();
+    return {row, MessagePart::kPicture, RefPtr(item.GetPictures()[index])};
+  }
+  MessageItem* const preview = item.GetLinkPreview();
+  if (preview && inside.y >= preview->shape.text.top) {
+    return {row, MessagePart::kText, nullptr, preview->record->content};
+  }
+  if (!shape.text.Contains(inside)) return {row, MessagePart::kBubble};
+  if (item.IsVoice()) return {row, MessagePart::kVoice};
+  const KW_HTMLViewer::Loan loan(*text_, item.document);
+  const Rect text = InWindow(shape.text, place);
+  text_->SetBounds(text);
+  const HTMLRun* const run =
+      text_->ElementAt(point.x - text.left, point.y - text.top, /*links_only=*/true);
+  if (!run) return {row, MessagePart::kText};
+  return {row, MessagePart::kText, nullptr, run->link};
+}
+
+}  // namespace quorli

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <string>
+
+#include "app/screens/chat/messages/message_item.h"
+#include "kit/graphics/color.h"
+
+namespace quorli {
+
+class KW_Control;
+
+// The address of the link that shows the rest of a long text.
+inline constexpr const char* kMoreLink = "more:";
+
+// The areas of a message that can be pressed.
+enum class MessagePart {
+  kNone,
+  kBubble,
+  kName,
+  kPhoto,
+  kText,
+  kPicture,
+  kSticker,
+  kVoice,
+  kQuote,
+  kSendState,  // anywhere on a message that isn't sent yet
+  kMenuMark,
+};
+
+// What lies under the pointer.
+struct MessageHit {
+  // The picture that was hit, or else the message.
+  const RefPtr<MessageItem>& GetPressed() const { return picture ? picture : item; }
+
+  RefPtr<MessageItem> item = nullptr;  // null between and beside the messages
+  MessagePart part = MessagePart::kNone;
+  RefPtr<MessageItem> picture = nullptr;  // for kPicture: the item itself or one of its parts
+  std::string link = {};                  // for kText: the address of the link, if any
+};
+
+// Measures and draws the rows of a MessageList with the layout's hidden controls. This base does
+// the body, which chats and posts have in common: text or voice, pictures, and a link's preview.
+class MessagePainter {
+ public:
+  explicit MessagePainter(KW_Project& project);
+  virtual ~MessagePainter() = default;
+
+  // Sets the item's shape and height.
+  virtual void Measure(MessageItem& item) const = 0;
+  // `place` is the item's rectangle in the window.
+  virtual void Draw(MessageItem& item, const Rect& place, bool is_pressed) const = 0;
+  virtual MessageHit HitTest(MessageItem& item, const Rect& place, Point point) const = 0;
+
+ protected:
+  // --- The body. Measure it, then place it once ---
+  Size MeasureBody(MessageItem& item, int text_width) const;
+  void PlaceBody(MessageItem& item, Point corner, int width) const;
+  void DrawBody(MessageItem& item, const Rect& place) const;
+  MessageHit HitBody(MessageItem& item, const Rect& place, Point point) const;
+  virtual int GetMaxPictureHeight() const;
+
+  // The author's face with the owner's mark, `shift` pixels below where the layout has it.
+  void DrawAuthorPhoto(const MessageItem& item, int shift) const;
+  void DrawLine(const Rect& bubble, int top) const;
+  void FillShape(const Rect& place, const Color& color, float corner) const;
+  Color Tinted(const Color& color, float light) const;
+  static void DrawAt(KW_Control& control, int left, int top);
+  static void DrawCentered(KW_Control& control, const Rect& place);
+  static Rect InWindow(const Rect& part, const Rect& place) {
+    return part.MovedBy(place.left, place.top);
+  }
+
+  KW_Control* const list_;
+  KW_HTMLViewer* const text_;
+  KW_BitPanel* const photo_;
+
+ private:
+  Size MeasureText(MessageItem& item, int width) const;
+  Size MeasurePictures(MessageItem& item) const;
+  Size MeasureContent(MessageItem& item, int text_width) const;
+  void DrawText(MessageItem& item, const Rect& place) const;
+  void DrawPictures(MessageItem& item, const Rect& area) const;
+  void DrawPicture(const MessageItem& item, const Rect& place) const;
+  void DrawProgress(const MessageItem& item, const Rect& place) const;
+  void DrawVoice(const MessageItem& item, const Rect& place) const;
+
+  KW_Control* const owner_mark_;
+  KW_BitPanel* const missing_picture_;
+  KW_Control* const video_mark_;
+  KW_Control* const lock_mark_;
+  KW_BitPanel* const progress_disc_;
+  KW_Label* const more_;  // counts the pictures that have no cell
+  KW_Control* const play_;
+  KW_Control* const pause_;
+  KW_Label* const play_time_;
+  KW_Control* const wave_;
+  KW_Control* const still_wave_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,130 @@
+#include "app/screens/chat/session/chat_room.h"
+
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/composer.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+enum class SendChatRefusal { kMuted = 5 };
+
+// Chats that were relayed before the room was first opened aren't where it begins.
+bool IsBeginningMissing(const ChatSession& room) {
+  const RefPtr<Chat> oldest = room.chat_list.At(0);
+  return !oldest || (oldest->seq > 1 && std::ssize(room.chat_list) < Page().max_count);
+}
+
+}  // namespace
+
+ChatRoom::ChatRoom(ChatSessionUI& screen)
+    : Conversation(screen, std::make_unique<ChatList>(screen.project(), screen.GetScrollCtrl()),
+                   {"empty_messages", GetText(Text::NoMessages), GetText(Text::NoMessagesHint)}) {
+  screen.Listen({UIEventId::kChatListChanged, UIEventId::kSendChatAnswered},
+                [this] { chats().TakeNewMessages(); });
+  // The list of rooms is fetched after the connection was lost, and with it what was said.
+  screen.Listen(UIEventId::kChatSessionListAnswered, [this](const UIEvent& event) {
+    if (event.value == 1) FetchNews();
+  });
+}
+
+ChatSession* ChatRoom::room() const { return screen_.session().get(); }
+
+// --- Which room ---
+
+// The owner has a private room with each member, and has to be told which one is meant.
+bool ChatRoom::MayFindRoom() const {
+  const RefPtr<Channel>& channel = screen_.channel();
+  return channel && (screen_.kind() == SessionType::kChannelRoom || !channel->IsCreatedByUser());
+}
+
+void ChatRoom::FindSubject() {
+  if (room() || !MayFindRoom()) return;
+  screen_.TakeFoundSession(
+      GetGameCenter()->FindChannelChatSession(screen_.channel().get(), screen_.kind()));
+}
+
+CallHandle ChatRoom::Join() {
+  if (!MayFindRoom()) return {};
+  const CallHandle call = GetGameCenter()->joinChat(*screen_.channel(), screen_.kind(), "");
+  screen_.Await(call, [this](const Reply& reply) {
+    const auto* const joined = reply.Data<RefPtr<ChatSession>>();
+    if (joined && !room()) screen_.SetChatSession(*joined);
+  });
+  return call;
+}
+
+void ChatRoom::OnOpened() {
+  if (screen_.IsReturning() && chats().session() == screen_.session()) {
+    chats().Refresh();
+  } else {
+    chats().Open(screen_.session());
+  }
+  if (room() && room()->is_hidden) GetGameCenter()->setChatSessionHidden(*room(), false);
+  Conversation::OnOpened();
+}
+
+std::string ChatRoom::GetTitle() const {
+  const RefPtr<Channel>& channel = screen_.channel();
+  if (!channel) return GetText(Text::Chats);
+  switch (screen_.kind()) {
+    case SessionType::kChannelRoom:
+      return channel->name + GetText(Text::Chats);
+    case SessionType::kOwnerRoom: {
+      const bool is_owner = room() && room()->creator != GetGameCenter()->GetUid();
+      return GetText(Text::PrivateChat) + " " + (is_owner ? room()->name : channel->owner->name);
+    }
+    case SessionType::kScheduleRoom: {
+      const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
+      return (schedule ? schedule->name : channel->name) + GetText(Text::Classroom);
+    }
+  }
+  return "";
+}
+
+// --- Its chats ---
+
+// Without a room, joining takes the place of fetching: it is waited for and retried alike.
+CallHandle ChatRoom::Fetch(const Page& page, bool is_jump) {
+  if (!room()) return Join();
+  return GetGameCenter()->getChatList(*room(),
+                                      {.page = page, .options = is_jump ? kJumpToChat : 0});
+}
+
+std::string ChatRoom::GetOldestId() const {
+  return room() && !room()->chat_list.empty() ? room()->chat_list.At(0)->id : "";
+}
+
+std::string ChatRoom::GetIdBeforeNews() const {
+  return room() && !IsBeginningMissing(*room()) ? room()->GetChatIdBeforeGap() : "";
+}
+
+void ChatRoom::MarkReadUpTo(const std::string& id) {
+  if (room() && id > room()->last_read_chat) room()->MarkReadUpTo(id);
+}
+
+std::string ChatRoom::GetPinnedId() const { return room() ? room()->pinned_chat_id : ""; }
+
+CallHandle ChatRoom::Pin(const MessageRecord& record) {
+  return room() ? GetGameCenter()->setPinnedChat(*room(), record.chat.get()) : CallHandle();
+}
+
+void ChatRoom::Send(const ChatMessageDraft& draft) {
+  if (!room()) return;
+  const OutboxAddress address = OutboxAddress::Of(*room());
+  std::vector<OutboxEntry> entries = MakeEntries(address, draft);
+  if (const MessageRecord quoted = screen_.FindPart<Composer>()->TakeQuote()) {
+    OutboxEntry& first = entries.front();
+    static_cast<Chat&>(*first.record).reply_chat = quoted.chat;
+    static_cast<Chat&>(*first.record).reply_post = quoted.post;
+    if (first.tagged_users.empty()) first.tagged_users.push_back(quoted.author().uid);
+  }
+  screen_.Await(GetGameCenter()->outbox().Send(address, std::move(entries)),
+                [this](const Reply& reply) {
+                  if (reply.Is(SendChatRefusal::kMuted)) screen_.Tell(Text::MayNotWrite);
+                });
+  chats().TakeNewMessages();
+  chats().ShowEnd(MessageList::Motion::kScroll);
+}
+
+}  // namespace quorli

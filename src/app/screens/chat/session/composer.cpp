@@ -1,0 +1,160 @@
+#include "app/screens/chat/session/composer.h"
+
+#include "app/backend/game_center.h"
+#include "app/screens/chat/members/mention_list_ui.h"
+#include "app/screens/chat/messages/message_list.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "texts/chat.h"
+
+namespace quorli {
+
+Composer::Composer(ChatSessionUI& screen)
+    : SessionPart(screen), input_(screen), mentions_(screen), quote_bar_(screen.project()) {
+  input_->on_resized = [this] { screen_.FitToPage(); };
+  screen.OnClick("QuoteCloseButton", [this] { SetQuote({}); });
+  screen.EachFrame([this](float) {
+    quote_bar_.Update();
+    SaveDraft();
+  });
+  screen.WhenLeft([this] { Reset(); });
+  screen.Listen({UIEventId::kChatSessionMuteChanged, UIEventId::kScheduleStatusChanged,
+                 UIEventId::kSubscribeListAnswered, UIEventId::kAddSubscriptionAnswered,
+                 UIEventId::kChannelListChanged},
+                [this] { UpdateInputBar(); });
+  screen.Listen(UIEventId::kMentionTyped, [this](const UIEvent& event) {
+    if (event.target.get() == &*input_) ShowMentions(*event.Data<std::optional<std::string>>());
+  });
+  screen.Handle<std::string>(UIEventId::kPicturePasted,
+                             [this](const std::string& file) { return OnPicturePasted(file); });
+}
+
+// --- The input bar ---
+
+void Composer::OnOpened() {
+  SaveDraft();
+  if (draft_room_ != screen_.session()) {
+    draft_room_ = screen_.session();
+    input_->SetText(draft_room_ ? GetGameCenter()->GetDraft(*draft_room_) : "");
+  }
+  UpdateInputBar();
+}
+
+void Composer::Reset() {
+  SaveDraft();
+  draft_room_ = nullptr;
+  input_->DropAnswers();
+  input_->SetVisible(false);
+  ShowMentions(std::nullopt);
+  quote_bar_.SetQuote({});
+}
+
+void Composer::SaveDraft() {
+  if (draft_room_) GetGameCenter()->KeepDraft(*draft_room_, input_->GetText());
+}
+
+bool Composer::MayWrite() const {
+  if (!screen_.session() || screen_.IsContentLocked()) return false;
+  const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
+  if (schedule && schedule->status > ScheduleStatus::kLive) return false;
+  return !screen_.session()->is_muted || screen_.IsManagerSignedIn();
+}
+
+void Composer::UpdateInputBar() {
+  input_->SetVisible(MayWrite());
+  if (!MayWrite()) ShowMentions(std::nullopt);
+  screen_.FitToPage();
+}
+
+void Composer::PlaceBar(Rect& area) {
+  const bool is_muted = screen_.session() && screen_.session()->is_muted && !input_->IsVisible();
+  KW_Control& note = *screen_.Require("MutedLabel");
+  note.SetVisible(is_muted);
+  note.SetTop(area.bottom - note.height());
+  if (is_muted) area.bottom = note.top();
+  if (input_->IsVisible()) {
+    area.bottom -= input_->client_size().height;
+    KW_Control& background = *screen_.Require("BgPanel");
+    background.SetHeight(area.bottom - background.top());
+  }
+  area.bottom -= quote_bar_.Place(area.bottom);
+  if (MentionListUI* const list = mentions_.IfMade()) list->StandOn(input_->GetPosition().y);
+}
+
+bool Composer::OnBack() {
+  MentionListUI* const list = mentions_.IfMade();
+  if (list && list->IsVisible()) return list->SetVisible(false), true;
+  if (input_->ShowsEmojiPanel()) return input_->ShowEmojiPanel(false), true;
+  return false;
+}
+
+bool Composer::OnPicturePasted(const std::string& file) {
+  if (!input_->IsVisible()) return false;
+  screen_.Confirm(Text::AskSendPasted, [this, file] {
+    screen_.ShareDraft(MakeDraft({{.path = file, .second_path = file}}));
+  });
+  return true;
+}
+
+// --- Quotes ---
+
+void Composer::SetQuote(MessageRecord record) {
+  quote_bar_.SetQuote(std::move(record));
+  if (screen_.IsVisible()) screen_.FitToPage();
+}
+
+MessageRecord Composer::TakeQuote() {
+  const MessageRecord quoted = quote_bar_.GetQuote();
+  if (quoted) SetQuote({});
+  return quoted;
+}
+
+void Composer::AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) {
+  if (hit.item->IsVote() || !input_->IsVisible()) return;
+  actions[ClipboardMenuUI::kQuote] = [this, record = hit.GetPressed()->record] {
+    SetQuote(record);
+    input_->SetTypingMode(true);
+  };
+}
+
+// --- Mentions and stickers ---
+
+// In a private room there is nobody else to mention.
+void Composer::ShowMentions(const std::optional<std::string>& typed_name) {
+  if (!typed_name || !screen_.channel() || screen_.kind() == SessionType::kOwnerRoom) {
+    if (MentionListUI* const list = mentions_.IfMade()) list->SetVisible(false);
+    return;
+  }
+  input_->ShowEmojiPanel(false);
+  mentions_->on_picked = [this](const Mention& mention) {
+    input_->SendEvent(UIEventId::kMentionPicked, 0, mention);
+  };
+  mentions_->Search(screen_.channel(), *typed_name);
+  mentions_->StandOn(input_->GetPosition().y);
+}
+
+bool Composer::OnTap(const MessageHit& hit) {
+  if (!input_->IsVisible()) return false;
+  const MessageRecord& record = hit.item->record;
+  if (hit.part == MessagePart::kName) {
+    input_->InsertMention({record.author().uid, record.author().name});
+    return true;
+  }
+  if (hit.part != MessagePart::kSticker) return false;
+  if (!hit.item->animation.Restart()) {
+    input_->ShowEmojiPanel(true);
+    input_->ShowEmojiByKey(record->image_path);
+  }
+  return true;
+}
+
+bool Composer::OnLink(MessageItem& item, const std::string& link) {
+  if (!link.starts_with('@')) return false;
+  const std::string uid = link.substr(1);
+  const std::string name = item.GetLinkText(link);
+  if (uid != GetGameCenter()->GetUid() && input_->IsVisible() && name.starts_with('@')) {
+    input_->InsertMention({uid, name.substr(1)});
+  }
+  return true;
+}
+
+}  // namespace quorli

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "app/backend/game_center.h"
+#include "app/core/list/no_data_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/chat/messages/message_list.h"
+#include "app/screens/chat/session/session_part.h"
+
+namespace quorli {
+
+// The part that owns the list: a room or a board. This base fetches news and older pages, finds a
+// message that isn't loaded yet, moves the read mark, and says why the list is empty.
+class Conversation : public SessionPart {
+ public:
+  MessageList& list() const { return *list_; }
+  // Fetches the message first if it is older than all that are known. An empty id is the end.
+  void Show(const std::string& id, MessageList::Motion motion);
+  void FetchNews();
+
+  // Before the parts are opened: lets the screen find what it shows, if it wasn't told.
+  virtual void FindSubject() {}
+  virtual std::string GetTitle() const = 0;
+  virtual void Send(const ChatMessageDraft& draft) = 0;
+  virtual std::string GetPinnedId() const = 0;
+  // An empty record pins none.
+  virtual CallHandle Pin(const MessageRecord& record) = 0;
+
+  // An override opens its list first, and then calls this.
+  void OnOpened() override;
+  void Reset() override;
+
+ protected:
+  Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list, NoDataMessage when_empty);
+
+  // `is_jump` when the page reaches back to a certain message.
+  virtual CallHandle Fetch(const Page& page, bool is_jump) = 0;
+  // Both are empty when nothing is loaded. News are fetched from the second id on.
+  virtual std::string GetOldestId() const = 0;
+  virtual std::string GetIdBeforeNews() const = 0;
+  // Called every frame, with the newest message in view.
+  virtual void MarkReadUpTo(const std::string& id) = 0;
+
+ private:
+  enum class News { kAwaited, kHere, kFailed };
+
+  void Update(float seconds);
+  void FetchOlder();
+  void ShowNoData();
+
+  const std::unique_ptr<MessageList> list_;
+  const NoDataMessage when_empty_;
+  const NoDataMessage offline_;
+  KW_Control& spinner_;
+  LazyScreen<NoDataUI> no_data_;
+  News news_ = News::kAwaited;
+  float seconds_waited_ = 0;  // since the news were asked for
+  bool is_fetching_news_ = false;
+  bool is_fetching_older_ = false;
+  std::string awaited_id_;  // to be shown once it has been fetched
+  const NoDataMessage* shown_message_ = nullptr;
+};
+
+}  // namespace quorli

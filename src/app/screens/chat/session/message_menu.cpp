@@ -1,0 +1,182 @@
+#include "app/screens/chat/session/message_menu.h"
+
+#include "app/backend/game_center.h"
+#include "app/core/dialogs/send_report_ui.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/chat/messages/message_list.h"
+#include "app/screens/chat/messages/vote_markup.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "kit/base/clipboard.h"
+#include "kit/graphics/bitmap.h"
+#include "platform/app_notification.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+using enum ClipboardMenuUI::Option;
+
+bool HasMenu(MessagePart part) {
+  using enum MessagePart;
+  return part == kText || part == kPicture || part == kSticker || part == kVoice ||
+         part == kMenuMark;
+}
+
+ClipboardMenuUI::Actions GetUnsentActions(const RefPtr<OutgoingMessage>& unsent) {
+  ClipboardMenuUI::Actions actions;
+  actions[kCancelSending] = [unsent] { GetGameCenter()->outbox().Cancel(*unsent); };
+  if (unsent->HasFailed())
+    actions[kSendAgain] = [unsent] { GetGameCenter()->outbox().Retry(*unsent); };
+  return actions;
+}
+
+}  // namespace
+
+MessageMenu::MessageMenu(ChatSessionUI& screen)
+    : SessionPart(screen), channel_picker_(screen), report_(screen) {
+  screen.Handle<Point>(UIEventId::kContextMenuRequested, [this](Point point) {
+    const KW_Control* const pressed = screen_.manager().desktop().ControlAt(point.x, point.y);
+    return pressed == screen_.Require("ItemPanel") && Show(screen_.list().HitTest(point), point);
+  });
+  screen.EachFrame([this](float) {
+    const UI* const menu = screen_.manager().FindUI("ClipboardMenuUI");
+    if (!menu || !menu->IsVisible()) screen_.list().Mark(nullptr);
+  });
+}
+
+// --- The menu ---
+
+bool MessageMenu::OnTap(const MessageHit& hit) {
+  const bool has_failed = hit.part == MessagePart::kSendState && hit.item->GetUnsent()->HasFailed();
+  if (!has_failed && hit.part != MessagePart::kMenuMark) return false;
+  return Show(hit, screen_.manager().desktop().pointer());
+}
+
+bool MessageMenu::Show(const MessageHit& hit, Point point) {
+  Actions actions = hit.item ? GetActions(hit) : Actions();
+  if (actions.empty()) return false;
+  screen_.list().Mark(hit.item);
+  ClipboardMenuUI::ShowActions(screen_, point, std::move(actions));
+  return true;
+}
+
+MessageMenu::Actions MessageMenu::GetActions(const MessageHit& hit) {
+  if (const RefPtr<OutgoingMessage> unsent = hit.item->GetUnsent()) return GetUnsentActions(unsent);
+  Actions actions;
+  if (hit.item->is_locked || !HasMenu(hit.part)) return actions;
+  for (const auto& part : screen_.parts()) part->AddMenuActions(hit, actions);
+  if (GetGameCenter()->hosted) {
+    actions.erase(kKeep);
+    actions.erase(kReport);
+  }
+  return actions;
+}
+
+void MessageMenu::AddMenuActions(const MessageHit& hit, Actions& actions) {
+  if (!hit.item->IsVote()) AddContentActions(hit, actions);
+  if (hit.item->record.chat) AddChatActions(hit, actions);
+}
+
+void MessageMenu::AddContentActions(const MessageHit& hit, Actions& actions) {
+  const RefPtr<MessageItem> pressed = hit.GetPressed();
+  const MessageRecord& record = pressed->record;
+  if (hit.part == MessagePart::kText) actions[kCopy] = [=, this] { CopyText(*pressed); };
+  if (hit.part == MessagePart::kPicture && record->type == ContentType::kPicture) {
+    actions[kCopy] = [=, this] { CopyPicture(*pressed); };
+  }
+  const bool keeps_all = record.post || hit.part == MessagePart::kMenuMark || !record->text.empty();
+  if (hit.part != MessagePart::kSticker) actions[kKeep] = [=, this] { Keep(record, keeps_all); };
+  if (pressed->CanSaveMedia()) actions[kDownload] = [=, this] { Download(*pressed); };
+}
+
+void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
+  const RefPtr<MessageItem> item = hit.item;
+  if (item->is_own || screen_.IsManagerSignedIn()) {
+    actions[kDelete] = [this, record = hit.GetPressed()->record] {
+      Delete(record, Text::AskDeleteChat);
+    };
+  }
+  if (item->IsVote()) {
+    actions[kRefreshVote] = [this, id = std::string(FindVoteId(item->record->text))] {
+      GetGameCenter()->getVoteEventList(screen_.channel().get(), id, 1);
+    };
+    return;
+  }
+  actions[kForward] = [=, this] { channel_picker_.Forward(MakeCopier(*item)); };
+  if (item->is_own || hit.part == MessagePart::kSticker) return;
+  actions[kReport] = [=, this] { Report(item->record); };
+  actions[kHide] = [=, this] { Hide(item->record, Text::AskHideChat); };
+}
+
+// --- The actions ---
+
+void MessageMenu::CopyText(const MessageItem& item) {
+  Clipboard* const clipboard = GetClipboard();
+  if (clipboard && clipboard->SetText(item.GetPlainText())) screen_.ShowNotice(Text::Copied);
+}
+
+void MessageMenu::CopyPicture(const MessageItem& item) {
+  Clipboard* const clipboard = GetClipboard();
+  const Bitmap* const picture = item.GetPicture();
+  if (clipboard && picture && clipboard->SetBitmap(picture->path()))
+    screen_.ShowNotice(Text::Copied);
+}
+
+void MessageMenu::Keep(const MessageRecord& record, bool with_parts) {
+  screen_.Await(GetGameCenter()->addKeep(record->id, bool(record.chat), with_parts),
+                [this](const Reply& reply) {
+                  screen_.ShowNotice(reply.ok() ? Text::MessageKept : Text::MessageNotKept);
+                });
+}
+
+void MessageMenu::Download(const MessageItem& item) {
+  AppNotification::GetInstance().DownloadToFile(item.record->content, item.GetPlainText());
+}
+
+void MessageMenu::Delete(const MessageRecord& record, ScreenText question) {
+  screen_.Confirm(std::move(question), [this, record] {
+    GameCenter& store = *GetGameCenter();
+    AwaitChange(record.chat ? store.removeChat(*screen_.channel(), *record.chat)
+                            : store.removePost(record->id),
+                Text::Deleted);
+  });
+}
+
+void MessageMenu::Hide(const MessageRecord& record, ScreenText question) {
+  screen_.Confirm(std::move(question), [this, record] {
+    GetGameCenter()->HideItem(record->id);
+    screen_.list().Refresh();
+  });
+}
+
+void MessageMenu::Report(const MessageRecord& record) {
+  screen_.ShowDialog(*report_, [this, record] {
+    GameCenter& store = *GetGameCenter();
+    const int reason = report_->GetReason() + 1;
+    AwaitChange(record.chat ? store.reportChat(*record.chat, reason)
+                            : store.reportPost(*record.post, reason),
+                Text::Reported);
+  });
+}
+
+void MessageMenu::AwaitChange(const CallHandle& call, ScreenText done) {
+  screen_.Await(call, [this, done](const Reply& reply) {
+    screen_.ShowNotice(reply.ok() ? done : Text::ChatActionFailed);
+    screen_.list().Refresh();
+  });
+}
+
+// The copy of a link gets a preview of its own.
+ChannelPicker::MakeMessage MessageMenu::MakeCopier(const MessageItem& item) {
+  std::vector<MessageRecord> records{item.record};
+  for (const RefPtr<MessageItem>& part : item.parts) {
+    if (part.get() != item.GetLinkPreview()) records.push_back(part->record);
+  }
+  return [records](const OutboxAddress& address) {
+    std::vector<OutboxEntry> entries;
+    for (const MessageRecord& record : records) entries.push_back(CopyEntry(address, *record));
+    return entries;
+  };
+}
+
+}  // namespace quorli

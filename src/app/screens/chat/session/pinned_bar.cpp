@@ -1,0 +1,56 @@
+#include "app/screens/chat/session/pinned_bar.h"
+
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/conversation.h"
+#include "kit/base/string_list.h"
+#include "kit/ui/controls/label.h"
+#include "texts/chat.h"
+
+namespace quorli {
+
+PinnedBar::PinnedBar(ChatSessionUI& screen) : SessionPart(screen) {
+  screen.OnClick("PinChatPanel", [this] { screen_.ShowChat(shown_id_, /*jump=*/false); });
+  screen.OnClick("PinCloseButton", [this] { Pin({}); });
+  screen.EachFrame([this](float) { Update(); });
+}
+
+void PinnedBar::Pin(const MessageRecord& record) {
+  screen_.Await(screen_.conversation().Pin(record), [this, record](const Reply& reply) {
+    if (!reply.ok()) return screen_.ShowNotice(Text::ChatActionFailed);
+    if (record) screen_.ShowNotice(Text::MessagePinned);
+  });
+}
+
+void PinnedBar::AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) {
+  if (!screen_.IsManagerSignedIn() || hit.item->record->id == shown_id_) return;
+  actions[ClipboardMenuUI::kPin] = [this, record = hit.item->record] { Pin(record); };
+}
+
+void PinnedBar::PlaceBar(Rect& area) {
+  shown_id_ = screen_.conversation().GetPinnedId();
+  const bool is_shown = !shown_id_.empty();
+  const KW_Control& panel = *screen_.Require("PinChatPanel");
+  const int shift = area.top - panel.top();
+  for (const char* name : {"PinChatPanel", "PinIcon", "PinChatLabel", "PinCloseButton"}) {
+    screen_.Require(name)->MoveBy(0, shift);
+    screen_.Require(name)->SetVisible(is_shown);
+  }
+  if (!screen_.IsManagerSignedIn()) screen_.Require("PinCloseButton")->Hide();
+  if (is_shown) area.top = panel.bottom();
+}
+
+// The message may be older than all that are loaded, and arrive later.
+void PinnedBar::Update() {
+  if (screen_.conversation().GetPinnedId() != shown_id_) screen_.FitToPage();
+  if (shown_id_.empty()) return;
+  const MessageItem* const item = screen_.list().Find(shown_id_);
+  std::string markup = item && !item->IsCovered() ? ChatQuote(item->record).GetMarkup()
+                                                  : GetText(Text::PinnedMessage);
+  if (markup == shown_markup_) return;
+  HTMLDocument text;
+  text.SetText(markup, KW_Font());
+  screen_.Require<KW_Label>("PinChatLabel")->SetCaption(JoinText(text.GetTextLines(), ' '));
+  shown_markup_ = std::move(markup);
+}
+
+}  // namespace quorli

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/screens/chat/session/session_part.h"
+
+namespace quorli {
+
+// The message that the managers have pinned, above the list.
+class PinnedBar final : public SessionPart {
+ public:
+  explicit PinnedBar(ChatSessionUI& screen);
+
+  // An empty record pins none.
+  void Pin(const MessageRecord& record);
+
+  void AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) override;
+  void PlaceBar(Rect& area) override;
+
+ private:
+  void Update();
+
+  std::string shown_id_;
+  std::optional<std::string> shown_markup_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,26 @@
+// Which parts a ChatSessionUI has. They are asked in this order, and their bars are stacked in it
+// from the edges inwards.
+
+#include "app/screens/chat/session/chat_room.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/composer.h"
+#include "app/screens/chat/session/jump_buttons.h"
+#include "app/screens/chat/session/member_menu.h"
+#include "app/screens/chat/session/message_menu.h"
+#include "app/screens/chat/session/message_taps.h"
+#include "app/screens/chat/session/pinned_bar.h"
+
+namespace quorli {
+
+void AddSessionParts(ChatSessionUI& screen) {
+  screen.AddPart<ChatRoom>();
+  screen.AddPart<Composer>();
+  screen.AddPart<MemberMenu>();
+
+  screen.AddPart<PinnedBar>();
+  screen.AddPart<JumpButtons>();
+  screen.AddPart<MessageMenu>();
+  screen.AddPart<MessageTaps>();
+}
+
+}  // namespace quorli
