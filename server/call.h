@@ -39,7 +39,7 @@ struct UploadedFile {
 };
 
 class RelayServer;
-class Outbox;
+class MailOutbox;
 
 // An event to which the bots of the example community react.
 struct BotEvent {
@@ -53,7 +53,7 @@ struct BotEvent {
 // The services that calls use besides the database.
 struct Services {
   RelayServer& chat;
-  Outbox& outbox;
+  MailOutbox& outbox;
   std::string folder;   // the data folder
   std::string address;  // of this server, ending in "/"
   std::function<void(const BotEvent&)> notify_bots;

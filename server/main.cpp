@@ -146,7 +146,7 @@ int Run(const std::string& folder) {
   HttpServer http(line.call_port);
   const std::string data = folder + "/community.db";
   PrepareDatabase(data, HttpServer::MakeAddress(line.call_port), http.address());
-  Outbox outbox(folder + "/outbox");
+  MailOutbox outbox(folder + "/outbox");
   RelayServer chat(data, line.chat_port);
   std::unique_ptr<Bots> bots;
   Backend backend(data, {.chat = chat,

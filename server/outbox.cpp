@@ -33,12 +33,12 @@ void Show(std::string_view receiver, std::string_view text) {
 
 }  // namespace
 
-Outbox::Outbox(std::string folder) : folder_(std::move(folder)) {
+MailOutbox::MailOutbox(std::string folder) : folder_(std::move(folder)) {
   std::filesystem::create_directories(folder_);
   std::filesystem::permissions(folder_, std::filesystem::perms::owner_all);
 }
 
-void Outbox::Send(std::string_view kind, std::string_view receiver, std::string_view text) {
+void MailOutbox::Send(std::string_view kind, std::string_view receiver, std::string_view text) {
   const std::lock_guard lock(mutex_);
   const std::tm now = LocalTimeNow();
   char name[80];

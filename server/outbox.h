@@ -8,9 +8,9 @@ namespace quorli {
 
 // Where text messages and e-mails end up that a real service would send. Only the owner of the
 // folder can read them; the oldest give way to new ones.
-class Outbox {
+class MailOutbox {
  public:
-  explicit Outbox(std::string folder);
+  explicit MailOutbox(std::string folder);
 
   void SendText(std::string_view phone, std::string_view text) { Send("text", phone, text); }
   void SendMail(std::string_view address, std::string_view text) { Send("mail", address, text); }
