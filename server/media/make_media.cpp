@@ -1,10 +1,10 @@
 // Makes what the example community shows out of its sources:
 //   make_media SERVER_FOLDER STICKERS TARGET
 //
-// Pictures become PNG, documents PDF, and each line of animations.txt a moving sticker. All else is
-// copied.
+// Pictures become PNG, documents PDF, and each line of animations.txt a GIF of a sticker. All else
+// is copied.
 
-#include <zlib.h>
+#include <png.h>
 
 #include <cmath>
 #include <cstdint>
@@ -18,9 +18,13 @@
 #include <string_view>
 #include <vector>
 
+#include "server/media/gif_writer.h"
+
 namespace fs = std::filesystem;
 
 namespace {
+
+using quorli::GifFrame;
 
 constexpr int kFrames = 10;
 constexpr int kFrameMilliseconds = 80;
@@ -51,46 +55,14 @@ bool Convert(const std::string& svg, const char* format, const fs::path& target)
   return converter && pclose(converter) == 0;
 }
 
-// The chunks of a PNG picture: its length, name, content and checksum, one after the other.
-
-std::string Number(uint32_t number, int size = 4) {
-  std::string bytes;
-  while (size-- > 0) bytes += static_cast<char>(number >> 8 * size);
-  return bytes;
-}
-
-std::string Chunk(std::string_view name, std::string_view content) {
-  const std::string body = std::string(name).append(content);
-  const uLong checksum = crc32(0, reinterpret_cast<const Bytef*>(body.data()), body.size());
-  return Number(content.size()) + body + Number(checksum);
-}
-
-std::string Contents(std::string_view png, std::string_view name) {
-  std::string contents;
-  for (size_t at = 8; at + 12 <= png.size();) {
-    uint32_t size = 0;
-    for (int i = 0; i < 4; ++i) size = size << 8 | uint8_t(png[at + i]);
-    if (png.substr(at + 4, 4) == name) contents += png.substr(at + 8, size);
-    at += 12 + size;
-  }
-  return contents;
-}
-
-// Pictures of one size as the frames of an animated PNG.
-std::string JoinFrames(const std::vector<std::string>& frames) {
-  const std::string head = Contents(frames.front(), "IHDR");
-  std::string animation = frames.front().substr(0, 8) + Chunk("IHDR", head) +
-                          Chunk("acTL", Number(frames.size()) + Number(0));
-  uint32_t sequence = 0;
-  for (const std::string& frame : frames) {
-    // Its size, place and time; it replaces the one before.
-    animation += Chunk("fcTL", Number(sequence++) + head.substr(0, 8) + Number(0) + Number(0) +
-                                   Number(kFrameMilliseconds, 2) + Number(1000, 2) + Number(0, 2));
-    const std::string data = Contents(frame, "IDAT");
-    animation +=
-        &frame == &frames.front() ? Chunk("IDAT", data) : Chunk("fdAT", Number(sequence++) + data);
-  }
-  return animation + Chunk("IEND", "");
+// Empty when the file can't be read.
+GifFrame ReadFrame(const fs::path& path) {
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  if (!png_image_begin_read_from_file(&image, path.c_str())) return {};
+  image.format = PNG_FORMAT_RGB;
+  GifFrame frame(image.width * image.height);
+  return png_image_finish_read(&image, nullptr, frame.data(), 0, nullptr) ? frame : GifFrame();
 }
 
 // How a sticker moves; the phase goes once round the circle.
@@ -127,7 +99,7 @@ bool MakeAnimation(const std::string& line, const fs::path& stickers, const fs::
   std::istringstream words(line);
   std::string name, sticker, motion;
   words >> name >> sticker >> motion;
-  const fs::path source = stickers / (sticker + ".svg"), output = target / (name + ".png");
+  const fs::path source = stickers / (sticker + ".svg"), output = target / (name + ".gif");
   if (!fs::exists(source) || Motion(motion, 1).empty()) return false;
   if (IsCurrent(output, source)) return true;
   const std::string drawing = ReadFile(source);
@@ -137,14 +109,15 @@ bool MakeAnimation(const std::string& line, const fs::path& stickers, const fs::
     converters.push_back(StartConverting(DrawFrame(drawing, motion, i), "png", frame_path(i)));
   }
   bool is_drawn = true;
-  std::vector<std::string> frames;
+  std::vector<GifFrame> frames;
   for (int i = 0; i < kFrames; ++i) {
     is_drawn = converters[i] && pclose(converters[i]) == 0 && is_drawn;
-    frames.push_back(ReadFile(frame_path(i)));
+    frames.push_back(ReadFrame(frame_path(i)));
+    is_drawn = is_drawn && !frames.back().empty();
     fs::remove(frame_path(i));
   }
   if (!is_drawn) return false;
-  return WriteFile(output, JoinFrames(frames));
+  return WriteFile(output, quorli::WriteGif(frames, kAnimationSize, kFrameMilliseconds));
 }
 
 bool MakeFile(const fs::path& source, fs::path target) {

@@ -43,7 +43,7 @@ std::string ListGifCategories(const std::string& folder, const std::string& addr
     const std::string& word = gif.words.front();
     tag.AddChild("searchterm").set_value(word);
     tag.AddChild("path").set_value("/v1/search?tag=" + word);
-    tag.AddChild("image").set_value(address + gif.name + ".png");
+    tag.AddChild("image").set_value(address + gif.name + ".gif");
   }
   return WriteJson(answer);
 }
@@ -57,7 +57,7 @@ std::string SearchGifs(const std::string& folder, const std::string& address,
     });
     if (!fits || limit-- <= 0) continue;
     DocNode& medium = AddElement(AddElement(answer, "results"), "media");
-    medium.AddChild("tinygif").AddChild("url").set_value(address + gif.name + ".png");
+    medium.AddChild("tinygif").AddChild("url").set_value(address + gif.name + ".gif");
   }
   // An answer without a member would be taken for a broken one.
   answer.AddChild("next").set_value("");

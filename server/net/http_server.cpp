@@ -243,13 +243,13 @@ void HttpServer::Start(Backend& backend, const std::string& examples) {
         SearchGifs(examples_, animations, request.get_param_value("tag"), limit > 0 ? limit : 50),
         kJson);
   });
-  server_.Get(R"(/v1/animations/(\w{1,40})\.png)", [this](const auto& request, auto& response) {
-    SendPicture("animations", request.matches[1], response);
+  server_.Get(R"(/v1/animations/(\w{1,40})\.gif)", [this](const auto& request, auto& response) {
+    SendPicture("animations", request.matches[1], "gif", response);
   });
   // Stickers that a client doesn't have among its assets.
   server_.Get(root + R"(upload/img/stickers/(\w{1,40})\.png)",
               [this](const auto& request, auto& response) {
-                SendPicture("stickers", request.matches[1], response);
+                SendPicture("stickers", request.matches[1], "png", response);
               });
   // Must stay the last POST route. Taking a reader leaves the body unread.
   server_.Post(".*", [](const auto&, auto& response, const auto&) { response.status = 404; });
@@ -271,10 +271,10 @@ void HttpServer::SendPage(const httplib::Request& request, const std::string& fo
 }
 
 void HttpServer::SendPicture(const std::string& folder, const std::string& name,
-                             httplib::Response& response) {
-  std::ifstream file(examples_ + "/" + folder + "/" + name + ".png", std::ios::binary);
+                             const std::string& type, httplib::Response& response) {
+  std::ifstream file(examples_ + "/" + folder + "/" + name + "." + type, std::ios::binary);
   if (file) {
-    response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "image/png");
+    response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "image/" + type);
   } else {
     response.status = 404;
   }

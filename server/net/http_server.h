@@ -34,7 +34,8 @@ class HttpServer {
   void SendPage(const httplib::Request& request, const std::string& form,
                 httplib::Response& response);
   // A picture of the example community. The route has checked that the name is a plain word.
-  void SendPicture(const std::string& folder, const std::string& name, httplib::Response& response);
+  void SendPicture(const std::string& folder, const std::string& name, const std::string& type,
+                   httplib::Response& response);
 
   httplib::Server server_;
   int port_ = 0;

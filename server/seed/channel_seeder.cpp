@@ -234,13 +234,15 @@ void ChannelSeeder::AddChatLine(const std::string& room, std::string_view line) 
 bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, NewChat* chat) {
   if (kind == "quote") {
     chat->reply_chat = chats_[context_.FindPerson(what)];
-  } else if (kind == "vote") {
-    chat->text = OpenVote(what, *chat);
+  } else if (kind == "vote" || kind == "multivote" || kind == "endedvote") {
+    chat->text = OpenVote(kind, what, *chat);
   } else if (kind == "votes") {
-    data_.Change(
-        "INSERT INTO ballot SELECT id, :uid FROM vote_option WHERE event_id = :vote "
-        "AND seq = @choice - 1",
-        {{"uid", chat->sender}, {"vote", vote_}, {"choice", what}});
+    for (const std::string& choice : SplitWords(what, ' ')) {
+      data_.Change(
+          "INSERT INTO ballot SELECT id, :uid FROM vote_option WHERE event_id = :vote "
+          "AND seq = @choice - 1",
+          {{"uid", chat->sender}, {"vote", vote_}, {"choice", choice}});
+    }
     return false;
   } else {
     context_.Attach(kind, what, chat);
@@ -248,13 +250,16 @@ bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, N
   return true;
 }
 
-std::string ChannelSeeder::OpenVote(const std::string& what, const NewChat& chat) {
+std::string ChannelSeeder::OpenVote(const std::string& kind, const std::string& what,
+                                    const NewChat& chat) {
   const std::vector<std::string> words = SplitWords(what, '/');
   vote_ = data_.NewId();
   data_.Change(
-      "INSERT INTO vote_event (id, channel_id, creator, name, create_time, expired_time) "
-      "VALUES (:id, :channel, :uid, :name, @time, unixepoch('now', '+7 days'))",
+      "INSERT INTO vote_event (id, channel_id, creator, name, create_time, expired_time, "
+      "multi_vote) VALUES (:id, :channel, :uid, :name, @time, "
+      "iif(:kind = 'endedvote', @time + 3600, unixepoch('now', '+7 days')), :kind = 'multivote')",
       {{"id", vote_},
+       {"kind", kind},
        {"channel", id_},
        {"uid", chat.sender},
        {"name", words.front()},

@@ -28,7 +28,7 @@ class ChannelSeeder {
   void AddChatLine(const std::string& room, std::string_view line);
   // Returns false if the line adds no chat (a ballot).
   bool FillChat(const std::string& kind, const std::string& what, NewChat* chat);
-  std::string OpenVote(const std::string& what, const NewChat& chat);
+  std::string OpenVote(const std::string& kind, const std::string& what, const NewChat& chat);
   void NotifyNewcomer(const NewChat& chat);
   void MarkRead(const std::string& room, const std::string& unread);
 

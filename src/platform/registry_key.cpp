@@ -5,16 +5,11 @@
 #include <cstdlib>
 
 #include "kit/base/files/file_system.h"
+#include "kit/base/text_convert.h"
 #include "platform/user_folders.h"
 
 namespace quorli {
 namespace {
-
-std::string_view Trim(std::string_view text) {
-  const size_t first = text.find_first_not_of(" \t\r");
-  if (first == std::string_view::npos) return {};
-  return text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
-}
 
 struct Setting {
   std::string_view name;
@@ -25,7 +20,7 @@ struct Setting {
 Setting ParseLine(std::string_view line) {
   const size_t equals = line.find('=');
   if (equals == std::string_view::npos || line.starts_with('#') || line.starts_with(';')) return {};
-  return {Trim(line.substr(0, equals)), Trim(line.substr(equals + 1))};
+  return {TrimBlanks(line.substr(0, equals)), TrimBlanks(line.substr(equals + 1))};
 }
 
 // Takes the first line off the text.

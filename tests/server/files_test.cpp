@@ -81,13 +81,13 @@ TEST_F(Files, NoAddressLeadsOutOfTheStore) {
   for (const char* path :
        {"/QuorleApi2.0/files/../ready_account", "/QuorleApi2.0/files/%2e%2e%2fready_account",
         "/QuorleApi2.0/files/..", "/QuorleApi2.0/resources/../../people.txt",
-        "/v1/animations/..%2f..%2fpeople.png"}) {
+        "/v1/animations/..%2f..%2fpeople.gif"}) {
     EXPECT_NE(client.Get(path)->status, 200) << path;
   }
   std::string found = client.Get("/v1/search?tag=%E6%8A%B1&limit=3")->body;
   EXPECT_THAT(found, HasSubstr("tinygif"));
   EXPECT_THAT(client.Get("/v1/categories?locale=tw")->body, StartsWith("{\"tags\":["));
-  EXPECT_THAT(client.Get("/v1/animations/hug.png")->body, HasSubstr("acTL"));
+  EXPECT_THAT(client.Get("/v1/animations/hug.gif")->body, StartsWith("GIF89a"));
 }
 
 TEST_F(Files, PhotosOfDocumentsEndWithTheirAccount) {

@@ -1,5 +1,6 @@
 #include "tools/viewer/stage.h"
 
+#include "app/core/snapshot.h"
 #include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -25,7 +26,7 @@ Stage::Stage(Size window) : window_(window.width, window.height) {
   manager_.Resize(window.width, window.height);
 }
 
-Stage::~Stage() { BitmapCache::Get().Purge(); }
+Stage::CachePurge::~CachePurge() { BitmapCache::Get().Purge(); }
 
 UI* Stage::OpenLayout(const std::string& name) {
   UI& screen = manager_.Create<LayoutScreen>();
@@ -58,6 +59,7 @@ void Stage::DrawFrame() {
   manager_.DrawDesktop();
   input_.DrawFocus();
   window_.device().End2D();
+  SaveSnapshot();
 }
 
 bool Stage::SavePicture(const std::string& path) {

@@ -14,7 +14,6 @@ namespace quorli {
 class Stage {
  public:
   explicit Stage(Size window);
-  ~Stage();
 
   // Shows a layout without the code of its screen; null when there is none of that name.
   UI* OpenLayout(const std::string& name);
@@ -31,6 +30,10 @@ class Stage {
   void DrawFrame();
 
   OffscreenWindow window_;
+  // As in the program, the bitmaps outlive the screens that point to them.
+  struct CachePurge {
+    ~CachePurge();
+  } cache_purge_;
   UIManager manager_;
   ScreenInput input_{manager_};
   SimulatedUser person_{manager_};

@@ -103,6 +103,7 @@ void Application::Init(MainWindow& window) {
   InitStore();
   ui_ = std::make_unique<UIManager>();
   input_ = std::make_unique<ScreenInput>(*ui_);
+  InitGifs();
   InitGraphics(window);
   text_focus_ = std::make_unique<TextFocus>(ui_->desktop());
   text_focus_->on_caret_moved = [&window](const Rect& caret) { window.SetTextInputRect(caret); };
@@ -145,6 +146,16 @@ void Application::InitStore() {
   store_->LoadState(GetWritablePath() + "/gamecenter.xml");
   WebViewDialog::GetInstance().SetNavigationFilter(AppFilterWebNavigation);
   VideoPlayDialog::GetInstance().SetPageResolver(GetVideoPage);
+}
+
+void Application::InitGifs() {
+  const RegistryKey settings;
+  std::string server = settings.ReadText("gif_server").value_or("");
+  if (server.empty()) server = settings.ReadText("api_server").value_or("");
+  if (server.empty()) server = GetApiBaseUrl();
+  gifs_ = std::make_unique<TenorGIF_Center>(*connection_, GetServerRoot(server),
+                                            settings.ReadText("gif_key").value_or(""));
+  gifs_->LoadCache(GetWritablePath() + "/gifcenter.xml");
 }
 
 void Application::InitGraphics(MainWindow& window) {
@@ -198,6 +209,7 @@ void Application::Shutdown() {
   ui_.reset();
   ShutdownImageDownloader();
   FlushAnimatedImageCache();
+  gifs_.reset();
   store_.reset();
   connection_.reset();
   ClearPresets();
@@ -252,6 +264,7 @@ void Application::Pause() {
   paused_ = true;
   store_->OnPause();
   store_->SaveState();
+  gifs_->SaveCache();
   BitmapCache::Get().ReleaseTextures();
   GetRenderDevice()->ReleaseResources();
 }

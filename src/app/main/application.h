@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/iap_manager.h"
+#include "app/backend/tenor_gif_center.h"
 #include "app/core/input/screen_input.h"
 #include "app/core/input/text_focus.h"
 #include "app/core/music_manager.h"
@@ -61,6 +62,7 @@ class Application final : public WindowClient {
  private:
   void Connect();
   void InitStore();
+  void InitGifs();
   void InitGraphics(MainWindow& window);
   void OpenWhatIsWanted();
   void WaitForReadMarks();
@@ -70,6 +72,7 @@ class Application final : public WindowClient {
   std::unique_ptr<HTTPConnectionImp> connection_;
   TaskScheduler tasks_;
   std::unique_ptr<GameCenter> store_;
+  std::unique_ptr<TenorGIF_Center> gifs_;
   std::unique_ptr<UIManager> ui_;
   std::unique_ptr<ScreenInput> input_;
   std::unique_ptr<TextFocus> text_focus_;

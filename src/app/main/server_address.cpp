@@ -36,4 +36,9 @@ std::string GetServerBase(std::string_view server) {
                                     : "https://" + text + "/QuorleApi/";
 }
 
+std::string GetServerRoot(std::string_view server) {
+  const std::string base = GetServerBase(server);
+  return base.substr(0, base.find('/', base.find("://") + 3));
+}
+
 }  // namespace quorli

@@ -9,6 +9,9 @@ namespace quorli {
 // in the same local network. A whole address stays as it is.
 std::string GetServerBase(std::string_view server);
 
+// The same server without the path of its calls, and without a slash at the end.
+std::string GetServerRoot(std::string_view server);
+
 // The host in an address or in "host:port".
 std::string GetHostName(std::string_view address);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <string>
 #include <string_view>
@@ -53,5 +54,12 @@ inline bool IsLowSurrogate(char32_t code) { return code >= 0xDC00 && code <= 0xD
 
 // The text with A to Z as small letters and everything else as it is, for names that ignore case.
 std::string LowerAscii(std::string_view text);
+
+// The text without spaces, tabs and line breaks at its ends.
+inline std::string_view TrimBlanks(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r\n";
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
 
 }  // namespace quorli

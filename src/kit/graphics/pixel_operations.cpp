@@ -156,4 +156,11 @@ PixelBuffer ScaleImageDown(const PixelBuffer& source, int width, int height) {
   return scaled;
 }
 
+PixelBuffer LimitPixels(PixelBuffer source, int longest_side) {
+  const int longest = std::max(source.width, source.height);
+  if (longest <= longest_side) return source;
+  const auto shrink = [&](int64_t side) { return std::max<int>(side * longest_side / longest, 1); };
+  return ScaleImageDown(source, shrink(source.width), shrink(source.height));
+}
+
 }  // namespace quorli

@@ -19,5 +19,7 @@ PixelBuffer CropPixels(const PixelBuffer& source, const Rect& area);
 // Averages the area that each new pixel covers. Transparent pixels don't lend their colour to
 // others.
 PixelBuffer ScaleImageDown(const PixelBuffer& source, int width, int height);
+// Scales a picture down, keeping its shape, when one of its sides is longer than that.
+PixelBuffer LimitPixels(PixelBuffer source, int longest_side);
 
 }  // namespace quorli

@@ -20,6 +20,8 @@ TEST(ServerAddressTest, OnlyServersNearbyAreReachedWithoutEncryption) {
   };
   for (const auto& [server, base] : kCases) EXPECT_EQ(GetServerBase(server), base);
   EXPECT_EQ(GetHostName("https://community.example:8443/api"), "community.example");
+  EXPECT_EQ(GetServerRoot("127.0.0.1:8080"), "http://127.0.0.1:8080");
+  EXPECT_EQ(GetServerRoot("https://community.example/api"), "https://community.example");
   EXPECT_EQ(GetHostName("127.0.0.1:8080"), "127.0.0.1");
 }
 

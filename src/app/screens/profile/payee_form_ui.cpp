@@ -42,9 +42,7 @@ void PayeeFormUI::BindChoice(const std::string& name, Choice& choice) {
 void PayeeFormUI::BindPhoto(PhotoKind kind, const std::string& name) {
   photos_[kind].Bind(*Require(name + "Panel"));
   for (const char* part : {"Panel", "Button"}) {
-    OnClick(name + part, [this, kind] {
-      PickPhoto([this, kind](const std::string& path) { return photos_[kind].Choose(path); });
-    });
+    OnClick(name + part, [this, kind] { photos_[kind].Pick(); });
   }
 }
 
@@ -145,9 +143,9 @@ void PayeeFormUI::ReadForm(Payee& payee, UserData& profile) const {
   payee.account_number = GetLine(kAccountNumber);
   payee.contact = GetLine(kContact);
   payee.has_health_insurance = health_card_.boxes[0]->checked();
-  payee.id_image.image_path = photos_[kIdCard].address();
-  payee.health_insurance_image.image_path = photos_[kHealthCard].address();
-  payee.account_image.image_path = photos_[kBankBook].address();
+  payee.id_image.image_path = photos_[kIdCard].image_url();
+  payee.health_insurance_image.image_path = photos_[kHealthCard].image_url();
+  payee.account_image.image_path = photos_[kBankBook].image_url();
   profile.city = GetLine(kCity);
   profile.district = GetLine(kDistrict);
   profile.zipcode = GetLine(kZipCode);
@@ -223,13 +221,10 @@ void PayeeFormUI::ShowContract(const Payee& payee, const UserData& profile) {
 }
 
 void PayeeFormUI::Upload(PayeePhoto& photo) {
-  if (photo.IsUploading()) return;
-  const RefPtr<UploadState> upload = photo.StartUpload();
-  Await(upload, [this, upload, &photo](const Reply& reply) {
+  photo.Upload([this, &photo](bool ok) {
     constexpr int32_t kNotSent[] = {Text::IdPhotoNotSent, Text::HealthCardPhotoNotSent,
                                     Text::BankBookPhotoNotSent};
-    if (upload && !photo.TakeUpload(upload)) return;  // another photo has taken its place
-    if (reply.ok()) return Save();
+    if (ok) return Save();
     Tell(kNotSent[&photo - photos_.data()]);
   });
 }

@@ -77,7 +77,8 @@ class PayeeFormUI final : public PersonalFormUI {
   void OnSent(const Reply& reply);
 
   RefPtr<Payee> payee_;
-  std::array<PayeePhoto, kPhotoCount> photos_;
+  std::array<PayeePhoto, kPhotoCount> photos_{PayeePhoto(*this), PayeePhoto(*this),
+                                              PayeePhoto(*this)};
   Choice account_type_;
   Choice health_card_;
   LazyScreen<EULA_UI> contract_{*this};

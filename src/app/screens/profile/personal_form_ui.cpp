@@ -9,7 +9,6 @@
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
-#include "platform/image_file_dialog.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -114,13 +113,6 @@ void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string
     answers_->AddAction(answer, choose, answer == GetField(field).text());
   }
   ShowDialog(*answers_);
-}
-
-void PersonalFormUI::PickPhoto(std::function<bool(const std::string& path)> take) {
-  PickFiles({}, [this, take = std::move(take)](const std::vector<PickedFile>& files) {
-    const bool is_photo = files[0].kind == PickedFile::Kind::kPicture;
-    if (is_editing_ && is_photo && !take(files[0].path)) ShowNotice(Text::PhotoUnreadable);
-  });
 }
 
 }  // namespace quorli

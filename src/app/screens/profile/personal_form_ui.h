@@ -40,8 +40,6 @@ class PersonalFormUI : public CustomUI {
   bool IsEditing() const { return is_editing_; }
   // Lets the user choose one of a few answers for a field, or of many with a search.
   void Ask(int field, int32_t title, const std::vector<std::string>& answers);
-  // `take` returns false when the photo can't be read.
-  void PickPhoto(std::function<bool(const std::string& path)> take);
 
   virtual int32_t GetTitle() const = 0;
   // While there is nothing to be read yet, the user can only go back.

@@ -7,8 +7,10 @@
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
 #include "app/core/drawing.h"
-#include "app/screens/profile/chosen_photo.h"
+#include "app/screens/photo/crop_when_picked.h"
+#include "app/screens/photo/edit_photo_ui.h"
 #include "app/screens/profile/payee_form_ui.h"
+#include "kit/graphics/bitmap.h"
 #include "kit/ui/controls/edit_base.h"
 #include "texts/profile.h"
 
@@ -34,10 +36,10 @@ void ProfileUI::BindControls(ContextObjects& context) {
   PersonalFormUI::BindControls(context);
   portrait_ = Require("PortraitPanel");
   portrait_->on_after_draw = [this] { DrawPortrait(); };
-  OnClick("PhotoButton", [this] { ChoosePortrait(); });
-  OnClick("PortraitPanel", [this] {
-    if (IsEditing()) ChoosePortrait();
-  });
+  CropWhenPicked(new_photo_);
+  new_photo_.on_picked = [this] { is_photo_unsaved_ = true; };
+  OnClick("PhotoButton", [this] { new_photo_.Pick(); });
+  OnClick("PortraitPanel", [this] { IsEditing() ? new_photo_.Pick() : ViewPortrait(); });
   OnClick("PayeeLabel", [this] {
     Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
       if (reply.ok()) return ShowPayee();
@@ -64,13 +66,13 @@ void ProfileUI::ShowUser() {
       {kAddress, user.address}, {kZipCode, user.zipcode},
   };
   for (const auto& [field, text] : texts) GetField(field).SetText(text);
-  new_photo_path_.clear();
+  is_photo_unsaved_ = false;
   SetEditMode(false);
 }
 
 void ProfileUI::OnVisibleChanged(bool visible) {
   PersonalFormUI::OnVisibleChanged(visible);
-  if (new_photo_path_.empty()) new_photo_ = nullptr;
+  if (!is_photo_unsaved_) new_photo_.Clear();
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
   store.user.LoadAvatar();
@@ -79,21 +81,21 @@ void ProfileUI::OnVisibleChanged(bool visible) {
 
 // --- The photo ---
 
-void ProfileUI::DrawPortrait() {
-  Bitmap* const shape = GetDefaultAvatar();
+Bitmap* ProfileUI::GetPortrait() const {
   Bitmap* const stored = GetGameCenter()->user.avatar;
-  Bitmap* const photo = new_photo_ ? new_photo_.get() : stored ? stored : shape;
-  DrawBitmapInRect(portrait_->bounds(), photo, shape, portrait_->opacity(), Fit::kFill);
+  return new_photo_.IsSet() ? new_photo_.bitmap() : stored ? stored : GetDefaultAvatar();
 }
 
-void ProfileUI::ChoosePortrait() {
-  PickPhoto([this](const std::string& path) {
-    auto photo = CopyChosenPhoto(path);
-    if (!photo) return false;
-    new_photo_ = std::move(photo);
-    new_photo_path_ = new_photo_->path();
-    return true;
-  });
+void ProfileUI::DrawPortrait() {
+  DrawBitmapInRect(portrait_->bounds(), GetPortrait(), GetDefaultAvatar(), portrait_->opacity(),
+                   Fit::kFill);
+}
+
+void ProfileUI::ViewPortrait() {
+  if (!GetPortrait()) return;
+  viewer_->SetImage(GetPortrait()->path());
+  viewer_->SetTool(PhotoTool::kView);
+  ShowDialog(*viewer_);
 }
 
 // --- Editing ---
@@ -103,7 +105,7 @@ void ProfileUI::AskForGender() {
 }
 
 void ProfileUI::Restore() {
-  new_photo_ = nullptr;
+  new_photo_.Clear();
   ShowUser();
 }
 
@@ -121,7 +123,7 @@ void ProfileUI::Save() {
                   {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
-  Await(GetGameCenter()->modifyUserData(draft, new_photo_path_),
+  Await(GetGameCenter()->modifyUserData(draft, is_photo_unsaved_ ? new_photo_.path() : ""),
         [this](const Reply& reply) { OnSaved(reply); });
 }
 

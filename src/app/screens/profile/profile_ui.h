@@ -1,17 +1,17 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <string>
 
+#include "app/core/picture_field.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/profile/personal_form_ui.h"
 #include "kit/base/text_table.h"
-#include "kit/graphics/bitmap.h"
 #include "texts/profile.h"
 
 namespace quorli {
 
+class EditPhotoUI;
 class PayeeFormUI;
 
 // The user's own profile, to be read and edited.
@@ -36,14 +36,16 @@ class ProfileUI final : public PersonalFormUI {
   enum Field { kName = 1, kPhone, kGender, kEmail, kCity, kDistrict, kAddress, kZipCode };
 
   void AskForGender();
-  void ChoosePortrait();
+  Bitmap* GetPortrait() const;
+  void ViewPortrait();
   void DrawPortrait();
   void OnSaved(const Reply& reply);
   void ShowPayee();
 
   KW_Control* portrait_ = nullptr;
-  std::unique_ptr<Bitmap> new_photo_;  // shown until the server has sent it back
-  std::string new_photo_path_;         // goes with the next save
+  PictureField new_photo_{*this};  // also shown after the save, until the server has sent it back
+  bool is_photo_unsaved_ = false;
+  LazyScreen<EditPhotoUI> viewer_{*this};
   LazyScreen<PayeeFormUI> payee_form_{*this};
 };
 

@@ -55,6 +55,8 @@ class ProfileTest : public ScreenTest {
         std::make_unique<PickingDialog>(std::vector<PickedFile>{{kind, path, path}}));
     Do("click=PhotoButton");
     stage_.Wait(0.1f);
+    const UI* const editor = stage_.manager().FindUI("EditPhotoUI");
+    if (editor && editor->IsVisible()) Do("click=完成");
   }
   KW_EditBase& Field(int number) {
     return *profile_.project().Find<KW_EditBase>("Edit" + std::to_string(number));
@@ -144,7 +146,7 @@ TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {
   Pick(PickedFile::Kind::kPicture, folder / "photo.png");
   const auto files = save();
   ASSERT_THAT(files, SizeIs(1));
-  EXPECT_EQ(ReadImageInfo(files[0].path)->size, (Size{768, 1024}));
+  EXPECT_EQ(ReadImageInfo(files[0].path)->size, (Size{1024, 1024}));
 }
 
 TEST_F(ProfileTest, LeadsToThePayeeAndBack) {

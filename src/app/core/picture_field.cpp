@@ -1,0 +1,86 @@
+#include "app/core/picture_field.h"
+
+#include <cstdio>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/core/screen/custom_ui.h"
+#include "kit/graphics/bitmap.h"
+#include "kit/graphics/image_file.h"
+#include "kit/graphics/pixel_operations.h"
+#include "platform/image_file_dialog.h"
+#include "platform/media_folder.h"
+#include "texts/common.h"
+
+namespace quorli {
+namespace {
+
+std::unique_ptr<Bitmap> CopyPicture(const std::string& path, int longest_side) {
+  std::optional<PixelBuffer> pixels = LoadImageFile(path, {longest_side, longest_side});
+  auto copy = std::make_unique<Bitmap>();
+  if (!pixels || !copy->CreateFromPixels(LimitPixels(std::move(*pixels), longest_side))) {
+    return nullptr;
+  }
+  const std::string file = MakeMediaPath("photo", copy->has_alpha() ? ".png" : ".jpg");
+  return copy->SaveToFile(file) ? std::move(copy) : nullptr;
+}
+
+}  // namespace
+
+PictureField::PictureField(CustomUI& screen, int longest_side)
+    : screen_(screen), longest_side_(longest_side) {}
+
+PictureField::~PictureField() { Clear(); }
+
+void PictureField::Pick() {
+  is_picking_ = true;
+  screen_.PickFiles({.videos = takes_videos}, [this](const std::vector<PickedFile>& files) {
+    if (std::exchange(is_picking_, false)) OnFilePicked(files.front());
+  });
+}
+
+void PictureField::OnFilePicked(const PickedFile& file) {
+  if (file.kind == PickedFile::Kind::kVideo && takes_videos) {
+    Take(file.second_path, file.path);
+  } else if (file.kind == PickedFile::Kind::kPicture) {
+    if (edit && ReadImageInfo(file.path)) return edit(file.path);
+    Take(file.path);
+  }
+}
+
+void PictureField::Take(const std::string& path, const std::string& video_path) {
+  std::unique_ptr<Bitmap> copy = CopyPicture(path, longest_side_);
+  if (!copy) return screen_.ShowNotice(Text::PhotoUnreadable);
+  Clear();
+  bitmap_ = std::move(copy);
+  video_path_ = video_path;
+  if (on_picked) on_picked();
+}
+
+void PictureField::Clear() {
+  if (bitmap_) std::remove(bitmap_->path().c_str());
+  is_picking_ = false;
+  bitmap_ = nullptr;
+  upload_ = nullptr;
+  video_path_.clear();
+  image_url_.clear();
+  content_url_.clear();
+}
+
+std::string PictureField::path() const { return bitmap_ ? bitmap_->path() : ""; }
+
+void PictureField::Upload(std::function<void(bool ok)> then) {
+  if (!NeedsUpload()) return then(true);
+  upload_ =
+      GetGameCenter()->uploadFiles(path(), video_path_, /*is_temporary=*/false, /*busy=*/true);
+  screen_.Await(upload_, [this, upload = upload_, then = std::move(then)](const Reply& reply) {
+    if (upload != upload_) return;
+    if (reply.ok()) {
+      content_url_ = upload->content_url;
+      image_url_ = upload->image_url.empty() ? content_url_ : upload->image_url;
+    }
+    then(!image_url_.empty());
+  });
+}
+
+}  // namespace quorli

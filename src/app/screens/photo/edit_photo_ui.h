@@ -1,0 +1,124 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "app/core/screen/custom_ui.h"
+#include "app/screens/photo/photo_pager.h"
+#include "app/screens/photo/photo_sketch.h"
+#include "app/screens/photo/photo_viewport.h"
+#include "app/screens/photo/pinch.h"
+
+namespace quorli {
+
+class KW_Button;
+class KW_Edit;
+class KW_Label;
+class PenOptions;
+class StickerPanel;
+
+// Shows pictures, crops one, or lets the user draw on one; the tool decides which.
+//
+//   editor_->SetImage(file, title);
+//   editor_->SetTool(PhotoTool::kPen);
+//   ShowDialog(*editor_, [this] { Send(editor_->result_path()); });
+class EditPhotoUI final : public CustomUI {
+ public:
+  EditPhotoUI();
+  ~EditPhotoUI() override;
+
+  const char* GetClassName() const override { return "EditPhotoUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
+  void Update(float seconds) override;
+
+  // --- Before it is shown ---
+  void SetImage(const std::string& file, const std::string& title = "");
+  void SetImages(std::vector<MediaPaths> pages, int index);
+  void SetTool(PhotoTool tool);
+  // Of a cropped picture, in pixels.
+  void SetMaxImageSize(int pixels) { max_image_size_ = pixels; }
+  // Confirming captures the picture even with nothing drawn, and with its title above it.
+  void SetForceSave(bool force) { force_save_ = force; }
+  // Puts the crop frame around these rows of the picture's pixels. Also while it is shown.
+  void SetCropRows(int first, int last);
+
+  // The cropped or captured picture, a new file each time. In viewing, the page last shown.
+  const std::string& result_path() const { return result_path_; }
+  const std::string& GetTitle() const;
+
+  PhotoTool tool() const { return tool_; }
+  const PhotoViewport& viewport() const { return viewport_; }
+  const PhotoSketch& sketch() const { return sketch_; }
+
+ private:
+  // What the first pointer does between press and release.
+  enum class Drag { kNone, kPan, kTopEdge, kBottomEdge, kSketch };
+
+  void BindTools();
+  void BindPointer();
+  // Shows and hides all controls as the tool and the pointer's state demand.
+  void UpdateControls();
+  void ShowChrome(bool show);
+  void ShowToolOptions(bool show);
+  void FadeClose();
+
+  void LoadPage(int index);
+  void TurnPage(int step);
+  void FitPicture();
+  int GetPageDistance() const;
+  Rect GetPlayMark() const;
+
+  bool IsOnPicture(Point point) const;
+  bool OnPress(int pointer, Point point);
+  bool OnMove(int pointer, Point point);
+  bool OnRelease(int pointer, Point point);
+  void EndPan(Point point);
+  void Scale(float factor, Point point);
+
+  void PlaceText();
+  void PlaceSticker(Bitmap* bitmap);
+
+  void Submit();
+  void Capture();
+  void SaveCrop();
+  void Finish(DialogResult result);
+
+  void DrawPages();
+  void DrawCrop();
+  void DrawSketch();
+  void DrawHeader();
+
+  KW_Control* area_ = nullptr;
+  KW_Control* header_ = nullptr;
+  KW_Button* delete_button_ = nullptr;
+  KW_Label* title_ = nullptr;
+  KW_Edit* text_edit_ = nullptr;
+  KW_Font text_font_;  // as laid out
+  float header_aspect_ = 0;
+  std::unique_ptr<PenOptions> pen_options_;
+  std::unique_ptr<StickerPanel> stickers_;
+
+  PhotoPager pager_;
+  PhotoViewport viewport_;
+  PhotoSketch sketch_;
+  PhotoTool tool_ = PhotoTool::kView;
+  int max_image_size_ = 2048;
+  bool force_save_ = false;
+  std::optional<std::pair<int, int>> crop_rows_;
+  std::string result_path_;
+
+  bool shows_chrome_ = true;
+  bool shows_options_ = false;
+  bool is_capturing_ = false;
+  bool is_fading_out_ = false;
+  Pinch pinch_;
+  Drag drag_ = Drag::kNone;
+  int edge_grip_ = 0;  // from the pointer to the edge of the crop frame that it moves
+};
+
+}  // namespace quorli

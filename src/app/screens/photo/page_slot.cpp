@@ -1,0 +1,45 @@
+#include "app/screens/photo/page_slot.h"
+
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/remote_image.h"
+
+namespace quorli {
+
+void PageSlot::Load(const MediaPaths& page) {
+  Reset();
+  page_ = page;
+  if (!page.picture.empty()) SetBitmap(BitmapCache::Get().Find(page.picture));
+}
+
+void PageSlot::Reset() {
+  SetBitmap(nullptr);
+  page_ = {};
+  download_ = nullptr;
+}
+
+void PageSlot::SetBitmap(Bitmap* bitmap) {
+  if (bitmap_) bitmap_->needs_all_pixels = false;
+  bitmap_ = bitmap;
+}
+
+bool PageSlot::LoadRemotePicture() {
+  const std::string& address = page_.pictureUrl;
+  Bitmap* full = nullptr;
+  GetRemoteImage(address, RemoteImageCachePath(address), &full, &download_);
+  if (!full || full == bitmap_) return false;
+  // Waiting for the worker's texture would blank the page for a few frames.
+  full->restore_callback = nullptr;
+  SetBitmap(full);
+  return true;
+}
+
+void PageSlot::UseAllPixels() {
+  if (!bitmap_ || bitmap_->needs_all_pixels) return;
+  bitmap_->needs_all_pixels = true;
+  bitmap_->ReleaseTexture();
+  bitmap_->CreateTexture();
+}
+
+Size PageSlot::GetSize() const { return bitmap_ ? bitmap_->pixel_size() : Size(); }
+
+}  // namespace quorli
