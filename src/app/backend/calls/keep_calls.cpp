@@ -26,7 +26,10 @@ CallHandle GameCenter::addKeep(const std::string& target_id, bool is_chat, bool 
 
 CallHandle GameCenter::removeKeep(const std::string& keep_id) {
   return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
-             [=, this](Answer&) { keeps.RemoveById(keep_id); });
+             [=, this](Answer&) {
+               keeps.RemoveIf(
+                   [&](const Keep& keep) { return keep.id == keep_id || keep.root_id == keep_id; });
+             });
 }
 
 CallHandle GameCenter::queryMultiMediaList(const std::string& category, int32_t page,

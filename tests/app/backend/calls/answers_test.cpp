@@ -355,5 +355,13 @@ TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {
   EXPECT_EQ(room()->chat_list.At(0)->text, "Hi");
 }
 
+TEST_F(AnswersTest, ARemovedKeepTakesItsPartsAlong) {
+  store_->keeps.ReadNode(
+      Xml("<l><o><id>1</id></o><o><id>2</id><root_id>1</root_id></o><o><id>3</id></o></l>"));
+  store_->removeKeep("1");
+  server_.Answer("removeKeep");
+  EXPECT_THAT(Ids(store_->keeps), ElementsAre("3"));
+}
+
 }  // namespace
 }  // namespace quorli
