@@ -38,12 +38,22 @@ class PartitionTree {
   }
 
   void Clear() { root_.reset(); }
+  // Takes objects out of the built tree. The boxes stay as they are.
+  template <typename Predicate>
+  void RemoveIf(Predicate is_removed) {
+    const auto remove = [&](Node& node) {
+      std::erase_if(node.objects, is_removed);
+      return true;
+    };
+    Walk(root_.get(), remove);
+  }
   const Node* root() const { return root_.get(); }
 
   // Every node, also those without objects.
   template <typename Visitor>
   void VisitAll(Visitor visit) const {
-    Walk(root_.get(), visit);
+    const auto look = [&](const Node& node) { return visit(node); };
+    Walk(root_.get(), look);
   }
 
   // These call the visitor for the nodes that hold objects and whose box passes the test.
@@ -73,7 +83,7 @@ class PartitionTree {
   static constexpr float kCutOverlap = 0.1f;
 
   template <typename Visitor>
-  static void Walk(const Node* node, Visitor& visit) {
+  static void Walk(Node* node, Visitor& visit) {
     if (!node || !visit(*node)) return;
     for (const auto& child : node->children) Walk(child.get(), visit);
   }

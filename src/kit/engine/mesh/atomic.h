@@ -1,0 +1,117 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "kit/engine/math/collision_triangle.h"
+#include "kit/engine/math/ground_plane.h"
+#include "kit/engine/mesh/dc_geometry.h"
+#include "kit/engine/mesh/frame.h"
+#include "kit/engine/mesh/skeleton_instance.h"
+
+namespace quorli {
+
+class Clump;
+class DcWorld;
+
+// The shape that an atomic shows: a blend of two morph targets of its geometry.
+struct AtomicMorphState {
+  int a = 0;
+  int b = 1;
+  float blend = 0;
+
+  friend bool operator==(const AtomicMorphState&, const AtomicMorphState&) = default;
+};
+
+// How a segment meets the triangles of an atomic, as seen from above.
+struct SegmentContact {
+  bool crosses_edge = false;
+  bool starts_inside = false;
+  bool ends_inside = false;
+
+  bool any() const { return crosses_edge || starts_inside || ends_inside; }
+  friend bool operator==(const SegmentContact&, const SegmentContact&) = default;
+};
+
+// One part of a mesh: a geometry, which copies of the mesh share, hung on a frame.
+class Atomic {
+ public:
+  Atomic();
+  ~Atomic();
+
+  // Shares the geometry and copies the morph state. The copy has no frame yet.
+  std::unique_ptr<Atomic> Clone() const;
+
+  DcGeometry* geometry() const { return geometry_.get(); }
+  Frame* frame() const { return frame_; }
+  Clump* clump() const { return clump_; }
+  // Null unless the frame's tree has more than one frame.
+  SkeletonInstance* skeleton() const { return skeleton_.get(); }
+  // Null until EnableMorph.
+  AtomicMorphState* morph_state() { return morph_state_ ? &*morph_state_ : nullptr; }
+
+  // Both unbind the skeleton.
+  void SetGeometry(RefPtr<DcGeometry> geometry);
+  void SetFrame(Frame* frame);
+  // False for a geometry with fewer than two morph targets.
+  bool EnableMorph();
+  // Binds the skeleton to the tree below `root`; null means the atomic's own frame.
+  bool BindSkeleton(Frame* root);
+
+  void Render();
+
+  // Of the current morph, without the skeleton's pose. Empty without a geometry.
+  BoundingBox GetBoundingBox() const;
+  BoundingSphere GetBoundingSphere() const;
+  // Empty without a frame, too.
+  BoundingBox GetWorldBoundingBox() const;
+  BoundingSphere GetWorldBoundingSphere() const;
+
+  // The queries take and report world coordinates. These return whether they reported a triangle.
+  bool ForEachTriangleInBox(const BoundingBox& box, const TriangleCallback& callback) const;
+  bool ForEachTriangleInSphere(Vector3 center, float radius,
+                               const TriangleCallback& callback) const;
+  bool ForEachTriangleOnSegment(Vector3 start, Vector3 end, const TriangleCallback& callback) const;
+  // The distance to the nearest hit, or kNoHit. It is measured in the frame's own units.
+  float IntersectSegment(Vector3 start, Vector3 end, Triangle* hit = nullptr) const;
+  // Against the posed skin, in world units.
+  float IntersectSegmentSkinned(BoneMatrices bones, Vector3 start, Vector3 end,
+                                Triangle* hit = nullptr) const;
+
+  // Collects the edges that have a triangle on one side only, where they are now.
+  bool BuildBoundaryEdges();
+  // Sorts the segment's crossings of those edges into `points`, nearest first. Returns how many.
+  int IntersectBoundaryEdges(Vector3 start, Vector3 end, std::vector<GroundPoint>& points);
+  SegmentContact ClassifySegment(Vector3 start, Vector3 end) const;
+
+  // Sorts the triangles, where they are now, into a tree that answers the queries from then on.
+  bool BuildCollisionWorld();
+  bool has_collision_world() const { return collision_world_.IsSet(); }
+
+ private:
+  friend class Clump;
+
+  // The morph targets that make its shape. `b` is null without a blend, `a` without a geometry.
+  struct Shape {
+    const MorphTarget* a = nullptr;
+    const MorphTarget* b = nullptr;
+    float blend = 0;
+  };
+
+  Shape GetShape() const;
+  // Null without a geometry or a frame.
+  const MeshBuffer* GetPlacedMesh() const;
+  // Drops what was derived from the triangles' places in the world.
+  void ForgetPlacedTriangles();
+
+  RefPtr<DcGeometry> geometry_;
+  Frame* frame_ = nullptr;
+  Clump* clump_ = nullptr;
+  std::optional<AtomicMorphState> morph_state_;
+  std::unique_ptr<SkeletonInstance> skeleton_;
+  std::optional<std::vector<Edge2D>> boundary_edges_;
+  RefPtr<DcWorld> collision_world_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,94 @@
+#include "kit/engine/mesh/material_chunks.h"
+#include "kit/engine/mesh/mesh_serializer.h"
+
+namespace quorli {
+namespace {
+
+using Chunk = ChunkWriter::Chunk;
+
+void WriteFrame(ChunkWriter& out, const Frame& frame) {
+  const Chunk chunk(out, ChunkId::kFrame);
+  out.WriteCount<uint16_t>(frame.id);
+  out.WriteString(frame.name);
+  out.Write(frame.local);
+  out.Write<uint8_t>((frame.next_sibling() ? DcMeshSerializer::kHasSibling : 0) |
+                     (frame.first_child() ? DcMeshSerializer::kHasChild : 0));
+  if (frame.next_sibling()) WriteFrame(out, *frame.next_sibling());
+  if (frame.first_child()) WriteFrame(out, *frame.first_child());
+}
+
+void WriteFaces(ChunkWriter& out, const MeshBuffer& mesh) {
+  const Chunk chunk(out, ChunkId::kFaces);
+  out.WriteCount<uint32_t>(mesh.triangle_count());
+  out.Write<uint8_t>(mesh.index_buffer().is_32_bit());
+  out.WriteArray(mesh.attributes());
+  out.WriteArray(mesh.index_buffer().bytes());
+}
+
+void WriteMorphTarget(ChunkWriter& out, MorphTarget& target) {
+  const Chunk chunk(out, ChunkId::kMorphTarget);
+  out.Write<uint8_t>(!target.GetNormals().empty());
+  out.WriteArray(target.GetPositions());
+  out.WriteArray(target.GetNormals());
+  if (target.bounding_sphere().IsEmpty()) target.CalcBoundingSphere();
+  if (target.bounding_box().IsEmpty()) target.CalcBoundingBox();
+  out.WriteValueChunk(ChunkId::kBoundingSphere, target.bounding_sphere());
+  out.WriteValueChunk(ChunkId::kBoundingBox, target.bounding_box());
+}
+
+void WriteMorphTargetSet(ChunkWriter& out, const DcGeometry& geometry) {
+  const Chunk chunk(out, ChunkId::kMorphTargetSet);
+  out.WriteCount<uint16_t>(geometry.morph_target_count());
+  for (size_t i = 0; MorphTarget* target = geometry.GetMorphTarget(i); ++i) {
+    WriteMorphTarget(out, *target);
+  }
+}
+
+void WriteSkinInfo(ChunkWriter& out, const Skin& skin) {
+  const Chunk chunk(out, ChunkId::kSkinInfo);
+  out.WriteCount<uint16_t>(skin.bones().size());
+  for (const SkinBone& bone : skin.bones()) {
+    const Chunk bone_chunk(out, ChunkId::kVertexWeights);
+    out.WriteString(bone.name);
+    out.WriteCount<uint32_t>(bone.influences.size());
+    for (const SkinInfluence& influence : bone.influences) out.Write(influence.vertex);
+    for (const SkinInfluence& influence : bone.influences) out.Write(influence.weight);
+    out.Write(bone.offset);
+  }
+}
+
+void WriteGeometry(ChunkWriter& out, DcGeometry& geometry) {
+  const Chunk chunk(out, ChunkId::kGeometry);
+  out.WriteCount<uint32_t>(geometry.vertex_count());
+  out.WriteCount<uint32_t>(geometry.triangle_count());
+  out.WriteCount<uint16_t>(geometry.flags());
+  if (!geometry.materials().empty()) WriteMaterialSet(out, DescribeMaterials(geometry.materials()));
+  WriteFaces(out, *geometry.mesh());
+  if (!geometry.GetColors().empty()) {
+    const Chunk colors(out, ChunkId::kVertexColors);
+    out.WriteArray(geometry.GetColors());
+  }
+  if (geometry.GetTexCoordSetCount() > 0) {
+    const Chunk coords(out, ChunkId::kTexCoords);
+    out.Write<uint8_t>(geometry.GetTexCoordSetCount());
+    for (int set = 0; set < 2; ++set) out.WriteArray(geometry.GetTexCoords(set));
+  }
+  WriteMorphTargetSet(out, geometry);
+  if (geometry.skin()) WriteSkinInfo(out, *geometry.skin());
+}
+
+}  // namespace
+
+void DcMeshSerializer::WriteBody(ChunkWriter& out) {
+  const Chunk chunk(out, ChunkId::kClump);
+  WriteFrame(out, clump_.root());
+  out.WriteCount<uint16_t>(clump_.atomics().size());
+  for (const auto& atomic : clump_.atomics()) {
+    const Chunk atomic_chunk(out, ChunkId::kAtomic);
+    out.WriteString(atomic->frame() ? atomic->frame()->name : "");
+    out.Write<uint16_t>(0);  // The frame's id, for files whose frames have no names.
+    if (atomic->geometry() && atomic->geometry()->mesh()) WriteGeometry(out, *atomic->geometry());
+  }
+}
+
+}  // namespace quorli
