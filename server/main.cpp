@@ -14,9 +14,11 @@
 #include <stdexcept>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/digest.h"
 #include "kit/base/files/atomic_file.h"
 #include "kit/base/random.h"
 #include "server/backend.h"
+#include "server/market/market_server.h"
 #include "server/net/http_server.h"
 #include "server/net/relay_server.h"
 #include "server/outbox.h"
@@ -41,6 +43,8 @@ std::string FindFolder(int argc, char** argv) {
 struct ReadyLine {
   int call_port = 0;
   int chat_port = 0;
+  int feed_port = 0;
+  std::string market_secret = Base64UrlEncode(RandomBytes(18));
   ReadyAccount account;
 };
 
@@ -49,11 +53,11 @@ ReadyLine LoadReadyLine(const std::string& folder) {
   std::ifstream file(folder + "/ready");
   for (std::string word; file >> word;) {
     const std::string value = word.substr(word.find('=') + 1);
-    if (word.starts_with("api_server"))
-      line.call_port = std::stoi(value.substr(value.find(':') + 1));
-    if (word.starts_with("chat_server")) {
-      line.chat_port = std::stoi(value.substr(value.find(':') + 1));
-    }
+    const auto get_port = [&] { return std::stoi(value.substr(value.rfind(':') + 1)); };
+    if (word.starts_with("api_server")) line.call_port = get_port();
+    if (word.starts_with("chat_server")) line.chat_port = get_port();
+    if (word.starts_with("quote_feed")) line.feed_port = get_port();
+    if (word.starts_with("stock_app_secret")) line.market_secret = value;
     if (word.starts_with("account")) line.account.mail = value;
     if (word.starts_with("password")) line.account.password = value;
   }
@@ -63,6 +67,9 @@ ReadyLine LoadReadyLine(const std::string& folder) {
 std::string ToText(const ReadyLine& line) {
   std::string text = "api_server=127.0.0.1:" + std::to_string(line.call_port) +
                      " chat_server=127.0.0.1:" + std::to_string(line.chat_port);
+  text += " stock_server=http://127.0.0.1:" + std::to_string(line.call_port) + kMarketPath +
+          " quote_feed=ws://127.0.0.1:" + std::to_string(line.feed_port) + kFeedPath +
+          " stock_app_id=" + kMarketAppId + " stock_app_secret=" + line.market_secret;
   if (!line.account.mail.empty()) {
     text += " account=" + line.account.mail + " password=" + line.account.password;
   }
@@ -156,7 +163,9 @@ int Run(const std::string& folder) {
                          .notify_bots = [&](const BotEvent& event) {
                            if (bots) bots->OnEvent(event);
                          }});
-  line = {http.port(), chat.port(), PrepareCommunity(backend, line.account)};
+  const MarketServer market(http.routes(), line.feed_port, line.market_secret);
+  line = {http.port(), chat.port(), market.feed_port(), line.market_secret,
+          PrepareCommunity(backend, line.account)};
   bots = std::make_unique<Bots>(backend, FindExamples());
   http.Start(backend, FindExamples());
   SaveReadyLine(folder, line);

@@ -6,6 +6,7 @@ for word in $ready; do
   case $word in
     api_server=*) export QUORLI_API_SERVER=${word#*=} ;;
     chat_server=*) export QUORLI_CHAT_SERVER=${word#*=} ;;
+    stock_*=* | quote_feed=*) name=${word%%=*} && export "QUORLI_${name^^}=${word#*=}" ;;
     account=*) account=${word#*=} ;;
     password=*) password=${word#*=} ;;
   esac

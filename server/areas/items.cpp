@@ -5,6 +5,7 @@
 #include "app/backend/records/item_fields.h"
 #include "kit/base/random.h"
 #include "server/areas/areas.h"
+#include "server/market/prices.h"
 
 namespace quorli {
 namespace {
@@ -112,29 +113,28 @@ void AnswerCoins(Call& call) {
   call.Answer("coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
 }
 
-double GetDecimal(const Call& call, std::string_view name) {
-  double number = 0;
-  ReadValue(call.Get(name), number);
-  return std::isfinite(number) ? number : 0;
+// Shares are bought and sold at the market's price, whatever the client has seen.
+double GetSharePrice(const std::string& code) {
+  const std::optional<double> price = FindStockPrice(code, MarketMoment::Now());
+  Call::Require(price.has_value(), kNotFound);
+  return *price;
 }
 
-// Only what was caught is for sale, at its own price. Shares cost what the client's quotes say.
+// Only what was caught is for sale, at its own price.
 void BuyItem(Call& call) {
-  constexpr double kMaxPrice = 100'000;
   const int64_t quantity = call.GetNumber("quantity");
   Call::Require(quantity >= 1 && quantity <= 1'000'000 && IsPlainLine(call.Get("ref_name"), 200) &&
                     IsPlainLine(call.Get("ref_unit"), 40) && IsAddress(call.Get("ref_image")),
                 kInvalid);
   call.NewId();
   if (call.GetNumber("type") == kStock) {
-    const double price = GetDecimal(call, "price");
-    Call::Require(price > 0 && price <= kMaxPrice && !call.GetRequired("sub_type", 20).empty(),
-                  kInvalid);
+    const double price = GetSharePrice(call.Get("sub_type"));
+    call.Set("_price", std::to_string(price));
     Pay(call, std::llround(std::ceil(price * static_cast<double>(quantity))));
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
         "image, "
-        "create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $price, $price, "
+        "create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $_price, $_price, "
         "@quantity, :ref_unit, :ref_image, unixepoch())");
   } else {
     Call::Require(quantity == 1, kInvalid);
@@ -155,24 +155,13 @@ void BuyItem(Call& call) {
   call.AnswerList<Item>("item", "SELECT * FROM item WHERE id = :_new_id");
 }
 
-// The price comes from the client. The sale pays at most the purchase price plus a tenth for each
-// full day since then, the daily limit of a real exchange, so that trading can't mint coins.
 void SellItem(Call& call) {
-  constexpr double kDailyLimit = 1.1, kSecondsOfDay = 86400;
   constexpr char kOwn[] = " FROM item WHERE id = :item_sn AND uid = asker() AND type = 1";
   const int64_t quantity = call.GetNumber("quantity");
-  const double price = GetDecimal(call, "ref_price");
   Call::Require(quantity >= 1 && quantity <= call.FindNumber(std::string("SELECT quantity") + kOwn),
                 kNotFound);
-  const double days =
-      static_cast<double>(call.FindNumber(std::string("SELECT unixepoch() - create_time") + kOwn)) /
-      kSecondsOfDay;
-  double cost = 0;
-  ReadValue(call.FindText(std::string("SELECT init_value") + kOwn), cost);
-  Call::Require(price > 0, kInvalid);
-  const double paid = std::min(price, cost * std::pow(kDailyLimit, std::floor(days)));
-  Earn(call,
-       std::llround(std::min<double>(std::floor(paid * static_cast<double>(quantity)), kMaxCoins)));
+  const double price = GetSharePrice(call.FindText(std::string("SELECT sub_type") + kOwn));
+  Earn(call, std::llround(std::floor(price * static_cast<double>(quantity))));
   call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
   AnswerCoins(call);
   call.AnswerRecord<Item>("item", "SELECT * FROM item WHERE id = :item_sn");

@@ -21,6 +21,8 @@ class HttpServer {
   std::string address() const { return MakeAddress(port_); }
   static std::string MakeAddress(int port);
 
+  // For the routes of other services, before Start.
+  httplib::Server& routes() { return server_; }
   // "examples" is the folder of the example community, with the pages in it.
   void Start(Backend& backend, const std::string& examples);
   void Stop();

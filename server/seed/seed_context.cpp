@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "server/files.h"
+#include "server/market/listings.h"
 #include "server/media/film.h"
 #include "server/plain_text.h"
 #include "server/seed/recording.h"
@@ -119,6 +120,12 @@ NewChat SeedContext::ReadAttachment(std::string_view line, const std::string& se
 
 std::string SeedContext::Markup(const std::string& text) const {
   std::string markup = EscapeTags(text);
+  for (const Listing& listing : GetListings()) {
+    const std::string code = "#" + std::string(listing.code);
+    const size_t at = markup.find(code + " ");
+    if (at == std::string::npos) continue;
+    markup.replace(at, code.size(), "<a href=\"" + code + "\">" + code + "</a>");
+  }
   for (const auto& [name, uid] : names_) {
     const std::string call = "@" + name;
     const size_t at = markup.find(call);

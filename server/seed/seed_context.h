@@ -48,7 +48,7 @@ class SeedContext {
   // "(photo photo_cat) words"
   NewChat ReadAttachment(std::string_view line, const std::string& sender);
 
-  // Escapes the text and turns @names into links.
+  // Escapes the text and turns @names and #codes into links.
   std::string Markup(const std::string& text) const;
 
   // Ids must grow with time, so events are collected first and run in order of time.

@@ -1,6 +1,7 @@
 #include "server/seed/shop_seeder.h"
 
 #include "server/areas/areas.h"
+#include "server/market/prices.h"
 
 namespace quorli {
 
@@ -21,6 +22,8 @@ void ShopSeeder::AddToShop(const Section& section) {
         "coalesce((SELECT id FROM pool_prize WHERE name = :prize), ''), "
         "unixepoch('now', '-1 day'), unixepoch('now', '+365 days'), 1000",
         values);
+  } else if (section.kind == "shares") {
+    AddShares(section, values);
   } else if (section.kind == "media") {
     const NewChat content = context_.ReadAttachment(section.Get("plays"), "");
     values["type"] = std::to_string(content.type);
@@ -55,6 +58,21 @@ void ShopSeeder::AddToShop(const Section& section) {
   } else if (section.kind == "quiz") {
     context_.AddFinalStep([this, section] { AddPublicQuiz(section); });
   }
+}
+
+void ShopSeeder::AddShares(const Section& section, Values values) {
+  const std::string bought = section.Get("bought");
+  std::string_view time = bought;
+  const int64_t seconds = TakeTime(&time);
+  values["time"] = std::to_string(seconds);
+  values["price"] =
+      std::to_string(FindStockPrice(section.title, MarketMoment::At(seconds)).value());
+  values["name"] = FindListing(section.title)->name;
+  values["uid"] = context_.FindPerson(kYou);
+  data_.Change(
+      "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, create_time, "
+      "is_read) VALUES (:id, :uid, :name, 1, :title, $price, $price, @quantity, @time, 1)",
+      values);
 }
 
 void ShopSeeder::AddPublicQuiz(const Section& section) {

@@ -16,6 +16,7 @@ class ShopSeeder {
 
  private:
   void AddToShop(const Section& section);
+  void AddShares(const Section& section, Values values);
   void AddPublicQuiz(const Section& section);
   // "* name | price | picture | what it is good for"
   void AddPool(const Section& section, Values values);

@@ -55,28 +55,30 @@ TEST_F(Items, FishingCostsRodsAndWhatIsCaughtCoins) {
   }
 }
 
-TEST_F(Items, SharesAreBoughtAndSold) {
-  const auto buy = [&](const char* quantity) {
+TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
+  const auto buy = [&](const char* code, const char* quantity) {
     return guest.Call("buyItem", {{"type", "1"},
-                                  {"sub_type", "0000"},
+                                  {"sub_type", code},
                                   {"quantity", quantity},
-                                  {"price", "12.500000"},
+                                  {"price", "0.010000"},
                                   {"ref_name", "範例"}});
   };
-  EXPECT_EQ(StateOf(buy("100")), 5) << "too few coins";
-  const DocNode bought = buy("8");
-  EXPECT_EQ(TextAt(bought, "coins"), "10");
+  EXPECT_EQ(StateOf(buy("0000", "1")), 11);
+  EXPECT_EQ(StateOf(buy("1006", "100")), 5) << "too few coins";
+  const DocNode bought = buy("1006", "5");
+  const double cost = std::stod(TextAt(bought, "item/init_value"));
+  EXPECT_GT(cost, 3);
+  EXPECT_NEAR(std::stoi(TextAt(bought, "coins")), 110 - 5 * cost, 1.001);
   const std::string item = TextAt(bought, "item/id");
-  const auto sell = [&](const char* quantity, const char* price) {
+  const auto sell = [&](const char* quantity) {
     return guest.Call("sellItem",
-                      {{"item_sn", item}, {"quantity", quantity}, {"ref_price", price}});
+                      {{"item_sn", item}, {"quantity", quantity}, {"ref_price", "999"}});
   };
-  EXPECT_EQ(TextAt(sell("2", "999.00"), "coins"), "35") << "no profit on the day of the purchase";
-  EXPECT_EQ(StateOf(sell("9", "12.50")), 11);
-  EXPECT_EQ(TextAt(sell("1", "12.00"), "item/quantity"), "5");
-  const DocNode rest = sell("5", "13.00");
+  EXPECT_EQ(StateOf(sell("6")), 11);
+  EXPECT_EQ(TextAt(sell("3"), "item/quantity"), "2");
+  const DocNode rest = sell("2");
   EXPECT_EQ(TextAt(rest, "item/quantity"), "0");
-  EXPECT_EQ(TextAt(rest, "coins"), "109");
+  EXPECT_NEAR(std::stoi(TextAt(rest, "coins")), 110, 3 + cost) << "a new day may have begun";
   EXPECT_EQ(guest.Call("getItemList").Find("list"), nullptr);
 }
 

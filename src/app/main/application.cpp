@@ -20,6 +20,7 @@
 #include "app/main/social_providers.h"
 #include "app/screens/account/intro_ui.h"
 #include "app/screens/account/login_select_ui.h"
+#include "app/stock/stock_preset.h"
 #include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/presets/lookup_presets.h"
@@ -37,6 +38,7 @@
 #include "kit/ui/look.h"
 #include "platform/app_notification.h"
 #include "platform/image_file_dialog.h"
+#include "platform/internet_state.h"
 #include "platform/main_window.h"
 #include "platform/protected_text.h"
 #include "platform/registry_key.h"
@@ -59,6 +61,7 @@ void LoadPresets() {
   LoadEmojiPresets();
   LoadProductPresets();
   LoadWallpaperPresets();
+  LoadStockPresets();
 }
 
 void ClearPresets() {
@@ -70,6 +73,7 @@ void ClearPresets() {
   EmojiPresets().Clear();
   ProductPresets().Clear();
   WallpaperPresets().Clear();
+  StockPresets().Clear();
 }
 
 void SetReminders(std::vector<Reminder> reminders) {
@@ -101,6 +105,7 @@ void Application::Init(MainWindow& window) {
 
   Connect();
   InitStore();
+  InitStockCenter();
   ui_ = std::make_unique<UIManager>();
   input_ = std::make_unique<ScreenInput>(*ui_);
   InitGifs();
@@ -158,6 +163,20 @@ void Application::InitGifs() {
   gifs_->LoadCache(GetWritablePath() + "/gifcenter.xml");
 }
 
+void Application::InitStockCenter() {
+  const auto read = [](const char* name) { return RegistryKey().ReadText(name).value_or(""); };
+  stocks_ = std::make_unique<PLIX_Center>(PLIX_Center::Host{
+      .connection = *connection_,
+      .workers = tasks_,
+      .server = read("stock_server"),
+      .feed = read("quote_feed"),
+      .app_id = read("stock_app_id"),
+      .app_secret = read("stock_app_secret"),
+      .ca_file = read("ca_file"),
+      .is_reachable = [] { return InternetState::GetInstance().IsReachable(); },
+  });
+}
+
 void Application::InitGraphics(MainWindow& window) {
   SetRenderDevice(CreateRenderDeviceGLES2());
   GetRenderDevice()->CreateResources();
@@ -201,6 +220,7 @@ void Application::SetPushNotifToken(std::string token) {
 void Application::Shutdown() {
   Pause();
   WaitForReadMarks();
+  stocks_->DisconnectAll();
   connection_->CancelAll();
   tasks_.Stop();
   DropMainThreadWork();
@@ -210,6 +230,7 @@ void Application::Shutdown() {
   ShutdownImageDownloader();
   FlushAnimatedImageCache();
   gifs_.reset();
+  stocks_.reset();
   store_.reset();
   connection_.reset();
   ClearPresets();
@@ -235,6 +256,8 @@ bool Application::Tick() {
   text_focus_->Update();
   if (ui_->TakeHandled()) AppRequestRedraw();
   store_->Update(seconds);
+  if (MainFrameUI::Get()) stocks_->Login();
+  stocks_->Tick(seconds);
   music_->Update(seconds);
   OpenWhatIsWanted();
   return !paused_ && Draw();
@@ -274,6 +297,7 @@ void Application::Resume() {
   paused_ = false;
   GetRenderDevice()->CreateResources();
   store_->OnResume();
+  stocks_->OnResume();
   AppRequestRedraw();
 }
 

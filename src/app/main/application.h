@@ -8,6 +8,7 @@
 #include "app/core/input/screen_input.h"
 #include "app/core/input/text_focus.h"
 #include "app/core/music_manager.h"
+#include "app/stock/stock_center.h"
 #include "kit/base/tasks/async_task.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/linux/http/http_connection_imp.h"
@@ -63,6 +64,7 @@ class Application final : public WindowClient {
   void Connect();
   void InitStore();
   void InitGifs();
+  void InitStockCenter();
   void InitGraphics(MainWindow& window);
   void OpenWhatIsWanted();
   void WaitForReadMarks();
@@ -73,6 +75,7 @@ class Application final : public WindowClient {
   TaskScheduler tasks_;
   std::unique_ptr<GameCenter> store_;
   std::unique_ptr<TenorGIF_Center> gifs_;
+  std::unique_ptr<PLIX_Center> stocks_;
   std::unique_ptr<UIManager> ui_;
   std::unique_ptr<ScreenInput> input_;
   std::unique_ptr<TextFocus> text_focus_;

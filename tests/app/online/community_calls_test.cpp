@@ -350,8 +350,8 @@ TEST_F(CommunityCallsTest, ThingsToOwn) {
 
   Item share;
   share.type = ItemType::kStock;
-  share.sub_type = "2330";
-  share.name = "台積電";
+  share.sub_type = "1006";
+  share.name = "松風紙業";
   share.value = 10;
   const int32_t coins = store_.user.coins;
   EXPECT_TRUE(Do(kBuyItemAnswered, [&] { return store_.buyItem(share); }));
@@ -359,7 +359,7 @@ TEST_F(CommunityCallsTest, ThingsToOwn) {
   const auto find_share = [&] {
     RefPtr<Item> found;
     for (const RefPtr<Item>& item : store_.items) {
-      if (item->type == ItemType::kStock) found = item;
+      if (item->sub_type == share.sub_type) found = item;
     }
     return found;
   };

@@ -1,0 +1,183 @@
+#include "app/stock/chart/row_builders.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/stock/chart/number_formats.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kLastTradingHour = 13;
+
+std::string FormatMonthAndDay(MarketDate date) { return Printf("%02d/%02d", date.month, date.day); }
+
+std::string FormatClock(int second_of_day) {
+  return Printf("%02d:%02d", second_of_day / 3600, second_of_day / 60 % 60);
+}
+
+// Marks the first row of a month, or for months and after a change of year, of the year.
+std::string GetAxisLabel(MarketDate date, MarketDate previous, ChartPeriod period) {
+  const bool is_new_year = date.year != previous.year;
+  if (period == ChartPeriod::kMonth) return is_new_year ? std::to_string(date.year) : "";
+  if (date.month == previous.month) return "";
+  return is_new_year && previous.year > 0 ? std::to_string(date.year) : Printf("%02d", date.month);
+}
+
+int RoundUp(int seconds, int step) {
+  return (seconds > 0 ? seconds + step - 1 : seconds) / step * step;
+}
+
+// Gathers prices into one row for each minute of the day.
+class IntradayRows {
+ public:
+  bool empty() const { return minutes_.empty(); }
+  ChartRow& last() { return minutes_.back().row; }
+
+  ChartRow& Add(MarketDate day, int time_key, float price, int32_t total_volume) {
+    const int minute = (kOpeningSecond + time_key) / 60;
+    // Prices nearly always come in the order of time.
+    auto place = !empty() && minutes_.back().minute == minute
+                     ? minutes_.end() - 1
+                     : std::ranges::lower_bound(minutes_, minute, {}, &Minute::minute);
+    if (place == minutes_.end() || place->minute != minute) {
+      place = minutes_.insert(place, Minute{minute, 0, 0, {}});
+      place->row.day = day;
+      place->row.date = FormatClock(minute * 60) + ":00";
+      place->row.time_key = time_key;
+      place->row.open = place->row.high = place->row.low = price;
+    }
+    ++place->tick_count;
+    place->trade_sum += price;
+    ChartRow& row = place->row;
+    row.high = std::max(row.high, price);
+    row.low = std::min(row.low, price);
+    row.close = price;
+    row.total_volume = total_volume;
+    return row;
+  }
+
+  std::vector<ChartRow> Finish() {
+    std::vector<ChartRow> rows;
+    rows.reserve(minutes_.size());
+    double sum = 0;
+    int64_t count = 0, volume_before = 0;
+    for (auto& [minute, tick_count, trade_sum, row] : minutes_) {
+      sum += trade_sum;
+      count += tick_count;
+      row.avg_price = static_cast<float>(sum / static_cast<double>(count));
+      row.volume = static_cast<int32_t>(row.total_volume - volume_before);
+      volume_before = row.total_volume;
+      rows.push_back(std::move(row));
+    }
+    return rows;
+  }
+
+ private:
+  struct Minute {
+    int minute;
+    int tick_count;
+    double trade_sum;
+    ChartRow row;
+  };
+  std::vector<Minute> minutes_;
+};
+
+}  // namespace
+
+std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles,
+                                      ChartPeriod period) {
+  std::vector<ChartRow> rows;
+  rows.reserve(candles.size() + 1);
+  MarketDate previous;
+  for (const CandleChartData& candle : candles) {
+    const MarketDate day = candle.date;
+    rows.push_back({.day = day,
+                    .date = period == ChartPeriod::kMonth ? Printf("%04d/%02d", day.year, day.month)
+                                                          : FormatMonthAndDay(day),
+                    .axis_label = GetAxisLabel(day, std::exchange(previous, day), period),
+                    .open = candle.open,
+                    .high = candle.high,
+                    .low = candle.low,
+                    .close = candle.close,
+                    .volume = candle.volume,
+                    .trade_value = candle.turnover * 1e6,
+                    .investors = candle.investors,
+                    .costs = candle.costs,
+                    .margin = candle.margin,
+                    .close_ma = {candle.average5, 0, candle.average20, candle.average60}});
+  }
+  return rows;
+}
+
+void ApplyLiveQuote(const LiveQuote& quote, int market_hour, std::vector<ChartRow>* days) {
+  const MarketDate today = quote.time.date;
+  if (days->empty() || today < days->back().day) return;
+  if (market_hour < kOpeningHour || quote.time.hour() < kOpeningHour) return;
+  if (days->back().day != today) {
+    days->push_back({.day = today, .date = FormatMonthAndDay(today), .open = quote.open});
+  }
+  ChartRow& row = days->back();
+  row.high = quote.high;
+  row.low = quote.low;
+  row.close = quote.price;
+  row.volume = quote.volume;
+}
+
+std::vector<ChartRow> BuildMinuteRows(std::span<const KBarRow> bars, int minutes) {
+  const bool labels_hours = minutes == 1 || minutes == 5;
+  std::vector<ChartRow> rows;
+  rows.reserve(bars.size());
+  MarketTime previous;
+  for (const KBarRow& bar : bars) {
+    const bool begins_group =
+        bar.time.date != previous.date || (labels_hours && bar.time.hour() != previous.hour());
+    previous = bar.time;
+    const std::string time =
+        FormatMonthAndDay(bar.time.date) + " " + FormatClock(bar.time.second_of_day);
+    rows.push_back({.day = bar.time.date,
+                    .date = std::to_string(bar.time.date.year) + "/" + time,
+                    .axis_label = begins_group ? time : "",
+                    .open = bar.open,
+                    .high = bar.high,
+                    .low = bar.low,
+                    .close = bar.close,
+                    .volume = bar.volume});
+  }
+  return rows;
+}
+
+std::vector<ChartRow> BuildRealTimeRows(std::span<const MatchRow> trades) {
+  IntradayRows rows;
+  for (const MatchRow& trade : trades) {
+    const int time_key = RoundUp(trade.time.second_of_day - kOpeningSecond, 60);
+    if (time_key > kTradingSeconds) continue;
+    rows.Add(trade.time.date, time_key, trade.price, trade.total_volume);
+  }
+  return rows.Finish();
+}
+
+std::vector<ChartRow> BuildIndexRows(std::span<const IndexRow> samples, int minutes) {
+  IntradayRows rows;
+  int labelled_hour = -1;
+  for (const auto& [time, value, total_volume, trade_value] : samples) {
+    if (time.hour() > kLastTradingHour) continue;
+    // The closing values are published some minutes after the close.
+    if (time.hour() == kLastTradingHour && time.minute() > 30 && !rows.empty()) {
+      rows.last().close = value;
+      rows.last().total_volume = total_volume;
+      rows.last().trade_value = trade_value;
+    }
+    const int seconds = std::max(time.second_of_day - kOpeningSecond, 0);
+    if (seconds > kTradingSeconds) continue;
+    const int time_key = rows.empty() ? 0 : minutes > 0 ? RoundUp(seconds, 60 * minutes) : seconds;
+    ChartRow& row = rows.Add(time.date, time_key, value, total_volume);
+    row.trade_value = trade_value;
+    if (minutes > 0 && std::exchange(labelled_hour, time.hour()) != time.hour()) {
+      row.axis_label = FormatClock(time.second_of_day) + ":00";
+    }
+  }
+  return rows.Finish();
+}
+
+}  // namespace quorli

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "app/stock/chart/chart_row.h"
+#include "app/stock/feed/stock_quote.h"
+#include "app/stock/live_quote.h"
+
+namespace quorli {
+
+// Each builder returns rows oldest first, with their labels and without indicators.
+
+// Days, weeks or months. The rows carry the report's own averages of 5, 20 and 60.
+std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles, ChartPeriod period);
+// Makes the last day row that of the quote. Nothing changes before the opening hour, be it that of
+// the quote or the exchange's present one.
+void ApplyLiveQuote(const LiveQuote& quote, int market_hour, std::vector<ChartRow>* days);
+
+std::vector<ChartRow> BuildMinuteRows(std::span<const KBarRow> bars, int minutes);
+
+// The trading day in rows of one minute; a trade belongs to the next full minute.
+std::vector<ChartRow> BuildRealTimeRows(std::span<const MatchRow> trades);
+// The same for an index, or its bars of so many minutes when that isn't 0.
+std::vector<ChartRow> BuildIndexRows(std::span<const IndexRow> samples, int minutes);
+
+}  // namespace quorli

@@ -1,0 +1,147 @@
+#include "app/stock/feed/stomp_client.h"
+
+#include <atomic>
+
+#include "app/stock/feed/stomp_frame.h"
+#include "kit/base/debug_log.h"
+#include "kit/base/tasks/main_thread.h"
+#include "kit/base/text_table.h"
+#include "platform/service.h"
+#include "texts/stock_data.h"
+
+namespace quorli {
+namespace {
+
+constexpr float kSubscribePause = 0.01f;
+// A line can die without a word: a quiet feed is pinged, and given up when it stays quiet.
+constexpr float kSecondsBeforePing = 20;
+constexpr float kSecondsBeforeGivingUp = 40;
+
+}  // namespace
+
+// Opens the socket on a worker. It doesn't know its client, which may be gone before it ends.
+class TarselStompClient::ConnectTask final : public AsyncTask {
+ public:
+  explicit ConnectTask(const FeedHost& host) : url_(host.url), ca_file_(host.ca_file) {}
+
+  void Abandon() { is_abandoned_ = true; }
+  bool is_done() const { return is_done_; }
+  std::unique_ptr<WsClient::WebSocket> TakeSocket() { return std::move(socket_); }
+
+ private:
+  bool Run() override {
+    if (is_abandoned_) return false;
+    socket_ = CreateWebSocket(url_, {.ca_file = ca_file_, .cancelled = &is_abandoned_});
+    is_done_ = true;
+    WakeMainThread();
+    return false;
+  }
+
+  const std::string url_;
+  const std::string ca_file_;
+  std::unique_ptr<WsClient::WebSocket> socket_;
+  std::atomic<bool> is_abandoned_ = false;
+  std::atomic<bool> is_done_ = false;
+};
+
+TarselStompClient::TarselStompClient(const FeedHost& host, UIEventId lost_event)
+    : host_(host), lost_event_(lost_event) {}
+
+TarselStompClient::~TarselStompClient() { Disconnect(); }
+
+TarselStompClient::State TarselStompClient::Connect() {
+  if (state_ != State::kIdle || back_off_.IsWaiting() || host_.url.empty()) return state_;
+  if (!host_.is_reachable()) {
+    if (!back_off_.HasFailed()) PostNotice(Text::StockNetworkDown);
+    back_off_.Fail();
+    return state_;
+  }
+  task_ = MakeRef<ConnectTask>(host_);
+  if (host_.workers.Submit(task_)) state_ = State::kConnecting;
+  return state_;
+}
+
+void TarselStompClient::Disconnect() {
+  if (task_) task_->Abandon();
+  task_ = nullptr;
+  socket_.reset();
+  ids_by_key_.clear();
+  state_ = State::kIdle;
+  subscribe_pause_ = silent_seconds_ = 0;
+}
+
+void TarselStompClient::Tick(float seconds) {
+  back_off_.Tick(seconds);
+  if (subscribe_pause_ > 0) subscribe_pause_ -= seconds;
+  if (state_ == State::kConnecting && task_->is_done()) TakeSocket();
+  if (!socket_) return;
+  if (state_ == State::kSocketOpen) ConnectWithToken();
+
+  WatchSilence(seconds);
+  socket_->Poll([](const WebSocketError& error) {
+    DebugLog("Quote feed: error %d (%s)", error.code, error.message.c_str());
+  });
+  socket_->Dispatch([this](std::string_view text) { OnText(text); });
+  const bool is_closed = socket_->GetState() == WsClient::WebSocket::State::kClosed;
+  if (is_closed || silent_seconds_ > kSecondsBeforeGivingUp) OnLost();
+}
+
+void TarselStompClient::TakeSocket() {
+  socket_ = task_->TakeSocket();
+  task_ = nullptr;
+  state_ = socket_ ? State::kSocketOpen : State::kIdle;
+  if (!socket_) back_off_.Fail();
+}
+
+void TarselStompClient::ConnectWithToken() {
+  const std::optional<std::string> token = host_.get_token();
+  if (!token) return;
+  StompFrame frame{"CONNECT", {{"accept-version", "1.1,1.0"}}};
+  if (!token->empty()) frame.headers.emplace_back("Bearer", *token);
+  socket_->SendText(frame.Serialize());
+  state_ = State::kConnectSent;
+}
+
+void TarselStompClient::OnText(std::string_view text) {
+  silent_seconds_ = 0;
+  const StompFrame frame = StompFrame::Parse(text);
+  if (frame.command == "CONNECTED") state_ = State::kConnected;
+  if (frame.command != "MESSAGE") return;
+  // Only data proves a connection good: a server may accept it, and drop it at the first request.
+  back_off_.Reset();
+  OnMessage(frame.GetHeader("subscription"), frame.GetHeader("destination"), frame.body);
+}
+
+void TarselStompClient::WatchSilence(float seconds) {
+  const bool has_pinged = silent_seconds_ > kSecondsBeforePing;
+  silent_seconds_ += seconds;
+  if (!has_pinged && silent_seconds_ > kSecondsBeforePing) socket_->SendPing();
+}
+
+void TarselStompClient::OnLost() {
+  const bool was_refused = state_ == State::kConnectSent;
+  Disconnect();
+  back_off_.Fail();
+  PostServiceEvent(lost_event_);
+  if (was_refused) host_.on_refused();
+}
+
+bool TarselStompClient::Subscribe(const Request& request, std::string* id) {
+  if (const auto held = ids_by_key_.find(request.key); held != ids_by_key_.end()) {
+    *id = held->second;
+    return true;
+  }
+  if (Connect() != State::kConnected || subscribe_pause_ > 0) return false;
+  const StompFrame frame{"SUBSCRIBE", {{"id", request.id}, {"destination", request.destination}}};
+  socket_->SendText(frame.Serialize());
+  *id = ids_by_key_[request.key] = request.id;
+  if (PausesBetweenSubscriptions()) subscribe_pause_ = kSubscribePause;
+  return false;
+}
+
+void TarselStompClient::Unsubscribe(const std::string& key) {
+  const auto held = ids_by_key_.extract(key);
+  if (held) socket_->SendText(StompFrame{"UNSUBSCRIBE", {{"id", held.mapped()}}}.Serialize());
+}
+
+}  // namespace quorli

@@ -1,0 +1,175 @@
+#include "app/stock/stock_center.h"
+
+#include "app/stock/envelope.h"
+#include "kit/base/documents/json.h"
+#include "kit/base/tasks/main_thread.h"
+#include "kit/base/text_table.h"
+#include "platform/service.h"
+#include "texts/stock_data.h"
+
+namespace quorli {
+namespace {
+
+PLIX_Center* g_center = nullptr;
+
+bool IsDone(const HTTPRequest& request) { return request.status() == HTTPRequest::Status::kDone; }
+
+}  // namespace
+
+PLIX_Center* GetStockCenter() { return g_center; }
+
+bool HasStockService() { return g_center && g_center->IsConfigured(); }
+
+PLIX_Center::PLIX_Center(Host host)
+    : host_(std::move(host)),
+      feeds_({.workers = host_.workers,
+              .url = host_.feed,
+              .ca_file = host_.ca_file,
+              .get_token = [this]() -> std::optional<std::string> {
+                if (is_signing_in_ || (wants_token_ && !HasToken())) return std::nullopt;
+                return token_;
+              },
+              .on_refused = [this] { DropToken(); },
+              .is_reachable = host_.is_reachable}) {
+  g_center = this;
+}
+
+PLIX_Center::~PLIX_Center() {
+  if (g_center == this) g_center = nullptr;
+}
+
+bool PLIX_Center::IsConfigured() const {
+  return !host_.server.empty() && !host_.feed.empty() && !host_.app_id.empty() &&
+         !host_.app_secret.empty();
+}
+
+std::string PLIX_Center::MakeUrl(const std::string& path) const {
+  return host_.server + (host_.server.ends_with('/') ? "" : "/") + path;
+}
+
+// --- The token ---
+
+bool PLIX_Center::Login(bool force) {
+  if (!IsConfigured()) return false;
+  wants_token_ = true;
+  if (!force && HasToken()) return true;
+  if (is_signing_in_ || (!force && sign_in_back_off_.IsWaiting())) return false;
+
+  const auto request = MakeRef<HTTPRequest>(MakeUrl(GetText(Text::StockSignInPath)));
+  request->SetParam("appId", host_.app_id);
+  request->SetParam("appSecret", host_.app_secret);
+  is_signing_in_ = SendRequest(request, [this](const HTTPRequest& sent, const DocNode* answer) {
+    is_signing_in_ = false;
+    const StockAnswerState state = OnRequestDone(sent, answer);
+    std::string token;
+    if (state == kStockAnswerOk) answer->ReadField("token", token);
+    // The token becomes part of header lines.
+    if (token.empty() || token.find_first_of("\r\n") != std::string::npos) {
+      sign_in_back_off_.Fail();
+    } else {
+      token_ = std::move(token);
+    }
+    PostServiceEvent(UIEventId::kStockSignInAnswered, state);
+  });
+  if (!is_signing_in_) sign_in_back_off_.Fail();
+  return is_signing_in_;
+}
+
+void PLIX_Center::DropToken() {
+  if (!HasToken()) return;
+  token_.clear();
+  sign_in_back_off_.Fail();
+}
+
+// Returns whether the service has refused the request's token. A newer token is kept.
+bool PLIX_Center::TakeRefusal(const HTTPRequest& request) {
+  if (request.header_text.empty()) return false;
+  if (IsDone(request)) sign_in_back_off_.Reset();
+  if (request.http_code != kStockTokenRefused) return false;
+  if (request.header_text == GetAuthorization()) DropToken();
+  return true;
+}
+
+void PLIX_Center::OnResume() {
+  if (!HasToken()) return;
+  DisconnectAll();
+  Login(/*force=*/true);
+}
+
+void PLIX_Center::Tick(float seconds) {
+  constexpr float kSecondsOfDay = 86400;
+  sign_in_back_off_.Tick(seconds);
+  if (wants_token_) Login();
+  daily_countdown_ -= seconds;
+  if (daily_countdown_ <= 0 && RequestDailyList()) daily_countdown_ = kSecondsOfDay;
+  feeds_.Tick(seconds);
+}
+
+PLIX_Center::StockInfo PLIX_Center::FindStock(const std::string& code) {
+  std::string id;
+  feeds_.SubscribeQuote(code, &id);
+  return {!id.empty(), ReadLiveQuote(feeds_.GetQuote(code))};
+}
+
+// --- Requests ---
+
+bool PLIX_Center::SendRequest(RefPtr<HTTPRequest> request, Handler handler, Reply reply,
+                              bool show_busy) {
+  request->SetCallback([=, center = WeakRef(this)](HTTPRequest& finished) {
+    auto node = std::make_shared<DocNode>();
+    if (reply != Reply::kJson || !IsDone(finished) || !ParseJson(finished.reply, node.get())) {
+      node.reset();
+    }
+    RunOnMainThread([=, sent = RefPtr(&finished)] {
+      if (show_busy) PostServiceEvent(UIEventId::kBusyChanged, 0, sent);
+      if (center) handler(*sent, node.get());
+    });
+  });
+  if (!host_.connection.Submit(request)) return false;
+  if (show_busy) PostServiceEvent(UIEventId::kBusyChanged, 1, request);
+  return true;
+}
+
+StockAnswerState PLIX_Center::OnRequestDone(const HTTPRequest& request, const DocNode* node) {
+  // An expired token is replaced without troubling the user.
+  if (TakeRefusal(request)) return kStockTokenRefused;
+  if (node) {
+    last_failure_.clear();
+    return kStockAnswerOk;
+  }
+  std::string text = GetText(Text::StockServerFailed, request.http_code);
+  if (IsDone(request)) {
+    text = GetText(Text::StockAnswerUnreadable);
+  } else if (!host_.is_reachable()) {
+    text = GetText(Text::StockNetworkDown);
+  } else if (request.http_code == 0) {
+    text = GetText(Text::StockServerSilent);
+  }
+  ShowFailure(text + GetText(Text::StockTryLater));
+  return request.http_code == kStockTokenRefused ? kStockTokenRefused : kStockAnswerFailed;
+}
+
+std::optional<int> PLIX_Center::OnAnswer(const HTTPRequest& request, DocNode* payload) {
+  if (IsDone(request) && OpenEnvelope(request, payload)) {
+    last_failure_.clear();
+    int result = kStockAnswerFailed;
+    payload->ReadField("result", result);
+    return result;
+  }
+  // Some HTTP statuses may have a text of their own number.
+  const bool has_own_text = request.http_code >= 400 && request.http_code <= 500;
+  const std::string text = GetText(IsDone(request)         ? Text::StockAnswerUnreadable
+                                   : !host_.is_reachable() ? Text::StockNetworkDown
+                                   : has_own_text          ? request.http_code
+                                                           : Text::StockServerSilent);
+  ShowFailure(text.empty() ? GetText(Text::StockServerFailed, request.http_code) : text);
+  return std::nullopt;
+}
+
+// Requests are repeated while they fail, but the user hears of it once.
+void PLIX_Center::ShowFailure(const std::string& text) {
+  if (std::exchange(last_failure_, text) == text) return;
+  PostServiceEvent(UIEventId::kNoticeRequested, 0, text);
+}
+
+}  // namespace quorli

@@ -1,0 +1,159 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/stock/back_off.h"
+#include "app/stock/candle_chart_data.h"
+#include "app/stock/feed/stock_feeds.h"
+#include "app/stock/live_quote.h"
+#include "kit/base/documents/doc_node.h"
+#include "kit/base/http_request.h"
+#include "kit/base/text_table.h"
+#include "kit/base/weak_ref.h"
+
+namespace quorli {
+
+// The value of the centre's answer events.
+enum StockAnswerState : int {
+  kStockAnswerOk = 0,
+  kStockAnswerFailed = -1,
+  kStockTokenRefused = 401
+};
+
+// The client of the stock data service. It keeps the token, fetches reports, and owns the feeds.
+// Answers are parsed on a worker; everything else happens on the main thread.
+class PLIX_Center {
+ public:
+  struct Host {
+    HTTPConnection& connection;
+    TaskScheduler& workers;
+    std::string server = {};  // the address that all reports begin with
+    std::string feed = {};
+    std::string app_id = {};
+    std::string app_secret = {};
+    std::string ca_file = {};
+    std::function<bool()> is_reachable = [] { return true; };
+  };
+
+  struct Chart {
+    std::vector<CandleChartData> rows;  // oldest first
+    int requested_count = 0;            // 0 before the first answer
+  };
+  struct CalendarData {
+    std::string date;
+    std::string event;
+    std::string detail;
+    std::string note;
+  };
+  struct StockInfo {
+    bool is_subscribed = false;
+    std::optional<LiveQuote> quote;
+  };
+
+  explicit PLIX_Center(Host host);
+  ~PLIX_Center();
+
+  bool IsConfigured() const;
+  bool HasToken() const { return !token_.empty(); }
+  // Returns whether a token is held or has now been asked for. From the first call on, the centre
+  // signs in again by itself whenever it lacks one.
+  bool Login(bool force = false);
+  void Tick(float seconds);
+  void DisconnectAll() { feeds_.DisconnectAll(); }
+  // After a pause, connections and token may be stale.
+  void OnResume();
+
+  // --- Reports ---
+  // Each returns false without a token, while the same request is under way, and with `use_max_age`
+  // for ten minutes after it. The day chart is followed by the investor report, and draws the
+  // stock's sparkline.
+  bool RequestChart(ChartPeriod period, const std::string& code, int count,
+                    bool use_max_age = false);
+  bool RequestCandleChart(const std::string& code, int count, bool use_max_age = false) {
+    return RequestChart(ChartPeriod::kDay, code, count, use_max_age);
+  }
+  bool RequestInvestorReport(const std::string& code, int count, bool use_max_age = false);
+  bool RequestCalendar(const std::string& code, bool use_max_age = false);
+  bool RequestMatchHistory(const std::string& code);
+  bool RequestTradeTotals(const std::string& code);
+  // Also returns true when the list is up to date.
+  bool RequestDailyList();
+
+  const Chart& GetChart(ChartPeriod period, const std::string& code) {
+    return charts_[code][period];
+  }
+  // In the reverse of the report's order; null before the first answer.
+  const std::vector<CalendarData>* FindCalendar(const std::string& code) const;
+  void ClearReports(const std::string& code);
+
+  // --- Live quotes ---
+  StockFeeds& feeds() { return feeds_; }
+  // Returns what is known now, and subscribes the stock if need be.
+  StockInfo FindStock(const std::string& code);
+
+  // --- Requests ---
+  // The node holds the parsed reply, if there is one.
+  using Handler = std::function<void(const HTTPRequest& request, const DocNode* node)>;
+  enum class Reply { kJson, kText };
+  bool SendRequest(RefPtr<HTTPRequest> request, Handler handler, Reply reply = Reply::kJson,
+                   bool show_busy = false);
+  // These check an answer and tell the user of a failure: the first a plain one, the second one in
+  // an envelope, whose "result" it returns.
+  StockAnswerState OnRequestDone(const HTTPRequest& request, const DocNode* node);
+  std::optional<int> OnAnswer(const HTTPRequest& request, DocNode* payload);
+
+ private:
+  friend class WeakRef<PLIX_Center>;
+  struct ThrottleEntry {
+    std::optional<int64_t> last_start;
+    bool is_in_flight = false;
+  };
+
+  bool Fetch(const std::string& url, bool use_max_age, Handler handler, Reply reply = Reply::kJson);
+  bool FetchInvestors(const std::string& url, const std::string& code, bool use_max_age);
+  bool FetchQuoteReport(TextId<1> path, const std::string& code,
+                        std::function<void(CorvaneStock&, const std::string& reply)> apply);
+  void StoreChart(ChartPeriod period, const std::string& code, int count, const DocNode& report);
+  void MergeInvestors(const std::string& code, const DocNode& report);
+  void OnDailyList(const HTTPRequest& request, const DocNode* report);
+
+  std::string MakeUrl(const std::string& path) const;
+  std::string GetAuthorization() const { return "Authorization:Bearer " + token_; }
+  bool TakeRefusal(const HTTPRequest& request);
+  void DropToken();
+  void ShowFailure(const std::string& text);
+
+  const Host host_;
+  std::string token_;
+  bool wants_token_ = false;
+  bool is_signing_in_ = false;
+  BackOff sign_in_back_off_;
+  std::string last_failure_;
+
+  std::map<std::string, ThrottleEntry> throttle_;
+  std::map<std::string, std::map<ChartPeriod, Chart>> charts_;
+  std::map<std::string, std::vector<CalendarData>> calendars_;
+  std::optional<std::tm> daily_list_time_;
+  float daily_countdown_ = 0;
+
+  StockFeeds feeds_;
+  const WeakRefSource<PLIX_Center> self_{this};
+};
+
+// The program's centre; null while there is none.
+PLIX_Center* GetStockCenter();
+// Without a service, nothing leads to the stock screens.
+bool HasStockService();
+
+// The picture of a stock's recent days. It exists once its day chart has been answered.
+std::string GetSparklinePath(const std::string& code);
+
+// The service renews its list of stocks at 07:40 each day.
+bool IsDailyListDue(const std::tm& last_fetch, const std::tm& now);
+
+}  // namespace quorli

@@ -1,0 +1,145 @@
+#include <gmock/gmock.h>
+
+#include "app/stock/chart/chart_colors.h"
+#include "app/stock/chart/chart_viewport.h"
+#include "app/stock/chart/number_formats.h"
+#include "app/stock/chart/row_builders.h"
+#include "app/stock/chart/scales.h"
+#include "tests/app/stock/stock_texts.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using Chart = WithStockTexts;
+
+MarketTime At(const std::string& clock) { return *MarketTime::Parse("20260711" + clock); }
+
+template <typename T>
+std::vector<T> Column(const std::vector<ChartRow>& rows, T ChartRow::* field) {
+  std::vector<T> values;
+  for (const ChartRow& row : rows) values.push_back(row.*field);
+  return values;
+}
+
+TEST_F(Chart, FormatsNumbers) {
+  const std::pair<std::string, const char*> kCases[] = {
+      {FormatBigNumber(9999), "9999"},
+      {FormatBigNumber(12345), "1.23萬"},
+      {FormatBigNumber(-1234567), "-123萬"},
+      {FormatBigNumber(123456789), "1.23億"},
+      {FormatBigNumber(12345, 2, true), "+1.23萬"},
+      {FormatThousands(1234567), "1,234,567"},
+      {FormatThousands(-123), "-123"},
+      {FormatChange(50, 48.5f), "-1.50(-3.00%)▼"},
+      {FormatChange(100, 103.5f), "+3.50(+3.50%)▲"},
+      {FormatChange(50, 50), "0.00(0.00%)"},
+      {FormatChange(0, 50), "0.00(0.00%)"},
+  };
+  for (const auto& [text, expected] : kCases) EXPECT_EQ(text, expected);
+  EXPECT_EQ(PackColor(HexColor("#49A5d1")), 0xFFD1A549);
+  EXPECT_EQ(PackColor(HexColor("49a5d1")), 0xFF000000);
+}
+
+TEST_F(Chart, AxesHaveWholeTicksAndAreNeverEmpty) {
+  EXPECT_NEAR(PriceAxisTop(23.47f, 21.02f, 10).top, 23.52f, 0.0001f);
+  for (const auto [price, step] :
+       {std::pair{9.99f, 1}, {10, 5}, {50, 10}, {100, 50}, {500, 100}, {1000, 500}}) {
+    EXPECT_EQ(PriceAxisStep(price).hundredths, step);
+  }
+  EXPECT_FALSE(FitPriceAxis({20, 20}, 7).IsFlat());
+  EXPECT_FALSE(FitIntradayAxis({}, {}, IntradayZoom::kLimits).IsFlat());
+  for (const auto [volume, top] : {std::pair{0, 100}, {999, 1000}, {1000, 2000}}) {
+    EXPECT_EQ(GetRoundVolumeTop({{{.volume = volume}}}), top);
+  }
+}
+
+TEST_F(Chart, TheIntradayAxisShowsTheLimitsOrWidensAroundTheOpening) {
+  const LiveQuote quote{
+      .time = {}, .reference = 100, .open = 102, .limit_up = 110, .limit_down = 90};
+  const ChartRow rows[] = {{.high = 103, .low = 97, .close = 98}};
+  const IntradayAxis limits = FitIntradayAxis(rows, quote, IntradayZoom::kLimits);
+  EXPECT_THAT((std::array{limits.top, limits.reference, limits.bottom}), ElementsAre(110, 100, 90));
+  const IntradayAxis near = FitIntradayAxis(rows, quote, IntradayZoom::kAroundOpen);
+  EXPECT_THAT((std::array{near.top, near.reference, near.bottom}), ElementsAre(107, 102, 97));
+}
+
+TEST_F(Chart, TheViewportPansAndZoomsWithinItsRows) {
+  ChartViewport view;
+  view.SetWidth(450);
+  view.SetRowCount(90);
+  const auto shown = [&] { return std::pair<int, int>(view.first(), view.end()); };
+  EXPECT_EQ(shown(), std::pair(45, 90));
+  view.SetRowCount(91);
+  EXPECT_EQ(shown(), std::pair(46, 91)) << "follows the newest row";
+  view.PanBy(100);
+  view.SetRowCount(92);
+  EXPECT_EQ(shown(), std::pair(36, 81)) << "stays where the user has put it";
+
+  const size_t held = view.GetRowAt(305);
+  view.ZoomTo(1000, 305);
+  EXPECT_EQ(view.bar_width(), 45);
+  EXPECT_EQ(view.GetRowAt(305), held);
+  view.PanBy(1e6);
+  EXPECT_EQ(shown(), std::pair(0, 10));
+  view.ZoomTo(0, 0);
+  EXPECT_EQ(shown(), std::pair(0, 92));
+
+  view.SetRowCount(3);
+  view.PanBy(-50);
+  EXPECT_EQ(shown(), std::pair(0, 3)) << "few rows don't move";
+  EXPECT_EQ(view.GetRowAt(449), 2u);
+}
+
+TEST_F(Chart, DaysAreLabelledByMonthAndEndWithTheLiveQuote) {
+  std::vector<CandleChartData> days(4);
+  days[0].date = {2025, 12, 29};
+  days[1].date = {2026, 1, 2};
+  days[2].date = {2026, 7, 9};
+  days[3].date = {2026, 7, 10};
+  EXPECT_THAT(Column(BuildPeriodRows(days, ChartPeriod::kMonth), &ChartRow::axis_label),
+              ElementsAre("2025", "2026", "", ""));
+  std::vector<ChartRow> rows = BuildPeriodRows(days, ChartPeriod::kDay);
+  EXPECT_THAT(Column(rows, &ChartRow::axis_label), ElementsAre("12", "2026", "07", ""));
+
+  ApplyLiveQuote({.time = At("1030"), .price = 11}, 8, &rows);
+  EXPECT_EQ(rows.size(), 4u) << "before the opening";
+  ApplyLiveQuote({.time = At("1030"), .price = 11}, 10, &rows);
+  ApplyLiveQuote({.time = At("1031"), .price = 12}, 10, &rows);
+  EXPECT_THAT(Column(rows, &ChartRow::close), ElementsAre(0, 0, 0, 0, 12));
+  EXPECT_EQ(rows.back().date, "07/11");
+}
+
+TEST_F(Chart, TradesBelongToTheNextFullMinute) {
+  const MatchRow trades[] = {{.time = At("090000"), .price = 10, .total_volume = 5},
+                             {.time = At("090001"), .price = 12, .total_volume = 6},
+                             {.time = At("090100"), .price = 11, .total_volume = 9},
+                             {.time = At("133000"), .price = 15, .total_volume = 19},
+                             {.time = At("133001"), .price = 99, .total_volume = 99}};
+  const std::vector<ChartRow> rows = BuildRealTimeRows(trades);
+  EXPECT_THAT(Column(rows, &ChartRow::date), ElementsAre("09:00:00", "09:01:00", "13:30:00"));
+  EXPECT_THAT(Column(rows, &ChartRow::high), ElementsAre(10, 12, 15));
+  EXPECT_THAT(Column(rows, &ChartRow::volume), ElementsAre(5, 4, 10));
+  EXPECT_THAT(Column(rows, &ChartRow::avg_price), ElementsAre(10, 11, 12));
+}
+
+TEST_F(Chart, AnIndexsLateValuesChangeOnlyItsLastRow) {
+  const IndexRow samples[] = {{At("090005"), 100, 1}, {At("090300"), 101, 3},
+                              {At("090500"), 102, 4}, {At("133000"), 103, 8},
+                              {At("134500"), 104, 9}, {At("140000"), 1, 1}};
+  const std::vector<ChartRow> rows = BuildIndexRows(samples, 5);
+  EXPECT_THAT(Column(rows, &ChartRow::date), ElementsAre("09:00:00", "09:05:00", "13:30:00"));
+  EXPECT_THAT(Column(rows, &ChartRow::close), ElementsAre(100, 102, 104));
+  EXPECT_THAT(Column(rows, &ChartRow::volume), ElementsAre(1, 3, 5));
+}
+
+TEST_F(Chart, ShortBarsAreLabelledByHourAndLongOnesByDay) {
+  const KBarRow bars[] = {{At("0930")}, {At("1000")}};
+  EXPECT_THAT(Column(BuildMinuteRows(bars, 5), &ChartRow::axis_label),
+              ElementsAre("07/11 09:30", "07/11 10:00"));
+  EXPECT_THAT(Column(BuildMinuteRows(bars, 30), &ChartRow::axis_label),
+              ElementsAre("07/11 09:30", ""));
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
+#include "tests/support/paths.h"
+
+namespace quorli {
+
+// Addresses, destinations and units are texts.
+class WithStockTexts : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    const FileDirectoryScope texts(TextTableFile());
+    ASSERT_TRUE(LoadStringPresets());
+  }
+};
+
+}  // namespace quorli
