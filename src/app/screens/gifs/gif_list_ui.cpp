@@ -243,7 +243,7 @@ void GIFListUI::DrawCells() {
     if (cell.name.empty()) continue;
     const int height = name_label_->height();
     const Rect band{place.left, place.bottom - height, place.right, place.bottom};
-    FillRoundRect(band, 0, look::kDeep.WithAlpha(0.7f), kSmallCorner);
+    FillRoundRect(band, 0, look::kDeep, kSmallCorner);
     name_label_->SetBounds(band);
     name_label_->SetCaption(cell.name);
     name_label_->Draw();

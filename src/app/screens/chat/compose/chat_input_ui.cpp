@@ -6,21 +6,18 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/screen/main_frame_ui.h"
+#include "app/screens/gifs/gif_list_ui.h"
+#include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "platform/image_file_dialog.h"
 #include "texts/chat.h"
+#include "texts/gifs.h"
 
 namespace quorli {
 namespace {
 
 bool IsBlank(char c) { return std::isspace(static_cast<unsigned char>(c)); }
-
-std::string_view Trim(std::string_view text) {
-  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
-  return text;
-}
 
 }  // namespace
 
@@ -59,6 +56,8 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   voice_->on_recorded = [this](const std::string& file, int length) { SendVoice(file, length); };
   stickers_ = std::make_unique<StickerPanel>(project(), GetScrollCtrl());
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
+  stickers_->on_gif_tab = [this] { PickGif(); };
+  AddFeature(ChatFeature::kGif, {Text::SendGif, stickers_->on_gif_tab});
   BindEvents();
 }
 
@@ -178,7 +177,7 @@ void ChatInputUI::OnTextChanged() {
 void ChatInputUI::SendText() {
   if (edit_->IsEmpty()) return;
   ChatMessageDraft draft;
-  draft.text = MarkupLinks(Trim(edit_->text()), mentions_, &draft.tagged_users);
+  draft.text = MarkupLinks(TrimBlanks(edit_->text()), mentions_, &draft.tagged_users);
   edit_->Clear();
   if (!draft.text.empty()) Submit(std::move(draft));
 }
@@ -261,6 +260,15 @@ void ChatInputUI::SendSticker(const EmojiPreset& sticker) {
   draft.emoji = &sticker;
   ShowEmojiPanel(false);
   Submit(std::move(draft));
+}
+
+void ChatInputUI::PickGif() {
+  ShowEmojiPanel(false);
+  ShowDialog(*gifs_, [this] {
+    ChatMessageDraft draft(ContentType::kAnimation);
+    draft.content = gifs_->picked_file();
+    Submit(std::move(draft));
+  });
 }
 
 // A press on anything else closes them.

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/compose/sticker_panel.h"
 #include "app/screens/chat/compose/voice_input.h"
@@ -16,6 +17,7 @@
 
 namespace quorli {
 
+class GIFListUI;
 class KW_RichEdit;
 
 // The entries of the plus menu, in their order. Each is a bit of the feature masks.
@@ -85,6 +87,7 @@ class ChatInputUI : public CustomUI {
   void CompleteMention(const Mention& mention);
   void SendText();
   void SendSticker(const EmojiPreset& sticker);
+  void PickGif();
   bool IsOnStickers(Point point) const;
   void SendVoice(const std::string& file, int milliseconds);
   void Submit(ChatMessageDraft draft);
@@ -97,6 +100,7 @@ class ChatInputUI : public CustomUI {
   std::unique_ptr<StickerPanel> stickers_;
   std::vector<KW_Control*> sticker_area_;
   bool shows_stickers_ = false;
+  LazyScreen<GIFListUI> gifs_{*this};
   std::map<ChatFeature, MenuAction> features_;
   uint32_t feature_mask_ = 0xffff;
   std::vector<Mention> mentions_;

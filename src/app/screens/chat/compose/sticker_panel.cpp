@@ -46,7 +46,8 @@ StickerPanel::StickerPanel(KW_Project& project, UI_ScrollCtrl& pages)
   BindStrip(tabs_strip_, [this](Point point) {
     const auto tab =
         std::ranges::find_if(tabs_, [&](const Tab& other) { return other.place.Contains(point); });
-    if (tab != tabs_.end() && tab->category != category_) SelectCategory(*tab->category);
+    if (tab == tabs_.end() || tab->category == category_) return;
+    tab->category->usage == kAnimations ? on_gif_tab() : SelectCategory(*tab->category);
   });
   pages_.panel->on_after_draw = [this] { DrawPages(); };
   tabs_strip_.panel->on_after_draw = [this] { DrawTabs(); };
@@ -84,10 +85,11 @@ void StickerPanel::BindStrip(const Strip& strip, std::function<void(Point point)
 
 void StickerPanel::Open() {
   PlaceTabs();
-  const auto is_known = [this](const Tab& tab) { return tab.category == category_; };
-  if (tabs_.empty()) return;
-  const auto tab = std::ranges::find_if(tabs_, is_known);
-  SelectCategory(tab == tabs_.end() ? *tabs_.front().category : *category_);
+  auto tab = std::ranges::find(tabs_, category_, &Tab::category);
+  if (tab == tabs_.end()) {
+    tab = std::ranges::find_if(tabs_, [](auto& tab) { return tab.category->usage != kAnimations; });
+  }
+  if (tab != tabs_.end()) SelectCategory(*tab->category);
 }
 
 void StickerPanel::Close() {
@@ -100,7 +102,8 @@ void StickerPanel::PlaceTabs() {
   const int side = tabs_strip_.panel->height();
   const auto get_left = [&] { return static_cast<int>(tabs_.size() * side * kTabDistance); };
   for (EmojiCategoryPreset* category : GetEmojiCategories()) {
-    const bool is_empty = category->usage == kAnimations || GetStickers(*category).empty();
+    const bool is_empty =
+        category->usage == kAnimations ? !on_gif_tab : GetStickers(*category).empty();
     if (!is_empty) tabs_.push_back({Rect::At(get_left(), 0, side, side), category});
   }
   tabs_strip_.bar->SetRange(0, std::max(get_left() - tabs_strip_.panel->width(), 0));

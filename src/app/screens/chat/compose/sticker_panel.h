@@ -22,6 +22,8 @@ class StickerPanel {
   StickerPanel(KW_Project& project, UI_ScrollCtrl& pages);
 
   std::function<void(const EmojiPreset& sticker)> on_sent;
+  // Without it there is no tab for GIFs.
+  std::function<void()> on_gif_tab;
 
   // The panel opens, or has got another size.
   void Open();

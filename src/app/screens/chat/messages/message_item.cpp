@@ -8,7 +8,7 @@
 #include "app/backend/game_center.h"
 #include "app/screens/chat/messages/blur_kernel.h"
 #include "app/screens/chat/messages/markup_links.h"
-#include "app/screens/chat/messages/vote_markup.h"
+#include "app/screens/votes/vote_markup.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"

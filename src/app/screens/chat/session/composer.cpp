@@ -4,12 +4,17 @@
 #include "app/screens/chat/members/mention_list_ui.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/photo/edit_photo_ui.h"
 #include "texts/chat.h"
 
 namespace quorli {
 
 Composer::Composer(ChatSessionUI& screen)
-    : SessionPart(screen), input_(screen), mentions_(screen), quote_bar_(screen.project()) {
+    : SessionPart(screen),
+      input_(screen),
+      mentions_(screen),
+      editor_(screen),
+      quote_bar_(screen.project()) {
   input_->on_resized = [this] { screen_.FitToPage(); };
   screen.OnClick("QuoteCloseButton", [this] { SetQuote({}); });
   screen.EachFrame([this](float) {
@@ -89,8 +94,11 @@ bool Composer::OnBack() {
 
 bool Composer::OnPicturePasted(const std::string& file) {
   if (!input_->IsVisible()) return false;
-  screen_.Confirm(Text::AskSendPasted, [this, file] {
-    screen_.ShareDraft(MakeDraft({{.path = file, .second_path = file}}));
+  editor_->SetImage(file, GetText(Text::SendPicture));
+  editor_->SetTool(PhotoTool::kPen);
+  screen_.ShowDialog(*editor_, [this] {
+    const std::string& edited = editor_->result_path();
+    screen_.ShareDraft(MakeDraft({{.path = edited, .second_path = edited}}));
   });
   return true;
 }

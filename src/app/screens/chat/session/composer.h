@@ -11,6 +11,7 @@
 
 namespace quorli {
 
+class EditPhotoUI;
 class MentionListUI;
 
 // Writing in a room: the input bar with the room's draft, the quote above it, and mentions.
@@ -41,6 +42,7 @@ class Composer final : public SessionPart {
 
   LazyScreen<ChatInputUI> input_;
   LazyScreen<MentionListUI> mentions_;
+  LazyScreen<EditPhotoUI> editor_;
   ChatQuoteBar quote_bar_;
   RefPtr<ChatSession> draft_room_;  // the room whose draft stands in the input bar
 };

@@ -9,6 +9,7 @@
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/chat/session/message_taps.h"
 #include "app/screens/chat/session/pinned_bar.h"
+#include "app/screens/votes/room_votes.h"
 
 namespace quorli {
 
@@ -19,6 +20,7 @@ void AddSessionParts(ChatSessionUI& screen) {
 
   screen.AddPart<PinnedBar>();
   screen.AddPart<JumpButtons>();
+  screen.AddPart<RoomVotes>();
   screen.AddPart<MessageMenu>();
   screen.AddPart<MessageTaps>();
 }

@@ -119,13 +119,14 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   EXPECT_THAT(GetOutgoing(), IsEmpty());
 }
 
-TEST_F(ChatSessionTest, AsksBeforeAPastedPictureIsSent) {
-  for (const char* answer : {"NoButton", "YesButton"}) {
+TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
+  for (const char* answer : {"CloseButton", "SubmitButton"}) {
     chat_.manager().SendEvent(
-        {.id = UIEventId::kPicturePasted, .data = std::string("/no/picture.png")});
+        {.id = UIEventId::kPicturePasted, .data = std::string("img/wallpapers/wallpaper_sea.png")});
     stage_.Wait(0.5f);
     EXPECT_THAT(GetOutgoing(), IsEmpty());
     Do(std::string("click=") + answer);
+    stage_.Wait(0.5f);
   }
   EXPECT_THAT(GetOutgoing(), SizeIs(1));
 }

@@ -1,0 +1,66 @@
+#include "app/screens/votes/room_votes.h"
+
+#include <string_view>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/composer.h"
+#include "app/screens/votes/vote_edit_ui.h"
+#include "app/screens/votes/vote_markup.h"
+#include "app/screens/votes/vote_result_ui.h"
+#include "texts/votes.h"
+
+namespace quorli {
+
+RoomVotes::RoomVotes(ChatSessionUI& screen)
+    : SessionPart(screen), editor_(screen), result_(screen) {
+  if (Composer* const composer = screen.FindPart<Composer>()) {
+    composer->input().AddFeature(
+        ChatFeature::kVote,
+        {Text::StartVote, [this] { screen_.SendEvent(UIEventId::kNewVoteRequested); }});
+  }
+  screen.Handle(UIEventId::kNewVoteRequested, [this](const UIEvent&) {
+    MakeVote();
+    return true;
+  });
+  screen.Listen(UIEventId::kVoteEventListAnswered, [this] { FetchWantedVote(); });
+  screen.WhenHidden([this] { Reset(); });
+}
+
+void RoomVotes::MakeVote() {
+  editor_->SetVote(nullptr, screen_.channel());
+  screen_.SlideOutTo(*editor_, [this] {
+    ChatMessageDraft draft;
+    draft.text = BuildVoteMessage(*editor_->vote());
+    screen_.ShareDraft(draft);
+  });
+}
+
+bool RoomVotes::OnLink(MessageItem&, const std::string& link) {
+  constexpr std::string_view kScheme = "vote:";
+  if (!link.starts_with(kScheme)) return false;
+  wanted_id_ = link.substr(kScheme.size());
+  FetchWantedVote();
+  return true;
+}
+
+// Returns false when the store doesn't have it.
+bool RoomVotes::ShowVote(const std::string& id) {
+  const RefPtr<VoteEvent> vote = GetGameCenter()->votes.FindById(id);
+  if (!vote) return false;
+  result_->SetVote(vote);
+  screen_.SlideOutTo(*result_);
+  return true;
+}
+
+void RoomVotes::FetchWantedVote() {
+  GameCenter& store = *GetGameCenter();
+  if (wanted_id_.empty() || ShowVote(wanted_id_) || store.votes.pending) return;
+  const std::string id = std::exchange(wanted_id_, {});
+  screen_.Await(store.getVoteEventList(screen_.channel().get(), id, 1), [this, id](const Reply&) {
+    if (!ShowVote(id)) screen_.ShowNotice(Text::VoteUnavailable);
+  });
+}
+
+}  // namespace quorli

@@ -1,0 +1,140 @@
+#include "app/screens/votes/vote_edit_ui.h"
+
+#include <utility>
+
+#include "app/backend/date_text.h"
+#include "app/backend/game_center.h"
+#include "app/core/dialogs/calendar_ui.h"
+#include "app/core/dialogs/time_picker_ui.h"
+#include "app/screens/votes/vote_markup.h"
+#include "kit/base/date_time.h"
+#include "kit/base/text_convert.h"
+#include "kit/ui/controls/check_box.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "texts/votes.h"
+
+namespace quorli {
+
+void VoteEditUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  context.focus = project().FindObject("DescEdit");
+  options_ = std::make_unique<OptionGrid>(*this);
+  description_ = Require<KW_RichEdit>("DescEdit");
+  description_->on_text_changed = [this] { FitEditToText(*description_); };
+  description_->on_key_down = [this](KeyCode key) {
+    if (key == KeyCode::kEnter) options_->Focus();
+    return key == KeyCode::kEnter;
+  };
+  multiple_ = Require<KW_CheckBox>("CheckButton1");
+  has_deadline_ = Require<KW_CheckBox>("CheckButton2");
+  OnClick("DateTimePanel0", [this] { PickDate(); });
+  OnClick("DateTimePanel1", [this] { PickTime(); });
+  OnClick("SubmitButton", [this] { Submit(); });
+  OnClick("CancelButton", [this] { GoBack(); });
+}
+
+std::optional<PageBars> VoteEditUI::GetBars() {
+  return PageBars{.title = vote_ ? Text::EditVote : Text::NewVote};
+}
+
+void VoteEditUI::OnVisibleChanged(bool visible) {
+  CustomUI::OnVisibleChanged(visible);
+  if (!visible) return;
+  auto* const bar = Require<KW_Scrollbar>("ScrollBar");
+  SetScrollBar(bar);
+  bar->SetValue(bar->min());
+}
+
+void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
+  vote_ = std::move(vote);
+  channel_ = std::move(channel);
+  const VoteEvent none;
+  const VoteEvent& shown = vote_ ? *vote_ : none;
+  description_->SetText(shown.name);
+  FitEditToText(*description_);
+  std::vector<std::string> texts;
+  for (const RefPtr<VoteOption>& option : shown.options) texts.push_back(option->text);
+  options_->SetOptions(std::move(texts),
+                       vote_ ? OptionGrid::Mode::kReadOnly : OptionGrid::Mode::kGrowing);
+  multiple_->SetChecked(shown.multi_vote);
+  deadline_ = shown.expired_time;
+  has_deadline_->SetChecked(IsTimeSet(deadline_));
+  ShowDeadline();
+}
+
+void VoteEditUI::PickDate() {
+  calendar_->SetTime(deadline_);
+  ShowDialog(*calendar_, [this] {
+    std::tm picked = deadline_;
+    calendar_->GetTime(&picked);
+    if (picked.tm_mday == CalendarUI::kNoDay) return;
+    deadline_ = picked;
+    has_deadline_->SetChecked(true);
+    ShowDeadline();
+  });
+}
+
+void VoteEditUI::PickTime() {
+  time_picker_->SetTime(deadline_);
+  ShowDialog(*time_picker_, [this] {
+    time_picker_->GetTime(&deadline_);
+    ShowDeadline();
+  });
+}
+
+void VoteEditUI::ShowDeadline() {
+  Require<KW_Label>("DateLabel")->SetCaption(FormatVoteDate(deadline_));
+  Require<KW_Label>("TimeLabel")->SetCaption(FormatTimeOfDay(deadline_, /*midnight=*/12));
+}
+
+RefPtr<VoteEvent> VoteEditUI::BuildVote() const {
+  const auto draft = MakeRef<VoteEvent>();
+  draft->channel_id = channel_ ? channel_->id : "";
+  if (vote_) {
+    // The form doesn't show these, and the server would forget them.
+    draft->id = vote_->id;
+    draft->channel_id = vote_->channel_id;
+    draft->start_time = vote_->start_time;
+    draft->end_time = vote_->end_time;
+    draft->notif_status = vote_->notif_status;
+  }
+  draft->name = TrimBlanks(description_->text());
+  draft->multi_vote = multiple_->checked();
+  if (has_deadline_->checked()) draft->expired_time = deadline_;
+  for (std::string& text : options_->GetOptions()) {
+    const auto option = MakeRef<VoteOption>();
+    option->text = std::move(text);
+    draft->options.Add(option);
+  }
+  return draft;
+}
+
+void VoteEditUI::Submit() {
+  const RefPtr<VoteEvent> draft = BuildVote();
+  const bool is_endless = !has_deadline_->checked();
+  if (draft->name.empty()) {
+    description_->SetFocus();
+    KeepFocusVisible(/*force=*/true);
+  } else if (draft->options.size() < 2) {
+    options_->Focus();
+  }
+  if (!CheckForm(
+          {{!draft->name.empty(), Text::EnterVoteQuestion},
+           {draft->options.size() >= 2, Text::EnterVoteOptions},
+           {is_endless || IsTimeSet(deadline_), Text::PickVoteDeadline},
+           {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
+    return;
+  }
+  Await(GetGameCenter()->submitVoteEvent(*draft), [this](const Reply& reply) {
+    const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
+    if (!reply.ok() || !stored) return Tell(Text::VoteNotSaved);
+    vote_ = *stored;
+    ShowNotice(Text::VoteSaved);
+    SlideBack(DialogResult::kOk);
+  });
+}
+
+}  // namespace quorli

@@ -1,0 +1,80 @@
+#include "app/screens/votes/vote_markup.h"
+
+#include <algorithm>
+
+#include "kit/base/date_time.h"
+#include "kit/base/documents/doc_node.h"
+#include "kit/base/text_table.h"
+#include "texts/common.h"
+#include "texts/votes.h"
+
+namespace quorli {
+namespace {
+
+// The picture of a bar is twice as long as what is shown of it: its left half is full, its right
+// half empty.
+constexpr const char* kBarPicture = "bar_yellow.png";
+constexpr int kBarLength = 370;
+
+int CountVotes(const VoteEvent& vote) {
+  int64_t total = 0;
+  for (const RefPtr<VoteOption>& option : vote.options) total += std::max(option->votes, 0);
+  return static_cast<int>(std::min<int64_t>(total, INT32_MAX));
+}
+
+std::string BuildOptionText(const VoteEvent& vote, size_t index) {
+  return GetText(Text::VoteOption, static_cast<int>(index + 1),
+                 EscapeXml(vote.options.At(index)->text));
+}
+
+}  // namespace
+
+bool MayVote(const VoteEvent& vote) {
+  return vote.IsOpen() &&
+         std::ranges::none_of(vote.options, [](const auto& option) { return option->user_voted; });
+}
+
+std::string FormatVoteDate(const std::tm& time) {
+  if (!IsTimeSet(time)) return GetText(Text::DateOpen);
+  return GetText(Text::LongDate, time.tm_year + 1900, time.tm_mon + 1, time.tm_mday);
+}
+
+std::string BuildVoteOption(const VoteEvent& vote, size_t index) {
+  const int votes = std::max(vote.options.At(index)->votes, 0);
+  const int total = std::max(CountVotes(vote), 1);
+  const auto share_of = [&](int64_t whole) { return static_cast<int>(whole * votes / total); };
+  return BuildOptionText(vote, index) + GetText(Text::VoteBar, kBarPicture,
+                                                kBarLength - share_of(kBarLength), kBarLength,
+                                                votes, share_of(100));
+}
+
+std::string BuildVoteCount(const VoteEvent& vote, bool is_own) {
+  const char* const icon = is_own ? "people_small_w.png" : "people_small_grey.png";
+  return GetText(Text::VoteCount, icon, CountVotes(vote));
+}
+
+std::string BuildVoteMessage(const VoteEvent& vote) {
+  std::string markup = GetText(Text::VoteTitle, EscapeXml(vote.name));
+  for (size_t i = 0; i < vote.options.size(); ++i) markup += BuildOptionText(vote, i);
+  return markup + GetText(Text::VoteLink, EscapeXml(vote.id), "vote_white.png");
+}
+
+std::string_view FindVoteId(std::string_view markup) {
+  constexpr std::string_view kStart = "<a href=vote:";
+  const size_t start = markup.find(kStart);
+  if (start == std::string_view::npos) return {};
+  const std::string_view rest = markup.substr(start + kStart.size());
+  return rest.substr(0, rest.find('>'));
+}
+
+std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own) {
+  std::string markup = GetText(Text::VoteTitle, EscapeXml(vote.name));
+  for (size_t i = 0; i < vote.options.size(); ++i) markup += BuildVoteOption(vote, i);
+  markup += BuildVoteCount(vote, is_own);
+  // The link stays after the user has voted: it leads to the details.
+  const char* const icon = is_own ? "vote_white.png" : "vote_blue.png";
+  return markup +
+         GetText(MayVote(vote) ? Text::VoteLink : Text::VoteResultLink, EscapeXml(vote.id), icon);
+}
+
+}  // namespace quorli

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <ctime>
+#include <string>
+#include <string_view>
+
+#include "app/backend/records/post.h"
+
+namespace quorli {
+
+// Whether the vote is open and the user hasn't voted yet.
+bool MayVote(const VoteEvent& vote);
+std::string FormatVoteDate(const std::tm& time);
+
+// The option's number and text, and under it its bar.
+std::string BuildVoteOption(const VoteEvent& vote, size_t index);
+// Icons in the user's own bubbles are darker.
+std::string BuildVoteCount(const VoteEvent& vote, bool is_own);
+
+// The text of the message that announces a new vote.
+std::string BuildVoteMessage(const VoteEvent& vote);
+// Returns the id of the vote that such a message is about; empty for other messages.
+std::string_view FindVoteId(std::string_view markup);
+// What is shown in place of that message once the vote is loaded.
+std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own);
+
+}  // namespace quorli

@@ -1,0 +1,133 @@
+#include "texts/votes.h"
+
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/votes/vote_markup.h"
+#include "kit/ui/controls/list_box.h"
+#include "tests/app/screens/chat/chat_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::HasSubstr;
+
+std::string VoteJson(const std::string& more = "") {
+  return R"({"id":"9","channel_id":"7","creator":"1000000001","name":"吃<b>什麼",)" + more +
+         R"("options":[{"id":"91","text":"麵","votes":1},{"id":"92","text":"飯","votes":1},)"
+         R"({"id":"93","text":"粥","votes":1}]})";
+}
+
+class VotesTest : public ChatTest {
+ protected:
+  void OpenRoom() {
+    chat_.SetChannel(channel_);
+    chat_.SetChatSession(room_);
+    chat_.SetActive(true);
+    stage_.Wait(0.5f);
+  }
+  CustomUI& Screen(const char* name) {
+    stage_.Wait(1);
+    return static_cast<CustomUI&>(*chat_.FindChildDeep(name));
+  }
+  void ClickAt(int x, int y) { Do("click=" + std::to_string(x) + "," + std::to_string(y)); }
+  // The message's link, once the vote has come.
+  void OpenVote(const std::string& more = "") {
+    AddChat(1, "<a href=vote:9>吃什麼</a>");
+    OpenRoom();
+    Answer("getVoteEventList", R"("list":[)" + VoteJson(more) + "]");
+    Do("click=去投票");
+    Screen("VoteResultUI");
+  }
+  void Tick(int row) {
+    const Rect rows = Screen("VoteResultUI").Require("ItemPanel")->bounds();
+    ClickAt(rows.left + 200, rows.top + rows.height() * (2 * row + 1) / 6);
+  }
+  std::string Sent(const char* call, const char* name) {
+    const HTTPRequest* const request = server_.Find(call);
+    return request && request->GetParam(name) ? *request->GetParam(name) : "none";
+  }
+
+  TestPage& page_ = Open<TestPage>();
+  ChatSessionUI& chat_ = MakeChild<ChatSessionUI>(page_, SessionType::kChannelRoom);
+};
+
+TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
+  OpenRoom();
+  Do("click=PlusButton");
+  stage_.Wait(0.5f);
+  Do("click=" + GetText(Text::StartVote));
+  CustomUI& form = Screen("VoteEditUI");
+  KW_Listbox& grid = *form.Require<KW_Listbox>("ListBox");
+  for (const char* action : {"type=吃什麼", "key=enter", "type=麵", "click=SubmitButton"})
+    Do(action);
+  EXPECT_FALSE(server_.Find("submitVoteEvent")) << "one option is no choice";
+  for (const char* action : {"type=餃子", "key=enter", "type= ", "key=enter", "type=飯"})
+    Do(action);
+  EXPECT_EQ(grid.RowCount(), 5);
+  ClickAt(grid.right() - 20, grid.top() + grid.item_height() * 3 / 2);
+  EXPECT_EQ(grid.RowCount(), 4);
+
+  Do("click=CheckButton2");
+  Do("click=SubmitButton");
+  EXPECT_FALSE(server_.Find("submitVoteEvent")) << "the deadline has no date";
+  Do("click=CheckButton2");
+  Do("click=SubmitButton");
+  Answer("submitVoteEvent", R"("state":3)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::VoteNotSaved));
+  Do("click=SubmitButton");
+  EXPECT_EQ(Sent("submitVoteEvent", "option1"), "麵");
+  EXPECT_EQ(Sent("submitVoteEvent", "option2"), "飯");
+  EXPECT_EQ(Sent("submitVoteEvent", "option3"), "none");
+  Answer("submitVoteEvent", R"("event":)" + VoteJson());
+  stage_.Wait(1);
+  EXPECT_TRUE(chat_.IsVisible());
+  EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
+  EXPECT_THAT(Sent("sendChat", "text"), HasSubstr("吃&lt;b&gt;什麼"));
+}
+
+TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
+  OpenVote();
+  Do("click=SubmitButton");
+  EXPECT_FALSE(server_.Find("vote"));
+  for (const int row : {0, 2, 2}) Tick(row);
+  Answer("getVoteEventList", R"("list":[)" + VoteJson() + "]");
+  Do("click=SubmitButton");
+  EXPECT_EQ(Sent("vote", "option_sn1"), "93");
+  EXPECT_EQ(Sent("vote", "option_sn2"), "none");
+  Answer("vote", R"("state":6)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::VoteIsOver));
+}
+
+TEST_F(VotesTest, SeveralTicksToggleAndTheBarsAreFetchedAfterVoting) {
+  OpenVote(R"("multi_vote":1,)");
+  for (const int row : {2, 1, 0, 1}) Tick(row);
+  Do("click=SubmitButton");
+  EXPECT_EQ(Sent("vote", "option_sn1"), "91");
+  EXPECT_EQ(Sent("vote", "option_sn2"), "93");
+  Answer("vote");
+  // This answer is older than the user's vote.
+  Answer("getVoteEventList", R"("list":[)" + VoteJson() + "]");
+  Answer("getVoteEventList",
+         R"("list":[{"id":"9","options":[{"id":"91","text":"麵","votes":2,"user_voted":1}]}])");
+  EXPECT_FALSE(Screen("VoteResultUI").Require("SubmitButton")->visible());
+  EXPECT_EQ(ReadMessage(), GetText(Text::Voted));
+  stage_.Wait(1);
+  EXPECT_TRUE(chat_.IsVisible());
+}
+
+TEST_F(VotesTest, EditingKeepsWhatTheFormDoesNotShow) {
+  OpenVote(R"("start_time":"2020/1/2 3:4:5","expired_time":"2090/5/6 7:8:0","notif_status":1,)");
+  stage_.manager().PostEvent(UIEventId::kOptionButtonClicked,
+                             static_cast<int>(OptionButton::kEdit));
+  EXPECT_FALSE(Screen("VoteEditUI").Require("ListBox")->pickable());
+  Do("click=SubmitButton");
+  EXPECT_EQ(Sent("submitVoteEvent", "event_sn"), "9");
+  EXPECT_EQ(Sent("submitVoteEvent", "notif_status"), "1");
+  EXPECT_THAT(Sent("submitVoteEvent", "start_time"), HasSubstr("2020"));
+  EXPECT_THAT(Sent("submitVoteEvent", "expired_time"), HasSubstr("2090"));
+  Answer("submitVoteEvent", R"("event":)" + VoteJson());
+  EXPECT_TRUE(Screen("VoteResultUI").IsVisible());
+  EXPECT_FALSE(server_.Find("sendChat"));
+}
+
+}  // namespace
+}  // namespace quorli
