@@ -24,6 +24,8 @@ class EventRecorder {
     EXPECT_TRUE(manager_.Create<Screen>(events_).LoadProject(layout));
   }
 
+  UIManager& manager() { return manager_; }
+
   // What has come since the last call.
   std::vector<UIEvent> Take() {
     RunFrame();

@@ -13,7 +13,8 @@
 //   type=TEXT    key=tab      and the other keys that have a name
 //   wait=SECONDS  see=NAME  see=TEXT                    until that can be seen
 //
-//   viewer drawing picture.png     everything that the 2D device can draw
+//   viewer template=fx_hook picture.png     one template of the fishing game or the effects
+//   viewer drawing picture.png              everything that the 2D device can draw
 
 #include <cstdio>
 #include <filesystem>
@@ -25,6 +26,7 @@
 #include "tools/viewer/drawing_sheet.h"
 #include "tools/viewer/samples.h"
 #include "tools/viewer/stage.h"
+#include "tools/viewer/template_ui.h"
 
 namespace quorli {
 namespace {
@@ -45,7 +47,11 @@ int View(const char* layout, const char* picture, char** actions) {
   Size window = kDefaultWindow;
   if (*actions && std::sscanf(*actions, "%dx%d", &window.width, &window.height) == 2) ++actions;
   Stage stage(window);
-  if (!OpenSample(layout, stage.manager()) && !stage.OpenLayout(layout)) {
+  if (constexpr std::string_view kTemplate = "template=";
+      std::string_view(layout).starts_with(kTemplate)) {
+    const char* const name = layout + kTemplate.size();
+    if (!OpenTemplate(name, stage.manager())) return Fail("no such template", name);
+  } else if (!OpenSample(layout, stage.manager()) && !stage.OpenLayout(layout)) {
     return Fail("no such layout", layout);
   }
   stage.Wait(kOpeningSeconds);

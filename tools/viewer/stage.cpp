@@ -1,5 +1,6 @@
 #include "tools/viewer/stage.h"
 
+#include "app/core/effects/main_area.h"
 #include "app/core/snapshot.h"
 #include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
@@ -26,7 +27,10 @@ Stage::Stage(Size window) : window_(window.width, window.height) {
   manager_.Resize(window.width, window.height);
 }
 
-Stage::CachePurge::~CachePurge() { BitmapCache::Get().Purge(); }
+Stage::CachePurge::~CachePurge() {
+  ShutdownEffects();
+  BitmapCache::Get().Purge();
+}
 
 UI* Stage::OpenLayout(const std::string& name) {
   UI& screen = manager_.Create<LayoutScreen>();

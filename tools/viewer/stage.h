@@ -30,7 +30,7 @@ class Stage {
   void DrawFrame();
 
   OffscreenWindow window_;
-  // As in the program, the bitmaps outlive the screens that point to them.
+  // As in the program, the bitmaps and the 3D engine outlive the screens that point to them.
   struct CachePurge {
     ~CachePurge();
   } cache_purge_;

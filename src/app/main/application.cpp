@@ -7,6 +7,7 @@
 
 #include "app/backend/api_request.h"
 #include "app/backend/video_link.h"
+#include "app/core/effects/main_area.h"
 #include "app/core/links.h"
 #include "app/core/overlays/background_ui.h"
 #include "app/core/overlays/clipboard_menu_ui.h"
@@ -233,6 +234,7 @@ void Application::Shutdown() {
   stocks_.reset();
   store_.reset();
   connection_.reset();
+  ShutdownEffects();
   ClearPresets();
   BitmapCache::Get().Purge();
   SetRenderDevice(nullptr);
@@ -288,6 +290,7 @@ void Application::Pause() {
   store_->OnPause();
   store_->SaveState();
   gifs_->SaveCache();
+  PauseEffects();
   BitmapCache::Get().ReleaseTextures();
   GetRenderDevice()->ReleaseResources();
 }
@@ -296,6 +299,7 @@ void Application::Resume() {
   if (!paused_) return;
   paused_ = false;
   GetRenderDevice()->CreateResources();
+  ResumeEffects();
   store_->OnResume();
   stocks_->OnResume();
   AppRequestRedraw();

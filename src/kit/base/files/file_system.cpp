@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <atomic>
 
+#include "kit/base/files/file_count.h"
 #include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
+
+thread_local int t_closed_files = 0;
 
 // Null for real files.
 std::atomic<IFileSystem*> current_file_system;
@@ -95,7 +98,13 @@ std::string File::ReadRest() {
   return rest;
 }
 
-bool File::Close() { return !handle_ || file_system_->Close(std::move(handle_)); }
+bool File::Close() {
+  if (!handle_) return true;
+  ++t_closed_files;
+  return file_system_->Close(std::move(handle_));
+}
+
+int GetClosedFileCount() { return t_closed_files; }
 
 std::optional<std::string> ReadWholeFile(const std::string& path) {
   File file(path, "rb");

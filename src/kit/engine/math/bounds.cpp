@@ -121,9 +121,11 @@ bool BoundingSphere::IntersectsSegment(Vector3 start, Vector3 end, float* distan
     if (distance) *distance = 0;
     return true;
   }
-  const float discriminant = along * along - start_outside * length_squared;
-  if (!(discriminant > 0)) return false;
-  if (distance) *distance = (along - std::sqrt(discriminant)) / std::sqrt(length_squared);
+  // From the nearest point: the usual discriminant loses a small sphere on a long segment.
+  const Vector3 nearest = Lerp(start, end, along / length_squared);
+  const float half_chord_squared = radius_squared - LengthSquared(center - nearest);
+  if (!(half_chord_squared > 0)) return false;
+  if (distance) *distance = Distance(start, nearest) - std::sqrt(half_chord_squared);
   return true;
 }
 

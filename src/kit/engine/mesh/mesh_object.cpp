@@ -232,8 +232,8 @@ void MeshObject::PrepareRender() {
   if (is_lit_ && lighting_) ApplyWorldLights();
   const auto prepare = [&](RenderMaterial& material) {
     material.color = settings_.color;
-    material.alpha_ref = ToAlphaRef(settings_.alpha_test_level);
-    material.depth_write = !settings_.no_depth_write;
+    material.alpha_ref = std::max(ToAlphaRef(settings_.alpha_test_level), material.least_alpha_ref);
+    material.depth_write = !settings_.no_depth_write && material.allows_depth_write;
     material.receives_shadow = settings_.receives_shadow;
     if (light_map_ && material.GetKind() == MaterialKind::kLightMap) {
       static_cast<LightMapMaterial&>(material).SetLightMap(light_map_);

@@ -50,6 +50,9 @@ class RenderMaterial {
   uint8_t tex_coord_set = 0;
   uint8_t alpha_ref = 0;  // 0 is no alpha test.
   bool depth_write = true;
+  // A mesh sets those two before every draw, but keeps to what its scene asked for here.
+  uint8_t least_alpha_ref = 0;
+  bool allows_depth_write = true;
   bool depth_test = true;
   bool tint_by_factor = true;  // Tints in a stage of its own, and so also where no light shines.
   bool receives_shadow = false;

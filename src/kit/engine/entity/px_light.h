@@ -1,0 +1,38 @@
+#pragma once
+
+#include "kit/engine/device/light_source.h"
+#include "kit/engine/object/px_object.h"
+
+namespace quorli {
+
+// A light in a scene. As the child of an entity it shines only within that entity's box.
+class PxLight : public PxObject, public LightSource {
+ public:
+  QUORLI_SCENE_OBJECT(PxLight, "Light", 0x03, 0)
+
+  explicit PxLight(LightType type = LightType::kDirectional) : LightSource(type) {}
+  PxLight(const PxLight& other) : PxObject(other), LightSource(other) {}
+  PxLight& operator=(const PxLight& other);
+  ~PxLight() override { LeaveWorld(); }
+
+  // These four are relative to the parent; the light's record is in world space.
+  void SetPosition(Vector3 position) override;
+  void SetDirection(Vector3 direction) override;
+  Vector3 GetPosition() const override;
+  Vector3 GetDirection() const override;
+
+  bool SerializeCommon(TextForm form) override;
+  void SerializeProperties(TextForm form) override;
+  void Show(bool show) override;
+  void SetScene(WorldBase* world) override;
+  void SetWorldMatrix(const Matrix& world) override;
+  Matrix GetWorldMatrix() const override;
+
+ private:
+  void JoinWorld();
+  void LeaveWorld();
+
+  WorldBase* world_ = nullptr;
+};
+
+}  // namespace quorli

@@ -1,0 +1,226 @@
+#include "kit/engine/scene/area.h"
+
+#include "kit/engine/effects/px_sprite.h"
+#include "kit/engine/entity/px_camera.h"
+#include "kit/engine/entity/px_entity.h"
+#include "kit/engine/entity/px_light.h"
+#include "kit/engine/navigation/nav_mesh.h"
+#include "kit/engine/world/world_base.h"
+#include "tests/kit/engine/scene_fixture.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kTemplates[] = R"(
+    <Camera><Name>camera</Name><Position>0 0 -200</Position><TiltAngle>0</TiltAngle>
+      <FollowDistance>200</FollowDistance><Collidable>1</Collidable></Camera>
+    <Light><Name>sun</Name></Light>
+    <Entity><Name>walker</Name><P2M>small.mesh</P2M><Selectable>1</Selectable>
+      <TrianglePickTest>1</TrianglePickTest>
+      <JointSet><Joint><Name>hand</Name><Offset>0 5 0</Offset></Joint></JointSet></Entity>
+    <Entity><Name>floor</Name><WalkableMesh>large.mesh</WalkableMesh></Entity>
+    <Entity><Name>rock</Name><BlockingMesh>small.mesh</BlockingMesh></Entity>
+    <Entity><Name>wall</Name><P2M>large.mesh</P2M><CameraCollidable>1</CameraCollidable>
+      <Rotation>0.707107 0 0 0.707107</Rotation></Entity>
+    <Entity><Name>curtain</Name><P2M>large.mesh</P2M><SeeThrough>1</SeeThrough>
+      <Rotation>0.707107 0 0 0.707107</Rotation></Entity>
+    <Sprite><Name>spark</Name></Sprite>)";
+
+constexpr char kDescription[] = R"(<Area><Name>yard</Name><Templates>things.xml</Templates>
+    <FogDensity>0.5</FogDensity><MainCamera>camera</MainCamera><MainLight>sun</MainLight>
+    <Sky>spark</Sky><MainEntity>hero</MainEntity><Objects>
+      <Entity><Template>walker</Template><Name>hero</Name><Position>0 2 0</Position></Entity>
+      <Entity><Template>floor</Template></Entity>
+      <Entity><Template>rock</Template><Position>20 1 0</Position></Entity>
+      <Entity><Template>unknown</Template></Entity><Entity><Name>plain</Name></Entity>
+    </Objects></Area>)";
+
+class AreaTest : public SceneFixture {
+ protected:
+  AreaTest() {
+    WriteSquare("small.mesh", 1);
+    WriteSquare("large.mesh", 50);
+    WriteTemplates("things.xml", kTemplates);
+    EXPECT_TRUE(area_->LoadFromText(folder_.Write("yard.xml", kDescription)));
+    area_->Update(0);
+  }
+
+  PxEntity& hero() const { return *area_->main_entity(); }
+
+  PxEntity& Add(const char* template_name, Vector3 position) {
+    auto& entity = dynamic_cast<PxEntity&>(*area_->AddFromTemplate(template_name));
+    entity.SetPosition(position);
+    return entity;
+  }
+
+  // As if the hero's tracks had fired it.
+  void Command(const std::string& name, const std::string& data = "") {
+    hero().PostEvent({0, name, data});
+    area_->Update(0);
+  }
+
+  const RefPtr<Area> area_ = MakeRef<Area>();
+};
+
+TEST_F(AreaTest, ADescriptionMakesItsObjectsFromTemplates) {
+  EXPECT_EQ(area_->members().size(), 4u);
+  EXPECT_EQ(hero().scene(), area_.get());
+  EXPECT_EQ(area_->main_camera()->followed(), &hero());
+  EXPECT_EQ(area_->main_light()->GetOwner(), area_->world());
+  EXPECT_FALSE(area_->sky());
+  EXPECT_EQ(area_->world()->GetBoundingBox().max.x, 10000);
+  EXPECT_EQ(area_->estimated_open_files(), 4);
+  EXPECT_FALSE(area_->SetMainEntityByName("sun"));
+}
+
+TEST_F(AreaTest, ASavedDescriptionHoldsWhatDiffersFromTheTemplates) {
+  hero().SetProperty("Opacity", "0.5");
+  ASSERT_TRUE(area_->SaveToText("saved.xml", /*binary=*/false));
+  EXPECT_EQ(Xml(folder_.Read("saved.xml")).GetChild("Objects").children()[0].WriteXml(),
+            Xml(R"(<Entity><Position>0 2 0</Position><Scale>1 1 1</Scale><Opacity>0.5</Opacity>
+                <Name>hero</Name><Template>walker</Template></Entity>)")
+                .WriteXml());
+
+  WriteTemplates("other.xml", "<Dummy><Name>other</Name></Dummy>");
+  LoadTemplateLibrary("other.xml");
+  const RefPtr<PxObject> old_hero(&hero());
+  ASSERT_TRUE(area_->LoadFromText("saved.xml"));
+  EXPECT_FALSE(FindTemplate("other"));
+  EXPECT_FALSE(old_hero->scene());
+  EXPECT_EQ(area_->members().size(), 4u);
+  EXPECT_EQ(hero().settings().color.a, 0.5f);
+  EXPECT_EQ(area_->fog_density, 0.5f);
+}
+
+TEST_F(AreaTest, APickFindsTheNearestOfWhatIsAskedFor) {
+  using enum PickResult::Kind;
+  Add("wall", {0, 0, 30});
+  area_->Update(0);
+  const struct {
+    Vector3 from, to;
+    unsigned targets;
+    PickResult::Kind kind;
+    float distance;
+  } cases[] = {
+      {{0.5f, 10, 0}, {0.5f, -10, 0}, kPickAll, kObject, 8},
+      {{0.5f, 10, 0}, {0.5f, -10, 0}, kPickGround, kGround, 9.9f},
+      {{20.5f, 10, 0}, {20.5f, -10, 0}, kPickAll, kNothing, FLT_MAX},  // under the rock
+      {{3, 10, 50}, {3, 10, 0}, kPickAll, kWorld, 20},
+  };
+  for (const auto& [from, to, targets, kind, distance] : cases) {
+    const PickResult hit = area_->PickSegment(from, to, targets);
+    EXPECT_EQ(hit.kind, kind) << distance;
+    EXPECT_FLOAT_EQ(hit.distance, distance);
+    EXPECT_EQ(hit.object, kind == kObject ? &hero() : nullptr);
+  }
+}
+
+TEST_F(AreaTest, AMoveStopsAtAnObstacleWhileThatIsThere) {
+  Vector3 stop;
+  EXPECT_FALSE(area_->TestMove({0, 0, 0.5f}, {38, 10, 0.5f}, &stop));
+  EXPECT_THAT(stop, IsAt(19, 5, 0.5));
+  area_->RemoveChild(area_->FindChildByName("rock"));
+  area_->TestMove({0, 0, 0.5f}, {38, 10, 0.5f}, &stop);
+  EXPECT_THAT(stop, IsAt(38, 10, 0.5));
+}
+
+TEST_F(AreaTest, AWalkerFollowsTheNavigationMeshOrAFloorAboveIt) {
+  // A slope that rises with X, and passes through the floor at 0.
+  NavMesh slope;
+  slope.AddCell({{-90, -9, -90}, {-90, -9, 90}, {90, 9, 90}});
+  slope.AddCell({{-90, -9, -90}, {90, 9, 90}, {90, 9, -90}});
+  slope.LinkCells(0.01f);
+  ASSERT_TRUE(slope.Save("slope.nav"));
+  DocNode description = Xml(kDescription);
+  description.WriteField("NAV", "slope.nav");
+  area_->Load(description);
+  hero().walkable = hero().align_to_ground = true;
+  const auto walk_to = [this](float x, float z) {
+    hero().SetPosition({x, 100, z});
+    area_->Update(0);
+    return PlaceOf(hero());
+  };
+  EXPECT_THAT(walk_to(-30, 20), IsAt(-30, 0, 20));
+  EXPECT_THAT(hero().GetWorldMatrix().row(1), IsAt(0, 1, 0));
+  EXPECT_THAT(walk_to(-70, 20), IsAt(-70, -7, 20));
+  EXPECT_THAT(walk_to(40, 20), IsAt(40, 4, 20));
+  EXPECT_THAT(hero().GetWorldMatrix().row(1), IsAt(-0.1, 1, 0));
+
+  EXPECT_TRUE(area_->TestMove({0, 0, 20}, {80, 0, 20}));
+  EXPECT_FALSE(area_->TestMove({0, 0, 20}, {100, 0, 20}));
+  EXPECT_FALSE(area_->TestMove({0, 0, 0.5f}, {80, 0, 0.5f}));  // through the rock
+}
+
+TEST_F(AreaTest, WhatHidesTheHeroFadesOrPullsTheCameraIn) {
+  const PxEntity& curtain = Add("curtain", {1, 0, -80});
+  const PxEntity& behind = Add("curtain", {1, 0, 80});
+  area_->Update(0.1f);
+  EXPECT_TRUE(curtain.IsTransparent());
+  EXPECT_FALSE(behind.IsTransparent());
+
+  Add("wall", {1, 0, -100}).SetRotation(Quaternion::FromAxisAngle({1, 0, 0}, 90));
+  for (int i = 0; i < 20; ++i) area_->Update(0.1f);
+  EXPECT_NEAR(area_->main_camera()->eye.z, -100, 2);
+}
+
+TEST_F(AreaTest, StaticObjectsCountOnlyNearTheCamera) {
+  for (const float x : {10, 9000}) {
+    const auto entity = ObjectAs<PxEntity>(area_->CreateFromTemplate("walker"));
+    entity->SetPosition({x, 5, 0});
+    ASSERT_TRUE(area_->static_objects().Add(entity));
+    EXPECT_EQ(area_->PickSegment({x, 9, 0.5f}, {x, 1, 0.5f}, kPickObjects).object,
+              x < 4000 ? entity.get() : nullptr);
+  }
+}
+
+// --- Commands ---
+
+TEST_F(AreaTest, CommandsCreateAndDestroy) {
+  Command("create_child", "fire spark");
+  const WeakRef<PxObject> first = hero().child_group()->FindChildByName("fire");
+  EXPECT_THAT(PlaceOf(*first.get()), IsAt(0, 2, 0));
+  Command("create_child", "fire spark");
+  EXPECT_FALSE(first);
+  EXPECT_EQ(hero().child_group()->members().size(), 1u);
+
+  Command("create_at_joint", "torch spark hand");
+  const WeakRef<PxObject> torch = hero().joints.GetAt(0)->FindChildByName("torch");
+  EXPECT_THAT(PlaceOf(*torch.get()), IsAt(0, 7, 0));
+  Command("destroy_child", "torch");
+  EXPECT_FALSE(torch);
+
+  Command("create_at_scene", "here spark");
+  Command("create_at_scene", "there spark 0 0 0");
+  Command("create_at_scene", "nowhere unknown");
+  EXPECT_THAT(PlaceOf(*area_->FindChildByName("here")), IsAt(0, 2, 0));
+  EXPECT_THAT(PlaceOf(*area_->FindChildByName("there")), IsAt(0, 0, 0));
+  area_->FindChildByName("here")->PostEvent({0, "destroy", ""});
+  area_->Update(0);
+  EXPECT_EQ(area_->members().size(), 5u);
+}
+
+TEST_F(AreaTest, CommandsShowHideAndSetProperties) {
+  Command("create_child", "fire spark");
+  Command("hide_child", "fire");
+  EXPECT_FALSE(hero().child_group()->GetChildAt(0)->shown());
+  Command("hide_scene_obj", "sun");
+  EXPECT_FALSE(area_->main_light()->IsEnabled());
+  Command("hide");
+  EXPECT_FALSE(hero().shown());
+  Command("set_property", "Position 1 2 3");
+  EXPECT_THAT(PlaceOf(hero()), IsAt(1, 2, 3));
+}
+
+TEST_F(AreaTest, AShakeJittersTheCameraAndPutsItBack) {
+  PxCamera& camera = *area_->main_camera();
+  const Vector3 rest = camera.target_offset;
+  Command("camera_shake", "3 0.5");
+  EXPECT_GT(Distance(camera.target_offset, rest), 0);
+  EXPECT_LE(Distance(camera.target_offset, rest), 3 * std::sqrt(2));
+  Command("camera_shake", "3 0.5");
+  area_->Update(0.6f);
+  EXPECT_EQ(camera.target_offset, rest);
+}
+
+}  // namespace
+}  // namespace quorli
