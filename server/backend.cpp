@@ -126,7 +126,7 @@ void Call::AnswerRecords(std::string_view key, RecordSchema record, std::string_
 Backend::Backend(const std::string& database_path, Services services)
     : database_(database_path), services_(std::move(services)) {
   MakeViews(database_);
-  for (const Area* area : AllAreas()) {
+  for (const ServerArea* area : AllAreas()) {
     for (const CallEntry& entry : area->calls) calls_.emplace(entry.name, &entry);
   }
 }

@@ -164,8 +164,8 @@ bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile
   return true;
 }
 
-const Area& Files() {
-  static constexpr Area kArea{kTables, "", kCalls};
+const ServerArea& Files() {
+  static constexpr ServerArea kArea{kTables, "", kCalls};
   return kArea;
 }
 

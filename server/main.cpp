@@ -135,7 +135,7 @@ int OpenSignals() {
 }
 
 int ListCalls() {
-  for (const Area* area : AllAreas()) {
+  for (const ServerArea* area : AllAreas()) {
     for (const CallEntry& entry : area->calls) std::puts(std::string(entry.name).c_str());
   }
   return 0;

@@ -550,8 +550,8 @@ std::optional<Session> FindSession(Database& database, const std::string& uid,
   return Session{uid, token, std::string(rows.GetText(0))};
 }
 
-const Area& Accounts() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Accounts() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 

@@ -4,10 +4,10 @@
 
 namespace quorli {
 
-std::span<const Area* const> AllAreas() {
-  static const Area* const kAreas[] = {&Accounts(),  &Channels(),  &Chats(), &Notices(),
-                                       &Posts(),     &Schedules(), &Items(), &Quizzes(),
-                                       &Purchases(), &Files()};
+std::span<const ServerArea* const> AllAreas() {
+  static const ServerArea* const kAreas[] = {&Accounts(),  &Channels(),  &Chats(), &Notices(),
+                                             &Posts(),     &Schedules(), &Items(), &Quizzes(),
+                                             &Purchases(), &Files()};
   return kAreas;
 }
 
@@ -29,7 +29,7 @@ void PrepareDatabase(const std::string& path, const std::string& old_address,
                      const std::string& address) {
   Database database(path);
   database.Begin();
-  for (const Area* area : AllAreas()) database.Run(area->tables);
+  for (const ServerArea* area : AllAreas()) database.Run(area->tables);
   if (address != old_address) {
     for (const auto& [table, column] : FindTexts(database)) {
       database.Change("UPDATE " + table + " SET " + column + " = replace(" + column +
@@ -41,7 +41,7 @@ void PrepareDatabase(const std::string& path, const std::string& old_address,
 }
 
 void MakeViews(Database& database) {
-  for (const Area* area : AllAreas()) database.Run(area->views);
+  for (const ServerArea* area : AllAreas()) database.Run(area->views);
 }
 
 void NotifyBots(Call& call, BotEvent event) {

@@ -11,24 +11,24 @@
 namespace quorli {
 
 // One feature of the server: its tables, views and calls.
-struct Area {
+struct ServerArea {
   const char* tables;  // made when they are missing
   const char* views;   // temporary, so they always match this version of the program
   std::span<const CallEntry> calls;
 };
 
-const Area& Accounts();
-const Area& Channels();
-const Area& Chats();
-const Area& Notices();
-const Area& Posts();
-const Area& Schedules();
-const Area& Purchases();
-const Area& Items();
-const Area& Quizzes();
-const Area& Files();
+const ServerArea& Accounts();
+const ServerArea& Channels();
+const ServerArea& Chats();
+const ServerArea& Notices();
+const ServerArea& Posts();
+const ServerArea& Schedules();
+const ServerArea& Purchases();
+const ServerArea& Items();
+const ServerArea& Quizzes();
+const ServerArea& Files();
 
-std::span<const Area* const> AllAreas();
+std::span<const ServerArea* const> AllAreas();
 // Makes the tables that are missing. If the server's address has changed, also rewrites
 // all stored links to it.
 void PrepareDatabase(const std::string& path, const std::string& old_address,

@@ -566,8 +566,8 @@ void LeaveAllChannels(Call& call) {
   call.Change("UPDATE channel SET is_searchable = 0 WHERE creator = ''");
 }
 
-const Area& Channels() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Channels() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 

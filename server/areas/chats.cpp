@@ -510,8 +510,8 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   });
 }
 
-const Area& Chats() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Chats() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 

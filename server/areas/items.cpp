@@ -299,8 +299,8 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-const Area& Items() {
-  static constexpr Area kArea{kTables, "", kCalls};
+const ServerArea& Items() {
+  static constexpr ServerArea kArea{kTables, "", kCalls};
   return kArea;
 }
 

@@ -99,8 +99,8 @@ void RemoveJoinNotices(Call& call, const std::string& channel, const std::string
       {{"channel", channel}, {"sender", applicant}});
 }
 
-const Area& Notices() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Notices() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 

@@ -521,8 +521,8 @@ void RequireContent(const Call& call) {
                 kInvalid);
 }
 
-const Area& Posts() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Posts() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 

@@ -403,8 +403,8 @@ bool CheckOtherApp(Call& call, const std::string& app) {
   return is_right;
 }
 
-const Area& Purchases() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Purchases() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 

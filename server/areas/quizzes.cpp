@@ -505,8 +505,8 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-const Area& Quizzes() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Quizzes() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 

@@ -372,8 +372,8 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-const Area& Schedules() {
-  static constexpr Area kArea{kTables, kViews, kCalls};
+const ServerArea& Schedules() {
+  static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }
 
