@@ -119,4 +119,14 @@ bool ViewCamera::IsSphereVisible(Vector3 center, float radius) const {
       frustum_, [&](const Vector4& plane) { return PlaneDistance(plane, center) < -radius; });
 }
 
+ViewCamera CameraWithinFog() {
+  ViewCamera camera = *ViewCamera::Current();
+  if (GetDxDevice().GetRenderState(RenderState::kFog)) {
+    camera.far_plane = GetDxDevice().GetFog().end;
+  }
+  camera.UpdateProjection();
+  camera.UpdateFrustum();
+  return camera;
+}
+
 }  // namespace quorli

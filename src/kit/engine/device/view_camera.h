@@ -70,4 +70,8 @@ class ViewCamera {
   std::array<Vector4, 6> frustum_;
 };
 
+// A copy of the current camera, of which there must be one, that sees no further than the fog lets
+// it.
+ViewCamera CameraWithinFog();
+
 }  // namespace quorli

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "kit/engine/device/view_camera.h"
+#include "kit/engine/entity/dx_shadow.h"
+#include "kit/engine/entity/px_light.h"
 #include "kit/engine/scene/area.h"
 #include "kit/engine/world/world_base.h"
 
@@ -48,6 +50,8 @@ PxEntity& PxEntity::operator=(const PxEntity& other) {
   last_position_ = other.last_position_;
   is_camera_opaque_ = other.is_camera_opaque_;
   lod_distance_ = other.lod_distance_;
+  shadow_ = CopyOf(other.shadow_);
+  SetMainLight(nullptr);
   blocking_mesh_ = CopyOf(other.blocking_mesh_);
   walkable_mesh_ = CopyOf(other.walkable_mesh_);
   PxObject::SetScene(world);
@@ -61,6 +65,7 @@ void PxEntity::Clear() {
   animations.Clear();
   joints.Clear();
   materials.Clear();
+  shadow_.reset();
   blocking_mesh_.reset();
   walkable_mesh_.reset();
   Unload();
@@ -77,11 +82,19 @@ void PxEntity::Update(float seconds) {
   joints.Update(seconds);
   materials.Update(seconds);
   PxObject::Update(seconds);
+  if (shadow_) {
+    if (scene_) SetMainLight(scene_->main_light());
+    if (!shadow_->keep_fresh) shadow_->UpdateFrame(*this, true);
+  }
   last_position_ = position;
 }
 
 void PxEntity::Render() {
   const int level = GetLodLevel();
+  if (shadow_ && shadow_->enabled && level < 2 && lighting()) {
+    if (shadow_->keep_fresh) UpdateShadow();
+    shadow_->Draw(*lighting());
+  }
   if (render_child_first) RenderAttachments();
   if (level == 0 || IsTransparent()) {
     RenderMesh();
@@ -146,6 +159,7 @@ ResourceStats PxEntity::GetResourceStats() const {
   stats += clump().GetResourceStats();
   if (blocking_mesh_) stats += blocking_mesh_->clump().GetResourceStats();
   if (walkable_mesh_) stats += walkable_mesh_->clump().GetResourceStats();
+  if (shadow_) stats += shadow_->GetResourceStats();
   stats.other_bytes += animations.GetResourceStats();
   for (const RefPtr<PxJoint>& joint : joints.all()) stats += joint->GetResourceStats();
   return stats;
@@ -157,6 +171,7 @@ void PxEntity::SetScene(WorldBase* world) {
   if (world != lighting()) {
     const OutsideWorld outside(*this);
     SetLighting(world);
+    SetMainLight(nullptr);
     nav_cell = nullptr;
   }
   joints.SetScene(world);
@@ -303,6 +318,30 @@ bool PxEntity::LoadHelperMesh(std::unique_ptr<MeshObject>& mesh, const std::stri
   loaded->SetTransform(GetTransform());
   const OutsideWorld outside(*this);
   mesh = std::move(loaded);
+  return true;
+}
+
+// --- Shadow ---
+
+bool PxEntity::CreateShadow(int map_size) {
+  auto shadow = std::make_unique<DxShadow>();
+  if (!shadow->Create(map_size)) return false;
+  shadow_ = std::move(shadow);
+  return true;
+}
+
+void PxEntity::SetMainLight(LightSource* light) {
+  if (shadow_) shadow_->SetLight(light);
+}
+
+bool PxEntity::UpdateShadow() {
+  if (!shadow_) return false;
+  shadow_->UpdateFrame(*this, true);
+  if (shadow_->BeginShadowMap()) {
+    shadow_->RenderCaster(*this);
+    shadow_->EndShadowMap();
+  }
+  shadow_->Blur();
   return true;
 }
 

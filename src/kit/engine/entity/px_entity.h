@@ -96,6 +96,14 @@ class PxEntity : public PxObject, public MeshObject, public EntitySwitches {
   bool SetBlockingMesh(const std::string& path) { return LoadHelperMesh(blocking_mesh_, path); }
   bool SetWalkableMesh(const std::string& path) { return LoadHelperMesh(walkable_mesh_, path); }
 
+  // --- Shadow ---
+
+  DxShadow* shadow() const { return shadow_.get(); }
+  bool CreateShadow(int map_size);
+  void SetMainLight(LightSource* light);
+  // Draws the mesh into the shadow's map. False without a shadow.
+  virtual bool UpdateShadow();
+
   // Either entry may be null.
   virtual void OnAnimationChanged(AnimationEntry* /*previous*/, AnimationEntry* /*current*/) {}
 
@@ -122,6 +130,7 @@ class PxEntity : public PxObject, public MeshObject, public EntitySwitches {
   // px_entity_text.cpp
   void SerializeMeshFiles(TextForm form);
   void SerializeSwitches(TextForm form);
+  void SerializeShadow(TextForm form);
   void WriteProperties(DocNode& node) const;
   void ReadProperties(TextForm form);
   void LoadLightMap(const std::string& texture_name);
@@ -133,6 +142,7 @@ class PxEntity : public PxObject, public MeshObject, public EntitySwitches {
   bool is_camera_opaque_ = false;  // never counts as transparent
   bool hides_focus_ = false;       // by the last see-through test
   float lod_distance_ = 0;         // where level 1 begins; 0 without levels
+  std::unique_ptr<DxShadow> shadow_;
   std::unique_ptr<MeshObject> blocking_mesh_;
   std::unique_ptr<MeshObject> walkable_mesh_;
 };

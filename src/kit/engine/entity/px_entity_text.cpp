@@ -1,6 +1,7 @@
 // The text form of PxEntity.
 
 #include "kit/base/files/file_system.h"
+#include "kit/engine/entity/dx_shadow.h"
 #include "kit/engine/entity/px_entity.h"
 #include "kit/engine/scene/area.h"
 
@@ -47,6 +48,7 @@ bool PxEntity::SerializeCommon(TextForm form) {
   if (const auto child = form.Child("MaterialSet", !materials.materials().empty())) {
     materials.Serialize(*child);
   }
+  SerializeShadow(form);
   if (form.saving()) {
     if (blocking_mesh_) WriteFileName(form.output(), "BlockingMesh", blocking_mesh_->clump_file());
     if (walkable_mesh_) WriteFileName(form.output(), "WalkableMesh", walkable_mesh_->clump_file());
@@ -89,6 +91,16 @@ void PxEntity::SerializeSwitches(TextForm form) {
   form.Field("ShadowCaster", casts_shadow);
   form.Field("ShadowReceiver", mesh.receives_shadow);
   if (camera_collidable && !form.saving()) mesh.use_bounds = true;
+}
+
+void PxEntity::SerializeShadow(TextForm form) {
+  const auto child = form.Child("Shadow", shadow_ != nullptr);
+  if (!child) return;
+  if (form.saving()) {
+    shadow_->Serialize(*child);
+  } else if (auto shadow = std::make_unique<DxShadow>(); shadow->Serialize(*child)) {
+    shadow_ = std::move(shadow);
+  }
 }
 
 void PxEntity::SerializeProperties(TextForm form) {

@@ -5,8 +5,11 @@
 
 #include "kit/engine/device/dx_device.h"
 #include "kit/engine/effects/sprite_quad.h"
+#include "kit/engine/entity/dx_shadow.h"
 #include "kit/engine/entity/px_entity.h"
 #include "kit/engine/entity/px_light.h"
+#include "kit/engine/nature/dc_terrain.h"
+#include "kit/engine/nature/px_water_surface.h"
 #include "kit/engine/navigation/nav_graph.h"
 #include "kit/engine/navigation/nav_mesh.h"
 #include "kit/engine/scene/px_event_dispatcher.h"
@@ -32,6 +35,8 @@ void Area::SetWorld(RefPtr<WorldBase> world) {
   const RefPtr<WorldBase> old_world = std::exchange(world_, std::move(world));
   if (old_world) old_world->set_owner(nullptr);
   if (world_) world_->set_owner(this);
+  DcTerrain* const old_terrain = std::exchange(terrain_, dynamic_cast<DcTerrain*>(world_.get()));
+  if (terrain_ || old_terrain) UpdateShadowMap();
   PxObjectList::SetScene(world_.get());
   for (const RefPtr<PxObject>& object : static_objects_.objects()) object->SetScene(world_.get());
 }
@@ -42,10 +47,18 @@ void Area::CreateEmptyWorld(const BoundingBox& box) {
   SetWorld(std::move(world));
 }
 
+void Area::UpdateShadowMap() {
+  SetCurrentShadowMap(RefPtr<DxTexture>(terrain_ ? terrain_->shadow_texture() : nullptr));
+}
+
 void Area::SetMainCamera(RefPtr<PxCamera> camera) { main_camera_ = std::move(camera); }
 
 void Area::SetMainLight(RefPtr<PxLight> light) {
   AddChild(light);
+  // Shadows only borrow the light.
+  ForEachMember([&light](PxObject& member) {
+    if (auto* entity = dynamic_cast<PxEntity*>(&member)) entity->SetMainLight(light.get());
+  });
   main_light_ = std::move(light);
 }
 
@@ -56,6 +69,11 @@ void Area::SetMainEntity(PxEntity* entity) {
     if (entity)
       main_camera_->target_offset = {0, kEyeHeight * entity->GetBoundingSphere().radius, 0};
     main_camera_->SetTarget(entity);
+  }
+  if (entity && entity->shadow()) {
+    // Copies of a template share their maps, and this one draws its own.
+    entity->shadow()->Recreate();
+    entity->shadow()->keep_fresh = true;
   }
 }
 
@@ -77,6 +95,7 @@ void Area::RemoveAllChildren() {
   PxObjectList::RemoveAllChildren();
   static_objects_.Clear();
   world_materials.Clear();
+  water_surface_.Release();
   dispatcher_.reset();
   sky_.Release();
   main_camera_.Release();
@@ -108,7 +127,9 @@ void Area::PostEvent(const KeyFrameEvent& event, PxObject* sender) {
 
 void Area::Update(float seconds) {
   PxObject::Update(seconds);
+  if (terrain_) terrain_->UpdateRiver(seconds);
   if (dispatcher_) dispatcher_->DispatchEvents(seconds);
+  if (water_surface_) water_surface_->Update(seconds);
   if (world_) world_->RebuildTrees();
   const auto update = [this, seconds](PxObject& object) {
     if (auto* entity = dynamic_cast<PxEntity*>(&object)) PrepareEntity(*entity);
@@ -131,6 +152,7 @@ void Area::PrepareEntity(PxEntity& entity) {
   if (focus && focus != &entity && entity.see_through) {
     entity.SeeThroughTest(main_camera_->target, main_camera_->eye);
   }
+  entity.SetMainLight(main_light_.get());
 }
 
 // --- Drawing ---
@@ -139,6 +161,7 @@ void Area::PrepareEntity(PxEntity& entity) {
 void Area::Render() {
   DxDevice& device = GetDxDevice();
   ActivateCamera();
+  if (terrain_) terrain_->RenderReflection(*this);
   const bool was_in_scene = device.IsInScene();
   if (!was_in_scene && !device.BeginScene()) return;
   DrawBackdrop();
@@ -173,6 +196,11 @@ void Area::DrawBackdrop() {
 void Area::DrawWorldAndObjects() {
   if (world_ && !(render_world_alpha_last && world_->DrawPass(/*translucent=*/false))) {
     world_->Draw();
+  }
+  if (water_surface_ && water_surface_->IsVisible()) {
+    const bool was_main_view = std::exchange(g_is_main_view, false);
+    water_surface_->Render(*this);
+    g_is_main_view = was_main_view;
   }
   ForEachMember([this](PxObject& member) { RenderOrDefer(member); });
   for (const RefPtr<PxObject>& object : static_objects_.FindNearCamera()) RenderOrDefer(*object);

@@ -68,6 +68,7 @@ class Area : public PxObjectList {
   PxLight* main_light() const { return main_light_.get(); }
   PxEntity* sky() const { return sky_.get(); }
   PxEntity* main_entity() const { return main_entity_.get(); }
+  PxWaterSurface* water_surface() const { return water_surface_.get(); }
   void SetMainCamera(RefPtr<PxCamera> camera);
   // The light also becomes a member.
   void SetMainLight(RefPtr<PxLight> light);
@@ -185,6 +186,7 @@ class Area : public PxObjectList {
   RefPtr<PxLight> main_light_;
   RefPtr<PxEntity> sky_;
   RefPtr<PxEntity> main_entity_;
+  RefPtr<PxWaterSurface> water_surface_;
   std::unique_ptr<PxEventDispatcher> dispatcher_;
   StaticObjects static_objects_{*this};
   std::string image_path_;

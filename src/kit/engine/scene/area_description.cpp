@@ -4,6 +4,8 @@
 #include "kit/base/files/file_system.h"
 #include "kit/engine/entity/px_entity.h"
 #include "kit/engine/entity/px_light.h"
+#include "kit/engine/nature/dc_terrain.h"
+#include "kit/engine/nature/px_water_surface.h"
 #include "kit/engine/navigation/nav_graph.h"
 #include "kit/engine/navigation/nav_mesh.h"
 #include "kit/engine/object/template_library.h"
@@ -130,6 +132,7 @@ void Area::ReadDescription(TextForm form) {
   if (const auto objects = form.Child("Objects")) ReadObjects(*objects);
   ReadMainObjects(form);
   dispatcher_ = CreateEventDispatcher();
+  water_surface_ = ObjectAs<PxWaterSurface>(CreateFromTemplate("WaterSurface"));
   world_->RebuildTrees();
   estimated_open_files_ = GetClosedFileCount() - files_before;
 }
@@ -138,6 +141,8 @@ void Area::ReadWorld(TextForm form) {
   RefPtr<WorldBase> world;
   if (form.Child("P2W") || form.Child("BSP")) {
     world = LoadNamedFile(form, form.Child("P2W") ? "P2W" : "BSP", MakeRef<DcWorld>());
+  } else {
+    world = LoadNamedFile(form, "Terrain", MakeRef<DcTerrain>());
   }
   if (world) {
     SetWorld(std::move(world));

@@ -2,6 +2,7 @@
 
 #include "kit/engine/entity/px_camera.h"
 #include "kit/engine/entity/px_entity.h"
+#include "kit/engine/nature/dc_terrain.h"
 #include "kit/engine/navigation/nav_mesh.h"
 #include "kit/engine/scene/area.h"
 
@@ -53,6 +54,9 @@ PickResult Area::PickGround(Vector3 from, Vector3 to) const {
   PickResult ground;
   if (Vector3 point; nav_mesh_ && nav_mesh_->PickSegment(from, to, point)) {
     ground = {.kind = kGround, .point = point, .distance = Distance(from, point) * kGroundBias};
+  } else if (terrain_) {
+    ground = HitAt(kGround, from, to, terrain_->IntersectSegment(from, to));
+    if (!terrain_->IsWalkableAt(ground.point.x, ground.point.z)) ground = {};
   }
   if (const float floor = world_->floor_tree().IntersectSegment(from, to); floor < FLT_MAX) {
     KeepNearer(ground, HitAt(kGround, from, to, floor * kGroundBias));

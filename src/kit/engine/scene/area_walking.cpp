@@ -2,6 +2,7 @@
 
 #include "kit/engine/entity/px_entity.h"
 #include "kit/engine/math/ground_plane.h"
+#include "kit/engine/nature/dc_terrain.h"
 #include "kit/engine/navigation/nav_mesh.h"
 #include "kit/engine/scene/area.h"
 
@@ -43,6 +44,8 @@ void Area::KeepOnGround(PxEntity& entity) {
 
   if (nav_mesh_) {
     WalkOnNavMesh(entity, footing);
+  } else if (terrain_) {
+    WalkOnTerrain(entity, footing);
   }
   if (entity.align_to_ground) entity.AlignUpAxis(footing.normal);
 }
@@ -67,6 +70,18 @@ void Area::WalkOnNavMesh(PxEntity& entity, Footing& footing) {
   entity.SetPosition(goal);
 }
 
+void Area::WalkOnTerrain(PxEntity& entity, Footing& footing) {
+  const auto [x, z] = Below(footing.position);
+  const bool is_walkable = terrain_->IsWalkableAt(x, z);
+  if (footing.is_blocked || (!is_walkable && !footing.floor)) return OnEntityBlocked(entity);
+  if (is_walkable) {
+    footing.StandOn(terrain_->GetHeightAt(x, z), terrain_->GetNormalAt(x, z));
+  } else {
+    footing.position.y = *footing.floor;
+  }
+  entity.SetPosition(footing.position);
+}
+
 bool Area::TestMove(Vector3 from, Vector3 to, Vector3* stop) const {
   if (!world_) return false;
   std::vector<GroundPoint> crossings;
@@ -79,6 +94,8 @@ bool Area::TestMove(Vector3 from, Vector3 to, Vector3* stop) const {
   if (nav_mesh_) {
     const NavMeshCell* cell = nav_mesh_->FindCell(Below(from));
     has_ground = cell && nav_mesh_->TestWalk(*cell, from, to, &end);
+  } else if (terrain_) {
+    has_ground = TestWalkOnTerrain(from, to, end);
   }
   if (has_ground && !meets_obstacle) return true;
   if (!stop) return false;
@@ -91,6 +108,29 @@ bool Area::TestMove(Vector3 from, Vector3 to, Vector3* stop) const {
   const float length = Distance(start, Below(to));
   *stop = length > 0 ? place.AtHeight(Lerp(from.y, to.y, Distance(start, place) / length)) : from;
   return false;
+}
+
+// Floor meshes bridge what can't be walked on.
+bool Area::TestWalkOnTerrain(Vector3 from, Vector3 to, Vector3& stop) const {
+  if (terrain_->TestWalkLine(from, to, &stop)) return true;
+  const GroundPoint gap = Below(stop);
+  std::vector<GroundPoint> crossings;  // in pairs: onto a floor and off it
+  world_->floor_tree().FindCrossingsXZ(stop, to, &crossings);
+  if (crossings.empty() || crossings[0] != gap) return false;
+
+  GroundPoint reached = gap;
+  const auto is_ahead = [&](GroundPoint point) {
+    return Distance(gap, point) > Distance(gap, reached);
+  };
+  const auto walk_to = [&](GroundPoint point) {
+    return !is_ahead(point) ||
+           terrain_->TestWalkLine(reached.AtHeight(to.y), point.AtHeight(to.y), &stop);
+  };
+  for (size_t i = 1; i < crossings.size(); ++i) {
+    if (i % 2 == 0 && !walk_to(crossings[i])) return false;
+    if (is_ahead(crossings[i])) reached = crossings[i];
+  }
+  return walk_to(Below(to));
 }
 
 }  // namespace quorli

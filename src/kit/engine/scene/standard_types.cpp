@@ -7,6 +7,8 @@
 #include "kit/engine/entity/px_camera.h"
 #include "kit/engine/entity/px_entity.h"
 #include "kit/engine/entity/px_light.h"
+#include "kit/engine/nature/px_grass.h"
+#include "kit/engine/nature/px_water_surface.h"
 #include "kit/engine/object/prototypes.h"
 #include "kit/engine/scene/area.h"
 
@@ -23,7 +25,8 @@ void RegisterAll(void (*add)(RefPtr<PxObject>)) {
 void RegisterStandardTypes() {
   RegisterAll<PxEntity, PxLight, PxCamera, PxObjectList, PxDummy, PxTexEffect, PxPrtSystem,
               PxSprite, PxRadiance, PxHalo, Area, PxEmitter, PxLabel>(RegisterPrototype);
-  RegisterAll<PxEmitModifier, PxAttractor, PxDeflector>(RegisterLoadableType);
+  RegisterAll<PxEmitModifier, PxAttractor, PxDeflector, PxWaterSurface, PxGrass>(
+      RegisterLoadableType);
 }
 
 }  // namespace quorli
