@@ -35,7 +35,11 @@ CallHandle GameCenter::getBlockedUserList() {
 CallHandle GameCenter::searchUsers(const Channel& channel, UserSearch type,
                                    const std::string& filter, int32_t start_index,
                                    int32_t page_size) {
-  if (users.pending) return {};
+  if (users.pending) {
+    return AskLater(users.pending, [=, this, kept = RefPtr(&channel)] {
+      return searchUsers(*kept, type, filter, start_index, page_size);
+    });
+  }
   if (start_index == 0) users.Clear();
   return AskOnce(users.pending,
                  {"searchUsers", SessionIfAny() | kChecksum | kSignature, kSearchUsersAnswered, 0},

@@ -62,7 +62,11 @@ CallHandle GameCenter::useScheduleTicket(const ScheduleTicket& ticket) {
 
 CallHandle GameCenter::getSignupUsers(const Schedule& schedule, const std::string& filter,
                                       int32_t start_index, int32_t page_size) {
-  if (users.pending) return {};
+  if (users.pending) {
+    return AskLater(users.pending, [=, this, kept = RefPtr(&schedule)] {
+      return getSignupUsers(*kept, filter, start_index, page_size);
+    });
+  }
   if (start_index == 0) users.Clear();
   return AskOnce(users.pending, {"getSignupUsers", kSigned, kSignupUsersAnswered},
                  {{"schedule_sn", schedule.id},

@@ -229,7 +229,7 @@ void CustomListBase::Update(float seconds) {
   if (scroll.IsPulled() && scroll.bar()->value() >= scroll.bar()->max()) AskForMore();
 }
 
-// A quick answer needs no word.
+// Shows the spinner only after half a second, so that it doesn't flicker.
 void CustomListBase::WaitOn(float seconds) {
   constexpr float kSecondsInSilence = 0.5f;
   *seconds_waited_ += seconds;

@@ -80,6 +80,7 @@ class CustomOptionListUI : public CustomUI {
   // Returns the height of a footer that covers the lower end of the list.
   virtual int GetFooterHeight() const { return 0; }
 
+  ItemList& list() { return *list_; }
   // Each as an OptionItem&.
   auto options() const {
     return list_->items() | std::views::transform([](const auto& item) -> OptionItem& {

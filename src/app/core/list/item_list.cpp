@@ -117,7 +117,7 @@ void ItemList::PlaceSwipeButtons() {
   }
 }
 
-// Answers the height of all.
+// Returns the total height.
 int ItemList::PlaceInColumns() {
   const KW_Control& panel = *controls_.panel;
   const KW_Control& first = *controls_.item;
@@ -129,6 +129,7 @@ int ItemList::PlaceInColumns() {
   int y = 0;
   int row_height = 0;
   for (const auto& item : items_) {
+    item->y = y;  // also of hidden ones, so that all stay sorted by it
     if (!item->visible) continue;
     if (column == columns_) {
       column = 0;
@@ -154,27 +155,44 @@ bool ItemList::IsInView(const ListItem& item) const {
          place.bottom > controls_.panel->top();
 }
 
+std::vector<RefPtr<ListItem>> ItemList::GetItemsInView() const {
+  auto first = items_.begin();
+  auto last = items_.end();
+  // A dragged item is out of order.
+  if (!order_ || !order_->dragged()) {
+    const auto find_below = [this](int y) {
+      return std::ranges::partition_point(
+          items_, [&](const auto& item) { return GetPlace(*item).top <= y; });
+    };
+    first = find_below(controls_.panel->top());
+    last = find_below(controls_.panel->bottom());
+    // The row before begins above the panel, and may reach into it.
+    if (first != items_.begin()) first = find_below(GetPlace(**std::prev(first)).top - 1);
+  }
+  std::vector<RefPtr<ListItem>> in_view;
+  std::copy_if(first, last, std::back_inserter(in_view),
+               [this](const auto& item) { return IsInView(*item); });
+  return in_view;
+}
+
 ItemList::ScrollAnchor ItemList::GetScrollAnchor() const {
-  ScrollAnchor view{.scrolled = controls_.bar->value()};
-  std::ranges::copy_if(items_, std::back_inserter(view.items),
-                       [this](const auto& item) { return IsInView(*item); });
-  return view;
+  return {controls_.bar->value(), GetItemsInView()};
 }
 
 void ItemList::RestoreScrollAnchor(const ScrollAnchor& before) {
-  std::vector<int> ways;
+  std::vector<int> shifts;
   for (const auto& old : before.items) {
     const auto is_same = [&](const auto& item) { return item->GetRecord() == old->GetRecord(); };
     const auto found = std::ranges::find_if(items_, is_same);
     if (!old->GetRecord() || found == items_.end() || !(*found)->visible) continue;
-    ways.push_back((*found)->y - old->y);
+    shifts.push_back((*found)->y - old->y);
     if (swipe_ && old->x != 0) swipe_->Open(**found, old->x);
   }
   // At the beginning, what is new shall be seen.
-  if (before.scrolled <= 0 || ways.empty()) return;
+  if (before.scrolled <= 0 || shifts.empty()) return;
   // The list follows most of the items, not the one that has gone to the top.
-  const auto middle = ways.begin() + static_cast<std::ptrdiff_t>(ways.size() / 2);
-  std::ranges::nth_element(ways, middle);
+  const auto middle = shifts.begin() + static_cast<std::ptrdiff_t>(shifts.size() / 2);
+  std::ranges::nth_element(shifts, middle);
   if (*middle != 0) controls_.bar->SetValue(before.scrolled + *middle);
 }
 
@@ -227,8 +245,7 @@ void ItemList::Draw() {
                       : controls_.panel->focused() ? Hit{FindChosen(), kWholeItem}
                                                    : Hit{};
   for (const auto& item : GetItemsInView()) {
-    if (item == dragged || !IsInView(*item)) continue;
-    DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
+    if (item != dragged) DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
   }
   if (dragged) {
     DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);

@@ -16,6 +16,7 @@
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -365,6 +366,12 @@ void CustomUI::KeepFocusVisible(bool force) {
   }
 }
 
+void CustomUI::ScrollToControl(const KW_Control& control) {
+  KW_Scrollbar* const bar = page_scroll_.bar();
+  const int margin = GetArea(scroll_area_).height() / 12;
+  if (bar) bar->SetValue(bar->min() + control.top() - margin - GetPosition().y);
+}
+
 bool CustomUI::OnWheel(int delta) {
   constexpr int kNotch = 120;
   const int distance = -delta * manager().GetScreenSize().height / (8 * kNotch);
@@ -404,11 +411,18 @@ bool CustomUI::OnEvent(const UIEvent& event) {
 
 int CustomUI::GrowPanel(KW_Control& control, int change, int minimum) {
   const int growth = GrowControl(project(), control, change, minimum);
-  if (growth == 0) return 0;
+  if (growth != 0) FitToAnchor();
+  return growth;
+}
+
+void CustomUI::FitToAnchor() {
   TakeClientArea();
   SetAlign(horizontal_align(), vertical_align());
   if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
-  return growth;
+}
+
+void CustomUI::FitLabelToText(KW_Label& label) {
+  GrowPanel(label, label.GetTextHeight() - label.height(), 0);
 }
 
 void CustomUI::FitEditToText(KW_RichEdit& edit) {

@@ -18,6 +18,7 @@
 
 namespace quorli {
 
+class KW_Label;
 class KW_RichEdit;
 
 // The viewport of a scrolling screen: the part of the window between the main frame's bars, or all
@@ -123,6 +124,8 @@ class CustomUI : public HandlerUI {
   // Scrolls so that the text field with the focus is in view: while there is a keyboard, or in any
   // case.
   void KeepFocusVisible(bool force = false);
+  // Scrolls the whole screen so that the control stands near the top, with room for its caption.
+  void ScrollToControl(const KW_Control& control);
   // Returns the height that the screen itself covers above the keyboard.
   virtual int GetKeyboardMargin() const { return 0; }
 
@@ -132,6 +135,11 @@ class CustomUI : public HandlerUI {
   int GrowPanel(KW_Control& control, int change, int minimum);
   // The same for a text field, with its text; it stays in view.
   void FitEditToText(KW_RichEdit& edit);
+  // The same for a label that wraps its text.
+  void FitLabelToText(KW_Label& label);
+  // Call this after the anchor has changed its size: aligns the screen, and updates its scroll
+  // range.
+  void FitToAnchor();
   // Moves all controls that begin there or below; while the screen is shown only the visible ones.
   void ShiftControls(int y, int dy);
 

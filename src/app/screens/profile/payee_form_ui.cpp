@@ -5,13 +5,12 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/eula_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/base/documents/doc_node.h"
-#include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
-#include "kit/ui/controls/scrollbar.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -33,10 +32,8 @@ void PayeeFormUI::BindControls(ContextObjects& context) {
 
 void PayeeFormUI::BindChoice(const std::string& name, Choice& choice) {
   choice.value = Require<KW_Label>(name + "Value");
-  for (int i = 0; i < 2; ++i) {
-    choice.boxes[i] = Require<KW_CheckBox>(name + "Button" + std::to_string(i + 1));
-    choice.boxes[i]->on_click = [this, &choice, i] { Choose(choice, i); };
-  }
+  choice.boxes.Bind(*this, {name + "Button1", name + "Button2"});
+  choice.boxes.on_changed = [this, &choice] { ShowChoice(choice); };
 }
 
 void PayeeFormUI::BindPhoto(PhotoKind kind, const std::string& name) {
@@ -46,9 +43,8 @@ void PayeeFormUI::BindPhoto(PhotoKind kind, const std::string& name) {
   }
 }
 
-void PayeeFormUI::Choose(const Choice& choice, int chosen) {
-  for (int i = 0; i < 2; ++i) choice.boxes[i]->SetChecked(i == chosen);
-  choice.value->SetCaption(chosen < 0 ? "" : choice.boxes[chosen]->caption());
+void PayeeFormUI::ShowChoice(const Choice& choice) {
+  choice.value->SetCaption(choice.boxes.GetCaption());
   const bool is_company = GetAccountType() == PayeeType::kCompany;
   for (const char* caption : {"NameCaption", "TaxCaption"}) {
     Require(caption + std::string("1"))->SetVisible(!is_company);
@@ -83,8 +79,8 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
       {kEmail, profile.email},
   };
   for (const auto& [field, text] : texts) GetField(field).SetText(text);
-  Choose(account_type_, static_cast<int>(type) - 1);
-  Choose(health_card_, !payee_ || payee_->has_health_insurance ? 0 : 1);
+  account_type_.boxes.Select(static_cast<int>(type) - 1);
+  health_card_.boxes.Select(!payee_ || payee_->has_health_insurance ? 0 : 1);
   // The texts of the states follow each other.
   Require<KW_Label>("SubTitle")->SetCaption(GetText(Text::PayeeUnderReview + shown.status));
   photos_[kIdCard].SetStored(payee_ ? &payee_->id_image : nullptr);
@@ -95,9 +91,9 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
 
 void PayeeFormUI::SetEditMode(bool edit) {
   PersonalFormUI::SetEditMode(edit || !CanBeRead());
-  for (const Choice& choice : {account_type_, health_card_}) {
-    for (KW_CheckBox* box : choice.boxes) box->SetVisible(IsEditing());
-    choice.value->SetVisible(!IsEditing());
+  for (Choice* choice : {&account_type_, &health_card_}) {
+    choice->boxes.SetVisible(IsEditing());
+    choice->value->SetVisible(!IsEditing());
   }
   for (const char* photo : {"Id", "HealthyCard", "Bank"}) {
     Require(photo + std::string("Panel"))->SetPickable(IsEditing());
@@ -128,8 +124,7 @@ void PayeeFormUI::LoadPhotos() { std::ranges::find_if(photos_, &PayeePhoto::Load
 // --- Sending ---
 
 PayeeType PayeeFormUI::GetAccountType() const {
-  if (account_type_.boxes[0]->checked()) return PayeeType::kPerson;
-  return account_type_.boxes[1]->checked() ? PayeeType::kCompany : PayeeType::kNone;
+  return static_cast<PayeeType>(account_type_.boxes.selected() + 1);
 }
 
 void PayeeFormUI::ReadForm(Payee& payee, UserData& profile) const {
@@ -142,7 +137,7 @@ void PayeeFormUI::ReadForm(Payee& payee, UserData& profile) const {
   payee.bank_account = GetLine(kAccountHolder);
   payee.account_number = GetLine(kAccountNumber);
   payee.contact = GetLine(kContact);
-  payee.has_health_insurance = health_card_.boxes[0]->checked();
+  payee.has_health_insurance = health_card_.boxes.selected() == 0;
   payee.id_image.image_path = photos_[kIdCard].image_url();
   payee.health_insurance_image.image_path = photos_[kHealthCard].image_url();
   payee.account_image.image_path = photos_[kBankBook].image_url();
@@ -195,15 +190,9 @@ bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {
   };
   const auto broken = std::ranges::find(rules, false, &Rule::holds);
   if (broken == std::end(rules)) return true;
-  ScrollTo(broken->field);
+  ScrollToControl(GetField(broken->field));
   Tell(broken->complaint);
   return false;
-}
-
-void PayeeFormUI::ScrollTo(Field field) {
-  auto* const bar = Require<KW_Scrollbar>("ScrollBar");
-  const int margin = 2 * GetField(kBank).height();
-  bar->SetValue(bar->min() + GetField(field).top() - margin - GetPosition().y);
 }
 
 void PayeeFormUI::ShowContract(const Payee& payee, const UserData& profile) {
@@ -231,10 +220,7 @@ void PayeeFormUI::Upload(PayeePhoto& photo) {
 
 void PayeeFormUI::OnSent(const Reply& reply) {
   if (reply.ok()) return Tell(Text::PayeeSent, [this] { SlideBack(); });
-  constexpr int64_t kFirstReason = 900, kLastReason = 999;  // the texts of these numbers
-  const bool has_reason = reply.state >= kFirstReason && reply.state <= kLastReason;
-  const std::string reason = has_reason ? GetText(static_cast<int32_t>(reply.state)) : "";
-  Tell(GetText(Text::PayeeNotSent) + (reason.empty() ? "" : "<br>" + reason));
+  Tell(WithServerReason(Text::PayeeNotSent, reply));
 }
 
 }  // namespace quorli

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "app/backend/records/user.h"
+#include "app/core/input/radio_group.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/profile/payee_photo.h"
 #include "app/screens/profile/personal_form_ui.h"
@@ -14,7 +15,6 @@
 namespace quorli {
 
 class EULA_UI;
-class KW_CheckBox;
 class KW_Label;
 
 // To whom a channel's income is paid: who it is, the bank account, an address, and photos of the
@@ -56,22 +56,21 @@ class PayeeFormUI final : public PersonalFormUI {
     kEmail
   };
   enum PhotoKind { kIdCard, kHealthCard, kBankBook, kPhotoCount };
-  // Two boxes, of which one at most is checked. To be read, the form has its caption alone.
+  // While the form is only read, the label stands in place of the boxes.
   struct Choice {
-    std::array<KW_CheckBox*, 2> boxes{};
+    RadioGroup boxes;
     KW_Label* value = nullptr;
   };
 
   void BindPhoto(PhotoKind kind, const std::string& name);
   void BindChoice(const std::string& name, Choice& choice);
-  void Choose(const Choice& choice, int chosen);
+  void ShowChoice(const Choice& choice);
 
   void LoadPhotos();
 
   PayeeType GetAccountType() const;
   void ReadForm(Payee& payee, UserData& profile) const;
   bool CheckFields(const Payee& payee, const UserData& profile);
-  void ScrollTo(Field field);
   void ShowContract(const Payee& payee, const UserData& profile);
   void Upload(PayeePhoto& photo);
   void OnSent(const Reply& reply);

@@ -54,7 +54,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   }
   voice_ = std::make_unique<VoiceInput>(project());
   voice_->on_recorded = [this](const std::string& file, int length) { SendVoice(file, length); };
-  stickers_ = std::make_unique<StickerPanel>(project(), GetScrollCtrl());
+  stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
   stickers_->on_gif_tab = [this] { PickGif(); };
   AddFeature(ChatFeature::kGif, {Text::SendGif, stickers_->on_gif_tab});

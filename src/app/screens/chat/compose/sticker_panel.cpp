@@ -5,11 +5,9 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/screen/custom_ui.h"
 #include "kit/ui/controls/label.h"
-#include "kit/ui/controls/scrollbar.h"
-#include "kit/ui/layout/project.h"
 #include "kit/ui/look.h"
-#include "kit/ui/motion/tap_slop.h"
 
 namespace quorli {
 namespace {
@@ -29,28 +27,27 @@ std::vector<EmojiPreset*> GetStickers(const EmojiCategoryPreset& category) {
 
 }  // namespace
 
-StickerPanel::StickerPanel(KW_Project& project, UI_ScrollCtrl& pages)
-    : pages_{project.Find("EmojiListPanel"), project.Find<KW_Scrollbar>("ScrollBar"), &pages},
-      tabs_strip_{project.Find("EmojiPagePanel"), project.Find<KW_Scrollbar>("ScrollBar2"),
-                  &tab_scroll_},
-      dots_(*project.Find<KW_Label>("DotLabel")),
-      preview_{project.Find("SelectBgPanel"), project.Find("SelectPanel"),
-               project.Find("SelectCloseButton")} {
-  BindStrip(pages_, [this](Point point) {
+StickerPanel::StickerPanel(CustomUI& screen)
+    : pages_(screen, *screen.Require("EmojiListPanel")),
+      tabs_strip_(screen, *screen.Require("EmojiPagePanel")),
+      dots_(*screen.Require<KW_Label>("DotLabel")),
+      preview_{screen.Require("SelectBgPanel"), screen.Require("SelectPanel"),
+               screen.Require("SelectCloseButton")} {
+  pages_.on_tap = [this](Point point) {
     const auto cell = std::ranges::find_if(
         cells_, [&](const Cell& other) { return other.place.Contains(point); });
     if (cell == cells_.end()) return;
     if (cell->sticker == selected_) return Send();
     Select(cell->sticker);
-  });
-  BindStrip(tabs_strip_, [this](Point point) {
+  };
+  tabs_strip_.on_tap = [this](Point point) {
     const auto tab =
         std::ranges::find_if(tabs_, [&](const Tab& other) { return other.place.Contains(point); });
     if (tab == tabs_.end() || tab->category == category_) return;
     tab->category->usage == kAnimations ? on_gif_tab() : SelectCategory(*tab->category);
-  });
-  pages_.panel->on_after_draw = [this] { DrawPages(); };
-  tabs_strip_.panel->on_after_draw = [this] { DrawTabs(); };
+  };
+  pages_.panel().on_after_draw = [this] { DrawPages(); };
+  tabs_strip_.panel().on_after_draw = [this] { DrawTabs(); };
   preview_[1]->on_click = [this] { Send(); };
   preview_[1]->on_after_draw = [this] {
     if (!selected_) return;
@@ -59,26 +56,6 @@ StickerPanel::StickerPanel(KW_Project& project, UI_ScrollCtrl& pages)
                      Fit::kInside);
   };
   preview_[2]->on_click = [this] { Select(nullptr); };
-  tab_scroll_.SetFriction(2);
-}
-
-// A press that doesn't move is a tap.
-void StickerPanel::BindStrip(const Strip& strip, std::function<void(Point point)> on_tap) {
-  KW_Control& panel = *strip.panel;
-  UI_ScrollCtrl& scroll = *strip.scroll;
-  strip.bar->SetOrientation(KW_Scrollbar::Orientation::kHorizontal);
-  panel.on_mouse_down = [&](MouseButton, int x, int y) {
-    scroll.TouchDown(x, y);
-    return true;
-  };
-  panel.on_mouse_move = [&](int x, int y) {
-    scroll.TouchMove(x, y);
-    return scroll.IsPressed();
-  };
-  panel.on_mouse_up = [&, bar = strip.bar, on_tap = std::move(on_tap)](MouseButton, int x, int y) {
-    scroll.TouchUp(x, y);
-    if (scroll.travelled() <= TapSlop()) on_tap({x + bar->value(), y});
-  };
 }
 
 // --- Categories ---
@@ -99,15 +76,14 @@ void StickerPanel::Close() {
 
 void StickerPanel::PlaceTabs() {
   tabs_.clear();
-  const int side = tabs_strip_.panel->height();
+  const int side = tabs_strip_.panel().height();
   const auto get_left = [&] { return static_cast<int>(tabs_.size() * side * kTabDistance); };
   for (EmojiCategoryPreset* category : GetEmojiCategories()) {
     const bool is_empty =
         category->usage == kAnimations ? !on_gif_tab : GetStickers(*category).empty();
     if (!is_empty) tabs_.push_back({Rect::At(get_left(), 0, side, side), category});
   }
-  tabs_strip_.bar->SetRange(0, std::max(get_left() - tabs_strip_.panel->width(), 0));
-  tab_scroll_.Attach(tabs_strip_.bar);
+  tabs_strip_.SetContentWidth(get_left());
 }
 
 // Row by row, and page by page.
@@ -117,8 +93,8 @@ void StickerPanel::SelectCategory(const EmojiCategoryPreset& category) {
   cells_.clear();
   const int columns = std::max(category.columns_per_page, 1);
   const int rows = std::max(category.rows_per_page, 1);
-  const int width = pages_.panel->width() / columns;
-  const int height = pages_.panel->height() / rows;
+  const int width = pages_.panel().width() / columns;
+  const int height = pages_.panel().height() / rows;
   for (EmojiPreset* sticker : GetStickers(category)) {
     const auto number = static_cast<int>(cells_.size());
     const int column = number % columns + number / (columns * rows) * columns;
@@ -127,11 +103,11 @@ void StickerPanel::SelectCategory(const EmojiCategoryPreset& category) {
                                static_cast<int>(height * kCellSize)),
                       sticker});
   }
-  const int page = pages_.panel->width();
+  const int page = pages_.panel().width();
   const int pages = (static_cast<int>(cells_.size()) + columns * rows - 1) / (columns * rows);
-  pages_.bar->SetRange(0, std::max(pages - 1, 0) * page);
-  pages_.bar->SetValue(0);
-  pages_.scroll->Attach(pages_.bar);
+  pages_.SetOffset(0);
+  pages_.SetContentWidth(pages * page);
+  pages_.SetWheelStep(page);
 }
 
 bool StickerPanel::Show(std::string_view image_path) {
@@ -142,8 +118,8 @@ bool StickerPanel::Show(std::string_view image_path) {
   if (tab == tabs_.end()) return false;
   SelectCategory(*tab->category);
   const auto cell = std::ranges::find(cells_, sticker, &Cell::sticker);
-  const int page = pages_.panel->width();
-  if (cell != cells_.end()) pages_.bar->SetValue(cell->place.left / page * page);
+  const int page = pages_.panel().width();
+  if (cell != cells_.end()) pages_.SetOffset(cell->place.left / page * page);
   return true;
 }
 
@@ -160,7 +136,6 @@ void StickerPanel::Send() {
 }
 
 void StickerPanel::Update(float seconds) {
-  tab_scroll_.Update(seconds);
   if (selected_ && selected_->bitmap) animation_.Advance(*selected_->bitmap, seconds);
   LoadPictures();
   UpdateDots();
@@ -178,9 +153,9 @@ void StickerPanel::LoadPictures() {
 // --- Drawing ---
 
 void StickerPanel::DrawTabs() const {
-  const KW_Control& panel = *tabs_strip_.panel;
+  const KW_Control& panel = tabs_strip_.panel();
   for (const Tab& tab : tabs_) {
-    const Rect place = tab.place.MovedBy(panel.left() - tabs_strip_.bar->value(), panel.top());
+    const Rect place = tabs_strip_.ToWindow(tab.place);
     if (tab.category == category_) FillRoundRect(place, 0, look::kSoft, kCardCorner);
     DrawBitmapInRect(place.Inset(place.width() / 8), tab.category->bitmap, nullptr, panel.opacity(),
                      Fit::kInside);
@@ -188,9 +163,9 @@ void StickerPanel::DrawTabs() const {
 }
 
 void StickerPanel::DrawPages() const {
-  const KW_Control& panel = *pages_.panel;
+  const KW_Control& panel = pages_.panel();
   for (const Cell& cell : cells_) {
-    const Rect place = cell.place.MovedBy(panel.left() - pages_.bar->value(), panel.top());
+    const Rect place = pages_.ToWindow(cell.place);
     if (place.right <= panel.left() || place.left >= panel.right()) continue;
     if (cell.sticker == selected_) FillRoundRect(place, 0, look::kSoft, kCardCorner);
     DrawBitmapInRect(place, cell.sticker->bitmap, nullptr, panel.opacity(), Fit::kInside);
@@ -199,9 +174,9 @@ void StickerPanel::DrawPages() const {
 
 // One for each page, the present one filled.
 void StickerPanel::UpdateDots() const {
-  const int page = std::max(pages_.panel->width(), 1);
-  const int count = pages_.bar->max() / page + 1;
-  const int current = (pages_.bar->value() + page / 2) / page;
+  const int page = std::max(pages_.panel().width(), 1);
+  const int count = pages_.max_offset() / page + 1;
+  const int current = (pages_.offset() + page / 2) / page;
   std::string dots;
   for (int i = 0; i < count; ++i) dots += i == current ? "●" : "○";
   dots_.SetCaption(count > 1 ? dots : "");

@@ -4,22 +4,20 @@
 #include <string_view>
 #include <vector>
 
+#include "app/core/list/sideways_strip.h"
 #include "app/screens/chat/messages/picture_animation.h"
 #include "kit/graphics/presets/emoji_preset.h"
-#include "kit/ui/motion/scroll_ctrl.h"
 
 namespace quorli {
 
 class KW_Control;
 class KW_Label;
-class KW_Project;
 
 // The stickers below the text that is written: a tab for each category, and its stickers on pages
 // beside each other. The first tap on one shows it large, the second sends it.
 class StickerPanel {
  public:
-  // The controller moves the pages.
-  StickerPanel(KW_Project& project, UI_ScrollCtrl& pages);
+  explicit StickerPanel(CustomUI& screen);
 
   std::function<void(const EmojiPreset& sticker)> on_sent;
   // Without it there is no tab for GIFs.
@@ -41,14 +39,7 @@ class StickerPanel {
     Rect place;
     EmojiCategoryPreset* category;
   };
-  // Something that scrolls sideways and is tapped.
-  struct Strip {
-    KW_Control* panel;
-    KW_Scrollbar* bar;
-    UI_ScrollCtrl* scroll;
-  };
 
-  void BindStrip(const Strip& strip, std::function<void(Point point)> on_tap);
   void PlaceTabs();
   void SelectCategory(const EmojiCategoryPreset& category);
   void Select(const EmojiPreset* sticker);
@@ -58,9 +49,8 @@ class StickerPanel {
   void DrawPages() const;
   void UpdateDots() const;
 
-  const Strip pages_;
-  UI_ScrollCtrl tab_scroll_;
-  const Strip tabs_strip_;
+  SidewaysStrip pages_;
+  SidewaysStrip tabs_strip_;
   KW_Label& dots_;
   std::vector<KW_Control*> preview_;  // of the selected sticker
   std::vector<Tab> tabs_;

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+namespace quorli {
+
+class CustomUI;
+
+// Puts the text on the clipboard, and shows a notice that says whether that has worked.
+void CopyText(CustomUI& screen, const std::string& text);
+
+}  // namespace quorli

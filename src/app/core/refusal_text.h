@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+#include "app/backend/call_handle.h"
+#include "app/core/screen/screen_text.h"
+
+namespace quorli {
+
+// Returns the text for a message box, followed by the server's reason if it has given one.
+std::string WithServerReason(const ScreenText& failure, const Reply& reply);
+
+}  // namespace quorli
