@@ -129,7 +129,6 @@ int ItemList::PlaceInColumns() {
   int y = 0;
   int row_height = 0;
   for (const auto& item : items_) {
-    item->y = y;  // also of hidden ones, so that all stay sorted by it
     if (!item->visible) continue;
     if (column == columns_) {
       column = 0;
@@ -155,28 +154,11 @@ bool ItemList::IsInView(const ListItem& item) const {
          place.bottom > controls_.panel->top();
 }
 
-std::vector<RefPtr<ListItem>> ItemList::GetItemsInView() const {
-  auto first = items_.begin();
-  auto last = items_.end();
-  // A dragged item is out of order.
-  if (!order_ || !order_->dragged()) {
-    const auto find_below = [this](int y) {
-      return std::ranges::partition_point(
-          items_, [&](const auto& item) { return GetPlace(*item).top <= y; });
-    };
-    first = find_below(controls_.panel->top());
-    last = find_below(controls_.panel->bottom());
-    // The row before begins above the panel, and may reach into it.
-    if (first != items_.begin()) first = find_below(GetPlace(**std::prev(first)).top - 1);
-  }
-  std::vector<RefPtr<ListItem>> in_view;
-  std::copy_if(first, last, std::back_inserter(in_view),
-               [this](const auto& item) { return IsInView(*item); });
-  return in_view;
-}
-
 ItemList::ScrollAnchor ItemList::GetScrollAnchor() const {
-  return {controls_.bar->value(), GetItemsInView()};
+  ScrollAnchor anchor{.scrolled = controls_.bar->value()};
+  std::ranges::copy_if(GetItemsInView(), std::back_inserter(anchor.items),
+                       [this](const auto& item) { return IsInView(*item); });
+  return anchor;
 }
 
 void ItemList::RestoreScrollAnchor(const ScrollAnchor& before) {
@@ -245,7 +227,8 @@ void ItemList::Draw() {
                       : controls_.panel->focused() ? Hit{FindChosen(), kWholeItem}
                                                    : Hit{};
   for (const auto& item : GetItemsInView()) {
-    if (item != dragged) DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
+    if (item == dragged || !IsInView(*item)) continue;
+    DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
   }
   if (dragged) {
     DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);

@@ -73,8 +73,6 @@ class ItemList {
   ScrollAnchor GetScrollAnchor() const;
   void RestoreScrollAnchor(const ScrollAnchor& before);
   bool HasVisibleItems() const;
-  // Returns the items that can be seen now, without looking at the others.
-  std::vector<RefPtr<ListItem>> GetItemsInView() const;
   // The first that needs a download starts it; the others follow when it has ended.
   void LoadPictures();
 

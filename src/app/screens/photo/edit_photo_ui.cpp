@@ -109,7 +109,7 @@ void EditPhotoUI::BindTools() {
     return true;
   });
 
-  stickers_ = std::make_unique<StickerPanel>(project(), GetScrollCtrl());
+  stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { PlaceSticker(sticker.bitmap); };
 }
 
