@@ -65,10 +65,12 @@ void TakeInMessage(benchmark::State& state) {
   chat.list.Open(chat.room);
   for (auto _ : state) {
     chat.AddChat();
-    chat.list.Refresh();
+    chat.list.TakeNewMessages();
+    chat.list.ShowEnd(MessageList::Motion::kJump);
+    chat.list.Update(0.01f);
   }
 }
-BENCHMARK(TakeInMessage)->Arg(1000)->Iterations(200)->Unit(benchmark::kMillisecond);
+BENCHMARK(TakeInMessage)->Arg(100)->Arg(10'000)->Iterations(200)->Unit(benchmark::kMicrosecond);
 
 // Without the graphics card's part.
 void ScrollRoom(benchmark::State& state) {
@@ -77,7 +79,7 @@ void ScrollRoom(benchmark::State& state) {
   auto& bar = *chat.page.project().Find<KW_Scrollbar>("ScrollBar");
   RenderDevice& device = *GetRenderDevice();
   for (auto _ : state) {
-    bar.SetValue((bar.value() + 7) % bar.max());
+    bar.SetValue(bar.value() - 7);
     chat.list.Update(0.01f);
     device.Begin2D();
     chat.stage.manager().DrawDesktop();
@@ -86,7 +88,7 @@ void ScrollRoom(benchmark::State& state) {
     state.ResumeTiming();
   }
 }
-BENCHMARK(ScrollRoom)->Arg(50)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ScrollRoom)->Arg(100)->Arg(10'000)->Iterations(500)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace quorli

@@ -58,6 +58,8 @@ ChannelSeeder::ChannelSeeder(SeedContext& context, const std::vector<Section>& s
   AddMembers(about, time);
   AddOffers(about);
   room_ = OpenRoom(data_, {.channel = id_});
+  if (about.Is("room_muted"))
+    data_.Change("UPDATE room SET is_muted = 1 WHERE id = :room", {{"room", room_}});
   int position = 0;
   for (const std::string& text : SplitWords(about.Get("tags"), '/')) {
     const std::string id = tags_[text] = data_.NewId();
@@ -189,6 +191,8 @@ void ChannelSeeder::AddOffers(const Section& about) {
 void ChannelSeeder::AddSection(const Section& section) {
   if (section.kind == "chat") {
     for (const std::string& line : section.lines) AddChatLine(room_, line);
+  } else if (section.kind == "daily") {
+    AddDailyChats(section);
   } else if (section.kind == "talk") {
     const std::string room = OpenRoom(
         data_,
@@ -211,6 +215,24 @@ void ChannelSeeder::AddSection(const Section& section) {
   }
 }
 
+// A long past from a few lines, which take turns.
+void ChannelSeeder::AddDailyChats(const Section& section) {
+  constexpr int kLinesPerDay = 4;
+  const std::vector<std::string> range = SplitWords(section.title, ' ');
+  const int first = std::stoi(range.at(0));
+  size_t turn = 0;
+  for (int day = first; day >= std::stoi(range.at(1)); --day) {
+    for (int i = 0; i < kLinesPerDay; ++i) {
+      std::string line = section.lines[turn++ % section.lines.size()];
+      const size_t mark = line.find("{day}");
+      if (mark != line.npos) line.replace(mark, 5, std::to_string(first - day + 1));
+      const std::string clock =
+          std::to_string(8 + 2 * i) + ":" + std::to_string(10 + turn * 7 % 50);
+      AddChatLine(room_, std::to_string(day) + "d " + clock + " " + line);
+    }
+  }
+}
+
 // "3d 20:15 zhe (photo photo_cat) words"
 void ChannelSeeder::AddChatLine(const std::string& room, std::string_view line) {
   const int64_t time = TakeTime(&line);
@@ -225,12 +247,14 @@ void ChannelSeeder::AddChatLine(const std::string& room, std::string_view line) 
   }
   context_.AddEvent(time, [=, this, words = std::string(line)](int64_t moment) {
     NewChat chat{.room = room, .sender = who, .text = context_.Markup(words), .time = moment};
-    if (FillChat(kind, what, &chat)) chats_[who] = AddChat(data_, chat);
+    if (!FillChat(kind, what, &chat)) return;
+    const std::string id = AddChat(data_, chat);
+    if (chat.root.empty()) chats_[who] = id;
     NotifyNewcomer(chat);
   });
 }
 
-// Returns false if the line adds no chat (a ballot).
+// Returns false if there is no chat left to add.
 bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, NewChat* chat) {
   if (kind == "quote") {
     chat->reply_chat = chats_[context_.FindPerson(what)];
@@ -244,10 +268,36 @@ bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, N
           {{"uid", chat->sender}, {"vote", vote_}, {"choice", choice}});
     }
     return false;
+  } else if (kind == "pin") {
+    data_.Change("UPDATE room SET pinned_chat_id = :chat WHERE id = :room",
+                 {{"chat", chats_.at(context_.FindPerson(what))}, {"room", chat->room}});
+    return false;
+  } else if (kind == "also") {
+    context_.Attach("photo", what, chat);
+    chat->root = chats_.at(chat->sender);
+  } else if (kind == "link") {
+    AddLinkToChannel(*chat);
+    return false;
   } else {
     context_.Attach(kind, what, chat);
   }
   return true;
+}
+
+// The chat, and behind it the link's preview.
+void ChannelSeeder::AddLinkToChannel(NewChat chat) {
+  const std::string link = context_.call.services.address + "api/channelInfo.do?id=" + id_;
+  const auto get = [this](const std::string& column) {
+    return data_.FindTexts("SELECT " + column + " FROM channel WHERE id = :id", {{"id", id_}})
+        .front();
+  };
+  chat.text += " <a href=\"" + link + "\">" + link + "</a>";
+  chat.root = chats_[chat.sender] = AddChat(data_, chat);
+  chat.type = 8;
+  chat.text = EscapeTags(get("name")) + "<br>" + EscapeTags(get("text"));
+  chat.image = get("image");
+  chat.content = link;
+  AddChat(data_, chat);
 }
 
 std::string ChannelSeeder::OpenVote(const std::string& kind, const std::string& what,

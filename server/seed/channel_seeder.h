@@ -25,6 +25,8 @@ class ChannelSeeder {
   void AddOffers(const Section& about);
   void AddSection(const Section& section);
 
+  void AddDailyChats(const Section& section);
+  void AddLinkToChannel(NewChat chat);
   void AddChatLine(const std::string& room, std::string_view line);
   // Returns false if the line adds no chat (a ballot).
   bool FillChat(const std::string& kind, const std::string& what, NewChat* chat);

@@ -86,6 +86,9 @@ void SeedContext::Attach(const std::string& kind, const std::string& what, NewCh
     chat->content = StoreFile(name, chat->sender);
     chat->size = static_cast<int>(std::filesystem::file_size(folder + "/" + name));
     chat->duration = kFilmMilliseconds;
+  } else if (kind == "gif") {
+    chat->type = 7;
+    chat->image = StoreFile("animations/" + what + ".gif", chat->sender);
   } else if (kind == "file") {
     chat->type = 5;
     const std::string name = "documents/" + what + ".pdf";

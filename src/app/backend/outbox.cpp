@@ -1,7 +1,10 @@
 #include "app/backend/outbox.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <iterator>
+#include <set>
+#include <system_error>
 #include <utility>
 
 #include "app/backend/game_center.h"
@@ -9,6 +12,7 @@
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/service.h"
+#include "platform/user_folders.h"
 
 namespace quorli {
 namespace {
@@ -49,6 +53,40 @@ bool IsSameChat(const Chat& stored, const Chat& sent) {
   return !stored.is_local && stored.sender->uid == sent.sender->uid && stored.type == sent.type &&
          stored.text == sent.text && stored.image_path == sent.image_path &&
          stored.content == sent.content;
+}
+
+std::filesystem::path GetCopiesFolder() { return GetWritablePath() + "/outbox"; }
+
+// The program's own recordings, crops and snapshots are deleted or overwritten by its next run, so
+// the outbox sends a copy. The user's files stay where they are.
+std::string KeepFile(const std::string& file) {
+  if (!file.starts_with(GetWritablePath() + "/")) return file;
+  std::error_code error;
+  int number = 1;
+  while (std::filesystem::exists(GetCopiesFolder() / std::to_string(number), error)) ++number;
+  const std::filesystem::path folder = GetCopiesFolder() / std::to_string(number);
+  const std::filesystem::path copy = folder / std::filesystem::path(file).filename();
+  std::filesystem::create_directories(folder, error);
+  return std::filesystem::copy_file(file, copy, error) ? copy.string() : file;
+}
+
+void KeepFiles(OutboxEntry& entry) {
+  const bool is_one_file = entry.file == entry.picture_file;
+  entry.picture_file = KeepFile(entry.picture_file);
+  entry.file = is_one_file ? entry.picture_file : KeepFile(entry.file);
+}
+
+// Only at the start: until then, rows show sent pictures from their copies.
+void DeleteUnusedCopies(const std::vector<RefPtr<OutgoingMessage>>& messages) {
+  std::set<std::filesystem::path> used;
+  for (const RefPtr<OutgoingMessage>& message : messages) {
+    used.insert(std::filesystem::path(message->picture_file).parent_path());
+    used.insert(std::filesystem::path(message->file).parent_path());
+  }
+  std::error_code error;
+  for (const auto& folder : std::filesystem::directory_iterator(GetCopiesFolder(), error)) {
+    if (!used.contains(folder.path())) std::filesystem::remove_all(folder.path(), error);
+  }
 }
 
 const OutgoingMessage& GetWhole(const OutgoingMessage& message) {
@@ -107,6 +145,7 @@ CallHandle Outbox::Send(const OutboxAddress& address, std::vector<OutboxEntry> e
   const CallHandle outcome = CallHandle::Begin();
   RefPtr<OutgoingMessage> root;
   for (OutboxEntry& entry : entries) {
+    KeepFiles(entry);
     const auto message = MakeRef<OutgoingMessage>(address, std::move(entry), root);
     message->outcome_ = outcome;
     message->last_chat_id_ = GetLastChatId(address);
@@ -360,6 +399,7 @@ void Outbox::ReadNode(const DocNode& node) {
     messages_.push_back(message);
     if (!waits_for_root) root = message;
   }
+  DeleteUnusedCopies(messages_);
 }
 
 }  // namespace quorli

@@ -27,7 +27,10 @@ class ScreenTest : public StageFixture {
 
   ScriptedServer server_;
   TaskScheduler workers_;
-  GameCenter store_{GameCenter::Host{.connection = server_, .workers = workers_}};
+  GameCenter store_{GameCenter::Host{
+      .connection = server_, .workers = workers_, .protect = [](std::string_view text) {
+        return std::string(text);
+      }}};
 };
 
 }  // namespace quorli

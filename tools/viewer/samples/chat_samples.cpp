@@ -43,6 +43,29 @@ class SampleRoom {
   const RefPtr<ChatSession> room = MakeRef<ChatSession>();
 };
 
+void Show(UIManager& manager, const SampleRoom& sample) {
+  auto& chat = manager.Create<ChatSessionUI>(SessionType::kChannelRoom);
+  chat.SetChannel(sample.channel);
+  chat.SetChatSession(sample.room);
+  chat.Open();
+}
+
+void OpenLockedChat(UIManager& manager) {
+  SampleRoom sample;
+  sample.channel->price = 99;
+  sample.Add("2", "許庭瑜", "這週的重點都在圖裡");
+  sample.AddPicture("2", "wallpaper_city", "");
+  Show(manager, sample);
+}
+
+void OpenMutedChat(UIManager& manager) {
+  SampleRoom sample;
+  sample.room->is_muted = true;
+  sample.Add("2", "許庭瑜", "這週先只發公告");
+  sample.Add("4", "路人", "加我好友領飆股").reported = 1;
+  Show(manager, sample);
+}
+
 void OpenChat(UIManager& manager) {
   SampleRoom sample;
   sample.Add("4", "每天早上六點準時分享投資心得的阿明老師和他的助理", "早安");
@@ -65,14 +88,12 @@ void OpenChat(UIManager& manager) {
   preview.bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_hills.png");
 
   sample.room->pinned_chat_id = linked;
-
-  auto& chat = manager.Create<ChatSessionUI>(SessionType::kChannelRoom);
-  chat.SetChannel(sample.channel);
-  chat.SetChatSession(sample.room);
-  chat.Open();
+  Show(manager, sample);
 }
 
-const SampleRegistration kSamples({{"chatsessionui", OpenChat}});
+const SampleRegistration kSamples({{"chatsessionui", OpenChat},
+                                   {"chatsessionui_locked", OpenLockedChat},
+                                   {"chatsessionui_muted", OpenMutedChat}});
 
 }  // namespace
 }  // namespace quorli

@@ -44,6 +44,7 @@ void MessageList::Clear() {
   rows_by_id_.clear();
   rows_with_unsent_parts_.clear();
   is_going_to_end_ = false;
+  destination_ = nullptr;
 }
 
 void MessageList::Refresh() {
@@ -206,6 +207,9 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
     MoveTo(*start, Motion::kJump);
     // When everything new is in view, the list follows the conversation from here on.
     seeks_start_ = !IsAtEnd();
+  } else if (destination_ && IsListed(*destination_)) {
+    Restore(anchor);
+    Show(*destination_, Motion::kScroll);
   } else if (anchor.rows.empty()) {
     MoveTo(kBeyondEnd, Motion::kJump);
   } else if (anchor.follows_end) {
@@ -226,8 +230,11 @@ bool MessageList::IsListed(const ListItem& row) const {
 void MessageList::Restore(const Anchor& anchor) {
   for (const auto& [row, distance] : anchor.rows | std::views::reverse) {
     if (!IsListed(*row)) continue;
-    const int value = row->y + Cast(row).shape.bubble.top - distance;
-    if (value != bar_.value()) MoveTo(value, Motion::kJump);
+    const int shift = row->y + Cast(row).shape.bubble.top - distance - bar_.value();
+    if (shift == 0) return;
+    bar_.SetValue(bar_.value() + shift);
+    // A turn of the wheel goes on as far as it would have.
+    if (HasScrollTarget()) scroll_.ScrollBy(shift);
     return;
   }
 }
@@ -236,7 +243,10 @@ void MessageList::Restore(const Anchor& anchor) {
 
 void MessageList::Update(float seconds) {
   list_.Update(seconds);
-  if (scroll_.IsPressed() || !scroll_.IsMoving()) is_going_to_end_ = false;
+  if (scroll_.IsPressed() || !scroll_.IsMoving()) {
+    is_going_to_end_ = false;
+    destination_ = nullptr;
+  }
   if (!is_going_to_end_ && bar_.value() != placed_at_) seeks_start_ = false;
   placed_at_ = bar_.value();
   LoadPictures();
@@ -278,11 +288,13 @@ bool MessageList::IsAtEnd() const { return bar_.value() >= bar_.max(); }
 
 void MessageList::ShowEnd(Motion motion) {
   seeks_start_ = false;
+  destination_ = nullptr;
   MoveTo(kBeyondEnd, motion);
 }
 
-void MessageList::Show(const MessageItem& item, Motion motion) {
+void MessageList::Show(MessageItem& item, Motion motion) {
   seeks_start_ = false;
+  destination_ = RefPtr(motion == Motion::kScroll ? &item : nullptr);
   MoveTo(item.y + (item.height - panel_.height()) / 2, motion);
 }
 
@@ -296,8 +308,11 @@ void MessageList::MoveTo(int value, Motion motion) {
   if (scroll_.IsPressed() && motion == Motion::kScroll) return;
   bar_.SetValue(value);
   // A scroll that is under way would pull the list back to its old target. A fling goes on.
-  const bool has_target = scroll_.IsMoving() && !scroll_.IsPressed() && scroll_.speed() == 0;
-  if (has_target) scroll_.ScrollTo(value, speed);
+  if (HasScrollTarget()) scroll_.ScrollTo(value, speed);
+}
+
+bool MessageList::HasScrollTarget() const {
+  return scroll_.IsMoving() && !scroll_.IsPressed() && scroll_.speed() == 0;
 }
 
 }  // namespace quorli

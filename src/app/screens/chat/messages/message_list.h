@@ -56,7 +56,7 @@ class MessageList {
   bool IsAtEnd() const;
   void ShowEnd(Motion motion);
   // Centres the message.
-  void Show(const MessageItem& item, Motion motion);
+  void Show(MessageItem& item, Motion motion);
 
  protected:
   MessageList(KW_Project& project, UI_ScrollCtrl& scroll, std::unique_ptr<MessagePainter> painter);
@@ -107,6 +107,7 @@ class MessageList {
   void LoadPictures();
   void Animate(float seconds);
   void MoveTo(int value, Motion motion);
+  bool HasScrollTarget() const;
 
   KW_Control& panel_;
   KW_Scrollbar& bar_;
@@ -125,6 +126,7 @@ class MessageList {
   bool seeks_start_ = false;
   int placed_at_ = 0;  // the scroll position after the last change that the user didn't make
   bool is_going_to_end_ = false;
+  RefPtr<MessageItem> destination_;  // while the list scrolls to it
 };
 
 }  // namespace quorli

@@ -111,6 +111,8 @@ Size MessagePainter::MeasurePictures(MessageItem& item) const {
   if (shown.record->type == ContentType::kAnimation)
     highest = std::min(highest, 2 * picture->height());
   const int height = std::max(picture->height() * widest / picture->width(), 1);
+  // A link's picture is only a hint, and is cropped to a strip.
+  if (item.record->type == ContentType::kCaption) return {widest, std::min(height, widest / 2)};
   if (height <= highest) return {widest, height};
   return {std::max(widest * highest / height, 1), highest};
 }

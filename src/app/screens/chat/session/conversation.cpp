@@ -105,7 +105,7 @@ void Conversation::Show(const std::string& id, MessageList::Motion motion) {
   if (id == awaited_id_ && !id.empty()) return;
   awaited_id_.clear();
   if (id.empty()) return list_->ShowEnd(motion);
-  if (const MessageItem* const item = list_->Find(id)) return list_->Show(*item, motion);
+  if (MessageItem* const item = list_->Find(id)) return list_->Show(*item, motion);
   const std::string oldest = GetOldestId();
   if (!oldest.empty() && id > oldest) return screen_.ShowNotice(Text::MessageIsGone);
 
@@ -115,7 +115,7 @@ void Conversation::Show(const std::string& id, MessageList::Motion motion) {
     list_->Refresh();
     if (awaited_id_ != id) return;
     awaited_id_.clear();
-    const MessageItem* const item = list_->Find(id);
+    MessageItem* const item = list_->Find(id);
     if (!item) return screen_.ShowNotice(Text::MessageIsGone);
     list_->Show(*item, MessageList::Motion::kScroll);
   });

@@ -8,6 +8,7 @@
 #include "app/screens/chat/session/member_menu.h"
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/chat/session/message_taps.h"
+#include "app/screens/chat/session/picture_viewer.h"
 #include "app/screens/chat/session/pinned_bar.h"
 #include "app/screens/votes/room_votes.h"
 
@@ -22,6 +23,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<JumpButtons>();
   screen.AddPart<RoomVotes>();
   screen.AddPart<MessageMenu>();
+  screen.AddPart<PictureViewer>();
   screen.AddPart<MessageTaps>();
 }
 

@@ -128,6 +128,17 @@ TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
   }
 }
 
+TEST_F(ChatListTest, ArrivesWhereItScrollsWhateverChangesOnTheWay) {
+  list_.Open(room_);
+  list_.Show(*list_.Find(GetId(30)), ChatList::Motion::kScroll);
+  list_.LayOut();
+  Wait(0.05f);
+  AddChats(0, 19);
+  list_.Refresh();
+  Wait(0.5f);
+  EXPECT_EQ(GetMiddle().first, GetId(30));
+}
+
 TEST_F(ChatListTest, StaysAtItsEndWhenAMessageIsDeleted) {
   room_->chat_list.FindById(GetId(58))->text = "一<br>二<br>三<br>四<br>五<br>六";
   list_.Open(room_);

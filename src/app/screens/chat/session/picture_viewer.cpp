@@ -1,0 +1,123 @@
+#include "app/screens/chat/session/picture_viewer.h"
+
+#include <algorithm>
+
+#include "app/core/snapshot.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/chat/messages/message_list.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/jump_buttons.h"
+#include "app/screens/photo/edit_photo_ui.h"
+#include "kit/base/clipboard.h"
+#include "kit/graphics/bitmap.h"
+#include "platform/web_address.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+// A picture that the user hasn't scrolled to yet is fetched by the viewer.
+std::optional<MediaPaths> GetPage(const MessageItem& item) {
+  const ContentData& record = *item.record;
+  const bool is_film = record.type == ContentType::kVideo;
+  if (item.IsCovered() || item.outgoing || (!is_film && record.type != ContentType::kPicture)) {
+    return std::nullopt;
+  }
+  const auto if_web = [](const std::string& address) {
+    return IsWebAddress(address) ? address : "";
+  };
+  MediaPaths page{.picture = record.bitmap ? record.bitmap->path() : ""};
+  (is_film ? page.videoUrl : page.pictureUrl) = if_web(record.content);
+  if (page.picture.empty() && page.pictureUrl.empty()) page.pictureUrl = if_web(record.image_path);
+  if (page.picture.empty() && page.pictureUrl.empty()) return std::nullopt;
+  return page;
+}
+
+}  // namespace
+
+PictureViewer::PictureViewer(ChatSessionUI& screen) : SessionPart(screen), editor_(screen) {
+  screen.Listen(UIEventId::kSnapshotWritten,
+                [this](const UIEvent& event) { OnSnapshotWritten(event); });
+  screen.WhenHidden([this] { Reset(); });
+}
+
+// --- Viewing ---
+
+// A film that was tapped plays at once.
+bool PictureViewer::OnTap(const MessageHit& hit) {
+  if (hit.part != MessagePart::kPicture || hit.picture->record->type != ContentType::kPicture) {
+    return false;
+  }
+  std::vector<MediaPaths> pages;
+  std::optional<int> start;
+  for (MessageItem& row : screen_.list().items()) {
+    if (row.IsCovered()) continue;
+    for (const MessageItem* picture : row.GetPictures()) {
+      const std::optional<MediaPaths> page = GetPage(*picture);
+      if (!page) continue;
+      if (hit.picture == picture) start = static_cast<int>(pages.size());
+      pages.push_back(*page);
+    }
+  }
+  if (!start) return false;
+  editor_->SetImages(std::move(pages), *start);
+  editor_->SetTool(PhotoTool::kView);
+  screen_.ShowDialog(*editor_);
+  return true;
+}
+
+void PictureViewer::ShowFile(const std::string& file, const std::string& title) {
+  editor_->SetImage(file, title);
+  editor_->SetTool(PhotoTool::kView);
+  screen_.ShowDialog(*editor_);
+}
+
+// --- Snapshots ---
+
+void PictureViewer::AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) {
+  if (!hit.item->record.chat || hit.item->IsVote()) return;
+  actions[ClipboardMenuUI::kSnapshot] = [this, item = hit.item] { TakeSnapshot(*item); };
+}
+
+void PictureViewer::TakeSnapshot(const MessageItem& item) {
+  const Rect& list = screen_.Require("ItemPanel")->bounds();
+  const Rect place = screen_.list().GetPlace(item);
+  snapshot_rows_ = {std::clamp(place.top - list.top, 0, list.height()),
+                    std::clamp(place.bottom - list.top, 0, list.height())};
+  screen_.list().Mark(nullptr);
+  screen_.FindPart<JumpButtons>()->SetHidden(true);
+  AppRequestSnapshot(list);
+}
+
+void PictureViewer::Reset() {
+  snapshot_rows_.reset();
+  screen_.FindPart<JumpButtons>()->SetHidden(false);
+}
+
+void PictureViewer::OnSnapshotWritten(const UIEvent& event) {
+  if (!snapshot_rows_) return;
+  const auto [first, last] = *snapshot_rows_;
+  Reset();
+  if (event.value != 1) return screen_.ShowNotice(Text::ChatActionFailed);
+  editor_->SetImage(*event.Data<std::string>(), GetText(Text::SnapshotTitle));
+  editor_->SetTool(PhotoTool::kCrop);
+  editor_->SetCropRows(first, last);
+  screen_.ShowDialog(*editor_, [this] { OfferSnapshot(editor_->result_path()); });
+}
+
+void PictureViewer::OfferSnapshot(const std::string& file) {
+  const auto copy = [this, file] {
+    Clipboard* const clipboard = GetClipboard();
+    if (clipboard && clipboard->SetBitmap(file)) screen_.ShowNotice(Text::Copied);
+  };
+  const auto send = [this, file] {
+    screen_.ShareDraft(MakeDraft({{.path = file, .second_path = file}}));
+  };
+  screen_.ShowMenu(
+      {{Text::SaveSnapshot, [file] { ImageFileDialog::GetInstance().SaveImage(file); }},
+       {Text::CopySnapshot, copy},
+       {Text::SendSnapshot, send}},
+      Text::SnapshotTitle);
+}
+
+}  // namespace quorli

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/session/session_part.h"
+
+namespace quorli {
+
+class EditPhotoUI;
+
+// Shows the list's pictures and films in the photo editor, and crops snapshots of the list there.
+class PictureViewer final : public SessionPart {
+ public:
+  explicit PictureViewer(ChatSessionUI& screen);
+
+  void ShowFile(const std::string& file, const std::string& title);
+
+  void Reset() override;
+  bool OnTap(const MessageHit& hit) override;
+  void AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) override;
+
+ private:
+  void TakeSnapshot(const MessageItem& item);
+  void OnSnapshotWritten(const UIEvent& event);
+  void OfferSnapshot(const std::string& file);
+
+  LazyScreen<EditPhotoUI> editor_;
+  // While a snapshot is awaited: the first and the last row of pixels that show its message.
+  std::optional<std::pair<int, int>> snapshot_rows_;
+};
+
+}  // namespace quorli

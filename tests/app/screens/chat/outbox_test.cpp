@@ -1,0 +1,98 @@
+#include <filesystem>
+#include <fstream>
+
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "platform/media_folder.h"
+#include "platform/user_folders.h"
+#include "tests/app/screens/chat/chat_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::Contains;
+using testing::IsEmpty;
+using testing::Not;
+using testing::SizeIs;
+
+class OutboxTest : public ChatTest {
+ protected:
+  static std::string MakeFile() {
+    const std::string file = MakeMediaPath("voice", ".mp3");
+    std::ofstream(file) << "sound";
+    return file;
+  }
+  // As the next run of the program finds it.
+  void Restart() {
+    ASSERT_TRUE(store_.SaveState());
+    store_.outbox().Clear();
+    ClearMediaFolder();
+    ASSERT_TRUE(store_.LoadState(state_));
+  }
+  void SetUp() override {
+    std::filesystem::remove(state_);
+    store_.LoadState(state_);
+  }
+
+  const std::string state_ = GetWritablePath() + "/outbox_test_state";
+  const OutboxAddress room_address_ = OutboxAddress::Of(*room_);
+  Outbox& outbox_ = store_.outbox();
+};
+
+TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
+  ChatMessageDraft voice(ContentType::kVoice);
+  voice.file_path = MakeFile();
+  voice.parts.emplace_back().text = "二";
+  outbox_.Send(room_address_, MakeEntries(room_address_, voice));
+  server_.Fail("uploadFiles");
+  Restart();
+
+  const auto unsent = outbox_.GetMessages(room_address_);
+  ASSERT_THAT(unsent, SizeIs(2));
+  EXPECT_TRUE(unsent[0]->HasFailed());
+  EXPECT_EQ(unsent[1]->root, unsent[0]);
+  EXPECT_THAT(server_.waiting(), Not(Contains("uploadFiles")))
+      << "nothing leaves unless the user asks";
+  outbox_.Retry(*unsent[0]);
+  EXPECT_THAT(server_.waiting(), Contains("uploadFiles")) << "the recording is still there";
+
+  outbox_.Cancel(*unsent[1]);
+  Restart();
+  EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
+  EXPECT_FALSE(std::filesystem::exists(unsent[0]->file));
+}
+
+// The program was killed between sending and the answer.
+TEST_F(OutboxTest, SendsNothingTwiceAfterARestart) {
+  ChatMessageDraft draft;
+  draft.text = "一";
+  for (int i = 0; i < 2; ++i) outbox_.Send(room_address_, MakeEntries(room_address_, draft));
+  Restart();
+  store_.getChatList(*room_, {});
+  Answer("getChatList", R"("chat_list":[{"id":"1001","text":"一","sender":{"uid":"1000000001"}}])");
+  EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(1)) << "only one of the two has arrived";
+}
+
+TEST_F(OutboxTest, SendsAPostWithItsParts) {
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  ChatMessageDraft draft;
+  draft.tag_id = "3";
+  draft.parts.emplace_back(ContentType::kAnimation).content = MakeFile();
+  std::string sent_id;
+  outbox_.Send(board, MakeEntries(board, draft)).Then([&](const Reply& reply) {
+    sent_id = *reply.Data<std::string>();
+  });
+  EXPECT_EQ(*server_.Find("sendPost")->GetParam("tag_sn"), "3");
+  Answer("sendPost", R"("post_info":{"id":"50"})");
+  EXPECT_EQ(*server_.Find("uploadFiles")->GetParam("is_temp"), "0");
+  Answer("uploadFiles", R"("image_url":"https://a.example/1.gif")");
+  for (const auto& [name, value] :
+       {std::pair("root_sn", "50"), {"seq", "1"}, {"image_url", "https://a.example/1.gif"}}) {
+    EXPECT_EQ(*server_.Find("sendPost")->GetParam(name), value);
+  }
+  EXPECT_EQ(sent_id, "");
+  Answer("sendPost", R"("post_info":{"id":"51"})");
+  EXPECT_EQ(sent_id, "50");
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,235 @@
+#include <bit>
+
+#include "kit/base/string_list.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "platform/audio_player.h"
+#include "tests/app/screens/chat/session/session_fixture.h"
+#include "texts/chat.h"
+#include "texts/photo.h"
+
+namespace quorli {
+namespace {
+
+using enum ClipboardMenuUI::Option;
+using testing::ElementsAre;
+
+class SilentPlayer : public AudioPlayer {
+  bool Start(const std::string&, double) override { return true; }
+  void Stop() override {}
+  int64_t ReadPosition() const override { return 0; }
+};
+
+class MessageActionsTest : public ChatSessionTest {
+ protected:
+  MessageActionsTest() { AudioPlayer::Install(std::make_unique<SilentPlayer>()); }
+  ~MessageActionsTest() override { RemoveServices(); }
+
+  RefPtr<Chat> AddPicture(int number, const std::string& name, int root = 0) {
+    const RefPtr<Chat> chat = AddChat(number, "");
+    chat->type = ContentType::kPicture;
+    chat->sender = store_.GetUserLite("2", "7");
+    chat->image_path = "https://a.example/" + name;
+    chat->bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_" + name + ".png");
+    if (root != 0) chat->root_id = GetId(root);
+    return chat;
+  }
+  // The bits of what a right click on the message offers.
+  int OpenMenu(int number) {
+    UI& menu = *stage_.manager().FindUI("ClipboardMenuUI");
+    menu.SetVisible(false);
+    Do("menu=" + GetMiddleOf(number));
+    int options = 0;
+    for (int bit = 0; bit < 18 && menu.IsVisible(); ++bit) {
+      if (menu.project().Find("OptionButton" + std::to_string(bit))->visible()) options |= 1 << bit;
+    }
+    return options;
+  }
+  void Choose(ClipboardMenuUI::Option option) {
+    Do("click=OptionButton" + std::to_string(std::countr_zero(static_cast<unsigned>(option))));
+    Do("wait=0.5");
+  }
+  void ChooseFromSheet(const std::string& text) {
+    Do("wait=0.5");
+    Do("click=" + text);
+    Do("wait=0.5");
+  }
+  std::string GetParam(const char* call, const char* name) {
+    const auto request = server_.Find(call);
+    const std::string* const value = request ? request->GetParam(name) : nullptr;
+    return value ? *value : "none";
+  }
+};
+
+TEST_F(MessageActionsTest, OffersWhatFitsTheMessage) {
+  constexpr int kAny = kSnapshot | kQuote | kForward;
+  constexpr int kOthers = kReport | kHide;
+  const struct {
+    const char* what;
+    bool is_own;
+    bool is_manager;
+    ContentType type;
+    const char* text;
+    int options;
+  } kCases[] = {
+      {"own text", true, false, ContentType::kText, "早安", kAny | kCopy | kKeep | kDelete},
+      {"other text", false, false, ContentType::kText, "早安", kAny | kCopy | kKeep | kOthers},
+      {"as a manager", false, true, ContentType::kText, "早安",
+       kAny | kCopy | kKeep | kOthers | kDelete | kPin},
+      {"sticker", false, false, ContentType::kSticker, "", kAny},
+      {"voice", false, false, ContentType::kVoice, "", kAny | kKeep | kOthers | kDownload},
+      {"film", false, false, ContentType::kVideo, "", kAny | kKeep | kOthers},
+      {"vote", false, false, ContentType::kText, "<a href=vote:5>茶</a>", kRefreshVote},
+  };
+  int number = 40;
+  for (const auto& test : kCases) {
+    const RefPtr<Chat> chat = AddChat(++number, test.text);
+    chat->type = test.type;
+    chat->content = "https://a.example/1";
+    chat->sender = store_.GetUserLite(test.is_own ? store_.GetUid() : "2", "7");
+    channel_->is_proxy = test.is_manager;
+    Relay();
+    EXPECT_EQ(OpenMenu(number), test.options) << test.what;
+  }
+}
+
+TEST_F(MessageActionsTest, ForwardsAllPicturesAndKeepsThePressedOne) {
+  AddPicture(41, "sea");
+  AddPicture(42, "city", 41);
+  AddPicture(43, "dusk", 41);
+  Relay();
+  const Rect place = chat_.list().GetPlace(*chat_.list().Find(GetId(41)));
+  const std::string last_cell = "menu=300," + std::to_string(place.bottom - 60);
+  Do(last_cell);
+  Choose(kKeep);
+  EXPECT_EQ(GetParam("addKeep", "target_sn"), GetId(43));
+  EXPECT_EQ(GetParam("addKeep", "add_child"), "0");
+
+  Do(last_cell);
+  Choose(kForward);
+  ChooseFromSheet("茶會");
+  ChooseFromSheet("ConfirmButton");
+  std::vector<std::string> sent;
+  for (int number = 44; CountWaiting("sendChat") > 0; ++number) {
+    sent.push_back(GetParam("sendChat", "image_url") + " " + GetParam("sendChat", "root_sn"));
+    AnswerSent(number, "");
+  }
+  EXPECT_THAT(sent, ElementsAre("https://a.example/sea none", "https://a.example/city 1044",
+                                "https://a.example/dusk 1044"));
+}
+
+TEST_F(MessageActionsTest, ViewsTheTappedPicture) {
+  AddPicture(41, "sea");
+  AddPicture(42, "city");
+  Relay();
+  Do("click=" + GetMiddleOf(42));
+  Do("wait=0.5");
+  Do("see=" + GetText(Text::PhotoPage, 2, 2));
+}
+
+TEST_F(MessageActionsTest, PlaysAVoiceUntilTheUserLeaves) {
+  const RefPtr<Chat> voice = AddChat(41, "");
+  voice->type = ContentType::kVoice;
+  voice->content = "https://a.example/1.mp3";
+  Relay();
+  Do("click=" + GetMiddleOf(41));
+  EXPECT_EQ(AudioPlayer::GetInstance().GetFilePath(), voice->content);
+  Do("key=escape");
+  Do("wait=1");
+  EXPECT_EQ(AudioPlayer::GetInstance().GetFilePath(), "");
+}
+
+TEST_F(MessageActionsTest, SendsASnapshot) {
+  OpenMenu(40);
+  Choose(kSnapshot);
+  Do("wait=0.5");
+  ASSERT_TRUE(IsShown("EditPhotoUI"));
+  Do("click=SubmitButton");
+  ChooseFromSheet(GetText(Text::SendSnapshot));
+  const Bitmap* const sent = GetOutgoing().at(0)->record->bitmap;
+  ASSERT_TRUE(sent);
+  EXPECT_NEAR(sent->height() * 640 / sent->width(), chat_.list().Find(GetId(40))->height, 3);
+}
+
+TEST_F(MessageActionsTest, LeadsBackFromAQuote) {
+  AddChat(41, "")->reply_chat = room_->FindChat(GetId(5));
+  AddChats(42, 43);
+  Relay();
+  const auto is_in_view = [this](int number) {
+    const Rect place = chat_.list().GetPlace(*chat_.list().Find(GetId(number)));
+    return place.top > 0 && place.bottom < 900;
+  };
+  Do("click=" + GetMiddleOf(41));
+  Do("wait=0.5");
+  EXPECT_TRUE(is_in_view(5));
+  Do("click=PrevPanel");
+  Do("wait=0.5");
+  EXPECT_TRUE(is_in_view(41));
+  EXPECT_FALSE(chat_.project().Find("PrevPanel")->visible());
+}
+
+TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
+  Do("click=ChatPanel");
+  Do("type=嗨 @");
+  Do("type=小");
+  Answer("searchUsers", R"("user_list":[{"uid":"3","name":"阿凱","grant_status":1}])");
+  EXPECT_EQ(GetParam("searchUsers", "filter"), "小");
+  Answer("searchUsers", R"("user_list":[{"uid":"4","name":"小 梅","grant_status":1}])");
+  Do("click=小 梅");
+  EXPECT_EQ(GetEdit().text(), "嗨 @小 梅 ");
+  EXPECT_FALSE(IsShown("MentionListUI"));
+  Do("key=enter");
+  EXPECT_EQ(GetParam("sendChat", "tag_users"), "4");
+}
+
+TEST_F(MessageActionsTest, RemovesAndBlocksAMember) {
+  channel_->creator = store_.GetUid();
+  Do("click=50,835");
+  Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪"}])");
+  ChooseFromSheet(GetText(Text::RemoveMember));
+  EXPECT_FALSE(server_.Find("handleChannelMember")) << "it asks first";
+  Do("click=YesButton");
+  EXPECT_EQ(GetParam("handleChannelMember", "method"), "3");
+  Answer("handleChannelMember");
+  ChooseFromSheet("YesButton");
+  EXPECT_TRUE(server_.Find("channelBlockUser"));
+}
+
+TEST_F(MessageActionsTest, RepliesToAPostInThePrivateRoom) {
+  const auto post = MakeRef<Post>();
+  post->id = "55";
+  post->text = "貼文";
+  ASSERT_TRUE(chat_.OpenNestedSession(channel_, nullptr, post));
+  Do("wait=1");
+  Answer("joinChat", R"("session":{"id":"71","channel_id":"7","type":1,"creator":"1000000001"})");
+  Write("請問");
+  EXPECT_EQ(GetParam("sendChat", "session_sn"), "71");
+  EXPECT_EQ(GetParam("sendChat", "reply_post_sn"), "55");
+  stage_.manager().PostEvent(UIEventId::kBackRequested);
+  Do("wait=1");
+  EXPECT_TRUE(chat_.IsVisible());
+}
+
+TEST_F(MessageActionsTest, KeepsTheConversationInViewOfALongText) {
+  Do("click=ChatPanel");
+  GetEdit().InsertText(JoinText(std::vector<std::string>(200, "一行"), '\n'));
+  Do("wait=0.1");
+  EXPECT_GT(chat_.project().Find("ItemPanel")->height(), 600);
+  EXPECT_TRUE(chat_.list().IsAtEnd());
+}
+
+TEST_F(MessageActionsTest, OpeningAHiddenRoomBringsItBack) {
+  room_->is_hidden = true;
+  chat_.SetChatSession(room_);
+  Answer("setChatSessionHidden");
+  EXPECT_FALSE(room_->is_hidden);
+}
+
+TEST_F(MessageActionsTest, SharesOnlyTextsAndPicturesFromOutside) {
+  EXPECT_EQ(ReadSharedContent("quorli://text/<b>")->text, "&lt;b&gt;");
+  EXPECT_EQ(ReadSharedContent("quorli://image/https://a.example/1")->kind, ContentType::kPicture);
+  EXPECT_FALSE(ReadSharedContent("quorli://image//etc/passwd"));
+  EXPECT_FALSE(ReadSharedContent("quorli://channel/7"));
+}
+
+}  // namespace
+}  // namespace quorli
