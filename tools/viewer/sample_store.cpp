@@ -10,6 +10,7 @@ struct SampleStore {
   SampleStore() {
     store.signIn(AuthType::kMember, "ting@example.com", "secret12");
     server.Answer("signIn", R"("uid":"1000000001","otp":"otp1","key":"key1","is_nimbra_member":1)");
+    server.Answer("searchChannels");
     store.user.name = "許庭瑜";
   }
 

@@ -378,13 +378,17 @@ void Application::OpenSession(std::string id) {
 void Application::OpenDeepLink(std::string link) {
   WebViewDialog::GetInstance().Close();
   wanted_link_ = std::move(link);
+  link_offered_to_ = {};
   AppRequestRedraw();
 }
 
 void Application::OpenWhatIsWanted() {
   if (!MainFrameUI::Get()) return;
-  if (!wanted_link_.empty()) {
-    ui_->SendEvent({.id = UIEventId::kDeepLinkOpened, .data = std::exchange(wanted_link_, {})});
+  // A link that no screen takes is kept, and offered again to the next main frame.
+  if (!wanted_link_.empty() && link_offered_to_.get() != MainFrameUI::Get()) {
+    link_offered_to_ = MainFrameUI::Get();
+    if (ui_->SendEvent({.id = UIEventId::kDeepLinkOpened, .data = wanted_link_}))
+      wanted_link_.clear();
   }
   if (wanted_session_.empty()) return;
   const RefPtr<ChatSession> session = store_->chat_sessions.FindById(wanted_session_);

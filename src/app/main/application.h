@@ -83,6 +83,7 @@ class Application final : public WindowClient {
   std::unique_ptr<IAP_Manager> shop_;
   std::string wanted_session_;  // to be opened as soon as there is a way
   std::string wanted_link_;
+  UIRef link_offered_to_;
   bool paused_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
 };

@@ -16,7 +16,10 @@ CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification
        {"max_notif_count", max_count},
        ApiParam::IfAny("first_notif_sn", first ? first->id : ""),
        ApiParam::IfAny("last_notif_sn", last ? last->id : "")},
-      [this](Answer& answer) { notifications.MergeFromNode(answer.node, "list", /*keep=*/true); });
+      // The newest page replaces the list: another manager may have handled a request meanwhile.
+      [this, keep = first || last](Answer& answer) {
+        notifications.MergeFromNode(answer.node, "list", keep);
+      });
 }
 
 CallHandle GameCenter::setNotificationStatus(const Notification* notification,

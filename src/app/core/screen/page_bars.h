@@ -24,6 +24,7 @@ enum class OptionButton {
   kPlayVideo = 13,
   kEditTags = 17,
   kClassVideos = 19,
+  kNotifications = 20,
 };
 
 struct BarButton {

@@ -5,7 +5,9 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
-#include "app/core/screen/main_frame_ui.h"
+#include "app/screens/channels/joining/search_channel_ui.h"
+#include "app/screens/channels/page/channel_edit_ui.h"
+#include "app/screens/home/menu_screens.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -162,7 +164,9 @@ void HomePageUI::DrawItem(ChannelTile& tile, const ItemPainter& painter) {
 }
 
 void HomePageUI::OnItemClick(ChannelTile& tile, int part) {
-  MainFrameUI::ShowChannelRooms(tile.channel);
+  auto& page = GetMenuScreen<ChannelEditUI>();
+  page.SetChannel(tile.channel);
+  SlideOutTo(page);
 }
 
 void HomePageUI::ShowNoData(bool show) {
@@ -187,7 +191,9 @@ std::optional<PageBars> HomePageUI::GetBars() { return PageBars{Text::Home}; }
 void HomePageUI::OnVisibleChanged(bool visible) {
   if (visible) ShowEntries();
   CustomListUI::OnVisibleChanged(visible);
-  if (visible) ShowDailyRewards();
+  if (!visible) return;
+  ShowDailyRewards();
+  if (MainFrameUI::Get()) GetMenuScreen<SearchChannelUI>();  // to hear "join/" links
 }
 
 void HomePageUI::ShowDailyRewards() {

@@ -2,29 +2,36 @@
 
 #include <utility>
 
-#include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/main_frame_ui.h"
+#include "app/screens/channels/joining/search_channel_ui.h"
+#include "app/screens/channels/page/channel_edit_ui.h"
 #include "app/screens/home/empty_page_ui.h"
+#include "app/screens/home/menu_screens.h"
+#include "app/screens/notifications/notification_list_ui.h"
 #include "kit/base/text_table.h"
 #include "texts/home.h"
 
 namespace quorli {
 namespace {
 
-// The screen belongs to the home page, is made when it is first opened, and then stays.
 template <typename Screen>
 void Open(CustomUI& page) {
-  CustomUI& home = MainFrameUI::GetPage(FramePage::kHome);
-  static UIRef screen;
-  if (!screen) screen = &MakeChild<Screen>(home);
-  page.SlideOutTo(static_cast<Screen&>(*screen.get()));
+  page.SlideOutTo(GetMenuScreen<Screen>());
 }
 
-// In the order in which they are shown:
-//
-//   {Text::SearchChannels, "entry_search", Open<SearchChannelUI>},
+void OpenNewChannel(CustomUI& page) {
+  GetMenuScreen<ChannelEditUI>().SetChannel(nullptr);
+  Open<ChannelEditUI>(page);
+}
+
+// In the order in which they are shown.
 const std::vector<MenuEntry>& AllEntries() {
-  static const std::vector<MenuEntry> entries{};
+  static const std::vector<MenuEntry> entries{
+      {Text::SearchChannels, "entry_search", Open<SearchChannelUI>},
+      {Text::NewChannel, "entry_new", OpenNewChannel},
+
+      {Text::Notifications, "entry_notifications", Open<NotificationListUI>},
+  };
   return entries;
 }
 

@@ -8,6 +8,7 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
 #include "app/screens/account/change_passwd_ui.h"
+#include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/profile/profile_ui.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -51,6 +52,7 @@ void SettingUI::BindControls(ContextObjects& context) {
                          [](const SettingItem& item) { return FormatBadge(item.count); });
   AddButton(kSwitch, "OnButton", &SettingItem::IsOn);
   AddButton(kSwitch, "OffButton", &SettingItem::IsOff);
+  Follow({UIEventId::kNotificationListAnswered});
 }
 
 // --- What is in the list ---
@@ -88,8 +90,10 @@ void SettingUI::FillRoot() {
       profile_->ShowUser();
       SlideOutTo(*profile_);
     });
+    AddLink(Text::Notifications, "bell", [this] { SlideOutTo(*notifications_); }).count =
+        store.CountUnreadNotifications();
     AddPage(Text::WindowSize, "window");
-    AddPage(Text::NotificationSettings, "bell");
+    AddPage(Text::NotificationSettings, "volume");
     const SavedLogin& login = store.GetSavedLogin();
     if (!login.account.empty() && !login.password.empty()) {
       AddLink(Text::ChangePassword, "key", [this] { SlideOutTo(*change_password_); });

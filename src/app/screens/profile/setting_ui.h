@@ -17,6 +17,7 @@ class AboutUI;
 class BlackListUI;
 class ChangePasswdUI;
 class CustomReportUI;
+class NotificationListUI;
 class ProfileUI;
 
 // A line of the settings: leads somewhere, does something, or turns something on and off.
@@ -78,6 +79,7 @@ class SettingUI : public CustomListUI<SettingItem> {
   KW_Control* gap_ = nullptr;  // between groups
   LazyScreen<SettingUI> next_page_{*this};
   LazyScreen<ProfileUI> profile_{*this};
+  LazyScreen<NotificationListUI> notifications_{*this};
   LazyScreen<ChangePasswdUI> change_password_{*this};
   LazyScreen<BlackListUI> blocked_people_{*this};
   LazyScreen<AboutUI> about_{*this};

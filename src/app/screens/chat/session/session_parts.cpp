@@ -1,6 +1,7 @@
 // Which parts a ChatSessionUI has. They are asked in this order, and their bars are stacked in it
 // from the edges inwards.
 
+#include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/session/chat_room.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
@@ -18,6 +19,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<ChatRoom>();
   screen.AddPart<Composer>();
   screen.AddPart<MemberMenu>();
+  screen.AddPart<FunctionMenu>();
 
   screen.AddPart<PinnedBar>();
   screen.AddPart<JumpButtons>();

@@ -1,0 +1,62 @@
+#include "app/screens/channels/joining/channel_joining.h"
+
+#include "app/backend/game_center.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/screens/channels/joining/join_channel_ui.h"
+#include "texts/channels.h"
+
+namespace quorli {
+
+std::string DescribeJoinRefusal(const Reply& reply) {
+  enum Refusal { kAlreadyAsked = 3, kWrongPassword, kNoSuchSerial, kUsedSerial, kBlocked, kFull };
+  if (reply.Is(kAlreadyAsked)) return GetText(Text::AlreadyAskedToJoin);
+  if (reply.Is(kWrongPassword)) return GetText(Text::WrongJoinAnswer);
+  if (reply.Is(kNoSuchSerial)) return GetText(Text::NoSuchSerial);
+  if (reply.Is(kUsedSerial)) return GetText(Text::SerialIsUsed);
+  if (reply.Is(kBlocked) || reply.Is(kFull)) return GetText(Text::ChannelIsClosed);
+  return GetText(Text::NotJoined);
+}
+
+// Products of other apps count as a price, so they have to be known first.
+void ChannelJoining::Join(const RefPtr<Channel>& channel) {
+  channel_ = channel;
+  if (channel->products_fetched) return ChooseMethod();
+  screen_.Await(GetGameCenter()->getExSubscriptionProducts(*channel), [this](const Reply& reply) {
+    reply.ok() ? ChooseMethod() : screen_.Tell(Text::NotJoined);
+  });
+}
+
+void ChannelJoining::ChooseMethod() {
+  const bool is_paid = channel_->price > 0 || !channel_->exapp_products.empty();
+  if (channel_->is_public || (is_paid && channel_->auth_bypass_pay)) {
+    const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
+    return is_paid && !(held && held->IsActive()) ? Subscribe() : Send();
+  }
+  request_->SetChannel(channel_);
+  screen_.ShowDialog(*request_, [this] { OnJoined(); });
+}
+
+// The server may know of a payment that this computer hasn't heard of.
+void ChannelJoining::Subscribe() {
+  screen_.Await(GetGameCenter()->recoverSubscription(*channel_), [this](const Reply&) {
+    const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
+    if (held && held->IsActive()) return Send();
+    screen_.Tell(Text::SubscribeFirst);
+  });
+}
+
+void ChannelJoining::Send() {
+  screen_.Await(GetGameCenter()->joinChannel(channel_->id, "", ""), [this](const Reply& reply) {
+    if (!reply.ok()) return screen_.Tell(DescribeJoinRefusal(reply));
+    OnJoined();
+  });
+}
+
+void ChannelJoining::OnJoined() {
+  const RefPtr<Channel> joined = GetGameCenter()->channels.FindById(channel_->id);
+  const bool is_in = joined && joined->grant_status == GrantStatus::kMember;
+  screen_.ShowNotice(GetText(is_in ? Text::Joined : Text::JoinRequestSent, channel_->name));
+  MainFrameUI::ShowSelectedPage();
+}
+
+}  // namespace quorli

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "app/backend/records/channel.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
+
+namespace quorli {
+
+class JoinChannelUI;
+
+// Takes the user into a channel in the way that it asks for: at once, with a subscription, or with
+// an answer, a password or a serial.
+class ChannelJoining {
+ public:
+  explicit ChannelJoining(CustomUI& screen) : screen_(screen) {}
+
+  void Join(const RefPtr<Channel>& channel);
+
+ private:
+  void ChooseMethod();
+  void Subscribe();
+  void Send();
+  void OnJoined();
+
+  CustomUI& screen_;
+  RefPtr<Channel> channel_;
+  LazyScreen<JoinChannelUI> request_{screen_};
+};
+
+// Returns the sentence for a joinChannel call that has failed.
+std::string DescribeJoinRefusal(const Reply& reply);
+
+}  // namespace quorli

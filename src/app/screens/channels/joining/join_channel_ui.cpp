@@ -1,0 +1,83 @@
+#include "app/screens/channels/joining/join_channel_ui.h"
+
+#include "app/backend/game_center.h"
+#include "app/core/drawing.h"
+#include "app/core/screen/form_ui.h"
+#include "app/screens/channels/joining/channel_joining.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/look.h"
+#include "texts/channels.h"
+#include "texts/chat.h"
+
+namespace quorli {
+
+void JoinChannelUI::BindControls(ContextObjects& context) {
+  DialogUI::BindControls(context);
+  sections_.Bind(*this, *Require("BgPanel"), {"LinePanel", "AnswerPanel", "PicturePanel"});
+  line_ = Require<KW_Edit>("Edit");
+  answer_ = Require<KW_RichEdit>("RichEdit");
+  LinkFields({line_}, [this] { Send(); });
+  picture_.on_picked = [this] { ShowPicture(); };
+  KW_Control* const image = Require("ImagePanel");
+  image->on_after_draw = [this, image] {
+    DrawRoundImage(image->bounds(), 0, picture_.bitmap(), look::kWhite, kCardCorner);
+  };
+  OnClick("PicButton", [this] { picture_.Pick(); });
+  OnClick("DeletePanel", [this] {
+    picture_.Clear();
+    ShowPicture();
+  });
+  OnClick("OKButton", [this] { Send(); });
+}
+
+bool JoinChannelUI::AsksQuestion() const {
+  return channel_->auth_type != JoinRule::kPassword && channel_->auth_type != JoinRule::kSerial;
+}
+
+KW_EditBase& JoinChannelUI::GetField() const {
+  if (AsksQuestion()) return *answer_;
+  return *line_;
+}
+
+void JoinChannelUI::OnVisibleChanged(bool visible) {
+  DialogUI::OnVisibleChanged(visible);
+  picture_.Clear();
+  line_->SetText("");
+  answer_->Clear();
+  if (!visible) return;
+  ShowPicture();
+  sections_.Show("LinePanel", !AsksQuestion());
+  sections_.Show("AnswerPanel", AsksQuestion());
+  const bool asks_password = channel_->auth_type == JoinRule::kPassword;
+  line_->SetPasswordChar(asks_password ? "●" : "");
+
+  auto& question = *Require<KW_Label>("QuestionLabel");
+  question.SetCaption(AsksQuestion()
+                          ? GetText(Text::AnswerToJoin) + "\n" + channel_->join_quiz
+                          : GetText(asks_password ? Text::PasswordToJoin : Text::SerialToJoin));
+  FitLabelToText(question);
+  SetScrollBar(Require<KW_Scrollbar>("ScrollBar"), ScrollArea::kWindow);
+}
+
+void JoinChannelUI::OnActivate(bool active) {
+  DialogUI::OnActivate(active);
+  if (active) GetField().SetFocus();
+}
+
+void JoinChannelUI::Send() {
+  if (!CheckForm({{!GetField().text().empty(), Text::EnterJoinAnswer}})) return;
+  picture_.Upload([this](bool ok) {
+    if (!ok) return Tell(Text::NotSent);
+    Await(GetGameCenter()->joinChannel(channel_->id, GetField().text(), picture_.image_url()),
+          [this](const Reply& reply) {
+            if (!reply.ok()) return ShowNotice(DescribeJoinRefusal(reply));
+            FinishWith(DialogResult::kOk);
+            SetVisible(false);
+          });
+  });
+}
+
+}  // namespace quorli

@@ -1,0 +1,121 @@
+#include "app/screens/channels/joining/search_channel_ui.h"
+
+#include "app/backend/game_center.h"
+#include "app/core/screen/form_ui.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/screens/channels/page/channel_edit_ui.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "texts/channels.h"
+#include "texts/home.h"
+
+namespace quorli {
+
+FoundChannel::FoundChannel(const RefPtr<Channel>& found)
+    : channel(GetGameCenter()->channels.FindById(found->id)) {
+  is_joined = channel != nullptr;
+  if (!is_joined) channel = found;
+  record = channel;
+  left_text = GetText(Text::MemberCount, channel->subscribe_count) + "・" +
+              channel->text.substr(0, channel->text.find('\n'));
+}
+
+std::string FoundChannel::GetStatus() const {
+  if (is_joined && channel->grant_status == GrantStatus::kMember) return GetText(Text::HasJoined);
+  if (is_joined && channel->grant_status == GrantStatus::kPending)
+    return GetText(Text::UnderReview);
+  return "";
+}
+
+void SearchChannelUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  context.focus = project().FindObject("TextEdit");
+  text_edit_ = Require<KW_Edit>("TextEdit");
+  search_by_.Bind(*this, {"CheckBox1", "CheckBox2"});
+  AddLabel("ItemLabel", &FoundChannel::name);
+  AddLabel<KW_BitButton>("JoinedLabel", &FoundChannel::GetStatus);
+  AddMark("LockPanel", &FoundChannel::IsLocked);
+  AddMark("RightPanel", [](const FoundChannel&) { return true; });
+  LinkFields({text_edit_}, [this] { Search(); });
+  OnClick("SearchButton", [this] { Search(); });
+}
+
+std::optional<PageBars> SearchChannelUI::GetBars() { return PageBars{Text::SearchChannels}; }
+
+void SearchChannelUI::OnVisibleChanged(bool visible) {
+  if (visible && !IsReturning()) {
+    found_.clear();
+    text_edit_->SetText("");
+    search_by_.Select(kByName);
+    SetNoDataMessage("empty_people", Text::FindAChannel, Text::FindAChannelHint);
+  }
+  CustomListUI::OnVisibleChanged(visible);
+  if (visible) RefreshItems();
+}
+
+void SearchChannelUI::Search() {
+  std::string text = text_edit_->text();
+  if (text.empty()) return;
+  GameCenter& store = *GetGameCenter();
+  // People paste what they were given: a share address, or the id as the channel's page shows it.
+  const std::string shared_id = store.ParseChannelShareUrl(text);
+  if (!shared_id.empty() || text.starts_with("ID:")) {
+    text = shared_id.empty() ? text.substr(3) : shared_id;
+    search_by_.Select(kById);
+  }
+  Await(store.searchChannels(text, search_by_.selected() == kById, /*has_joined=*/false),
+        [this, &store](const Reply& reply) {
+          found_.clear();
+          if (reply.ok()) {
+            found_ = store.channel_search.Snapshot();
+            SetNoDataMessage("empty_search", Text::NoChannelFound, Text::NothingFoundHint);
+          } else {
+            SetNoDataMessage("offline", Text::Offline, Text::OfflineHint);
+          }
+          GetScrollCtrl().bar()->SetValue(0);
+          if (IsVisible()) RefreshItems();
+        });
+}
+
+void SearchChannelUI::FillItems() {
+  for (const RefPtr<Channel>& channel : found_) AddItem(channel);
+}
+
+void SearchChannelUI::OnItemClick(FoundChannel& item, int part) {
+  page_->SetChannel(item.channel, /*may_join=*/!item.is_joined);
+  SlideOutTo(*page_);
+}
+
+// --- Links ---
+
+bool SearchChannelUI::OnEvent(const UIEvent& event) {
+  constexpr std::string_view kJoin = "join/";
+  const std::string* const text = event.Data<std::string>();
+  if (event.id == UIEventId::kQrCodeScanned && text) {
+    const std::string id = GetGameCenter()->ParseChannelShareUrl(*text);
+    id.empty() ? ShowNotice(Text::NotAChannelCode) : OpenById(id);
+    return true;
+  }
+  if (event.id == UIEventId::kDeepLinkOpened && text && text->find(kJoin) != text->npos) {
+    OpenById(text->substr(text->find(kJoin) + kJoin.size()));
+    return true;
+  }
+  return CustomListUI::OnEvent(event);
+}
+
+// The page opens from the frame's page, in place of whatever was open there.
+void SearchChannelUI::OpenById(const std::string& id) {
+  if (id.empty()) return ShowNotice(Text::NoSuchChannel);
+  GameCenter& store = *GetGameCenter();
+  Await(store.searchChannels(id, /*is_serial=*/true, /*has_joined=*/false),
+        [this, &store](const Reply& reply) {
+          if (!reply.ok()) return ShowNotice(Text::Offline);
+          if (store.channel_search.empty()) return ShowNotice(Text::NoSuchChannel);
+          const FoundChannel found(*store.channel_search.begin());
+          MainFrameUI::ShowSelectedPage();
+          page_->SetChannel(found.channel, /*may_join=*/!found.is_joined);
+          MainFrameUI::GetSelectedPage().SlideOutTo(*page_);
+        });
+}
+
+}  // namespace quorli

@@ -1,0 +1,72 @@
+#include "app/screens/channels/members/edit_avatar_ui.h"
+
+#include "app/backend/game_center.h"
+#include "app/core/picture_panel.h"
+#include "app/core/screen/form_ui.h"
+#include "app/screens/photo/crop_when_picked.h"
+#include "kit/ui/controls/edit.h"
+#include "texts/channels.h"
+#include "texts/chat.h"
+
+namespace quorli {
+
+void EditAvatarUI::BindControls(ContextObjects& context) {
+  DialogUI::BindControls(context);
+  context.focus = project().FindObject("NameEdit");
+  nickname_ = Require<KW_Edit>("NameEdit");
+  LinkFields({nickname_}, [this] { Send(); });
+  CropWhenPicked(picture_);
+  ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"),
+                [this] { return picture_.IsSet() ? picture_.bitmap() : avatar_.bitmap; });
+  OnClick("BasePanel", [this] { SetVisible(false); });
+  OnClick("PhotoButton", [this] { picture_.Pick(); });
+  OnClick("ClearLabel", [this] { Clear(); });
+  OnClick("SubmitButton", [this] { Send(); });
+  Listen(UIEventId::kImageDownloaded, [this] { avatar_.LoadImage(); });
+  WhenLeft([this] { picture_.Clear(); });
+}
+
+void EditAvatarUI::SetChannel(RefPtr<Subscriber> entry) {
+  entry_ = std::move(entry);
+  Clear();
+  nickname_->SetText(entry_->nickname);
+  avatar_.SetImagePath(entry_->channel_thumbnail);
+  avatar_.LoadImage();
+}
+
+void EditAvatarUI::Clear() {
+  picture_.Clear();
+  nickname_->SetText("");
+  avatar_.SetImagePath("");
+}
+
+void EditAvatarUI::Send() {
+  picture_.Upload([this](bool ok) {
+    if (!ok) return Tell(Text::NotSent);
+    const std::string nickname = nickname_->text();
+    const std::string avatar = picture_.IsSet() ? picture_.image_url() : avatar_.image_path;
+    Await(GetGameCenter()->setChannelPersonalInfo(entry_->channel_id, nickname, avatar),
+          [=, this](const Reply& reply) {
+            if (!reply.ok()) return Tell(Text::NicknameNotSaved);
+            UpdateRecords(nickname, avatar);
+            FinishWith(DialogResult::kOk);
+            SetVisible(false);
+          });
+  });
+}
+
+// What is left empty is taken from the user's profile.
+void EditAvatarUI::UpdateRecords(const std::string& nickname, const std::string& avatar) {
+  GameCenter& store = *GetGameCenter();
+  entry_->nickname = nickname;
+  entry_->channel_thumbnail = avatar;
+  entry_->name = nickname.empty() ? store.user.name : nickname;
+  entry_->thumbnail = avatar.empty() ? store.user.thumbnail : avatar;
+  const RefPtr<UserDataLite> shown = store.GetUserLite(store.GetUid(), entry_->channel_id);
+  shown->name = entry_->name;
+  if (shown->thumbnail == entry_->thumbnail) return;
+  shown->thumbnail = entry_->thumbnail;
+  shown->LoadAvatar(/*again=*/true);
+}
+
+}  // namespace quorli

@@ -1,0 +1,131 @@
+#include "app/screens/channels/options/message_search.h"
+
+#include <algorithm>
+
+#include "app/screens/chat/messages/line_limit.h"
+#include "kit/base/text_convert.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/html/html_viewer.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kMostLines = 10;
+constexpr int32_t kPageSize = 50;
+constexpr std::string_view kVoteLink = "href=vote:";
+
+// Much cheaper than parsing, and good enough for finding words.
+std::string StripMarkup(std::string_view markup) {
+  std::string text;
+  while (!markup.empty()) {
+    const size_t tag = markup.find('<');
+    text += markup.substr(0, tag);
+    const size_t end = markup.find('>', tag);
+    markup = end == markup.npos ? "" : markup.substr(end + 1);
+  }
+  constexpr std::string_view kBlank = "&nbsp;";
+  for (size_t at = 0; (at = text.find(kBlank, at)) != text.npos;)
+    text.replace(at, kBlank.size(), " ");
+  return UnescapeXml(text);
+}
+
+std::string DescribeMedium(const ContentData& message) {
+  if (message.type == ContentType::kVideo) return GetText(Text::VideoMessage);
+  if (message.type == ContentType::kVoice) return GetText(Text::VoiceMessage);
+  return message.image_path.empty() ? "" : GetText(Text::PictureMessage);
+}
+
+}  // namespace
+
+SearchRow::SearchRow(RefPtr<ContentData> message, RefPtr<UserDataLite> writer)
+    : message(std::move(message)),
+      writer(std::move(writer)),
+      searched_text(LowerAscii(StripMarkup(this->message->text))) {}
+
+bool SearchRow::Prepare(KW_HTMLViewer& viewer) {
+  if (std::exchange(is_prepared_, true)) return false;
+  const std::tm& time = message->create_time;
+  left_text = writer->name;
+  right_text = GetText(Text::LongDate, time.tm_year + 1900, time.tm_mon + 1, time.tm_mday);
+  text = message->text.empty() ? DescribeMedium(*message) : message->text;
+  const KW_HTMLViewer::Loan loan(viewer, document());
+  viewer.SetText(text, kMostLines);
+  EndWithDots(document(), kMostLines);
+  text_height_ = viewer.content_height();
+  return true;
+}
+
+void MessageSearch::Begin(RefPtr<Channel> channel, RefPtr<ChatSession> session,
+                          std::string tag_id) {
+  *this = {};
+  channel_ = std::move(channel);
+  session_ = std::move(session);
+  tag_id_ = std::move(tag_id);
+  // The last search may have been that of another room.
+  GameCenter& store = *GetGameCenter();
+  store.chat_search.Clear();
+  store.chat_filter.clear();
+  store.post_search.Clear();
+  store.post_search.filter.clear();
+  Update();
+}
+
+void MessageSearch::Add(const RefPtr<ContentData>& message, const RefPtr<UserDataLite>& writer) {
+  if (known_ids_.insert(message->id).second) rows_.push_back(MakeRef<SearchRow>(message, writer));
+}
+
+void MessageSearch::Update() {
+  GameCenter& store = *GetGameCenter();
+  if (session_) {
+    for (const GCArray<Chat>* list : {&session_->chat_list, &store.chat_search}) {
+      for (const RefPtr<Chat>& chat : *list) {
+        if (!chat->IsHidden() && !chat->is_local) Add(chat, chat->sender);
+      }
+    }
+  } else {
+    for (const PostList* list :
+         {channel_ ? &channel_->post_list : &store.posts, &store.post_search}) {
+      for (const RefPtr<Post>& post : *list) {
+        if (!post->IsHidden() && (tag_id_.empty() || post->tag_id == tag_id_))
+          Add(post, post->poster);
+      }
+    }
+  }
+  std::ranges::sort(rows_, std::greater(),
+                    [](const RefPtr<SearchRow>& row) -> auto& { return row->message->id; });
+}
+
+// A new filter begins at the newest message, since the room's list may have gaps.
+CallHandle MessageSearch::AskServer(const Filter& filter) {
+  GameCenter& store = *GetGameCenter();
+  Page page{.max_count = kPageSize};
+  const auto continue_in = [&](const auto& found) {
+    for (const auto& message : found) {
+      if (page.last_id.empty() || message->id < page.last_id) page.last_id = message->id;
+    }
+  };
+  if (std::exchange(asked_filter_, filter) == filter) {
+    session_ ? continue_in(store.chat_search) : continue_in(store.post_search);
+  }
+  const std::string text = filter.votes ? std::string(kVoteLink) : LowerAscii(filter.text);
+  if (!session_) {
+    return store.getPostList(channel_.get(), {.page = page, .tag_id = tag_id_, .filter = text});
+  }
+  if (filter.sender_uid.empty())
+    return store.getChatList(*session_, {.page = page, .filter = text});
+  return store.getChatList(*session_, {page, kFromSender, filter.sender_uid});
+}
+
+std::vector<RefPtr<ListItem>> MessageSearch::Find(const Filter& filter) const {
+  const std::string text = LowerAscii(filter.text);
+  std::vector<RefPtr<ListItem>> found;
+  std::ranges::copy_if(rows_, std::back_inserter(found), [&](const RefPtr<SearchRow>& row) {
+    if (filter.votes) return row->message->text.find(kVoteLink) != std::string::npos;
+    if (!filter.sender_uid.empty()) return row->writer->uid == filter.sender_uid;
+    return row->searched_text.find(text) != std::string::npos;
+  });
+  return found;
+}
+
+}  // namespace quorli

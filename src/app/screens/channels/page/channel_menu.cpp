@@ -1,0 +1,104 @@
+#include "app/screens/channels/page/channel_menu.h"
+
+#include "app/backend/game_center.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/screens/channels/joining/channel_share_ui.h"
+#include "app/screens/channels/members/edit_avatar_ui.h"
+#include "app/screens/channels/members/member_list_ui.h"
+#include "app/screens/chat_rooms/chat_room_list_ui.h"
+#include "app/screens/profile/black_list_ui.h"
+#include "texts/channels.h"
+#include "texts/profile.h"
+
+namespace quorli {
+namespace {
+
+enum class LeaveRefusal { kOwnerStays = 5 };
+
+}  // namespace
+
+template <typename Screen>
+void ChannelMenu::Open(LazyScreen<Screen>& screen) {
+  screen->SetChannel(channel());
+  page_.SlideOutTo(*screen);
+}
+
+ChannelMenu::ChannelMenu(ChannelEditUI& page) : page_(page) {
+  page.OnClick("FuncButton1", [this] { Open(rooms_); });
+  page.OnClick("FuncButton3", [this] { Show(); });
+  page.OnClick("ShareButton", [this] { Share(); });
+  page.OnClick("OwnerChatButton", [this] { TalkToOwner(); });
+  page.OnClick("OwnerImagePanel", [this] {
+    if (!page_.Require("OwnerChatButton")->visible()) return;
+    page_.ShowMenu({{Text::TalkToOwner, [this] { TalkToOwner(); }}}, channel()->owner->name);
+  });
+}
+
+bool ChannelMenu::MayTalkToOwner() const {
+  return !channel()->IsCreatedByUser() && !channel()->NeedsPayment();
+}
+
+void ChannelMenu::Show() {
+  std::vector<MenuAction> actions{
+      {Text::ShowMembers, [this] { Open(members_); }},
+      {Text::ShareChannel, [this] { Share(); }},
+      {channel()->notif_status ? Text::TurnNotificationsOff : Text::TurnNotificationsOn,
+       [this] { ToggleNotifications(); }},
+  };
+  if (MayTalkToOwner()) actions.push_back({Text::TalkToOwner, [this] { TalkToOwner(); }});
+  if (channel()->IsManagedByUser()) AddManagerActions(actions);
+  actions.push_back({Text::LeaveChannel, [this] { AskToLeave(); }});
+  page_.ShowMenu(std::move(actions), channel()->name);
+}
+
+void ChannelMenu::AddManagerActions(std::vector<MenuAction>& actions) {
+  actions.push_back({Text::EditNickname, [this] { EditNickname(); }});
+  actions.push_back({Text::BlockedPeople, [this] { Open(blocked_); }});
+}
+
+void ChannelMenu::Share() {
+  share_->SetChannel(channel()->id, channel()->name);
+  page_.ShowDialog(*share_);
+}
+
+void ChannelMenu::TalkToOwner() { owner_room_.Open(channel(), nullptr); }
+
+void ChannelMenu::ToggleNotifications() {
+  const bool on = !channel()->notif_status;
+  page_.Await(GetGameCenter()->setChannelNotifStatus(*channel(), on),
+              [this, on](const Reply& reply) {
+                if (!reply.ok()) return page_.ShowNotice(Text::Offline);
+                page_.ShowNotice(on ? Text::NotificationsAreOn : Text::NotificationsAreOff);
+              });
+}
+
+void ChannelMenu::EditNickname() {
+  GameCenter& store = *GetGameCenter();
+  page_.Await(store.searchUsers(*channel(), UserSearch::kByUid, store.GetUid(), 0, 0),
+              [this, &store](const Reply& reply) {
+                const RefPtr<Subscriber> entry = store.users.FindById(store.GetUid());
+                if (!reply.ok() || !entry) return page_.ShowNotice(Text::Offline);
+                entry->channel_id = channel()->id;
+                nickname_->SetChannel(entry);
+                page_.ShowDialog(*nickname_, [this] { page_.SetEditMode(false); });
+              });
+}
+
+void ChannelMenu::AskToLeave() {
+  const std::string question = channel()->IsCreatedByUser()
+                                   ? GetText(Text::AskLeaveOwnChannel)
+                                   : GetText(Text::AskLeaveChannel, channel()->name);
+  page_.Confirm(question, [this] {
+    page_.Await(GetGameCenter()->leaveChannel(*channel()),
+                [this](const Reply& reply) { OnLeft(reply); });
+  });
+}
+
+void ChannelMenu::OnLeft(const Reply& reply) {
+  if (reply.ok()) {
+    return page_.Tell(Text::ChannelLeft, [] { MainFrameUI::ShowPage(FramePage::kHome); });
+  }
+  page_.Tell(reply.Is(LeaveRefusal::kOwnerStays) ? Text::OwnerCannotLeave : Text::ChannelNotLeft);
+}
+
+}  // namespace quorli

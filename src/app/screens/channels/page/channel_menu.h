@@ -1,0 +1,46 @@
+#pragma once
+
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/channels/page/channel_edit_ui.h"
+#include "app/screens/chat/members/private_room.h"
+
+namespace quorli {
+
+class BlackListUI;
+class ChannelShareUI;
+class ChatRoomListUI;
+class EditAvatarUI;
+class MemberListUI;
+
+// The doors on a channel's page, for its members: the row of buttons, and the menu behind the last.
+class ChannelMenu {
+ public:
+  explicit ChannelMenu(ChannelEditUI& page);
+
+  bool MayTalkToOwner() const;
+
+ private:
+  const RefPtr<Channel>& channel() const { return page_.channel(); }
+  // For screens that need nothing but the channel.
+  template <typename Screen>
+  void Open(LazyScreen<Screen>& screen);
+
+  void Show();
+  void AddManagerActions(std::vector<MenuAction>& actions);
+  void Share();
+  void TalkToOwner();
+  void ToggleNotifications();
+  void EditNickname();
+  void AskToLeave();
+  void OnLeft(const Reply& reply);
+
+  ChannelEditUI& page_;
+  PrivateRoom owner_room_{page_};
+  LazyScreen<BlackListUI> blocked_{page_};
+  LazyScreen<ChannelShareUI> share_{page_};
+  LazyScreen<ChatRoomListUI> rooms_{page_};
+  LazyScreen<EditAvatarUI> nickname_{page_};
+  LazyScreen<MemberListUI> members_{page_};
+};
+
+}  // namespace quorli

@@ -1,0 +1,137 @@
+#include "app/screens/notifications/notification_actions.h"
+
+#include "app/backend/game_center.h"
+#include "app/screens/channels/members/review_joiner_ui.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "texts/notifications.h"
+
+namespace quorli {
+namespace {
+
+std::string DescribeRewards(const RedeemResult& result) {
+  std::string text;
+  const auto add = [&](const std::string& reward) { text += (text.empty() ? "" : "、") + reward; };
+  if (result.coins > 0) add(GetText(Text::RewardCoins, result.coins));
+  if (result.rods > 0) add(GetText(Text::RewardRods, result.rods));
+  for (const RefPtr<Item>& item : result.items)
+    add(GetText(Text::RewardItem, item->name, item->quantity));
+  return text;
+}
+
+int32_t DescribeRefusal(const Reply& reply, bool redeem) {
+  enum Refusal { kAlreadyRedeemed = 3, kExpired, kNotBegun, kUsedUp };
+  if (reply.Is(kAlreadyRedeemed)) return Text::CodeAlreadyRedeemed;
+  if (reply.Is(kNotBegun)) return Text::CodeNotValidYet;
+  if (reply.Is(kExpired)) return Text::CodeExpired;
+  if (reply.Is(kUsedUp)) return Text::CodeUsedUp;
+  return redeem ? Text::NotRedeemed : Text::CodeNotFound;
+}
+
+}  // namespace
+
+NotificationType GetKind(const Notification& notification) {
+  switch (static_cast<int32_t>(notification.type)) {
+    case 6:
+    case 15:
+      return NotificationType::kContent;
+    case 11:
+    case 12:
+    case 13:
+    case 14:
+      return NotificationType::kSchedule;
+    default:
+      return notification.type;
+  }
+}
+
+void NotificationActions::Open(const RefPtr<Notification>& notification) {
+  switch (GetKind(*notification)) {
+    case NotificationType::kInvitation:
+      return OfferJoining(*notification);
+    case NotificationType::kRedeemCode:
+      return Redeem(notification->redeem_code, /*redeem=*/false);
+    default:
+      if (const RefPtr<Channel> channel =
+              GetGameCenter()->channels.FindById(notification->channel_id)) {
+        OpenInChannel(notification, channel);
+      } else if (!notification->content_id.empty()) {
+        screen_.ShowNotice(Text::NoLongerInChannel);
+      }
+  }
+}
+
+void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification,
+                                        const RefPtr<Channel>& channel) {
+  switch (GetKind(*notification)) {
+    case NotificationType::kJoinRequest:
+      return Review(notification, channel);
+    case NotificationType::kMention:
+      return OpenRoom(*notification, channel, SessionType::kChannelRoom);
+    case NotificationType::kOwnerRoomChat:
+    case NotificationType::kOwnerRoomMention:
+      return OpenRoom(*notification, channel, SessionType::kOwnerRoom);
+    default:
+      return;
+  }
+}
+
+void NotificationActions::OpenRoom(const Notification& notification, const RefPtr<Channel>& channel,
+                                   SessionType type) {
+  const std::string member = type == SessionType::kOwnerRoom ? notification.sender_id : "";
+  const RefPtr<ChatSession> session =
+      GetGameCenter()->FindChannelChatSession(channel.get(), type, member);
+  if (!session) return screen_.ShowNotice(Text::RoomIsGone);
+
+  auto* const opener = dynamic_cast<ChatSessionUI*>(screen_.GetParentScreen());
+  if (opener && opener->session() == session) {
+    opener->ShowChat(notification.content_id, /*jump=*/true);
+    return screen_.SlideBack();
+  }
+  if (!rooms_[type]) rooms_[type] = &MakeChild<ChatSessionUI>(screen_, type);
+  auto& room = static_cast<ChatSessionUI&>(*rooms_[type].get());
+  room.SetChannel(channel);
+  room.SetChatSession(session);
+  room.ShowChat(notification.content_id, /*jump=*/true);
+  screen_.SlideOutTo(room);
+}
+
+// The notification has the applicant's answer; the picture with it has to be fetched.
+void NotificationActions::Review(const RefPtr<Notification>& notification,
+                                 const RefPtr<Channel>& channel) {
+  GameCenter& store = *GetGameCenter();
+  const auto applicant = MakeRef<Subscriber>();
+  applicant->uid = notification->sender_id;
+  applicant->channel_id = channel->id;
+  applicant->name = notification->name;
+  applicant->thumbnail = notification->image_path;
+  applicant->join_answer = notification->redeem_code;
+  review_->SetJoiner(channel, applicant);
+  review_->Review(screen_, [&store, notification] {
+    store.setNotificationStatus(notification.get(), NotificationStatus::kRemoved);
+  });
+  review_->Await(store.searchUsers(*channel, UserSearch::kByUid, applicant->uid, 0, 0),
+                 [this, &store, channel, uid = applicant->uid](const Reply& reply) {
+                   const RefPtr<Subscriber> found = store.users.FindById(uid);
+                   if (reply.ok() && found) review_->SetJoiner(channel, found);
+                 });
+}
+
+// Of an invitation, the code is the channel's name.
+void NotificationActions::OfferJoining(const Notification& notification) {
+  const std::string& name = notification.redeem_code;
+  screen_.Confirm(GetText(Text::AskSeeChannel, name.empty() ? GetText(Text::ThisChannel) : name),
+                  [this, link = "join/" + notification.channel_id] {
+                    screen_.SendEvent(UIEventId::kDeepLinkOpened, 0, link);
+                  });
+}
+
+void NotificationActions::Redeem(const std::string& code, bool redeem) {
+  screen_.Await(GetGameCenter()->redeemCode(code, redeem), [=, this](const Reply& reply) {
+    if (!reply.ok()) return screen_.Tell(DescribeRefusal(reply, redeem));
+    if (redeem) return screen_.Tell(Text::Redeemed);
+    screen_.Confirm(GetText(Text::AskRedeem) + DescribeRewards(*reply.Data<RedeemResult>()),
+                    [this, code] { Redeem(code, /*redeem=*/true); });
+  });
+}
+
+}  // namespace quorli

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
+
+namespace quorli {
+
+class ReviewJoinerUI;
+
+// Returns the notification's type, with those that mean the same folded into one.
+NotificationType GetKind(const Notification& notification);
+
+// Does what a notification is for: opens a room, reviews a request, redeems a code, and so on.
+class NotificationActions {
+ public:
+  explicit NotificationActions(CustomUI& screen) : screen_(screen) {}
+
+  void Open(const RefPtr<Notification>& notification);
+
+ private:
+  void OpenInChannel(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
+  void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel, SessionType type);
+  void Review(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
+  void OfferJoining(const Notification& notification);
+  // Without `redeem` it only asks what the code gives, and offers that.
+  void Redeem(const std::string& code, bool redeem);
+
+  CustomUI& screen_;
+  std::map<SessionType, UIRef> rooms_;
+  LazyScreen<ReviewJoinerUI> review_{screen_};
+};
+
+}  // namespace quorli
