@@ -4,6 +4,7 @@
 
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/presets/emoji_preset.h"
+#include "kit/graphics/remote_image.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/temporary_folder.h"
 
@@ -214,6 +215,22 @@ TEST_F(EditPhotoTest, TheViewerTurnsPagesAndIsPulledAway) {
   EXPECT_EQ(editor_.viewport().GetPlace(), fitted);
   Drag({300, 400}, {300, 600});
   EXPECT_EQ(result_, DialogResult::kClose);
+}
+
+TEST_F(EditPhotoTest, TheFullPictureTakesThePlaceOfItsPreview) {
+  InitImageDownloader({.folder = folder_ / "download",
+                       .on_downloaded = [] {},
+                       .make_context_current = [] { return false; }});
+  const std::string address = "http://localhost/full.png";
+  SaveImageFile(folder_ / "preview.png", PixelBuffer(40, 40, 3));
+  editor_.SetImages({{folder_ / "preview.png", address}}, 0);
+  Show(PhotoTool::kView);
+  EXPECT_EQ(editor_.result_path(), folder_ / "preview.png");
+  EXPECT_TRUE(SaveImageFile(RemoteImageCachePath(address), MakeMap()));
+  stage_.manager().PostEvent(UIEventId::kImageDownloaded);
+  EXPECT_EQ(ColorAt(See(), {320, 480})[2], 200);
+  EXPECT_EQ(editor_.result_path(), RemoteImageCachePath(address)) << "what would be saved";
+  ShutdownImageDownloader();
 }
 
 }  // namespace
