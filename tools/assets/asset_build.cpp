@@ -12,6 +12,9 @@
 #include <vector>
 
 #include "kit/base/text_convert.h"
+#include "kit/graphics/image_file.h"
+#include "tools/assets/model_writer.h"
+#include "tools/assets/template_check.h"
 
 namespace quorli {
 namespace {
@@ -39,6 +42,17 @@ bool ConvertSvg(const std::string& svg, const fs::path& picture) {
   if (!converter) return false;
   std::fwrite(svg.data(), 1, svg.size(), converter);
   return pclose(converter) == 0;
+}
+
+// The 3D engine's templates, models and textures.
+bool IsSceneFile(const std::string& name) {
+  return name.starts_with("fishing/") || name.starts_with("fx/");
+}
+
+bool PrepareTexture(const fs::path& picture) {
+  std::optional<PixelBuffer> pixels = LoadImageFile(picture);
+  if (pixels) SpreadColors(*pixels);
+  return pixels && SaveImageFile(picture, *pixels);
 }
 
 bool IsPicture(const std::string& name) {
@@ -75,7 +89,11 @@ bool AssetBuild::Run() {
     AddPicture("img/" + name + ".png", glyph.svg, {});
   }
   CheckPictureUses();
-  return errors_.count() == 0 && DrawPictures() && WriteFiles();
+  if (errors_.count() > 0 || !DrawPictures() || !WriteFiles()) return false;
+  for (const fs::path& library : template_libraries_) {
+    CheckTemplates(output_ / "assets" / LowerAscii(library.string()), sources_ / library, errors_);
+  }
+  return errors_.count() == 0;
 }
 
 void AssetBuild::ReadSource(const fs::path& path) {
@@ -83,18 +101,42 @@ void AssetBuild::ReadSource(const fs::path& path) {
   const std::string folder = relative.parent_path();
   const std::string ending = relative.extension();
   const SourcePlace place{path, 1};
-  if (relative == "look.style" || relative == "README.md" || folder == "img/icons") return;
+  if (relative == "look.style" || ending == ".md" || folder == "img/icons") return;
   if (folder == "texts/strings") {
     FindPictureUses(ReadFile(path), path);  // make_texts joins them into one table
   } else if (ending == ".layout") {
     AddFile(relative.stem().string() + ".xml", layouts_.Read(path).WriteXml(), place);
+  } else if (ending == ".model") {
+    AddModel(relative);
   } else if (ending == ".svg") {
     AddPicture(fs::path(relative).replace_extension(".png"), ReadFile(path), place);
   } else {
     const bool is_plain = folder == "texts" || folder == "documents";
     std::string content = ReadFile(path);
     if (is_plain) FindPictureUses(content, path);
+    if (ending == ".xml" && IsSceneFile(relative)) template_libraries_.push_back(relative);
     AddFile(is_plain ? relative.filename() : relative, std::move(content), place);
+  }
+}
+
+void AssetBuild::AddModel(const fs::path& relative) {
+  const SourcePlace place{sources_ / relative, 1};
+  const std::optional<Model> model = ReadModel(place.file, errors_);
+  if (!model) return;
+  const std::string stem = fs::path(relative).replace_extension();
+  const auto add = [&](const std::string& ending, std::optional<std::string> content,
+                       const SourcePlace& origin) {
+    if (!content) return errors_.Add(origin, "this is too large for the engine's files");
+    AddFile(stem + ending, std::move(*content), origin);
+  };
+  add(".mesh", WriteMeshFile(*model), place);
+  for (const Model::Clip& clip : model->clips) {
+    add("_" + clip.name + ".anim", WriteAnimationFile(*model, clip), clip.place);
+  }
+  for (const Model::Card& card : model->cards) {
+    if (card.picture.empty()) continue;
+    picture_uses_.emplace(LowerAscii((relative.parent_path() / card.picture).string()) + ".png",
+                          card.place);
   }
 }
 
@@ -113,7 +155,9 @@ void AssetBuild::AddPicture(const std::string& name, std::string svg, const Sour
 }
 
 void AssetBuild::CheckPictureName(const std::string& name, const SourcePlace& place) {
-  const std::string file = fs::path(name).filename();
+  // The engine knows a texture by its name without the ending.
+  const std::string file =
+      (IsSceneFile(name) ? fs::path(name).replace_extension(".png") : fs::path(name)).filename();
   const auto [first, is_new] = picture_names_.emplace(file, place);
   if (!is_new) errors_.Add(place, "there is a picture " + file + " in " + first->second.file);
 }
@@ -159,7 +203,9 @@ bool AssetBuild::DrawPicture(const std::string& name, const std::string& svg) co
   const fs::path drawn = output_ / "drawn" / (name + ".svg");
   if (fs::exists(picture) && ReadFile(drawn) == svg) return true;
   fs::remove(drawn);
-  if (ConvertSvg(svg, picture)) return WriteFile(drawn, svg);
+  if (ConvertSvg(svg, picture) && (!IsSceneFile(name) || PrepareTexture(picture))) {
+    return WriteFile(drawn, svg);
+  }
   std::cerr << name << " can't be drawn\n";
   return false;
 }

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "tools/assets/layout.h"
 
@@ -15,6 +16,7 @@ namespace quorli {
 //   img/icons/*.svg           nothing of their own: other pictures are made with them
 //   screens/signinui.layout   signinui.xml, and img/*.png for the pictures that it shows
 //   *.svg                     *.png, as large as its view box
+//   fishing/fish.model        fishing/fish.mesh, and fishing/fish_swim.anim for its clip "swim"
 //   texts/*, documents/*      the same without the folder
 //   anything else             the same
 class AssetBuild {
@@ -27,6 +29,7 @@ class AssetBuild {
 
  private:
   void ReadSource(const std::filesystem::path& path);
+  void AddModel(const std::filesystem::path& relative);
   void AddFile(const std::string& name, std::string content, const SourcePlace& place);
   void AddPicture(const std::string& name, std::string svg, const SourcePlace& place);
   // Remembers the pictures that a table or a document shows.
@@ -50,6 +53,7 @@ class AssetBuild {
   std::map<std::string, std::string> drawings_;  // SVG text by the name of the picture file
   std::map<std::string, SourcePlace> picture_names_;
   std::multimap<std::string, SourcePlace> picture_uses_;
+  std::vector<std::filesystem::path> template_libraries_;
 };
 
 }  // namespace quorli

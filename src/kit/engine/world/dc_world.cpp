@@ -8,6 +8,14 @@
 #include "kit/engine/world/world_serializer.h"
 
 namespace quorli {
+namespace {
+
+// A segment that ends on a floor hits it, although it only touches the floor's flat box.
+bool Reaches(const BoundingBox& box, Vector3 start, Vector3 end) {
+  return box.IntersectsSegment(start, end) || box.Contains(end);
+}
+
+}  // namespace
 
 bool DcWorld::CreateEmpty(const BoundingBox& box) {
   Clear();
@@ -180,8 +188,7 @@ float DcWorld::IntersectSegment(Vector3 start, Vector3 end, Triangle* hit) const
   const float length = Distance(start, end);
   const auto may_hold_nearer = [&](const BoundingBox& box) {
     const bool has_hit = nearest.distance < length;
-    return box.IntersectsSegment(start,
-                                 has_hit ? Lerp(start, end, nearest.distance / length) : end);
+    return Reaches(box, start, has_hit ? Lerp(start, end, nearest.distance / length) : end);
   };
   VisitTriangles(may_hold_nearer, [&](const Triangle& triangle) { nearest.Test(triangle); });
   return nearest.Report(hit);
@@ -193,8 +200,8 @@ bool DcWorld::ForEachTriangleOnSegment(Vector3 start, Vector3 end,
     Vector3 point;
     return CollisionTriangle(triangle).IntersectSegment(start, end, point);
   };
-  return ReportTriangles([&](const BoundingBox& box) { return box.IntersectsSegment(start, end); },
-                         is_hit, callback);
+  return ReportTriangles([&](const BoundingBox& box) { return Reaches(box, start, end); }, is_hit,
+                         callback);
 }
 
 bool DcWorld::ForEachTriangleInBox(const BoundingBox& box, const TriangleCallback& callback) const {
