@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "app/backend/records/quiz_fields.h"
 #include "server/areas/areas.h"
 
@@ -143,6 +145,12 @@ constexpr Subject kCard{
     "id",
     "SELECT 3 + manages FROM card JOIN my_deck d ON d.id = card_id WHERE card.id = :_subject"};
 
+// Names and titles are plain text that clients escape, so "x < y" is one as well.
+bool IsOneLine(std::string_view text, size_t max_size) {
+  return text.size() <= max_size &&
+         std::ranges::none_of(text, [](unsigned char c) { return c < ' '; });
+}
+
 void AnswerBanks(Call& call, const std::string& type) {
   call.Set("_shown_type", type);
   call.AnswerList<QuizBank>("quizbank_list",
@@ -162,8 +170,8 @@ void AnswerOwnLogs(Call& call) {
 const std::vector<InnerList> kQuizLists = {
     {"quizlist",
      &Schema<Quiz>,
-     "SELECT q.*, (SELECT count(*) FROM quiz_response WHERE quiz_id = q.id) AS rescount "
-     "FROM quiz q WHERE bank_id = :id ORDER BY seq, id",
+     "SELECT q.*, (SELECT count(*) FROM quiz_response WHERE quiz_id = q.id AND NOT read_flag) "
+     "AS rescount FROM quiz q WHERE bank_id = :id ORDER BY seq, id",
      {{"quizOptionList", &Schema<QuizOption>,
        "SELECT * FROM quiz_option WHERE quiz_id = :id ORDER BY seq"}}}};
 
@@ -174,7 +182,7 @@ void AnswerQuizzes(Call& call, const std::string& bank) {
 }
 
 void SetBank(Call& call) {
-  Call::Require(IsPlainLine(call.GetRequired("name"), 200), kInvalid);
+  Call::Require(IsOneLine(call.GetRequired("name"), 200), kInvalid);
   call.NewId();
   call.Change(
       "INSERT INTO quiz_bank (id, type_id, name, sort, difficulty) "
@@ -183,7 +191,7 @@ void SetBank(Call& call) {
 }
 
 void UpdateBank(Call& call) {
-  Call::Require(IsPlainLine(call.GetRequired("name"), 200), kInvalid);
+  Call::Require(IsOneLine(call.GetRequired("name"), 200), kInvalid);
   call.Change(
       "UPDATE quiz_bank SET name = :name, sort = @seq, difficulty = min(max(@difficulty, 1), 5) "
       "WHERE id = :id");
@@ -237,20 +245,33 @@ void CloneBank(Call& call) {
   }
 }
 
+// Adds an empty question to the bank, and returns its id.
+std::string AddQuiz(Call& call) {
+  Call::Require(call.FindNumber("SELECT count(*) FROM quiz WHERE bank_id = :bank_id") < 500);
+  const std::string id = call.NewId();
+  call.Change("INSERT INTO quiz (id, bank_id, text) VALUES (:_new_id, :bank_id, '')");
+  return id;
+}
+
 void SetQuiz(Call& call) {
   Call::Require(call.GetRequired("text", 10'000).size() > 0, kInvalid);
-  Call::Require(call.FindNumber("SELECT count(*) FROM quiz WHERE bank_id = :bank_id") < 500);
-  call.NewId();
-  call.Change("INSERT INTO quiz (id, bank_id, text, seq) VALUES (:_new_id, :bank_id, :text, $seq)");
+  AddQuiz(call);
+  call.Change("UPDATE quiz SET text = :text, seq = $seq WHERE id = :_new_id");
   AnswerQuizzes(call, call.Get("bank_id"));
 }
 
+// Without an id it is a new question.
 void SubmitQuiz(Call& call) {
   constexpr int kMaxOptions = 20;
   Call::Require(call.GetRequired("quiz_text", 10'000).size() > 0 &&
                     call.Get("description").size() <= 10'000 && IsAddress(call.Get("url_image")) &&
                     IsAddress(call.Get("url_vedio")),
                 kInvalid);
+  Call::Require(call.Get("option" + std::to_string(kMaxOptions + 1)).empty(), kInvalid);
+  if (call.Get("quiz_id").empty()) {
+    call.SetField("bank_id", call.Get("quiz_bankId"));
+    call.SetField("quiz_id", AddQuiz(call));
+  }
   call.Change(
       "UPDATE quiz SET text = :quiz_text, answer = @answer, seq = $quiz_seq, image = :url_image, "
       "vedio = :url_vedio, description = :description WHERE id = :quiz_id");
@@ -347,7 +368,7 @@ void AnswerCards(Call& call, const std::string& deck) {
 }
 
 void SetDeck(Call& call) {
-  Call::Require(IsPlainLine(call.GetRequired("name"), 200), kInvalid);
+  Call::Require(IsOneLine(call.GetRequired("name"), 200), kInvalid);
   if (!call.Get("id").empty()) {
     call.Change("UPDATE card_deck SET name = :name WHERE id = :id");
     return;
@@ -359,7 +380,7 @@ void SetDeck(Call& call) {
 }
 
 void SetCard(Call& call) {
-  Call::Require(IsPlainLine(call.Get("title"), 300) && call.Get("content").size() <= 20'000,
+  Call::Require(IsOneLine(call.Get("title"), 300) && call.Get("content").size() <= 20'000,
                 kInvalid);
   if (call.Get("id").empty()) {
     call.SetField("id", call.NewId());
@@ -454,7 +475,8 @@ constexpr CallEntry kCalls[] = {
        call.Change("DELETE FROM quiz WHERE id = :id");
        AnswerQuizzes(call, bank);
      }},
-    {"submitQuizOption", Caller::kSession, ManagerOf(kQuiz), SubmitQuiz},
+    {"submitQuizOption", Caller::kSession, ManagerOf(kQuiz).OrElse(kBank.In("quiz_bankId")),
+     SubmitQuiz},
     {"sendQuizLog", Caller::kSession, ReaderOf(kBankOrActivity), SendLog},
     {"submitQuizResponse", Caller::kSession, ReaderOf(kQuiz), SubmitResponse},
     {"getQuizResponse", Caller::kSession, ReaderOf(kQuiz), AnswerResponses},

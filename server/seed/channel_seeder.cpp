@@ -7,6 +7,7 @@
 #include "server/passwords.h"
 #include "server/plain_text.h"
 #include "server/seed/post_seeder.h"
+#include "server/seed/quiz_seeder.h"
 
 namespace quorli {
 namespace {
@@ -209,7 +210,7 @@ void ChannelSeeder::AddSection(const Section& section) {
   } else if (section.kind == "class") {
     AddClass(section);
   } else if (section.kind == "quiz") {
-    context_.AddQuiz(id_, section);
+    SeedQuiz(context_, id_, section);
   } else if (section.kind == "cards") {
     AddCards(section);
   }
@@ -268,6 +269,8 @@ bool ChannelSeeder::FillChat(const std::string& kind, const std::string& what, N
           {{"uid", chat->sender}, {"vote", vote_}, {"choice", choice}});
     }
     return false;
+  } else if (kind == "quiz") {
+    chat->text = MakeQuizInvitation(context_, id_, what);
   } else if (kind == "pin") {
     data_.Change("UPDATE room SET pinned_chat_id = :chat WHERE id = :room",
                  {{"chat", chats_.at(context_.FindPerson(what))}, {"room", chat->room}});

@@ -99,6 +99,7 @@ ReadyAccount SeedCommunity(Call& call, const std::string& folder) {
     }
   }
   const ShopSeeder shop(context, context.Read("shop.txt"));
+  const ShopSeeder quiz_section(context, context.Read("quizzes.txt"));
   std::vector<std::string> files;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     const std::string name = entry.path().filename();

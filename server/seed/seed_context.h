@@ -59,17 +59,11 @@ class SeedContext {
   void AddFinalStep(std::function<void()> finish) { final_steps_.push_back(std::move(finish)); }
   void Run();
 
-  // "?" is a question, "*" its right option, "-" a wrong one, "=" what is said afterwards. The type
-  // is a channel or a kind of public quizzes. Returns the bank's id.
-  std::string AddQuiz(const std::string& type, const Section& section);
-
  private:
   struct Event {
     int64_t time;
     std::function<void(int64_t time)> run;
   };
-
-  void AddResults(const std::string& bank);
 
   std::map<std::string, std::string> people_;  // uids by key
   std::map<std::string, std::string> names_;   // and by name

@@ -2,6 +2,7 @@
 
 #include "server/areas/areas.h"
 #include "server/market/prices.h"
+#include "server/seed/quiz_seeder.h"
 
 namespace quorli {
 
@@ -76,7 +77,7 @@ void ShopSeeder::AddShares(const Section& section, Values values) {
 }
 
 void ShopSeeder::AddPublicQuiz(const Section& section) {
-  const std::string bank = context_.AddQuiz(quiz_types_.at(section.Get("of")), section);
+  const std::string bank = SeedQuiz(context_, quiz_types_.at(section.Get("of")), section);
   if (section.Get("activity").empty()) return;
   const std::string activity = data_.NewId();
   data_.Change(

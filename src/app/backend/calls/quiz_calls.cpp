@@ -167,6 +167,8 @@ CallHandle GameCenter::getQuizLogRanks(const std::string& bank_id) {
 CallHandle GameCenter::getQuizRewardList(const std::string& action_id) {
   return Ask({"getQuizRewardList", kLook, kQuizRewardListAnswered}, {{"action_id", action_id}},
              [this](Answer& answer) {
+               // All rewards of an activity have the same identity, and must not be merged.
+               if (answer.Succeeded()) quiz_rewards.Clear();
                Replace(quiz_rewards, answer, "quizReward_list");
                Replace(quiz_logs, answer, "quizlog_list");
              });

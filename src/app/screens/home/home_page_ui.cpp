@@ -104,6 +104,7 @@ void HomePageUI::ShowEntries() {
     if (i >= count) continue;
     controls.button->glyph().bitmap = BitmapCache::Get().Find("img/" + entries[i].icon + ".png");
     controls.button->on_click = [this, open = entries[i].open] { open(*this); };
+    controls.caption->on_click = controls.button->on_click;
     controls.caption->SetCaption(GetText(entries[i].caption));
   }
   PlaceEntries(count);

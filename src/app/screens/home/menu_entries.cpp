@@ -8,6 +8,7 @@
 #include "app/screens/home/empty_page_ui.h"
 #include "app/screens/home/menu_screens.h"
 #include "app/screens/notifications/notification_list_ui.h"
+#include "app/screens/quizzes/browse/quiz_entry.h"
 #include "kit/base/text_table.h"
 #include "texts/home.h"
 
@@ -29,6 +30,7 @@ const std::vector<MenuEntry>& AllEntries() {
   static const std::vector<MenuEntry> entries{
       {Text::SearchChannels, "entry_search", Open<SearchChannelUI>},
       {Text::NewChannel, "entry_new", OpenNewChannel},
+      {Text::Quizzes, "entry_quizzes", OpenQuizzes, AreQuizzesOffered},
 
       {Text::Notifications, "entry_notifications", Open<NotificationListUI>},
   };

@@ -7,8 +7,12 @@
 #include "app/screens/channels/members/member_list_ui.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "app/screens/profile/black_list_ui.h"
+#include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
+#include "app/screens/study_cards/edit_study_card_list_ui.h"
 #include "texts/channels.h"
 #include "texts/profile.h"
+#include "texts/quizzes.h"
+#include "texts/study_cards.h"
 
 namespace quorli {
 namespace {
@@ -54,6 +58,18 @@ void ChannelMenu::Show() {
 void ChannelMenu::AddManagerActions(std::vector<MenuAction>& actions) {
   actions.push_back({Text::EditNickname, [this] { EditNickname(); }});
   actions.push_back({Text::BlockedPeople, [this] { Open(blocked_); }});
+  actions.push_back({Text::ManageQuizBanks, [this] { EditQuizBanks(); }});
+  actions.push_back({Text::ManageStudyCards, [this] { EditStudyCards(); }});
+}
+
+void ChannelMenu::EditQuizBanks() {
+  quiz_banks_->SetChannel(channel()->id, EditQuizBankUI::Mode::kManage);
+  page_.SlideOutTo(*quiz_banks_);
+}
+
+void ChannelMenu::EditStudyCards() {
+  study_cards_->SetChannel(channel()->id, EditStudyCardListUI::Mode::kEdit);
+  page_.SlideOutTo(*study_cards_);
 }
 
 void ChannelMenu::Share() {

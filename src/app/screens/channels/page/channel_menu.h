@@ -10,6 +10,8 @@ class BlackListUI;
 class ChannelShareUI;
 class ChatRoomListUI;
 class EditAvatarUI;
+class EditQuizBankUI;
+class EditStudyCardListUI;
 class MemberListUI;
 
 // The doors on a channel's page, for its members: the row of buttons, and the menu behind the last.
@@ -31,6 +33,8 @@ class ChannelMenu {
   void TalkToOwner();
   void ToggleNotifications();
   void EditNickname();
+  void EditQuizBanks();
+  void EditStudyCards();
   void AskToLeave();
   void OnLeft(const Reply& reply);
 
@@ -40,6 +44,8 @@ class ChannelMenu {
   LazyScreen<ChannelShareUI> share_{page_};
   LazyScreen<ChatRoomListUI> rooms_{page_};
   LazyScreen<EditAvatarUI> nickname_{page_};
+  LazyScreen<EditQuizBankUI> quiz_banks_{page_};
+  LazyScreen<EditStudyCardListUI> study_cards_{page_};
   LazyScreen<MemberListUI> members_{page_};
 };
 

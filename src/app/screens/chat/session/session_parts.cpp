@@ -11,6 +11,7 @@
 #include "app/screens/chat/session/message_taps.h"
 #include "app/screens/chat/session/picture_viewer.h"
 #include "app/screens/chat/session/pinned_bar.h"
+#include "app/screens/quizzes/room/room_quizzes.h"
 #include "app/screens/votes/room_votes.h"
 
 namespace quorli {
@@ -24,6 +25,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<PinnedBar>();
   screen.AddPart<JumpButtons>();
   screen.AddPart<RoomVotes>();
+  screen.AddPart<RoomQuizzes>();
   screen.AddPart<MessageMenu>();
   screen.AddPart<PictureViewer>();
   screen.AddPart<MessageTaps>();

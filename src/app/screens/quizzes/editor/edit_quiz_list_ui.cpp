@@ -1,0 +1,59 @@
+#include "app/screens/quizzes/editor/edit_quiz_list_ui.h"
+
+#include <utility>
+#include <vector>
+
+#include "app/backend/game_center.h"
+#include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
+#include "app/screens/quizzes/editor/list_changes.h"
+#include "app/screens/quizzes/loaded_questions.h"
+#include "app/screens/quizzes/quiz_text.h"
+#include "texts/quizzes.h"
+
+namespace quorli {
+
+void EditQuizListUI::SetBank(std::string bank_id) {
+  bank_id_ = std::move(bank_id);
+  GetGameCenter()->quiz_lists.Clear();
+}
+
+void EditQuizListUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  AddButton(kDelete, "DeleteButton");
+  AddMark("DotPanel", [](const QuestionItem& item) { return item.question->rescount > 0; });
+  EnableDragOrder(&QuestionItem::seq, [this](QuestionItem& item, float seq) {
+    item.seq = seq;
+    AwaitNewOrder(*this, GetGameCenter()->updateQuiz(item.question->id, item.question->text, seq));
+  });
+  SetNoDataMessage("empty_quizzes", Text::NoQuestions, Text::NoQuestionsHint);
+  SetSource([this] { return GetGameCenter()->getQuizList(bank_id_); });
+}
+
+void EditQuizListUI::FillItems() {
+  for (const RefPtr<Quiz>& question : GetLoadedQuestions()) {
+    QuestionItem& item = AddItem();
+    item.question = question;
+    item.seq = question->seq;
+    item.text = GetText(Text::NumberedOption, item_count(), MakeExcerpt(question->text));
+    item.button = ItemButton::kWorks;
+  }
+}
+
+void EditQuizListUI::AddQuestion() {
+  const std::vector<RefPtr<Quiz>> questions = GetLoadedQuestions();
+  editor_->NewQuiz(bank_id_, questions.empty() ? 0 : questions.back()->seq);
+  SlideOutTo(*editor_);
+}
+
+void EditQuizListUI::OnItemClick(QuestionItem& item, int part) {
+  if (part == kWholeItem) {
+    editor_->SetQuiz(*item.question);
+    SlideOutTo(*editor_);
+  } else if (part == kDelete) {
+    Confirm(
+        GetText(Text::AskDeleteQuestion, MakeExcerpt(item.question->text)),
+        [this, id = item.question->id] { AwaitDeletion(*this, GetGameCenter()->removeQuiz(id)); });
+  }
+}
+
+}  // namespace quorli

@@ -1,0 +1,184 @@
+#include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "app/backend/game_center.h"
+#include "app/core/drawing.h"
+#include "app/screens/quizzes/editor/quiz_response_list_ui.h"
+#include "app/screens/quizzes/quiz_text.h"
+#include "kit/base/text_convert.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/look.h"
+#include "platform/video_play_dialog.h"
+#include "texts/quizzes.h"
+
+namespace quorli {
+
+namespace {
+
+constexpr size_t kFewestOptions = 2;
+// What the server takes.
+constexpr size_t kMostOptions = 20;
+constexpr size_t kMostTextBytes = 10'000;
+
+}  // namespace
+
+void EditQuizOptionUI::NewQuiz(const std::string& bank_id, float last_seq) {
+  const auto question = MakeRef<Quiz>();
+  question->bank_id = bank_id;
+  question->seq = last_seq + 1;
+  SetQuiz(*question);
+}
+
+void EditQuizOptionUI::SetQuiz(const Quiz& question) {
+  bank_id_ = question.bank_id;
+  quiz_id_ = question.id;
+  seq_ = question.seq;
+  text_->SetText(question.text);
+  explanation_->SetText(question.description);
+  // Responses and saved answers name options by their numbers, so those stay.
+  has_fixed_options_ = question.quizOptionList.size() >= kFewestOptions;
+  options_->SetOptions(GetOptionTexts(question), has_fixed_options_ ? OptionGrid::Mode::kFixedRows
+                                                                    : OptionGrid::Mode::kGrowing);
+  answer_->SetValue(question.answer);
+  picked_.Clear();
+  saved_picture_->SetImagePath(question.image);
+  saved_picture_->LoadImage();
+  saved_video_ = question.vedio;
+  GetGameCenter()->quiz_responses.Clear();
+}
+
+void EditQuizOptionUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  text_ = Require<KW_RichEdit>("QuizEdit");
+  explanation_ = Require<KW_RichEdit>("ExplainEdit");
+  for (KW_RichEdit* edit : {text_, explanation_}) {
+    edit->on_text_changed = [this, edit] { FitEditToText(*edit); };
+  }
+  BindOptions();
+  BindPicture();
+  responses_button_ = Require<KW_Button>("ResponseLabel");
+  responses_button_->on_click = [this] {
+    responses_->SetQuiz(bank_id_, quiz_id_);
+    SlideOutTo(*responses_);
+  };
+  OnClick("SubmitButton", [this] { Submit(); });
+  OnClick("CancelButton", [this] { SlideBack(DialogResult::kCancel); });
+}
+
+void EditQuizOptionUI::BindOptions() {
+  options_.emplace(*this);
+  answer_.emplace(*this, Text::RightAnswer);
+  answer_->get_choices = [this] { return NumberOptions(options_->GetOptions()); };
+  answer_->when_empty = Text::EnterQuizOptions;
+  answer_->on_chosen = [this] { options_at_choice_ = options_->GetOptions(); };
+  options_->on_text_changed = [this] { FollowOptions(); };
+  options_->on_removed = [this] { answer_->SetValue(MenuField::kNone); };
+  options_->on_empty_left = [this] {
+    Tell(Text::QuizOptionIsEmpty, [this] { options_->Focus(); });
+  };
+}
+
+// Empty rows have no number, so typing can change which option a number means. The answer stays
+// only while the options up to it do.
+void EditQuizOptionUI::FollowOptions() {
+  const std::vector<std::string> options = options_->GetOptions();
+  const auto first_change = std::ranges::mismatch(options, options_at_choice_).in1;
+  const bool is_unchanged = first_change - options.begin() >= answer_->value();
+  if (has_fixed_options_ || !is_unchanged) answer_->SetValue(MenuField::kNone);
+}
+
+void EditQuizOptionUI::BindPicture() {
+  picked_.takes_videos = true;
+  KW_Control* const panel = Require("QuizPicPanel");
+  KW_Control* const play = Require("PlayPanel");
+  KW_Control* const remove = Require("DeletePicPanel");
+  panel->on_after_draw = [this, panel] { DrawPicture(*panel); };
+  OnClick("PicButton", [this] { picked_.Pick(); });
+  play->on_click = [this] { VideoPlayDialog::GetInstance().PlayMedia(GetVideo()); };
+  remove->on_click = [this] {
+    picked_.Clear();
+    saved_picture_->SetImagePath("");
+    saved_video_.clear();
+  };
+  Listen(UIEventId::kImageDownloaded, [this] { saved_picture_->LoadImage(); });
+  EachFrame([this, play, remove](float) {
+    play->SetVisible(!GetVideo().empty());
+    remove->SetVisible(picked_.IsSet() || !saved_picture_->image_path.empty() || play->visible());
+  });
+}
+
+std::optional<PageBars> EditQuizOptionUI::GetBars() {
+  return PageBars{IsNew() ? Text::NewQuestion : Text::EditQuestion};
+}
+
+void EditQuizOptionUI::OnVisibleChanged(bool visible) {
+  if (!visible) return;
+  auto* const bar = Require<KW_Scrollbar>("ScrollBar");
+  for (KW_RichEdit* edit : {text_, explanation_}) FitEditToText(*edit);
+  SetScrollBar(bar);
+  ShowResponseCount();
+  if (IsReturning()) return;
+  bar->SetValue(bar->min());
+  if (IsNew()) return text_->SetFocus();
+  Await(GetGameCenter()->getQuizResponse(bank_id_, quiz_id_),
+        [this](const Reply&) { ShowResponseCount(); });
+}
+
+const std::string& EditQuizOptionUI::GetVideo() const {
+  return picked_.IsSet() ? picked_.video_path() : saved_video_;
+}
+
+void EditQuizOptionUI::DrawPicture(KW_Control& panel) const {
+  Bitmap* const picture = picked_.IsSet() ? picked_.bitmap() : saved_picture_->bitmap;
+  if (!picture) return;
+  DrawRoundImage(panel.bounds(), 0, picture, look::kWhite.WithAlpha(panel.opacity()), kCardCorner);
+}
+
+void EditQuizOptionUI::ShowResponseCount() {
+  const auto unread = std::ranges::count_if(
+      GetGameCenter()->quiz_responses, [](const auto& response) { return !response->read_flag; });
+  responses_button_->SetCaption(GetText(Text::QuizResponseCount, unread));
+  responses_button_->SetVisible(unread > 0);
+}
+
+void EditQuizOptionUI::Submit() {
+  const size_t options = options_->GetOptions().size();
+  const size_t longest_text = std::max(text_->text().size(), explanation_->text().size());
+  if (!CheckForm({{!TrimBlanks(text_->text()).empty(), Text::EnterQuestion},
+                  {longest_text <= kMostTextBytes, Text::QuizTextTooLong},
+                  {!has_fixed_options_ || !options_->HasEmptyOption(), Text::QuizOptionIsEmpty},
+                  {options >= kFewestOptions, Text::EnterQuizOptions},
+                  {options <= kMostOptions, Text::TooManyQuizOptions},
+                  {answer_->value() != MenuField::kNone, Text::ChooseRightAnswer}})) {
+    return;
+  }
+  picked_.Upload([this](bool ok) { ok ? Send() : Tell(Text::QuizPictureNotSent); });
+}
+
+void EditQuizOptionUI::Send() {
+  const auto draft = MakeRef<Quiz>();
+  draft->id = quiz_id_;
+  draft->bank_id = bank_id_;
+  draft->seq = seq_;
+  draft->text = TrimBlanks(text_->text());
+  draft->description = TrimBlanks(explanation_->text());
+  draft->answer = answer_->value();
+  for (const std::string& text : options_->GetOptions()) {
+    const auto option = MakeRef<QuizOption>();
+    option->text = text;
+    draft->quizOptionList.Add(option);
+  }
+  draft->image = picked_.IsSet() ? picked_.image_url() : saved_picture_->image_path;
+  if (!GetVideo().empty()) draft->vedio = picked_.IsSet() ? picked_.content_url() : saved_video_;
+  Await(GetGameCenter()->submitQuizOption(*draft), [this](const Reply& reply) {
+    if (!reply.ok()) return Tell(Text::QuestionNotSaved);
+    ShowNotice(Text::QuestionSaved);
+    SlideBack(DialogResult::kOk);
+  });
+}
+
+}  // namespace quorli

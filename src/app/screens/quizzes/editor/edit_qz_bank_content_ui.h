@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "app/core/screen/custom_ui.h"
+#include "app/screens/quizzes/menu_field.h"
+
+namespace quorli {
+
+class KW_Edit;
+class QuizBank;
+
+// The page of QuizFrameUI that creates a bank, or changes its name and difficulty.
+class EditQzBankContentUI final : public CustomUI {
+ public:
+  // Null for a new bank, which comes after those that the store has.
+  void SetBank(const QuizBank* bank, std::string channel_id);
+  // Empty until the server has the bank.
+  const std::string& bank_id() const { return bank_id_; }
+  std::function<void()> on_created;
+
+  const char* GetClassName() const override { return "EditQzBankContentUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+
+ private:
+  void Submit();
+  void Create(const std::string& name);
+
+  std::string channel_id_;
+  std::string bank_id_;
+  int sort_ = 0;
+  KW_Edit* name_ = nullptr;
+  std::optional<MenuField> difficulty_;
+  bool has_changes_ = false;
+};
+
+}  // namespace quorli

@@ -1,0 +1,89 @@
+#include "app/screens/quizzes/room/room_quizzes.h"
+
+#include <string_view>
+#include <utility>
+
+#include "app/screens/channels/options/function_menu.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/composer.h"
+#include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
+#include "app/screens/quizzes/room/quiz_bank_history_ui.h"
+#include "app/screens/quizzes/thread/chat_quiz_ui.h"
+#include "app/screens/study_cards/edit_study_card_list_ui.h"
+#include "texts/quizzes.h"
+
+namespace quorli {
+
+namespace {
+
+constexpr std::string_view kLinkPrefix = "quiz:";
+
+// What follows the prefix, in markup.
+std::string MakeLinkTarget(const std::string& bank_id, const std::string& title) {
+  return EscapeHtml(bank_id + "," + title);
+}
+
+}  // namespace
+
+RoomQuizzes::RoomQuizzes(ChatSessionUI& screen)
+    : SessionPart(screen), quiz_(screen), banks_(screen), history_(screen), decks_(screen) {
+  FunctionMenu& menu = *screen.FindPart<FunctionMenu>();
+  menu.SetAction(ChannelFunction::kQuizRanks, [this] { ShowPostedBanks(); });
+  menu.SetAction(ChannelFunction::kStudyCards, [this] { ShowStudyCards(); });
+}
+
+void RoomQuizzes::OnOpened() {
+  Composer* const composer = screen_.FindPart<Composer>();
+  if (!composer) return;
+  ChatInputUI& input = composer->input();
+  input.AddFeature(ChatFeature::kQuizBanks, {Text::PostQuiz, [this] { ChooseBankToPost(); }});
+  input.SetFeatureEnabled(ChatFeature::kQuizBanks, screen_.IsManagerSignedIn());
+}
+
+bool RoomQuizzes::OnLink(MessageItem& item, const std::string& link) {
+  if (!link.starts_with(kLinkPrefix)) return false;
+  const std::string target = link.substr(kLinkPrefix.size());
+  const size_t comma = target.find(',');
+  if (comma != target.npos) Start(screen_, target.substr(0, comma), target.substr(comma + 1));
+  return true;
+}
+
+void RoomQuizzes::ChooseBankToPost() {
+  banks_->SetChannel(screen_.channel()->id, EditQuizBankUI::Mode::kAttach);
+  screen_.SlideOutTo(*banks_, [this] {
+    const QuizBank& bank = *banks_->GetChosenBank();
+    Send(GetText(Text::QuizInvitation, EscapeHtml(bank.name), bank.quizCount) +
+         GetText(Text::QuizLink, MakeLinkTarget(bank.id, bank.name)));
+  });
+}
+
+void RoomQuizzes::ShowPostedBanks() {
+  history_->SetChannel(screen_.channel()->id);
+  history_->on_picked = [this](const QuizBank& bank) { Start(*history_, bank.id, bank.name); };
+  screen_.SlideOutTo(*history_);
+}
+
+void RoomQuizzes::ShowStudyCards() {
+  decks_->SetChannel(screen_.channel()->id, EditStudyCardListUI::Mode::kView,
+                     screen_.IsManagerSignedIn());
+  screen_.SlideOutTo(*decks_);
+}
+
+void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id, const std::string& title) {
+  quiz_->SetTitle(title);
+  quiz_->SetBank(bank_id, ChatQuizUI::Mode::kRoom);
+  from.SlideOutTo(*quiz_, [this] {
+    const std::string title = quiz_->GetTitle();
+    Send(GetText(Text::SharedQuizResult, EscapeHtml(title), quiz_->run().CountRight(),
+                 quiz_->run().CountWrong(), MakeLinkTarget(quiz_->bank_id(), title)));
+  });
+}
+
+void RoomQuizzes::Send(std::string markup) {
+  ChatMessageDraft draft;
+  draft.text = std::move(markup);
+  screen_.ShareDraft(draft);
+}
+
+}  // namespace quorli

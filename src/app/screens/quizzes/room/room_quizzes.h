@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/session/session_part.h"
+
+namespace quorli {
+
+class ChatQuizUI;
+class CustomUI;
+class EditQuizBankUI;
+class EditStudyCardListUI;
+class QuizBankHistoryUI;
+
+// Quizzes and study cards in a room: posting a bank, following its link, sharing a result.
+class RoomQuizzes final : public SessionPart {
+ public:
+  explicit RoomQuizzes(ChatSessionUI& screen);
+
+  void OnOpened() override;
+  bool OnLink(MessageItem& item, const std::string& link) override;
+
+ private:
+  void ChooseBankToPost();
+  void ShowPostedBanks();
+  void ShowStudyCards();
+  void Start(CustomUI& from, const std::string& bank_id, const std::string& title);
+  void Send(std::string markup);
+
+  LazyScreen<ChatQuizUI> quiz_;
+  LazyScreen<EditQuizBankUI> banks_;
+  LazyScreen<QuizBankHistoryUI> history_;
+  LazyScreen<EditStudyCardListUI> decks_;
+};
+
+}  // namespace quorli

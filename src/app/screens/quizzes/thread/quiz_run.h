@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "app/backend/records/quiz.h"
+
+namespace quorli {
+
+// One way through the questions of a bank. Until the last one is answered the store keeps the
+// answers, so that the run can be resumed after a restart.
+class QuizRun {
+ public:
+  QuizRun() = default;
+  QuizRun(std::string bank_id, std::vector<RefPtr<Quiz>> questions);
+
+  // Whether the store has the answers of a run that was left in the middle.
+  bool CanResume() const;
+  void Resume();
+  void DropSavedAnswers() const;
+
+  // Answers the next question with an option's `seq`. Only while the run isn't over.
+  void Answer(int option);
+
+  const std::vector<RefPtr<Quiz>>& questions() const { return questions_; }
+  const std::vector<int32_t>& answers() const { return answers_; }
+  bool IsOver() const { return answers_.size() == questions_.size(); }
+  bool IsRight(size_t index) const { return answers_[index] == questions_[index]->answer; }
+  int CountRight() const;
+  int CountWrong() const { return static_cast<int>(answers_.size()) - CountRight(); }
+  int GetScore() const;
+
+ private:
+  std::string bank_id_;
+  std::vector<RefPtr<Quiz>> questions_;
+  std::vector<int32_t> answers_;
+};
+
+}  // namespace quorli

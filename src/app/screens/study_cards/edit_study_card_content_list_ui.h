@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/backend/records/quiz.h"
+#include "app/core/list/custom_list_ui.h"
+
+namespace quorli {
+
+class EditStudyCardUI;
+
+struct DeckPageItem : ItemInfo {
+  RefPtr<StudyCardContentList> card;
+  float page = 0;  // a drag changes this, and the server's answer the record
+};
+
+// The pages of a deck, to be opened, dragged and deleted.
+class EditStudyCardContentListUI final : public CustomListUI<DeckPageItem> {
+ public:
+  void SetCard(const StudyCardList& deck);
+
+  const char* GetClassName() const override { return "EditStudyCardContentListUI"; }
+  void BindControls(ContextObjects& context) override;
+  std::optional<PageBars> GetBars() override;
+
+ private:
+  enum Part { kDelete = kFirstOwnPart };
+
+  void FillItems() override;
+  void DrawItem(DeckPageItem& item, const ItemPainter& painter) override;
+  void OnItemClick(DeckPageItem& item, int part) override;
+  // Null for a new one.
+  void Edit(const StudyCardContentList* card);
+
+  std::string deck_id_;
+  KW_Control* thumbnail_ = nullptr;
+  LazyScreen<EditStudyCardUI> editor_{*this};
+};
+
+}  // namespace quorli

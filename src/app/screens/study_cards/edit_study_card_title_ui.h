@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/core/screen/custom_ui.h"
+
+namespace quorli {
+
+class KW_Edit;
+class StudyCardList;
+
+// Creates a deck, or renames one.
+class EditStudyCardTitleUI final : public CustomUI {
+ public:
+  // Null for a new deck.
+  void SetCard(const StudyCardList* deck, std::string channel_id);
+
+  const char* GetClassName() const override { return "EditStudyCardTitleUI"; }
+  void BindControls(ContextObjects& context) override;
+  std::optional<PageBars> GetBars() override;
+
+ private:
+  void Submit();
+
+  std::string deck_id_;
+  std::string channel_id_;
+  KW_Edit* name_ = nullptr;
+};
+
+}  // namespace quorli

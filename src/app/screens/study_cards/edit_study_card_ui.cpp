@@ -1,0 +1,79 @@
+#include "app/screens/study_cards/edit_study_card_ui.h"
+
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/screens/channels/page/wallpaper_list_ui.h"
+#include "kit/base/text_convert.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "texts/common.h"
+#include "texts/study_cards.h"
+
+namespace quorli {
+
+void EditStudyCardUI::SetContent(const StudyCardContentList* card, std::string deck_id) {
+  deck_id_ = std::move(deck_id);
+  card_id_ = card ? card->id : "";
+  title_->SetText(card ? card->title : "");
+  content_->SetText(card ? card->content : "");
+  SetWallpaper(card ? card->wallpaperId : 0);
+}
+
+void EditStudyCardUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  KW_Control* const page = Require("BgPanel");
+  page->on_after_draw = [this, page] { wallpaper_.DrawPicture(page->bounds(), page->opacity()); };
+  title_ = Require<KW_Edit>("TitleEdit");
+  content_ = Require<KW_RichEdit>("ContentEdit");
+  content_->on_text_changed = [this] { FitEditToText(*content_); };
+  OnClick("SubmitButton", [this] { Submit(); });
+  OnClick("CancelButton", [this] { SlideBack(DialogResult::kCancel); });
+}
+
+std::optional<PageBars> EditStudyCardUI::GetBars() {
+  return PageBars{Text::EditDeckPage,
+                  {{OptionButton::kAction, [this] { PickWallpaper(); }, Text::Wallpaper}}};
+}
+
+void EditStudyCardUI::OnVisibleChanged(bool visible) {
+  if (!visible) return;
+  auto* const bar = Require<KW_Scrollbar>("ScrollBar");
+  FitEditToText(*content_);
+  SetScrollBar(bar);
+  bar->SetValue(bar->min());
+  if (card_id_.empty()) title_->SetFocus();
+}
+
+void EditStudyCardUI::SetWallpaper(int32_t id) {
+  wallpaper_ = CardWallpaper(id);
+  Require<KW_Panel>("BasePanel")->SetColor(wallpaper_.background);
+  title_->SetTextColor(wallpaper_.text_color);
+  content_->SetTextColor(wallpaper_.text_color);
+}
+
+void EditStudyCardUI::PickWallpaper() {
+  wallpapers_->SetCurrent(wallpaper_.id);
+  ShowDialog(*wallpapers_, [this] { SetWallpaper(wallpapers_->GetPicked()->id()); });
+}
+
+void EditStudyCardUI::Submit() {
+  constexpr size_t kMostContentBytes = 20'000;  // that the server takes
+  const std::string title(TrimBlanks(title_->text()));
+  const std::string content(TrimBlanks(content_->text()));
+  if (!CheckForm({{!title.empty(), Text::EnterCardTitle},
+                  {!content.empty(), Text::EnterCardContent},
+                  {content.size() <= kMostContentBytes, Text::CardTooLong}})) {
+    return;
+  }
+  Await(GetGameCenter()->setStudyCardContent(card_id_, deck_id_, title, content, wallpaper_.id),
+        [this, is_new = card_id_.empty()](const Reply& reply) {
+          if (!reply.ok()) return Tell(is_new ? Text::CardNotAdded : Text::CardNotSaved);
+          ShowNotice(is_new ? Text::CardAdded : Text::CardSaved);
+          SlideBack(DialogResult::kOk);
+        });
+}
+
+}  // namespace quorli

@@ -1,0 +1,240 @@
+#include "app/screens/quizzes/browse/quiz_choose_ui.h"
+#include "app/screens/quizzes/browse/quiz_popup_menu_ui.h"
+#include "app/screens/quizzes/browse/quiz_record_ui.h"
+#include "app/screens/quizzes/browse/quiz_type_ui.h"
+#include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
+#include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
+#include "app/screens/quizzes/editor/quiz_frame_ui.h"
+#include "app/screens/quizzes/editor/quiz_response_list_ui.h"
+#include "app/screens/quizzes/exam/quiz_list_ui.h"
+#include "app/screens/quizzes/room/quiz_bank_history_ui.h"
+#include "app/screens/quizzes/room/quiz_ranks_ui.h"
+#include "app/screens/quizzes/thread/chat_quiz_ui.h"
+#include "app/screens/quizzes/thread/edit_quiz_response_ui.h"
+#include "app/screens/quizzes/thread/quiz_explain_ui.h"
+#include "app/screens/quizzes/thread/quiz_result_popup_ui.h"
+#include "app/screens/study_cards/edit_study_card_content_list_ui.h"
+#include "app/screens/study_cards/edit_study_card_list_ui.h"
+#include "app/screens/study_cards/edit_study_card_title_ui.h"
+#include "app/screens/study_cards/edit_study_card_ui.h"
+#include "app/screens/study_cards/study_card_view_ui.h"
+#include "kit/graphics/presets/wallpaper_preset.h"
+#include "texts/common.h"
+#include "tools/viewer/sample_store.h"
+#include "tools/viewer/samples.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kBanks[] = R"("quizbank_list":[
+  {"id":"b1","name":"第 4 章小測驗","difficulty":2,"quizCount":2,"resCount":1,"sort":1},
+  {"id":"b2","name":"看懂 K 線","difficulty":3,"quizCount":10,"sort":2},
+  {"id":"b3","name":"一個名字長到一行放不下、還想再多說幾句的題庫","difficulty":5,"quizCount":20,"sort":3}],
+  "quizlog_list":[{"id":"1","bank_id":"b1","score":100},{"id":"2","bank_id":"b2","score":70}])";
+
+constexpr char kQuestions[] = R"("list":[{"id":"b1","quizlist":[
+  {"id":"q1","bank_id":"b1","seq":1,"answer":2,"rescount":1,"text":"什麼時候「有獲利、沒現金」？",
+   "description":"賣出去不等於收到錢。","quizOptionList":[
+    {"id":"1","seq":1,"text":"獲利變多，現金一定變多"},{"id":"2","seq":2,"text":"賣出去了，錢還沒收到"},
+    {"id":"3","seq":3,"text":"公司把股票分給股東，而且這個選項長到要換行才放得下"}]},
+  {"id":"q2","bank_id":"b1","seq":2,"answer":1,"text":"哪一個屬於「投資活動」？","quizOptionList":[
+    {"id":"4","seq":1,"text":"買新的機器設備"},{"id":"5","seq":2,"text":"向銀行借款"}]}]}])";
+
+constexpr char kCards[] = R"("study_card_content_list":[
+  {"id":"1","page":1,"wallpaperId":1,"title":"殖利率",
+   "content":"一年的股利除以股價。\n股價跌的時候它會變高，不一定是好事。"},
+  {"id":"2","page":2,"wallpaperId":7,"title":"駅（えき）","content":"車站"},
+  {"id":"3","page":3,"wallpaperId":99,"title":"淨利","content":"扣掉成本、費用和稅之後剩下的。"}])";
+
+// Shows a screen after `prepare` has given it its subject.
+template <typename Screen, typename Prepare>
+Screen& Show(UIManager& manager, Prepare prepare) {
+  GetSampleStore();
+  LoadWallpaperPresets();
+  Screen& screen = manager.Create<Screen>();
+  screen.Open(/*activate=*/false);
+  prepare(screen);
+  screen.SetActive(true);
+  return screen;
+}
+
+RefPtr<Quiz> LoadQuestion() {
+  GetSampleStore().getQuizList("b1");
+  AnswerSampleCall("getQuizList", kQuestions);
+  return GetSampleStore().quiz_lists.At(0)->quizlist.At(0);
+}
+
+RefPtr<QuizBank> LoadBank() {
+  GetSampleStore().getChannelQuizBankList("c1");
+  AnswerSampleCall("getChannelQuizBankList", kBanks);
+  return GetSampleStore().quiz_banks.At(0);
+}
+
+std::vector<RefPtr<StudyCardContentList>> LoadCards() {
+  GetSampleStore().getStudyCardContentList("d1");
+  AnswerSampleCall("getStudyCardContentList", kCards);
+  return GetSampleStore().study_card_pages.Snapshot();
+}
+
+// --- The quiz section ---
+
+void OpenMenu(UIManager& manager) {
+  Show<QuizPopupMenuUI>(manager, [](auto& menu) {
+    for (const auto text : {Text::StudyQuizzes, Text::FunQuizzes, Text::MediaLessons}) {
+      menu.AddAction(text, {});
+    }
+  });
+}
+
+void OpenTypes(UIManager& manager) {
+  Show<QuizTypeUI>(manager, [](auto& types) { types.SetMode(QuizTypeUI::Mode::kKnowledge); });
+  AnswerSampleCall("getQuizAnnouncementList", R"("quizannouncement_list":[
+    {"id":"1","title":"這週的挑戰開始了","title1":"答對越多，金幣越多"},{"id":"2","title":"新題庫"}])");
+  AnswerSampleCall("getQuizTypeList", R"("quiztype_list":[
+    {"id":"1","name":"理財"},{"id":"2","name":"生活"},{"id":"3","name":"課堂"}])");
+}
+
+void OpenChoice(UIManager& manager) {
+  Show<QuizChooseUI>(manager, [](auto& choice) { choice.ShowBanks("1", "理財"); });
+  AnswerSampleCall("getQuizBankList", kBanks);
+}
+
+void OpenRecord(UIManager& manager) {
+  Show<QuizRecordUI>(manager, [](auto& record) { record.SetActivity("a1", "每週挑戰"); });
+  AnswerSampleCall("getQuizRewardList", R"("quizlog_list":[{"activity_id":"a1","score":80}],
+    "quizReward_list":[{"level":"b+","count":20},{"level":"A+","type":1,"count":2}])");
+}
+
+// --- Answering ---
+
+void OpenThread(UIManager& manager) {
+  LoadBank()->description = "一共 2 題，慢慢想沒關係。\n答完每一題，都可以看解說。";
+  Show<ChatQuizUI>(manager, [](auto& quiz) { quiz.SetBank("b1", ChatQuizUI::Mode::kBank); });
+  AnswerSampleCall("getQuizList", kQuestions);
+}
+
+void OpenPopup(UIManager& manager) {
+  Show<QuizResultPopupUI>(manager, [](auto& popup) { popup.SetResult(9, 1, 90, 80); });
+}
+
+void OpenExplanation(UIManager& manager) {
+  Show<QuizExplainUI>(manager, [](auto& card) {
+    card.SetText(
+        "賣出去不等於收到錢。\n客人三個月後才付款的話，損益表上已經有獲利，現金卻還沒進來。");
+  });
+}
+
+void OpenResponse(UIManager& manager) {
+  Show<EditQuizResponseUI>(manager, [](auto& form) { form.SetQuiz("b1", LoadQuestion()); });
+}
+
+void OpenExam(UIManager& manager) {
+  Show<QuizListUI>(manager, [](auto& exam) { exam.SetBank("b1", "第 4 章小測驗"); });
+  AnswerSampleCall("getQuizList", kQuestions);
+}
+
+void OpenExamResult(UIManager& manager) {
+  Show<QuizResultUI>(manager, [](auto& card) { card.SetResult({10, 7, 2, 95}); });
+}
+
+void OpenHistory(UIManager& manager) {
+  Show<QuizBankHistoryUI>(manager, [](auto& history) {
+    history.SetChannel("c1");
+    history.on_picked = [](const QuizBank&) {};
+  });
+  AnswerSampleCall("getPostQuizBankList", kBanks);
+}
+
+void OpenRanks(UIManager& manager) {
+  Show<QuizRanksUI>(manager, [](auto& ranks) { ranks.SetBank(*LoadBank()); });
+  GetSampleStore().user.name = "小雪";
+  AnswerSampleCall("getQuizLogRanks", R"("quizLog_list":[
+    {"id":"1","user_name":"阿哲","score":100,"count":1},{"id":"2","user_name":"小美","score":100},
+    {"id":"3","user_name":"小雪","score":90},{"id":"4","user_name":"名字很長很長很長的人","score":80},
+    {"id":"5","user_name":"阿凱","score":80},{"id":"6","user_name":"佩佩","score":80},
+    {"id":"7","user_name":"阿豪","score":50}])");
+}
+
+// --- Editors ---
+
+void OpenBanks(UIManager& manager) {
+  Show<EditQuizBankUI>(manager,
+                       [](auto& banks) { banks.SetChannel("c1", EditQuizBankUI::Mode::kManage); });
+  AnswerSampleCall("getChannelQuizBankList", kBanks);
+}
+
+QuizFrameUI& OpenBank(UIManager& manager) {
+  return Show<QuizFrameUI>(manager, [](auto& frame) { frame.SetBank(LoadBank().get(), "c1"); });
+}
+
+void OpenQuestions(UIManager& manager) {
+  OpenBank(manager).SelectPage(1);
+  AnswerSampleCall("getQuizList", kQuestions);
+}
+
+void OpenQuestion(UIManager& manager) {
+  Show<EditQuizOptionUI>(manager, [](auto& editor) { editor.SetQuiz(*LoadQuestion()); });
+  AnswerSampleCall("getQuizResponse", R"("response_list":[{"uid":"2"}])");
+}
+
+void OpenResponses(UIManager& manager) {
+  GetSampleStore().getQuizResponse("b1", "q1");
+  AnswerSampleCall("getQuizResponse", R"("response_list":[{"uid":"2","username":"小美",
+    "response_ans":3,"reason":"發股票股利的時候，不是也沒有現金進來嗎？","create_time":"2024/5/6 7:8:9"}])");
+  Show<QuizResponseListUI>(manager, [](auto& list) { list.SetQuiz("b1", "q1"); });
+}
+
+// --- Study cards ---
+
+void OpenDecks(UIManager& manager) {
+  Show<EditStudyCardListUI>(
+      manager, [](auto& decks) { decks.SetChannel("c1", EditStudyCardListUI::Mode::kEdit); });
+  AnswerSampleCall("getStudyCardList", R"("study_card_list":[
+    {"id":"d1","name":"財報單字卡","sort":1,"difficulty":3.7},{"id":"d2","name":"車站","sort":2}])");
+}
+
+void OpenDeckPages(UIManager& manager) {
+  Show<EditStudyCardContentListUI>(manager,
+                                   [](auto& pages) { pages.SetCard(*MakeRef<StudyCardList>()); });
+  AnswerSampleCall("getStudyCardContentList", kCards);
+}
+
+void OpenDeckName(UIManager& manager) {
+  Show<EditStudyCardTitleUI>(manager, [](auto& form) { form.SetCard(nullptr, "c1"); });
+}
+
+void OpenCard(UIManager& manager) {
+  Show<EditStudyCardUI>(manager, [](auto& form) { form.SetContent(LoadCards()[0].get(), "d1"); });
+}
+
+void OpenViewer(UIManager& manager) {
+  Show<StudyCardViewUI>(manager, [](auto& viewer) { viewer.SetPages(LoadCards()); });
+}
+
+const SampleRegistration kSamples({
+    {"quizpopupmenuui", OpenMenu},
+    {"quiztypeui", OpenTypes},
+    {"quizchooseui", OpenChoice},
+    {"quizrecordui", OpenRecord},
+    {"chatquizui", OpenThread},
+    {"quizresultpopupui", OpenPopup},
+    {"quizexplainui", OpenExplanation},
+    {"editquizresponseui", OpenResponse},
+    {"quizlistui", OpenExam},
+    {"quizresultui", OpenExamResult},
+    {"quizbankhistoryui", OpenHistory},
+    {"quizranksui", OpenRanks},
+    {"editquizbankui", OpenBanks},
+    {"quizframeui", OpenBank},
+    {"editquizlistui", OpenQuestions},
+    {"editquizoptionui", OpenQuestion},
+    {"quizresponselistui", OpenResponses},
+    {"editstudycardlistui", OpenDecks},
+    {"editstudycardcontentlistui", OpenDeckPages},
+    {"editstudycardtitleui", OpenDeckName},
+    {"editstudycardui", OpenCard},
+    {"studycardviewui", OpenViewer},
+});
+
+}  // namespace
+}  // namespace quorli
