@@ -123,6 +123,19 @@ TEST(SkinTest, EveryCornerFindsItsBonesInAPaletteOf26) {
   EXPECT_EQ(wrong, 0);
 }
 
+TEST(SkeletonAnimTest, ReducingKeysKeepsBothEndsOfAPause) {
+  BoneTrack track;
+  for (const float x : {0.f, 0.01f, 0.02f, 0.01f, 5.f, 6.f, 6.f}) {
+    track.keys.push_back({1.f * track.keys.size(), {{}, {1, 1, 1}, {x, 0, 0}}});
+  }
+  SkeletonAnim animation;
+  animation.Assign({track}, 6);
+  animation.ReduceKeys(0.1);
+  std::vector<float> times;
+  for (const BoneKey& key : animation.tracks()[0].keys) times.push_back(key.time);
+  EXPECT_THAT(times, ElementsAre(0, 3, 4, 5));
+}
+
 TEST(ClumpTest, ACopyHasFramesOfItsOwnAndSharesTheGeometry) {
   auto clump = std::make_unique<Clump>();
   clump->root().AddChild(std::make_unique<Frame>("twin"));
