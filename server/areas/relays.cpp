@@ -217,6 +217,8 @@ std::optional<RelayBody> ComposeRelay(Database& database, Relay type, const std:
   std::optional<DocNode> message = Compose(composer, type);
   if (!message) return std::nullopt;
   RelayBody relay{message->WriteXml()};
+  if (type == Relay::kMember)
+    relay.target_uid = composer.FindText(std::string("SELECT uid") + kOfTarget);
   if (const DocNode* schedule = message->Find("schedule_sn")) {
     relay.schedule = schedule->value();
     for (DocNode& field : message->children()) {

@@ -36,6 +36,8 @@ struct RelayBody {
   // For a relay about a class: its id, and the text for members who may not attend it.
   std::string schedule = {};
   std::string text_without_streams = {};
+  // For a relay about a member: that one hears it too, also when just removed or rejected.
+  std::string target_uid = {};
 };
 
 // Builds the relay for a room's members. The client only names what happened; the content comes

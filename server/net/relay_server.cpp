@@ -395,7 +395,11 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
                .Next();
   };
 
-  for (const std::string& member : FindMembers(room, IsAboutChats(type))) {
+  std::vector<std::string> members = FindMembers(room, IsAboutChats(type));
+  if (!body.target_uid.empty() && !std::ranges::count(members, body.target_uid)) {
+    members.push_back(body.target_uid);
+  }
+  for (const std::string& member : members) {
     const auto login = logins_.find(member);
     if (login == logins_.end()) continue;
     const std::string& relay = gets_all(member) ? full : reduced;

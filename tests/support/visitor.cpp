@@ -9,6 +9,7 @@
 #include <thread>
 #include <utility>
 
+#include "app/core/screen/custom_ui.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/render_device.h"
@@ -58,6 +59,13 @@ void TellOfEnd(Visitor& visitor, const char* reason) {
   }
 }
 
+bool IsAnyScreenSliding() {
+  return std::ranges::any_of(GetUIManager()->screens(), [](const UI* screen) {
+    const auto* const custom = dynamic_cast<const CustomUI*>(screen);
+    return custom && custom->IsVisible() && custom->IsSliding();
+  });
+}
+
 }  // namespace
 
 Visitor::Visitor() = default;
@@ -65,10 +73,16 @@ Visitor::~Visitor() = default;
 
 void Visitor::Do(const std::string& action) {
   const auto limit = std::chrono::steady_clock::now() + kPatience;
+  bool has_begun = false;
   while (true) {
     const Progress progress = AskMainThread([&] {
       if (!person_) person_ = std::make_unique<SimulatedUser>(*GetUIManager());
-      return person_->Do(action);
+      // Nobody aims at what is still moving.
+      if (!has_begun && action.starts_with("click=") && IsAnyScreenSliding())
+        return Progress::kNotInSight;
+      const Progress now = person_->Do(action);
+      has_begun = now != Progress::kNotInSight;
+      return now;
     });
     if (progress == Progress::kDone) return;
     const bool is_late = std::chrono::steady_clock::now() > limit;

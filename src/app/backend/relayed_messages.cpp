@@ -199,6 +199,8 @@ void GameCenter::ApplyMember(const DocNode& body) {
     channels.RemoveById(channel->id);
     PurgeOrphanPosts();
   }
+  // Who comes in gets the channel's rooms, and who goes loses them.
+  if (channel->grant_status != status) getChatSessionList(nullptr);
   PostEvent(UIEventId::kChannelListChanged, 1, true);
 }
 

@@ -3,24 +3,12 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "app/main/application.h"
-#include "tests/app/online/companion.h"
-#include "tests/private_home.h"
+#include "tests/app/journey/journey_fixture.h"
 #include "tests/server/test_client.h"
 #include "tests/support/faulty_line.h"
-#include "tests/support/visitor.h"
 
 namespace quorli {
 namespace {
-
-// One start of the program, in a process of its own. Answers whether all went well.
-bool Use(const std::function<void(Visitor& visitor)>& visit) {
-  return Companion([&](const Companion::GoOn&) {
-           Application program;
-           return RunVisit(program, visit) && !testing::Test::HasFailure();
-         })
-      .EndsWell();
-}
 
 std::string CloseLine(const std::string&) { return ""; }
 std::string LoseHalf(const std::string& answer) { return answer.substr(0, answer.size() / 2); }
@@ -73,29 +61,6 @@ class Friend {
   TestClient client_;
   ChatConnection line_;
   std::string channel_, room_;
-};
-
-// The digits in the only text message that the server has sent.
-std::string ReadCode(const ServerProcess& server) {
-  const std::string outbox = server.folder() / "outbox";
-  const std::string file = std::filesystem::directory_iterator(outbox)->path().filename();
-  const std::string message = server.folder().Read("outbox/" + file);
-  const size_t begin = message.find_first_of("0123456789", message.find("\n\n"));
-  return message.substr(begin, message.find_first_not_of("0123456789", begin) - begin);
-}
-
-class JourneyTest : public testing::Test {
- protected:
-  JourneyTest() {
-    UsePrivateHome();
-    setenv("HOME", home_.path().c_str(), 1);
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    setenv("QUORLI_API_SERVER", server_.Get("api_server").c_str(), 1);
-    setenv("QUORLI_CHAT_SERVER", server_.Get("chat_server").c_str(), 1);
-  }
-
-  const TemporaryFolder home_;
-  const ServerProcess server_;
 };
 
 TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {

@@ -104,6 +104,7 @@ CallHandle GameCenter::submitChannel(const Channel& draft) {
                    const DocNode* node = answer.node.Find("channel");
                    if (!node) return;
                    const RefPtr<Channel> channel = channels.Take(*node);
+                   if (answer.Sent("channel_sn").empty()) getChatSessionList(channel.get());
                    DocNode body("channel");
                    channel->WriteNode(body, kRelayed);
                    body.WriteField("channel_sn", channel->id);

@@ -62,7 +62,6 @@ void ChannelOptionUI::OnVisibleChanged(bool visible) {
   search_.Begin(channel_, session_, tag_id_);
   CustomListUI::OnVisibleChanged(visible);
   Require("DimPanel")->SetBounds(Require("BgPanel")->bounds());
-  search_edit_->SetHint(GetText(session_ ? Text::SearchChatsHint : Text::SearchPostsHint));
   if (!search_edit_->SetText("")) SetFilter({});
 }
 
@@ -125,6 +124,9 @@ void ChannelOptionUI::SetFilter(MessageSearch::Filter filter) {
   filter_ = std::move(filter);
   const bool is_searching = !filter_.IsEmpty();
   const bool is_room = !is_searching && session_;
+  search_edit_->SetHint(filter_.votes
+                            ? GetCaption(ChannelFunction::kVotes)
+                            : GetText(session_ ? Text::SearchChatsHint : Text::SearchPostsHint));
   Require<KW_Panel>("BgPanel")->SetColor(is_searching ? look::kCard : look::kClear);
   Require("DimPanel")->SetVisible(!is_searching);
   Require("ClearButton")->SetVisible(is_searching);
@@ -179,8 +181,10 @@ void ChannelOptionUI::PrepareRowsInView() {
 
 void ChannelOptionUI::PickSender() {
   senders_->SetChannel(channel_);
-  senders_->SetPickerMode(
-      [this](const Subscriber& sender) { SetFilter({.sender_uid = sender.uid}); });
+  senders_->SetPickerMode([this](const Subscriber& sender) {
+    SetFilter({.sender_uid = sender.uid});
+    search_edit_->SetHint(GetText(Text::MessagesOf, sender.name));
+  });
   ShowDialog(*senders_, [this](DialogResult) { UpdateBars(); });
 }
 

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "app/main/application.h"
+#include "tests/app/online/companion.h"
+#include "tests/private_home.h"
+#include "tests/server/test_client.h"
+#include "tests/support/visitor.h"
+
+namespace quorli {
+
+using Visit = std::function<void(Visitor& visitor)>;
+
+inline bool RunProgram(const Visit& visit) {
+  Application program;
+  return RunVisit(program, visit) && !testing::Test::HasFailure();
+}
+
+// One start of the program, in a process of its own. Returns whether all went well.
+inline bool Use(const Visit& visit) {
+  return Companion([&](const Companion::GoOn&) { return RunProgram(visit); }).EndsWell();
+}
+
+// The digits in the only text message that the server has sent.
+inline std::string ReadCode(const ServerProcess& server) {
+  const std::string outbox = server.folder() / "outbox";
+  const std::string file = std::filesystem::directory_iterator(outbox)->path().filename();
+  const std::string message = server.folder().Read("outbox/" + file);
+  const size_t begin = message.find_first_of("0123456789", message.find("\n\n"));
+  return message.substr(begin, message.find_first_not_of("0123456789", begin) - begin);
+}
+
+class JourneyTest : public testing::Test {
+ protected:
+  JourneyTest() {
+    UsePrivateHome();
+    setenv("HOME", home_.path().c_str(), 1);
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    setenv("QUORLI_API_SERVER", server_.Get("api_server").c_str(), 1);
+    setenv("QUORLI_CHAT_SERVER", server_.Get("chat_server").c_str(), 1);
+  }
+
+  // A second account besides the ready one, with its phone number verified.
+  Companion StartAsNewcomer(const std::string& mail, const Visit& visit) {
+    const TestClient client = TestClient::Register(server_, mail);
+    client.Post("verifyPhone", {{"uid", client.uid}, {"phone_number", "0912345678"}});
+    client.Post(
+        "verifyPhone",
+        {{"uid", client.uid}, {"phone_number", "0912345678"}, {"verify_code", ReadCode(server_)}});
+    return StartAs(mail, "secret123", visit);
+  }
+  Companion StartAsReady(const Visit& visit) {
+    return StartAs(server_.Get("account"), server_.Get("password"), visit);
+  }
+  // Starts the program on a computer of its own, beside the others, and signs in there.
+  Companion StartAs(const std::string& mail, const std::string& password, const Visit& visit) {
+    return Companion([&](const Companion::GoOn&) {
+      const std::string home = home_ / mail;
+      std::filesystem::create_directory(home);
+      for (const char* name : {"HOME", "TEMP", "XDG_CONFIG_HOME", "XDG_STATE_HOME"}) {
+        setenv(name, home.c_str(), 1);
+      }
+      return RunProgram([&](Visitor& user) {
+        user.Click("開始使用");
+        user.Click("同意");
+        user.Click("會員登入");
+        user.WriteInto("AccountEdit", mail);
+        user.WriteInto("PassEdit", password);
+        user.Click("登入");
+        user.See("首頁");
+        visit(user);
+      });
+    });
+  }
+  // One visitor says that a step is done, and another waits for that.
+  void Announce(const std::string& step) const { std::filesystem::create_directory(home_ / step); }
+  void WaitFor(Visitor& visitor, const std::string& step) const {
+    visitor.WaitUntil([&] { return std::filesystem::exists(home_ / step); });
+  }
+
+  const TemporaryFolder home_;
+  const ServerProcess server_;
+};
+
+}  // namespace quorli

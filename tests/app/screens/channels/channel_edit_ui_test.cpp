@@ -1,0 +1,147 @@
+#include "app/screens/channels/page/channel_edit_ui.h"
+
+#include "tests/app/screens/channels/channel_fixture.h"
+#include "texts/account.h"
+#include "texts/channels.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ChannelPageTest : public ChannelFixture {
+ protected:
+  void Show(const RefPtr<Channel>& channel, bool may_join = false) {
+    page_.SetChannel(channel, may_join);
+    SlideTo(page_);
+  }
+  void Edit() {
+    BeOwner();
+    Show(channel_);
+    page_.SetEditMode(true);
+    Answer("generateJoinSerials");
+  }
+  KW_EditBase& Field(const char* name) { return *page_.Require<KW_EditBase>(name); }
+  // Wherever the page is scrolled to.
+  void Press(const char* name) {
+    ASSERT_TRUE(page_.Require(name)->visible()) << name;
+    page_.Require(name)->OnClick();
+    stage_.Wait(0.1f);
+  }
+
+  ChannelEditUI& page_ = MakeChild<ChannelEditUI>(home_);
+};
+
+TEST_F(ChannelPageTest, TellsWhatIsMissingBeforeAnythingIsSent) {
+  const struct {
+    const char* name;
+    const char* text;
+    std::vector<const char*> choices;
+    int32_t complaint;
+  } cases[] = {
+      {"  ", "text", {}, Text::EnterChannelName},
+      {"存股小島", "text", {"CheckButton4"}, Text::PaidNameTooShort},
+      {"存股小島", "", {}, Text::EnterChannelText},
+      {"存股小島", "text", {"CheckButton2", "AuthButton2"}, Text::EnterPassword},
+  };
+  for (const auto& test : cases) {
+    Show(nullptr);
+    Field("Edit0").SetText(test.name);
+    Field("RichEdit0").SetText(test.text);
+    for (const char* choice : test.choices) Press(choice);
+    Press("SubmitButton");
+    EXPECT_EQ(ReadMessage(), GetText(test.complaint));
+  }
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+}
+
+TEST_F(ChannelPageTest, ARefusedEditLosesNothingAndChangesNothing) {
+  channel_->is_hidden = true;
+  channel_->price = 300;
+  Edit();
+  Field("Edit0").SetText("存股小島二號");
+  Press("CheckButton3");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PaidChannelStaysPaid));
+
+  Press("PayeeButton");
+  Answer("getPayeeInfo");
+  Settle();
+  ASSERT_FALSE(page_.IsVisible());
+  Do("key=escape");
+  Settle();
+  if (!page_.IsVisible()) Do("key=escape"), Settle();  // the first only leaves a field
+
+  Press("SubmitButton");
+  EXPECT_EQ(Sent("submitChannel", "name"), "存股小島二號");
+  EXPECT_EQ(Sent("submitChannel", "price"), "300");
+  EXPECT_EQ(Sent("submitChannel", "is_hidden"), "1");
+  Answer("submitChannel", R"("state":942)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PayeeNeeded));
+  EXPECT_EQ(Field("Edit0").text(), "存股小島二號");
+  EXPECT_EQ(channel_->name, "存股小島");
+}
+
+TEST_F(ChannelPageTest, SectionsComeBackToTheirPlaces) {
+  Edit();
+  const auto measure = [&] {
+    return std::tuple(page_.Require("BgPanel")->height(),
+                      page_.Require("SubmitButton")->top() - page_.GetPosition().y);
+  };
+  const auto before = measure();
+  Press("CheckButton2");
+  Field("RichEdit2").SetText("1\n2\n3\n4");
+  Field("RichEdit1").SetText("1\n2\n3");
+  EXPECT_GT(measure(), before);
+  Press("AuthButton3");
+  Press("CheckButton5");
+  page_.SetEditMode(false);
+  page_.SetEditMode(true);
+  EXPECT_EQ(measure(), before);
+}
+
+TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksFor) {
+  const struct {
+    bool is_public;
+    int32_t price;
+    bool payment_admits;
+    const char* call;  // none when the form opens
+  } cases[] = {
+      {true, 0, false, "joinChannel"},
+      {true, 199, false, "recoverSubscription"},
+      {false, 199, true, "recoverSubscription"},
+      {false, 199, false, nullptr},
+      {false, 0, true, nullptr},
+  };
+  for (const auto& test : cases) {
+    channel_->is_public = test.is_public;
+    channel_->price = test.price;
+    channel_->auth_bypass_pay = test.payment_admits;
+    Show(channel_, /*may_join=*/true);
+    Press("JoinButton");
+    const UI* const form = page_.FindChild("JoinChannelUI");
+    EXPECT_EQ(form && form->IsVisible(), !test.call);
+    if (!test.call) continue;
+    EXPECT_THAT(server_.waiting(), ElementsAre(test.call));
+    page_.DropAnswers();
+    Answer(test.call, R"("state":9)");
+  }
+}
+
+TEST_F(ChannelPageTest, AWrongPasswordCanBeCorrected) {
+  channel_->is_public = false;
+  channel_->auth_type = JoinRule::kPassword;
+  Show(channel_, /*may_join=*/true);
+  Press("JoinButton");
+  Do("type=sesam");
+  Do("key=enter");
+  Answer("joinChannel", R"("state":4)");
+  Do("type=e");
+  Do("key=enter");
+  EXPECT_EQ(Sent("joinChannel", "join_answer"), "sesame");
+  Answer("joinChannel", R"("channel":{"id":"7","grant_status":1})");
+  EXPECT_FALSE(page_.FindChild("JoinChannelUI")->IsVisible());
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,83 @@
+#include "app/screens/channels/options/channel_option_ui.h"
+
+#include "tests/app/screens/channels/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+using enum ChannelFunction;
+using testing::ElementsAre;
+
+class ChannelOptionTest : public ChannelFixture {
+ protected:
+  void OpenMenu() {
+    BeMember();
+    room_->id = "r";
+    for (const char* text : {"<a href=link>x</a>ABC &amp; more", "nothing"}) {
+      const auto chat = MakeRef<Chat>();
+      chat->id = "5" + std::to_string(room_->chat_list.size());
+      chat->text = text;
+      room_->chat_list.Add(chat);
+    }
+    menu_.SetSession(channel_, room_);
+    menu_.on_message_chosen = [this](const std::string& id) { chosen_ = id; };
+    home_.ShowDialog(menu_);
+    Settle();
+  }
+
+  const RefPtr<ChatSession> room_ = MakeRef<ChatSession>();
+  ChannelOptionUI& menu_ = MakeChild<ChannelOptionUI>(home_);
+  std::string chosen_;
+};
+
+TEST_F(ChannelOptionTest, OffersWhatFitsThePlaceAndTheUser) {
+  const auto offered = [&] { return GetChannelFunctions(channel_.get(), room_.get()); };
+  EXPECT_THAT(GetChannelFunctions(nullptr, nullptr), ElementsAre(kBookmarks, kPictures, kFiles));
+  BeMember();
+  room_->type = SessionType::kOwnerRoom;
+  EXPECT_THAT(offered(),
+              ElementsAre(kPosts, kBookmarks, kSchedules, kShare, kPictures, kStudyCards));
+  channel_->price = 199;
+  EXPECT_THAT(GetChannelFunctions(channel_.get(), nullptr), testing::IsEmpty());
+
+  const auto lesson = MakeRef<Schedule>();
+  lesson->id = room_->schedule_id = "s";
+  lesson->status = ScheduleStatus::kLive;
+  store_.schedules.Add(lesson);
+  room_->type = SessionType::kScheduleRoom;
+  EXPECT_THAT(offered(), ElementsAre(kMaterials));
+  channel_->is_proxy = true;
+  EXPECT_THAT(offered(), ElementsAre(kStartStream, kEndClass, kMaterials, kMute));
+  lesson->video_url = "http://localhost/live.m3u8";
+  store_.feature_mask &= ~(1u << static_cast<int>(kMute));
+  EXPECT_THAT(offered(), ElementsAre(kWatch, kStopStream, kEndClass, kMaterials));
+}
+
+TEST_F(ChannelOptionTest, FindsWordsButNotMarkup) {
+  OpenMenu();
+  MessageSearch search;
+  search.Begin(channel_, room_, "");
+  const std::pair<const char*, size_t> cases[] = {
+      {"xabc", 1}, {"c & m", 1}, {"href", 0}, {"amp", 0}, {"o", 2}};
+  for (const auto& [text, count] : cases)
+    EXPECT_EQ(search.Find({.text = text}).size(), count) << text;
+}
+
+TEST_F(ChannelOptionTest, KeepsWhatTheServerHasFoundAndPagesOnFromThere) {
+  OpenMenu();
+  Do("type=a");
+  Do("type=bc");
+  Answer("getChatList");
+  EXPECT_EQ(Sent("getChatList", "filter"), "abc");
+  Answer("getChatList", R"("chat_list":[{"id":"30","root_id":"29","text":"older abc"}])");
+  Do("hover=300,500");
+  Do("wheel=-1");
+  EXPECT_EQ(Sent("getChatList", "last_chat_sn"), "30");
+  Answer("getChatList");
+  Click("older abc");
+  EXPECT_EQ(chosen_, "29");
+  EXPECT_FALSE(menu_.IsVisible());
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,69 @@
+#include "app/screens/channels/members/member_list_ui.h"
+
+#include "tests/app/screens/channels/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class MemberListTest : public ChannelFixture {
+ protected:
+  MemberListTest() {
+    BeOwner();
+    list_.SetChannel(channel_);
+    SlideTo(list_);
+  }
+  static std::string Members(int first, int count) {
+    std::string json = R"("user_list":[)";
+    for (int i = first; i < first + count; ++i) {
+      json += R"({"grant_status":1,"uid":"u)" + std::to_string(i) + R"(","name":"n)" +
+              std::to_string(i) + "\"},";
+    }
+    json.back() = ']';
+    return json;
+  }
+
+  MemberListUI& list_ = MakeChild<MemberListUI>(home_);
+};
+
+TEST_F(MemberListTest, FastTypingEndsWithASearchForTheWholeText) {
+  Answer("searchUsers", Members(0, 2));
+  Click("SearchEdit");
+  for (const char* key : {"a", "b", "c"}) Do(std::string("type=") + key);
+  EXPECT_THAT(server_.waiting(), ElementsAre("searchUsers"));
+  Answer("searchUsers", Members(0, 1));
+  EXPECT_EQ(Sent("searchUsers", "filter"), "abc");
+  Answer("searchUsers", Members(5, 1));
+  Do("see=n5");
+  EXPECT_TRUE(server_.waiting().empty());
+}
+
+TEST_F(MemberListTest, FetchesPagesUntilOneIsShort) {
+  Answer("searchUsers", Members(0, 50));
+  const auto scroll_to_end = [&] {
+    Do("hover=300,500");
+    for (int i = 0; i < 3; ++i) Do("wheel=-60"), Settle();
+  };
+  scroll_to_end();
+  EXPECT_EQ(Sent("searchUsers", "start_index"), "50");
+  Answer("searchUsers", Members(50, 3));
+  scroll_to_end();
+  Do("see=n52");
+  EXPECT_TRUE(server_.waiting().empty());
+}
+
+TEST_F(MemberListTest, RejectingTakesASecondPressAndSendsTheReason) {
+  Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei","join_answer":"<b>hi</b>"}])");
+  Click("Mei");
+  Do("see=<b>hi</b>");
+  Click("NoButton");
+  EXPECT_FALSE(server_.Find("handleJoinRequest"));
+  Do("type=full");
+  Click("NoButton");
+  EXPECT_EQ(Sent("handleJoinRequest", "is_accept"), "0");
+  EXPECT_EQ(Sent("handleJoinRequest", "response"), "full");
+}
+
+}  // namespace
+}  // namespace quorli

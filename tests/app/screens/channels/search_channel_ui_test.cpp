@@ -1,0 +1,26 @@
+#include "app/screens/channels/joining/search_channel_ui.h"
+
+#include "tests/app/screens/channels/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+using SearchChannelTest = ChannelFixture;
+
+TEST_F(SearchChannelTest, APastedAddressOrIdIsSearchedAsAnId) {
+  SlideTo(MakeChild<SearchChannelUI>(home_));
+  const std::tuple<std::string, const char*, const char*> cases[] = {
+      {"存股", "存股", "0"},
+      {"來吧 " + store_.GetChannelShareUrl("42") + "！", "42", "1"},
+      {"ID:7", "7", "1"}};
+  for (const auto& [typed, filter, is_id] : cases) {
+    home_.FindChild("SearchChannelUI")->project().Find<KW_EditBase>("TextEdit")->SetText(typed);
+    Click("SearchButton");
+    EXPECT_EQ(Sent("searchChannels", "filter"), filter);
+    EXPECT_EQ(Sent("searchChannels", "is_serial"), is_id);
+    Answer("searchChannels");
+  }
+}
+
+}  // namespace
+}  // namespace quorli

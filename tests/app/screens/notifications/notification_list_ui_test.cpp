@@ -1,0 +1,56 @@
+#include "app/screens/notifications/notification_list_ui.h"
+
+#include "tests/app/screens/channels/channel_fixture.h"
+#include "texts/notifications.h"
+
+namespace quorli {
+namespace {
+
+class NotificationListTest : public ChannelFixture {
+ protected:
+  void Show(const std::string& notifications) {
+    BeOwner();
+    SlideTo(list_);
+    Answer("getNotificationList", R"("list":[)" + notifications + "]");
+  }
+
+  NotificationListUI& list_ = MakeChild<NotificationListUI>(home_);
+};
+
+TEST_F(NotificationListTest, ACodeIsRedeemedOnlyAfterItsRewardsWereShown) {
+  Show(R"({"id":"1","type":18,"name":"Gift","redeem_code":"HELLO"})");
+  Click("Gift");
+  EXPECT_EQ(Sent("setNotificationStatus", "status"), "1");
+  EXPECT_EQ(Sent("redeemCode", "redeem"), "0");
+  Answer("redeemCode", R"("event":{"coins":30,"rods":2})");
+  EXPECT_THAT(ReadMessage(), testing::EndsWith("30 枚金幣、2 支釣竿"));
+  EXPECT_EQ(Sent("redeemCode", "redeem"), "1");
+  Answer("redeemCode", R"("state":4)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::CodeExpired));
+}
+
+TEST_F(NotificationListTest, AHandledRequestLeavesTheList) {
+  Show(R"({"id":"1","type":2,"status":1,"name":"Mei","sender_id":"5","channel_id":"7"})");
+  Click("Mei");
+  Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei","join_answer":"I grow basil"}])");
+  Do("see=I grow basil");
+  Click("YesButton");
+  EXPECT_EQ(Sent("handleJoinRequest", "target_uid"), "5");
+  Answer("handleJoinRequest");
+  Answer("setNotificationStatus");
+  Do("see=" + GetText(Text::NoNotifications));
+}
+
+TEST_F(NotificationListTest, AMentionOpensItsRoom) {
+  const auto room = MakeRef<ChatSession>();
+  room->id = "r";
+  room->channel_id = "7";
+  store_.chat_sessions.Add(room);
+  Show(R"({"id":"1","type":16,"status":1,"name":"Mei","channel_id":"7","content_id":"50"})");
+  Click("Mei");
+  EXPECT_EQ(Sent("getChatList", "session_sn"), "r");
+  EXPECT_FALSE(list_.IsVisible());
+}
+
+}  // namespace
+}  // namespace quorli
