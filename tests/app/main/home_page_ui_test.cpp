@@ -36,14 +36,17 @@ class HomePageTest : public ScreenTest {
   std::vector<std::pair<std::string, int32_t>> opened_;
 };
 
-TEST_F(HomePageTest, AChannelLeadsToItsRooms) {
+TEST_F(HomePageTest, ATileLeadsToTheChannelsPageAndOnToItsRooms) {
   MainFrameUI::Enter();
   Answer("searchChannels", R"("channel_list":[
       {"channel_sn":"1000000011","name":"Island","wallpaper":0,"grant_status":1},
-      {"channel_sn":"1000000012","name":"Books","wallpaper":99,"grant_status":1}])");
+      {"channel_sn":"1000000012","name":"Books","grant_status":1,"review_status":1,
+       "wallpaper":99}])");
   EXPECT_FALSE(IsShown("HomePageUI", "GreetingTitle"));
-  Do("click=400,200");
-  EXPECT_TRUE(GetUIManager()->FindUI("ChatRoomListUI")->IsActive());
+  Do("click=Books");
+  stage_.Wait(1);
+  Do("click=FuncButton1");
+  stage_.Wait(1);
   EXPECT_THAT(MainFrameUI::GetTitle(), testing::StartsWith("Books"));
 }
 
