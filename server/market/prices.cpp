@@ -79,7 +79,7 @@ TradingDay::TradingDay(const Listing& listing, int day)
   const double move = std::abs(close / reference_ - 1) / listing.volatility;
   const Noise interest(listing, "volume");
   const double activity =
-      0.4 * move + std::exp(0.5 * interest.Smooth(day, 9) + 0.3 * interest.At(-day));
+      0.6 * move * move + std::exp(interest.Smooth(day, 9) + 0.6 * interest.At(-day));
   candle_.volume = kLastTrade + 1 + std::llround(listing.volume * 0.6 * activity);
   DrawVolumes();
 }

@@ -9,8 +9,11 @@
 #include "app/screens/home/menu_screens.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_entry.h"
+#include "app/screens/stock/stock_list_ui.h"
+#include "app/stock/stock_center.h"
 #include "kit/base/text_table.h"
 #include "texts/home.h"
+#include "texts/stocks.h"
 
 namespace quorli {
 namespace {
@@ -32,6 +35,7 @@ const std::vector<MenuEntry>& AllEntries() {
       {Text::NewChannel, "entry_new", OpenNewChannel},
       {Text::Quizzes, "entry_quizzes", OpenQuizzes, AreQuizzesOffered},
 
+      {Text::MyStocks, "entry_stocks", Open<StockListUI>, HasStockService},
       {Text::Notifications, "entry_notifications", Open<NotificationListUI>},
   };
   return entries;

@@ -4,13 +4,14 @@
 #include <cctype>
 #include <iterator>
 
+#include "app/stock/stock_preset.h"
 #include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
 
 constexpr auto kNowhere = std::string_view::npos;
-constexpr std::string_view kAddressStarts[] = {"http://", "https://", "www."};
+constexpr std::string_view kAddressStarts[] = {"http://", "https://", "www.", "#"};
 
 // A part of the text. What is a link already is never changed again.
 struct Piece {
@@ -44,15 +45,17 @@ std::vector<Piece> LinkAddresses(std::string_view text) {
   size_t done = 0;
   size_t start = FindAddress(small_letters, 0);
   while (start != kNowhere) {
-    const bool is_inside_word = start > 0 && IsAddressCharacter(text[start - 1]);
-    if (is_inside_word) {
-      start = FindAddress(small_letters, start + 1);
-      continue;
-    }
     const std::string_view rest = text.substr(start);
     const auto end = std::ranges::find_if_not(rest, IsAddressCharacter);
     const std::string address(rest.begin(), end);
-    const bool has_scheme = small_letters[start] == 'h';
+    const bool is_link = text[start] == '#'
+                             ? GetStockName(NormalizeStockCode(address.substr(1))).has_value()
+                             : start == 0 || !IsAddressCharacter(text[start - 1]);
+    if (!is_link) {
+      start = FindAddress(small_letters, start + 1);
+      continue;
+    }
+    const bool has_scheme = small_letters[start] != 'w';
     pieces.push_back({EscapeHtml(text.substr(done, start - done))});
     pieces.push_back({MakeLink((has_scheme ? "" : "https://") + address, address), true});
     done = start + address.size();

@@ -17,8 +17,8 @@ struct Mention {
 // and lines end where they ended.
 std::string EscapeHtml(std::string_view text);
 
-// The same, with web addresses and mentions as links. A mention leads to "@" and the uid; `tagged`
-// gets the uids of those who are really mentioned.
+// The same, with web addresses, stocks ("#1001") and mentions as links. A mention leads to "@" and
+// the uid; `tagged` gets the uids of those who are really mentioned.
 std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions = {},
                         std::vector<std::string>* tagged = nullptr);
 

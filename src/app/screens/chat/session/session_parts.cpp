@@ -12,6 +12,7 @@
 #include "app/screens/chat/session/picture_viewer.h"
 #include "app/screens/chat/session/pinned_bar.h"
 #include "app/screens/quizzes/room/room_quizzes.h"
+#include "app/screens/stock/room_stocks.h"
 #include "app/screens/votes/room_votes.h"
 
 namespace quorli {
@@ -28,6 +29,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<RoomQuizzes>();
   screen.AddPart<MessageMenu>();
   screen.AddPart<PictureViewer>();
+  screen.AddPart<RoomStocks>();
   screen.AddPart<MessageTaps>();
 }
 

@@ -1,0 +1,86 @@
+#include "app/screens/stock/buy_stock_ui.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "app/backend/game_center.h"
+#include "app/screens/chat/messages/markup_links.h"
+#include "app/stock/chart/number_formats.h"
+#include "app/stock/figures.h"
+#include "app/stock/stock_center.h"
+#include "app/stock/stock_preset.h"
+#include "kit/ui/controls/button.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/html/html_viewer.h"
+#include "texts/stocks.h"
+
+namespace quorli {
+namespace {
+
+constexpr int32_t kMaxQuantity = 1'000'000;
+
+}  // namespace
+
+void BuyStockUI::BindControls(ContextObjects& context) {
+  DialogUI::BindControls(context);
+  context.yes = project().FindObject("YesButton");
+  context.no = project().FindObject("NoButton");
+  OnClick("BasePanel", [this] { SetVisible(false); });
+  OnClick("MinusButton", [this] { SetQuantity(quantity_ - 1); });
+  OnClick("PlusButton", [this] { SetQuantity(quantity_ + 1); });
+  edit_ = Require<KW_Edit>("QuantityEdit");
+  edit_->accepts_character = [](std::string_view character) {
+    return character >= "0" && character <= "9";
+  };
+  edit_->on_text_changed = [this] {
+    if (!edit_->text().empty()) SetQuantity(ReadFigure<int32_t>(edit_->text()));
+  };
+  WhenShown([this] {
+    price_ = 0;
+    SetQuantity(1);
+  });
+  EachFrame([this](float) { UpdateStock(); });
+}
+
+void BuyStockUI::SetStock(const std::string& code) {
+  item_ = nullptr;
+  code_ = code;
+  Require<KW_Label>("TitleLabel")->SetCaption(GetText(Text::BuyShares));
+  Require<KW_Button>("YesButton")->SetCaption(GetText(Text::BuySharesNow));
+}
+
+void BuyStockUI::SetItem(RefPtr<Item> item) {
+  item_ = std::move(item);
+  code_ = item_->sub_type;
+  Require<KW_Label>("TitleLabel")->SetCaption(GetText(Text::SellShares));
+  Require<KW_Button>("YesButton")->SetCaption(GetText(Text::SellSharesNow));
+}
+
+void BuyStockUI::SetQuantity(int32_t quantity) {
+  quantity_ = std::max(std::min(quantity, item_ ? item_->quantity : kMaxQuantity), 0);
+  edit_->SetText(std::to_string(quantity_));
+  UpdateTotal();
+}
+
+void BuyStockUI::UpdateStock() {
+  if (const std::optional<LiveQuote> quote = GetStockCenter()->FindStock(code_).quote)
+    price_ = quote->price;
+  const std::string title =
+      GetStockName(code_).value_or(item_ ? item_->name : "") + "(" + code_ + ")";
+  Require<KW_HTMLViewer>("TitleHTML")
+      ->SetText(
+          GetText(Text::SharePrice, EscapeHtml(title), price_ > 0 ? FormatPrice(price_) : "--.--"));
+  UpdateTotal();
+}
+
+void BuyStockUI::UpdateTotal() {
+  const auto total = static_cast<int64_t>(static_cast<float>(quantity_) * price_);
+  const int32_t coins = GetGameCenter()->user.coins;
+  Require<KW_HTMLViewer>("TotalHTML")
+      ->SetText(
+          item_ ? GetText(Text::SaleTotal, total, item_->quantity - quantity_)
+                : GetText(Text::SharesTotal, total, total > coins ? "#c2313b" : "#0f6385", coins));
+  Require("YesButton")->SetEnabled(item_ ? quantity_ > 0 : total > 0 && total <= coins);
+}
+
+}  // namespace quorli

@@ -1,0 +1,50 @@
+#include "app/screens/stock/chart/overlays.h"
+
+namespace quorli {
+namespace {
+
+void AddCostLines(ChartSeries first, ChartRow::Costs ChartRow::* costs,
+                  std::vector<PriceLine>* lines) {
+  for (size_t i = 0; i < kCostWindows.size(); ++i) {
+    lines->push_back({static_cast<ChartSeries>(static_cast<size_t>(first) + i),
+                      [=](const ChartRow& row) { return (row.*costs)[i]; }});
+  }
+}
+
+}  // namespace
+
+PriceLine GetAverageLine(size_t index) {
+  return {static_cast<ChartSeries>(index),
+          [=](const ChartRow& row) { return row.close_ma[index]; }};
+}
+
+std::vector<size_t> GetAverages(std::span<const Overlay> overlays) {
+  std::vector<size_t> averages;
+  for (const Overlay overlay : overlays) {
+    if (overlay == Overlay::kShort) averages.insert(averages.end(), {0, 1, 2});
+    if (overlay == Overlay::kLong) averages.insert(averages.end(), {3, 4, 5});
+  }
+  return averages;
+}
+
+std::vector<PriceLine> GetPriceLines(std::span<const Overlay> overlays) {
+  using enum ChartSeries;
+  std::vector<PriceLine> lines;
+  for (const Overlay overlay : overlays) {
+    if (overlay == Overlay::kMainForce)
+      AddCostLines(kMainForce22, &ChartRow::main_force_avg, &lines);
+    if (overlay == Overlay::kForeign) AddCostLines(kForeign22, &ChartRow::foreign_cost, &lines);
+    if (overlay == Overlay::kCredit) AddCostLines(kCredit22, &ChartRow::credit_cost, &lines);
+    if (overlay == Overlay::kFinancing)
+      AddCostLines(kFinancing22, &ChartRow::financing_cost, &lines);
+    if (overlay != Overlay::kBollinger) continue;
+    lines.push_back({kBollinger, &ChartRow::boll_upper});
+    lines.push_back({kBollinger, &ChartRow::boll_lower});
+    lines.push_back(
+        {kBollinger, [](const ChartRow& row) { return (row.boll_upper + row.boll_lower) / 2; }});
+  }
+  for (const size_t average : GetAverages(overlays)) lines.push_back(GetAverageLine(average));
+  return lines;
+}
+
+}  // namespace quorli

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/screens/stock/chart/chart_view.h"
+#include "app/stock/chart/chart_colors.h"
+
+namespace quorli {
+
+// A line over the candles.
+struct PriceLine {
+  ChartSeries series;
+  RowValue value;
+};
+
+// The average of the close over kAverageWindows[index] rows.
+PriceLine GetAverageLine(size_t index);
+
+// What the check boxes of the candle chart add to it.
+enum class Overlay { kShort, kLong, kBollinger, kMainForce, kForeign, kCredit, kFinancing };
+
+std::vector<PriceLine> GetPriceLines(std::span<const Overlay> overlays);
+// Indexes of kAverageWindows.
+std::vector<size_t> GetAverages(std::span<const Overlay> overlays);
+
+}  // namespace quorli

@@ -1,0 +1,138 @@
+#include "app/screens/stock/chart/readouts.h"
+
+#include <algorithm>
+
+#include "app/stock/chart/number_formats.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/look.h"
+#include "texts/stocks.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kGap[] = "&nbsp;&nbsp; ";
+
+std::string WritePrice(float reference, float price) {
+  if (price == reference) return GetText(Text::PriceUnchanged, price);
+  return GetText(price > reference ? Text::PriceAbove : Text::PriceBelow, price);
+}
+
+std::string WriteInColorOf(float change, const std::string& text) {
+  if (change == 0) return GetText(Text::ChangeNone, text);
+  return GetText(change > 0 ? Text::ChangeUp : Text::ChangeDown, text);
+}
+
+// A line has no value before its window is full.
+std::string FormatPoint(float value) { return value > 0 ? FormatPrice(value) : "-"; }
+
+std::string WriteAverage(size_t index, const std::string& value) {
+  return GetText(Text::AverageReadout, GetSeriesColorText(GetAverageLine(index).series),
+                 kAverageWindows[index], value) +
+         kGap;
+}
+
+std::string WriteOverlay(const ChartRow& row, Overlay overlay) {
+  if (overlay == Overlay::kBollinger) {
+    return GetText(Text::BollingerReadout, FormatPoint(row.boll_upper),
+                   FormatPoint(row.boll_lower)) +
+           kGap;
+  }
+  std::string text;
+  for (const size_t index : GetAverages({{overlay}}))
+    text += WriteAverage(index, FormatPoint(row.close_ma[index]));
+  if (!text.empty()) return text;
+
+  constexpr TextId<4> kCosts[] = {Text::MainForceCosts, Text::ForeignCosts, Text::CreditCosts,
+                                  Text::FinancingCosts};
+  const std::vector<PriceLine> lines = GetPriceLines({{overlay}});
+  return GetText(kCosts[static_cast<int>(overlay) - static_cast<int>(Overlay::kMainForce)],
+                 GetSeriesColorText(lines[0].series), FormatPoint(lines[0].value(row)),
+                 GetSeriesColorText(lines[1].series), FormatPoint(lines[1].value(row))) +
+         kGap;
+}
+
+// In sixths of a line. Lines are broken by this estimate, so that figures keep their places while
+// the cross-hair moves.
+int GetReadoutWidth(Overlay overlay) {
+  if (overlay == Overlay::kShort || overlay == Overlay::kLong) return 4;
+  return overlay == Overlay::kBollinger ? 2 : 3;
+}
+
+}  // namespace
+
+Color GetPriceTextColor(float reference, float price) {
+  return price > reference ? look::kUpText : price < reference ? look::kDownText : look::kFlat;
+}
+
+std::string WritePriceReadout(const ChartRow& row, std::span<const Overlay> overlays) {
+  const auto write = [&](float price) {
+    return WriteInColorOf(row.close - row.open, FormatPrice(price));
+  };
+  std::string text = GetText(Text::CandleReadout, row.date, write(row.open), write(row.high),
+                             write(row.low), write(row.close));
+  int room = 0;
+  for (const Overlay overlay : overlays) {
+    if (room < GetReadoutWidth(overlay)) {
+      text += "<br>";
+      room = 6;
+    }
+    room -= GetReadoutWidth(overlay);
+    text += WriteOverlay(row, overlay);
+  }
+  return text;
+}
+
+std::string WriteLowerReadout(const ChartRow& row, LowerPanel panel,
+                              std::span<const Overlay> overlays) {
+  if (panel == LowerPanel::kKd) return GetText(Text::KdReadout, row.k, row.d);
+  if (panel == LowerPanel::kMacd)
+    return GetText(Text::MacdReadout, row.dif(), row.macd, row.macd_osc);
+  if (panel == LowerPanel::kRsi) return GetText(Text::RsiReadout, row.rsi5, row.rsi10);
+  if (panel == LowerPanel::kVolume) {
+    std::string text = GetText(Text::VolumeReadout, FormatBigNumber(row.volume)) + kGap;
+    for (const size_t index : GetAverages(overlays)) {
+      text += WriteAverage(index,
+                           row.volume_ma[index] > 0 ? FormatBigNumber(row.volume_ma[index]) : "-");
+    }
+    return text;
+  }
+  const std::string net = WriteNet(GetNet(row, GetInvestorGroup(panel)));
+  if (panel != LowerPanel::kSelf || net.empty()) return net;
+  return net + kGap + GetText(Text::SharesOfDealers, FormatThousands(row.investors.self_holding));
+}
+
+std::string WriteNet(int32_t lots) {
+  if (lots == 0) return "";
+  return GetText(lots > 0 ? Text::NetBought : Text::NetSold) + " " +
+         WriteInColorOf(static_cast<float>(lots), FormatThousands(std::abs(int64_t{lots}))) + " " +
+         GetText(Text::Lots);
+}
+
+std::string WriteMinuteReadout(const ChartRow& row, float reference) {
+  const float change = reference > 0 ? row.close - reference : 0;
+  return GetText(
+      Text::MinuteReadout, row.date.substr(0, 5),
+      WriteInColorOf(change, FormatPrice(row.close) + " " + FormatChange(reference, row.close)),
+      WritePrice(reference, row.avg_price), WriteInColorOf(change, FormatThousands(row.volume)));
+}
+
+std::string WriteDayReadout(const LiveQuote& quote) {
+  const auto write = [&](float price) { return WritePrice(quote.reference, price); };
+  return GetText(Text::DayReadout, write(quote.open), write(quote.high), write(quote.low),
+                 FormatThousands(quote.volume));
+}
+
+std::string WriteAverages(const ChartRow& row) {
+  std::string text;
+  for (const size_t index : {0, 2, 3})
+    text += WriteAverage(index, FormatPoint(row.close_ma[index]));
+  return text;
+}
+
+std::string WriteBoard(const ChartRow& row) {
+  return GetText(Text::BoardOpen, row.open) + "<br>" + GetText(Text::BoardHigh, row.high) + "<br>" +
+         GetText(Text::BoardLow, row.low) + "<br>" + GetText(Text::BoardClose, row.close) + "<br>" +
+         GetText(Text::BoardVolume, row.volume);
+}
+
+}  // namespace quorli

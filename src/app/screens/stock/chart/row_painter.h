@@ -1,0 +1,49 @@
+#pragma once
+
+#include "app/screens/stock/chart/chart_view.h"
+#include "app/screens/stock/chart/panel_painter.h"
+
+namespace quorli {
+
+// Draws the rows that a chart has in view into one of its panels.
+class RowPainter : public PanelPainter {
+ public:
+  RowPainter(const ChartView& view, const Rect& area, const ValueScale& scale, const KW_Font& font)
+      : PanelPainter(area, scale, font), view_(view) {}
+
+  // Cuts off rows that are partly in view.
+  ClipScope Clip() const {
+    return ClipScope({area().left, area().top - 1, area().right, area().bottom + 2});
+  }
+
+  void DrawCandles() const;
+  // In the colours of their candles.
+  void DrawVolumes() const;
+  // Red above zero, green below.
+  void DrawSignedBars(const RowValue& value) const;
+  enum class Zero { kIsGap, kIsValue };
+  void DrawSeries(const RowValue& value, const Color& color, Zero zero = Zero::kIsGap) const;
+  void DrawBand(const RowValue& upper, const RowValue& lower, const Color& color) const;
+  // The highest and the lowest price.
+  void DrawMarks() const;
+  // A triangle at the bottom, under the oldest row of an average's window.
+  void DrawWindowMarker(size_t window, const Color& color) const;
+  void DrawTimeLabels();
+  // The vertical line, if the cross-hair is on.
+  void DrawCross() const;
+
+ private:
+  int GetBodyWidth() const;
+  float GetCenter(size_t row) const { return view_.viewport.GetCenter(row); }
+  // Calls `draw(x, row)`.
+  void ForEachRow(auto draw) const {
+    const size_t end = view_.viewport.end();
+    for (size_t i = view_.viewport.first(); i < end; ++i) draw(GetCenter(i), view_.rows()[i]);
+  }
+  // Reaches one row beyond the view on both sides, so that lines run to the edges.
+  std::vector<Vertex> GetPoints(const RowValue& value, Zero zero) const;
+
+  const ChartView& view_;
+};
+
+}  // namespace quorli

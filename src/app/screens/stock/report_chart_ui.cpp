@@ -1,0 +1,176 @@
+#include "app/screens/stock/report_chart_ui.h"
+
+#include <algorithm>
+
+#include "app/core/draw_control.h"
+#include "app/screens/stock/chart/panel_painter.h"
+#include "app/screens/stock/chart/readouts.h"
+#include "app/stock/chart/number_formats.h"
+#include "app/stock/stock_center.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/html/html_viewer.h"
+#include "kit/ui/look.h"
+#include "texts/stocks.h"
+
+namespace quorli {
+namespace {
+
+constexpr size_t kAverages[] = {0, 2, 3};
+
+auto NetOf(InvestorGroup group) {
+  return [=](const ChartRow& row) { return GetNet(row, group); };
+}
+
+int32_t GetInstitutionsNet(const ChartRow& row) {
+  return static_cast<int32_t>(int64_t{row.investors.foreign} + row.investors.credit +
+                              row.investors.self);
+}
+
+auto MarginOf(int32_t MarginFigures::* figure) {
+  return [=](const ChartRow& row) { return row.margin.*figure; };
+}
+
+}  // namespace
+
+AnalyseLegalUI::AnalyseLegalUI()
+    : ReportChartUI({.panels = {{Text::MainForce, NetOf(InvestorGroup::kMainForce)},
+                                {Text::ForeignInvestors, NetOf(InvestorGroup::kForeign)},
+                                {Text::InvestmentTrusts, NetOf(InvestorGroup::kCredit)},
+                                {Text::Dealers, NetOf(InvestorGroup::kSelf)}},
+                     .columns = {{{Text::ForeignInvestors, NetOf(InvestorGroup::kForeign)},
+                                  {Text::InvestmentTrusts, NetOf(InvestorGroup::kCredit)},
+                                  {Text::Dealers, NetOf(InvestorGroup::kSelf)},
+                                  {Text::AllInstitutions, GetInstitutionsNet}}},
+                     .has_periods = true}) {}
+
+AnalyseMarginUI::AnalyseMarginUI()
+    : ReportChartUI(
+          {.panels = {{Text::MarginAndBalance, MarginOf(&MarginFigures::margin_change),
+                       MarginOf(&MarginFigures::margin_balance)}},
+           .columns = {{{Text::MarginChange, MarginOf(&MarginFigures::margin_change)},
+                        {Text::ShortChange, MarginOf(&MarginFigures::short_change)},
+                        {Text::OffsetVolume, MarginOf(&MarginFigures::offset_volume)},
+                        {Text::LendingChange, MarginOf(&MarginFigures::lending_change)}}}}) {}
+
+void ReportChartUI::BindControls(ContextObjects& context) {
+  StockPageUI::BindControls(context);
+  chart_ = Require("ChartPanel");
+  DrawWithLabels(*chart_, [this] { DrawChart(); });
+  scrolled_ = Require("ScrollPanel");
+  scrolled_->on_after_draw = [this] { DrawScrolledPart(); };
+  section_ = Require("SectionPanel");
+  date_cell_ = Require<KW_Label>("DateCell");
+  bar_ = Require<KW_Scrollbar>("ScrollBar");
+  ScrollWith(*scrolled_, *bar_);
+  gestures_.emplace(*this, *chart_, &view_.viewport);
+  gestures_->AddPanel(*scrolled_, ChartGestures::Panel::kScrolling);
+  gestures_->on_cross_changed = [this](std::optional<float> x) {
+    view_.cross_x = x;
+    RefreshAverages();
+  };
+  const auto select_period = [this](int index) {
+    period_ = static_cast<ChartPeriod>(index);
+    view_.Reset();
+    gestures_->HideCross();
+    Reload();
+  };
+  for (KW_Control* button : BindChoice(*this, "DateButton", 3, select_period))
+    button->SetVisible(report_.has_periods);
+  Follow({UIEventId::kChartAnswered, UIEventId::kQuoteUpdated});
+}
+
+void ReportChartUI::SetStock(const Security& security) {
+  StockPageUI::SetStock(security);
+  Require("DateButton0")->on_click();
+  bar_->SetValue(0);
+}
+
+void ReportChartUI::Update(float seconds) {
+  view_.viewport.SetWidth(chart_->width());
+  StockPageUI::Update(seconds);
+  const int height = GetSectionsHeight() + (reported_rows_ + 1) * date_cell_->height();
+  const int range = std::max(height - scrolled_->height(), 0);
+  if (range == bar_->max()) return;
+  bar_->SetRange(0, range);
+  GetScrollCtrl().Attach(bar_);
+}
+
+void ReportChartUI::Rebuild() {
+  view_.SetRows(GetChartRows(period_, /*with_live_day=*/report_.has_periods));
+  const size_t reported = GetStockCenter()->GetChart(period_, security().code).rows.size();
+  reported_rows_ = static_cast<int>(std::min(reported, view_.rows().size()));
+  RefreshAverages();
+}
+
+void ReportChartUI::RefreshAverages() {
+  Require<KW_HTMLViewer>("AveragesHTML")
+      ->SetText(view_.rows().empty() ? "" : WriteAverages(view_.GetReadoutRow()));
+}
+
+int ReportChartUI::GetSectionsHeight() const {
+  return section_->height() * static_cast<int>(1 + report_.panels.size());
+}
+
+void ReportChartUI::DrawChart() {
+  if (view_.rows().empty()) return DrawPlaceholder(chart_->bounds(), !HasChart(period_));
+  std::vector<PriceLine> lines;
+  for (const size_t average : kAverages) lines.push_back(GetAverageLine(average));
+  DrawCandlePanel({view_, chart_->bounds(), GetAxisFont()},
+                  {.grid_steps = 4, .lines = lines, .marked_averages = kAverages});
+  if (!view_.cross_x) return;
+
+  // The board keeps away from the cross-hair.
+  KW_HTMLViewer& board = *Require<KW_HTMLViewer>("BoardPanel");
+  board.SetText(WriteBoard(view_.GetReadoutRow()));
+  const bool is_mirrored = 2 * *view_.cross_x <= static_cast<float>(chart_->width());
+  DrawMovedBy(board,
+              is_mirrored ? chart_->left() + chart_->right() - board.left() - board.right() : 0, 0);
+}
+
+void ReportChartUI::DrawScrolledPart() {
+  if (view_.rows().empty()) return;
+  const ClipScope clip(scrolled_->bounds());
+  int dy = -bar_->value();
+  const auto begin_section = [&](int32_t title) {
+    Stamp(*Require<KW_Label>("SectionLabel"), dy, GetText(title), look::kInk);
+    return ChartPanel{view_, Require("BarsPanel")->bounds().MovedBy(0, dy), GetAxisFont()};
+  };
+  DrawVolumePanel(begin_section(Text::TradedVolume), GetRoundVolumeTop(view_.GetRowsInView()), 2);
+  for (const Figure& figure : report_.panels) {
+    dy += section_->height();
+    if (section_->bounds().MovedBy(0, dy).Intersect(scrolled_->bounds()).IsEmpty()) continue;
+    DrawNetPanel(begin_section(figure.title), figure.value, figure.holding);
+    if (!view_.cross_x) continue;
+    KW_HTMLViewer& net = *Require<KW_HTMLViewer>("NetHTML");
+    net.SetText(WriteNet(figure.value(view_.GetReadoutRow())));
+    DrawMovedBy(net, 0, dy);
+  }
+  DrawTable(dy + section_->height());
+}
+
+// Newest first, below a head that stays in view.
+void ReportChartUI::DrawTable(int dy) {
+  const auto get_cell = [this](size_t column) -> KW_Label& {
+    return *Require<KW_Label>("Cell" + std::to_string(column));
+  };
+  const int height = date_cell_->height();
+  for (int line = std::max(-dy / height, 1); line <= reported_rows_; ++line) {
+    const int y = dy + line * height;
+    if (y >= scrolled_->height()) break;
+    const ChartRow& row = view_.rows()[reported_rows_ - line];
+    Stamp(*date_cell_, y, row.date, look::kInk);
+    for (size_t i = 0; i < report_.columns.size(); ++i) {
+      const int32_t lots = report_.columns[i].value(row);
+      Stamp(get_cell(i), y, FormatThousands(lots), GetPriceTextColor(0, static_cast<float>(lots)));
+    }
+    DrawMovedBy(*Require("LinePanel"), 0, y);
+  }
+  const int head = std::max(dy, 0);
+  DrawMovedBy(*Require("HeadPanel"), 0, head);
+  Stamp(*date_cell_, head, GetText(Text::TradingDate), look::kMuted);
+  for (size_t i = 0; i < report_.columns.size(); ++i)
+    Stamp(get_cell(i), head, GetText(report_.columns[i].title), look::kMuted);
+}
+
+}  // namespace quorli

@@ -1,0 +1,98 @@
+#include "app/screens/stock/stock_list_ui.h"
+
+#include "app/backend/game_center.h"
+#include "app/core/list/item_painter.h"
+#include "app/core/screen/child_frame_ui.h"
+#include "app/screens/stock/buy_stock_ui.h"
+#include "app/screens/stock/chart/readouts.h"
+#include "app/stock/chart/number_formats.h"
+#include "app/stock/stock_center.h"
+#include "kit/ui/controls/button.h"
+#include "texts/stocks.h"
+
+namespace quorli {
+
+StockItem::StockItem(RefPtr<Item> held)
+    : item(std::move(held)), code(item->sub_type), title(item->name + " " + code) {
+  quote.price = item->value;
+  right_text = GetText(Text::SharesHeld, item->quantity);
+  button = ItemButton::kWorks;
+}
+
+StockItem::StockItem(const PoolPrize& prize)
+    : code(prize.sub_type), title(prize.name + " " + code) {}
+
+void StockItem::UpdateQuote() {
+  const std::optional<LiveQuote> live = GetStockCenter()->FindStock(code).quote;
+  if (!live) return;
+  quote = *live;
+  left_text = item ? GetText(Text::CostAndReturn, item->init_value,
+                             FormatPercentChange(item->init_value, quote.price))
+                   : GetText(Text::PrizeQuote, quote.open, quote.high, quote.low, quote.volume);
+}
+
+float StockItem::GetReturn() const {
+  return item ? GetPercentChange(item->init_value, quote.price) : 0;
+}
+
+void StockListUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  SetNoDataMessage("empty_stocks", Text::NoStocksHeld, Text::NoStocksHint);
+  AddLabel("ItemLabel", &StockItem::title);
+  AddMark("EarnPanel", [](const StockItem& stock) { return stock.GetReturn() > 0; });
+  AddMark("LossPanel", [](const StockItem& stock) { return stock.GetReturn() < 0; });
+  price_ = RequireTemplate<KW_Label>("PriceLabel");
+  change_ = RequireTemplate<KW_Label>("DiffLabel");
+  SetSource([] { return GetGameCenter()->getItemList(/*only_when_due=*/false); });
+  Follow({UIEventId::kItemListAnswered});
+}
+
+// A frame has bars of its own.
+std::optional<PageBars> StockListUI::GetBars() {
+  if (dynamic_cast<ChildFrameUI*>(parent())) return std::nullopt;
+  return PageBars{Text::MyStocks,
+                  {{OptionButton::kAction, [this] { charts_.Pick(); }, Text::LookUpStock}}};
+}
+
+void StockListUI::FillItems() {
+  if (pool_) {
+    for (const RefPtr<PoolPrize>& prize : pool_->prizes) {
+      if (prize->type == ItemType::kStock) AddItem(*prize);
+    }
+    return;
+  }
+  for (const RefPtr<Item>& item : GetGameCenter()->items) {
+    if (item->type == ItemType::kStock) AddItem(item);
+  }
+}
+
+// Only the rows in view are drawn, so only their stocks are subscribed.
+void StockListUI::DrawItem(StockItem& item, const ItemPainter& painter) {
+  item.UpdateQuote();
+  CustomListUI::DrawItem(item, painter);
+  const float price = item.quote.price,
+              reference = item.quote.reference > 0 ? item.quote.reference : price;
+  for (KW_Label* label : {price_, change_})
+    label->SetTextColor(GetPriceTextColor(reference, price));
+  painter.DrawText(price_, FormatPrice(price));
+  painter.DrawText(change_, FormatChange(reference, price));
+}
+
+void StockListUI::OnItemClick(StockItem& item, int part) {
+  if (part != kRightButton) return charts_.Open(item.code);
+  sell_dialog_->SetItem(item.item);
+  ShowDialog(*sell_dialog_, [this, held = item.item] { Sell(*held); });
+}
+
+void StockListUI::Sell(const Item& item) {
+  GameCenter& store = *GetGameCenter();
+  Await(store.sellItem(item, sell_dialog_->quantity(), sell_dialog_->price()),
+        [this, before = store.user.coins](const Reply& reply) {
+          if (!reply.ok()) return ShowNotice(Text::SharesNotSold);
+          const int32_t coins = GetGameCenter()->user.coins;
+          ShowNotice(GetText(Text::SharesSold, coins - before, coins));
+          RefreshItems();
+        });
+}
+
+}  // namespace quorli

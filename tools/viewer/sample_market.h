@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "app/stock/stock_center.h"
+
+namespace quorli {
+
+// A data centre with the local server's market as of a fixed day, and without a network: reports
+// are answered at once, and the feeds say only what Push tells them.
+class SampleMarket final : private HTTPConnection {
+ public:
+  SampleMarket();
+  ~SampleMarket() override;
+
+  // A stock's quote, order book, minute bars and trades, so many trades after noon.
+  void Push(const std::string& code, int trades_later = 0);
+
+ private:
+  bool Submit(RefPtr<HTTPRequest> request) override;
+  void Cancel(HTTPRequest&) override {}
+  void CancelAll() override {}
+  void SetRewrite(const std::string&, const std::string&) override {}
+  bool RewriteUrl(std::string*) const override { return false; }
+
+  TaskScheduler workers_;  // never started, so no feed connects
+  PLIX_Center center_;
+};
+
+}  // namespace quorli
