@@ -71,7 +71,7 @@ void MeasureStart() {
   RunProgram(application);
 }
 
-// Answers with the part of a processor that the home page takes, and with its memory.
+// Answers with the part of a processor that the home page or a room takes, and with its memory.
 void MeasureRest() {
   constexpr auto kUntilItRests = std::chrono::seconds(8);
   constexpr auto kMeasured = std::chrono::seconds(10);
@@ -83,6 +83,10 @@ void MeasureRest() {
     store.signIn(AuthType::kMember, std::getenv("ACCOUNT"), std::getenv("PASSWORD"));
     while (store.session_state() == SessionState::kSigningIn) application.Tick();
     MainFrameUI::Enter();
+    if (const std::string room = std::getenv("ROOM"); !room.empty()) {
+      MainFrameUI::ShowPage(FramePage::kChats);
+      application.OpenSession(room);
+    }
     watch = std::thread([&] {
       std::this_thread::sleep_for(kUntilItRests);
       const double processor = ProcessorSeconds();
@@ -129,8 +133,9 @@ void Start(benchmark::State& state) {
 }
 BENCHMARK(Start)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10);
 
-void Rest(benchmark::State& state) {
+void Rest(benchmark::State& state, const char* room) {
   UsePrivateHome();
+  setenv("ROOM", room, 1);
   const ServerProcess server;
   setenv("QUORLI_API_SERVER", server.Get("api_server").c_str(), 1);
   setenv("QUORLI_CHAT_SERVER", server.Get("chat_server").c_str(), 1);
@@ -144,7 +149,9 @@ void Rest(benchmark::State& state) {
     state.counters["own_megabytes"] = own_memory;
   }
 }
-BENCHMARK(Rest)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(Rest, home, "")->Iterations(1)->Unit(benchmark::kSecond);
+// It has a GIF, but not in view.
+BENCHMARK_CAPTURE(Rest, room, "55641547")->Iterations(1)->Unit(benchmark::kSecond);
 
 }  // namespace
 }  // namespace quorli

@@ -75,6 +75,7 @@ struct NewRoom {
   RoomType type = RoomType::kChannel;
   std::string member = {};    // for kOwner: the member who talks with the owner
   std::string schedule = {};  // for kSchedule
+  std::string id = {};        // a new one, unless it is given
 };
 std::string OpenRoom(Database& database, const NewRoom& room);
 

@@ -441,7 +441,7 @@ std::string DisplayText(const NewChat& chat) {
 }  // namespace
 
 std::string OpenRoom(Database& database, const NewRoom& room) {
-  const std::string id = database.NewId();
+  const std::string id = room.id.empty() ? database.NewId() : room.id;
   database.Change(
       "INSERT INTO room (id, channel_id, type, creator, owner, schedule_id) "
       "SELECT :id, id, @type, iif(:member = '', creator, :member), creator, :schedule "

@@ -58,7 +58,7 @@ ChannelSeeder::ChannelSeeder(SeedContext& context, const std::vector<Section>& s
        {"newcomers", about.Is("newcomers") ? "1" : "0"}});
   AddMembers(about, time);
   AddOffers(about);
-  room_ = OpenRoom(data_, {.channel = id_});
+  room_ = OpenRoom(data_, {.channel = id_, .id = about.Get("room_id")});
   if (about.Is("room_muted"))
     data_.Change("UPDATE room SET is_muted = 1 WHERE id = :room", {{"room", room_}});
   int position = 0;

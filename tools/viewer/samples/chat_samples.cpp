@@ -13,6 +13,7 @@ class SampleRoom {
   SampleRoom() {
     GameCenter& store = GetSampleStore();
     store.channels.Clear();
+    store.share_strip_channels.clear();
     channel->id = "7";
     channel->name = "存股小島";
     channel->creator = "2";
@@ -58,6 +59,17 @@ void OpenLockedChat(UIManager& manager) {
   Show(manager, sample);
 }
 
+void OpenChatWithShares(UIManager& manager) {
+  SampleRoom sample;
+  GetSampleStore().share_strip_channels = {sample.channel->id};
+  for (const char* name : {"sea", "city", "dusk", "snow", "desk", "hills"}) {
+    sample.AddPicture(name[0] == 'd' ? "1000000001" : "3", std::string("wallpaper_") + name, "");
+  }
+  for (const RefPtr<Chat>& chat : sample.room->chat_list) chat->shared = true;
+  sample.room->pinned_chat_id = sample.Add("2", "許庭瑜", "把你的桌面分享上來吧").id;
+  Show(manager, sample);
+}
+
 void OpenMutedChat(UIManager& manager) {
   SampleRoom sample;
   sample.room->is_muted = true;
@@ -93,6 +105,7 @@ void OpenChat(UIManager& manager) {
 
 const SampleRegistration kSamples({{"chatsessionui", OpenChat},
                                    {"chatsessionui_locked", OpenLockedChat},
+                                   {"chatsessionui_shares", OpenChatWithShares},
                                    {"chatsessionui_muted", OpenMutedChat}});
 
 }  // namespace

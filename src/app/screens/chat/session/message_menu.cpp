@@ -1,6 +1,7 @@
 #include "app/screens/chat/session/message_menu.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/copy_text.h"
 #include "app/core/dialogs/send_report_ui.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
@@ -111,8 +112,7 @@ void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
 // --- The actions ---
 
 void MessageMenu::CopyText(const MessageItem& item) {
-  Clipboard* const clipboard = GetClipboard();
-  if (clipboard && clipboard->SetText(item.GetPlainText())) screen_.ShowNotice(Text::Copied);
+  quorli::CopyText(screen_, item.GetPlainText());
 }
 
 void MessageMenu::CopyPicture(const MessageItem& item) {

@@ -11,6 +11,7 @@
 #include "app/screens/chat/session/message_taps.h"
 #include "app/screens/chat/session/picture_viewer.h"
 #include "app/screens/chat/session/pinned_bar.h"
+#include "app/screens/chat/session/share_strip.h"
 #include "app/screens/quizzes/room/room_quizzes.h"
 #include "app/screens/stock/room_stocks.h"
 #include "app/screens/votes/room_votes.h"
@@ -24,6 +25,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<FunctionMenu>();
 
   screen.AddPart<PinnedBar>();
+  if (screen.FindPart<ChatRoom>()) screen.AddPart<ShareStrip>();
   screen.AddPart<JumpButtons>();
   screen.AddPart<RoomVotes>();
   screen.AddPart<RoomQuizzes>();

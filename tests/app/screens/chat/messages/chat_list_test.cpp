@@ -1,6 +1,9 @@
 #include "app/screens/chat/messages/chat_list.h"
 
+#include <set>
+
 #include "kit/base/string_list.h"
+#include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "tests/app/screens/chat/chat_fixture.h"
 #include "texts/chat.h"
@@ -156,6 +159,24 @@ TEST_F(ChatListTest, LetsNobodyWriteInsideAnotherMessage) {
   list_.Open(room_);
   EXPECT_THAT(list_.Find(GetId(61))->parts, testing::IsEmpty());
   EXPECT_EQ(list_.Find(GetId(63))->record.chat, forged);
+}
+
+TEST_F(ChatListTest, PlaysAnimationsOnlyWhileTheyAreInView) {
+  const RefPtr<Chat> gif = AddChat(60, "");
+  gif->type = ContentType::kAnimation;
+  gif->image_path = "a.gif";
+  gif->bitmap = BitmapCache::Get().Find(SourceFile("tests/kit/graphics/data/disposal.gif"));
+  list_.Open(room_);
+  const MessageItem& row = *list_.Find(GetId(60));
+  std::set<const Bitmap*> frames;
+  for (int i = 0; i < 20; ++i) {
+    Wait(0.05f);
+    frames.insert(row.GetShownPicture());
+  }
+  EXPECT_GT(frames.size(), 1u);
+  list_.Show(*list_.Find(GetId(20)), ChatList::Motion::kJump);
+  Wait(0.05f);
+  EXPECT_FALSE(row.animation.IsRunning());
 }
 
 TEST_F(ChatListTest, TellsTheDays) {

@@ -150,6 +150,29 @@ TEST_F(MessageActionsTest, SendsASnapshot) {
   EXPECT_NEAR(sent->height() * 640 / sent->width(), chat_.list().Find(GetId(40))->height, 3);
 }
 
+TEST_F(MessageActionsTest, SharesPicturesInTheStrip) {
+  store_.share_strip_channels = {"7"};
+  channel_->is_proxy = true;
+  AddPicture(41, "sea");
+  Relay();
+  const KW_Control& strip = *chat_.project().Find("ShareListPanel");
+  EXPECT_FALSE(strip.visible());
+  OpenMenu(41);
+  Choose(kShare);
+  Answer("shareChat");
+  EXPECT_TRUE(strip.visible());
+  EXPECT_EQ(chat_.project().Find("ItemPanel")->top(), strip.bottom());
+
+  Do("click=SharePanelCloseButton");
+  Relay();
+  EXPECT_FALSE(strip.visible());
+  AddPicture(42, "city")->shared = true;
+  Relay();
+  Do("click=88,18");
+  EXPECT_EQ(GetParam("shareChat", "chat_sn"), GetId(42));
+  EXPECT_EQ(GetParam("shareChat", "flag"), "0");
+}
+
 TEST_F(MessageActionsTest, LeadsBackFromAQuote) {
   AddChat(41, "")->reply_chat = room_->FindChat(GetId(5));
   AddChats(42, 43);
