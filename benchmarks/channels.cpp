@@ -1,9 +1,11 @@
-// What a large channel costs: a scrolled frame of its members, and a key in the search of its room.
+// What a large channel costs: a scrolled frame of its members or of kept cards, and a key in the
+// search of its room.
 
 #include <benchmark/benchmark.h>
 
 #include "app/screens/channels/members/member_list_ui.h"
 #include "app/screens/channels/options/channel_option_ui.h"
+#include "app/screens/kept/keep_list_ui.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/files/zip_file_system.h"
 #include "kit/ui/controls/edit.h"
@@ -22,7 +24,11 @@ struct Fixture {
     GetSampleStore();
     screen.Open(/*activate=*/false);
   }
-  ~Fixture() { ResetFileSystem(); }
+  ~Fixture() {
+    screen.Close();
+    DropSampleStore();
+    ResetFileSystem();
+  }
 
   const bool mounted = MountArchive(AssetArchiveFile(), "assets", "");
   Stage stage{{640, 960}};
@@ -30,6 +36,32 @@ struct Fixture {
 };
 
 // Without the graphics card's part.
+void DrawScrolling(benchmark::State& state, CustomUI& list) {
+  auto& bar = *list.Require<KW_Scrollbar>("ScrollBar");
+  for (auto _ : state) {
+    bar.SetValue((bar.value() + 7) % bar.max());
+    list.Update(0.016f);
+    GetRenderDevice()->Begin2D();
+    list.manager().DrawDesktop();
+  }
+  GetRenderDevice()->End2D();
+}
+
+void DrawScrollingKeptCards(benchmark::State& state) {
+  Fixture<KeepListUI> fixture;
+  GetSampleStore().channels.Add(MakeRef<Channel>());
+  for (int i = 0; i < state.range(0); ++i) {
+    const auto keep = MakeRef<Keep>();
+    keep->id = std::to_string(1'000'000 + i);
+    keep->text = "看現金流量表的三個步驟：先看本業有沒有賺到現金，再看錢投資到哪裡。" +
+                 std::to_string(i % 20);
+    GetSampleStore().keeps.Add(keep);
+  }
+  fixture.screen.SetActive(true);
+  DrawScrolling(state, fixture.screen);
+}
+BENCHMARK(DrawScrollingKeptCards)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond);
+
 void DrawScrollingMembers(benchmark::State& state) {
   Fixture<MemberListUI> fixture;
   fixture.screen.SetChannel(MakeRef<Channel>());
@@ -41,14 +73,7 @@ void DrawScrollingMembers(benchmark::State& state) {
   }
   members.back() = ']';
   AnswerSampleCall("searchUsers", members);
-  auto& bar = *fixture.screen.Require<KW_Scrollbar>("ScrollBar");
-  for (auto _ : state) {
-    bar.SetValue((bar.value() + 7) % bar.max());
-    fixture.screen.Update(0.016f);
-    GetRenderDevice()->Begin2D();
-    fixture.stage.manager().DrawDesktop();
-  }
-  GetRenderDevice()->End2D();
+  DrawScrolling(state, fixture.screen);
 }
 BENCHMARK(DrawScrollingMembers)->Arg(50)->Arg(5000)->Unit(benchmark::kMillisecond);
 

@@ -110,12 +110,16 @@ void CustomListBase::PlaceItems() {
 bool CustomListBase::MeasureItems() {
   bool has_changed = false;
   for (const auto& item : list_->items()) {
-    auto& info = static_cast<ItemInfo&>(*item);
-    const int growth = text_ && !info.text.empty() ? info.Layout(*text_) - text_->height() : 0;
-    const int height = item_panel_->height() + std::max(growth, 0);
+    const int height = MeasureItem(*item);
     has_changed |= std::exchange(item->height, height) != height;
   }
   return has_changed;
+}
+
+int CustomListBase::MeasureItem(ListItem& item) {
+  auto& info = static_cast<ItemInfo&>(item);
+  const int growth = text_ && !info.text.empty() ? info.Layout(*text_) - text_->height() : 0;
+  return item_panel_->height() + std::max(growth, 0);
 }
 
 void CustomListBase::ScrollToEnd() {

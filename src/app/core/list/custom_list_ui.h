@@ -95,6 +95,8 @@ class CustomListBase : public CustomUI {
   ItemList& list() { return *list_; }
   const ItemList& list() const { return *list_; }
 
+  // Returns the item's height: that of "ItemPanel", or more for a long text.
+  virtual int MeasureItem(ListItem& item);
   virtual void DrawListItem(ListItem& item, const ItemPainter& painter);
   virtual void OnListItemClick(ListItem& item, int part) = 0;
 

@@ -73,7 +73,9 @@ void ItemList::Clear() {
 int ItemList::Place() {
   PlaceSwipeButtons();
   const int height = PlaceInColumns();
-  are_items_stacked_ = columns_ == 1 && !order_ && std::ranges::all_of(items_, &ListItem::visible);
+  are_items_stacked_ = !order_ && std::ranges::all_of(items_, [this](const auto& item) {
+    return item->visible && (columns_ == 1 || item->height == items_.front()->height);
+  });
   SetRange(height);
   return height;
 }

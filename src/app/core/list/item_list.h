@@ -62,7 +62,7 @@ class ItemList {
   int Place();
   // The same when only the items from that index on have changed. One column, no hidden items.
   void PlaceFrom(size_t first);
-  // Returns the items that overlap the panel. Lists with columns, hidden or draggable items return
+  // Returns the items that overlap the panel. Lists with hidden or draggable items return
   // all of theirs.
   std::span<const RefPtr<ListItem>> GetItemsInView() const;
   // The visible items, so that the scroll position can be restored after a refill.
@@ -130,7 +130,7 @@ class ItemList {
   int columns_ = 1;
   int gap_ = 0;
   int footer_ = 0;
-  bool are_items_stacked_ = true;  // each lies below the one before it
+  bool are_items_stacked_ = true;  // none begins or ends above the one before it
   std::vector<RefPtr<ListItem>> items_;
   Hit pressed_;
   RefPtr<ListItem> chosen_;  // with the keys

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 namespace quorli {
@@ -10,5 +11,10 @@ struct MediaPaths {
   std::string pictureUrl = {};  // the picture in its full size, which takes its place
   std::string videoUrl = {};    // the film that the picture stands for
 };
+
+class ContentData;
+
+// Returns nothing unless the record is a picture or a film.
+std::optional<MediaPaths> GetMediaPaths(const ContentData& record);
 
 }  // namespace quorli

@@ -8,11 +8,13 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
 #include "app/screens/account/change_passwd_ui.h"
+#include "app/screens/kept/keep_frame_ui.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/profile/profile_ui.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/main_window.h"
+#include "texts/kept.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -92,6 +94,7 @@ void SettingUI::FillRoot() {
     });
     AddLink(Text::Notifications, "bell", [this] { SlideOutTo(*notifications_); }).count =
         store.CountUnreadNotifications();
+    AddLink(Text::KeptItems, "bookmark", [this] { SlideOutTo(*kept_); });
     AddPage(Text::WindowSize, "window");
     AddPage(Text::NotificationSettings, "volume");
     const SavedLogin& login = store.GetSavedLogin();

@@ -17,6 +17,7 @@ class AboutUI;
 class BlackListUI;
 class ChangePasswdUI;
 class CustomReportUI;
+class KeepFrameUI;
 class NotificationListUI;
 class ProfileUI;
 
@@ -79,6 +80,7 @@ class SettingUI : public CustomListUI<SettingItem> {
   KW_Control* gap_ = nullptr;  // between groups
   LazyScreen<SettingUI> next_page_{*this};
   LazyScreen<ProfileUI> profile_{*this};
+  LazyScreen<KeepFrameUI> kept_{*this};
   LazyScreen<NotificationListUI> notifications_{*this};
   LazyScreen<ChangePasswdUI> change_password_{*this};
   LazyScreen<BlackListUI> blocked_people_{*this};

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/upload_progress.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
@@ -251,10 +252,8 @@ void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) con
 }
 
 void MessagePainter::DrawProgress(const MessageItem& item, const Rect& place) const {
-  Bitmap& disc = *progress_disc_->glyph().bitmap;
-  const float degrees = static_cast<float>(item.outgoing->GetUploadProgress()) * 360 / 100;
-  FillPie(place, 0, 360, disc, Tinted(look::kDim, 1));
-  FillPie(place.Inset(place.width() / 10), 0, degrees, disc, Tinted(look::kWhite, 1));
+  DrawUploadProgress(place, item.outgoing->GetUploadProgress(), *progress_disc_->glyph().bitmap,
+                     list_->opacity());
 }
 
 void MessagePainter::DrawVoice(const MessageItem& item, const Rect& place) const {

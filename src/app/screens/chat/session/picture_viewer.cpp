@@ -9,28 +9,13 @@
 #include "app/screens/chat/session/jump_buttons.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "kit/base/clipboard.h"
-#include "kit/graphics/bitmap.h"
-#include "platform/web_address.h"
 #include "texts/chat.h"
 
 namespace quorli {
 namespace {
 
-// A picture that the user hasn't scrolled to yet is fetched by the viewer.
 std::optional<MediaPaths> GetPage(const MessageItem& item) {
-  const ContentData& record = *item.record;
-  const bool is_film = record.type == ContentType::kVideo;
-  if (item.IsCovered() || item.outgoing || (!is_film && record.type != ContentType::kPicture)) {
-    return std::nullopt;
-  }
-  const auto if_web = [](const std::string& address) {
-    return IsWebAddress(address) ? address : "";
-  };
-  MediaPaths page{.picture = record.bitmap ? record.bitmap->path() : ""};
-  (is_film ? page.videoUrl : page.pictureUrl) = if_web(record.content);
-  if (page.picture.empty() && page.pictureUrl.empty()) page.pictureUrl = if_web(record.image_path);
-  if (page.picture.empty() && page.pictureUrl.empty()) return std::nullopt;
-  return page;
+  return item.IsCovered() || item.outgoing ? std::nullopt : GetMediaPaths(*item.record);
 }
 
 }  // namespace

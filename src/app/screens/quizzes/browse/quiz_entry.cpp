@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/home/menu_screens.h"
+#include "app/screens/kept/keep_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_popup_menu_ui.h"
 #include "app/screens/quizzes/browse/quiz_type_ui.h"
 #include "texts/common.h"
@@ -34,6 +35,11 @@ void OpenQuizzes(CustomUI& page) {
   menu.AddAction(Text::StudyQuizzes, [&page] { OpenTypes(page, kLessons); });
   if (store.quiz_enabled)
     menu.AddAction(Text::FunQuizzes, [&page] { OpenTypes(page, kKnowledge); });
+  menu.AddAction(Text::MediaLessons, [&page] {
+    auto& media = GetMenuScreen<KeepListUI>();
+    media.SetSource(KeepSource::kMedia);
+    page.SlideOutTo(media);
+  });
   page.ShowDialog(menu);
 }
 

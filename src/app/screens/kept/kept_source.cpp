@@ -1,0 +1,158 @@
+#include "app/screens/kept/kept_source.h"
+
+#include <algorithm>
+
+#include "app/screens/chat/messages/markup_links.h"
+#include "app/screens/chat/messages/message_item.h"
+#include "kit/base/text_table.h"
+#include "texts/kept.h"
+
+namespace quorli {
+namespace {
+
+constexpr int32_t kPageSize = 50;
+constexpr int32_t kMediaPageSize = 20;
+
+bool MustPayFor(const RefPtr<Channel>& channel) {
+  return !channel->IsManagedByUser() && channel->NeedsPayment();
+}
+
+KeptEntry MakeEntry(const RefPtr<Keep>& keep, const KeptSource&) {
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(keep->channel_id);
+  return {.record = keep,
+          .channel = channel,
+          .channel_name = keep->channel_name,
+          .markup = keep->text,
+          .is_locked = !channel};
+}
+
+KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(post->channel_id);
+  KeptEntry entry{.record = post,
+                  .channel = channel,
+                  .channel_name = channel ? channel->name : "",
+                  .markup = post->text,
+                  .order = static_cast<float>(post->seq),
+                  .is_locked = !channel || (post->locked && MustPayFor(channel)),
+                  .is_bookmarked = post->bookmarked,
+                  .opens_outside = post->sharable};
+  if (const RefPtr<HashTag> tag =
+          channel ? channel->hashtag_list.FindById(post->tag_id) : nullptr) {
+    entry.markup +=
+        (post->text.empty() ? "" : "<br>") + GetText(Text::KeptTag, EscapeHtml(tag->text));
+  }
+  return entry;
+}
+
+KeptEntry MakeEntry(const RefPtr<Chat>& chat, const KeptSource& source) {
+  return {.record = chat,
+          .channel = source.channel,
+          .markup = chat->text,
+          .is_locked = IsLockedForUser(*source.session),
+          .opens_outside = true};
+}
+
+KeptEntry MakeEntry(const RefPtr<NimbraMedia>& medium, const KeptSource&) {
+  return {.record = medium,
+          .markup = "<b>" + EscapeHtml(medium->title) + "</b><br>" + medium->text,
+          .price = medium->point,
+          .is_locked = !medium->is_unlock};
+}
+
+KeptEntry MakeEntry(const RefPtr<Material>& material, const KeptSource& source) {
+  return {.record = material,
+          .markup = material->text,
+          .order = material->seq,
+          .opens_outside = source.schedule->material_sharable};
+}
+
+template <typename Record>
+bool IsWithheld(const Record& record) {
+  if constexpr (requires { record.IsHidden(); }) return record.IsHidden();
+  if constexpr (requires { record.hidden; }) return record.hidden;
+  return false;
+}
+
+// Calls `visit` with the source's list, unless it has none.
+template <typename Visit>
+void VisitList(const KeptSource& source, Visit visit) {
+  GameCenter& store = *GetGameCenter();
+  switch (source.kind) {
+    case KeepSource::kKept:
+      return visit(store.keeps);
+    case KeepSource::kPosts:
+      return visit(source.channel ? source.channel->post_list : store.posts);
+    case KeepSource::kChats:
+      return source.session ? visit(source.session->chat_list) : void();
+    case KeepSource::kMedia:
+      return visit(store.media);
+    case KeepSource::kMaterials:
+      return source.schedule ? visit(source.schedule->materials) : void();
+  }
+}
+
+std::string FindOldestId(const KeptSource& source) {
+  std::string oldest;
+  VisitList(source, [&](const auto& list) {
+    for (const auto& record : list) {
+      if (oldest.empty() || record->id < oldest) oldest = record->id;
+    }
+  });
+  return oldest;
+}
+
+Page GetNews(const std::string& newest_id) {
+  return {.max_count = newest_id.empty() ? kPageSize : 0, .first_id = newest_id};
+}
+
+}  // namespace
+
+std::vector<KeptEntry> KeptSource::Read() const {
+  std::vector<KeptEntry> entries;
+  VisitList(*this, [&](const auto& list) {
+    for (const auto& record : list) {
+      if (!IsWithheld(*record)) entries.push_back(MakeEntry(record, *this));
+    }
+  });
+  GameCenter& store = *GetGameCenter();
+  if (kind == KeepSource::kMaterials && schedule) {
+    for (const auto& unsent : store.outbox().GetMessages(OutboxAddress::OfMaterials(*schedule))) {
+      entries.push_back(MakeEntry(RefPtr(static_cast<Material*>(unsent->record.get())), *this));
+      entries.back().outgoing = unsent;
+    }
+  }
+  if (store.IsTestUser()) {
+    for (KeptEntry& entry : entries) entry.is_locked = false;
+  }
+  return entries;
+}
+
+size_t KeptSource::CountRecords() const {
+  size_t count = 0;
+  VisitList(*this, [&](const auto& list) { count = list.size(); });
+  return count;
+}
+
+CallHandle KeptSource::RequestPage(bool more) const {
+  GameCenter& store = *GetGameCenter();
+  const Page next{.max_count = kPageSize, .last_id = more ? FindOldestId(*this) : ""};
+  switch (kind) {
+    case KeepSource::kKept:
+      return store.getKeepList(kPageSize, next.last_id);
+    case KeepSource::kPosts:
+      return store.getPostList(
+          channel.get(),
+          {more || !channel ? next : GetNews(channel->GetLastPostId()), tag_id, only_bookmarked});
+    case KeepSource::kChats:
+      if (!session) return {};
+      return store.getChatList(*session, {more ? next : GetNews(session->GetChatIdBeforeGap())});
+    case KeepSource::kMedia:
+      return store.queryMultiMediaList(
+          "", more ? static_cast<int32_t>(CountRecords()) / kMediaPageSize + 1 : 1, kMediaPageSize);
+    case KeepSource::kMaterials:
+      return schedule ? store.getMaterialList(*schedule, next) : CallHandle();
+  }
+  return {};
+}
+
+}  // namespace quorli

@@ -1,0 +1,118 @@
+#include "app/screens/kept/keep_list_ui.h"
+
+#include "platform/user_folders.h"
+#include "tests/app/screens/channels/channel_fixture.h"
+#include "tests/app/screens/picking_dialog.h"
+#include "texts/chat.h"
+#include "texts/kept.h"
+
+namespace quorli {
+namespace {
+
+class KeepListTest : public ChannelFixture {
+ protected:
+  void PressBarButton(OptionButton button) {
+    list_.SendEvent(UIEventId::kOptionButtonClicked, static_cast<int64_t>(button));
+    Settle();
+  }
+  void ShowMaterials() {
+    BeOwner();
+    const auto lesson = MakeRef<Schedule>();
+    lesson->id = "s";
+    lesson->channel_id = channel_->id;
+    store_.schedules.Add(lesson);
+    list_.ShowMaterialsOf(lesson);
+    SlideTo(list_);
+    Answer("getMaterialList", R"("list":[{"id":"1","seq":1,"text":"first"},
+        {"id":"2","seq":2,"text":"second"},{"id":"3","seq":4,"text":"third"}])");
+    Answer("getMaterialList");
+  }
+
+  KeepListUI& list_ = MakeChild<KeepListUI>(home_);
+};
+
+TEST_F(KeepListTest, PagesOnFromTheOldestRecordWhenTheStyleShowsNone) {
+  BeMember();
+  list_.SetViewStyle(KeepViewStyle::kFiles);
+  SlideTo(list_);
+  Answer("getKeepList", R"("keep_list":[{"id":"9","text":"a"},{"id":"8","text":"b"}])");
+  EXPECT_EQ(Sent("getKeepList", "last_keep_sn"), "8");
+  Answer("getKeepList", R"("keep_list":[{"id":"7","channel_id":"7","type":5,"text":"notes.pdf"}])");
+  Do("see=notes.pdf");
+  Answer("getKeepList");
+  EXPECT_TRUE(server_.waiting().empty());
+}
+
+TEST_F(KeepListTest, UnfoldsALongTextAndRemovesWhatIsSelected) {
+  BeMember();
+  SlideTo(list_);
+  Answer("getKeepList",
+         R"("keep_list":[{"id":"9","channel_id":"7","text":"1<br>2<br>3<br>4<br>5<br>end"},
+      {"id":"8","channel_id":"7","text":"short"}])");
+  Click(GetText(Text::ShowAll));
+  Answer("getKeepList");
+  Do("see=end");
+  PressBarButton(OptionButton::kEdit);
+  Click("short");
+  PressBarButton(OptionButton::kAction);
+  EXPECT_THAT(server_.waiting(), testing::ElementsAre("removeKeep"));
+  EXPECT_EQ(Sent("removeKeep", "keep_sn"), "8");
+}
+
+TEST_F(KeepListTest, AMediumShowsItsContentOnlyOnceItIsBought) {
+  list_.SetSource(KeepSource::kMedia);
+  SlideTo(list_);
+  Answer("queryMultiMediaList",
+         R"("nimbra_list":[{"id":"m","title":"Title","text":"secret","point":30}])");
+  const auto buy = [&](const char* answer) {
+    Click("Title");
+    EXPECT_EQ(ReadMessage(), GetText(Text::AskUnlock, 30));
+    Answer("buyNimbraMedia", answer);
+  };
+  buy(R"("state":5)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::TooFewCoinsToUnlock));
+  EXPECT_FALSE(stage_.Do("see=secret"));
+  buy("");
+  Do("see=secret");
+}
+
+TEST_F(KeepListTest, ADraggedMaterialGoesBackWhenTheServerRefuses) {
+  ShowMaterials();
+  PressBarButton(OptionButton::kEdit);
+  const Rect handle = list_.Require("MoveButton")->bounds();
+  Do("press=" + std::to_string(handle.left + 10) + "," + std::to_string(handle.top + 10));
+  Do("drag=0,130");
+  Do("release");
+  EXPECT_EQ(Sent("sendMaterial", "material_sn"), "1");
+  EXPECT_EQ(Sent("sendMaterial", "seq"), "3.000000");
+  server_.Fail("sendMaterial");
+  Settle();
+  EXPECT_EQ(store_.schedules.FindById("s")->materials.FindById("1")->seq, 1);
+}
+
+TEST_F(KeepListTest, NewMaterialsAreSentAfterTheScreenIsLeftAndCanBeRepeated) {
+  const std::string picture = GetWritablePath() + "/page.png";
+  ASSERT_TRUE(stage_.SavePicture(picture));
+  const PickedFile file{.path = picture, .second_path = picture};
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector{file, file}));
+  ShowMaterials();
+  PressBarButton(OptionButton::kNew);
+  Click(GetText(Text::AddPictureMaterial));
+  server_.Fail("uploadFiles");
+  Settle();
+  Do("see=" + GetText(Text::MaterialNotSent));
+  Click("100,480");
+  Click(GetText(Text::SendMaterialAgain));
+  list_.SlideBack();
+  Settle();
+
+  Answer("uploadFiles", R"("image_url":"http://localhost/1.png")");
+  EXPECT_EQ(Sent("sendMaterial", "seq"), "5.000000");
+  Answer("sendMaterial", R"("material":{"id":"4"})");
+  Answer("uploadFiles", R"("image_url":"http://localhost/2.png")");
+  EXPECT_EQ(Sent("sendMaterial", "root_sn"), "4");
+  RemoveServices();
+}
+
+}  // namespace
+}  // namespace quorli
