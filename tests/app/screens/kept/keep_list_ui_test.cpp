@@ -100,7 +100,7 @@ TEST_F(KeepListTest, NewMaterialsAreSentAfterTheScreenIsLeftAndCanBeRepeated) {
   Click(GetText(Text::AddPictureMaterial));
   server_.Fail("uploadFiles");
   Settle();
-  Do("see=" + GetText(Text::MaterialNotSent));
+  Do("see=" + GetText(Text::NotSent));
   Click("100,480");
   Click(GetText(Text::SendMaterialAgain));
   list_.SlideBack();
