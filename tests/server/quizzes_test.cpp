@@ -58,6 +58,23 @@ TEST_F(Quizzes, AreWrittenAndAnswered) {
   EXPECT_EQ(owner.Call("delQuizBankList", {{"id", bank}}).Find("quizbank_list"), nullptr);
 }
 
+TEST_F(Quizzes, AQuestionWithoutIdIsAdded) {
+  const auto submit = [this](TestClient& client) {
+    return StateOf(client.Call("submitQuizOption", {{"quiz_id", ""},
+                                                    {"quiz_bankId", bank},
+                                                    {"quiz_text", "1 < 2?"},
+                                                    {"answer", "1"},
+                                                    {"option1", "對"},
+                                                    {"option2", "錯"}}));
+  };
+  owner.Call("updatePostQuizBank", {{"id", bank}, {"post", "1"}});
+  EXPECT_EQ(submit(guest), 10);
+  EXPECT_EQ(submit(owner), 1);
+  const DocNode asked = guest.Call("getQuizList", {{"bank_id", bank}});
+  EXPECT_THAT(TextsOf(*asked.Find("list"), "quizlist", "text"), testing::ElementsAre("1 < 2?"));
+  EXPECT_EQ(TextAt(asked, "list/quizlist/quizOptionList/text"), "對");
+}
+
 TEST_F(Quizzes, AClonedBankIsACopy) {
   owner.Call("setQuiz", {{"bank_id", bank}, {"text", "1 + 1"}});
   const std::string other = Create({{"name", "另一個"}});

@@ -58,22 +58,26 @@ class JourneyTest : public testing::Test {
   }
   // Starts the program on a computer of its own, beside the others, and signs in there.
   Companion StartAs(const std::string& mail, const std::string& password, const Visit& visit) {
+    return StartOn(mail, [&](Visitor& user) {
+      user.Click("開始使用");
+      user.Click("同意");
+      user.Click("會員登入");
+      user.WriteInto("AccountEdit", mail);
+      user.WriteInto("PassEdit", password);
+      user.Click("登入");
+      user.See("首頁");
+      visit(user);
+    });
+  }
+  // Starts it on the computer of that account, which remembers the last start.
+  Companion StartOn(const std::string& mail, const Visit& visit) {
     return Companion([&](const Companion::GoOn&) {
       const std::string home = home_ / mail;
       std::filesystem::create_directory(home);
       for (const char* name : {"HOME", "TEMP", "XDG_CONFIG_HOME", "XDG_STATE_HOME"}) {
         setenv(name, home.c_str(), 1);
       }
-      return RunProgram([&](Visitor& user) {
-        user.Click("開始使用");
-        user.Click("同意");
-        user.Click("會員登入");
-        user.WriteInto("AccountEdit", mail);
-        user.WriteInto("PassEdit", password);
-        user.Click("登入");
-        user.See("首頁");
-        visit(user);
-      });
+      return RunProgram(visit);
     });
   }
   // One visitor says that a step is done, and another waits for that.

@@ -175,13 +175,12 @@ void StudyCardViewUI::BindInput() {
 }
 
 void StudyCardViewUI::OnMove(Point point) {
-  const Point distance = point - press_point_;
-  if (gesture_ == Gesture::kUndecided && std::abs(distance.x) > TapSlop()) {
-    gesture_ = Gesture::kTurn;
-    pager_.Press(press_point_.x);
-  } else if (gesture_ == Gesture::kUndecided && std::abs(distance.y) > TapSlop()) {
-    gesture_ = Gesture::kScroll;
-    GetScrollCtrl().TouchDown(press_point_.x, press_point_.y);
+  const int across = std::abs(point.x - press_point_.x);
+  const int down = std::abs(point.y - press_point_.y);
+  if (gesture_ == Gesture::kUndecided && std::max(across, down) > TapSlop()) {
+    gesture_ = across > down ? Gesture::kTurn : Gesture::kScroll;
+    if (gesture_ == Gesture::kTurn) pager_.Press(press_point_.x);
+    if (gesture_ == Gesture::kScroll) GetScrollCtrl().TouchDown(press_point_.x, press_point_.y);
   }
   if (gesture_ == Gesture::kTurn) pager_.Move(point.x);
   if (gesture_ == Gesture::kScroll) GetScrollCtrl().TouchMove(point.x, point.y);

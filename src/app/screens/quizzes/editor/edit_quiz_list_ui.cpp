@@ -14,6 +14,7 @@ namespace quorli {
 
 void EditQuizListUI::SetBank(std::string bank_id) {
   bank_id_ = std::move(bank_id);
+  count_before_adding_.reset();
   GetGameCenter()->quiz_lists.Clear();
 }
 
@@ -42,7 +43,14 @@ void EditQuizListUI::FillItems() {
 void EditQuizListUI::AddQuestion() {
   const std::vector<RefPtr<Quiz>> questions = GetLoadedQuestions();
   editor_->NewQuiz(bank_id_, questions.empty() ? 0 : questions.back()->seq);
-  SlideOutTo(*editor_);
+  SlideOutTo(*editor_, [this, count = questions.size()] { count_before_adding_ = count; });
+}
+
+void EditQuizListUI::Update(float seconds) {
+  CustomListUI::Update(seconds);
+  if (!count_before_adding_ || item_count() <= *count_before_adding_) return;
+  count_before_adding_.reset();
+  ScrollToEnd();
 }
 
 void EditQuizListUI::OnItemClick(QuestionItem& item, int part) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "app/backend/records/quiz.h"
@@ -22,6 +23,7 @@ class EditQuizListUI final : public CustomListUI<QuestionItem> {
 
   const char* GetClassName() const override { return "EditQuizListUI"; }
   void BindControls(ContextObjects& context) override;
+  void Update(float seconds) override;
 
  private:
   enum Part { kDelete = kFirstOwnPart };
@@ -30,6 +32,7 @@ class EditQuizListUI final : public CustomListUI<QuestionItem> {
   void OnItemClick(QuestionItem& item, int part) override;
 
   std::string bank_id_;
+  std::optional<size_t> count_before_adding_;  // until the new question is listed
   LazyScreen<EditQuizOptionUI> editor_{*this};
 };
 

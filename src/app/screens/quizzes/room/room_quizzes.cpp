@@ -2,6 +2,7 @@
 
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
@@ -11,6 +12,7 @@
 #include "app/screens/quizzes/room/quiz_bank_history_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
 #include "app/screens/study_cards/edit_study_card_list_ui.h"
+#include "kit/ui/html/html_document.h"
 #include "texts/quizzes.h"
 
 namespace quorli {
@@ -22,6 +24,14 @@ constexpr std::string_view kLinkPrefix = "quiz:";
 // What follows the prefix, in markup.
 std::string MakeLinkTarget(const std::string& bank_id, const std::string& title) {
   return EscapeHtml(bank_id + "," + title);
+}
+
+// A link is handed over as it stands in the markup, with its entities.
+std::string ReadLinkTarget(std::string_view markup) {
+  HTMLDocument document;
+  document.SetText(markup, KW_Font());
+  const std::vector<std::string> lines = document.GetTextLines();
+  return lines.empty() ? "" : lines.front();
 }
 
 }  // namespace
@@ -43,7 +53,7 @@ void RoomQuizzes::OnOpened() {
 
 bool RoomQuizzes::OnLink(MessageItem& item, const std::string& link) {
   if (!link.starts_with(kLinkPrefix)) return false;
-  const std::string target = link.substr(kLinkPrefix.size());
+  const std::string target = ReadLinkTarget(link.substr(kLinkPrefix.size()));
   const size_t comma = target.find(',');
   if (comma != target.npos) Start(screen_, target.substr(0, comma), target.substr(comma + 1));
   return true;

@@ -22,6 +22,7 @@ void QuizRun::Resume() {
 void QuizRun::DropSavedAnswers() const {
   GetGameCenter()->quiz_temps.RemoveIf(
       [this](const QuizTemp& saved) { return saved.bank_id == bank_id_; });
+  GetGameCenter()->SaveStateSoon();
 }
 
 void QuizRun::Answer(int option) {

@@ -1,0 +1,188 @@
+#include "app/screens/quizzes/browse/quiz_choose_ui.h"
+#include "app/screens/quizzes/browse/quiz_type_ui.h"
+#include "app/screens/quizzes/exam/quiz_list_ui.h"
+#include "app/screens/quizzes/thread/chat_quiz_ui.h"
+#include "tests/app/screens/page_fixture.h"
+#include "tests/app/screens/quizzes/questions.h"
+#include "texts/quizzes.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+class AnsweringTest : public PageTest {
+ protected:
+  void Choose(std::initializer_list<const char*> options) {
+    for (const char* option : options) {
+      Click(option);
+      stage_.Wait(2);
+    }
+  }
+};
+
+class ThreadTest : public AnsweringTest {
+ protected:
+  void Start(ChatQuizUI::Mode mode = ChatQuizUI::Mode::kBank) {
+    quiz_.SetBank("b1", mode);
+    Enter(quiz_);
+    Answer("getQuizList", kFourQuestions);
+  }
+  void Leave() {
+    Do("key=escape");
+    stage_.Wait(1);
+  }
+
+  ChatQuizUI& quiz_ = MakeChild<ChatQuizUI>(page_);
+};
+
+TEST_F(ThreadTest, AsksEachQuestionOnceAndReportsTheScore) {
+  Start();
+  EXPECT_TRUE(Sees("<b>fruit?"));
+  Click("bread");
+  EXPECT_TRUE(Sees("正確答案是 1"));
+  EXPECT_FALSE(Sees("barks?"));
+  Click("apple");  // too late, but any tap ends the pause
+  EXPECT_TRUE(Sees("barks?"));
+  Choose({"dog", "east", "green"});
+  EXPECT_THAT(quiz_.run().answers(), ElementsAre(2, 2, 1, 1));
+  EXPECT_EQ(Sent("sendQuizLog", "score"), "75");
+  EXPECT_TRUE(Sees("答對 3 題"));
+  EXPECT_TRUE(store_.quiz_temps.empty());
+
+  server_.Fail("sendQuizLog");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(ReadMessage(), GetText(Text::QuizScoreNotSent));
+  Answer("sendQuizLog");
+  Click("OkButton");
+  Click("再答一次");
+  Answer("getQuizList", kFourQuestions);
+  EXPECT_TRUE(Sees("fruit?"));
+  EXPECT_FALSE(Sees("barks?"));
+}
+
+TEST_F(ThreadTest, ResumesOrBeginsAnew) {
+  Start();
+  Choose({"apple", "cat"});
+  Leave();
+  Start();
+  Click("YesButton");
+  EXPECT_TRUE(Sees("sunrise?"));
+  EXPECT_EQ(quiz_.run().CountRight(), 1);
+  EXPECT_EQ(quiz_.run().CountWrong(), 1);
+  Leave();
+  Start();
+  Click("NoButton");
+  EXPECT_FALSE(Sees("barks?"));
+  EXPECT_TRUE(store_.quiz_temps.empty());
+}
+
+TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
+  Start();
+  Choose({"bread"});
+  Click("看解說");
+  EXPECT_TRUE(Sees("a \"tree\" > grass"));
+  Click("知道了");
+  Click("我有疑問");
+  Do("type=tasty");
+  Click("AnsLabel");
+  Click("2. bread");
+  Click("SubmitButton");
+  Answer("submitQuizResponse", R"("state":0)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::QuizResponseNotSent));
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("submitQuizResponse", "quiz_id"), "q1");
+  EXPECT_EQ(Sent("submitQuizResponse", "response_ans"), "2");
+  EXPECT_EQ(Sent("submitQuizResponse", "reason"), "tasty");
+  Answer("submitQuizResponse");
+  EXPECT_FALSE(Sees("SubmitButton"));
+}
+
+TEST_F(ThreadTest, InARoomItEndsWithSharing) {
+  Start(ChatQuizUI::Mode::kRoom);
+  Choose({"apple", "dog", "east", "green"});
+  Answer("sendQuizLog");
+  Click("分享成績");
+  EXPECT_EQ(result_, DialogResult::kOk);
+}
+
+TEST_F(ThreadTest, LeavesWhenTheBankIsGone) {
+  quiz_.SetBank("b1", ChatQuizUI::Mode::kRoom);
+  Enter(quiz_);
+  Answer("getQuizList", R"("state":11)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::QuizNotLoaded));
+  stage_.Wait(1);
+  EXPECT_EQ(result_, DialogResult::kCancel);
+}
+
+TEST_F(AnsweringTest, AnActivityShowsItsRewardsAndReportsOne) {
+  constexpr char kRewards[] = R"("quizReward_list":[
+    {"action_id":"a1","level":"A+","type":1,"count":2},{"action_id":"a1","level":"b+","count":37}],
+    "quizlog_list":[{"id":"1","activity_id":"a1","score":85}])";
+  auto& choice = MakeChild<QuizChooseUI>(page_);
+  choice.ShowActivities();
+  Enter(choice);
+  Answer("getQuizActivityList", R"("quizactive_list":[{"id":"a1","bank_id":"b1","name":"Cup"}])");
+  Click("Cup");
+  Answer("getQuizRewardList", kRewards);
+  EXPECT_TRUE(Sees("37"));
+  Click("CloseButton");
+  EXPECT_FALSE(server_.Find("getQuizList"));
+
+  Click("Cup");
+  Answer("getQuizRewardList", kRewards);
+  Click("CheckPointPanel6");
+  EXPECT_FALSE(Sees("37"));
+  Click("StartButton");
+  Answer("getQuizList", kFourQuestions);
+  Choose({"apple", "dog", "east", "green"});
+  EXPECT_TRUE(Sees(GetText(Text::NewQuizRecord)));
+  const std::pair<const char*, const char*> sent[] = {
+      {"bank_id", "a1"}, {"type", "1"}, {"reward_count", "2"}, {"reward_type", "1"}};
+  for (const auto& [name, value] : sent) EXPECT_EQ(Sent("sendQuizLog", name), value) << name;
+}
+
+TEST_F(AnsweringTest, AnExamCountsTheLastChoices) {
+  auto& exam = MakeChild<QuizListUI>(page_);
+  exam.SetBank("b1", "Exam");
+  Enter(exam);
+  Answer("getQuizList", kFourQuestions);
+  EXPECT_FALSE(Sees("UpButton"));
+  for (const char* step : {"bread", "NextButton", "cat", "UpButton", "apple", "FinishButton"}) {
+    Click(step);
+  }
+  EXPECT_TRUE(Sees("還有 2 題"));
+  Click("YesButton");
+  Answer("sendQuizLog", R"("state":0)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ExamNotSent));
+  Click("FinishButton");
+  Click("YesButton");
+  EXPECT_EQ(Sent("sendQuizLog", "score"), "25");
+  Answer("sendQuizLog");
+  EXPECT_TRUE(Sees("25%"));
+  Click("ReviewButton");
+  EXPECT_TRUE(Sees("fruit?"));
+  EXPECT_FALSE(Sees("FinishButton"));
+}
+
+TEST_F(AnsweringTest, AnnouncementsTurnByThemselvesAndWaitAfterASwipe) {
+  auto& types = MakeChild<QuizTypeUI>(page_);
+  types.SetMode(QuizTypeUI::Mode::kKnowledge);
+  Enter(types);
+  Answer("getQuizTypeList", R"("quiztype_list":[{"id":"t1","name":"Money"}])");
+  Answer("getQuizAnnouncementList",
+         R"("quizannouncement_list":[{"id":"1"},{"id":"2"},{"id":"3"}])");
+  EXPECT_TRUE(Sees("1/3"));
+  stage_.Wait(4);
+  EXPECT_TRUE(Sees("2/3"));
+  for (const char* step : {"press=400,100", "drag=-200,0", "release"}) Do(step);
+  stage_.Wait(5);
+  EXPECT_TRUE(Sees("3/3"));
+  stage_.Wait(2);
+  EXPECT_TRUE(Sees("1/3"));
+  Click("Money");
+  EXPECT_EQ(Sent("getQuizBankList", "type_id"), "t1");
+}
+
+}  // namespace
+}  // namespace quorli

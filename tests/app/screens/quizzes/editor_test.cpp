@@ -1,0 +1,159 @@
+#include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
+#include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "tests/app/screens/page_fixture.h"
+#include "tests/app/screens/quizzes/questions.h"
+#include "texts/quizzes.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kOldBank[] = R"({"id":"b1","name":"Tea","sort":7,"difficulty":1,"quizCount":4})";
+
+class BankEditorTest : public PageTest {
+ protected:
+  void Start(EditQuizBankUI::Mode mode) {
+    banks_.SetChannel("c1", mode);
+    Enter(banks_);
+    Answer("getChannelQuizBankList", std::string(R"("quizbank_list":[)") + kOldBank + "]");
+  }
+
+  EditQuizBankUI& banks_ = MakeChild<EditQuizBankUI>(page_);
+};
+
+TEST_F(BankEditorTest, QuestionsGoIntoTheNewBankAndNotItsNamesake) {
+  Start(EditQuizBankUI::Mode::kManage);
+  Press(OptionButton::kNew);
+  Do("type=Tea");
+  Click("PageButton2");
+  Click("SubmitButton");
+  EXPECT_THAT(server_.waiting(), testing::IsEmpty());  // no id yet, and no difficulty
+  Click("AnsLabel");
+  Click("適中");
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("setQuizBankList", "seq"), "8");
+  EXPECT_EQ(Sent("setQuizBankList", "difficulty"), "3");
+  Answer("setQuizBankList",
+         std::string(R"("quizbank_list":[{"id":"b2","name":"Tea"},)") + kOldBank + "]");
+  EXPECT_EQ(Sent("getQuizList", "bank_id"), "b2");
+}
+
+TEST_F(BankEditorTest, PostsABankAndStepsBackFromManaging) {
+  Start(EditQuizBankUI::Mode::kAttach);
+  Press(OptionButton::kEdit);
+  Do("key=escape");
+  Click("Tea");
+  Click("YesButton");
+  Answer("updatePostQuizBank", R"("state":10)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::QuizBankNotPosted));
+  EXPECT_FALSE(banks_.GetChosenBank());
+  Click("Tea");
+  Click("YesButton");
+  Answer("updatePostQuizBank");
+  stage_.Wait(1);
+  EXPECT_EQ(result_, DialogResult::kOk);
+  EXPECT_EQ(banks_.GetChosenBank()->id, "b1");
+}
+
+TEST_F(BankEditorTest, CopiesIntoAnotherChannel) {
+  const auto channel = MakeRef<Channel>();
+  channel->id = "c2";
+  channel->name = "Garden";
+  channel->creator = store_.GetUid();
+  channel->grant_status = GrantStatus::kMember;
+  store_.channels.Add(channel);
+  Start(EditQuizBankUI::Mode::kManage);
+  const Rect more = banks_.project().Find("RightButton")->bounds();
+  Click(std::to_string(more.left + 10) + "," + std::to_string(more.top + 10));
+  Click(GetText(Text::CopyQuizBank));
+  Click("Garden");
+  EXPECT_EQ(Sent("cloneQuizBank", "bank_id"), "b1");
+  EXPECT_EQ(Sent("cloneQuizBank", "target_type_id"), "c2");
+}
+
+TEST_F(BankEditorTest, ARefusedOrderGoesBack) {
+  Start(EditQuizBankUI::Mode::kManage);
+  Click("Tea");
+  Click("PageButton2");
+  Answer("getQuizList", kFourQuestions);
+  DragFirstRow(*static_cast<CustomUI*>(stage_.manager().FindUI("EditQuizListUI")), 2);
+  EXPECT_EQ(Sent("updateQuiz", "id"), "q1");
+  EXPECT_EQ(std::stof(Sent("updateQuiz", "seq")), 3.5f);
+  Answer("updateQuiz", R"("state":0)");
+  EXPECT_EQ(store_.quiz_lists.At(0)->quizlist.At(0)->seq, 1);
+  EXPECT_TRUE(Sees("1. <b>fruit?"));
+}
+
+class QuestionEditorTest : public PageTest {
+ protected:
+  void EditOption(int row) {
+    const Rect list = editor_.project().Find("ListBox")->bounds();
+    Do("click=320," + std::to_string(list.top + 30 + row * 69));
+  }
+  void ChooseAnswer(const std::string& caption) {
+    Click("AnsLabel");
+    Click(caption);
+  }
+  Quiz& LoadQuestion() {
+    store_.getQuizList("b1");
+    Answer("getQuizList", kFourQuestions);
+    return *store_.quiz_lists.At(0)->quizlist.At(0);
+  }
+
+  EditQuizOptionUI& editor_ = MakeChild<EditQuizOptionUI>(page_);
+};
+
+TEST_F(QuestionEditorTest, TheAnswerNeverSlipsToAnotherOption) {
+  editor_.NewQuiz("b1", 4.5f);
+  Enter(editor_);
+  Do("type=Which?");
+  EditOption(1);
+  for (const char* step : {"type=second", "key=enter", "type=third"}) Do(step);
+  ChooseAnswer("2. third");
+  EditOption(0);
+  Do("type=first");  // number 2 now is "second"
+  Click("SubmitButton");
+  EXPECT_FALSE(server_.Find("submitQuizOption"));
+
+  ChooseAnswer("3. third");
+  Click("SubmitButton");
+  Answer("submitQuizOption", R"("state":0)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::QuestionNotSaved));
+  Click("SubmitButton");
+  const std::pair<const char*, const char*> sent[] = {
+      {"quiz_id", ""},          {"quiz_text", "Which?"}, {"answer", "3"},
+      {"option1", "first"},     {"option3", "third"},    {"quiz_seq", "5.500000"},
+      {"option4", "(not sent)"}};
+  for (const auto& [name, value] : sent) EXPECT_EQ(Sent("submitQuizOption", name), value) << name;
+  Answer("submitQuizOption");
+  stage_.Wait(1);
+  EXPECT_EQ(result_, DialogResult::kOk);
+}
+
+TEST_F(QuestionEditorTest, WorksOnACopyThatOutlastsTheResponses) {
+  Quiz& question = LoadQuestion();
+  question.vedio = "http://server/film.mp4";
+  editor_.SetQuiz(question);
+  Enter(editor_);
+  Answer("getQuizResponse", R"("response_list":[{"uid":"2","reason":"unclear"},
+                                                {"uid":"3","reason":"old news","read_flag":1}])");
+  editor_.project().Find<KW_RichEdit>("QuizEdit")->SetText("changed");
+  Click("DeletePicPanel");
+  Click("1 則");
+  EXPECT_TRUE(Sees("unclear"));
+  EXPECT_FALSE(Sees("old news"));
+  Press(OptionButton::kAction);
+  Answer("updateQuizResponse", R"("response_list":[{"uid":"2","read_flag":1}])");
+  EXPECT_TRUE(Sees(GetText(Text::NoQuizResponses)));
+  Do("key=escape");
+  stage_.Wait(1);
+
+  EXPECT_FALSE(Sees("ResponseLabel"));
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("submitQuizOption", "quiz_text"), "changed");
+  EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "");
+  EXPECT_EQ(question.text, "<b>fruit?");
+}
+
+}  // namespace
+}  // namespace quorli
