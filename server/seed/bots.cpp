@@ -181,9 +181,25 @@ void Bots::SendChat(const std::string& room, const std::string& member, Paramete
   const DocNode answer = backend_.CallAs(member, "sendChat", words);
   const DocNode* chat = answer.Find("chat_info");
   if (!chat || !chat->Find("id")) return;
+  std::string text;
+  chat->ReadField("text", text);
   backend_.services().chat.SendToRoom(
       room, member, Relay::kChat,
       "<chat_info><id>" + std::string(chat->Find("id")->value()) + "</id></chat_info>");
+
+  // As a client does when its user writes one of an effect's words.
+  std::string effect;
+  backend_.RunTransaction([&](Call& call) {
+    for (Rows rows = call.database.Find("SELECT id, keywords FROM chat_effect", {}); rows.Next();) {
+      for (const std::string& word : SplitWords(std::string(rows.GetText(1)), ',')) {
+        if (text.find(word) != std::string::npos) effect = rows.GetText(0);
+      }
+    }
+  });
+  if (effect.empty()) return;
+  backend_.services().chat.SendToRoom(
+      room, member, Relay::kChatEffect,
+      "<chat_info><chatfx_id>" + effect + "</chatfx_id></chat_info>");
 }
 
 // The owner of a channel that new accounts join automatically greets the new user.

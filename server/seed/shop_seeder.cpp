@@ -40,10 +40,14 @@ void ShopSeeder::AddToShop(const Section& section) {
         ":icon, $price FROM shop_product",
         values);
   } else if (section.kind == "effect") {
+    if (const std::string gif = section.Get("gif"); !gif.empty()) {
+      values["foreground"] = context_.StoreFile("animations/" + gif + ".gif", "");
+    }
+    values.try_emplace("color", "0x00000000");
     data_.Change(
-        "INSERT INTO chat_effect (id, name, start_time, end_time, duration, bg_color, "
-        "fg_image_path, keywords) VALUES (:id, :title, unixepoch('now', '-1 day'), "
-        "unixepoch('now', '+3650 days'), 3, :color, :picture, replace(:words, ' ', ','))",
+        "INSERT INTO chat_effect VALUES (:id, :title, unixepoch('now', '-1 day'), "
+        "unixepoch('now', '+3650 days'), 3, :background, :color, :foreground, :model, "
+        "replace(:words, ' ', ','))",
         values);
   } else if (section.kind == "app") {
     data_.Change(

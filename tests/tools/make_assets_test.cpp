@@ -55,7 +55,8 @@ TEST(MakeAssetsTest, ALayoutBecomesAProjectThatTheProgramLoads) {
   folder.Write("assets/img/icons/up.svg", kPicture);
   folder.Write("assets/img/Wave.svg", kPicture);
   folder.Write("assets/texts/string.txt", "texts");
-  folder.Write("assets/fx/fx.xml", "<fx/>");
+  folder.Write("assets/fx/fx.xml",
+               "<Template><Objects><Dummy><Name>a</Name></Dummy></Objects></Template>");
   folder.Write("assets/screens/signinui.layout", R"(
 # type   name       x      y   w   h
 BitPanel BasePanel  0      0 750 600  anchor=fill glyph=plate:soft:r_card:ink

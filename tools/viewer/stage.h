@@ -24,6 +24,7 @@ class Stage {
   bool Do(const std::string& action);
 
   void Wait(float seconds);
+  PixelBuffer ReadPixels() { return window_.ReadPixels(); }
   bool SavePicture(const std::string& path);
 
  private:

@@ -60,7 +60,9 @@ class TemplateUI : public CustomUI {
 }  // namespace
 
 bool OpenTemplate(const std::string& name, UIManager& manager) {
-  const RefPtr<PxObject> object = GetMainArea().CreateFromTemplate(name);
+  Area& area = GetMainArea();
+  LoadTemplateLibrary("fishing/objects.xml");
+  const RefPtr<PxObject> object = area.CreateFromTemplate(name);
   if (object) manager.Create<TemplateUI>(manager, object).Open();
   return object.IsSet();
 }

@@ -16,4 +16,6 @@ RenderDevice* GetRenderDevice() { return ProgramDevice().get(); }
 
 void SetRenderDevice(std::unique_ptr<RenderDevice> device) { ProgramDevice() = std::move(device); }
 
+void SwapRenderDevice(std::unique_ptr<RenderDevice>& other) { ProgramDevice().swap(other); }
+
 }  // namespace quorli

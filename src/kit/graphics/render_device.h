@@ -120,6 +120,8 @@ class RenderDevice {
 RenderDevice* GetRenderDevice();
 void SetRenderDevice(std::unique_ptr<RenderDevice> device);
 
+// For drawing with another device for a while: a second call puts both back.
+void SwapRenderDevice(std::unique_ptr<RenderDevice>& other);
 // The one that draws with OpenGL ES 2.0.
 std::unique_ptr<RenderDevice> CreateRenderDeviceGLES2();
 

@@ -35,8 +35,7 @@ class Engine {
     area_->CreateEmptyWorld({{-100, -100, -100}, {100, 100, 100}});
     area_->SetMainCamera(MakeMainCamera());
     area_->ambient = {1, 1, 1};
-    // A missing library is in the log, and its effects don't play.
-    LoadTemplateLibrary("fishing/objects.xml");
+    // A missing library is in the log, and its effects don't play. The fishing game loads its own.
     LoadTemplateLibrary("fx/fx.xml");
   }
 

@@ -12,6 +12,7 @@
 #include "app/screens/chat/session/picture_viewer.h"
 #include "app/screens/chat/session/pinned_bar.h"
 #include "app/screens/chat/session/share_strip.h"
+#include "app/screens/effects/room_effects.h"
 #include "app/screens/kept/room_collections.h"
 #include "app/screens/quizzes/room/room_quizzes.h"
 #include "app/screens/stock/room_stocks.h"
@@ -25,6 +26,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<MemberMenu>();
   screen.AddPart<FunctionMenu>();
   screen.AddPart<RoomCollections>();
+  screen.AddPart<RoomEffects>();
 
   screen.AddPart<PinnedBar>();
   if (screen.FindPart<ChatRoom>()) screen.AddPart<ShareStrip>();

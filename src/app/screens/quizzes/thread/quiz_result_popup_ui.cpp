@@ -10,6 +10,25 @@ namespace quorli {
 void QuizResultPopupUI::BindControls(ContextObjects& context) {
   CustomOptionListUI::BindControls(context);
   OnClick("OkButton", [this] { Cancel(); });
+  Require("RibbonPanel")->on_after_draw = [this] {
+    if (ribbon_) ribbon_->Draw(Require("BgPanel")->bounds());
+  };
+  WhenShown([this] { ThrowRibbon(); });
+  WhenHidden([this] { ribbon_.reset(); });
+  EachFrame([this](float seconds) {
+    if (!ribbon_ || IsSliding()) return;
+    ribbon_->Update(seconds);
+    if ((ribbon_seconds_left_ -= seconds) <= 0) ribbon_.reset();
+  });
+}
+
+void QuizResultPopupUI::ThrowRibbon() {
+  const Rect& sheet = Require("BgPanel")->bounds();
+  const Rect& medal = Require("PhotoPanel")->bounds();
+  ribbon_.emplace(manager(), "prize_ribbon", Size{sheet.width(), sheet.height()},
+                  Point{medal.left + medal.width() / 2 - sheet.left,
+                        medal.top + medal.height() / 2 - sheet.top});
+  ribbon_seconds_left_ = 2.5f;
 }
 
 void QuizResultPopupUI::SetResult(int right, int wrong, int score,

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "app/core/effects/panel_effect.h"
 #include "app/core/list/custom_option_list_ui.h"
 
 namespace quorli {
@@ -17,6 +18,12 @@ class QuizResultPopupUI final : public CustomOptionListUI {
 
  protected:
   bool FitHeightToOptions() const override { return true; }
+
+ private:
+  void ThrowRibbon();
+
+  std::optional<PanelEffect> ribbon_;
+  float ribbon_seconds_left_ = 0;
 };
 
 }  // namespace quorli
