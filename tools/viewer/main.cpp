@@ -14,6 +14,7 @@
 //   wait=SECONDS  see=NAME  see=TEXT                    until that can be seen
 //
 //   viewer template=fx_hook picture.png     one template of the fishing game or the effects
+//   viewer valley picture.png camera=pond   the 3D engine; also path, river, hut, walker, above
 //   viewer drawing picture.png              everything that the 2D device can draw
 
 #include <cstdio>
@@ -25,6 +26,7 @@
 #include "kit/graphics/image_file.h"
 #include "tools/viewer/drawing_sheet.h"
 #include "tools/viewer/samples.h"
+#include "tools/viewer/samples/valley_samples.h"
 #include "tools/viewer/stage.h"
 #include "tools/viewer/template_ui.h"
 
@@ -56,7 +58,11 @@ int View(const char* layout, const char* picture, char** actions) {
   }
   stage.Wait(kOpeningSeconds);
   for (; *actions; ++actions) {
-    if (!stage.Do(*actions)) return Fail("can't be done", *actions);
+    constexpr std::string_view kCamera = "camera=";
+    const bool is_done = std::string_view(*actions).starts_with(kCamera)
+                             ? LookAtValleyFrom(*actions + kCamera.size())
+                             : stage.Do(*actions);
+    if (!is_done) return Fail("can't be done", *actions);
   }
   return stage.SavePicture(std::filesystem::absolute(picture).c_str())
              ? 0

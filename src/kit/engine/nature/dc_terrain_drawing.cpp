@@ -173,6 +173,9 @@ void DcTerrain::FillChunk(const Chunk& chunk) {
   const int across = VerticesAcross(cells);
   const auto fraction = [&](int index) { return std::clamp(index - 1, 0, cells) / float(cells); };
   const auto is_rim = [&](int index) { return index == 0 || index == across - 1; };
+  // The device takes the node's stretch out of the normals, so it has to be put in.
+  const float span = chunk.side * heights_.longer_side();
+  const Vector3 stretch = Normalize(scale_ * Vector3{span, 1, span});
 
   TerrainVertex* vertex = vertices_->LockAs<TerrainVertex>(LockMode::kDiscard).data();
   for (int row = 0; row < across; ++row) {
@@ -181,11 +184,8 @@ void DcTerrain::FillChunk(const Chunk& chunk) {
       const GroundPoint in_terrain = chunk.corner + in_node * chunk.side;
       const Point sample = heights_.NearestSample(in_terrain.x, in_terrain.z);
       const float drop = is_rim(row) || is_rim(column) ? chunk.distance * skirt_height : 0;
-      Vector3 normal = heights_.NormalOf(sample, scale_);
-      // Makes up for the node's scale, so that all levels are lit alike.
-      normal.y /= cells * chunk.side;
       *vertex++ = {in_node.AtHeight(heights_.HeightOf(sample) - drop),
-                   normal,
+                   heights_.NormalOf(sample, scale_) * stretch,
                    {in_terrain.x, in_terrain.z},
                    {in_node.x * chunk.tiles, in_node.z * chunk.tiles}};
     }

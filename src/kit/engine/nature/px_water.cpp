@@ -8,7 +8,7 @@ namespace quorli {
 namespace {
 
 constexpr int kMaxGridVertices = 65536;
-constexpr float kBumpiness = 0.04f;
+constexpr float kBumpiness = 0.025f;
 
 bool is_reflection_enabled = true;
 

@@ -1,0 +1,20 @@
+#pragma once
+
+// Each writes its files into the current folder, and returns whether all of them were written.
+
+#include <string>
+
+namespace quorli::valley {
+
+bool WritePictures();
+// The terrain's maps, the grass, and where one can walk.
+bool WriteGround();
+// The meshes, the walker's gait and the hut's world.
+bool WriteModels();
+// The terrain's description, the templates, "valley.xml" and "hut.xml".
+bool WriteDescriptions();
+
+// Rows without padding, and no palette.
+std::string MakeDib(int width, int height, int bits_per_pixel, const std::string& data);
+
+}  // namespace quorli::valley
