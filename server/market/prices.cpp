@@ -121,10 +121,12 @@ double TradingDay::Interpolate(const Course& course, int trade) {
 
 double TradingDay::GetPrice(int trade) const {
   double price = Interpolate(prices_, trade);
-  // Between its points the price flickers from bid to ask, within the day's range.
+  // Between its points the price swings and flickers from bid to ask, within the day's range.
   if (trade % kTradesOfSegment != 0) {
     const double spread = std::max(GetTickSize(listing_, price), price * 0.00005);
-    price += 0.7 * spread * flicker_.At(first_index_ + trade);
+    const double swing = 0.05 * price * listing_.volatility;
+    price += 0.7 * spread * flicker_.At(first_index_ + trade) +
+             swing * flicker_.Smooth(first_index_ + trade, 50);
   }
   return std::clamp(RoundToTick(listing_, price), candle_.low, candle_.high);
 }

@@ -119,6 +119,7 @@ void StockPageUI::DrawPlaceholder(const Rect& area, bool is_waiting) const {
 
 void StockPageUI::ScrollWith(KW_Control& panel, KW_Scrollbar& bar) {
   UI_ScrollCtrl& scroll = GetScrollCtrl();
+  bar.SetOrientation(KW_Scrollbar::Orientation::kVertical);
   scroll.Attach(&bar);
   panel.on_mouse_down = [&scroll](MouseButton, int x, int y) {
     scroll.TouchDown(x, y);

@@ -109,7 +109,10 @@ bool ChartGestures::OnMove(size_t pointer, Point point) {
 
 void ChartGestures::EndDrag() {
   drag_ = Drag::kNone;
-  screen_.GetScrollCtrl().SetLocked(false);
+  // Released while it is still locked, the scroller doesn't catch up with the pointer.
+  UI_ScrollCtrl& scroll = screen_.GetScrollCtrl();
+  if (scroll.IsLocked()) scroll.TouchUp(0, 0);
+  scroll.SetLocked(false);
 }
 
 float ChartGestures::GetFingerDistance() const {

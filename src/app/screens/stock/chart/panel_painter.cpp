@@ -20,13 +20,26 @@ Vertex GetNormal(Vertex from, Vertex to) {
   return {-dy / length, dx / length};
 }
 
-// The direction in which a line has its width at a point, longer in a corner.
-Vertex GetMiter(std::span<const Vertex> points, size_t index) {
-  const size_t before = index == 0 ? 0 : index - 1, after = std::min(index, points.size() - 2);
-  const Vertex a = GetNormal(points[before], points[before + 1]);
-  const Vertex b = GetNormal(points[after], points[after + 1]);
-  const float divisor = std::max(1 + a.x * b.x + a.y * b.y, 0.5f);
-  return {(a.x + b.x) / divisor, (a.y + b.y) / divisor};
+struct Joint {
+  Vertex point;
+  Vertex normal;
+};
+
+// A sharp turn has a joint for each of its two segments, so that the line keeps its width there.
+std::vector<Joint> GetJoints(std::span<const Vertex> points) {
+  constexpr float kGentleTurn = 0.7f;  // a cosine
+  std::vector<Joint> joints{{points[0], GetNormal(points[0], points[1])}};
+  for (size_t i = 1; i < points.size(); ++i) {
+    const Vertex in = GetNormal(points[i - 1], points[i]);
+    const Vertex out = i + 1 < points.size() ? GetNormal(points[i], points[i + 1]) : in;
+    const float cosine = in.x * out.x + in.y * out.y;
+    if (cosine > kGentleTurn) {
+      joints.push_back({points[i], {(in.x + out.x) / (1 + cosine), (in.y + out.y) / (1 + cosine)}});
+    } else {
+      joints.insert(joints.end(), {{points[i], in}, {points[i], out}});
+    }
+  }
+  return joints;
 }
 
 }  // namespace
@@ -132,15 +145,13 @@ void PanelPainter::DrawLine(std::span<const Vertex> points, const Color& color) 
   const float offsets[] = {-core - 1, -core, core, core + 1};
   const PackedColor solid = PackColor(color), clear = PackColor(color.WithAlpha(0));
   const PackedColor colors[] = {clear, solid, solid, clear};
-  std::vector<Vertex> miters(points.size());
-  for (size_t i = 0; i < points.size(); ++i) miters[i] = GetMiter(points, i);
-
-  std::vector<ColoredVertex> strip(2 * points.size());
+  const std::vector<Joint> joints = GetJoints(points);
+  std::vector<ColoredVertex> strip(2 * joints.size());
   for (size_t first_edge = 0; first_edge < 3; ++first_edge) {
     for (size_t i = 0; i < strip.size(); ++i) {
       const size_t edge = first_edge + i % 2;
-      const Vertex point = points[i / 2], miter = miters[i / 2];
-      strip[i] = {{point.x + miter.x * offsets[edge], point.y + miter.y * offsets[edge]},
+      const auto [point, normal] = joints[i / 2];
+      strip[i] = {{point.x + normal.x * offsets[edge], point.y + normal.y * offsets[edge]},
                   colors[edge]};
     }
     GetRenderDevice()->DrawColoredVertices(strip, Primitive::kTriangleStrip);

@@ -1,0 +1,66 @@
+#include "app/core/screen/custom_ui.h"
+#include "tests/app/journey/journey_fixture.h"
+
+namespace quorli {
+namespace {
+
+// Whether the server has stored such a message with that link.
+bool IsStored(ContentType type, const std::string& link) {
+  for (const RefPtr<ChatSession>& room : GetGameCenter()->chat_sessions) {
+    for (const auto& chat : room->chat_list) {
+      if (chat->type == type && chat->text.find(link) != std::string::npos) return true;
+    }
+  }
+  return false;
+}
+
+bool IsRoomScrolling() {
+  return static_cast<CustomUI*>(GetUIManager()->FindUI("ChatSessionUI"))
+      ->GetScrollCtrl()
+      .IsMoving();
+}
+
+class StockJourney : public JourneyTest {
+ protected:
+  StockJourney() {
+    for (const auto& [variable, setting] : kSettings)
+      setenv(variable, server_.Get(setting).c_str(), 1);
+  }
+  ~StockJourney() override {
+    for (const auto& [variable, setting] : kSettings) unsetenv(variable);
+  }
+
+  static constexpr std::pair<const char*, const char*> kSettings[] = {
+      {"QUORLI_STOCK_SERVER", "stock_server"},
+      {"QUORLI_QUOTE_FEED", "quote_feed"},
+      {"QUORLI_STOCK_APP_ID", "stock_app_id"},
+      {"QUORLI_STOCK_APP_SECRET", "stock_app_secret"}};
+};
+
+TEST_F(StockJourney, AChartIsSharedIntoARoomAndATypedCodeOpensAnother) {
+  Companion member = StartAsReady([&](Visitor& user) {
+    user.Click("聊天");
+    user.Click("存股小島");
+    user.Click("PlusButton");
+    user.Click("個股走勢");
+    user.WriteInto("SearchEdit", "1008");
+    user.Click("小滿生技 (1008)");
+    user.See("委買量");
+    user.Click("OptionButton4");
+    user.Click("SubmitButton");
+    user.See("PlusButton");
+    user.WaitUntil([] { return IsStored(ContentType::kPicture, "#1008"); });
+
+    user.Type("#1002");
+    user.Click("SendButton");
+    user.WaitUntil([] { return IsStored(ContentType::kText, "#1002") && !IsRoomScrolling(); });
+    user.Click("#1002");
+    user.See("青嶼航運 1002");
+    user.Click("行事曆");
+    user.See("月營收公布");
+  });
+  EXPECT_TRUE(member.EndsWell());
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,169 @@
+#include <gmock/gmock.h>
+
+#include "app/screens/chat/messages/markup_links.h"
+#include "app/screens/stock/analyse_big_k_ui.h"
+#include "app/screens/stock/buy_stock_ui.h"
+#include "app/screens/stock/candle_chart_ui.h"
+#include "app/screens/stock/stock_links.h"
+#include "app/screens/stock/stock_list_ui.h"
+#include "app/stock/chart/number_formats.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/html/html_viewer.h"
+#include "tests/app/core/screen_fixture.h"
+#include "tools/viewer/sample_market.h"
+
+namespace quorli {
+namespace {
+
+using testing::HasSubstr;
+
+class StockScreens : public ScreenTest {
+ protected:
+  StockScreens() { market_.Push("1001"); }
+
+  AnalyseBigKUI& OpenChart(const std::string& code) {
+    auto& chart = stage_.manager().Create<AnalyseBigKUI>();
+    chart.Open(/*activate=*/false);
+    EXPECT_TRUE(chart.SetStock(code));
+    chart.SetActive(true);
+    stage_.Wait(0.1f);
+    return chart;
+  }
+  void Do(const std::string& action) {
+    ScreenTest::Do(action);
+    stage_.Wait(0.05f);
+  }
+  template <typename T = KW_Control>
+  T& Find(const char* screen, const char* control) {
+    return *stage_.manager().FindUI(screen)->project().Find<T>(control);
+  }
+  const ChartView& view() {
+    return static_cast<CandleChartUI*>(stage_.manager().FindUI("CandleChartUI"))->view();
+  }
+  std::string GetReadout() { return Find<KW_HTMLViewer>("CandleChartUI", "Description0").text(); }
+  float GetPrice(const char* code) { return GetStockCenter()->FindStock(code).quote->price; }
+
+  SampleMarket market_;
+};
+
+TEST_F(StockScreens, CandlesAreDraggedZoomedAndRead) {
+  OpenChart("1001");
+  Do("click=日K");
+  EXPECT_EQ(view().GetRowsInView().size(), 45u);
+  Do("hover=ChartPanel");
+  Do("drag=200,0");
+  const size_t first = view().viewport.first();
+  EXPECT_LT(view().viewport.end(), view().rows().size() - 10);
+  market_.Push("1001", 500);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(view().viewport.first(), first) << "a quote leaves the view where it is";
+  Do("hover=ChartPanel");
+  Do("wheel=30");
+  EXPECT_LE(view().GetRowsInView().size(), 11u);
+
+  Do("menu=ChartPanel");
+  const size_t middle = view().GetCrossRow().value();
+  Do("hover=100,400");
+  EXPECT_LT(view().GetCrossRow().value(), middle);
+  EXPECT_THAT(GetReadout(), HasSubstr(view().GetReadoutRow().date));
+  Do("click=LockButton");
+  EXPECT_THAT(GetReadout(), HasSubstr(view().rows().back().date));
+}
+
+TEST_F(StockScreens, TwoFingersZoom) {
+  OpenChart("1001");
+  Do("click=週K");
+  const float width = view().viewport.bar_width();
+  stage_.input().PointerDown(0, {200, 400});
+  stage_.input().PointerDown(1, {300, 400});
+  stage_.input().PointerMove(1, {400, 400});
+  EXPECT_NEAR(view().viewport.bar_width(), 2 * width, 0.01);
+}
+
+TEST_F(StockScreens, ThePriceFollowsItsOwnStockAndAnotherStockStartsAfresh) {
+  AnalyseBigKUI& chart = OpenChart("1001");
+  const KW_Label& price = Find<KW_Label>("AnalyseBigKUI", "CurrPriceLabel");
+  const std::string before = price.caption();
+  market_.Push("1001", 9000);
+  market_.Push("1004");
+  stage_.Wait(0.1f);
+  EXPECT_NE(price.caption(), before);
+  EXPECT_EQ(price.caption(), FormatPrice(GetPrice("1001")));
+
+  Do("click=月K");
+  EXPECT_FALSE(chart.SetStock("9999"));
+  ASSERT_TRUE(chart.SetStock("1004"));
+  EXPECT_EQ(chart.selected_page(), AnalyseBigKUI::kIntraday);
+  Do("click=月K");
+  EXPECT_GT(view().rows().back().close, 500);
+  ASSERT_TRUE(chart.SetStock("101"));
+  EXPECT_FALSE(Find("AnalyseBigKUI", "PageButton6").visible()) << "an index has no investors";
+}
+
+TEST_F(StockScreens, TheInvestorsPageScrollsUpAndDownAndPansSideways) {
+  OpenChart("1001");
+  Do("click=法人");
+  const auto& bar = Find<KW_Scrollbar>("AnalyseLegalUI", "ScrollBar");
+  const auto drag = [&](const std::string& distance) {
+    Do("hover=ScrollPanel");
+    Do("drag=" + distance);
+  };
+  drag("200,-30");
+  EXPECT_LT(bar.value(), 10);
+  drag("0,-150");
+  EXPECT_GT(bar.value(), 100);
+  Do("wheel=-8");
+  stage_.Wait(1);
+  Do("see=合計");
+}
+
+TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
+  SignIn();
+  Open<StockListUI>();
+  Answer("getItemList", R"("list":[{"id":"7","name":"禾曜電子","type":1,"sub_type":"1001",)"
+                        R"("init_value":50,"value":50,"quantity":5},{"id":"8","type":0}])");
+  Do("see=" + FormatPrice(GetPrice("1001")));
+  Do("click=賣出");
+  Do("click=NoButton");
+  EXPECT_EQ(server_.Find("sellItem"), nullptr);
+
+  Do("click=賣出");
+  Do("click=MinusButton");
+  EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
+  Find<KW_Edit>("BuyStockUI", "QuantityEdit").SetText("9");
+  Do("click=YesButton");
+  ASSERT_NE(server_.Find("sellItem"), nullptr);
+  EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "5");
+}
+
+TEST_F(StockScreens, SharesAreBoughtOnlyWithEnoughCoins) {
+  store_.user.coins = static_cast<int32_t>(2.5f * GetPrice("1001"));
+  auto& dialog = stage_.manager().Create<BuyStockUI>();
+  dialog.Open(/*activate=*/false);
+  dialog.SetStock("1001");
+  dialog.ShowModal();
+  for (const bool is_affordable : {true, false}) {
+    Do("click=PlusButton");
+    EXPECT_EQ(Find("BuyStockUI", "YesButton").enabled(), is_affordable);
+  }
+}
+
+TEST_F(StockScreens, KnownCodesBecomeLinksAndOneBoxEach) {
+  EXPECT_EQ(MarkupLinks("a#1001 #9999 #1001, #idx1 www.a.tw/#1001"),
+            R"(a<a href="#1001">#1001</a> #9999 #1001, <a href="#idx1">#idx1</a> )"
+            R"(<a href="https://www.a.tw/#1001">www.a.tw/#1001</a>)");
+
+  auto& viewer =
+      Find<KW_HTMLViewer>(OpenChart("1001").children()[0]->GetClassName(), "Description0");
+  viewer.SetText(MarkupLinks("#1001 #1002 #1001 #1003"));
+  StockLinks links;
+  links.Build({{&viewer.document()}}, 300, viewer.font());
+  EXPECT_EQ(links.GetLinkAt({5, 5}), "#1001");
+  EXPECT_EQ(links.GetLinkAt({200, 5}), "#1002");
+  EXPECT_EQ(links.GetLinkAt({5, links.height() * 3 / 4}), "#1003");
+  EXPECT_EQ(links.GetLinkAt({200, links.height() * 3 / 4}), "");
+}
+
+}  // namespace
+}  // namespace quorli
