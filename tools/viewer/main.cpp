@@ -35,6 +35,7 @@ namespace {
 
 constexpr Size kDefaultWindow{640, 960};
 constexpr float kOpeningSeconds = 0.5f;
+constexpr float kRedrawSeconds = 0.05f;
 
 int Fail(const char* what, const char* name) {
   std::fprintf(stderr, "%s: %s\n", what, name);
@@ -59,10 +60,12 @@ int View(const char* layout, const char* picture, char** actions) {
   stage.Wait(kOpeningSeconds);
   for (; *actions; ++actions) {
     constexpr std::string_view kCamera = "camera=";
-    const bool is_done = std::string_view(*actions).starts_with(kCamera)
-                             ? LookAtValleyFrom(*actions + kCamera.size())
-                             : stage.Do(*actions);
-    if (!is_done) return Fail("can't be done", *actions);
+    if (std::string_view(*actions).starts_with(kCamera) &&
+        LookAtValleyFrom(*actions + kCamera.size())) {
+      stage.Wait(kRedrawSeconds);
+    } else if (!stage.Do(*actions)) {
+      return Fail("can't be done", *actions);
+    }
   }
   return stage.SavePicture(std::filesystem::absolute(picture).c_str())
              ? 0

@@ -81,7 +81,7 @@ TEST(ValleyTest, ReflectsCastsAShadowAndSurvivesALostContext) {
   const Vector3 crown = color_at(maple.place.AtHeight(2 * kPondLevel - kMeadowLevel - 300));
   EXPECT_GT(crown.x, 1.5f * crown.z) << "orange in blue water";
 
-  for (int i = 0; i < 70; ++i) valley.Update(0.1f);  // Out of the woods.
+  for (int i = 0; i < 70; ++i) valley.Update(0.1f);  // Onto open ground.
   valley.LookFrom("walker");
   PxEntity& walker = *valley.area().main_entity();
   const Vector3 shade =
