@@ -11,4 +11,12 @@ inline void DrawMovedBy(KW_Control& control, int dx, int dy) {
   control.MoveBy(-dx, -dy);
 }
 
+// The same for another place and size.
+inline void DrawIn(KW_Control& control, const Rect& place) {
+  const Rect bounds = control.bounds();
+  control.SetBounds(place);
+  control.Draw();
+  control.SetBounds(bounds);
+}
+
 }  // namespace quorli

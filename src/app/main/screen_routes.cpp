@@ -4,6 +4,7 @@
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/account/kept_login.h"
 #include "app/screens/account/login_select_ui.h"
+#include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "app/screens/home/empty_page_ui.h"
 #include "app/screens/home/home_page_ui.h"
@@ -25,7 +26,7 @@ CustomUI* MakePage(UIManager& manager, Args&&... args) {
 // In the order of FramePage.
 std::vector<CustomUI*> MakePages(UIManager& manager) {
   return {MakePage<HomePageUI>(manager),
-          MakePage<EmptyPageUI>(manager, Text::Posts, "empty_messages"),
+          MakePage<ChatSessionUI>(manager),
           MakePage<ChatRoomListUI>(manager),
           MakePage<EmptyPageUI>(manager, Text::Schedules, "empty_schedule"),
           MakePage<EmptyPageUI>(manager, Text::TalkRooms, "empty_talk"),

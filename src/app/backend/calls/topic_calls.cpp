@@ -48,14 +48,16 @@ CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
        {"content_url", draft.content},
        ApiParam::IfAny("topic_sn", draft.id),
        ApiParam::IfAny("root_sn", draft.root_id)},
-      [this, owner](Answer& answer) {
+      [this, owner, is_new = draft.id.empty()](Answer& answer) {
         const DocNode* node = answer.node.Find("info");
         if (!node) return;
         Topic sent;
         sent.ReadNode(*node);
         answer.request->user_text = sent.id;
         GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
-        if (list) list->Take(*node)->sender = UpdateOwnEntry();
+        const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
+        // Managers also change what others have written.
+        if (stored && is_new) stored->sender = UpdateOwnEntry();
       },
       owner ? &owner->topics.pending : nullptr);
 }

@@ -6,6 +6,7 @@
 #include "app/screens/chat/messages/message_item.h"
 #include "kit/base/text_table.h"
 #include "texts/kept.h"
+#include "texts/posts.h"
 
 namespace quorli {
 namespace {
@@ -39,7 +40,7 @@ KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
   if (const RefPtr<HashTag> tag =
           channel ? channel->hashtag_list.FindById(post->tag_id) : nullptr) {
     entry.markup +=
-        (post->text.empty() ? "" : "<br>") + GetText(Text::KeptTag, EscapeHtml(tag->text));
+        (post->text.empty() ? "" : "<br>") + GetText(Text::TagLine, EscapeHtml(tag->text));
   }
   return entry;
 }

@@ -63,6 +63,8 @@ void NotificationActions::Open(const RefPtr<Notification>& notification) {
 void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification,
                                         const RefPtr<Channel>& channel) {
   switch (GetKind(*notification)) {
+    case NotificationType::kContent:
+      return OpenPost(*notification, channel);
     case NotificationType::kJoinRequest:
       return Review(notification, channel);
     case NotificationType::kMention:
@@ -93,6 +95,13 @@ void NotificationActions::OpenRoom(const Notification& notification, const RefPt
   room.SetChatSession(session);
   room.ShowChat(notification.content_id, /*jump=*/true);
   screen_.SlideOutTo(room);
+}
+
+// News about the channel itself names no post.
+void NotificationActions::OpenPost(const Notification& notification, const RefPtr<Channel>& channel) {
+  board_->SetChannel(channel);
+  board_->ShowChat(notification.content_id, /*jump=*/true);
+  screen_.SlideOutTo(*board_);
 }
 
 // The notification has the applicant's answer; the picture with it has to be fetched.

@@ -8,6 +8,7 @@
 
 namespace quorli {
 
+class ChatSessionUI;
 class ReviewJoinerUI;
 
 // Returns the notification's type, with those that mean the same folded into one.
@@ -23,6 +24,7 @@ class NotificationActions {
  private:
   void OpenInChannel(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
   void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel, SessionType type);
+  void OpenPost(const Notification& notification, const RefPtr<Channel>& channel);
   void Review(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
   void OfferJoining(const Notification& notification);
   // Without `redeem` it only asks what the code gives, and offers that.
@@ -30,6 +32,7 @@ class NotificationActions {
 
   CustomUI& screen_;
   std::map<SessionType, UIRef> rooms_;
+  LazyScreen<ChatSessionUI> board_{screen_};
   LazyScreen<ReviewJoinerUI> review_{screen_};
 };
 

@@ -6,6 +6,9 @@
 #include "app/screens/channels/members/edit_avatar_ui.h"
 #include "app/screens/channels/members/member_list_ui.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/posts/tags/hash_tag_list_ui.h"
+#include "texts/posts.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/study_cards/edit_study_card_list_ui.h"
@@ -28,6 +31,7 @@ void ChannelMenu::Open(LazyScreen<Screen>& screen) {
 }
 
 ChannelMenu::ChannelMenu(ChannelEditUI& page) : page_(page) {
+  page.OnClick("FuncButton0", [this] { Open(posts_); });
   page.OnClick("FuncButton1", [this] { Open(rooms_); });
   page.OnClick("FuncButton3", [this] { Show(); });
   page.OnClick("ShareButton", [this] { Share(); });
@@ -56,10 +60,16 @@ void ChannelMenu::Show() {
 }
 
 void ChannelMenu::AddManagerActions(std::vector<MenuAction>& actions) {
+  actions.push_back({Text::ManageTags, [this] { EditTags(); }});
   actions.push_back({Text::EditNickname, [this] { EditNickname(); }});
   actions.push_back({Text::BlockedPeople, [this] { Open(blocked_); }});
   actions.push_back({Text::ManageQuizBanks, [this] { EditQuizBanks(); }});
   actions.push_back({Text::ManageStudyCards, [this] { EditStudyCards(); }});
+}
+
+void ChannelMenu::EditTags() {
+  tags_->SetChannel(channel(), HashTagListUI::Mode::kEdit);
+  page_.SlideOutTo(*tags_);
 }
 
 void ChannelMenu::EditQuizBanks() {

@@ -9,9 +9,11 @@ namespace quorli {
 class BlackListUI;
 class ChannelShareUI;
 class ChatRoomListUI;
+class ChatSessionUI;
 class EditAvatarUI;
 class EditQuizBankUI;
 class EditStudyCardListUI;
+class HashTagListUI;
 class MemberListUI;
 
 // The doors on a channel's page, for its members: the row of buttons, and the menu behind the last.
@@ -33,6 +35,7 @@ class ChannelMenu {
   void TalkToOwner();
   void ToggleNotifications();
   void EditNickname();
+  void EditTags();
   void EditQuizBanks();
   void EditStudyCards();
   void AskToLeave();
@@ -43,6 +46,8 @@ class ChannelMenu {
   LazyScreen<BlackListUI> blocked_{page_};
   LazyScreen<ChannelShareUI> share_{page_};
   LazyScreen<ChatRoomListUI> rooms_{page_};
+  LazyScreen<ChatSessionUI> posts_{page_};
+  LazyScreen<HashTagListUI> tags_{page_};
   LazyScreen<EditAvatarUI> nickname_{page_};
   LazyScreen<EditQuizBankUI> quiz_banks_{page_};
   LazyScreen<EditStudyCardListUI> study_cards_{page_};

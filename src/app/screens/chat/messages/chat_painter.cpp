@@ -19,7 +19,7 @@ constexpr Color kDayColor{0, 0, 0, 0.3f};
 }  // namespace
 
 ChatPainter::ChatPainter(KW_Project& project)
-    : MessagePainter(project),
+    : MessagePainter(project, {"ChatHTML", "PhotoPanel", "OwnerPanel"}),
       quotes_(project),
       background_(project.Find("BgPanel")),
       name_(project.Find<KW_Label>("NameLabel")),

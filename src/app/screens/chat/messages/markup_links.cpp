@@ -6,6 +6,8 @@
 
 #include "app/stock/stock_preset.h"
 #include "kit/base/text_convert.h"
+#include "kit/base/string_list.h"
+#include "kit/ui/html/html_document.h"
 
 namespace quorli {
 namespace {
@@ -148,6 +150,12 @@ std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions
   std::string markup;
   for (const Piece& piece : pieces) markup += piece.markup;
   return markup;
+}
+
+std::string StripMarkup(std::string_view markup) {
+  HTMLDocument text;
+  text.SetText(markup, KW_Font());
+  return JoinText(text.GetTextLines(), '\n');
 }
 
 }  // namespace quorli

@@ -22,4 +22,7 @@ std::string EscapeHtml(std::string_view text);
 std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions = {},
                         std::vector<std::string>* tagged = nullptr);
 
+// What a markup text says, line by line, as it was typed.
+std::string StripMarkup(std::string_view markup);
+
 }  // namespace quorli

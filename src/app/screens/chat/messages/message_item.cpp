@@ -69,7 +69,9 @@ std::vector<MessageItem*> MessageItem::GetPictures() {
   std::vector<MessageItem*> pictures;
   if (HasPicture()) pictures.push_back(this);
   for (const RefPtr<MessageItem>& part : parts) {
-    if (part->record->type != ContentType::kCaption) pictures.push_back(part.get());
+    if (part->HasPicture() && part->record->type != ContentType::kCaption) {
+pictures.push_back(part.get());
+}
   }
   return pictures;
 }
@@ -114,11 +116,7 @@ std::string MessageItem::GetTimeText() const {
   return unsent ? time + GetText(Text::Sending) : time;
 }
 
-std::string MessageItem::GetPlainText() const {
-  HTMLDocument text;
-  text.SetText(record->text, KW_Font());
-  return JoinText(text.GetTextLines(), '\n');
-}
+std::string MessageItem::GetPlainText() const { return StripMarkup(record->text); }
 
 std::string MessageItem::GetLinkText(const std::string& link) const {
   HTMLDocument text;

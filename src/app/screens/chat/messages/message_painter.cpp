@@ -24,19 +24,6 @@ constexpr int kMaxLines = 10;
 constexpr int kMaxPreviewLines = 4;
 constexpr size_t kMaxCells = 4;
 
-// Two columns; an odd last cell spans both.
-std::vector<Rect> PlaceCells(size_t count, const Rect& area, int gap) {
-  const int side = (area.width() - gap) / 2;
-  std::vector<Rect> cells;
-  for (size_t i = 0; i < count; ++i) {
-    const int left = area.left + static_cast<int>(i % 2) * (side + gap);
-    const int top = area.top + static_cast<int>(i / 2) * (side + gap);
-    cells.push_back(Rect::At(left, top, side, side));
-  }
-  if (count % 2 == 1) cells.back().right = area.right;
-  return cells;
-}
-
 // While some pictures are still being sent, all are shown.
 size_t CountCells(MessageItem& item) {
   const size_t count = item.GetPictures().size();
@@ -59,11 +46,25 @@ Rect CenterIn(const Rect& place, int width, int height) {
 
 }  // namespace
 
-MessagePainter::MessagePainter(KW_Project& project)
+std::vector<Rect> PlacePictureCells(size_t count, const Rect& area) {
+  const int gap = CornerSize(kInnerMargin);
+  const int side = (area.width() - gap) / 2;
+  std::vector<Rect> cells;
+  for (size_t i = 0; i < count; ++i) {
+    const int left = area.left + static_cast<int>(i % 2) * (side + gap);
+    const int top = area.top + static_cast<int>(i / 2) * (side + gap);
+    cells.push_back(Rect::At(left, top, side, side));
+  }
+  if (count % 2 == 1) cells.back().right = area.right;
+  return cells;
+}
+
+MessagePainter::MessagePainter(KW_Project& project, const ControlNames& names)
     : list_(project.Find("ItemPanel")),
-      text_(project.Find<KW_HTMLViewer>("ChatHTML")),
-      photo_(project.Find<KW_BitPanel>("PhotoPanel")),
-      owner_mark_(project.Find("OwnerPanel")),
+      text_(project.Find<KW_HTMLViewer>(names.text)),
+      photo_(project.Find<KW_BitPanel>(names.photo)),
+      owner_mark_(project.Find(names.owner_mark)),
+      voice_bubble_(project.Find("ChatHTML")),
       missing_picture_(project.Find<KW_BitPanel>("BrokenImagePanel")),
       video_mark_(project.Find("VideoPanel")),
       lock_mark_(project.Find("LockPanel")),
@@ -78,7 +79,9 @@ MessagePainter::MessagePainter(KW_Project& project)
 // --- Measuring ---
 
 Size MessagePainter::MeasureText(MessageItem& item, int width) const {
-  if (item.IsVoice()) return {wave_->right() + text_->margin() - text_->left(), text_->height()};
+  if (item.IsVoice()) {
+ return {wave_->right() + text_->margin() - voice_bubble_->left(), voice_bubble_->height()};
+}
   const std::string markup = item.GetMarkup();
   if (markup.empty()) return {};
   const int limit = GetLineLimit(item);
@@ -100,13 +103,11 @@ Size MessagePainter::MeasurePictures(MessageItem& item) const {
   const int inner = CornerSize(kInnerMargin);
   const int widest = text_->width() - 2 * inner;
   if (count > 1) {
-    return {widest, PlaceCells(count, Rect::At(0, 0, widest, 0), inner).back().bottom};
+    return {widest, PlacePictureCells(count, Rect::At(0, 0, widest, 0)).back().bottom};
   }
   const MessageItem& shown = *item.GetPictures().front();
   const Bitmap* const picture = shown.GetPicture();
-  if (!picture || picture->width() <= 0) {
-    return {missing_picture_->width(), missing_picture_->height()};
-  }
+  if (!picture || picture->width() <= 0) return GetMissingPictureSize(widest);
   if (item.IsSticker()) return picture->size();
   int highest = GetMaxPictureHeight();
   if (shown.record->type == ContentType::kAnimation)
@@ -116,6 +117,10 @@ Size MessagePainter::MeasurePictures(MessageItem& item) const {
   if (item.record->type == ContentType::kCaption) return {widest, std::min(height, widest / 2)};
   if (height <= highest) return {widest, height};
   return {std::max(widest * highest / height, 1), highest};
+}
+
+Size MessagePainter::GetMissingPictureSize(int) const {
+  return {missing_picture_->width(), missing_picture_->height()};
 }
 
 int MessagePainter::GetMaxPictureHeight() const { return text_->width(); }
@@ -220,7 +225,7 @@ void MessagePainter::DrawPictures(MessageItem& item, const Rect& area) const {
   if (count == 0) return;
   const std::vector<MessageItem*> pictures = item.GetPictures();
   if (count == 1) return DrawPicture(*pictures.front(), area);
-  const std::vector<Rect> cells = PlaceCells(count, area, CornerSize(kInnerMargin));
+  const std::vector<Rect> cells = PlacePictureCells(count, area);
   for (size_t i = 0; i < count; ++i) DrawPicture(*pictures[i], cells[i]);
   if (count == pictures.size()) return;
   FillShape(cells.back(), look::kDim, kCardCorner);
@@ -257,7 +262,7 @@ void MessagePainter::DrawProgress(const MessageItem& item, const Rect& place) co
 }
 
 void MessagePainter::DrawVoice(const MessageItem& item, const Rect& place) const {
-  const Point shift{place.left - text_->left(), place.top - text_->top()};
+  const Point shift{place.left - voice_bubble_->left(), place.top - voice_bubble_->top()};
   const auto draw = [&](KW_Control& control) {
     DrawAt(control, control.left() + shift.x, control.top() + shift.y);
   };
@@ -281,7 +286,7 @@ MessageHit MessagePainter::HitBody(MessageItem& item, const Rect& place, Point p
   if (item.IsSticker()) return {row, MessagePart::kSticker};
   if (shape.pictures.Contains(inside)) {
     const std::vector<Rect> cells =
-        PlaceCells(CountCells(item), shape.pictures, CornerSize(kInnerMargin));
+        PlacePictureCells(CountCells(item), shape.pictures);
     const auto cell =
         std::ranges::find_if(cells, [&](const Rect& r) { return r.Contains(inside); });
     const size_t index = cell == cells.end() ? 0 : cell - cells.begin();

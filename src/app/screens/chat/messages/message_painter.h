@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "app/screens/chat/messages/message_item.h"
 #include "kit/graphics/color.h"
@@ -25,6 +26,11 @@ enum class MessagePart {
   kQuote,
   kSendState,  // anywhere on a message that isn't sent yet
   kMenuMark,
+  // Only on posts.
+  kLike,
+  kLikers,
+  kReply,
+  kMore,
 };
 
 // What lies under the pointer.
@@ -34,15 +40,25 @@ struct MessageHit {
 
   RefPtr<MessageItem> item = nullptr;  // null between and beside the messages
   MessagePart part = MessagePart::kNone;
-  RefPtr<MessageItem> picture = nullptr;  // for kPicture: the item itself or one of its parts
+  RefPtr<MessageItem> picture = nullptr;  // the item itself or a part, for a picture or a post's file
   std::string link = {};                  // for kText: the address of the link, if any
 };
+
+// Two columns of squares from the area's top on; an odd last cell spans both.
+std::vector<Rect> PlacePictureCells(size_t count, const Rect& area);
 
 // Measures and draws the rows of a MessageList with the layout's hidden controls. This base does
 // the body, which chats and posts have in common: text or voice, pictures, and a link's preview.
 class MessagePainter {
  public:
-  explicit MessagePainter(KW_Project& project);
+  // The hidden controls that stand elsewhere on a post than on a chat.
+  struct ControlNames {
+    const char* text;
+    const char* photo;
+    const char* owner_mark;
+  };
+
+  MessagePainter(KW_Project& project, const ControlNames& names);
   virtual ~MessagePainter() = default;
 
   // Sets the item's shape and height.
@@ -58,9 +74,11 @@ class MessagePainter {
   void DrawBody(MessageItem& item, const Rect& place) const;
   MessageHit HitBody(MessageItem& item, const Rect& place, Point point) const;
   virtual int GetMaxPictureHeight() const;
+  virtual Size GetMissingPictureSize(int widest) const;
 
   // The author's face with the owner's mark, `shift` pixels below where the layout has it.
   void DrawAuthorPhoto(const MessageItem& item, int shift) const;
+  void DrawProgress(const MessageItem& item, const Rect& place) const;
   void DrawLine(const Rect& bubble, int top) const;
   void FillShape(const Rect& place, const Color& color, float corner) const;
   Color Tinted(const Color& color, float light) const;
@@ -81,10 +99,10 @@ class MessagePainter {
   void DrawText(MessageItem& item, const Rect& place) const;
   void DrawPictures(MessageItem& item, const Rect& area) const;
   void DrawPicture(const MessageItem& item, const Rect& place) const;
-  void DrawProgress(const MessageItem& item, const Rect& place) const;
   void DrawVoice(const MessageItem& item, const Rect& place) const;
 
   KW_Control* const owner_mark_;
+  KW_Control* const voice_bubble_;  // the controls of a voice message stand in it
   KW_BitPanel* const missing_picture_;
   KW_Control* const video_mark_;
   KW_Control* const lock_mark_;

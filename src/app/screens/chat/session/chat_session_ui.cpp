@@ -9,6 +9,8 @@
 
 namespace quorli {
 
+ChatSessionUI::ChatSessionUI() : is_board_(true) {}
+
 ChatSessionUI::ChatSessionUI(SessionType kind) : kind_(kind) {}
 ChatSessionUI::~ChatSessionUI() = default;
 

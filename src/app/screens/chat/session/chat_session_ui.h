@@ -18,14 +18,16 @@ class SessionPart;
 struct ChatMessageDraft;
 struct MessageHit;
 
-// The messages of one room. The screen itself only knows which room that is: everything else is
-// done by its parts (SessionPart).
+// The messages of one room, or the posts of a board. The screen itself only knows which that is:
+// everything else is done by its parts (SessionPart).
 //
 //   chat_->SetChannel(channel);
 //   chat_->SetChatSession(room);
 //   SlideOutTo(*chat_);
 class ChatSessionUI final : public CustomUI {
  public:
+  // A board: the posts of the channel, or of all the user's channels while none is set.
+  ChatSessionUI();
   // Which of a channel's rooms it opens when it is shown without one.
   explicit ChatSessionUI(SessionType kind);
   ~ChatSessionUI() override;
@@ -42,6 +44,7 @@ class ChatSessionUI final : public CustomUI {
                          const RefPtr<Post>& post = nullptr);
 
   // --- For the parts ---
+  bool is_board() const { return is_board_; }
   SessionType kind() const { return kind_; }
   const RefPtr<Channel>& channel() const { return channel_; }
   const RefPtr<ChatSession>& session() const { return session_; }
@@ -86,7 +89,8 @@ class ChatSessionUI final : public CustomUI {
   void OpenParts();
   void OnTap(const MessageHit& hit);
 
-  const SessionType kind_;
+  const bool is_board_ = false;
+  const SessionType kind_ = SessionType::kChannelRoom;
   RefPtr<Channel> channel_;
   RefPtr<ChatSession> session_;
   PrivateRoom private_room_{*this};

@@ -18,7 +18,7 @@ class Conversation : public SessionPart {
  public:
   MessageList& list() const { return *list_; }
   // Fetches the message first if it is older than all that are known. An empty id is the end.
-  void Show(const std::string& id, MessageList::Motion motion);
+  virtual void Show(const std::string& id, MessageList::Motion motion);
   void FetchNews();
 
   // Before the parts are opened: lets the screen find what it shows, if it wasn't told.

@@ -14,22 +14,43 @@
 #include "app/screens/chat/session/share_strip.h"
 #include "app/screens/effects/room_effects.h"
 #include "app/screens/kept/room_collections.h"
+#include "app/screens/posts/board/post_actions.h"
+#include "app/screens/posts/board/post_board.h"
+#include "app/screens/posts/likes/post_likes.h"
+#include "app/screens/posts/room_boards.h"
 #include "app/screens/quizzes/room/room_quizzes.h"
 #include "app/screens/stock/room_stocks.h"
 #include "app/screens/votes/room_votes.h"
 
 namespace quorli {
 
-void AddSessionParts(ChatSessionUI& screen) {
+namespace {
+
+void AddBoardParts(ChatSessionUI& screen) {
+  screen.AddPart<PostBoard>();
+  screen.AddPart<PostLikes>();
+  screen.AddPart<FunctionMenu>();
+  screen.AddPart<PostActions>();
+  screen.AddPart<RoomCollections>();
+  screen.AddPart<PinnedBar>();
+}
+
+void AddRoomParts(ChatSessionUI& screen) {
   screen.AddPart<ChatRoom>();
   screen.AddPart<Composer>();
   screen.AddPart<MemberMenu>();
   screen.AddPart<FunctionMenu>();
   screen.AddPart<RoomCollections>();
   screen.AddPart<RoomEffects>();
-
   screen.AddPart<PinnedBar>();
-  if (screen.FindPart<ChatRoom>()) screen.AddPart<ShareStrip>();
+  screen.AddPart<ShareStrip>();
+  screen.AddPart<RoomBoards>();
+}
+
+}  // namespace
+
+void AddSessionParts(ChatSessionUI& screen) {
+  screen.is_board() ? AddBoardParts(screen) : AddRoomParts(screen);
   screen.AddPart<JumpButtons>();
   screen.AddPart<RoomVotes>();
   screen.AddPart<RoomQuizzes>();

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "app/backend/game_center.h"
+#include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -22,13 +23,6 @@ std::string g_closed_at;
 constexpr const char* kShownControls[] = {"ShareListPanel", "ShareItemPanel", "AddShareButton",
                                           "SharePanelCloseButton"};
 constexpr const char* kCellControls[] = {"ShareImagePanel", "ShareNameLabel", "ShareCloseButton"};
-
-void DrawIn(KW_Control& control, const Rect& place) {
-  const Rect bounds = control.bounds();
-  control.SetBounds(place);
-  control.Draw();
-  control.SetBounds(bounds);
-}
 
 }  // namespace
 

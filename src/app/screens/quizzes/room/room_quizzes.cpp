@@ -8,6 +8,7 @@
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
+#include "app/screens/chat/session/message_menu.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/room/quiz_bank_history_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
@@ -55,6 +56,7 @@ bool RoomQuizzes::OnLink(MessageItem& item, const std::string& link) {
   if (!link.starts_with(kLinkPrefix)) return false;
   const std::string target = ReadLinkTarget(link.substr(kLinkPrefix.size()));
   const size_t comma = target.find(',');
+  linked_from_ = GetGameCenter()->channels.FindById(item.record.channel_id());
   if (comma != target.npos) Start(screen_, target.substr(0, comma), target.substr(comma + 1));
   return true;
 }
@@ -85,9 +87,19 @@ void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id, const std::s
   quiz_->SetBank(bank_id, ChatQuizUI::Mode::kRoom);
   from.SlideOutTo(*quiz_, [this] {
     const std::string title = quiz_->GetTitle();
-    Send(GetText(Text::SharedQuizResult, EscapeHtml(title), quiz_->run().CountRight(),
+    ShareResult(GetText(Text::SharedQuizResult, EscapeHtml(title), quiz_->run().CountRight(),
                  quiz_->run().CountWrong(), MakeLinkTarget(quiz_->bank_id(), title)));
   });
+}
+
+// The result of a posted quiz goes into the channel's room.
+void RoomQuizzes::ShareResult(const std::string& markup) {
+  if (!screen_.is_board()) return Send(markup);
+  if (!linked_from_) return;
+  ChatMessageDraft draft;
+  draft.text = markup;
+  screen_.FindPart<MessageMenu>()->channel_picker().SendToRooms(
+      {linked_from_}, [draft](const OutboxAddress& room) { return MakeEntries(room, draft); });
 }
 
 void RoomQuizzes::Send(std::string markup) {

@@ -18,20 +18,23 @@ class RoomQuizzes final : public SessionPart {
  public:
   explicit RoomQuizzes(ChatSessionUI& screen);
 
+  void ChooseBankToPost();
+
   void OnOpened() override;
   bool OnLink(MessageItem& item, const std::string& link) override;
 
  private:
-  void ChooseBankToPost();
   void ShowPostedBanks();
   void ShowStudyCards();
   void Start(CustomUI& from, const std::string& bank_id, const std::string& title);
+  void ShareResult(const std::string& markup);
   void Send(std::string markup);
 
   LazyScreen<ChatQuizUI> quiz_;
   LazyScreen<EditQuizBankUI> banks_;
   LazyScreen<QuizBankHistoryUI> history_;
   LazyScreen<EditStudyCardListUI> decks_;
+  RefPtr<Channel> linked_from_;  // the channel of the message whose quiz was started last
 };
 
 }  // namespace quorli

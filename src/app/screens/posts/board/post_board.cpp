@@ -1,0 +1,134 @@
+#include "app/screens/posts/board/post_board.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/message_menu.h"
+#include "app/screens/posts/editor/post_publishing.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/look.h"
+#include "texts/posts.h"
+
+namespace quorli {
+
+PostBoard::PostBoard(ChatSessionUI& screen)
+    : Conversation(screen, std::make_unique<PostCards>(screen.project(), screen.GetScrollCtrl()),
+                   {"empty_messages", GetText(Text::NoPosts), GetText(Text::NoPostsHint)}),
+      tags_(screen) {
+  screen.Require<KW_BitPanel>("BgPanel")->SetColor(look::kPage);
+  tags_.on_changed = [this] { Load(/*keeps_place=*/false); };
+  tags_.on_resized = [this] { screen_.FitToPage(); };
+  screen.Listen({UIEventId::kPostListChanged, UIEventId::kRemovePostAnswered,
+                 UIEventId::kHashTagListAnswered},
+                [this] { cards().Refresh(); });
+  screen.Listen(UIEventId::kStockTableFilled, [this] {
+    for (MessageItem& row : cards().items()) static_cast<PostItem&>(row).stock_links_source = {};
+    cards().LayOut();
+  });
+  screen.Listen(UIEventId::kChannelListChanged, [this] { screen_.UpdateBars(); });
+  // The server has withheld the content of locked posts.
+  screen.Listen(UIEventId::kAddSubscriptionAnswered, [this] { Load(/*keeps_place=*/true); });
+  screen.Handle(UIEventId::kPageSelecting, [this](const UIEvent&) {
+    cards().ShowEnd(MessageList::Motion::kScroll);
+    Load(/*keeps_place=*/true);
+    return true;
+  });
+}
+
+std::string PostBoard::GetTitle() const {
+  return (screen_.channel() ? screen_.channel()->name : "") + GetText(Text::Posts);
+}
+
+void PostBoard::PlaceBar(Rect& area) { area.top += tags_.Place(area.top - screen_.GetPosition().y); }
+
+// --- Which posts ---
+
+void PostBoard::FindSubject() { tags_.SetChannel(screen_.channel()); }
+
+void PostBoard::OnOpened() {
+  Load(screen_.IsReturning() && cards().Shows(screen_.channel(), tags_.tag_id()));
+}
+
+// The call comes first: it empties the store's list when that holds the answer to another query.
+void PostBoard::Load(bool keeps_place) {
+  keeps_older_posts_ = keeps_place;
+  read_id_.clear();
+  Conversation::OnOpened();
+  if (keeps_place) return cards().Refresh();
+  cards().Open(screen_.channel(), tags_.tag_id());
+}
+
+CallHandle PostBoard::Fetch(const Page& page, bool is_jump) {
+  const CallHandle call =
+      GetGameCenter()->getPostList(screen_.channel().get(), {.page = page, .tag_id = tags_.tag_id()});
+  if (!wanted_id_.empty()) screen_.Await(call, [this](const Reply&) { ShowWantedPost(); });
+  return call;
+}
+
+std::string PostBoard::GetOldestId() const {
+  const PostList& posts = cards().GetPosts();
+  return posts.empty() ? "" : posts.At(0)->id;
+}
+
+// Nobody is told when a post is liked, changed or deleted, so the known ones are fetched again: a
+// visit begins with the newest page, and goes on with all that it has loaded.
+std::string PostBoard::GetIdBeforeNews() const {
+  const PostList& posts = cards().GetPosts();
+  const bool is_same_query = !posts.bookmarked && posts.tag_id == tags_.tag_id();
+  return keeps_older_posts_ && is_same_query ? GetOldestId() : "";
+}
+
+void PostBoard::Show(const std::string& id, MessageList::Motion motion) {
+  const bool may_be_filtered_out = !id.empty() && !tags_.tag_id().empty() && !cards().Find(id);
+  if (screen_.IsVisible() && !may_be_filtered_out) return Conversation::Show(id, motion);
+  wanted_id_ = id;
+  tags_.SelectAllPosts();
+}
+
+void PostBoard::ShowWantedPost() {
+  if (wanted_id_.empty()) return;
+  cards().Refresh();
+  Conversation::Show(std::exchange(wanted_id_, ""), MessageList::Motion::kJump);
+}
+
+void PostBoard::ShowNewPost() {
+  tags_.SelectAllPosts();
+  cards().Refresh();
+  cards().ShowEnd(MessageList::Motion::kScroll);
+}
+
+void PostBoard::MarkReadUpTo(const std::string& id) {
+  if (id <= read_id_) return;
+  read_id_ = id;
+  const auto mark = [&](Channel& channel) {
+    channel.last_read_post = std::max(channel.last_read_post, id);
+  };
+  if (screen_.channel()) return mark(*screen_.channel());
+  for (const RefPtr<Channel>& channel : GetGameCenter()->channels) mark(*channel);
+}
+
+// --- Pinning and sending ---
+
+std::string PostBoard::GetPinnedId() const {
+  return screen_.channel() ? screen_.channel()->pinned_post_id : "";
+}
+
+CallHandle PostBoard::Pin(const MessageRecord& record) {
+  return GetGameCenter()->setPinnedPost(*screen_.channel(), record.post.get());
+}
+
+void PostBoard::Send(const ChatMessageDraft& draft) {
+  const auto publish = [this, draft](const ChannelPicker::Channels& channels) {
+    for (const RefPtr<Channel>& channel : channels) {
+      PublishEntries(*channel, MakeEntries(OutboxAddress::OfBoard(*channel), draft));
+    }
+    ShowNewPost();
+  };
+  if (screen_.channel()) return publish({screen_.channel()});
+  const ChannelPicker::Channels managed = GetGameCenter()->GetManagedChannels();
+  if (managed.empty()) return;
+  screen_.FindPart<MessageMenu>()->channel_picker().Pick(Text::PublishWhere, managed, publish);
+}
+
+}  // namespace quorli

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/screens/chat/messages/message_list.h"
+#include "app/screens/posts/board/post_painter.h"
+
+namespace quorli {
+
+// The posts of one channel, or of all, with a line above the first unread one.
+class PostCards final : public MessageList {
+ public:
+  PostCards(KW_Project& project, UI_ScrollCtrl& scroll);
+
+  // Shows the posts with that tag, or all for an empty one, from the first unread one on.
+  void Open(RefPtr<Channel> channel, std::string tag_id);
+  bool Shows(const RefPtr<Channel>& channel, const std::string& tag_id) const {
+    return channel == channel_ && tag_id == tag_id_;
+  }
+  // The store's list behind the cards.
+  const PostList& GetPosts() const;
+
+ private:
+  void FillItems() override;
+  RefPtr<MessageItem> MakeItem(const MessageRecord& record,
+                               RefPtr<OutgoingMessage> outgoing) override;
+  bool IsLocked(const MessageRecord& record) const override;
+  // The server takes parts only from those who may change the post.
+  bool IsShownInside(const MessageItem&, const MessageItem&) const override { return true; }
+  void OnRowAdded(MessageItem& row, const MessageItem* previous) override;
+  std::optional<int> GetStartPosition() const override;
+
+  std::string GetReadMark() const;
+  PostPainter& post_painter() const { return static_cast<PostPainter&>(painter()); }
+
+  RefPtr<Channel> channel_;
+  std::string tag_id_;
+  std::string read_before_;  // how far the user had read when the list was opened
+  RefPtr<MessageItem> first_unread_;
+};
+
+}  // namespace quorli

@@ -1,0 +1,116 @@
+#include "app/screens/posts/editor/post_publishing.h"
+
+#include <algorithm>
+#include <span>
+#include <tuple>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "platform/service.h"
+#include "texts/posts.h"
+
+namespace quorli {
+namespace {
+
+constexpr OutboxAddress::Kind kBoard = OutboxAddress::Kind::kBoard;
+
+void Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
+  GetGameCenter()->outbox().Send(address, std::move(entries)).Then([](const Reply& reply) {
+    if (!reply.ok()) PostServiceEvent(UIEventId::kNoticeRequested, 0, GetText(Text::PostNotSent));
+  });
+}
+
+OutboxEntry MakeEntry(const OutboxAddress& address, const Attachment& attachment) {
+  OutboxEntry entry = CopyEntry(address, *attachment.content);
+  entry.record->id = attachment.content->id;
+  entry.picture_file = attachment.picture_file;
+  entry.file = attachment.file;
+  return entry;
+}
+
+// The post itself carries the first attachment, unless both have a text: a file's is its name.
+std::vector<OutboxEntry> MakeEntries(const OutboxAddress& address, const PostDraft& draft,
+                                     const std::string& post_id) {
+  std::vector<OutboxEntry> entries;
+  for (const Attachment& attachment : draft.attachments) {
+    entries.push_back(MakeEntry(address, attachment));
+    entries.back().record->root_id = post_id;
+  }
+  if (entries.empty() || (!draft.text.empty() && !entries.front().record->text.empty())) {
+    entries.insert(entries.begin(), {address.MakeRecord()});
+  }
+  ContentData& root = *entries.front().record;
+  root.id = post_id;
+  root.root_id.clear();
+  if (!draft.text.empty()) root.text = draft.text;
+
+  int32_t seq = 0;
+  for (const OutboxEntry& entry : entries) {
+    auto& post = static_cast<Post&>(*entry.record);
+    post.locked = draft.locked;
+    post.sharable = draft.sharable;
+    post.tag_id = draft.tag_id;
+    post.seq = seq++;
+  }
+  return entries;
+}
+
+auto GetSettings(const Post& post) {
+  return std::tie(post.seq, post.locked, post.sharable, post.tag_id);
+}
+
+}  // namespace
+
+Attachment Attachment::Of(const ChatMessageDraft& picked) {
+  ChatMessageDraft alone = picked;
+  alone.parts.clear();
+  const OutboxEntry entry = MakeEntries({kBoard}, alone).front();
+  if (!entry.picture_file.empty()) entry.record->bitmap = BitmapCache::Get().Find(entry.picture_file);
+  return {entry.record, entry.picture_file, entry.file};
+}
+
+Attachment Attachment::Of(const Post& stored) {
+  const RefPtr<ContentData> content = CopyEntry({kBoard}, stored).record;
+  content->bitmap = stored.bitmap;
+  if (!stored.root_id.empty()) {
+    content->id = stored.id;
+  } else if (stored.type != ContentType::kFile) {
+    content->text.clear();
+  }
+  return {content};
+}
+
+std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& post_id) {
+  std::vector<RefPtr<Post>> parts = GameCenter::GetPostReplies(list, post_id);
+  std::erase_if(parts, [](const auto& part) { return part->IsHidden(); });
+  std::ranges::sort(parts, {}, [](const auto& part) { return std::tie(part->seq, part->id); });
+  return parts;
+}
+
+void PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries) {
+  Send(OutboxAddress::OfBoard(channel), std::move(entries));
+}
+
+void PublishPost(const Channel& channel, const PostDraft& draft) {
+  PublishEntries(channel, MakeEntries(OutboxAddress::OfBoard(channel), draft, ""));
+}
+
+// A part that has moved to the front goes into the post itself, and so is removed as well.
+void UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts, const PostDraft& draft) {
+  const OutboxAddress address{kBoard, post.channel_id};
+  std::vector<OutboxEntry> entries = MakeEntries(address, draft, post.id);
+  for (const RefPtr<Post>& part : parts) {
+    const auto entry =
+        std::ranges::find(entries, part->id, [](const auto& other) { return other.record->id; });
+    if (entry == entries.end()) {
+      GetGameCenter()->removePost(part->id);
+    } else if (GetSettings(static_cast<Post&>(*entry->record)) == GetSettings(*part)) {
+      entries.erase(entry);
+    }
+  }
+  Send(address, std::move(entries));
+}
+
+}  // namespace quorli

@@ -1,0 +1,77 @@
+#include "app/screens/topics/edit_topic_ui.h"
+
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/core/drawing.h"
+#include "app/screens/chat/messages/markup_links.h"
+#include "kit/base/text_convert.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/look.h"
+#include "texts/topics.h"
+
+namespace quorli {
+
+void EditTopicUI::BindControls(ContextObjects& context) {
+  DialogUI::BindControls(context);
+  context.focus = project().FindObject("TopicEdit");
+  edit_ = Require<KW_RichEdit>("TopicEdit");
+  sections_.Bind(*this, context.anchor->control(), {"PicturePanel"});
+  Require("ImagePanel")->on_after_draw = [this] { DrawPicture(); };
+  picture_.on_picked = [this] { ShowPicture(true); };
+  OnClick("PicButton", [this] { picture_.Pick(); });
+  OnClick("DeletePanel", [this] {
+    picture_.Clear();
+    ShowPicture(false);
+  });
+  OnClick("SubmitButton", [this] { Submit(); });
+  OnClick("NoButton", [this] { SetVisible(false); });
+  WhenLeft([this] { picture_.Clear(); });
+}
+
+// An edited topic keeps its picture whether that has been loaded or not.
+void EditTopicUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> edited, RefPtr<Topic> root) {
+  channel_ = std::move(channel);
+  edited_ = std::move(edited);
+  root_ = std::move(root);
+  const int32_t title = edited_ ? Text::EditTopic : root_ ? Text::Reply : Text::NewTopic;
+  Require<KW_Label>("TitleLabel")->SetCaption(GetText(title));
+  edit_->SetText(edited_ ? StripMarkup(edited_->text) : "");
+  edit_->SetCaret(edit_->text().size());
+  ShowPicture(edited_ && !edited_->image_path.empty());
+}
+
+void EditTopicUI::ShowPicture(bool shown) { sections_.Show("PicturePanel", shown); }
+
+void EditTopicUI::DrawPicture() const {
+  Bitmap* const picture = picture_.IsSet() || !edited_ ? picture_.bitmap() : edited_->bitmap;
+  DrawRoundImage(Require("ImagePanel")->bounds(), 0, picture,
+                 picture ? look::kWhite : look::kRowLine, kCardCorner);
+}
+
+Topic EditTopicUI::BuildTopic() const {
+  Topic topic;
+  topic.id = edited_ ? edited_->id : "";
+  topic.root_id = root_ ? root_->id : "";
+  topic.text = MarkupLinks(TrimBlanks(edit_->text()));
+  if (!sections_.IsShown("PicturePanel")) return topic;
+  topic.type = picture_.IsSet() ? ContentType::kPicture : edited_->type;
+  topic.image_path = picture_.IsSet() ? picture_.image_url() : edited_->image_path;
+  topic.content = picture_.IsSet() ? picture_.content_url() : edited_->content;
+  return topic;
+}
+
+void EditTopicUI::Submit() {
+  if (!CheckForm({{!TrimBlanks(edit_->text()).empty(), Text::TopicIsEmpty}})) return;
+  picture_.Upload([this](bool ok) {
+    if (!ok) return Tell(Text::TopicNotSent);
+    Await(GetGameCenter()->sendTopic(*channel_, BuildTopic()), [this](const Reply& reply) {
+      if (!reply.ok()) return Tell(Text::TopicNotSent);
+      FinishWith(DialogResult::kOk);
+      SetVisible(false);
+    });
+  });
+}
+
+}  // namespace quorli

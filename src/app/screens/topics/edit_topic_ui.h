@@ -1,0 +1,34 @@
+#pragma once
+
+#include "app/backend/records/channel.h"
+#include "app/core/dialogs/dialog_ui.h"
+#include "app/core/picture_field.h"
+#include "app/core/screen/form_sections.h"
+
+namespace quorli {
+
+// Writes or changes a topic or a reply: a text and at most one picture. It ends with kOk when the
+// server has it.
+class EditTopicUI final : public DialogUI {
+ public:
+  // `edited` is null for a new one; `root` is the topic of a reply, or null.
+  void SetTopic(RefPtr<Channel> channel, RefPtr<Topic> edited, RefPtr<Topic> root);
+
+  const char* GetClassName() const override { return "EditTopicUI"; }
+  void BindControls(ContextObjects& context) override;
+
+ private:
+  void ShowPicture(bool shown);
+  void DrawPicture() const;
+  void Submit();
+  Topic BuildTopic() const;
+
+  RefPtr<Channel> channel_;
+  RefPtr<Topic> edited_;
+  RefPtr<Topic> root_;
+  KW_RichEdit* edit_ = nullptr;
+  FormSections sections_;
+  PictureField picture_{*this};
+};
+
+}  // namespace quorli

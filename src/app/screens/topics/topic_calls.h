@@ -1,0 +1,28 @@
+#pragma once
+
+#include <algorithm>
+
+#include "app/backend/game_center.h"
+#include "app/core/screen/custom_ui.h"
+#include "kit/base/text_table.h"
+
+namespace quorli {
+
+// The first page of topics or replies, grown to hold the known ones: an answer replaces the list,
+// and must not take away the place where the user reads.
+inline Page GetPageCovering(const GCArray<Topic>& known) {
+  return {.max_count = std::max(Page().max_count, static_cast<int32_t>(known.size()))};
+}
+
+inline bool MayHaveMore(const GCArray<Topic>& known) {
+  return std::ssize(known) >= Page().max_count;
+}
+
+// Topics know only one kind of like. The lists follow kLikeTopicAnswered.
+inline void LikeTopic(CustomUI& screen, const Topic& topic) {
+  screen.Await(GetGameCenter()->likeTopic(topic, 0), [&screen](const Reply& reply) {
+    if (!reply.ok()) screen.ShowNotice(Text::Offline);
+  });
+}
+
+}  // namespace quorli

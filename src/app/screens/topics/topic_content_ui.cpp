@@ -1,0 +1,179 @@
+#include "app/screens/topics/topic_content_ui.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/core/copy_text.h"
+#include "app/core/drawing.h"
+#include "app/core/links.h"
+#include "app/screens/chat/messages/markup_links.h"
+#include "app/screens/topics/edit_topic_ui.h"
+#include "app/screens/topics/topic_calls.h"
+#include "kit/graphics/bitmap.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/html/html_viewer.h"
+#include "kit/ui/look.h"
+#include "texts/chat.h"
+#include "texts/topics.h"
+
+namespace quorli {
+namespace {
+
+enum Part { kReply = kFirstOwnPart, kMore };
+
+int GetTextHeight(TopicItem& item, const KW_HTMLViewer& viewer) {
+  return item.document().height() + 2 * viewer.margin();
+}
+
+int GetPictureGap() { return CornerSize(kCardCorner); }
+
+}  // namespace
+
+void TopicContentUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic) {
+  channel_ = std::move(channel);
+  topic_ = std::move(topic);
+  GetScrollCtrl().bar()->SetValue(0);
+}
+
+void TopicContentUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  topic_text_ = Require<KW_HTMLViewer>("ItemHTML");
+  reply_text_ = Require<KW_HTMLViewer>("ItemHTML2");
+  AddPicture("PicPanel1", &TopicItem::GetAvatar);
+  AddLabel("NameLabel", &TopicItem::GetName);
+  AddLabel("TimeLabel", &TopicItem::GetTimeText);
+  AddButton(kReply, "ReplyButton", &TopicItem::IsRoot);
+  AddButton(kMore, "MoreButton");
+  SetSource([this] {
+    return GetGameCenter()->getTopicList(*channel_, topic_.get(), GetPageCovering(topic_->replies));
+  });
+  Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered});
+}
+
+std::optional<PageBars> TopicContentUI::GetBars() {
+  return PageBars{Text::TopicThread,
+                  {{OptionButton::kAction, [this] { WriteReply(); }, Text::Reply}}};
+}
+
+// --- Rows ---
+
+void TopicContentUI::FillItems() {
+  AddItem(topic_);
+  for (const RefPtr<Topic>& reply : topic_->replies) {
+    TopicItem& item = AddItem(reply);
+    item.text = GetText(Text::ReplyInBubble, EscapeHtml(item.GetName()), reply->text);
+    item.button = ItemButton::kNone;
+  }
+  SortItems([](const TopicItem& a, const TopicItem& b) { return a.topic->id < b.topic->id; });
+}
+
+// The user's own new reply may stand behind pages that aren't loaded yet, so this reads on from the
+// first reply.
+bool TopicContentUI::RequestMore() {
+  Page page = GetPageCovering(topic_->replies);
+  page.max_count += Page().max_count;
+  return MayHaveMore(topic_->replies) &&
+         GetGameCenter()->getTopicList(*channel_, topic_.get(), page);
+}
+
+KW_HTMLViewer& TopicContentUI::GetViewer(const TopicItem& item) const {
+  return item.IsRoot() ? *topic_text_ : *reply_text_;
+}
+
+int TopicContentUI::GetPictureHeight(const TopicItem& item) const {
+  if (!item.HasPicture()) return 0;
+  const int width = GetViewer(item).width();
+  const Bitmap* const picture = item.GetPicture();
+  const int height =
+      picture && picture->width() > 0 ? width * picture->height() / picture->width() : width * 2 / 3;
+  return GetPictureGap() + std::min(height, 2 * width);
+}
+
+int TopicContentUI::MeasureItem(ListItem& row) {
+  auto& item = static_cast<TopicItem&>(row);
+  if (item.IsRoot()) return CustomListUI::MeasureItem(item) + GetPictureHeight(item);
+  const int above = reply_text_->top() - Require("ItemPanel")->top();
+  return above + item.Layout(*reply_text_) + GetPictureHeight(item) + above / 4;
+}
+
+void TopicContentUI::DrawItem(TopicItem& item, const ItemPainter& painter) {
+  item.IsRoot() ? CustomListUI::DrawItem(item, painter) : DrawReply(item, painter);
+  if (!item.HasPicture()) return;
+  const KW_HTMLViewer& viewer = GetViewer(item);
+  const Rect text = painter.GetPlace(viewer);
+  const int top = text.top + GetTextHeight(item, viewer);
+  Bitmap* const picture = item.GetPicture();
+  DrawRoundImage({text.left, top + GetPictureGap(), text.right, top + GetPictureHeight(item)}, 0,
+                 picture, picture ? look::kWhite : look::kRowLine, kCardCorner);
+}
+
+void TopicContentUI::DrawReply(TopicItem& item, const ItemPainter& painter) const {
+  const Rect text = painter.GetPlace(*reply_text_);
+  const int width = std::min(item.document().width() + 2 * reply_text_->margin(), text.width());
+  FillRoundRectCorners(Rect::At(text.left, text.top, width, GetTextHeight(item, *reply_text_)), 0,
+                       look::kSunk, kBubbleCorner, Corner::kTopLeft);
+  painter.DrawHTML(reply_text_, item.document());
+  painter.DrawPicture(Require<KW_BitPanel>("PicPanel2"), item.GetAvatar());
+  painter.DrawButton(Require<KW_Button>("MoreButton"), kMore);
+}
+
+// --- What the user does ---
+
+void TopicContentUI::OnItemClick(TopicItem& item, int part) {
+  switch (part) {
+    case kRightButton:
+      return LikeTopic(*this, *item.topic);
+    case kReply:
+      return WriteReply();
+    case kMore:
+      return ShowRowMenu(item.topic);
+    default:
+      return FollowLink(item);
+  }
+}
+
+void TopicContentUI::FollowLink(TopicItem& item) {
+  KW_HTMLViewer& viewer = GetViewer(item);
+  const Rect text = list().GetPlace(item, viewer);
+  std::string link;
+  {
+    const KW_HTMLViewer::Loan loan(viewer, item.document());
+    viewer.SetHeight(viewer.content_height());
+    const Point point = list().pointer() - Point{text.left, text.top};
+    if (const HTMLRun* run = viewer.ElementAt(point.x, point.y, /*links_only=*/true)) link = run->link;
+  }
+  if (!link.empty() && !stocks_.OpenLink(link)) OpenLink(link);
+}
+
+void TopicContentUI::WriteReply() {
+  editor_->SetTopic(channel_, nullptr, topic_);
+  ShowDialog(*editor_, [this] {
+    RefreshItems();
+    ScrollToEnd();
+  });
+}
+
+void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
+  std::vector<MenuAction> actions{
+      {Text::CopyTopic, [=, this] { CopyText(*this, StripMarkup(topic->text)); }}};
+  if (topic->sender->uid == GetGameCenter()->GetUid() || channel_->IsManagedByUser()) {
+    actions.push_back({Text::EditTopic, [=, this] {
+                         editor_->SetTopic(channel_, topic, topic == topic_ ? nullptr : topic_);
+                         ShowDialog(*editor_, [this] { RefreshItems(); });
+                       }});
+    actions.push_back({Text::DeleteTopic, [=, this] { AskToDelete(topic); }});
+  }
+  ShowMenu(std::move(actions), topic->sender->name);
+}
+
+void TopicContentUI::AskToDelete(const RefPtr<Topic>& topic) {
+  Confirm(topic == topic_ ? Text::AskDeleteTopic : Text::AskDeleteReply, [=, this] {
+    Await(GetGameCenter()->removeTopic(*topic), [=, this](const Reply& reply) {
+      if (!reply.ok()) return Tell(Text::TopicNotDeleted);
+      ShowNotice(Text::Deleted);
+      topic == topic_ ? SlideBack() : RefreshItems();
+    });
+  });
+}
+
+}  // namespace quorli

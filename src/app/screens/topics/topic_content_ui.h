@@ -1,0 +1,46 @@
+#pragma once
+
+#include "app/backend/records/channel.h"
+#include "app/core/list/custom_list_ui.h"
+#include "app/screens/stock/stock_opener.h"
+#include "app/screens/topics/topic_item.h"
+
+namespace quorli {
+
+class EditTopicUI;
+
+// One topic with its replies.
+class TopicContentUI final : public CustomListUI<TopicItem> {
+ public:
+  void SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic);
+
+  const char* GetClassName() const override { return "TopicContentUI"; }
+  void BindControls(ContextObjects& context) override;
+  std::optional<PageBars> GetBars() override;
+
+ private:
+  void FillItems() override;
+  bool RequestMore() override;
+  int MeasureItem(ListItem& item) override;
+  void DrawItem(TopicItem& item, const ItemPainter& painter) override;
+  void OnItemClick(TopicItem& item, int part) override;
+
+  KW_HTMLViewer& GetViewer(const TopicItem& item) const;
+  // With the gap above it; 0 without a picture.
+  int GetPictureHeight(const TopicItem& item) const;
+  void DrawReply(TopicItem& item, const ItemPainter& painter) const;
+  void FollowLink(TopicItem& item);
+
+  void WriteReply();
+  void ShowRowMenu(const RefPtr<Topic>& topic);
+  void AskToDelete(const RefPtr<Topic>& topic);
+
+  RefPtr<Channel> channel_;
+  RefPtr<Topic> topic_;
+  KW_HTMLViewer* topic_text_ = nullptr;
+  KW_HTMLViewer* reply_text_ = nullptr;
+  StockOpener stocks_{*this};
+  LazyScreen<EditTopicUI> editor_{*this};
+};
+
+}  // namespace quorli
