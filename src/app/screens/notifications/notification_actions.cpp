@@ -98,7 +98,8 @@ void NotificationActions::OpenRoom(const Notification& notification, const RefPt
 }
 
 // News about the channel itself names no post.
-void NotificationActions::OpenPost(const Notification& notification, const RefPtr<Channel>& channel) {
+void NotificationActions::OpenPost(const Notification& notification,
+                                   const RefPtr<Channel>& channel) {
   board_->SetChannel(channel);
   board_->ShowChat(notification.content_id, /*jump=*/true);
   screen_.SlideOutTo(*board_);

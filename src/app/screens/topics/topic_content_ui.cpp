@@ -84,8 +84,8 @@ int TopicContentUI::GetPictureHeight(const TopicItem& item) const {
   if (!item.HasPicture()) return 0;
   const int width = GetViewer(item).width();
   const Bitmap* const picture = item.GetPicture();
-  const int height =
-      picture && picture->width() > 0 ? width * picture->height() / picture->width() : width * 2 / 3;
+  const int height = picture && picture->width() > 0 ? width * picture->height() / picture->width()
+                                                     : width * 2 / 3;
   return GetPictureGap() + std::min(height, 2 * width);
 }
 
@@ -140,7 +140,8 @@ void TopicContentUI::FollowLink(TopicItem& item) {
     const KW_HTMLViewer::Loan loan(viewer, item.document());
     viewer.SetHeight(viewer.content_height());
     const Point point = list().pointer() - Point{text.left, text.top};
-    if (const HTMLRun* run = viewer.ElementAt(point.x, point.y, /*links_only=*/true)) link = run->link;
+    if (const HTMLRun* run = viewer.ElementAt(point.x, point.y, /*links_only=*/true))
+      link = run->link;
   }
   if (!link.empty() && !stocks_.OpenLink(link)) OpenLink(link);
 }

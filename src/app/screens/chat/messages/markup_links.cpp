@@ -5,8 +5,8 @@
 #include <iterator>
 
 #include "app/stock/stock_preset.h"
-#include "kit/base/text_convert.h"
 #include "kit/base/string_list.h"
+#include "kit/base/text_convert.h"
 #include "kit/ui/html/html_document.h"
 
 namespace quorli {

@@ -70,8 +70,8 @@ std::vector<MessageItem*> MessageItem::GetPictures() {
   if (HasPicture()) pictures.push_back(this);
   for (const RefPtr<MessageItem>& part : parts) {
     if (part->HasPicture() && part->record->type != ContentType::kCaption) {
-pictures.push_back(part.get());
-}
+      pictures.push_back(part.get());
+    }
   }
   return pictures;
 }

@@ -80,8 +80,8 @@ MessagePainter::MessagePainter(KW_Project& project, const ControlNames& names)
 
 Size MessagePainter::MeasureText(MessageItem& item, int width) const {
   if (item.IsVoice()) {
- return {wave_->right() + text_->margin() - voice_bubble_->left(), voice_bubble_->height()};
-}
+    return {wave_->right() + text_->margin() - voice_bubble_->left(), voice_bubble_->height()};
+  }
   const std::string markup = item.GetMarkup();
   if (markup.empty()) return {};
   const int limit = GetLineLimit(item);
@@ -285,8 +285,7 @@ MessageHit MessagePainter::HitBody(MessageItem& item, const Rect& place, Point p
   const RefPtr<MessageItem> row(&item);
   if (item.IsSticker()) return {row, MessagePart::kSticker};
   if (shape.pictures.Contains(inside)) {
-    const std::vector<Rect> cells =
-        PlacePictureCells(CountCells(item), shape.pictures);
+    const std::vector<Rect> cells = PlacePictureCells(CountCells(item), shape.pictures);
     const auto cell =
         std::ranges::find_if(cells, [&](const Rect& r) { return r.Contains(inside); });
     const size_t index = cell == cells.end() ? 0 : cell - cells.begin();

@@ -40,8 +40,9 @@ struct MessageHit {
 
   RefPtr<MessageItem> item = nullptr;  // null between and beside the messages
   MessagePart part = MessagePart::kNone;
-  RefPtr<MessageItem> picture = nullptr;  // the item itself or a part, for a picture or a post's file
-  std::string link = {};                  // for kText: the address of the link, if any
+  RefPtr<MessageItem> picture =
+      nullptr;            // the item itself or a part, for a picture or a post's file
+  std::string link = {};  // for kText: the address of the link, if any
 };
 
 // Two columns of squares from the area's top on; an odd last cell spans both.

@@ -129,7 +129,8 @@ void PostActions::AddReaderActions(const RefPtr<PostItem>& item, Actions& action
   if (item->record->type == ContentType::kPicture && item->GetPicture()) {
     actions.push_back({Text::CopyPostPicture, [=, this] { menu().CopyPicture(*item); }});
   }
-  actions.push_back({Text::KeepPost, [=, this] { menu().Keep(item->record, /*with_parts=*/true); }});
+  actions.push_back(
+      {Text::KeepPost, [=, this] { menu().Keep(item->record, /*with_parts=*/true); }});
   const std::vector<MessageItem*> files = item->GetFiles();
   const RefPtr<MessageItem> file(files.size() == 1 ? files.front() : item.get());
   if (file->CanSaveMedia()) {

@@ -40,7 +40,9 @@ std::string PostBoard::GetTitle() const {
   return (screen_.channel() ? screen_.channel()->name : "") + GetText(Text::Posts);
 }
 
-void PostBoard::PlaceBar(Rect& area) { area.top += tags_.Place(area.top - screen_.GetPosition().y); }
+void PostBoard::PlaceBar(Rect& area) {
+  area.top += tags_.Place(area.top - screen_.GetPosition().y);
+}
 
 // --- Which posts ---
 
@@ -60,8 +62,8 @@ void PostBoard::Load(bool keeps_place) {
 }
 
 CallHandle PostBoard::Fetch(const Page& page, bool is_jump) {
-  const CallHandle call =
-      GetGameCenter()->getPostList(screen_.channel().get(), {.page = page, .tag_id = tags_.tag_id()});
+  const CallHandle call = GetGameCenter()->getPostList(screen_.channel().get(),
+                                                       {.page = page, .tag_id = tags_.tag_id()});
   if (!wanted_id_.empty()) screen_.Await(call, [this](const Reply&) { ShowWantedPost(); });
   return call;
 }

@@ -44,7 +44,8 @@ void PostCards::FillItems() {
   }
   AddOutgoing({OutboxAddress::Kind::kBoard, channel_ ? channel_->id : ""});
   for (MessageItem& row : items()) {
-    std::ranges::stable_sort(row.parts, {}, [](const auto& part) { return part->record.post->seq; });
+    std::ranges::stable_sort(row.parts, {},
+                             [](const auto& part) { return part->record.post->seq; });
   }
 }
 

@@ -15,7 +15,8 @@ std::string PostItem::GetMarkup() const {
     return MessageItem::GetMarkup();
   }
   std::string markup = record->type == ContentType::kFile ? "" : MessageItem::GetMarkup();
-  if (const RefPtr<HashTag> tag = channel ? channel->hashtag_list.FindById(post().tag_id) : nullptr) {
+  if (const RefPtr<HashTag> tag =
+          channel ? channel->hashtag_list.FindById(post().tag_id) : nullptr) {
     markup += (markup.empty() ? "" : "<br>") + GetText(Text::TagLine, EscapeHtml(tag->text));
   }
   return markup;

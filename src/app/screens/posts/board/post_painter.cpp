@@ -169,8 +169,9 @@ void PostPainter::DrawPlates(PostItem& item, const Rect& place) const {
     const Rect plate = GetFilePlace(item, place, i);
     file_plate_.Draw(*files[i]->record, plate);
     if (files[i]->outgoing && files[i]->outgoing->IsUploading()) {
-      DrawProgress(*files[i], Rect{plate.right - plate.height(), plate.top, plate.right, plate.bottom}
-                                  .Inset(plate.height() / 4));
+      DrawProgress(*files[i],
+                   Rect{plate.right - plate.height(), plate.top, plate.right, plate.bottom}.Inset(
+                       plate.height() / 4));
     }
   }
 }
@@ -197,7 +198,8 @@ void PostPainter::DrawLikes(const Post& post, int shift) const {
   const int right =
       like_count_->right() - GetTextWidth(*like_count_, like_count_->caption()) - GetGap() / 2;
   const int side = emoji_->width();
-  const int count = static_cast<int>(std::clamp<size_t>(post.like_types.size(), 1, kMaxLikePictures));
+  const int count =
+      static_cast<int>(std::clamp<size_t>(post.like_types.size(), 1, kMaxLikePictures));
   for (int i = count - 1; i >= 0; --i) {
     const int left = right - side - (count - 1 - i) * side * 9 / 10;
     const Rect place = Rect::At(left, emoji_->top() + shift, side, side);
@@ -244,8 +246,8 @@ MessagePart PostPainter::HitButtons(const PostItem& item, const Rect& card, Poin
   const Point on_footer{point.x, point.y - (card.bottom - footer_->bottom())};
   if (like_button_->bounds().Contains(on_footer)) return kLike;
   if (reply_.front()->bounds().Contains(on_footer) && item.MayReply()) return kReply;
-  const bool is_on_likes = footer_->bounds().Contains(on_footer) &&
-                           on_footer.x >= emoji_->left() - emoji_->width();
+  const bool is_on_likes =
+      footer_->bounds().Contains(on_footer) && on_footer.x >= emoji_->left() - emoji_->width();
   return is_on_likes && item.post().like_count > 0 ? kLikers : kBubble;
 }
 

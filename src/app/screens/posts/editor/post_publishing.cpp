@@ -67,7 +67,8 @@ Attachment Attachment::Of(const ChatMessageDraft& picked) {
   ChatMessageDraft alone = picked;
   alone.parts.clear();
   const OutboxEntry entry = MakeEntries({kBoard}, alone).front();
-  if (!entry.picture_file.empty()) entry.record->bitmap = BitmapCache::Get().Find(entry.picture_file);
+  if (!entry.picture_file.empty())
+    entry.record->bitmap = BitmapCache::Get().Find(entry.picture_file);
   return {entry.record, entry.picture_file, entry.file};
 }
 

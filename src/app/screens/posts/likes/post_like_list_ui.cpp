@@ -19,7 +19,8 @@ constexpr int kMaxLikers = 20;
 
 class LikerOption : public OptionItem {
  public:
-  explicit LikerOption(const RefPtr<PostLiker>& liker) : OptionItem(liker->name, ""), liker(liker) {}
+  explicit LikerOption(const RefPtr<PostLiker>& liker)
+      : OptionItem(liker->name, ""), liker(liker) {}
 
   bool LoadPicture() override { return liker->LoadAvatar(); }
   Bitmap* GetPicture() const override { return liker->avatar; }
@@ -43,7 +44,9 @@ void PostLikeListUI::OnVisibleChanged(bool visible) {
         [this](const Reply& reply) { reply.ok() ? ShowLikers() : ShowNotice(Text::Offline); });
 }
 
-int PostLikeListUI::GetFooterHeight() const { return awaited_rows_ * Require("ItemPanel")->height(); }
+int PostLikeListUI::GetFooterHeight() const {
+  return awaited_rows_ * Require("ItemPanel")->height();
+}
 
 void PostLikeListUI::ShowLikers() {
   const GCArray<PostLiker>& likers = GetGameCenter()->post_likers;

@@ -88,7 +88,7 @@ void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id, const std::s
   from.SlideOutTo(*quiz_, [this] {
     const std::string title = quiz_->GetTitle();
     ShareResult(GetText(Text::SharedQuizResult, EscapeHtml(title), quiz_->run().CountRight(),
-                 quiz_->run().CountWrong(), MakeLinkTarget(quiz_->bank_id(), title)));
+                        quiz_->run().CountWrong(), MakeLinkTarget(quiz_->bank_id(), title)));
   });
 }
 
