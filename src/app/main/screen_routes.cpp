@@ -10,8 +10,10 @@
 #include "app/screens/home/home_page_ui.h"
 #include "app/screens/home/main_menu_ui.h"
 #include "app/screens/profile/setting_ui.h"
+#include "app/screens/talks/talk_room_list_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/animated_image.h"
+#include "platform/janus_rtc.h"
 
 namespace quorli {
 namespace {
@@ -29,13 +31,14 @@ std::vector<CustomUI*> MakePages(UIManager& manager) {
           MakePage<ChatSessionUI>(manager),
           MakePage<ChatRoomListUI>(manager),
           MakePage<EmptyPageUI>(manager, Text::Schedules, "empty_schedule"),
-          MakePage<EmptyPageUI>(manager, Text::TalkRooms, "empty_talk"),
+          MakePage<TalkRoomListUI>(manager),
           MakePage<SettingUI>(manager)};
 }
 
 void ForgetUser(SessionEnd end) {
   FlushAnimatedImageCache();
   GetGameCenter()->outbox().Clear();
+  JanusRTC::GetInstance().Reset();
   if (end == SessionEnd::kByUser) ForgetSocialLogin();
 }
 

@@ -58,6 +58,8 @@ void MainFrameUI::BindControls(ContextObjects& context) {
   SetFlag(kFocusable, false);
   SetFlag(kTopMost, true);
   top_bar_ = project().Find("TopPanel");
+  bottom_bar_ = project().Find("BottomPanel");
+  bottom_bar_->Hide();
   title_ = project().Find<KW_Label>("TitleLabel");
   BindOptionButtons();
   BindTabs();
@@ -194,6 +196,7 @@ Rect MainFrameUI::GetPageRect() {
   area.top = main_frame->top_bar_->bottom();
   const KW_Control& tab_bar = *main_frame->tab_bar_.front();
   if (tab_bar.visible()) area.bottom = tab_bar.top();
+  if (main_frame->bottom_bar_->visible()) area.bottom -= main_frame->bottom_bar_->height();
   return area;
 }
 
@@ -218,6 +221,12 @@ void MainFrameUI::ShowTabBar(bool show) {
   // A hosting program has a navigation of its own.
   if (GetGameCenter() && GetGameCenter()->hosted) show = false;
   for (KW_Control* control : main_frame->tab_bar_) control->SetVisible(show);
+}
+
+void MainFrameUI::SetBottomBarHeight(int height) {
+  if (!main_frame) return;
+  main_frame->bottom_bar_->SetVisible(height > 0);
+  if (height > 0) main_frame->bottom_bar_->SetHeight(height);
 }
 
 void MainFrameUI::PlaceTabs() {

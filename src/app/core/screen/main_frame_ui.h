@@ -62,6 +62,8 @@ class MainFrameUI final : public CustomUI {
   // --- Bars. Screens declare theirs in GetBars ---
   static void ShowBars(const CustomUI& screen, const PageBars& bars);
   static void ShowTabBar(bool show);
+  // Keeps the bottom of the window free for a screen's own bar; 0 gives it back to the page.
+  static void SetBottomBarHeight(int height);
   // An empty title hides the label.
   static void SetTitle(std::string_view title);
   static std::string GetTitle();
@@ -109,6 +111,7 @@ class MainFrameUI final : public CustomUI {
   int title_left_ = 0;  // without a button before it
   std::map<OptionButton, KW_BitButton*> option_buttons_;
   std::vector<OptionButton> shown_buttons_;
+  KW_Control* bottom_bar_ = nullptr;
   std::vector<Tab> tabs_;
   std::vector<KW_Control*> tab_bar_;  // all of its controls, the background first
 };

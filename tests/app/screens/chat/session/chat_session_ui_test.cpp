@@ -11,6 +11,7 @@
 #include "tests/support/paths.h"
 #include "texts/chat.h"
 #include "texts/profile.h"
+#include "tools/viewer/sample_services.h"
 
 namespace quorli {
 namespace {
@@ -20,28 +21,6 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 // Has recorded as much as the test says.
-class FakeRecorder : public AudioRecorder {
- public:
-  bool IsRecording() const override { return is_recording_; }
-  const std::string& GetFilePath() const override { return file_; }
-  int64_t GetLength() const override { return length; }
-  bool NeedsPermission() const override { return false; }
-  bool RequestPermission() override { return true; }
-
-  int64_t length = 0;
-
- protected:
-  bool StartRecording() override { return is_recording_ = true; }
-  bool StopRecording() override {
-    is_recording_ = false;
-    return true;
-  }
-
- private:
-  bool is_recording_ = false;
-  const std::string file_ = AssetArchiveFile();
-};
-
 TEST_F(ChatSessionTest, SendsMessagesInTheirOrder) {
   Write(" 一<二 ");
   Write("二");
@@ -160,9 +139,8 @@ TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
 }
 
 TEST_F(ChatSessionTest, SendsVoices) {
-  auto installed = std::make_unique<FakeRecorder>();
-  FakeRecorder& recorder = *installed;
-  AudioRecorder::Install(std::move(installed));
+  SampleRecorder& recorder = InstallSample<SampleRecorder>();
+  recorder.file = AssetArchiveFile();
   for (const int length : {500, 501}) {
     recorder.length = length;
     Do("click=MicButton");

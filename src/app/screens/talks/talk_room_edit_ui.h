@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/core/dialogs/dialog_ui.h"
+#include "platform/janus_rtc.h"
+
+namespace quorli {
+
+// Opens a talk room, or renames one. It ends with kOk when the service has confirmed that.
+class TalkRoomEditUI final : public DialogUI {
+ public:
+  const char* GetClassName() const override { return "TalkRoomEditUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+
+  // Null for a new room.
+  void SetRoom(RefPtr<JanusRTC::AudioRoom> room) { room_ = std::move(room); }
+
+ private:
+  void FitNameEdit();
+  void Submit();
+  void OnNotice(const UIEvent& event);
+
+  RefPtr<JanusRTC::AudioRoom> room_;
+  // Notices don't say who has asked: one is ours when its room looks like this.
+  std::optional<JanusRTC::AudioRoom> sent_;
+  KW_RichEdit* name_ = nullptr;
+};
+
+}  // namespace quorli

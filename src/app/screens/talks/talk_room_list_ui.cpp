@@ -1,0 +1,93 @@
+#include "app/screens/talks/talk_room_list_ui.h"
+
+#include <utility>
+
+#include "app/screens/talks/audio_rooms.h"
+#include "kit/base/documents/doc_node.h"
+#include "texts/talks.h"
+
+namespace quorli {
+namespace {
+
+std::string NameOf(const JanusRTC::UserLite& person) {
+  return person.name.empty() ? "" : GetText(Text::TalkRoomPerson, person.name);
+}
+
+}  // namespace
+
+TalkRoomCard::TalkRoomCard(RefPtr<JanusRTC::AudioRoom> shown)
+    : room(std::move(shown)), host(MakeFace(room->host)), guest(MakeFace(room->guest)) {
+  text = EscapeXml(room->name);
+}
+
+void TalkRoomListUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  SetNoDataMessage("empty_talk", Text::NoTalkRooms, Text::NoTalkRoomsHint);
+  AddPicture("PhotoPanel2", [](const TalkRoomCard& card) { return card.guest->avatar; });
+  AddPicture("PhotoPanel", [](const TalkRoomCard& card) { return card.host->avatar; });
+  AddLabel("HostLabel", [](const TalkRoomCard& card) { return NameOf(card.room->host); });
+  AddLabel("GuestLabel", [](const TalkRoomCard& card) { return NameOf(card.room->guest); });
+  AddLabel("CountLabel", [](const TalkRoomCard& card) {
+    const int speakers = static_cast<int>(card.room->guest_ids.size()) + 1;
+    return GetText(Text::TalkRoomCounts, card.room->count, speakers);
+  });
+  const KW_Control* const panel = Require("BgPanel");
+  list().SetGap(Require("ItemPanel")->top() - panel->top());
+
+  dots_.emplace(*RequireTemplate("DotPanel"), *RequireTemplate("DotPanel2"));
+  list().draw_above = [this, panel] {
+    dots_->Draw({panel->left() + panel->width() / 2, panel->top() + panel->height() / 2});
+  };
+  EachFrame([this](float seconds) { dots_->Update(seconds); });
+  WhenShown([this] { AskService(); });
+  WhenHidden([this] { dots_->Stop(); });
+  Listen(UIEventId::kAudioRoomNotified,
+         [this](const UIEvent& event) { OnNotice(static_cast<AudioRoomNotice>(event.value)); });
+}
+
+std::optional<PageBars> TalkRoomListUI::GetBars() {
+  const auto open_new_room = [this] {
+    editor_->SetRoom(nullptr);
+    ShowDialog(*editor_);
+  };
+  return PageBars{Text::TalkRooms, {{OptionButton::kNew, open_new_room}}};
+}
+
+void TalkRoomListUI::FillItems() {
+  for (const RefPtr<JanusRTC::AudioRoom>& room : JanusRTC::GetInstance().rooms()) AddItem(room);
+}
+
+void TalkRoomListUI::OnItemClick(TalkRoomCard& card, int part) {
+  if (!JoinAudioRoom(card.room->id)) OpenCurrentRoom();
+}
+
+void TalkRoomListUI::AskService() {
+  dots_->Start();
+  JanusRTC& service = JanusRTC::GetInstance();
+  service.IsConnected() ? service.RequestRoomList() : service.Connect();
+}
+
+void TalkRoomListUI::OnNotice(AudioRoomNotice notice) {
+  dots_->Stop();
+  switch (notice) {
+    case AudioRoomNotice::kConnected:
+      return JanusRTC::GetInstance().RequestRoomList();
+    case AudioRoomNotice::kRoomCreated:
+    case AudioRoomNotice::kRoomRemoved:
+    case AudioRoomNotice::kRoomListReplaced:
+      return RefreshItems();
+    case AudioRoomNotice::kRoomEntered:
+      return OpenCurrentRoom();
+    default:
+      return;
+  }
+}
+
+void TalkRoomListUI::OpenCurrentRoom() {
+  const RefPtr<JanusRTC::AudioRoom> room = FindCurrentAudioRoom();
+  if (!room) return;
+  talk_room_->SetRoom(room);
+  SlideOutTo(*talk_room_);
+}
+
+}  // namespace quorli
