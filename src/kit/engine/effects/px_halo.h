@@ -6,7 +6,7 @@
 
 namespace quorli {
 
-// A glowing ball: a stack of sprites that shrink towards the viewer.
+// A glowing ball: a stack of ever smaller sprites along the line of sight.
 class PxHalo : public PxSprite {
  public:
   QUORLI_SCENE_OBJECT(PxHalo, "Halo", 0x25, 0x21)
