@@ -4,6 +4,7 @@
 #include "app/screens/posts/tags/hash_tag_list_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/presets/emoji_preset.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -14,6 +15,7 @@ namespace {
 class SampleBoard {
  public:
   SampleBoard() {
+    LoadEmojiPresets();
     channel->id = "7";
     channel->name = "巷口讀書會";
     channel->creator = GetSampleStore().GetUid();

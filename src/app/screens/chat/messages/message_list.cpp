@@ -206,7 +206,7 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
   if (start) {
     MoveTo(*start, Motion::kJump);
     // When everything new is in view, the list follows the conversation from here on.
-    seeks_start_ = !IsAtEnd();
+    seeks_start_ = HoldsStartAtEnd() || !IsAtEnd();
   } else if (destination_ && IsListed(*destination_)) {
     Restore(anchor);
     Show(*destination_, Motion::kScroll);

@@ -72,6 +72,8 @@ class MessageList {
   virtual void OnRowAdded(MessageItem& row, const MessageItem* previous) {}
   // Where the list opens, if not at its end: a scroll position.
   virtual std::optional<int> GetStartPosition() const { return std::nullopt; }
+  // Whether that position is held even when the end is in view from there.
+  virtual bool HoldsStartAtEnd() const { return false; }
 
   void Add(const MessageRecord& record, const RefPtr<OutgoingMessage>& outgoing = nullptr);
   void AddOutgoing(const OutboxAddress& address);

@@ -49,7 +49,8 @@ void PostBoard::PlaceBar(Rect& area) {
 void PostBoard::FindSubject() { tags_.SetChannel(screen_.channel()); }
 
 void PostBoard::OnOpened() {
-  Load(screen_.IsReturning() && cards().Shows(screen_.channel(), tags_.tag_id()));
+  const bool was_reading = screen_.IsReturning() || cards().IsOnOlderPosts();
+  Load(was_reading && cards().Shows(screen_.channel(), tags_.tag_id()));
 }
 
 // The call comes first: it empties the store's list when that holds the answer to another query.

@@ -16,7 +16,7 @@ void PostCards::Open(RefPtr<Channel> channel, std::string tag_id) {
   tag_id_ = std::move(tag_id);
   read_before_ = GetReadMark();
   post_painter().names_channels = !channel_;
-  SeekStart(!read_before_.empty());
+  SeekStart(true);
   Refresh();
 }
 
@@ -69,7 +69,8 @@ void PostCards::OnRowAdded(MessageItem& row, const MessageItem*) {
 }
 
 std::optional<int> PostCards::GetStartPosition() const {
-  return first_unread_ ? std::optional(first_unread_->y) : std::nullopt;
+  if (IsEmpty()) return std::nullopt;
+  return first_unread_ ? first_unread_->y : items().back().y;
 }
 
 }  // namespace quorli

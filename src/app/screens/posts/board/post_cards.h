@@ -13,11 +13,14 @@ class PostCards final : public MessageList {
  public:
   PostCards(KW_Project& project, UI_ScrollCtrl& scroll);
 
-  // Shows the posts with that tag, or all for an empty one, from the first unread one on.
+  // Shows the posts with that tag, or all for an empty one, from the first unread or else the
+  // newest one on.
   void Open(RefPtr<Channel> channel, std::string tag_id);
   bool Shows(const RefPtr<Channel>& channel, const std::string& tag_id) const {
     return channel == channel_ && tag_id == tag_id_;
   }
+  // Whether the user has scrolled away from the newest post.
+  bool IsOnOlderPosts() const { return !IsEmpty() && GetLastInView() != &items().back(); }
   // The store's list behind the cards.
   const PostList& GetPosts() const;
 
@@ -30,6 +33,8 @@ class PostCards final : public MessageList {
   bool IsShownInside(const MessageItem&, const MessageItem&) const override { return true; }
   void OnRowAdded(MessageItem& row, const MessageItem* previous) override;
   std::optional<int> GetStartPosition() const override;
+  // A card that grows with its picture must not push its own beginning out of view.
+  bool HoldsStartAtEnd() const override { return true; }
 
   std::string GetReadMark() const;
   PostPainter& post_painter() const { return static_cast<PostPainter&>(painter()); }

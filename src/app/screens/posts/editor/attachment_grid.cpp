@@ -56,18 +56,19 @@ void AttachmentGrid::LoadPictures() {
   }
 }
 
-// A single picture keeps its shape, and a single file needs no more than its plate.
+// A single picture keeps its shape, and a file alone in its row needs no more than its plate.
 std::vector<Rect> AttachmentGrid::PlaceCells() const {
   const int width = panel_.width();
   const ContentData* const only = items_.size() == 1 ? items_.front().content.get() : nullptr;
-  if (only && only->type == ContentType::kFile) {
-    return {Rect::At(0, 0, width, file_plate_.bounds().height())};
-  }
   if (only && only->bitmap && only->bitmap->width() > 0) {
     const int height = width * only->bitmap->height() / only->bitmap->width();
     return {Rect::At(0, 0, width, std::clamp(height, width / 4, width))};
   }
-  return PlacePictureCells(items_.size(), Rect::At(0, 0, width, 0));
+  std::vector<Rect> cells = PlacePictureCells(items_.size(), Rect::At(0, 0, width, 0));
+  if (items_.size() % 2 == 1 && items_.back().content->type == ContentType::kFile) {
+    cells.back().bottom = cells.back().top + file_plate_.bounds().height();
+  }
+  return cells;
 }
 
 Rect AttachmentGrid::GetCell(size_t index) const {

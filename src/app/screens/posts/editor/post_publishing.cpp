@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
-#include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/service.h"
 #include "texts/posts.h"
@@ -18,7 +17,7 @@ constexpr OutboxAddress::Kind kBoard = OutboxAddress::Kind::kBoard;
 
 void Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
   GetGameCenter()->outbox().Send(address, std::move(entries)).Then([](const Reply& reply) {
-    if (!reply.ok()) PostServiceEvent(UIEventId::kNoticeRequested, 0, GetText(Text::PostNotSent));
+    if (!reply.ok()) PostNotice(Text::PostNotSent);
   });
 }
 

@@ -24,9 +24,9 @@ PostLikes::PostLikes(ChatSessionUI& screen)
   picker_.on_mouse_up = [this](MouseButton, int x, int y) {
     Pick({picker_.left() + x, picker_.top() + y});
   };
+  // A press beside the picker only closes it.
   screen.Handle<Point>(UIEventId::kPointerPressed, [this](Point point) {
-    if (!picker_.bounds().Contains(point)) HidePicker();
-    return false;
+    return !picker_.bounds().Contains(point) && HidePicker();
   });
   screen.Handle(UIEventId::kWheelTurned, [this](const UIEvent&) {
     HidePicker();
