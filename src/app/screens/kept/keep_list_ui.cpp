@@ -5,10 +5,12 @@
 #include "app/core/redraw.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_painter.h"
+#include "app/screens/posts/editor/post_edit_ui.h"
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "texts/chat.h"
 #include "texts/kept.h"
+#include "texts/posts.h"
 
 namespace quorli {
 namespace {
@@ -36,6 +38,12 @@ void KeepListUI::BindControls(ContextObjects& context) {
   });
   OnClick("UpPanel", [this] { ScrollToTop(); });
   taps_.on_unlocked = [this] { RefreshItems(); };
+  tags_ = std::make_unique<TagFilter>(*this);
+  tags_->on_changed = [this] { OnTagChanged(); };
+  tags_->on_resized = [this] {
+    PlaceTags();
+    PlaceItems();
+  };
 
   CustomListUI::SetSource([this] {
     has_more_ = true;
@@ -112,8 +120,34 @@ void KeepListUI::OnVisibleChanged(bool visible) {
     SetSelecting(false);
     ApplyViewStyle();
     if (!IsReturning()) GetScrollCtrl().bar()->SetValue(0);
+    if (!IsReturning()) tags_->SetChannel(nullptr);  // a visit begins with all posts
+    tags_->SetChannel(source_.kind == KeepSource::kPosts && !IsGrid() ? source_.channel : nullptr);
+    source_.tag_id = tags_->tag_id();
+    PlaceTags();
   }
   CustomListUI::OnVisibleChanged(visible);
+}
+
+// The first card stands below the strip, one gap away as from the top.
+void KeepListUI::PlaceTags() {
+  const int shift = Require("ItemPanel2")->top() + tags_->Place(0) - Require("ItemPanel")->top();
+  for (const char* name : {"ItemPanel", "ItemPanel1", "RightLabel", "TimeLabel", "MoveButton",
+                           "CheckButton1", "CheckButton2", "ItemHTML", "UpPanel"}) {
+    Require(name)->MoveBy(0, shift);
+  }
+}
+
+void KeepListUI::OnTagChanged() {
+  source_.tag_id = tags_->tag_id();
+  ClearItems();
+  GetScrollCtrl().bar()->SetValue(0);
+  AskServer();
+}
+
+// The post isn't bookmarked yet, so this list won't show it.
+void KeepListUI::WritePost() {
+  post_editor_->NewPost(source_.channel);
+  SlideOutTo(*post_editor_, [this] { ShowNotice(Text::PostIsOnBoard); });
 }
 
 bool KeepListUI::EditsMaterials() const {
@@ -133,6 +167,9 @@ std::optional<PageBars> KeepListUI::GetBars() {
   }
   if (source_.kind == KeepSource::kKept || EditsMaterials()) {
     bars.buttons.push_back({OptionButton::kEdit, [this] { SetSelecting(true); }});
+  }
+  if (style_ == KeepViewStyle::kBookmarks && MayPost(source_.channel.get())) {
+    bars.buttons.push_back({OptionButton::kNew, [this] { WritePost(); }});
   }
   if (EditsMaterials()) {
     bars.buttons.push_back(

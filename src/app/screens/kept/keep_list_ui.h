@@ -8,10 +8,12 @@
 #include "app/screens/kept/kept_painter.h"
 #include "app/screens/kept/kept_source.h"
 #include "app/screens/kept/kept_taps.h"
+#include "app/screens/posts/tags/tag_filter.h"
 
 namespace quorli {
 
 class KW_CheckBox;
+class PostEditUI;
 
 // What the user keeps, a channel's posts, a room's messages, the media or a class's materials, as
 // cards or as a grid of pictures.
@@ -53,6 +55,9 @@ class KeepListUI final : public CustomListUI<KeptCell> {
   void ApplyViewStyle();
   CallHandle RequestPage(bool more);
   void ScrollToTop();
+  void PlaceTags();
+  void OnTagChanged();
+  void WritePost();
 
   void SetSelecting(bool on);
   void RemoveSelected();
@@ -70,6 +75,8 @@ class KeepListUI final : public CustomListUI<KeptCell> {
 
   std::unique_ptr<KeptPainter> painter_;
   KeptTaps taps_{*this};
+  std::unique_ptr<TagFilter> tags_;
+  LazyScreen<PostEditUI> post_editor_{*this};
   KW_Control* channel_label_ = nullptr;
   KW_Label* time_label_ = nullptr;
   KW_Control* up_button_ = nullptr;

@@ -43,6 +43,18 @@ TEST_F(KeepListTest, PagesOnFromTheOldestRecordWhenTheStyleShowsNone) {
   EXPECT_TRUE(server_.waiting().empty());
 }
 
+TEST_F(KeepListTest, ATagFiltersAChannelsPosts) {
+  BeMember();
+  list_.SetSource(KeepSource::kPosts, channel_);
+  list_.SetViewStyle(KeepViewStyle::kBookmarks);
+  SlideTo(list_);
+  Answer("getPostList");
+  Answer("getHashTagList", R"("list":[{"id":"t","text":"notes"}])");
+  Click("#notes");
+  EXPECT_EQ(Sent("getPostList", "with_tag_sn"), "t");
+  EXPECT_EQ(Sent("getPostList", "bookmarked"), "1");
+}
+
 TEST_F(KeepListTest, UnfoldsALongTextAndRemovesWhatIsSelected) {
   BeMember();
   SlideTo(list_);

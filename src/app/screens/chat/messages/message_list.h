@@ -56,7 +56,7 @@ class MessageList {
   bool IsAtEnd() const;
   void ShowEnd(Motion motion);
   // Centres the message.
-  void Show(MessageItem& item, Motion motion);
+  virtual void Show(MessageItem& item, Motion motion);
 
  protected:
   MessageList(KW_Project& project, UI_ScrollCtrl& scroll, std::unique_ptr<MessagePainter> painter);

@@ -31,7 +31,8 @@ void PinnedBar::PlaceBar(Rect& area) {
   const bool is_shown = !shown_id_.empty();
   const KW_Control& panel = *screen_.Require("PinChatPanel");
   const int shift = area.top - panel.top();
-  for (const char* name : {"PinChatPanel", "PinIcon", "PinChatLabel", "PinCloseButton"}) {
+  for (const char* name :
+       {"PinChatPanel", "PinLine", "PinIcon", "PinChatLabel", "PinCloseButton"}) {
     screen_.Require(name)->MoveBy(0, shift);
     screen_.Require(name)->SetVisible(is_shown);
   }

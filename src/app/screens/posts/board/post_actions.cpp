@@ -47,9 +47,8 @@ MessageMenu& PostActions::menu() const { return *screen_.FindPart<MessageMenu>()
 // --- Writing ---
 
 void PostActions::AddButtons(std::vector<BarButton>& buttons) {
-  const bool may_write = screen_.channel() ? screen_.IsManagerSignedIn()
-                                           : !GetGameCenter()->GetManagedChannels().empty();
-  if (may_write) buttons.push_back({OptionButton::kNew, [this] { OfferNewPost(); }});
+  if (!MayPost(screen_.channel().get())) return;
+  buttons.push_back({OptionButton::kNew, [this] { OfferNewPost(); }});
 }
 
 // Who manages a single channel isn't asked for which one they write, and can choose a tag.
@@ -87,7 +86,7 @@ bool PostActions::OnTap(const MessageHit& hit) {
   const bool is_on_author = hit.part == kName || hit.part == kPhoto;
   if (is_on_author && item->channel && !screen_.channel()) {
     ShowChannel(item->channel);
-  } else if (item->is_locked && (hit.part == kText || hit.part == kReply)) {
+  } else if (item->is_locked && !is_on_author && hit.part != kNone && hit.part != kBubble) {
     OfferSubscription(item->channel);
   } else if (hit.part == kReply) {
     screen_.OpenNestedSession(item->channel, nullptr, item->record.post);

@@ -46,7 +46,10 @@ void PostBoard::PlaceBar(Rect& area) {
 
 // --- Which posts ---
 
-void PostBoard::FindSubject() { tags_.SetChannel(screen_.channel()); }
+void PostBoard::FindSubject() {
+  tags_.SetChannel(screen_.channel());
+  if (!screen_.channel()) GetGameCenter()->getHashTagList("");  // the cards name their tags
+}
 
 void PostBoard::OnOpened() {
   const bool was_reading = screen_.IsReturning() || cards().IsOnOlderPosts();

@@ -15,9 +15,16 @@ void PostCards::Open(RefPtr<Channel> channel, std::string tag_id) {
   channel_ = std::move(channel);
   tag_id_ = std::move(tag_id);
   read_before_ = GetReadMark();
+  shown_id_.clear();
   post_painter().names_channels = !channel_;
   SeekStart(true);
   Refresh();
+}
+
+void PostCards::Show(MessageItem& item, Motion) {
+  shown_id_ = item.record->id;
+  SeekStart(true);
+  LayOut();
 }
 
 const PostList& PostCards::GetPosts() const {
@@ -70,6 +77,7 @@ void PostCards::OnRowAdded(MessageItem& row, const MessageItem*) {
 
 std::optional<int> PostCards::GetStartPosition() const {
   if (IsEmpty()) return std::nullopt;
+  if (const MessageItem* const shown = Find(shown_id_)) return shown->y;
   return first_unread_ ? first_unread_->y : items().back().y;
 }
 

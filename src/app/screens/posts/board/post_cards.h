@@ -23,6 +23,8 @@ class PostCards final : public MessageList {
   bool IsOnOlderPosts() const { return !IsEmpty() && GetLastInView() != &items().back(); }
   // The store's list behind the cards.
   const PostList& GetPosts() const;
+  // Jumps to the card's top, and holds that while pictures arrive.
+  void Show(MessageItem& item, Motion motion) override;
 
  private:
   void FillItems() override;
@@ -43,6 +45,7 @@ class PostCards final : public MessageList {
   std::string tag_id_;
   std::string read_before_;  // how far the user had read when the list was opened
   RefPtr<MessageItem> first_unread_;
+  std::string shown_id_;  // of the post that Show has led to
 };
 
 }  // namespace quorli

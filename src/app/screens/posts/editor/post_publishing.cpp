@@ -82,6 +82,10 @@ Attachment Attachment::Of(const Post& stored) {
   return {content};
 }
 
+bool MayPost(const Channel* channel) {
+  return channel ? channel->IsManagedByUser() : !GetGameCenter()->GetManagedChannels().empty();
+}
+
 std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& post_id) {
   std::vector<RefPtr<Post>> parts = GameCenter::GetPostReplies(list, post_id);
   std::erase_if(parts, [](const auto& part) { return part->IsHidden(); });

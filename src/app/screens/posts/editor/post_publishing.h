@@ -31,6 +31,9 @@ struct PostDraft {
   std::string tag_id = {};
 };
 
+// Whether the user may post in the channel, or for null in any.
+bool MayPost(const Channel* channel);
+
 // The parts of a stored post that are shown, in their order.
 std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& post_id);
 

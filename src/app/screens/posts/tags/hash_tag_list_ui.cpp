@@ -32,12 +32,11 @@ void HashTagListUI::BindControls(ContextObjects& context) {
   AddButton(kDelete, "DeleteButton",
             [this](const TagItem& item) { return is_editing_ && item.tag != edited_; });
   AddButton(kFinish, "FinishButton", [this](const TagItem& item) { return item.tag == edited_; });
-  EnableDragOrder([](const TagItem& item) { return item.tag->seq; },
-                  [this](TagItem& item, float seq) {
-                    HashTag moved = *item.tag;
-                    moved.seq = seq;
-                    Submit(moved);
-                  });
+  EnableDragOrder(&TagItem::seq, [this](TagItem& item, float seq) {
+    HashTag moved = *item.tag;
+    moved.seq = item.seq = seq;
+    Submit(moved);
+  });
 
   edit_ = Require<KW_Edit>("TagEdit");
   edit_->on_key_down = [this](KeyCode key) {

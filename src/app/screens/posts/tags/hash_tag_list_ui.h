@@ -14,6 +14,7 @@ class TagItem : public ItemInfo {
   const RefCountable* GetRecord() const override { return tag.get(); }
 
   const RefPtr<HashTag> tag;
+  float seq = tag->seq;  // where it was dragged to, before the server has agreed
 };
 
 // A channel's tags: to choose one for a post, and for managers to add, rename, order and delete.

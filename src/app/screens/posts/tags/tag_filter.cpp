@@ -27,7 +27,7 @@ void TagFilter::SetChannel(RefPtr<Channel> channel) {
   channel_ = std::move(channel);
   strip_->SetChannel(channel_);
   tag_id_ = strip_->GetSelectedTag();
-  GetGameCenter()->getHashTagList(channel_ ? channel_->id : "");
+  if (channel_) GetGameCenter()->getHashTagList(channel_->id);
 }
 
 int TagFilter::Place(int top) {

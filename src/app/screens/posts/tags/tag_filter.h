@@ -23,8 +23,8 @@ class TagFilter {
   // The strip has come or gone: call Place.
   std::function<void()> on_resized;
 
-  // Call it whenever the screen is shown. Also fetches the tags; without a channel those of all
-  // channels, and there is no strip.
+  // Call it whenever the screen is shown. Also fetches the tags. Without a channel there is no
+  // strip.
   void SetChannel(RefPtr<Channel> channel);
   // Puts the strip that far below the screen's top. Returns its height, 0 while it is hidden.
   int Place(int top);

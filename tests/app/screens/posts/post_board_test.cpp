@@ -1,0 +1,126 @@
+#include "tests/app/screens/posts/board_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+
+TEST_F(BoardTest, PutsPartsOnTheirCardInTheirOrder) {
+  OpenBoard(Json(100, R"("text":"photos","tag_id":"t2")") + "," +
+            Json(101, R"("root_id":"100","type":5,"seq":2,"text":"b&amp;c.pdf")") + "," +
+            Json(102, R"("root_id":"100","type":5,"seq":1,"text":"a.pdf")") + "," +
+            Json(103, R"("root_id":"099","type":5,"text":"orphan.pdf")"));
+  ASSERT_EQ(std::ranges::distance(cards().items()), 1);
+  std::vector<std::string> files;
+  for (const MessageItem* file : static_cast<PostItem&>(cards().items().front()).GetFiles()) {
+    files.push_back(file->record->id);
+  }
+  EXPECT_THAT(files, ElementsAre("102", "101"));
+  EXPECT_TRUE(Sees("b&c.pdf"));
+  EXPECT_THAT(cards().items().front().GetMarkup(), testing::HasSubstr("#notes"));
+}
+
+TEST_F(BoardTest, OpensAtTheFirstUnreadPostAndMovesTheMark) {
+  channel_->last_read_post = "110";
+  OpenBoard(Texts(100, 130));
+  EXPECT_TRUE(Sees(GetText(Text::NewPostsBelow)));
+  EXPECT_TRUE(Sees("post 111"));
+  EXPECT_GT(channel_->last_read_post, "110");
+  EXPECT_LT(channel_->last_read_post, "130");
+  Click("DownPanel");
+  EXPECT_EQ(channel_->last_read_post, "130");
+}
+
+TEST_F(BoardTest, ATagFiltersAndThePinnedPostIsFoundBehindIt) {
+  channel_->pinned_post_id = "050";
+  OpenBoard(Texts(100, 102));
+  Click("#notes");
+  EXPECT_EQ(Sent("getPostList", "with_tag_sn"), "t2");
+  AnswerPosts(Json(101, R"("text":"a note","tag_id":"t2")"));
+  EXPECT_FALSE(Sees("post 100"));
+
+  Click("PinChatPanel");
+  EXPECT_EQ(Sent("getPostList", "with_tag_sn"), "(not sent)");
+  AnswerPosts(Texts(100, 120));
+  EXPECT_EQ(Sent("getPostList", "first_post_sn"), "050");
+  Answer("getPostList", R"("post_list":[{"id":"050","channel_id":"7","text":"rules"}])");
+  EXPECT_EQ(cards().GetPlace(*cards().Find("050")).top, board_.Require("ItemPanel")->top());
+}
+
+TEST_F(BoardTest, OpensAtThePostThatWasAskedForWhileItWasHidden) {
+  board_.ShowChat("105", /*jump=*/true);
+  OpenBoard(Texts(100, 130));
+  EXPECT_TRUE(Sees("post 105"));
+}
+
+TEST_F(BoardTest, LikesWithAnEmojiShowsWhoDidAndTakesItBack) {
+  OpenBoard(Texts(100, 100));
+  ClickOnCard("LikeButton", /*in_footer=*/true);
+  const Rect picker = board_.Require("LikeListPanel")->bounds();
+  Click(std::to_string(picker.left + picker.height() * 3 / 2) + "," +
+        std::to_string(picker.top + 20));
+  EXPECT_EQ(Sent("likePost", "like_type"), "2");
+  Answer("likePost", R"("like_count":1,"like_types":"2 1")");
+
+  ClickOnCard("LikeCountLabel", /*in_footer=*/true);
+  Answer("getPostLikerList", R"("liker_list":[{"uid":"5","name":"Kai","like_type":2}])");
+  EXPECT_TRUE(Sees("Kai"));
+  Click("BackButton");
+  ClickOnCard("LikeButton", /*in_footer=*/true);
+  EXPECT_EQ(Sent("likePost", "like_type"), "-1");
+}
+
+TEST_F(BoardTest, TheMenuOffersWhatTheUserMayDo) {
+  OpenBoard(Texts(100, 100));
+  for (const bool is_owner : {false, true}) {
+    if (is_owner) BeOwner();
+    ClickOnCard("MorePanel");
+    EXPECT_TRUE(Sees(GetText(Text::KeepPost)));
+    for (const int32_t text : std::initializer_list<int32_t>{Text::EditPost, Text::DeletePost,
+                                                             Text::PinPost, Text::BookmarkPost}) {
+      EXPECT_EQ(Sees(GetText(text)), is_owner) << text;
+    }
+    if (!is_owner) Click("BackButton");
+  }
+  Click(GetText(Text::DeletePost));
+  Click("YesButton");
+  Answer("removePost");
+  EXPECT_TRUE(cards().IsEmpty());
+}
+
+TEST_F(BoardTest, AReplyQuotesThePostInThePrivateRoom) {
+  OpenBoard(Texts(100, 100));
+  ClickOnCard("ReplyButton", /*in_footer=*/true);
+  EXPECT_EQ(Sent("joinChat", "channel_sn"), "7");
+  EXPECT_TRUE(Sees("QuoteCloseButton"));
+  EXPECT_TRUE(Sees("post 100"));
+}
+
+TEST_F(BoardTest, ALockedPostShowsNeitherItsTextNorItsFiles) {
+  channel_->price = 99;
+  OpenBoard(Json(100, R"("text":"secret","locked":1)") + "," +
+            Json(101, R"("root_id":"100","type":5,"text":"secret.pdf","locked":1)") + "," +
+            Json(102, R"("text":"for all")"));
+  EXPECT_FALSE(Sees("secret"));
+  EXPECT_TRUE(Sees("for all"));
+  Click(GetText(Text::LockedMessage));
+  EXPECT_FALSE(board_.IsVisible() && board_.IsEnabled()) << "it leads to paying";
+}
+
+TEST_F(BoardTest, AFailedPostStaysAndIsSentAgain) {
+  BeOwner();
+  OpenBoard("");
+  ChatMessageDraft draft;
+  draft.text = "hello";
+  board_.ShareDraft(draft);
+  server_.Fail("sendPost");
+  Click(GetText(Text::NotSent));
+  ASSERT_EQ(store_.outbox().GetMessages(OutboxAddress::OfBoard(*channel_)).size(), 1u);
+  Click("再傳一次");
+  Answer("sendPost", R"("post_info":)" + Json(100, R"("text":"hello")"));
+  ASSERT_EQ(std::ranges::distance(cards().items()), 1);
+  EXPECT_EQ(cards().items().front().record->id, "100");
+}
+
+}  // namespace
+}  // namespace quorli

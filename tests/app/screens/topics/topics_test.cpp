@@ -1,0 +1,126 @@
+#include "texts/topics.h"
+
+#include "app/screens/topics/topic_list_ui.h"
+#include "tests/app/screens/page_fixture.h"
+#include "tests/app/screens/picking_dialog.h"
+#include "tests/private_home.h"
+
+namespace quorli {
+namespace {
+
+class TopicsTest : public PageTest {
+ protected:
+  TopicsTest() {
+    channel_->id = "7";
+    channel_->creator = "2";
+    store_.channels.Add(channel_);
+    list_.SetChannel(channel_);
+    Enter(list_);
+  }
+
+  static std::string Json(int id, const std::string& members = R"("text":"tea")") {
+    return R"({"channel_id":"7","sender":{"uid":"5","name":"<b>Kai"},"id":")" + std::to_string(id) +
+           "\"," + members + "}";
+  }
+  void AnswerTopics(const std::string& topics) {
+    Answer("getTopicList", R"("topic_list":[)" + topics + "]");
+  }
+  void OpenThread(const std::string& members = R"("text":"tea")") {
+    AnswerTopics(Json(100, members));
+    Click("tea");
+    AnswerTopics(Json(101, R"("root_id":"100","text":"green")"));
+  }
+  void ClickOnFirstRow(const char* screen, const char* control) {
+    const Rect button = stage_.manager().FindUI(screen)->project().Find(control)->bounds();
+    Click(std::to_string(button.left + 20) + "," + std::to_string(button.top + 20));
+  }
+
+  const RefPtr<Channel> channel_ = MakeRef<Channel>();
+  TopicListUI& list_ = MakeChild<TopicListUI>(page_);
+};
+
+TEST_F(TopicsTest, LikesATopicAndPagesOnFromTheOldest) {
+  std::string topics = Json(149);
+  for (int id = 148; id >= 100; --id) topics += "," + Json(id);
+  AnswerTopics(topics);
+  ClickOnFirstRow("TopicListUI", "RightButton");
+  EXPECT_EQ(Sent("likeTopic", "topic_sn"), "149");
+  Answer("likeTopic", R"("like_count":3)");
+  EXPECT_TRUE(Sees(GetText(Text::TopicLikes, 3)));
+
+  list_.ScrollToEnd();
+  stage_.Wait(5);
+  Do("wheel=-1");
+  EXPECT_EQ(Sent("getTopicList", "last_topic_sn"), "100");
+}
+
+TEST_F(TopicsTest, AReplyStaysInTheFormUntilTheServerHasIt) {
+  OpenThread();
+  EXPECT_TRUE(Sees("<b>Kai"));
+  Press(OptionButton::kAction);
+  Click("SubmitButton");
+  EXPECT_EQ(server_.Find("sendTopic"), nullptr);
+
+  Click("TopicEdit");
+  Do("type=<oolong>");
+  Click("SubmitButton");
+  server_.Fail("sendTopic");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(ReadMessage(), GetText(Text::TopicNotSent));
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("sendTopic", "text"), "&lt;oolong&gt;");
+  EXPECT_EQ(Sent("sendTopic", "root_sn"), "100");
+  Answer("sendTopic", R"("info":)" + Json(102, R"("root_id":"100","text":"stored")"));
+  EXPECT_TRUE(Sees("stored"));
+}
+
+TEST_F(TopicsTest, NothingIsSentWhenThePictureWasNotUploaded) {
+  const TemporaryFolder folder;
+  const std::string picture = folder / "photo.png";
+  ASSERT_TRUE(stage_.SavePicture(picture));
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(
+      std::vector<PickedFile>{{.path = picture, .second_path = picture}}));
+  AnswerTopics("");
+  Press(OptionButton::kNew);
+  Do("type=look");
+  Click("PicButton");
+  ASSERT_TRUE(Sees("DeletePanel"));
+  server_.refuses = true;
+  Click("SubmitButton");
+  Do("see=" + GetText(Text::TopicNotSent));
+  EXPECT_EQ(server_.Find("sendTopic"), nullptr);
+}
+
+TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
+  OpenThread(R"("text":"tea","type":2,"image":"cup")");
+  ClickOnFirstRow("TopicContentUI", "MoreButton");
+  EXPECT_FALSE(Sees(GetText(Text::EditTopic)));
+  Click("BackButton");
+
+  channel_->is_proxy = true;
+  ClickOnFirstRow("TopicContentUI", "MoreButton");
+  Click(GetText(Text::EditTopic));
+  Do("type=!");
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("sendTopic", "topic_sn"), "100");
+  EXPECT_EQ(Sent("sendTopic", "root_sn"), "(not sent)");
+  EXPECT_EQ(Sent("sendTopic", "image_url"), "cup");
+  Answer("sendTopic", R"("info":)" + Json(100, R"("text":"tea!")"));
+  EXPECT_EQ(channel_->topics.At(0)->sender->uid, "5");
+}
+
+TEST_F(TopicsTest, DeletingTheTopicLeadsBackToTheList) {
+  channel_->is_proxy = true;
+  OpenThread();
+  ClickOnFirstRow("TopicContentUI", "MoreButton");
+  Click(GetText(Text::DeleteTopic));
+  EXPECT_TRUE(Sees(GetText(Text::AskDeleteTopic).substr(0, 15)));
+  Click("YesButton");
+  Answer("removeTopic");
+  stage_.Wait(1);
+  AnswerTopics("");
+  EXPECT_TRUE(Sees(GetText(Text::NoTopics)));
+}
+
+}  // namespace
+}  // namespace quorli
