@@ -1,5 +1,6 @@
 #include "app/screens/topics/edit_topic_ui.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/backend/game_center.h"
@@ -17,6 +18,7 @@ void EditTopicUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   context.focus = project().FindObject("TopicEdit");
   edit_ = Require<KW_RichEdit>("TopicEdit");
+  edit_->on_text_changed = [this] { FitTextEdit(); };
   sections_.Bind(*this, context.anchor->control(), {"PicturePanel"});
   Require("ImagePanel")->on_after_draw = [this] { DrawPicture(); };
   picture_.on_picked = [this] { ShowPicture(true); };
@@ -42,7 +44,25 @@ void EditTopicUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> edited, RefPtr
   ShowPicture(edited_ && !edited_->image_path.empty());
 }
 
-void EditTopicUI::ShowPicture(bool shown) { sections_.Show("PicturePanel", shown); }
+void EditTopicUI::OnResize(int width, int height) {
+  DialogUI::OnResize(width, height);
+  if (IsVisible()) FitTextEdit();
+}
+
+void EditTopicUI::ShowPicture(bool shown) {
+  sections_.Show("PicturePanel", shown);
+  FitTextEdit();
+}
+
+// The dialog grows with its text until it fills the window. Then the text scrolls.
+void EditTopicUI::FitTextEdit() {
+  constexpr int kMinLines = 4;
+  const int line = edit_->line_height();
+  const int around = Require("BgPanel")->height() - edit_->height();
+  const int lines_that_fit = (Require("BasePanel")->height() - around) / line - 1;
+  const int lines = std::min(edit_->line_count(), lines_that_fit);
+  GrowPanel(*edit_, lines * line - edit_->height(), kMinLines * line);
+}
 
 void EditTopicUI::DrawPicture() const {
   Bitmap* const picture = picture_.IsSet() || !edited_ ? picture_.bitmap() : edited_->bitmap;

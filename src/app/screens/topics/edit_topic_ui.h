@@ -16,9 +16,11 @@ class EditTopicUI final : public DialogUI {
 
   const char* GetClassName() const override { return "EditTopicUI"; }
   void BindControls(ContextObjects& context) override;
+  void OnResize(int width, int height) override;
 
  private:
   void ShowPicture(bool shown);
+  void FitTextEdit();
   void DrawPicture() const;
   void Submit();
   Topic BuildTopic() const;

@@ -74,6 +74,21 @@ TEST_F(TopicsTest, AReplyStaysInTheFormUntilTheServerHasIt) {
   EXPECT_TRUE(Sees("stored"));
 }
 
+TEST_F(TopicsTest, TheFormGrowsWithItsTextUntilItFillsTheWindow) {
+  AnswerTopics("");
+  Press(OptionButton::kNew);
+  KW_Project& form = stage_.manager().FindUI("EditTopicUI")->project();
+  const KW_Control& dialog = *form.Find("BgPanel");
+  const int empty_height = dialog.height();
+  for (int line = 0; line < 40; ++line) Do("key=enter");
+  EXPECT_GT(dialog.height(), empty_height);
+  EXPECT_LE(dialog.height(), form.Find("BasePanel")->height());
+
+  Click("CancelButton");
+  Press(OptionButton::kNew);
+  EXPECT_EQ(dialog.height(), empty_height);
+}
+
 TEST_F(TopicsTest, NothingIsSentWhenThePictureWasNotUploaded) {
   const TemporaryFolder folder;
   const std::string picture = folder / "photo.png";
