@@ -34,6 +34,15 @@ CREATE TABLE IF NOT EXISTS schedule (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS schedule_by_channel ON schedule (channel_id, start_time);
 
+-- What the stand-in encoder knows of a class. Viewers learn only the play key.
+CREATE TABLE IF NOT EXISTS stream (
+  schedule_id TEXT PRIMARY KEY,
+  play_key TEXT NOT NULL UNIQUE DEFAULT (lower(hex(randomblob(16)))),
+  upload_key TEXT NOT NULL DEFAULT (lower(hex(randomblob(8)))),
+  passwd TEXT NOT NULL DEFAULT (lower(hex(randomblob(6)))),
+  has_run INTEGER NOT NULL DEFAULT 0
+) WITHOUT ROWID;
+
 CREATE TABLE IF NOT EXISTS ticket (
   id TEXT PRIMARY KEY,
   uid TEXT NOT NULL,
@@ -70,7 +79,7 @@ SELECT t.* FROM ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE t.status = 1 OR t.cost = 0 OR s.price = 0;
 
 CREATE TEMP VIEW schedule_record AS
-SELECT s.*, max(s.est_hours, 1) AS hours,
+SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
   (SELECT count(*) FROM valid_ticket WHERE schedule_id = s.id) AS signup_user_count,
   (SELECT count(*) FROM material WHERE schedule_id = s.id) AS material_count
 FROM schedule s;
@@ -178,19 +187,33 @@ void SubmitSchedule(Call& call) {
                  .content = call.Get("schedule_sn")});
 }
 
+void AnswerStream(Call& call) {
+  call.Answer("channel_sn", call.Get("channel_sn"));
+  call.Answer("schedule_sn", call.Get("schedule_sn"));
+  call.AnswerFields<Schedule>(
+      "SELECT video_url AS play_url, vod_url, stream_state FROM schedule "
+      "WHERE id = :schedule_sn");
+}
+
+// A class that was streamed leaves a recording.
+void EndClass(Call& call) {
+  call.Set("_server", call.services.address);
+  call.Change(
+      "UPDATE schedule SET stream_state = '', video_url = '', audio_room_id = '', vod_url = "
+      "coalesce((SELECT :_server || 'live/' || play_key || '.mp4' FROM stream "
+      "WHERE schedule_id = id AND has_run), vod_url) WHERE id = :schedule_sn");
+  AnswerStream(call);
+}
+
+// Preparing a class opens its room, as starting it does.
 void SetStatus(Call& call) {
   const int64_t status = call.GetNumber("status");
   Call::Require(status >= kUpcoming && status <= kClosed, kInvalid);
   UseChannelOfClass(call);
-  call.Change("UPDATE schedule SET status = @status WHERE id = :schedule_sn");
-  if (status != kLive) {
-    call.Change(
-        "UPDATE schedule SET stream_state = '', audio_room_id = '' "
-        "WHERE id = :schedule_sn");
-    return;
-  }
-  // Going live sets the start time and opens a room for the viewers.
-  call.Change("UPDATE schedule SET start_time = unixepoch() WHERE id = :schedule_sn");
+  call.Change(
+      "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
+      "status = @status WHERE id = :schedule_sn");
+  if (status > kLive) return EndClass(call);
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"),
                              .type = RoomType::kSchedule,
@@ -201,23 +224,33 @@ void SetStatus(Call& call) {
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
 }
 
-void AnswerStream(Call& call) {
-  call.Answer("channel_sn", call.Get("channel_sn"));
-  call.Answer("schedule_sn", call.Get("schedule_sn"));
-  call.AnswerFields<Schedule>(
-      "SELECT video_url AS play_url, vod_url, stream_state FROM schedule "
-      "WHERE id = :schedule_sn");
-}
-
-// The video comes from wherever its address leads: this server has no streams of its own, and so
-// no address to send one to.
+// Without an address the stand-in encoder plays (net/live_stream.h). Like a real one it needs a
+// moment: the stream has started when the client asks again.
 void SetLiveStream(Call& call) {
   UseChannelOfClass(call);
   Call::Require(IsAddress(call.Get("play_url")), kInvalid);
+  call.Set("_server", call.services.address);
+  call.Change("INSERT OR IGNORE INTO stream (schedule_id) VALUES (:schedule_sn)");
+  call.Change(R"sql(
+    UPDATE schedule SET
+      stream_state = CASE WHEN NOT @status THEN 'stopped'
+                          WHEN :play_url = '' AND video_url = '' THEN 'starting'
+                          ELSE 'started' END,
+      video_url = CASE WHEN NOT @status THEN ''
+                       WHEN :play_url <> '' THEN :play_url
+                       WHEN video_url <> '' THEN video_url
+                       ELSE :_server || 'live/' || play_key || '.m3u8' END
+    FROM stream WHERE schedule_id = id AND id = :schedule_sn)sql");
   call.Change(
-      "UPDATE schedule SET stream_state = iif(@status, 'started', 'stopped'), "
-      "video_url = iif(@status, :play_url, '') WHERE id = :schedule_sn");
+      "UPDATE stream SET has_run = 1 FROM schedule "
+      "WHERE schedule_id = id AND id = :schedule_sn AND stream_state = 'started'");
   AnswerStream(call);
+  Rows ingest = call.database.Find(
+      "SELECT '127.0.0.1/live' AS upload_url, upload_key, 'teacher' AS account, passwd "
+      "FROM stream WHERE schedule_id = :id",
+      {{"id", call.Get("schedule_sn")}});
+  ingest.Next();
+  for (int i = 0; i < ingest.column_count(); ++i) call.Answer(ingest.GetName(i), ingest.GetText(i));
 }
 
 void SetAudioRoom(Call& call) {

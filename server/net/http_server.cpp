@@ -14,6 +14,7 @@
 #include "kit/base/digest.h"
 #include "server/files.h"
 #include "server/net/gifs.h"
+#include "server/net/live_stream.h"
 #include "server/net/pages.h"
 
 namespace quorli {
@@ -219,6 +220,9 @@ void HttpServer::Start(Backend& backend, const std::string& examples) {
       root + R"(files/([\w-]{1,40})(?:/.{0,400})?)",
       [this](const auto& request, auto& response) { SendFile(request.matches[1], response); });
 
+  server_.Get(root + R"(live/(\w{1,40})(?:\.(m3u8|mp4)|/(\d{1,12})\.ts))",
+              [this](const auto& request, auto& response) { SendStream(request, response); });
+
   const std::string pages = root + R"((?:resources|api)/(\w{1,40}\.\w{1,4}))";
   server_.Get(pages,
               [this](const auto& request, auto& response) { SendPage(request, "", response); });
@@ -272,11 +276,36 @@ void HttpServer::SendPage(const httplib::Request& request, const std::string& fo
 
 void HttpServer::SendPicture(const std::string& folder, const std::string& name,
                              const std::string& type, httplib::Response& response) {
-  std::ifstream file(examples_ + "/" + folder + "/" + name + "." + type, std::ios::binary);
+  SendExample(folder + "/" + name + "." + type, "image/" + type, response);
+}
+
+void HttpServer::SendExample(const std::string& path, const std::string& type,
+                             httplib::Response& response) {
+  std::ifstream file(examples_ + "/" + path, std::ios::binary);
   if (file) {
-    response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "image/" + type);
+    response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), type);
   } else {
     response.status = 404;
+  }
+}
+
+void HttpServer::SendStream(const httplib::Request& request, httplib::Response& response) {
+  const std::string key = request.matches[1];
+  bool is_known = false;
+  backend_->RunTransaction([&](Call& call) {
+    call.Set("_key", key);
+    is_known = call.Has("SELECT 1 FROM stream WHERE play_key = :_key");
+  });
+  if (!is_known) {
+    response.status = 404;
+  } else if (request.matches[2] == "m3u8") {
+    response.set_content(MakeLivePlaylist(key, std::time(nullptr)),
+                         "application/vnd.apple.mpegurl");
+  } else if (request.matches[2] == "mp4") {
+    response.set_header("Accept-Ranges", "bytes");
+    SendExample(kRecordingFile, "video/mp4", response);
+  } else {
+    SendExample(GetSegmentFile(std::stoll(request.matches[3])), "video/mp2t", response);
   }
 }
 

@@ -38,6 +38,9 @@ class HttpServer {
   // A picture of the example community. The route has checked that the name is a plain word.
   void SendPicture(const std::string& folder, const std::string& name, const std::string& type,
                    httplib::Response& response);
+  void SendExample(const std::string& path, const std::string& type, httplib::Response& response);
+  // The playlist, a segment or the recording of a class.
+  void SendStream(const httplib::Request& request, httplib::Response& response);
 
   httplib::Server server_;
   int port_ = 0;

@@ -6,6 +6,7 @@
 
 #include "server/passwords.h"
 #include "server/plain_text.h"
+#include "server/seed/class_seeder.h"
 #include "server/seed/post_seeder.h"
 #include "server/seed/quiz_seeder.h"
 
@@ -13,15 +14,6 @@ namespace quorli {
 namespace {
 
 constexpr int64_t kDay = 86'400;
-
-// Without the lines that mean something else.
-std::string SectionText(const Section& section) {
-  std::string text;
-  for (const std::string& line : section.lines) {
-    if (!line.starts_with('+')) text += (text.empty() ? "" : "\n") + line;
-  }
-  return text;
-}
 
 }  // namespace
 
@@ -208,7 +200,7 @@ void ChannelSeeder::AddSection(const Section& section) {
   } else if (section.kind == "notices") {
     for (const std::string& line : section.lines) AddNotice(line);
   } else if (section.kind == "class") {
-    AddClass(section);
+    SeedClass(context_, id_, owner_, section);
   } else if (section.kind == "quiz") {
     SeedQuiz(context_, id_, section);
   } else if (section.kind == "cards") {
@@ -375,55 +367,6 @@ void ChannelSeeder::AddNotice(std::string_view line) {
             .content = data_.FindTexts(kind.second, {{"channel", id_}}).front(),
             .time = time});
   });
-}
-
-void ChannelSeeder::AddClass(const Section& section) {
-  const bool is_live = section.Get("when") == "live";
-  std::string_view when = section.Get("when");
-  const int64_t start = is_live ? std::time(nullptr) : TakeTime(&when);
-  const std::string id = data_.NewId();
-  data_.Change(
-      "INSERT INTO schedule (id, channel_id, name, text, speaker, theme, start_time, est_hours, "
-      "price, status, discount_schedule_id, repeats) VALUES (:id, :channel, :name, :text, "
-      ":speaker, :theme, @start, @hours, @price, @status, :discount, @repeats)",
-      {{"id", id},
-       {"channel", id_},
-       {"name", section.title},
-       {"text", SectionText(section)},
-       {"speaker", section.Get("speaker")},
-       {"theme", section.Get("theme")},
-       {"start", std::to_string(start)},
-       {"hours", section.Get("hours")},
-       {"price", section.Get("price")},
-       {"status", start < std::time(nullptr) && !is_live ? "2" : "0"},
-       {"discount", section.Is("discounted") ? id : ""},
-       {"repeats", is_live ? "-1" : section.Get("repeats")}});
-  for (const std::string& key : SplitWords(section.Get("signed"), ' ')) {
-    data_.Change(
-        "INSERT INTO ticket (id, uid, schedule_id, create_time, cost, status) "
-        "SELECT :ticket, :uid, id, unixepoch('now', '-1 day'), price, 1 FROM schedule "
-        "WHERE id = :id",
-        {{"ticket", data_.NewId()}, {"uid", context_.FindPerson(key)}, {"id", id}});
-  }
-  for (const std::string& line : section.lines) {
-    if (line.starts_with('+')) AddMaterial(id, TrimBlanks(line.substr(1)));
-  }
-}
-
-void ChannelSeeder::AddMaterial(const std::string& schedule, std::string_view line) {
-  const NewChat content = context_.ReadAttachment(line, owner_);
-  data_.Change(
-      "INSERT INTO material (id, schedule_id, sender, create_time, type, text, image, content, "
-      "size) VALUES (:id, :schedule, :who, unixepoch('now', '-1 day'), @type, :text, :image, "
-      ":content, @size)",
-      {{"id", data_.NewId()},
-       {"schedule", schedule},
-       {"who", owner_},
-       {"type", std::to_string(content.type)},
-       {"text", content.text},
-       {"image", content.image},
-       {"content", content.content},
-       {"size", std::to_string(content.size)}});
 }
 
 // "=" begins a card.

@@ -35,8 +35,6 @@ class ChannelSeeder {
   void MarkRead(const std::string& room, const std::string& unread);
 
   void AddNotice(std::string_view line);
-  void AddClass(const Section& section);
-  void AddMaterial(const std::string& schedule, std::string_view line);
   void AddCards(const Section& section);
 
   SeedContext& context_;

@@ -116,9 +116,11 @@ ReadyAccount SeedCommunity(Call& call, const std::string& folder) {
 void RenewClasses(Database& database) {
   database.Change("UPDATE schedule SET start_time = unixepoch(), status = 1 WHERE repeats < 0");
   database.Change(
-      "UPDATE schedule SET status = 0, start_time = start_time + repeats * 86400 * "
-      "((unixepoch() - start_time) / (repeats * 86400) + 1) "
-      "WHERE repeats > 0 AND start_time < unixepoch() - est_hours * 3600");
+      "UPDATE schedule SET status = 0, start_time = start_time + delay, "
+      "book_time = iif(book_time, book_time + delay, 0) FROM (SELECT id AS class, "
+      "repeats * 86400 * ((unixepoch() - start_time) / (repeats * 86400) + 1) AS delay "
+      "FROM schedule WHERE repeats > 0 AND start_time < unixepoch() - est_hours * 3600) "
+      "WHERE id = class");
   std::vector<std::pair<std::string, std::string>> live;
   {
     Rows rows = database.Find(

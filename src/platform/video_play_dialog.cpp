@@ -4,7 +4,10 @@
 
 namespace quorli {
 
-void VideoPlayDialog::Play(std::string address, Kind kind) {
+void VideoPlayDialog::Play(std::string address, Kind kind, std::optional<Dock> dock) {
+  on_back_ = dock ? dock->on_back : nullptr;
+  SetRect(dock ? dock->rect : Rect());
+  SetDocked(dock.has_value());
   url_ = std::move(address);
   kind_ = kind;
   is_open_ = true;

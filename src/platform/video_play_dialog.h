@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "kit/base/geometry.h"
@@ -14,13 +15,21 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
  public:
   enum class Kind { kRecorded, kLive };
 
+  // The place that a screen keeps for a video. Without one the window covers the main window.
+  struct Dock {
+    Rect rect;
+    // After SetDocked(false) the window has a back button, which calls this.
+    std::function<void()> on_back;
+  };
+
   // A web address, or a local file, in place of what plays now.
-  void Play(std::string address, Kind kind);
+  void Play(std::string address, Kind kind, std::optional<Dock> dock = std::nullopt);
   void PlayMedia(std::string address) { Play(std::move(address), Kind::kRecorded); }
   void Close();
   // Brings the window back, or to the front. Nothing happens before the first Play.
   void Show();
 
+  bool IsOpen() const { return is_open_; }
   // The last address that was played, also after the end: whoever hears of the end compares it.
   const std::string& GetUrl() const { return url_; }
 
@@ -29,8 +38,12 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
   using PageResolver = std::function<std::string(const std::string& address)>;
   void SetPageResolver(PageResolver resolver) { resolve_page_ = std::move(resolver); }
 
-  // Pixels of the main window; all of it at first.
+  // These last until the next Play. The rectangle is in pixels of the main window; an empty one is
+  // all of it.
   virtual void SetRect(const Rect& rect) = 0;
+  // A covered window is hidden, but plays on.
+  virtual void SetCovered(bool covered) {}
+  // A docked window has no bar of its own, and leaves the keyboard to the main window.
   virtual void SetDocked(bool docked) = 0;
   virtual void SetViewerCount(int count) = 0;
 
@@ -43,11 +56,14 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
 
   // What was started turned out not to be playable.
   void OnFailure();
+  // Empty unless the video was started in a dock.
+  const std::function<void()>& on_back() const { return on_back_; }
 
  private:
   std::string url_;
   Kind kind_ = Kind::kRecorded;
   bool is_open_ = false;
+  std::function<void()> on_back_;
   PageResolver resolve_page_;
 };
 

@@ -65,6 +65,47 @@ TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
   EXPECT_THAT(rooms_of(guest), ElementsAre(room));
 }
 
+TEST_F(Schedules, PreparingOpensTheRoomAndKeepsTheAudioRoom) {
+  const std::string id = Plan({{"est_hours", "1"}});
+  owner.Call("setScheduleAudioRoom", {{"schedule_sn", id}, {"audio_room_id", "voices"}});
+  const DocNode prepared = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "0"}});
+  EXPECT_EQ(TextAt(prepared, "session/schedule_id"), id);
+  const DocNode known = owner.Call("getSchedule", {{"schedule_sn", id}});
+  EXPECT_EQ(TextAt(known, "schedule/audio_room_id"), "voices");
+  EXPECT_EQ(TextAt(known, "schedule/hours"), "3") << "it can be made longer";
+  const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
+  EXPECT_EQ(TextAt(ended, "vod_url"), "") << "nothing was streamed";
+}
+
+TEST_F(Schedules, TheServerStandsInForTheEncoder) {
+  const std::string id = Plan();
+  const auto set_stream = [&](const char* status, const char* address = "") {
+    return owner.Call("setLiveStreamStatus",
+                      {{"schedule_sn", id}, {"status", status}, {"play_url", address}});
+  };
+  const std::string upload_key = TextAt(set_stream("0"), "upload_key");
+  ASSERT_NE(upload_key, "");
+  EXPECT_EQ(TextAt(set_stream("1"), "stream_state"), "starting");
+  const DocNode started = set_stream("1");
+  EXPECT_EQ(TextAt(started, "stream_state"), "started");
+
+  const std::string address = TextAt(started, "play_url");
+  EXPECT_THAT(address, testing::Not(testing::HasSubstr(upload_key)));
+  std::string playlist = Fetch(server, address);
+  ASSERT_THAT(playlist, testing::HasSubstr("#EXT-X-DISCONTINUITY-SEQUENCE:"));
+  playlist.pop_back();
+  const std::string folder = address.substr(0, address.rfind('/') + 1);
+  EXPECT_THAT(Fetch(server, folder + playlist.substr(playlist.rfind('\n') + 1)),
+              testing::StartsWith("G"))
+      << "the sync byte of a transport stream";
+  EXPECT_EQ(Fetch(server, folder + upload_key + ".m3u8"), "");
+
+  set_stream("1", "https://example.com/live.m3u8");
+  EXPECT_EQ(TextAt(set_stream("1"), "play_url"), "https://example.com/live.m3u8");
+  const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
+  EXPECT_THAT(Fetch(server, TextAt(ended, "vod_url")), testing::HasSubstr("ftyp"));
+}
+
 TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"price", "150"}});

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/audio_recorder.h"
+#include "platform/video_play_dialog.h"
 #include "platform/web_view_dialog.h"
 
 // Services of the platform for samples and tests. They remember what they were asked.
@@ -30,6 +31,26 @@ class SampleBrowser final : public WebViewDialog {
  private:
   bool ShowPage(const std::string& address) override { return !(page = address).empty(); }
   bool OpenBrowser(const std::string& address) override { return !(outside = address).empty(); }
+};
+
+class SamplePlayer final : public VideoPlayDialog {
+ public:
+  void SetRect(const Rect& new_rect) override { rect = new_rect; }
+  void SetCovered(bool covered) override { is_covered = covered; }
+  void SetDocked(bool docked) override { is_docked = docked; }
+  void SetViewerCount(int) override {}
+  using VideoPlayDialog::on_back;
+
+  std::string film;  // that plays
+  Rect rect;
+  bool is_covered = false;
+  bool is_docked = false;
+
+ private:
+  bool OpenPlayer(const std::string& address, Kind) override { return !(film = address).empty(); }
+  bool OpenPage(const std::string&) override { return false; }
+  void CloseWindow() override { film.clear(); }
+  void RaiseWindow() override {}
 };
 
 class SampleRecorder final : public AudioRecorder {

@@ -6,7 +6,7 @@
 #include "app/screens/account/login_select_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
-#include "app/screens/home/empty_page_ui.h"
+#include "app/screens/classes/schedule_list_ui.h"
 #include "app/screens/home/home_page_ui.h"
 #include "app/screens/home/main_menu_ui.h"
 #include "app/screens/profile/setting_ui.h"
@@ -27,12 +27,9 @@ CustomUI* MakePage(UIManager& manager, Args&&... args) {
 
 // In the order of FramePage.
 std::vector<CustomUI*> MakePages(UIManager& manager) {
-  return {MakePage<HomePageUI>(manager),
-          MakePage<ChatSessionUI>(manager),
-          MakePage<ChatRoomListUI>(manager),
-          MakePage<EmptyPageUI>(manager, Text::Schedules, "empty_schedule"),
-          MakePage<TalkRoomListUI>(manager),
-          MakePage<SettingUI>(manager)};
+  return {MakePage<HomePageUI>(manager),     MakePage<ChatSessionUI>(manager),
+          MakePage<ChatRoomListUI>(manager), MakePage<ScheduleListUI>(manager),
+          MakePage<TalkRoomListUI>(manager), MakePage<SettingUI>(manager)};
 }
 
 void ForgetUser(SessionEnd end) {

@@ -44,8 +44,11 @@ class StageFixture : public testing::Test {
 
   // What the message box asks, which is answered with the first button. Empty when there is none.
   std::string ReadMessage() {
-    UI* const box = stage_.manager().FindUI("MessageBox");
-    if (!box || !box->IsVisible()) return "";
+    UI* box = nullptr;
+    for (UI* screen : stage_.manager().screens()) {
+      if (screen->name() == "MessageBox" && screen->IsVisible()) box = screen;
+    }
+    if (!box) return "";
     const std::string text = box->project().Find<KW_Label>("TextLabel")->caption();
     Do("key=enter");
     stage_.Wait(0.1f);

@@ -76,7 +76,7 @@ TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
 // Hears what links are opened.
 class LinkListener : public CustomUI {
  public:
-  const char* GetClassName() const override { return "EmptyPageUI"; }
+  const char* GetClassName() const override { return "BackgroundUI"; }
   bool OnEvent(const UIEvent& event) override {
     if (event.id != UIEventId::kDeepLinkOpened) return false;
     links.push_back(*event.Data<std::string>());
@@ -117,7 +117,9 @@ TEST_F(SignedInTest, RoomsAndLinksAreOpenedOnceThereIsAWay) {
 
     SignIn();
     MainFrameUI::Enter();
-    application_.OpenSession(GetGameCenter()->chat_sessions.At(0)->id);
+    const auto& rooms = GetGameCenter()->chat_sessions;
+    const auto room = std::ranges::find(rooms, SessionType::kChannelRoom, &ChatSession::type);
+    application_.OpenSession((*room)->id);
     for (int i = 0; i < 1000 && opened != "ChatSessionUI"; ++i) {
       application_.Tick();
       if (const UI* active = GetUIManager()->active()) opened = active->GetClassName();

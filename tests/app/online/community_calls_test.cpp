@@ -269,7 +269,8 @@ TEST_F(CommunityCallsTest, Classes) {
   ASSERT_TRUE(store_.FindScheduleChatSession(schedule->id));
   EXPECT_TRUE(
       Do(kLiveStreamChanged, [&] { return store_.setLiveStreamStatus(*schedule, true, ""); }));
-  EXPECT_EQ(schedule->stream_state, "started");
+  EXPECT_THAT(schedule->video_url, testing::EndsWith(".m3u8"));
+  EXPECT_NE(schedule->upload_key, "");
   EXPECT_TRUE(Do(kScheduleAnswered, [&] { return store_.getSchedule(schedule->id); }));
   EXPECT_TRUE(schedule->room);
 

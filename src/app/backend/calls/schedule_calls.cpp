@@ -89,6 +89,7 @@ CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatu
           known->status = status;
           if (status == ScheduleStatus::kLive)
             answer.node.ReadField("start_time", known->start_time);
+          known->ReadLiveStream(answer.node);
           DocNode body("schedule");
           body.WriteField("status", status);
           RelaySchedule(*known, RelayType::kSchedule, body);

@@ -52,4 +52,8 @@ void FormSections::Show(std::string_view panel, bool shown) {
   screen_->FitToAnchor();
 }
 
+void FormSections::CollapseAll() {
+  for (const auto& [panel, section] : sections_) Show(panel, false);
+}
+
 }  // namespace quorli

@@ -23,6 +23,7 @@ class FormSections {
   // A collapsed section keeps its controls hidden: show, hide and resize them only while it is
   // open.
   void Show(std::string_view panel, bool shown);
+  void CollapseAll();
   bool IsShown(std::string_view panel) const { return sections_.find(panel)->second.is_shown; }
 
  private:

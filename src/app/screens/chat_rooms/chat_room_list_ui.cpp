@@ -94,10 +94,17 @@ void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
 
 void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
   const SessionType kind = session->type;
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(session->channel_id);
+  // The class's page knows whether it is held in this room, and who may enter.
+  if (kind == SessionType::kScheduleRoom) {
+    const RefPtr<Schedule> schedule = GetGameCenter()->schedules.FindById(session->schedule_id);
+    return channel && schedule ? classes_.Open(channel, schedule)
+                               : classes_.OpenById(session->schedule_id);
+  }
   UIRef& screen = chats_[kind];
   if (!screen) screen = &MakeChild<ChatSessionUI>(*this, kind);
   auto& chat = static_cast<ChatSessionUI&>(*screen.get());
-  chat.SetChannel(GetGameCenter()->channels.FindById(session->channel_id));
+  chat.SetChannel(channel);
   chat.SetChatSession(session);
   SlideOutTo(chat);
 }

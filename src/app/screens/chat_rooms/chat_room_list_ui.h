@@ -6,6 +6,7 @@
 #include "app/core/list/custom_list_ui.h"
 #include "app/screens/chat/compose/channel_picker.h"
 #include "app/screens/chat_rooms/room_item.h"
+#include "app/screens/classes/class_door.h"
 
 namespace quorli {
 
@@ -46,6 +47,7 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   Bitmap* person_ = nullptr;
   Bitmap* community_ = nullptr;
   std::map<SessionType, UIRef> chats_;  // each made when it is first needed
+  ClassDoor classes_{*this};
   ChannelPicker channel_picker_{*this};
 };
 

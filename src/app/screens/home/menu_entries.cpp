@@ -5,7 +5,6 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
-#include "app/screens/home/empty_page_ui.h"
 #include "app/screens/home/menu_screens.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_entry.h"
@@ -41,9 +40,7 @@ const std::vector<MenuEntry>& AllEntries() {
   return entries;
 }
 
-// A page that is still to come isn't worth a way there.
 void AddPage(std::vector<MenuEntry>& entries, int32_t caption, const char* icon, FramePage page) {
-  if (!MainFrameUI::Get() || dynamic_cast<EmptyPageUI*>(&MainFrameUI::GetPage(page))) return;
   entries.push_back({caption, icon, [page](CustomUI&) { MainFrameUI::ShowPage(page); }});
 }
 

@@ -6,6 +6,7 @@
 
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
+#include "app/screens/classes/class_door.h"
 #include "app/screens/kept/kept_painter.h"
 #include "app/screens/stock/stock_opener.h"
 
@@ -35,6 +36,7 @@ class KeptTaps {
 
   CustomUI& screen_;
   std::string played_voice_;  // its address
+  ClassDoor classes_{screen_};
   StockOpener stocks_{screen_};
   LazyScreen<ChannelEditUI> channel_page_{screen_};
   LazyScreen<EditPhotoUI> viewer_{screen_};

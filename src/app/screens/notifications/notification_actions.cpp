@@ -65,6 +65,8 @@ void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification
   switch (GetKind(*notification)) {
     case NotificationType::kContent:
       return OpenPost(*notification, channel);
+    case NotificationType::kSchedule:
+      return classes_.OpenById(notification->content_id);
     case NotificationType::kJoinRequest:
       return Review(notification, channel);
     case NotificationType::kMention:

@@ -5,6 +5,7 @@
 #include "app/backend/records/schedule.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
+#include "app/screens/classes/class_door.h"
 
 namespace quorli {
 
@@ -32,6 +33,7 @@ class NotificationActions {
 
   CustomUI& screen_;
   std::map<SessionType, UIRef> rooms_;
+  ClassDoor classes_{screen_};
   LazyScreen<ChatSessionUI> board_{screen_};
   LazyScreen<ReviewJoinerUI> review_{screen_};
 };

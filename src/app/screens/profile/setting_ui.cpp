@@ -8,12 +8,14 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
 #include "app/screens/account/change_passwd_ui.h"
+#include "app/screens/classes/schedule_ticket_list_ui.h"
 #include "app/screens/kept/keep_frame_ui.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/profile/profile_ui.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/main_window.h"
+#include "texts/classes.h"
 #include "texts/kept.h"
 #include "texts/profile.h"
 
@@ -95,6 +97,7 @@ void SettingUI::FillRoot() {
     AddLink(Text::Notifications, "bell", [this] { SlideOutTo(*notifications_); }).count =
         store.CountUnreadNotifications();
     AddLink(Text::KeptItems, "bookmark", [this] { SlideOutTo(*kept_); });
+    if (!store.IsTestUser()) AddLink(Text::MyTickets, "ticket", [this] { SlideOutTo(*tickets_); });
     AddPage(Text::WindowSize, "window");
     AddPage(Text::NotificationSettings, "volume");
     const SavedLogin& login = store.GetSavedLogin();

@@ -20,6 +20,7 @@ class CustomReportUI;
 class KeepFrameUI;
 class NotificationListUI;
 class ProfileUI;
+class ScheduleTicketListUI;
 
 // A line of the settings: leads somewhere, does something, or turns something on and off.
 class SettingItem : public ItemInfo {
@@ -83,6 +84,7 @@ class SettingUI : public CustomListUI<SettingItem> {
   LazyScreen<KeepFrameUI> kept_{*this};
   LazyScreen<NotificationListUI> notifications_{*this};
   LazyScreen<ChangePasswdUI> change_password_{*this};
+  LazyScreen<ScheduleTicketListUI> tickets_{*this};
   LazyScreen<BlackListUI> blocked_people_{*this};
   LazyScreen<AboutUI> about_{*this};
   LazyScreen<CustomReportUI> report_{*this};

@@ -1,5 +1,7 @@
 #include "platform/linux/media/video_play_dialog_imp.h"
 
+#include <utility>
+
 #include "platform/linux/desktop/gtk_host.h"
 
 namespace quorli {
@@ -9,6 +11,15 @@ void VideoPlayDialogImp::SetRect(const Rect& rect) {
   if (window_) window_->SetRect(rect_);
 }
 
+void VideoPlayDialogImp::SetCovered(bool covered) {
+  if (!window_ || covered != window_->IsShown()) return;
+  covered ? window_->Hide() : window_->Show();
+}
+
+void VideoPlayDialogImp::SetDocked(bool docked) {
+  if (std::exchange(is_docked_, docked) != docked && window_) window_->SetBare(docked);
+}
+
 bool VideoPlayDialogImp::OpenWindow() {
   if (!GtkHost::Init()) return false;
   player_.reset();
@@ -16,8 +27,10 @@ bool VideoPlayDialogImp::OpenWindow() {
   if (!window_) {
     window_ = std::make_unique<OverlayWindow>();
     window_->SetRect(rect_);
+    window_->SetBare(is_docked_);
     window_->on_close_requested = [this] { Close(); };
   }
+  window_->on_back_requested = on_back();
   window_->Show();
   return true;
 }

@@ -12,7 +12,8 @@ namespace quorli {
 class VideoPlayDialogImp final : public VideoPlayDialog {
  public:
   void SetRect(const Rect& rect) override;
-  void SetDocked(bool docked) override {}
+  void SetCovered(bool covered) override;
+  void SetDocked(bool docked) override;
   void SetViewerCount(int count) override {}
 
  private:
@@ -25,6 +26,7 @@ class VideoPlayDialogImp final : public VideoPlayDialog {
   bool OpenWindow();
 
   Rect rect_;
+  bool is_docked_ = false;
   std::unique_ptr<OverlayWindow> window_;
   // What fills it.
   std::unique_ptr<VideoPlayer> player_;

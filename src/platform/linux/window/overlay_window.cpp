@@ -64,19 +64,19 @@ OverlayWindow::~OverlayWindow() {
 }
 
 void OverlayWindow::MakeBar() {
-  GtkWidget* bar = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, GtkLength(look::kGap));
-  gtk_style_context_add_class(gtk_widget_get_style_context(bar), "bar");
+  bar_ = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, GtkLength(look::kGap));
+  gtk_style_context_add_class(gtk_widget_get_style_context(bar_), "bar");
   back_button_ = MakeButton(TraceBack, &OverlayWindow::on_back_requested);
   gtk_widget_set_no_show_all(back_button_, TRUE);
   title_ = gtk_label_new("");
   gtk_style_context_add_class(gtk_widget_get_style_context(title_), "title");
   gtk_label_set_ellipsize(GTK_LABEL(title_), PANGO_ELLIPSIZE_END);
   gtk_label_set_xalign(GTK_LABEL(title_), 0);
-  gtk_box_pack_start(GTK_BOX(bar), back_button_, FALSE, FALSE, 0);
-  gtk_box_pack_start(GTK_BOX(bar), title_, TRUE, TRUE, GtkLength(look::kGap));
-  gtk_box_pack_end(GTK_BOX(bar), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
+  gtk_box_pack_start(GTK_BOX(bar_), back_button_, FALSE, FALSE, 0);
+  gtk_box_pack_start(GTK_BOX(bar_), title_, TRUE, TRUE, GtkLength(look::kGap));
+  gtk_box_pack_end(GTK_BOX(bar_), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
                    FALSE, 0);
-  gtk_box_pack_start(GTK_BOX(box_), bar, FALSE, FALSE, 0);
+  gtk_box_pack_start(GTK_BOX(box_), bar_, FALSE, FALSE, 0);
 }
 
 GtkWidget* OverlayWindow::MakeButton(void (*draw_icon)(cairo_t*),
@@ -109,6 +109,16 @@ void OverlayWindow::SetTitle(const std::string& title) {
 void OverlayWindow::SetRect(const Rect& rect) {
   rect_ = rect;
   if (IsShown()) Place();
+}
+
+void OverlayWindow::SetBare(bool is_bare) {
+  gtk_widget_set_visible(bar_, !is_bare);
+  gtk_window_set_accept_focus(GTK_WINDOW(window_), !is_bare);
+  gtk_window_set_focus_on_map(GTK_WINDOW(window_), !is_bare);
+  // Shown anew, it takes the keyboard or gives it back.
+  if (!IsShown()) return;
+  Hide();
+  Show();
 }
 
 void OverlayWindow::Show() {
@@ -144,6 +154,7 @@ void OverlayWindow::Place() {
   if (place == place_) return;
   place_ = place;
   gtk_widget_set_size_request(window_, place.width(), place.height());
+  gtk_window_resize(GTK_WINDOW(window_), place.width(), place.height());
   gtk_window_move(GTK_WINDOW(window_), place.left, place.top);
 }
 

@@ -25,6 +25,8 @@ class OverlayWindow {
   // The place in the main window, in its pixels. 0 for the right or the bottom is the window's
   // edge.
   void SetRect(const Rect& rect);
+  // Without the bar and without the keyboard, it is just a picture inside a screen.
+  void SetBare(bool is_bare);
 
   // In front of the others.
   void Show();
@@ -44,6 +46,7 @@ class OverlayWindow {
 
   GtkWidget* const window_;
   GtkWidget* const box_;
+  GtkWidget* bar_ = nullptr;
   GtkWidget* back_button_ = nullptr;
   GtkWidget* title_ = nullptr;
   Rect rect_;

@@ -28,11 +28,12 @@ class FunctionMenu final : public SessionPart {
   // For an action: the menu that was open.
   ChannelOptionUI& menu() { return *menu_; }
 
+  void ShowOptions();
+
   void AddButtons(std::vector<BarButton>& buttons) override;
 
  private:
   bool IsOffered() const;
-  void ShowOptions();
   void ToggleMute();
 
   std::map<ChannelFunction, std::function<void()>> actions_;

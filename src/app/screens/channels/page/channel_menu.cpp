@@ -7,6 +7,7 @@
 #include "app/screens/channels/members/member_list_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
+#include "app/screens/classes/schedule_list_ui.h"
 #include "app/screens/posts/tags/hash_tag_list_ui.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
@@ -33,6 +34,7 @@ void ChannelMenu::Open(LazyScreen<Screen>& screen) {
 ChannelMenu::ChannelMenu(ChannelEditUI& page) : page_(page) {
   page.OnClick("FuncButton0", [this] { Open(posts_); });
   page.OnClick("FuncButton1", [this] { Open(rooms_); });
+  page.OnClick("FuncButton2", [this] { Open(schedules_); });
   page.OnClick("FuncButton3", [this] { Show(); });
   page.OnClick("ShareButton", [this] { Share(); });
   page.OnClick("OwnerChatButton", [this] { TalkToOwner(); });

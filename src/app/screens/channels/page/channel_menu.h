@@ -15,6 +15,7 @@ class EditQuizBankUI;
 class EditStudyCardListUI;
 class HashTagListUI;
 class MemberListUI;
+class ScheduleListUI;
 
 // The doors on a channel's page, for its members: the row of buttons, and the menu behind the last.
 class ChannelMenu {
@@ -51,6 +52,7 @@ class ChannelMenu {
   LazyScreen<EditAvatarUI> nickname_{page_};
   LazyScreen<EditQuizBankUI> quiz_banks_{page_};
   LazyScreen<EditStudyCardListUI> study_cards_{page_};
+  LazyScreen<ScheduleListUI> schedules_{page_};
   LazyScreen<MemberListUI> members_{page_};
 };
 

@@ -12,6 +12,8 @@
 #include "app/screens/chat/session/picture_viewer.h"
 #include "app/screens/chat/session/pinned_bar.h"
 #include "app/screens/chat/session/share_strip.h"
+#include "app/screens/classes/room/class_banner.h"
+#include "app/screens/classes/room/class_room.h"
 #include "app/screens/effects/room_effects.h"
 #include "app/screens/kept/room_collections.h"
 #include "app/screens/posts/board/post_actions.h"
@@ -42,6 +44,7 @@ void AddRoomParts(ChatSessionUI& screen) {
   screen.AddPart<FunctionMenu>();
   screen.AddPart<RoomCollections>();
   screen.AddPart<RoomEffects>();
+  screen.AddPart<ClassRoom>();
   screen.AddPart<PinnedBar>();
   screen.AddPart<ShareStrip>();
   screen.AddPart<RoomBoards>();
@@ -51,6 +54,7 @@ void AddRoomParts(ChatSessionUI& screen) {
 
 void AddSessionParts(ChatSessionUI& screen) {
   screen.is_board() ? AddBoardParts(screen) : AddRoomParts(screen);
+  screen.AddPart<ClassBanner>();
   screen.AddPart<JumpButtons>();
   screen.AddPart<RoomVotes>();
   screen.AddPart<RoomQuizzes>();

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+
+#include "app/backend/records/schedule.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/classes/editor/live_type_select_ui.h"
+
+namespace quorli {
+
+class ChatSessionUI;
+class LiveSelectUI;
+class TalkRoomUI;
+
+// Ends or cancels a class, and closes its audio room once the server has agreed.
+void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status);
+
+// The part of a class's page that prepares, starts and enters the class. The page hears of a new
+// status as everybody does, by kScheduleStatusChanged.
+class ClassRunner {
+ public:
+  explicit ClassRunner(CustomUI& screen);
+
+  void SetClass(const RefPtr<Channel>& channel, const RefPtr<Schedule>& schedule);
+  // `status` is kLive to start the class, and kUpcoming to prepare it. The first time the class is
+  // set up for its type; the manager is asked when that is kNone.
+  void Start(ScheduleStatus status, LiveType type);
+  // Leads into the audio room, or else the class's chat, and uses the ticket.
+  void Enter();
+
+ private:
+  void SetUp(LiveType type, ScheduleStatus status);
+  void SetStatus(ScheduleStatus status);
+  bool OpenScheduleChat();
+
+  void WhenConnected(std::function<void()> action);
+  void CreateAudioRoom(std::function<void()> then);
+  void EnterAudioRoom();
+  void OpenTalkRoom();
+  void OnAudioRoomNotice(const UIEvent& event);
+
+  CustomUI& screen_;
+  RefPtr<Channel> channel_;
+  RefPtr<Schedule> schedule_;
+  // What waits for a notice of the audio service, which doesn't say who has asked.
+  std::function<void()> on_connected_;
+  std::function<void()> on_room_created_;
+  bool is_joining_ = false;
+
+  UIRef chat_;
+  LazyScreen<LiveTypeSelectUI> type_choice_;
+  LazyScreen<LiveSelectUI> broadcast_choice_;
+  LazyScreen<TalkRoomUI> talk_room_;
+};
+
+}  // namespace quorli

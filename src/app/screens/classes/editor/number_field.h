@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+
+namespace quorli {
+
+class KW_Edit;
+
+// A field for a whole number, which is brought into its range when the user has edited it and
+// moves on. A stored value that the user doesn't touch stays as it is.
+class NumberField {
+ public:
+  // For BindControls.
+  void Bind(KW_Edit& edit, std::function<int(int typed)> limit);
+
+  void SetValue(int value);
+  int GetValue() const;
+  // Call this every frame.
+  void Update();
+
+ private:
+  KW_Edit* edit_ = nullptr;
+  std::function<int(int)> limit_;
+  bool is_edited_ = false;
+};
+
+}  // namespace quorli

@@ -1,0 +1,144 @@
+#include "app/screens/classes/editor/schedule_edit_ui.h"
+
+#include <algorithm>
+
+#include "app/backend/game_center.h"
+#include "app/core/copy_text.h"
+#include "app/screens/channels/members/member_list_ui.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/classes/schedule_captions.h"
+#include "kit/base/date_time.h"
+#include "kit/base/text_convert.h"
+#include "kit/ui/controls/check_box.h"
+#include "kit/ui/controls/edit.h"
+#include "kit/ui/controls/rich_edit.h"
+#include "texts/classes.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kLowestPrice = 199;
+constexpr size_t kShortestPaidName = 5;  // characters
+
+}  // namespace
+
+void ScheduleEditUI::BindControls(ContextObjects& context) {
+  ScheduleEditBase::BindControls(context);
+  sections().Bind(*this, context.anchor->control(),
+                  {"TitlePanel", "FuncPanel", "FactsPanel", "PricePanel", "SubscriberPanel",
+                   "AboutPanel", "FormPanel", "SignupTimePanel", "PriceFormPanel", "SubmitPanel"});
+  deadline_.Bind(*this, {"NoDeadlineButton", "DeadlineButton"});
+  deadline_.on_changed = [this] { OnDeadlineChosen(); };
+  BindMoment(book_time_, "BookDateButton", "BookTimeButton");
+  price_.Bind(*Require<KW_Edit>("PriceEdit"),
+              [](int price) { return price > 0 ? std::max(price, kLowestPrice) : 0; });
+  valid_days_.Bind(*Require<KW_Edit>("DaysEdit"), [](int days) { return std::max(days, 0); });
+  auto* const description = Require<KW_RichEdit>("DescEdit");
+  description->on_text_changed = [=, this] { FitEditToText(*description); };
+  OnClick("SignupListButton", [this] { OnSignupList(); });
+  OnClick("ShareButton", [this] { OnShare(); });
+}
+
+void ScheduleEditUI::Update(float seconds) {
+  ScheduleEditBase::Update(seconds);
+  price_.Update();
+  valid_days_.Update();
+}
+
+void ScheduleEditUI::ShowClass(const Schedule& schedule) {
+  ScheduleEditBase::ShowClass(schedule);
+  sections().Show("PricePanel", !GetGameCenter()->IsTestUser());
+  sections().Show("SubscriberPanel", schedule.subscriber_only);
+  sections().Show("AboutPanel", true);
+  Require("ShareButton")->Show();
+  SetLabel("ThemeLabel", schedule.theme);
+  SetLabel("DeadlineLabel", IsTimeSet(schedule.book_time) ? FormatScheduleMoment(schedule.book_time)
+                                                          : GetText(Text::NoClassDeadline));
+  SetLabel("PriceLabel",
+           schedule.price > 0 ? GetText(Text::ClassPrice, schedule.price) : GetText(Text::Free));
+  SetLabel("DaysLabel", schedule.valid_days > 0 ? GetText(Text::RecordingDays, schedule.valid_days)
+                                                : GetText(Text::RecordingForEver));
+  SetLongLabel("DescLabel", schedule.text);
+  SetLabel("SignupCountLabel", GetText(Text::SignupCount, schedule.signup_user_count));
+  // The server tells the names only to managers.
+  Require("SignupListButton")->SetVisible(channel()->IsManagedByUser());
+  Require("SignupListIcon")->SetVisible(channel()->IsManagedByUser());
+}
+
+void ScheduleEditUI::OnSignupList() {
+  members_->SetChannel(channel());
+  members_->SetSchedule(schedule());
+  SlideOutTo(*members_);
+}
+
+// --- The form ---
+
+void ScheduleEditUI::ShowForm(const Schedule& schedule) {
+  ScheduleEditBase::ShowForm(schedule);
+  sections().Show("PriceFormPanel", !GetGameCenter()->IsTestUser());
+  Require("ShareButton")->Hide();
+  Require<KW_Edit>("ThemeEdit")->SetText(schedule.theme);
+  Require<KW_RichEdit>("DescEdit")->SetText(schedule.text);
+  FitEditToText(*Require<KW_RichEdit>("DescEdit"));
+  book_time_ = schedule.book_time;
+  deadline_.Select(IsTimeSet(book_time_) ? kWithDeadline : kWithoutDeadline);
+  price_.SetValue(schedule.price);
+  valid_days_.SetValue(schedule.valid_days);
+  Require<KW_CheckBox>("SubscriberButton")->SetChecked(schedule.subscriber_only);
+  Require<KW_CheckBox>("SharableButton")->SetChecked(schedule.material_sharable);
+}
+
+void ScheduleEditUI::OnDeadlineChosen() {
+  sections().Show("SignupTimePanel", deadline_.selected() == kWithDeadline);
+  if (!IsTimeSet(book_time_)) book_time_ = start_time();
+  ShowMoment(book_time_, "BookDateButton", "BookTimeButton");
+}
+
+void ScheduleEditUI::ReadForm(Schedule& draft) const {
+  ScheduleEditBase::ReadForm(draft);
+  draft.theme = GetFieldText("ThemeEdit");
+  draft.text = GetFieldText("DescEdit");
+  if (deadline_.selected() == kWithDeadline) draft.book_time = book_time_;
+  draft.price = price_.GetValue();
+  draft.valid_days = valid_days_.GetValue();
+  draft.subscriber_only = Require<KW_CheckBox>("SubscriberButton")->checked();
+  draft.material_sharable = Require<KW_CheckBox>("SharableButton")->checked();
+}
+
+std::optional<ScheduleEditBase::Complaint> ScheduleEditUI::CheckDraft(const Schedule& draft) const {
+  const bool is_name_short = !draft.name.empty() && CountChars(draft.name) < kShortestPaidName;
+  if (draft.price > 0 && is_name_short) return Complaint{"NameEdit", Text::PaidClassNameTooShort};
+  if (const auto complaint = ScheduleEditBase::CheckDraft(draft)) return complaint;
+  if (draft.theme.empty()) return Complaint{"ThemeEdit", Text::EnterClassTheme};
+  if (draft.text.empty()) return Complaint{"DescEdit", Text::EnterClassText};
+  return std::nullopt;
+}
+
+void ScheduleEditUI::Submit(const Schedule& draft) {
+  if (draft.price > 0) return ScheduleEditBase::Submit(draft);
+  Confirm(Text::AskFreeClass, [this, draft] { ScheduleEditBase::Submit(draft); });
+}
+
+// --- Sharing ---
+
+void ScheduleEditUI::OnShare() {
+  std::vector<MenuAction> actions{{Text::ShareClass, [this] { ShareInRoom(ContentType::kText); }}};
+  if (channel()->IsManagedByUser() && !schedule()->vod_url.empty()) {
+    actions.push_back({Text::ShareRecording, [this] { ShareInRoom(ContentType::kVideo); }});
+    actions.push_back(
+        {Text::CopyRecordingAddress, [this] { CopyText(*this, schedule()->vod_url); }});
+  }
+  ShowMenu(std::move(actions));
+}
+
+void ScheduleEditUI::ShareInRoom(ContentType type) {
+  ContentData message;
+  message.type = type;
+  message.text = ScheduleShareText(*schedule());
+  if (type == ContentType::kVideo) message.content = schedule()->vod_url;
+  rooms_.SendToRooms({channel()}, [message](const OutboxAddress& room) {
+    return std::vector{CopyEntry(room, message)};
+  });
+}
+
+}  // namespace quorli

@@ -1,0 +1,141 @@
+#include "app/screens/classes/room/class_room.h"
+
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/screens/channels/options/function_menu.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/classes/editor/class_runner.h"
+#include "app/screens/classes/editor/live_select_ui.h"
+#include "app/screens/classes/room/dock_player_ui.h"
+#include "app/screens/classes/schedule_captions.h"
+#include "app/screens/classes/schedule_list_ui.h"
+#include "app/screens/classes/schedule_ticket_list_ui.h"
+#include "texts/classes.h"
+
+namespace quorli {
+
+ClassRoom::ClassRoom(ChatSessionUI& screen) : SessionPart(screen) {
+  AddFunctions();
+  screen.EachFrame([this](float) {
+    FollowDock();
+    if (std::exchange(opens_menu_, false)) screen_.FindPart<FunctionMenu>()->ShowOptions();
+  });
+  screen.WhenLeft([this] { Reset(); });
+  screen.Listen({UIEventId::kScheduleStatusChanged, UIEventId::kLiveStreamChanged},
+                [this](const UIEvent& event) { OnClassChanged(event); });
+}
+
+// Who comes to a class wants to see it. Its teacher gets the menu instead.
+void ClassRoom::OnOpened() {
+  if (IsDocked()) dock_->SetVisible(true);
+  const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
+  if (!schedule || screen_.IsReturning()) return;
+  opens_menu_ = screen_.IsManagerSignedIn() && schedule->status <= ScheduleStatus::kLive;
+  if (!opens_menu_ && HasVideo()) Watch(schedule);
+}
+
+void ClassRoom::Reset() {
+  if (IsDocked()) dock_->Stop();
+}
+
+void ClassRoom::AddButtons(std::vector<BarButton>& buttons) {
+  if (HasVideo() && !IsDocked()) {
+    buttons.push_back(
+        {OptionButton::kPlayVideo, [this] { Watch(screen_.FindScheduleOfSession()); }});
+  }
+  const RefPtr<ChatSession>& room = screen_.session();
+  if (room && room->type == SessionType::kChannelRoom && !GetGameCenter()->hosted) {
+    buttons.push_back({OptionButton::kClassVideos, [this] { ChooseVideo(); }});
+  }
+}
+
+// --- The dock ---
+
+bool ClassRoom::IsDocked() const { return dock_.IfMade() && dock_.IfMade()->schedule(); }
+
+bool ClassRoom::HasVideo() const {
+  const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
+  return schedule && !schedule->GetPlaybackUrl().empty() && !HasTicketExpired(*schedule);
+}
+
+void ClassRoom::Watch(const RefPtr<Schedule>& schedule) {
+  dock_->SetPosition(screen_.GetPosition().x, screen_.GetPosition().y);
+  dock_->Play(schedule);
+  FollowDock();
+}
+
+void ClassRoom::ChooseVideo() {
+  videos_->SetMode(ScheduleTicketListUI::Mode::kVideos);
+  videos_->SetChannel(screen_.channel());
+  screen_.SlideOutTo(*videos_, [this] { Watch(videos_->chosen_video()); });
+}
+
+void ClassRoom::PlaceBar(Rect& area) {
+  is_dock_placed_ = IsDocked();
+  if (is_dock_placed_) area.top += dock_->client_size().height;
+}
+
+// The dock is a screen of its own, and has to be taken along when this one slides.
+void ClassRoom::FollowDock() {
+  if (IsDocked() != is_dock_placed_) {
+    screen_.FitToPage();
+    screen_.UpdateBars();
+  }
+  if (IsDocked()) dock_->SetPosition(screen_.GetPosition().x, screen_.GetPosition().y);
+}
+
+// --- The class ---
+
+void ClassRoom::OnClassChanged(const UIEvent& event) {
+  const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
+  const auto* const changed = event.Data<RefPtr<Schedule>>();
+  if (!schedule || !changed || *changed != schedule) return;
+  if (schedule->status > ScheduleStatus::kLive) {
+    if (event.id != UIEventId::kScheduleStatusChanged) return;
+    Reset();
+    screen_.Tell(schedule->vod_url.empty() ? Text::ClassHasEnded : Text::ClassWasRecorded);
+  } else if (!HasVideo()) {
+    Reset();
+  } else if (!screen_.IsManagerSignedIn() && schedule->stream_state == "started") {
+    Watch(schedule);
+  }
+  if (screen_.IsEnabled()) screen_.UpdateBars();
+}
+
+// --- The function menu, which knows when each of them is offered ---
+
+void ClassRoom::AddFunctions() {
+  using enum ChannelFunction;
+  FunctionMenu& menu = *screen_.FindPart<FunctionMenu>();
+  menu.SetAction(kSchedules, [this] {
+    calendar_->SetChannel(screen_.channel());
+    screen_.SlideOutTo(*calendar_);
+  });
+  menu.SetAction(kWatch, [this] { Watch(screen_.FindScheduleOfSession()); });
+  menu.SetAction(kStartStream, [this] { SetUpStream(); });
+  menu.SetAction(kStopStream, [this] { StopStream(); });
+  menu.SetAction(kEndClass, [this] { AskToEndClass(); });
+  menu.WhenOpening([this](ChannelOptionUI& options) { options.ShowFunction(kWatch, !IsDocked()); });
+}
+
+void ClassRoom::SetUpStream() {
+  broadcast_choice_->SetSchedule(screen_.FindScheduleOfSession(), LiveSelectUI::Purpose::kStart);
+  screen_.ShowDialog(*broadcast_choice_);
+}
+
+void ClassRoom::StopStream() {
+  const CallHandle call =
+      GetGameCenter()->setLiveStreamStatus(*screen_.FindScheduleOfSession(), false, "");
+  screen_.Await(call, [this](const Reply& reply) {
+    screen_.ShowNotice(reply.ok() ? Text::StreamStopped : Text::ClassStatusNotChanged);
+  });
+}
+
+void ClassRoom::AskToEndClass() {
+  screen_.Confirm(Text::AskEndClass, [this, schedule = screen_.FindScheduleOfSession()] {
+    EndClass(screen_, *schedule, ScheduleStatus::kRecorded);
+  });
+}
+
+}  // namespace quorli

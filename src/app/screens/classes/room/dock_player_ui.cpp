@@ -1,0 +1,125 @@
+#include "app/screens/classes/room/dock_player_ui.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/screens/live_overlay/live_chat_ui.h"
+#include "kit/ui/controls/label.h"
+#include "platform/video_play_dialog.h"
+#include "platform/web_address.h"
+#include "texts/classes.h"
+
+namespace quorli {
+
+void DockPlayerUI::BindControls(ContextObjects& context) {
+  CustomUI::BindControls(context);
+  context.anchor = project().FindObject("BgPanel");
+  SetFlag(kFocusable, false);
+  OnClick("CloseButton", [this] { Stop(); });
+  OnClick("FullViewButton", [this] { SetFullView(true); });
+  Listen(UIEventId::kViewerCountChanged, [this] { RefreshTitle(); }, Hearing::kAlsoHidden);
+  Listen(
+      UIEventId::kPlayerWindowChanged,
+      [this](const UIEvent& event) { OnWindowChanged(event.value); }, Hearing::kAlsoHidden);
+  // The overlay of a hosting program has a manager of its own, which these don't reach.
+  Listen({UIEventId::kLiveRoomUpdated, UIEventId::kBuyOneTimeUseEmojiAnswered},
+         [](const UIEvent& event) {
+           if (LiveChatUI* const overlay = LiveChatUI::Get()) overlay->DispatchEvent(event);
+         });
+}
+
+// --- Playing ---
+
+// The address comes from another member, and must not name a file of this machine.
+void DockPlayerUI::Play(const RefPtr<Schedule>& schedule) {
+  const std::string address = schedule->GetPlaybackUrl();
+  if (!IsWebAddress(address)) return ShowNotice(Text::CannotPlay);
+  if (schedule == schedule_ && address == address_) return;
+  Stop();
+  GameCenter& store = *GetGameCenter();
+  const RefPtr<ChatSession> room = store.FindScheduleChatSession(schedule->id);
+  schedule_ = schedule;
+  address_ = address;
+  room_id_ = room ? room->id : "";
+  is_full_ = false;
+  if (room) store.SendViewerPresence(room_id_, schedule->id, true);
+  LiveChatUI::SetSession(room);
+
+  VideoPlayDialog& player = VideoPlayDialog::GetInstance();
+  using enum VideoPlayDialog::Kind;
+  player.Play(address, schedule->IsLive() ? kLive : kRecorded,
+              VideoPlayDialog::Dock{.rect = Require("ViewPanel")->bounds(),
+                                    .on_back = [dock = UIRef(this)] {
+                                      if (dock)
+                                        static_cast<DockPlayerUI*>(dock.get())->SetFullView(false);
+                                    }});
+  RefreshTitle();
+  SetVisible(true);
+}
+
+void DockPlayerUI::Stop() {
+  if (!schedule_) return;
+  if (IsPlayingCurrent()) VideoPlayDialog::GetInstance().Close();
+  const RefPtr<Schedule> watched = std::exchange(schedule_, nullptr);
+  if (!room_id_.empty() && GetGameCenter()) {
+    GetGameCenter()->SendViewerPresence(room_id_, watched->id, false);
+  }
+  LiveChatUI::SetSession(nullptr);
+  SetVisible(false);
+}
+
+// The window may have been closed, or have been taken for another film.
+bool DockPlayerUI::IsPlayingCurrent() const {
+  if (!schedule_) return false;
+  const VideoPlayDialog& player = VideoPlayDialog::GetInstance();
+  return player.IsOpen() && player.GetUrl() == address_;
+}
+
+// Players are told to stop whenever any class ends.
+void DockPlayerUI::OnWindowChanged(int64_t change) {
+  const bool is_over =
+      change == kPlayerToBeStopped && schedule_ && schedule_->GetPlaybackUrl() != address_;
+  if (is_over || !IsPlayingCurrent()) Stop();
+}
+
+void DockPlayerUI::RefreshTitle() {
+  if (!schedule_) return;
+  if (IsPlayingCurrent()) VideoPlayDialog::GetInstance().SetViewerCount(schedule_->viewer_count);
+  Require<KW_Label>("TitleLabel")->SetCaption(schedule_->name);
+  Require<KW_Label>("CountLabel")
+      ->SetCaption(schedule_->IsLive() ? GetText(Text::ViewerCount, schedule_->viewer_count) : "");
+}
+
+// --- The window ---
+
+void DockPlayerUI::SetFullView(bool is_full) {
+  is_full_ = is_full;
+  PlaceWindow();
+}
+
+void DockPlayerUI::OnVisibleChanged(bool visible) { PlaceWindow(); }
+
+void DockPlayerUI::Update(float seconds) {
+  CustomUI::Update(seconds);
+  PlaceWindow();
+}
+
+// The window lies above all that the program draws, so it has to give way to dialogs.
+bool DockPlayerUI::IsCovered() const {
+  const auto* const owner = dynamic_cast<const CustomUI*>(parent());
+  return !IsVisible() || (owner && owner->IsSliding()) ||
+         std::ranges::any_of(manager().screens(), [](const UI* screen) {
+           return screen->IsVisible() && screen->IsModal();
+         });
+}
+
+void DockPlayerUI::PlaceWindow() {
+  if (!IsPlayingCurrent()) return;
+  VideoPlayDialog& player = VideoPlayDialog::GetInstance();
+  player.SetDocked(!is_full_);
+  player.SetRect(is_full_ ? Rect() : Require("ViewPanel")->bounds());
+  player.SetCovered(IsCovered());
+}
+
+}  // namespace quorli

@@ -1,0 +1,99 @@
+#include "app/screens/classes/schedule_ticket_list_ui.h"
+
+#include <set>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/screens/classes/schedule_captions.h"
+#include "kit/base/date_time.h"
+#include "texts/classes.h"
+
+namespace quorli {
+
+TicketItem::TicketItem(RefPtr<Schedule> its_schedule, RefPtr<ScheduleTicket> its_ticket)
+    : schedule(std::move(its_schedule)), ticket(std::move(its_ticket)), name(schedule->name) {
+  time_text = FormatScheduleMoment(schedule->start_time);
+  const int price = ticket ? ticket->cost : schedule->price;
+  left_text = price > 0 ? GetText(Text::ClassPrice, price) : GetText(Text::Free);
+  if (!ticket) {
+    const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(schedule->channel_id);
+    channel_name = channel->name;
+    record = channel;
+    return;
+  }
+  channel_name = ticket->channel_name;
+  record = ticket;
+  if (const std::optional<std::tm> end = ticket->GetValidUntil(*schedule)) {
+    time_text = GetText(Text::TicketValidUntil, FormatScheduleMoment(*end));
+  }
+  if (IsExpired()) {
+    right_text = GetText(Text::TicketExpired);
+  } else if (ticket->is_used) {
+    right_text = GetText(Text::TicketUsed);
+  } else if (ticket->cost > 0) {
+    const bool is_paid = ticket->status == TicketStatus::kPaid;
+    right_text = GetText(is_paid ? Text::TicketPaid : Text::TicketUnpaid);
+  }
+}
+
+void ScheduleTicketListUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  AddLabel("NameLabel", &TicketItem::name);
+  AddLabel("ChannelLabel", &TicketItem::channel_name);
+  AddLabel("TimeLabel", &TicketItem::time_text);
+  AddMark("VodPanel", &TicketItem::CanBePlayed);
+  SetSource([] {
+    GetGameCenter()->getScheduleList(nullptr);
+    return GetGameCenter()->getScheduleTicketList(/*only_when_due=*/false);
+  });
+  Follow({UIEventId::kScheduleTicketListAnswered, UIEventId::kScheduleListChanged,
+          UIEventId::kScheduleStatusChanged});
+}
+
+std::optional<PageBars> ScheduleTicketListUI::GetBars() {
+  return PageBars{mode_ == Mode::kVideos ? Text::ClassVideos : Text::MyTickets};
+}
+
+bool ScheduleTicketListUI::IsListed(const Schedule& schedule) const {
+  if (channel_ && schedule.channel_id != channel_->id) return false;
+  return mode_ == Mode::kTickets ||
+         (schedule.audio_room_id.empty() && !schedule.GetPlaybackUrl().empty());
+}
+
+void ScheduleTicketListUI::FillItems() {
+  if (mode_ == Mode::kVideos) {
+    SetNoDataMessage("empty_schedule", Text::NoClassVideos, Text::NoClassVideosHint);
+  } else {
+    SetNoDataMessage("empty_tickets", Text::NoTickets, Text::NoTicketsHint);
+  }
+  const GameCenter& store = *GetGameCenter();
+  std::set<std::string> with_ticket;
+  for (const RefPtr<ScheduleTicket>& ticket : store.schedule_tickets) {
+    const RefPtr<Schedule> schedule = store.schedules.FindById(ticket->schedule_id);
+    if (!schedule || !ticket->CountsFor(*schedule) || !IsListed(*schedule)) continue;
+    AddItem(schedule, ticket);
+    with_ticket.insert(schedule->id);
+  }
+  for (const RefPtr<Schedule>& schedule : store.schedules) {
+    if (schedule->status == ScheduleStatus::kUpcoming || with_ticket.contains(schedule->id))
+      continue;
+    const RefPtr<Channel> channel = store.channels.FindById(schedule->channel_id);
+    if (channel && channel->IsManagedByUser() && IsListed(*schedule)) AddItem(schedule, nullptr);
+  }
+  SortItems([](const TicketItem& a, const TicketItem& b) {
+    return IsEarlier(b.schedule->start_time, a.schedule->start_time);
+  });
+}
+
+void ScheduleTicketListUI::OnItemClick(TicketItem& item, int part) {
+  const bool is_member = GetGameCenter()->channels.FindById(item.schedule->channel_id) != nullptr;
+  if (item.ticket && item.ticket->cost == 0 && !is_member) {
+    return Tell(GetText(Text::JoinForFreeTicket, item.channel_name));
+  }
+  if (item.IsExpired()) return Tell(Text::RecordingExpired);
+  if (mode_ == Mode::kTickets) return door_.OpenById(item.schedule->id);
+  chosen_video_ = item.schedule;
+  SlideBack(DialogResult::kOk);
+}
+
+}  // namespace quorli

@@ -1,0 +1,96 @@
+#include <gmock/gmock.h>
+
+#include "app/core/links.h"
+#include "kit/ui/screen/ui_manager.h"
+#include "tests/app/journey/journey_fixture.h"
+#include "tools/viewer/sample_services.h"
+
+namespace quorli {
+namespace {
+
+void OpenCalendar(Visitor& user) {
+  user.Click("OptionButton2");
+  user.Click("行程");
+}
+
+// There is no display for the payment page and the film, so the test stands in for their windows.
+TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
+  TestClient owner(server_);
+  owner.SignIn(1, server_.Get("account"), server_.Get("password"));
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "小雪"}});
+  const std::string channel =
+      TextAt(owner.Call("submitChannel", {{"name", "陽台菜園"}, {"is_public", "1"}}), "channel/id");
+
+  Companion kai = StartAsNewcomer("kai@example.com", [&](Visitor& kai) {
+    SampleBrowser* browser = nullptr;
+    SamplePlayer* player = nullptr;
+    kai.RunBetweenFrames([&] {
+      browser = &InstallSample<SampleBrowser>();
+      player = &InstallSample<SamplePlayer>();
+      GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "join/" + channel);
+    });
+    kai.Click("JoinButton");
+    kai.See("已經加入「陽台菜園」");
+    WaitFor(kai, "planned");
+    OpenCalendar(kai);
+    kai.Click("第一次種小番茄");
+    kai.See("300 元");
+    kai.Click("SignupButton");
+    kai.WaitUntil([&] { return !browser->page.empty(); });
+    kai.RunBetweenFrames([&] {
+      const std::string result = Press(server_, browser->page, "pay=1");
+      AppFilterWebNavigation(result.substr(0, result.find("status=") + 8));
+    });
+    kai.See("CountdownLabel");
+    Announce("paid");
+
+    kai.See("開始上課了");
+    kai.Click("好");
+    kai.See("1 人在看");
+    kai.RunBetweenFrames(
+        [&] { EXPECT_THAT(Fetch(server_, player->film), testing::StartsWith("#EXTM3U")); });
+    Announce("watching");
+
+    kai.See("錄影已經可以看");
+    kai.Click("好");
+    kai.Click("OptionButton13");
+    kai.WaitUntil([&] { return player->film.ends_with(".mp4"); });
+  });
+
+  Companion teacher = StartAsReady([&](Visitor& teacher) {
+    OpenCalendar(teacher);
+    teacher.Click("OptionButton10");
+    teacher.Click("陽台菜園");
+    teacher.WriteInto("NameEdit", "第一次種小番茄");
+    teacher.WriteInto("SpeakerEdit", "小雪");
+    teacher.WriteInto("ThemeEdit", "盆栽");
+    teacher.WriteInto("DescEdit", "從一個花盆開始。");
+    teacher.Do("wheel=-20");
+    teacher.Do("wait=0.5");
+    teacher.Click("PriceEdit");
+    teacher.Press("home");
+    teacher.Type("30");
+    teacher.Click("儲存");
+    teacher.Click("好");
+    Announce("planned");
+
+    WaitFor(teacher, "paid");
+    teacher.Click("第一次種小番茄");
+    teacher.See("1 人");
+    teacher.Click("開始上課");
+    teacher.Click("VideoButton");
+    teacher.See("127.0.0.1/live");
+    teacher.Click("CheckButton1");
+    teacher.Click("開始直播");
+    teacher.Click("好");
+    WaitFor(teacher, "watching");
+    teacher.Click("PageButton16");
+    teacher.Click("是");
+    teacher.See("錄影已經可以看");
+  });
+  EXPECT_TRUE(teacher.EndsWell());
+  EXPECT_TRUE(kai.EndsWell());
+}
+
+}  // namespace
+}  // namespace quorli

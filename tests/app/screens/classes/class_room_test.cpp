@@ -1,0 +1,129 @@
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "tests/app/screens/classes/class_fixture.h"
+#include "texts/classes.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kStream[] = "http://a/live.m3u8";
+
+class ClassRoomTest : public ClassTest {
+ protected:
+  ChatSessionUI& OpenRoom(const RefPtr<ChatSession>& room) {
+    auto& chat = MakeChild<ChatSessionUI>(page_, room->type);
+    chat.SetChannel(channel_);
+    chat.SetChatSession(room);
+    page_.SlideOutTo(chat);
+    stage_.Wait(1);
+    return chat;
+  }
+  ChatSessionUI& OpenLiveClass(const std::string& address = kStream) {
+    class_->status = ScheduleStatus::kLive;
+    class_->video_url = address;
+    AddTicket(*class_);
+    return OpenRoom(AddClassRoom());
+  }
+  static int GetListTop(ChatSessionUI& chat) { return chat.Require("ItemPanel")->top(); }
+  void Press(ChatSessionUI& chat, OptionButton button) {
+    chat.SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(button));
+    stage_.Wait(1);
+  }
+};
+
+TEST_F(ClassRoomTest, TheVideoIsDockedAboveTheChatAndGivesWayToDialogs) {
+  ChatSessionUI& chat = OpenLiveClass();
+  EXPECT_EQ(player_.film, kStream);
+  EXPECT_TRUE(player_.is_docked && !player_.is_covered);
+  EXPECT_GT(player_.rect.height(), 0);
+  EXPECT_EQ(player_.rect.bottom, GetListTop(chat));
+
+  chat.Tell("請稍等");
+  stage_.Wait(0.1f);
+  EXPECT_TRUE(player_.is_covered);
+  ReadMessage();
+  EXPECT_FALSE(player_.is_covered);
+
+  Click("FullViewButton");
+  EXPECT_FALSE(player_.is_docked);
+  player_.on_back()();
+  EXPECT_EQ(player_.rect.bottom, GetListTop(chat));
+
+  Do("key=escape");
+  stage_.Wait(1);
+  EXPECT_EQ(player_.film, "");
+}
+
+TEST_F(ClassRoomTest, TheDockGoesWhenItsWindowIsClosedOrTaken) {
+  ChatSessionUI& chat = OpenLiveClass();
+  player_.Close();
+  stage_.Wait(0.1f);
+  EXPECT_EQ(GetListTop(chat), 0);
+
+  Press(chat, OptionButton::kPlayVideo);
+  EXPECT_GT(GetListTop(chat), 0);
+  player_.PlayMedia("http://a/cat.mp4");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(GetListTop(chat), 0);
+  EXPECT_EQ(player_.film, "http://a/cat.mp4");
+  EXPECT_EQ(player_.rect, Rect());
+}
+
+TEST_F(ClassRoomTest, OnlyTheEndOfItsOwnClassStopsTheVideo) {
+  ChatSessionUI& chat = OpenLiveClass();
+  stage_.manager().PostEvent(UIEventId::kPlayerWindowChanged, kPlayerToBeStopped);
+  RelayStatus(AddClass("s2", "別堂課", 0), ScheduleStatus::kRecorded);
+  EXPECT_EQ(player_.film, kStream);
+
+  class_->vod_url = "http://a/lesson.mp4";
+  RelayStatus(class_, ScheduleStatus::kRecorded);
+  EXPECT_EQ(player_.film, "");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassWasRecorded));
+  Press(chat, OptionButton::kPlayVideo);
+  EXPECT_EQ(player_.film, class_->vod_url);
+}
+
+TEST_F(ClassRoomTest, AStreamMayNotBeAFileOfThisMachine) {
+  OpenLiveClass("/etc/passwd");
+  EXPECT_EQ(player_.GetUrl(), "");
+}
+
+TEST_F(ClassRoomTest, TheTeacherStopsTheStreamAndEndsTheClassFromTheMenu) {
+  BecomeOwner();
+  ChatSessionUI& chat = OpenLiveClass();
+  EXPECT_EQ(player_.film, "");
+  Click("PageButton14");
+  EXPECT_EQ(GetSent("setLiveStreamStatus", "status"), "0");
+  Press(chat, OptionButton::kChatMenu);
+  Click("PageButton16");
+  ReadMessage();
+  EXPECT_EQ(GetSent("setScheduleStatus", "status"), "2");
+}
+
+TEST_F(ClassRoomTest, TheBannerLeadsToTheClassAndStaysClosedForIt) {
+  ChatSessionUI& chat = OpenRoom(room_);
+  Click("SignupButton");
+  EXPECT_TRUE(FindShown("ScheduleEditUI"));
+  Do("key=escape");
+  stage_.Wait(1);
+  Click("BcastCloseButton");
+  RelayStatus(class_, ScheduleStatus::kLive);
+  EXPECT_FALSE(chat.Require("BcastPanel")->visible());
+
+  RelayStatus(AddClass("s2", "更早的課", -1), ScheduleStatus::kLive);
+  EXPECT_TRUE(chat.Require("CourseButton")->visible());
+}
+
+TEST_F(ClassRoomTest, ARecordingFromTheListPlaysAboveTheChannelsChat) {
+  class_->status = ScheduleStatus::kRecorded;
+  class_->vod_url = "http://a/lesson.mp4";
+  AddTicket(*class_);
+  AddTicket(*AddClass("s2", "還沒有影片的課", 48));
+  ChatSessionUI& chat = OpenRoom(room_);
+  Press(chat, OptionButton::kClassVideos);
+  Click("200,60");
+  EXPECT_EQ(player_.film, class_->vod_url);
+  EXPECT_EQ(player_.rect.bottom, GetListTop(chat));
+}
+
+}  // namespace
+}  // namespace quorli

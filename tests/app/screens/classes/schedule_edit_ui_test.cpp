@@ -1,0 +1,226 @@
+#include "app/screens/classes/editor/live_type_select_ui.h"
+#include "app/screens/classes/schedule_captions.h"
+#include "kit/ui/controls/edit_base.h"
+#include "tests/app/screens/classes/class_fixture.h"
+#include "texts/classes.h"
+
+namespace quorli {
+namespace {
+
+using enum ScheduleStatus;
+
+class ScheduleEditTest : public ClassTest {
+ protected:
+  UI& editor() { return *FindShown(store_.hosted ? "LiveScheduleEditUI" : "ScheduleEditUI"); }
+  std::string GetActions() {
+    std::string shown;
+    for (const std::string name : {"Signup", "Prepare", "Start", "Enter", "Stop"}) {
+      if (editor().project().Find(name + "Button")->visible()) shown += name;
+    }
+    return editor().project().Find("CountdownLabel")->visible() ? shown + "Countdown" : shown;
+  }
+  void Fill(const std::string& field, const std::string& text) {
+    editor().project().Find<KW_EditBase>(field + "Edit")->SetText(text);
+    stage_.Wait(0.1f);
+  }
+  void Submit() {
+    Do("wheel=-30");
+    stage_.Wait(1);
+    Click("SubmitButton");
+  }
+};
+
+TEST_F(ScheduleEditTest, TheButtonsFitTheUserAndTheStatus) {
+  const struct {
+    bool manages;
+    ScheduleStatus status;
+    int price;
+    bool has_ticket;
+    const char* actions;
+  } cases[] = {
+      {true, kUpcoming, 199, false, "PrepareStart"}, {true, kLive, 199, false, "EnterStop"},
+      {true, kRecorded, 199, false, "Enter"},        {true, kClosed, 0, false, ""},
+      {false, kUpcoming, 0, false, "Countdown"},     {false, kLive, 0, false, "Enter"},
+      {false, kUpcoming, 199, false, "Signup"},      {false, kLive, 199, false, "Signup"},
+      {false, kUpcoming, 199, true, "Countdown"},    {false, kRecorded, 199, true, "Enter"},
+  };
+  for (const auto& test : cases) {
+    channel_->creator = test.manages ? store_.GetUid() : "2";
+    class_->status = test.status;
+    class_->price = test.price;
+    store_.schedule_tickets.Clear();
+    if (test.has_ticket) AddTicket(*class_);
+    OpenClass(class_);
+    EXPECT_EQ(GetActions(), test.actions) << "case " << &test - cases;
+    Do("key=escape");
+    stage_.Wait(1);
+  }
+}
+
+TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
+  BecomeOwner();
+  OpenClass(nullptr);
+  Fill("Price", "50");
+  Fill("Hours", "9");
+  const struct {
+    int32_t complaint;
+    const char* field;
+    const char* text;
+  } steps[] = {{Text::EnterClassName, "Name", "四個字啊"},
+               {Text::PaidClassNameTooShort, "Name", "五個字了啊"},
+               {Text::EnterClassSpeaker, "Speaker", "小雪"},
+               {Text::EnterClassTheme, "Theme", "散文"},
+               {Text::EnterClassText, "Desc", "第一行\n第二行"}};
+  for (const auto& step : steps) {
+    Submit();
+    EXPECT_EQ(ReadMessage(), GetText(step.complaint));
+    Fill(step.field, step.text);
+  }
+  Click("NoDeadlineButton");
+  Submit();
+  EXPECT_EQ(GetSent("submitSchedule", "price"), "199");
+  EXPECT_EQ(GetSent("submitSchedule", "est_hours"), "3");
+  EXPECT_EQ(GetSent("submitSchedule", "text"), "第一行\n第二行");
+  EXPECT_THAT(GetSent("submitSchedule", "book_time"), testing::Not(testing::StartsWith("2")));
+
+  Answer("submitSchedule", R"("state":942)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PaidClassNeedsPayee));
+  Submit();
+  Answer("submitSchedule");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassSaved));
+  stage_.Wait(1);
+  EXPECT_TRUE(page_.IsVisible());
+}
+
+TEST_F(ScheduleEditTest, NewsLeaveTheFormAloneAndThePageKeepsItsHeight) {
+  BecomeOwner();
+  OpenClass(class_);
+  const int height = editor().client_size().height;
+  editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
+  Fill("Name", "還沒存的名字");
+  Fill("Desc", "一\n二\n三\n四");
+  stage_.manager().PostEvent(UIEventId::kScheduleTicketListAnswered, 1);
+  RelayStatus(AddClass("s2", "別堂課", 1), kClosed);
+  stage_.Wait(1);
+  Submit();
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
+  EXPECT_EQ(GetSent("submitSchedule", "name"), "還沒存的名字");
+  Answer("submitSchedule");
+  ReadMessage();
+  EXPECT_EQ(editor().client_size().height, height);
+}
+
+TEST_F(ScheduleEditTest, AVideoClassStartsWhenTheStreamHasStarted) {
+  BecomeOwner();
+  OpenClass(class_);
+  Click("StartButton");
+  Click("VideoButton");
+  Answer("setLiveStreamStatus", R"("upload_url":"host/live","upload_key":"key")");
+  Click("SubmitButton");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ChooseStreamSource));
+  Click("CheckButton2");
+  Click("SubmitButton");
+  EXPECT_EQ(ReadMessage(), GetText(Text::EnterStreamAddress));
+
+  Click("CheckButton1");
+  Click("SubmitButton");
+  Answer("setLiveStreamStatus", R"("play_url":"http://a/b.m3u8","stream_state":"starting")");
+  EXPECT_FALSE(IsWaiting("setScheduleStatus"));
+  stage_.Wait(2.1f);
+  Answer("setLiveStreamStatus", R"("stream_state":"started")");
+  EXPECT_EQ(GetSent("setScheduleStatus", "status"), "1");
+  Answer("setScheduleStatus");
+  EXPECT_EQ(GetActions(), "EnterStop");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassHasBegun));
+}
+
+TEST_F(ScheduleEditTest, AnAudioClassKeepsItsRoomUntilTheServerHasEndedIt) {
+  BecomeOwner();
+  OpenClass(class_);
+  JanusRTC::AudioRoom other;
+  other.id = "somebody else's";
+  audio_.AddRoom(other);
+  Click("StartButton");
+  EXPECT_FALSE(IsWaiting("setScheduleAudioRoom"));
+  Click("AudioButton");
+  EXPECT_EQ(GetSent("setScheduleAudioRoom", "audio_room_id"), "s1");
+  Answer("setScheduleAudioRoom", R"("name":"共讀第 5 章")");
+  Answer("setScheduleStatus");
+  Answer("getSchedule");
+  ReadMessage();
+  Answer("getSchedule");
+  stage_.Wait(1);
+  ASSERT_TRUE(FindShown("TalkRoomUI"));
+
+  Do("key=escape");
+  stage_.Wait(1);
+  for (const bool agrees : {false, true}) {
+    Click("StopButton");
+    ReadMessage();
+    Answer("setScheduleStatus", agrees ? "" : R"("state":10)");
+    EXPECT_EQ(ReadMessage(), GetText(agrees ? Text::ClassHasEnded : Text::ClassStatusNotChanged));
+    EXPECT_EQ(audio_.rooms().FindById("s1") == nullptr, agrees);
+  }
+}
+
+TEST_F(ScheduleEditTest, AVisitorSignsUpOnTheWayIntoAFreeAudioClass) {
+  channel_->owner->uid = "2";
+  class_->audio_room_id = "s1";
+  OpenClass(class_);
+  RelayStatus(class_, kLive);
+  Answer("getSchedule");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassHasBegun));
+  Answer("signupSchedule", R"("ticket":{"id":"t1","schedule_id":"s1"})");
+  Answer("getSchedule");
+  stage_.Wait(1);
+  ASSERT_TRUE(FindShown("TalkRoomUI"));
+  EXPECT_EQ(audio_.rooms().FindById("s1")->name, class_->name);
+  EXPECT_EQ(audio_.rooms().FindById("s1")->host.uid, "2");
+  EXPECT_EQ(GetSent("useScheduleTicket", "ticket_sn"), "t1");
+  EXPECT_FALSE(server_.Find("setScheduleAudioRoom"));
+}
+
+TEST_F(ScheduleEditTest, AHostPlansAndDeletesLiveClassesOnTheSmallPage) {
+  store_.hosted = true;
+  BecomeOwner();
+  door_.PlanLiveClass(channel_, LiveType::kAudio);
+  stage_.Wait(1);
+  Fill("Name", "午間閒聊");
+  Fill("Speaker", "小雪");
+  Submit();
+  EXPECT_EQ(GetSent("submitSchedule", "material_sharable"), "1");
+  Answer("submitSchedule");
+  ReadMessage();
+  stage_.Wait(1);
+
+  OpenClass(class_);
+  Click("StartButton");
+  ASSERT_TRUE(FindShown("LiveTypeSelectUI")) << "the type of the last class doesn't stick";
+  Click("CancelButton");
+  editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
+  Click("DeleteButton");
+  ReadMessage();
+  EXPECT_EQ(GetSent("setScheduleStatus", "status"), "3");
+  Answer("setScheduleStatus");
+  stage_.Wait(1);
+  EXPECT_TRUE(page_.IsVisible());
+}
+
+TEST_F(ScheduleEditTest, Captions) {
+  std::tm now{};
+  ReadDateTime("2030/5/6 0:30:0", &now);
+  EXPECT_EQ(FormatScheduleMoment(now), "2030年5月6日 上午12:30");
+  const std::pair<int, const char*> countdowns[] = {{-5, "馬上就要開始了"},
+                                                    {59, "馬上就要開始了"},
+                                                    {11'100, "再 3 小時 5 分鐘開始"},
+                                                    {86'400, "再 1 天 0 小時開始"}};
+  for (const auto& [seconds, caption] : countdowns) {
+    class_->start_time = AddSeconds(now, seconds);
+    EXPECT_EQ(ScheduleCountdownCaption(*class_, now), caption);
+  }
+  class_->name = "<img src=x>";
+  EXPECT_THAT(ScheduleShareText(*class_), testing::Not(testing::HasSubstr("<img")));
+}
+
+}  // namespace
+}  // namespace quorli

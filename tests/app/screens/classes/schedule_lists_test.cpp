@@ -1,0 +1,68 @@
+#include "app/screens/classes/schedule_list_ui.h"
+#include "app/screens/classes/schedule_ticket_list_ui.h"
+#include "tests/app/screens/classes/class_fixture.h"
+#include "tests/support/sight.h"
+#include "texts/classes.h"
+
+namespace quorli {
+namespace {
+
+class ScheduleListsTest : public ClassTest {
+ protected:
+  ScheduleListsTest() {
+    page_.SetVisible(false);
+    class_->start_time = LocalTimeNow();
+  }
+  bool Sees(const std::string& text) {
+    return FindInSight(stage_.manager().desktop(), text, Wish::kSee).has_value();
+  }
+  void AddExpiredRecording(const std::string& name) {
+    const RefPtr<Schedule> old = AddClass("old", name, -24 * 70);
+    old->status = ScheduleStatus::kRecorded;
+    old->valid_days = 7;
+    AddTicket(*old);
+  }
+};
+
+TEST_F(ScheduleListsTest, TheCalendarHasTheMonthAndWhatElseCanBeBooked) {
+  AddClass("s2", "以後的課", 24 * 40);
+  AddClass("s3", "取消的課", 0)->status = ScheduleStatus::kClosed;
+  AddClass("s4", "別人的課", 0)->channel_id = "8";
+  auto& list = Open<ScheduleListUI>();
+  EXPECT_TRUE(Sees(class_->name) && Sees("以後的課"));
+  EXPECT_FALSE(Sees("取消的課") || Sees("別人的課"));
+  EXPECT_EQ(list.GetBars()->buttons.size(), 1u) << "only managers plan classes";
+
+  list.SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kList));
+  EXPECT_FALSE(Sees("以後的課"));
+  Click("CalPrevPanel");
+  EXPECT_TRUE(Sees(GetText(Text::NoClassesThisMonth)));
+  Click("CalNextPanel");
+  Click(class_->name);
+  EXPECT_TRUE(FindShown("ScheduleEditUI"));
+}
+
+TEST_F(ScheduleListsTest, TicketsOpenTheirClassUnlessTheyHaveExpired) {
+  AddTicket(*class_);
+  AddExpiredRecording("過期的課");
+  AddClass("s2", "沒有票的課", 1);
+  Open<ScheduleTicketListUI>();
+  EXPECT_FALSE(Sees("沒有票的課"));
+  Click("過期的課");
+  EXPECT_EQ(ReadMessage(), GetText(Text::RecordingExpired));
+  Click(class_->name);
+  Answer("getSchedule");
+  stage_.Wait(1);
+  EXPECT_TRUE(FindShown("ScheduleEditUI"));
+}
+
+TEST_F(ScheduleListsTest, AManagerSeesTheClassesThatWereHeldOnce) {
+  BecomeOwner();
+  AddClass("s2", "上過的課", -24)->status = ScheduleStatus::kRecorded;
+  Open<ScheduleTicketListUI>();
+  EXPECT_TRUE(Sees("上過的課"));
+  EXPECT_FALSE(Sees(class_->name));
+}
+
+}  // namespace
+}  // namespace quorli
