@@ -6,6 +6,7 @@
 #include "app/backend/game_center.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/date_time.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/html/html_viewer.h"
 #include "texts/notifications.h"
 
@@ -42,6 +43,9 @@ void NotificationListUI::BindControls(ContextObjects& context) {
   SetSource([this] {
     return IsReturning() ? CallHandle()
                          : GetGameCenter()->getNotificationList(kPageSize, nullptr, nullptr);
+  });
+  WhenShown([this] {
+    if (!IsReturning()) GetScrollCtrl().bar()->SetValue(0);
   });
   Follow({UIEventId::kNotificationListAnswered});
   // Rows that are only read keep their place.

@@ -41,15 +41,29 @@ TEST_F(NotificationListTest, AHandledRequestLeavesTheList) {
   Do("see=" + GetText(Text::NoNotifications));
 }
 
-TEST_F(NotificationListTest, AMentionOpensItsRoom) {
+TEST_F(NotificationListTest, AMentionOpensItsRoomAtAMessageThatIsNotLoadedYet) {
   const auto room = MakeRef<ChatSession>();
   room->id = "r";
   room->channel_id = "7";
+  const auto older = MakeRef<Chat>();
+  older->id = "10";
+  older->seq = 1;
+  room->chat_list.Add(older);
   store_.chat_sessions.Add(room);
   Show(R"({"id":"1","type":16,"status":1,"name":"Mei","channel_id":"7","content_id":"50"})");
   Click("Mei");
   EXPECT_EQ(Sent("getChatList", "session_sn"), "r");
   EXPECT_FALSE(list_.IsVisible());
+  std::string chats = R"("chat_list":[)";
+  for (int id = 11; id < 99; ++id) {
+    const std::string number = std::to_string(id);
+    chats += R"({"id":")" + number + R"(","text":"line )" + number + R"(","seq":)" +
+             std::to_string(id - 9) + "},";
+  }
+  chats.back() = ']';
+  Answer("getChatList", chats);
+  Settle();
+  Do("see=line 50");
 }
 
 }  // namespace

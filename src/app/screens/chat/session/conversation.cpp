@@ -45,12 +45,13 @@ void Conversation::OnOpened() {
 void Conversation::Reset() {
   is_fetching_news_ = is_fetching_older_ = false;
   awaited_id_.clear();
+  deferred_id_.clear();
 }
 
 void Conversation::Update(float seconds) {
   list_->Update(seconds);
   const MessageItem* const last = list_->GetLastInView();
-  if (last && awaited_id_.empty()) MarkReadUpTo(last->GetLastId());
+  if (last && awaited_id_.empty() && deferred_id_.empty()) MarkReadUpTo(last->GetLastId());
   if (screen_.GetScrollCtrl().IsPulled() && list_->IsAtTop()) FetchOlder();
 
   seconds_waited_ += seconds;
@@ -84,6 +85,9 @@ void Conversation::FetchNews() {
     seconds_waited_ = 0;
     news_ = reply.answered() ? News::kHere : News::kFailed;
     list_->Refresh();
+    if (reply.answered() && !deferred_id_.empty()) {
+      Conversation::Show(std::exchange(deferred_id_, ""), MessageList::Motion::kJump);
+    }
   });
 }
 
@@ -104,10 +108,14 @@ void Conversation::FetchOlder() {
 void Conversation::Show(const std::string& id, MessageList::Motion motion) {
   if (id == awaited_id_ && !id.empty()) return;
   awaited_id_.clear();
+  deferred_id_.clear();
+  if (!screen_.IsVisible()) return ShowAfterNews(id);
   if (id.empty()) return list_->ShowEnd(motion);
   if (MessageItem* const item = list_->Find(id)) return list_->Show(*item, motion);
   const std::string oldest = GetOldestId();
-  if (!oldest.empty() && id > oldest) return screen_.ShowNotice(Text::MessageIsGone);
+  if (!oldest.empty() && id > oldest) {
+    return is_fetching_news_ ? ShowAfterNews(id) : screen_.ShowNotice(Text::MessageIsGone);
+  }
 
   awaited_id_ = id;
   const Page page{.max_count = kMaxJump, .first_id = id, .last_id = oldest};

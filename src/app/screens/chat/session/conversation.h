@@ -17,7 +17,8 @@ namespace quorli {
 class Conversation : public SessionPart {
  public:
   MessageList& list() const { return *list_; }
-  // Fetches the message first if it is older than all that are known. An empty id is the end.
+  // Fetches the message first if it isn't known; on a hidden screen that waits until it is opened.
+  // An empty id is the end.
   virtual void Show(const std::string& id, MessageList::Motion motion);
   void FetchNews();
 
@@ -35,6 +36,9 @@ class Conversation : public SessionPart {
 
  protected:
   Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list, NoDataMessage when_empty);
+
+  // Shows the message when the next news have arrived.
+  void ShowAfterNews(std::string id) { deferred_id_ = std::move(id); }
 
   // `is_jump` when the page reaches back to a certain message.
   virtual CallHandle Fetch(const Page& page, bool is_jump) = 0;
@@ -60,7 +64,8 @@ class Conversation : public SessionPart {
   float seconds_waited_ = 0;  // since the news were asked for
   bool is_fetching_news_ = false;
   bool is_fetching_older_ = false;
-  std::string awaited_id_;  // to be shown once it has been fetched
+  std::string awaited_id_;   // to be shown once it has been fetched
+  std::string deferred_id_;  // to be looked for once the news are here
   const NoDataMessage* shown_message_ = nullptr;
 };
 

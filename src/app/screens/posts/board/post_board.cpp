@@ -66,10 +66,8 @@ void PostBoard::Load(bool keeps_place) {
 }
 
 CallHandle PostBoard::Fetch(const Page& page, bool is_jump) {
-  const CallHandle call = GetGameCenter()->getPostList(screen_.channel().get(),
-                                                       {.page = page, .tag_id = tags_.tag_id()});
-  if (!wanted_id_.empty()) screen_.Await(call, [this](const Reply&) { ShowWantedPost(); });
-  return call;
+  return GetGameCenter()->getPostList(screen_.channel().get(),
+                                      {.page = page, .tag_id = tags_.tag_id()});
 }
 
 std::string PostBoard::GetOldestId() const {
@@ -88,14 +86,8 @@ std::string PostBoard::GetIdBeforeNews() const {
 void PostBoard::Show(const std::string& id, MessageList::Motion motion) {
   const bool may_be_filtered_out = !id.empty() && !tags_.tag_id().empty() && !cards().Find(id);
   if (screen_.IsVisible() && !may_be_filtered_out) return Conversation::Show(id, motion);
-  wanted_id_ = id;
+  ShowAfterNews(id);
   tags_.SelectAllPosts();
-}
-
-void PostBoard::ShowWantedPost() {
-  if (wanted_id_.empty()) return;
-  cards().Refresh();
-  Conversation::Show(std::exchange(wanted_id_, ""), MessageList::Motion::kJump);
 }
 
 void PostBoard::ShowNewPost() {

@@ -35,11 +35,9 @@ class PostBoard final : public Conversation {
   void MarkReadUpTo(const std::string& id) override;
 
   void Load(bool keeps_place);
-  void ShowWantedPost();
 
   TagFilter tags_;
   bool keeps_older_posts_ = false;  // when the news are fetched
-  std::string wanted_id_;           // to be shown when they have arrived
   std::string read_id_;
 };
 
