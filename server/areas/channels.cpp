@@ -155,6 +155,7 @@ constexpr int kUnderReview = 3, kWrongAnswer = 4, kNoSuchCode = 5, kUsedCode = 6
               kFull = 8;          // joinChannel
 constexpr int kOwnerStays = 5;    // leaveChannel
 constexpr int kTooManyCodes = 4;  // generateJoinSerials
+constexpr int kBadName = 910;     // submitChannel, setChannelPersonalInfo
 
 const std::vector<InnerList> kChannelLists = {
     {"hashtag_list", &Schema<HashTag>, "SELECT * FROM hashtag WHERE channel_id = :id ORDER BY seq"},
@@ -179,6 +180,11 @@ void SearchChannels(Call& call) {
 void AnswerChannel(Call& call) {
   call.AnswerRecord<Channel>("channel", "SELECT * FROM my_channel WHERE id = :channel_sn",
                              kChannelLists);
+}
+
+// For notices, which show their sender and not the channel.
+std::string QuoteChannelName(Call& call) {
+  return call.FindText("SELECT '「' || name || '」' FROM channel WHERE id = :channel_sn");
 }
 
 void CheckChannelPassword(Call& call) {
@@ -253,7 +259,7 @@ void JoinChannel(Call& call) {
   } else {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
-                    .text = "想加入社群",
+                    .text = "想加入" + QuoteChannelName(call),
                     .sender = call.asker,
                     .channel = channel,
                     .redeem_code = call.Get("join_answer")});
@@ -262,8 +268,19 @@ void JoinChannel(Call& call) {
 }
 
 void LeaveChannel(Call& call) {
-  Call::Require(!call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()"),
-                kOwnerStays);
+  if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()")) {
+    Call::Require(!call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn "
+                            "AND grant_status = 1 AND uid <> asker()"),
+                  kOwnerStays);
+    // The last one closes the channel, and nobody is left to review requests.
+    call.Change(
+        "UPDATE channel SET creator = '', is_searchable = 0, review_status = 3 "
+        "WHERE id = :channel_sn");
+    call.Change(
+        "UPDATE member SET grant_status = 2 WHERE channel_id = :channel_sn AND grant_status = 0");
+    call.Change(
+        "UPDATE notification SET status = 2 WHERE channel_id = :channel_sn AND uid = asker()");
+  }
   Call::Require(call.Change("UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, "
                             "leave_time = unixepoch() "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
@@ -280,8 +297,8 @@ void PinChannel(Call& call) {
 }
 
 void SetPersonalInfo(Call& call) {
-  Call::Require(IsPlainLine(call.Get("nickname"), 60) && IsAddress(call.Get("avatar_url")),
-                kInvalid);
+  Call::Require(IsPlainLine(call.Get("nickname"), 120), kBadName);
+  Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
@@ -289,7 +306,7 @@ void SetPersonalInfo(Call& call) {
 
 void SubmitChannel(Call& call) {
   const bool is_new = call.Get("channel_sn").empty();
-  Call::Require(IsPlainLine(call.GetRequired("name"), 120), kInvalid);
+  Call::Require(IsPlainLine(call.GetRequired("name"), 120), kBadName);
   for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }
@@ -297,7 +314,11 @@ void SubmitChannel(Call& call) {
                 kInvalid);
   const int64_t price = call.GetNumber("price");
   Call::Require(price >= 0 && price <= 1'000'000, kInvalid);
-  Call::Require(price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"), kNoPayee);
+  // The price is the owner's business: managers edit the rest, and need no payee data.
+  const bool sets_price =
+      is_new || call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()");
+  Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
+                kNoPayee);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
     call.SetField("channel_sn", call.NewId());
@@ -313,9 +334,12 @@ void SubmitChannel(Call& call) {
   call.Change(
       "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "
       "is_searchable = @is_searchable, is_hidden = @is_hidden, auth_type = @auth_type, "
-      "price = @price, pay_type = @pay_type, auth_bypass_pay = @auth_bypass_pay, "
+      "auth_bypass_pay = @auth_bypass_pay, "
       "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
       "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
+  if (sets_price) {
+    call.Change("UPDATE channel SET price = @price, pay_type = @pay_type WHERE id = :channel_sn");
+  }
   AnswerChannel(call);
 }
 
@@ -383,10 +407,11 @@ void HandleJoinRequest(Call& call) {
   AnswerMemberState(call);
   const std::string channel = call.Get("channel_sn");
   RemoveJoinNotices(call, channel, call.Get("target_uid"));
-  const std::string response = call.Get("response").substr(0, 600);
+  const std::string response = call.FindText("SELECT substr(:response, 1, 200)");  // characters
+  const std::string request = "你加入" + QuoteChannelName(call) + "的申請";
   Notify(call, call.Get("target_uid"),
          {.type = NoticeType::kContent,
-          .text = is_accepted ? "你的加入申請通過了，歡迎！" : "這次沒有通過加入申請。" + response,
+          .text = request + (is_accepted ? "通過了，歡迎！" : "沒有通過。" + response),
           .sender = call.asker,
           .channel = channel});
   if (is_accepted) SendWelcome(call, channel, call.Get("target_uid"));

@@ -25,7 +25,7 @@ constexpr char kViews[] = R"sql(
 -- Types up to 8 show the sender's name and picture, higher ones the channel's.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type, n.text, n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
-  n.redeem_code, coalesce(iif(n.type <= 8, p.name, c.name), '') AS name,
+  n.redeem_code, coalesce(iif(n.type <= 8, p.name, c.name), 'Quorli') AS name,
   coalesce(iif(n.type <= 8, p.thumbnail, c.image), '') AS image
 FROM notification n
 LEFT JOIN person p ON p.uid = n.sender_id
@@ -47,7 +47,7 @@ constexpr CallEntry kCalls[] = {
      [](Call& call) {
        call.Change(
            "UPDATE notification SET status = @status "
-           "WHERE uid = asker() AND :notif_sn IN ('', id)");
+           "WHERE uid = asker() AND status < 2 AND :notif_sn IN ('', id)");
      }},
 };
 

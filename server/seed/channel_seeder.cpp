@@ -21,6 +21,7 @@ ChannelSeeder::ChannelSeeder(SeedContext& context, const std::vector<Section>& s
     : context_(context), data_(context.data) {
   const Section& about = sections.front();
   owner_ = context_.FindPerson(about.Get("owner"));
+  name_ = about.Get("name");
   std::string_view created = about.Get("created");
   const int64_t time = TakeTime(&created);
   id_ = data_.NewId();
@@ -96,7 +97,7 @@ void ChannelSeeder::AddMembers(const Section& about, int64_t created) {
           {{"answer", answer}, {"image", image}, {"channel", id_}, {"uid", uid}});
       Notify(context_.call, owner_,
              {.type = NoticeType::kJoinRequest,
-              .text = "想加入社群",
+              .text = "想加入「" + name_ + "」",
               .sender = uid,
               .channel = id_,
               .redeem_code = answer,
@@ -365,6 +366,7 @@ void ChannelSeeder::AddNotice(std::string_view line) {
             .sender = sender,
             .channel = id_,
             .content = data_.FindTexts(kind.second, {{"channel", id_}}).front(),
+            .redeem_code = kind.first == NoticeType::kInvitation ? name_ : "",
             .time = time});
   });
 }

@@ -39,7 +39,7 @@ class ChannelSeeder {
 
   SeedContext& context_;
   Database& data_;
-  std::string id_, room_, owner_;
+  std::string id_, name_, room_, owner_;
   std::string vote_;                          // the last one
   std::map<std::string, std::string> tags_;   // ids by text
   std::map<std::string, std::string> chats_;  // each person's last one, by uid

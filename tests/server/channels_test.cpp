@@ -80,13 +80,42 @@ TEST_F(Channels, OwnershipPassesOn) {
             10);
 }
 
+TEST_F(Channels, AnOwnerWhoIsAloneMayLeaveAndClosesTheChannel) {
+  guest.Call("leaveChannel", {{"channel_sn", channel}});
+  EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 1);
+  EXPECT_EQ(Join(guest, channel), 11);
+}
+
+TEST_F(Channels, AManagerEditsAPricedChannelButNotItsPrice) {
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "300"}});
+  const DocNode saved =
+      guest.Call("submitChannel", {{"channel_sn", channel}, {"name", "新名字"}, {"price", "1"}});
+  EXPECT_EQ(TextAt(saved, "channel/name"), "新名字");
+  EXPECT_EQ(TextAt(saved, "channel/price"), "300");
+}
+
+TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {
+  const std::string closed = Create({{"is_public", "0"}});
+  Join(guest, closed, "想學");
+  Join(stranger, closed, "我也想");
+  const auto list = [&] { return TextsOf(owner.Call("getNotificationList"), "list", "id"); };
+  const std::vector<std::string> ids = list();
+  ASSERT_EQ(ids.size(), 2u);
+  owner.Call("setNotificationStatus", {{"notif_sn", ids[0]}, {"status", "2"}});
+  owner.Call("setNotificationStatus", {{"status", "1"}});
+  EXPECT_THAT(list(), ElementsAre(ids[1]));
+}
+
 TEST_F(Channels, TextsFromOutsideStayTexts) {
   for (const std::string filter : {"'; DROP TABLE user; --", "%", "存' OR '1'='1"}) {
     const DocNode found = stranger.Call("searchChannels", {{"filter", filter}});
     EXPECT_EQ(StateOf(found), 1);
     EXPECT_THAT(TextsOf(found, "channel_list", "id"), IsEmpty()) << filter;
   }
-  EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", ""}, {"name", "<b>x</b>"}})), 12);
+  EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", ""}, {"name", "<b>x</b>"}})), 910);
   EXPECT_EQ(StateOf(owner.Call("getUserData")), 1) << "the table is still there";
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/picture_panel.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/form_ui.h"
 #include "app/screens/photo/crop_when_picked.h"
 #include "kit/ui/controls/edit.h"
@@ -47,7 +48,7 @@ void EditAvatarUI::Send() {
     const std::string avatar = picture_.IsSet() ? picture_.image_url() : avatar_.image_path;
     Await(GetGameCenter()->setChannelPersonalInfo(entry_->channel_id, nickname, avatar),
           [=, this](const Reply& reply) {
-            if (!reply.ok()) return Tell(Text::NicknameNotSaved);
+            if (!reply.ok()) return Tell(WithServerReason(Text::NicknameNotSaved, reply));
             UpdateRecords(nickname, avatar);
             FinishWith(DialogResult::kOk);
             SetVisible(false);
