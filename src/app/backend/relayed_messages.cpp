@@ -186,6 +186,11 @@ void GameCenter::ApplyMember(const DocNode& body) {
     PostEvent(UIEventId::kChannelListChanged, 1, true);
     getChatSessionList(channel.get());
   }
+  // The relay has neither the new owner's name nor what only managers see, like the password.
+  const bool is_promoted = method == MemberAction::kMakeManager && target == GetUid();
+  if (method == MemberAction::kMakeOwner || is_promoted) {
+    searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+  }
   if (target != GetUid()) return;
 
   const GrantStatus status = channel->grant_status;

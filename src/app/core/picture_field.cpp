@@ -71,8 +71,7 @@ std::string PictureField::path() const { return bitmap_ ? bitmap_->path() : ""; 
 
 void PictureField::Upload(std::function<void(bool ok)> then) {
   if (!NeedsUpload()) return then(true);
-  upload_ =
-      GetGameCenter()->uploadFiles(path(), video_path_, /*is_temporary=*/false, /*busy=*/true);
+  upload_ = GetGameCenter()->uploadFiles(path(), video_path_, is_temporary, /*busy=*/true);
   screen_.Await(upload_, [this, upload = upload_, then = std::move(then)](const Reply& reply) {
     if (upload != upload_) return;
     if (reply.ok()) {

@@ -32,6 +32,8 @@ class PictureField {
   std::function<void(const std::string& path)> edit;
   // A video is represented by its preview picture.
   bool takes_videos = false;
+  // The server needn't keep the picture for long.
+  bool is_temporary = false;
 
   void Pick();
   // Keeps the old picture and tells the user when the file can't be read.

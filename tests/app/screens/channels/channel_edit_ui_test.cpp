@@ -128,6 +128,27 @@ TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksFor) {
   }
 }
 
+TEST_F(ChannelPageTest, CatchesUpWithWhatHappenedBehindAChildScreen) {
+  BeMember();
+  Show(channel_);
+  const auto visit_members = [&](const std::function<void()>& meanwhile) {
+    Press("FuncButton3");
+    Settle();
+    Click(GetText(Text::ShowMembers));
+    Answer("searchUsers");
+    meanwhile();
+    page_.SendEvent(UIEventId::kBackRequested);
+    Settle();
+  };
+  visit_members([] {});
+  Answer("searchChannels", R"("channel_list":[{"id":"7","grant_status":1,"review_status":1,
+      "creator":"9","owner":{"uid":"9","name":"Kai"}}])");
+  Do("see=Kai");
+
+  visit_members([&] { store_.channels.RemoveById("7"); });
+  EXPECT_TRUE(page_.Require("JoinButton")->visible());
+}
+
 TEST_F(ChannelPageTest, AWrongPasswordCanBeCorrected) {
   channel_->is_public = false;
   channel_->auth_type = JoinRule::kPassword;

@@ -53,6 +53,13 @@ TEST_F(MemberListTest, FetchesPagesUntilOneIsShort) {
   EXPECT_TRUE(server_.waiting().empty());
 }
 
+TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {
+  Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Tom & Co","grant_status":1}])");
+  Click("Tom & Co");
+  Click("移出社群");
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr("Tom & Co"));
+}
+
 TEST_F(MemberListTest, RejectingTakesASecondPressAndSendsTheReason) {
   Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei","join_answer":"<b>hi</b>"}])");
   Click("Mei");

@@ -20,6 +20,7 @@ void JoinChannelUI::BindControls(ContextObjects& context) {
   line_ = Require<KW_Edit>("Edit");
   answer_ = Require<KW_RichEdit>("RichEdit");
   LinkFields({line_}, [this] { Send(); });
+  picture_.is_temporary = true;
   picture_.on_picked = [this] { ShowPicture(); };
   KW_Control* const image = Require("ImagePanel");
   image->on_after_draw = [this, image] {

@@ -88,7 +88,9 @@ void ChannelEditUI::SetEditMode(bool edit) {
 void ChannelEditUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   if (!IsReturning()) return SetEditMode(is_editing_);
-  Refresh();
+  // Members may have come and gone meanwhile, and the owner may be another.
+  if (!is_editing_ && !may_join_) GetGameCenter()->searchChannels("", false, /*has_joined=*/true);
+  channel_ ? OnChannelsChanged() : Refresh();
   SetScrollBar(Require<KW_Scrollbar>("ScrollBar"));
 }
 

@@ -1,7 +1,6 @@
 #include "app/screens/chat/members/member_actions.h"
 
 #include "app/backend/game_center.h"
-#include "app/screens/chat/messages/markup_links.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -59,7 +58,7 @@ std::vector<MenuAction> MemberActions::GetActions(const RefPtr<Channel>& channel
 void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>& member,
                         MemberAction action) {
   const auto apply = [=, this] { Apply(channel, member, action); };
-  const std::string name = EscapeHtml(member->name);
+  const std::string& name = member->name;
   if (action == kRemove) return screen_.Confirm(GetText(Text::AskRemoveMember, name), apply);
   if (action == kMakeOwner) return screen_.Confirm(GetText(Text::AskMakeOwner, name), apply);
   apply();
