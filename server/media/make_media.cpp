@@ -1,8 +1,8 @@
 // Makes what the example community shows out of its sources:
 //   make_media SERVER_FOLDER STICKERS TARGET
 //
-// Pictures become PNG, documents PDF, and each line of animations.txt a GIF of a sticker. All else
-// is copied.
+// Pictures become PNG, documents PDF, and each line of animations.txt a sticker that moves: as a
+// GIF, and as an animated PNG without a background. All else is copied.
 
 #include <png.h>
 
@@ -18,6 +18,7 @@
 #include <string_view>
 #include <vector>
 
+#include "server/media/apng_writer.h"
 #include "server/media/gif_writer.h"
 
 namespace fs = std::filesystem;
@@ -28,7 +29,8 @@ using quorli::GifFrame;
 
 constexpr int kFrames = 10;
 constexpr int kFrameMilliseconds = 80;
-constexpr int kAnimationSize = 200;
+constexpr int kAnimationSize = 240;
+constexpr png_color kGifBackground{0xff, 0xf8, 0xea};
 
 std::string ReadFile(const fs::path& path) {
   std::ifstream file(path, std::ios::binary);
@@ -62,7 +64,8 @@ GifFrame ReadFrame(const fs::path& path) {
   if (!png_image_begin_read_from_file(&image, path.c_str())) return {};
   image.format = PNG_FORMAT_RGB;
   GifFrame frame(image.width * image.height);
-  return png_image_finish_read(&image, nullptr, frame.data(), 0, nullptr) ? frame : GifFrame();
+  return png_image_finish_read(&image, &kGifBackground, frame.data(), 0, nullptr) ? frame
+                                                                                  : GifFrame();
 }
 
 // How a sticker moves; the phase goes once round the circle.
@@ -85,8 +88,7 @@ std::string Motion(std::string_view name, double phase) {
 std::string DrawFrame(const std::string& sticker, std::string_view motion, int frame) {
   const std::string size = std::to_string(kAnimationSize);
   return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" + size + "\" height=\"" + size +
-         "\" viewBox=\"-10 -10 260 260\"><rect x=\"-10\" y=\"-10\" width=\"260\" height=\"260\" "
-         "fill=\"#fff8ea\"/><g transform=\"" +
+         "\" viewBox=\"-10 -10 260 260\"><g transform=\"" +
          Motion(motion, 2 * M_PI * frame / kFrames) + "\">" + sticker + "</g></svg>";
 }
 
@@ -100,8 +102,9 @@ bool MakeAnimation(const std::string& line, const fs::path& stickers, const fs::
   std::string name, sticker, motion;
   words >> name >> sticker >> motion;
   const fs::path source = stickers / (sticker + ".svg"), output = target / (name + ".gif");
+  const fs::path moving = target.parent_path() / "stickers" / ("moving_" + name + ".png");
   if (!fs::exists(source) || Motion(motion, 1).empty()) return false;
-  if (IsCurrent(output, source)) return true;
+  if (IsCurrent(output, source) && IsCurrent(moving, source)) return true;
   const std::string drawing = ReadFile(source);
   const auto frame_path = [&](int frame) { return target / ("frame" + std::to_string(frame)); };
   std::vector<FILE*> converters;  // all at once
@@ -110,14 +113,17 @@ bool MakeAnimation(const std::string& line, const fs::path& stickers, const fs::
   }
   bool is_drawn = true;
   std::vector<GifFrame> frames;
+  std::vector<std::string> files;
   for (int i = 0; i < kFrames; ++i) {
     is_drawn = converters[i] && pclose(converters[i]) == 0 && is_drawn;
     frames.push_back(ReadFrame(frame_path(i)));
     is_drawn = is_drawn && !frames.back().empty();
+    files.push_back(ReadFile(frame_path(i)));
     fs::remove(frame_path(i));
   }
   if (!is_drawn) return false;
-  return WriteFile(output, quorli::WriteGif(frames, kAnimationSize, kFrameMilliseconds));
+  return WriteFile(output, quorli::WriteGif(frames, kAnimationSize, kFrameMilliseconds)) &&
+         WriteFile(moving, quorli::WriteAnimatedPng(files, kFrameMilliseconds));
 }
 
 bool MakeFile(const fs::path& source, fs::path target) {

@@ -99,8 +99,10 @@ void Bots::OnChat(const BotEvent& event) {
   double time = 0;
   for (size_t i = 0; i < std::min(listeners.size(), kMaxReaders); ++i) {
     time += RandomSeconds(0.6, 2);
-    Later(time,
-          [this, info, chat = event.chat, reader = listeners[i]] { Read(info, chat, reader); });
+    Later(time, [this, info, chat = event.chat, reader = listeners[i]] {
+      Read(info, chat, reader);
+      Vote(chat, reader);
+    });
   }
   Later(RandomSeconds(3, 6), [this, info, chat = event.chat, member = listeners.front()] {
     Answer(info, chat, member);
@@ -145,6 +147,22 @@ void Bots::Read(const ChatInfo& info, const std::string& chat, const std::string
   backend_.CallAs(reader, "setLastReadChat", {{"session_sn", info.room}, {"chat_sn", chat}});
   backend_.services().chat.SendToRoom(info.room, reader, Relay::kRead,
                                       "<chatread><chat_sn>" + chat + "</chat_sn></chatread>");
+}
+
+// For any option, if the chat announces a vote.
+void Bots::Vote(const std::string& chat, const std::string& member) {
+  Parameters ballot;
+  backend_.RunTransaction([&](Call& call) {
+    Rows rows = call.database.Find(
+        "SELECT o.event_id, o.id FROM chat c JOIN vote_option o "
+        "ON instr(c.text, '<a href=vote:' || o.event_id || '>') WHERE c.id = :chat "
+        "ORDER BY random()",
+        {{"chat", chat}});
+    if (!rows.Next()) return;
+    ballot.emplace_back("event_sn", rows.GetText(0));
+    ballot.emplace_back("option_sn1", rows.GetText(1));
+  });
+  if (!ballot.empty()) backend_.CallAs(member, "vote", ballot);
 }
 
 void Bots::Answer(const ChatInfo& info, const std::string& chat, const std::string& member) {

@@ -44,6 +44,7 @@ class Bots {
 
   void OnChat(const BotEvent& event);
   void Read(const ChatInfo& info, const std::string& chat, const std::string& reader);
+  void Vote(const std::string& chat, const std::string& member);
   void Answer(const ChatInfo& info, const std::string& chat, const std::string& member);
   void Greet(const std::string& newcomer);
   void Accept(const std::string& channel, const std::string& applicant);

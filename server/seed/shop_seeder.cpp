@@ -40,8 +40,8 @@ void ShopSeeder::AddToShop(const Section& section) {
         ":icon, $price FROM shop_product",
         values);
   } else if (section.kind == "effect") {
-    if (const std::string gif = section.Get("gif"); !gif.empty()) {
-      values["foreground"] = context_.StoreFile("animations/" + gif + ".gif", "");
+    if (const std::string sticker = section.Get("sticker"); !sticker.empty()) {
+      values["foreground"] = context_.StoreFile("stickers/" + sticker + ".png", "");
     }
     values.try_emplace("color", "0x00000000");
     data_.Change(

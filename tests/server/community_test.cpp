@@ -148,6 +148,26 @@ TEST_F(Community, MembersReadAndAnswer) {
   EXPECT_THAT(answer, HasSubstr("每個月 6 號"));
 }
 
+TEST_F(Community, MembersVoteBeforeTheySaySo) {
+  ChatConnection chat(server);
+  ASSERT_TRUE(chat.LogIn(you));
+  const std::string vote =
+      TextAt(you.Call("submitVoteEvent", {{"channel_sn", FindChannel("存股小島")},
+                                          {"name", "喝什麼？"},
+                                          {"option1", "茶"},
+                                          {"option2", "咖啡"}}),
+             "event/id");
+  you.Call("sendChat", {{"session_sn", FindRoom(you, "存股小島")},
+                        {"text", "<a href=vote:" + vote + ">去投票</a>"}});
+  std::optional<ChatConnection::Message> message;
+  do {
+    message = chat.Hear(60'000);
+    ASSERT_TRUE(message);
+  } while (message->type != 1);
+  const DocNode votes = you.Call("getVoteEventList", {{"event_sn", vote}});
+  EXPECT_THAT(TextsOf(*votes.Find("list"), "options", "votes"), Contains(testing::Ne("0")));
+}
+
 TEST_F(Community, PicturesCanBeFetchedAfterAnotherStart) {
   const std::string picture =
       TextAt(you.Call("searchChannels", {{"has_joined", "1"}}), "channel_list/image");

@@ -174,7 +174,9 @@ void AssetBuild::FindPictureUses(const std::string& text, const std::string& pat
 }
 
 void AssetBuild::CheckPictureUses() {
+  constexpr std::string_view kFromServer = "img/stickers/moving_";
   for (const auto& [name, place] : picture_uses_) {
+    if (name.starts_with(kFromServer)) continue;
     if (drawings_.contains(name) || files_.contains(name)) continue;
     errors_.Add(place, "there is no picture " + name);
   }

@@ -6,8 +6,10 @@
 #include "app/core/drawing.h"
 #include "app/core/snapshot.h"
 #include "app/screens/chat/compose/sticker_panel.h"
+#include "app/screens/gifs/gif_list_ui.h"
 #include "app/screens/photo/pen_options.h"
 #include "kit/graphics/bitmap.h"
+#include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/pixel_operations.h"
 #include "kit/ui/controls/button.h"
@@ -111,6 +113,7 @@ void EditPhotoUI::BindTools() {
 
   stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { PlaceSticker(sticker.bitmap); };
+  stickers_->on_gif_tab = [this] { PickGif(); };
 }
 
 void EditPhotoUI::BindPointer() {
@@ -237,6 +240,12 @@ void EditPhotoUI::PlaceText() {
 void EditPhotoUI::PlaceSticker(Bitmap* bitmap) {
   if (bitmap) sketch_.Add(DrawObject::MakeSticker(*bitmap, GetCenter(area_->bounds())));
   SetTool(PhotoTool::kMove);
+}
+
+// Its first frame serves as a sticker.
+void EditPhotoUI::PickGif() {
+  gifs_->SetFlag(kTopMost, true);
+  ShowDialog(*gifs_, [this] { PlaceSticker(BitmapCache::Get().Find(gifs_->picked_file())); });
 }
 
 // --- Pages ---

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "app/screens/photo/photo_pager.h"
 #include "app/screens/photo/photo_sketch.h"
 #include "app/screens/photo/photo_viewport.h"
@@ -14,6 +15,7 @@
 
 namespace quorli {
 
+class GIFListUI;
 class KW_Button;
 class KW_Edit;
 class KW_Label;
@@ -83,6 +85,7 @@ class EditPhotoUI final : public CustomUI {
   void PlaceText();
   void PlaceSticker(Bitmap* bitmap);
 
+  void PickGif();
   void Submit();
   void Capture();
   void SaveCrop();
@@ -103,6 +106,7 @@ class EditPhotoUI final : public CustomUI {
   std::unique_ptr<PenOptions> pen_options_;
   std::unique_ptr<StickerPanel> stickers_;
 
+  LazyScreen<GIFListUI> gifs_{*this};
   PhotoPager pager_;
   PhotoViewport viewport_;
   PhotoSketch sketch_;

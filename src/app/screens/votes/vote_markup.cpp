@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/screens/chat/messages/markup_links.h"
 #include "kit/base/date_time.h"
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/text_table.h"
@@ -22,9 +23,14 @@ int CountVotes(const VoteEvent& vote) {
   return static_cast<int>(std::min<int64_t>(total, INT32_MAX));
 }
 
-std::string BuildOptionText(const VoteEvent& vote, size_t index) {
+std::string BuildTitle(const VoteEvent& vote) {
+  return GetText(Text::VoteTitle, MarkupLinks(vote.name));
+}
+
+std::string BuildOptionText(const VoteEvent& vote, size_t index, bool has_links) {
+  const std::string& text = vote.options.At(index)->text;
   return GetText(Text::VoteOption, static_cast<int>(index + 1),
-                 EscapeXml(vote.options.At(index)->text));
+                 has_links ? MarkupLinks(text) : EscapeXml(text));
 }
 
 }  // namespace
@@ -39,13 +45,13 @@ std::string FormatVoteDate(const std::tm& time) {
   return GetText(Text::LongDate, time.tm_year + 1900, time.tm_mon + 1, time.tm_mday);
 }
 
-std::string BuildVoteOption(const VoteEvent& vote, size_t index) {
+std::string BuildVoteOption(const VoteEvent& vote, size_t index, bool has_links) {
   const int votes = std::max(vote.options.At(index)->votes, 0);
   const int total = std::max(CountVotes(vote), 1);
   const auto share_of = [&](int64_t whole) { return static_cast<int>(whole * votes / total); };
-  return BuildOptionText(vote, index) + GetText(Text::VoteBar, kBarPicture,
-                                                kBarLength - share_of(kBarLength), kBarLength,
-                                                votes, share_of(100));
+  return BuildOptionText(vote, index, has_links) + GetText(Text::VoteBar, kBarPicture,
+                                                           kBarLength - share_of(kBarLength),
+                                                           kBarLength, votes, share_of(100));
 }
 
 std::string BuildVoteCount(const VoteEvent& vote, bool is_own) {
@@ -54,8 +60,9 @@ std::string BuildVoteCount(const VoteEvent& vote, bool is_own) {
 }
 
 std::string BuildVoteMessage(const VoteEvent& vote) {
-  std::string markup = GetText(Text::VoteTitle, EscapeXml(vote.name));
-  for (size_t i = 0; i < vote.options.size(); ++i) markup += BuildOptionText(vote, i);
+  std::string markup = BuildTitle(vote);
+  for (size_t i = 0; i < vote.options.size(); ++i)
+    markup += BuildOptionText(vote, i, /*has_links=*/true);
   return markup + GetText(Text::VoteLink, EscapeXml(vote.id), "vote_white.png");
 }
 
@@ -68,8 +75,9 @@ std::string_view FindVoteId(std::string_view markup) {
 }
 
 std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own) {
-  std::string markup = GetText(Text::VoteTitle, EscapeXml(vote.name));
-  for (size_t i = 0; i < vote.options.size(); ++i) markup += BuildVoteOption(vote, i);
+  std::string markup = BuildTitle(vote);
+  for (size_t i = 0; i < vote.options.size(); ++i)
+    markup += BuildVoteOption(vote, i, /*has_links=*/true);
   markup += BuildVoteCount(vote, is_own);
   // The link stays after the user has voted: it leads to the details.
   const char* const icon = is_own ? "vote_white.png" : "vote_blue.png";

@@ -12,8 +12,8 @@ namespace quorli {
 bool MayVote(const VoteEvent& vote);
 std::string FormatVoteDate(const std::tm& time);
 
-// The option's number and text, and under it its bar.
-std::string BuildVoteOption(const VoteEvent& vote, size_t index);
+// The option's number and text, and under it its bar. In a message, addresses and stocks are links.
+std::string BuildVoteOption(const VoteEvent& vote, size_t index, bool has_links);
 // Icons in the user's own bubbles are darker.
 std::string BuildVoteCount(const VoteEvent& vote, bool is_own);
 

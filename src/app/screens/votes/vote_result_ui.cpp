@@ -111,7 +111,7 @@ void VoteResultUI::LayOutOptions() {
   for (const RefPtr<VoteOption>& option : vote_->options) {
     auto document = std::make_unique<HTMLDocument>();
     const KW_HTMLViewer::Loan loan(*option_viewer_, *document);
-    option_viewer_->SetText(BuildVoteOption(*vote_, rows_.size()));
+    option_viewer_->SetText(BuildVoteOption(*vote_, rows_.size(), /*has_links=*/false));
     const int height = option_viewer_->content_height() + gap;
     rows_.push_back({option, std::move(document), y, height});
     y += height;

@@ -73,6 +73,7 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
       files.push_back({PickedFile::Kind::kPicture, path, path});
     }
   }
+  if (files.size() < paths.size()) PostNotice(Text::FileKindRefused);
   if (files.empty()) return;
   workers_->Submit(MakeRef<Job>([files = std::move(files)]() mutable {
     for (PickedFile& file : files) {

@@ -40,15 +40,18 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   OnClick("SendButton", [this] { SendText(); });
   OnClick("ExpandButton", [this] { SetTypingMode(false); });
   const auto submit = [this](const std::vector<PickedFile>& files) { SubmitParts(files); };
-  OnClick("PicButton", [=, this] { PickFiles({.several = true, .videos = true}, submit); });
+  for (const char* name : {"PicButton", "PicCheckBox"}) {
+    OnClick(name, [=, this] { PickFiles({.several = true, .videos = true}, submit); });
+  }
   AddFeature(ChatFeature::kFile,
              {Text::SendFile, [=, this] { PickFiles({.any_file = true}, submit); }});
-  OnClick("PlusButton", [this] { ShowPlusMenu(); });
+  for (const char* name : {"PlusButton", "PlusCheckBox"}) OnClick(name, [this] { ShowPlusMenu(); });
   OnClick("EmojiButton", [this] { ShowEmojiPanel(!shows_stickers_); });
   for (const char* name :
        {"SendButton", "MicButton", "EmojiButton", "ExpandButton", "PicButton", "PlusButton"}) {
     buttons_.push_back(Require(name));
   }
+  post_panel_ = {Require("PostPanel"), Require("PlusCheckBox"), Require("PicCheckBox")};
   for (const char* name : {"EmojiPagePanel", "EmojiListPanel", "DotLabel"}) {
     sticker_area_.push_back(Require(name));
   }
@@ -71,8 +74,12 @@ void ChatInputUI::BindEvents() {
     return false;
   });
   Handle(UIEventId::kTypingStarted, [this](const UIEvent&) {
-    SetTypingMode(true);
-    return true;
+    if (shows_enter_panel_) SetTypingMode(true);
+    return shows_enter_panel_;
+  });
+  Listen({UIEventId::kKeyboardShown, UIEventId::kKeyboardHidden}, [this](const UIEvent& event) {
+    const int height = event.id == UIEventId::kKeyboardShown ? static_cast<int>(event.value) : 0;
+    if (std::exchange(soft_keyboard_height_, height) != height) FitHeight();
   });
   Listen(UIEventId::kEditFocusChanged, [this](const UIEvent& event) {
     const auto* const field = event.Data<const KW_EditBase*>();
@@ -82,7 +89,8 @@ void ChatInputUI::BindEvents() {
 
 void ChatInputUI::OnVisibleChanged(bool visible) {
   ShowEmojiPanel(false);
-  voice_->Show(true);
+  voice_->Show(shows_enter_panel_);
+  soft_keyboard_height_ = 0;
   if (!visible) return;
   mentions_.clear();
   told_name_.reset();
@@ -100,7 +108,8 @@ void ChatInputUI::OnResize(int width, int height) {
 
 Point ChatInputUI::GetDefaultPosition() const {
   const Rect page = MainFrameUI::GetPageRect();
-  return {page.left, page.bottom - client_size().height};
+  const int keyboard_top = manager().GetScreenSize().height - soft_keyboard_height_;
+  return {page.left, std::min(page.bottom, keyboard_top) - client_size().height};
 }
 
 void ChatInputUI::DockAtBottom() {
@@ -133,9 +142,6 @@ void ChatInputUI::FitHeight() {
 void ChatInputUI::SetTypingMode(bool is_typing) {
   is_typing_ = is_typing;
   edit_->SetPickable(is_typing);
-  Require("ExpandButton")->SetVisible(is_typing);
-  Require("PicButton")->SetVisible(!is_typing);
-  Require("PlusButton")->SetVisible(!is_typing);
   const KW_Control* const neighbour = Require(is_typing ? "ExpandButton" : "PicButton");
   MoveLineTo(neighbour->right());
   KW_Desktop& desktop = manager().desktop();
@@ -157,6 +163,47 @@ void ChatInputUI::MoveLineTo(int left) {
   }
 }
 
+// --- Rows ---
+
+void ChatInputUI::ShowEnterPanel(bool show) {
+  if (std::exchange(shows_enter_panel_, show) == show) return;
+  SetTypingMode(false);
+  // With a single line, it is as high as the other row.
+  LiftUpperRows(post_panel_.front()->height() * (show ? 1 : -1));
+}
+
+void ChatInputUI::ShowPostPanel(bool show) {
+  if (post_panel_.front()->visible() == show) return;
+  for (KW_Control* control : post_panel_) control->SetVisible(show);
+  LiftUpperRows(post_panel_.front()->height() * (show ? 1 : -1));
+}
+
+void ChatInputUI::LiftUpperRows(int distance) {
+  for (const auto& object : project().objects()) {
+    KW_Control& control = object->control();
+    const bool stays = &control == &context().anchor->control() ||
+                       std::ranges::find(post_panel_, &control) != post_panel_.end();
+    if (!stays) control.MoveBy(0, -distance);
+  }
+  SetTop(Require("TopLine")->top());
+  DockAtBottom();
+}
+
+void ChatInputUI::UpdateEnterPanel() {
+  const std::pair<const char*, bool> conditions[] = {
+      {"ChatPanel", true},
+      {"ChatEdit", true},
+      {"EmojiButton", true},
+      {"ExpandButton", is_typing_},
+      {"PicButton", !is_typing_},
+      {"PlusButton", !is_typing_},
+      {"SendButton", !edit_->IsEmpty()},
+  };
+  for (const auto& [name, holds] : conditions)
+    Require(name)->SetVisible(shows_enter_panel_ && holds);
+  voice_->Show(shows_enter_panel_ && edit_->IsEmpty());
+}
+
 // --- Text ---
 
 const std::string& ChatInputUI::GetText() const { return edit_->text(); }
@@ -169,8 +216,7 @@ void ChatInputUI::SetText(std::string_view text) {
 
 void ChatInputUI::OnTextChanged() {
   FitHeight();
-  Require("SendButton")->SetVisible(!edit_->IsEmpty());
-  voice_->Show(edit_->IsEmpty());
+  UpdateEnterPanel();
   TellTypedName();
 }
 

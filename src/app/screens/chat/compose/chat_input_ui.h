@@ -53,6 +53,9 @@ class ChatInputUI : public CustomUI {
   const std::string& GetText() const;
   void SetText(std::string_view text);
   void SetTypingMode(bool is_typing);
+  // The row with the line, and below it the one with buttons only. The bar grows upwards.
+  void ShowEnterPanel(bool show);
+  void ShowPostPanel(bool show);
   void ShowEmojiPanel(bool show);
   bool ShowsEmojiPanel() const { return shows_stickers_; }
   // Turns the panel to a sticker. False when it isn't there.
@@ -80,6 +83,8 @@ class ChatInputUI : public CustomUI {
   void DockAtBottom();
   void FitHeight();
   void SetTop(int top);
+  void LiftUpperRows(int distance);
+  void UpdateEnterPanel();
   void MoveLineTo(int left);
   void OnTextChanged();
   std::optional<TypedName> FindTypedName() const;
@@ -96,6 +101,9 @@ class ChatInputUI : public CustomUI {
   std::vector<KW_Control*> buttons_;  // those that stay beside the last line
   int line_height_ = 0;
   bool is_typing_ = false;
+  bool shows_enter_panel_ = true;
+  std::vector<KW_Control*> post_panel_;  // with its buttons
+  int soft_keyboard_height_ = 0;
   std::unique_ptr<VoiceInput> voice_;
   std::unique_ptr<StickerPanel> stickers_;
   std::vector<KW_Control*> sticker_area_;

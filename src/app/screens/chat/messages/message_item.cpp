@@ -170,6 +170,7 @@ bool MessageItem::LoadPicture() {
     was_vote_requested_ = bool(GetGameCenter()->getVoteEventList(channel.get(), id, 1));
   }
   if (record.author().LoadAvatar() || LoadOwnPicture()) return true;
+  is_picture_broken = !GetShownPicture();
   if (quote && quote->LoadPicture()) return true;
   return std::ranges::any_of(parts, [](const auto& part) { return part->LoadPicture(); });
 }

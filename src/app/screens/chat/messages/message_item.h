@@ -68,6 +68,7 @@ class MessageItem : public ListItem {
   void Animate(float seconds);
   void ReleaseAnimation();
   PictureAnimation animation;
+  bool is_picture_broken = false;  // otherwise a missing one is still to come
 
   bool is_locked = false;    // only for members who have paid
   bool is_expanded = false;  // a long text is shown whole

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/redraw.h"
 #include "app/core/upload_progress.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/text_table.h"
@@ -66,6 +67,8 @@ MessagePainter::MessagePainter(KW_Project& project, const ControlNames& names)
       owner_mark_(project.Find(names.owner_mark)),
       voice_bubble_(project.Find("ChatHTML")),
       missing_picture_(project.Find<KW_BitPanel>("BrokenImagePanel")),
+      sticker_(project.Find("StickerPanel")),
+      spinner_(project.Find("LoadingPicture")),
       video_mark_(project.Find("VideoPanel")),
       lock_mark_(project.Find("LockPanel")),
       progress_disc_(project.Find<KW_BitPanel>("CirclePanel")),
@@ -105,10 +108,10 @@ Size MessagePainter::MeasurePictures(MessageItem& item) const {
   if (count > 1) {
     return {widest, PlacePictureCells(count, Rect::At(0, 0, widest, 0)).back().bottom};
   }
+  if (item.IsSticker()) return {sticker_->width(), sticker_->height()};
   const MessageItem& shown = *item.GetPictures().front();
   const Bitmap* const picture = shown.GetPicture();
   if (!picture || picture->width() <= 0) return GetMissingPictureSize(widest);
-  if (item.IsSticker()) return picture->size();
   int highest = GetMaxPictureHeight();
   if (shown.record->type == ContentType::kAnimation)
     highest = std::min(highest, 2 * picture->height());
@@ -240,7 +243,8 @@ void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) con
       item.is_locked && !item.IsSticker() && item.record->type != ContentType::kAnimation;
   if (!picture) {
     FillShape(place, look::kRowLine, kCardCorner);
-    if (!has_lock) DrawCentered(*missing_picture_, place);
+    if (!has_lock) DrawCentered(item.is_picture_broken ? *missing_picture_ : *spinner_, place);
+    if (!item.is_picture_broken) AppRequestRedraw();
   } else if (item.IsSticker()) {
     DrawBitmapInRect(place, picture, nullptr, list_->opacity(), Fit::kInside);
   } else {

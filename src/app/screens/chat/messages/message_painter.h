@@ -105,6 +105,8 @@ class MessagePainter {
   KW_Control* const owner_mark_;
   KW_Control* const voice_bubble_;  // the controls of a voice message stand in it
   KW_BitPanel* const missing_picture_;
+  KW_Control* const sticker_;  // gives them their size, whatever picture a message names
+  KW_Control* const spinner_;
   KW_Control* const video_mark_;
   KW_Control* const lock_mark_;
   KW_BitPanel* const progress_disc_;

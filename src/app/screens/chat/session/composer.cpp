@@ -1,6 +1,7 @@
 #include "app/screens/chat/session/composer.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/members/mention_list_ui.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -77,7 +78,7 @@ void Composer::PlaceBar(Rect& area) {
   note.SetTop(area.bottom - note.height());
   if (is_muted) area.bottom = note.top();
   if (input_->IsVisible()) {
-    area.bottom -= input_->client_size().height;
+    area.bottom -= MainFrameUI::GetPageRect().bottom - input_->GetDefaultPosition().y;
     KW_Control& background = *screen_.Require("BgPanel");
     background.SetHeight(area.bottom - background.top());
   }

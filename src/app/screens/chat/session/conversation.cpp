@@ -59,6 +59,7 @@ void Conversation::Update(float seconds) {
   if (may_retry && seconds_waited_ > kSecondsBetweenTries) FetchNews();
   const bool is_late = news_ == News::kAwaited && seconds_waited_ > kSecondsBeforeSpinner;
   spinner_.SetVisible((is_late && list_->IsEmpty()) || is_fetching_older_ || !awaited_id_.empty());
+  spinner_.SetTop(screen_.Require("ItemPanel")->top() + spinner_.height() / 4);
   ShowNoData();
 }
 

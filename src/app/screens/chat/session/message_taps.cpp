@@ -8,8 +8,22 @@
 #include "platform/audio_player.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
+#include "platform/web_view_dialog.h"
 
 namespace quorli {
+namespace {
+
+// A document that is shown inside the window has its file's name as its title.
+bool Open(const MessageItem& item, const std::string& address) {
+  const bool outside = item.record.IsSharable();
+  if (!OpenLink(address, outside)) return false;
+  if (!outside && item.record->type == ContentType::kFile) {
+    WebViewDialog::GetInstance().SetTitle(item.GetPlainText());
+  }
+  return true;
+}
+
+}  // namespace
 
 MessageTaps::MessageTaps(ChatSessionUI& screen) : SessionPart(screen) {
   screen.WhenHidden([this] { Reset(); });
@@ -32,7 +46,7 @@ bool MessageTaps::OnTap(const MessageHit& hit) {
   } else if (is_on_body && record->type == ContentType::kVideo) {
     VideoPlayDialog::GetInstance().PlayMedia(record->content);
   } else if (is_on_body && record->type == ContentType::kFile) {
-    OpenLink(record->content, /*outside=*/record.IsSharable());
+    Open(item, record->content);
   } else {
     return false;
   }
@@ -50,7 +64,7 @@ bool MessageTaps::OnLink(MessageItem& item, const std::string& link) {
     screen_.list().Expand(item);
     return true;
   }
-  return IsWebAddress(link) && OpenLink(link, /*outside=*/item.record.IsSharable());
+  return IsWebAddress(link) && Open(item, link);
 }
 
 }  // namespace quorli

@@ -65,7 +65,7 @@ void ShareStrip::OnOpened() {
 
 void ShareStrip::Reset() {
   shares_.clear();
-  may_have_more_ = false;
+  may_have_more_ = is_fetching_ = false;
 }
 
 void ShareStrip::Rebuild() {
@@ -88,14 +88,17 @@ void ShareStrip::FetchMore() {
   const size_t known = room.shared_chats.size();
   const Page page{.last_id = may_have_more_ && known > 0 ? room.shared_chats.At(0)->id : ""};
   may_have_more_ = false;
+  is_fetching_ = true;
   screen_.Await(GetGameCenter()->getChatList(room, {.page = page, .options = kSharedChats}),
                 [this, known](const Reply&) {
+                  is_fetching_ = false;
                   may_have_more_ =
                       screen_.session()->shared_chats.size() >= known + Page().max_count;
                 });
 }
 
 void ShareStrip::Update() {
+  screen_.Require("LoadingPicture2")->SetVisible(IsShown() && is_fetching_);
   if (!IsShown()) return;
   if (may_have_more_ && strip_.offset() >= strip_.max_offset()) FetchMore();
   const int width = GetCellWidth();
@@ -110,6 +113,7 @@ void ShareStrip::Update() {
 void ShareStrip::PlaceBar(Rect& area) {
   const KW_Control& panel = *screen_.Require("ShareListPanel");
   const int shift = area.top - panel.top();
+  screen_.Require("LoadingPicture2")->MoveBy(0, shift);
   for (const char* name : kCellControls) screen_.Require(name)->MoveBy(0, shift);
   for (const char* name : kShownControls) {
     screen_.Require(name)->MoveBy(0, shift);

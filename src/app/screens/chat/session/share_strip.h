@@ -41,6 +41,7 @@ class ShareStrip final : public SessionPart {
   SidewaysStrip strip_;
   std::vector<RefPtr<Chat>> shares_;  // the newest first
   bool may_have_more_ = false;
+  bool is_fetching_ = false;
 };
 
 }  // namespace quorli

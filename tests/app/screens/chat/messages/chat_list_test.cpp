@@ -4,6 +4,7 @@
 
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "tests/app/screens/chat/chat_fixture.h"
 #include "texts/chat.h"
@@ -179,6 +180,21 @@ TEST_F(ChatListTest, PlaysAnimationsOnlyWhileTheyAreInView) {
   EXPECT_FALSE(row.animation.IsRunning());
 }
 
+TEST_F(ChatListTest, ShowsAStickerThatTheCatalogueLacksAtAStickersSize) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  const RefPtr<Chat> sticker = AddChat(60, "");
+  sticker->type = ContentType::kSticker;
+  sticker->image_path = "img/wallpapers/wallpaper_sea.png";
+  list_.Open(room_);
+  Wait(0.1f);
+  const MessageItem& row = *list_.Find(GetId(60));
+  EXPECT_TRUE(row.GetShownPicture());
+  EXPECT_LT(std::max(row.shape.pictures.width(), row.shape.pictures.height()), 320);
+  EmojiPresets().Clear();
+  EmojiCategoryPresets().Clear();
+}
+
 TEST_F(ChatListTest, TellsTheDays) {
   AddChat(0)->hidden = true;
   list_.Open(room_);
@@ -224,7 +240,7 @@ TEST_F(ChatListTest, ShowsWhatIsPaidForToThoseWhoPay) {
 TEST_F(ChatListTest, CountsVotes) {
   const auto vote = MakeRef<VoteEvent>();
   vote->id = "5";
-  vote->name = "<茶>";
+  vote->name = "<茶> https://a.example";
   for (const int votes : {1, 2, 0}) {
     vote->options.Add(MakeRef<VoteOption>());
     vote->options.At(vote->options.size() - 1)->votes = votes;
@@ -238,6 +254,7 @@ TEST_F(ChatListTest, CountsVotes) {
   for (const char* part : {"<茶>", "33%", "66%", "0%"}) {
     EXPECT_THAT(shown, testing::HasSubstr(part));
   }
+  EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::HasSubstr("href=\"https://a.example"));
 }
 
 TEST_F(ChatListTest, KnowsWhatIsPressed) {

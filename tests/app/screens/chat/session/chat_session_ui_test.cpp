@@ -1,6 +1,7 @@
 #include "app/screens/chat/session/chat_session_ui.h"
 
 #include "app/core/overlays/clipboard_menu_ui.h"
+#include "app/screens/chat/compose/chat_input_ui.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
@@ -108,6 +109,49 @@ TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
     stage_.Wait(0.5f);
   }
   EXPECT_THAT(GetOutgoing(), SizeIs(1));
+}
+
+TEST_F(ChatSessionTest, SendsAFilmWithItsPreview) {
+  const PickedFile film{PickedFile::Kind::kVideo, AssetArchiveFile(),
+                        SourceFile("tests/kit/graphics/data/disposal.gif")};
+  chat_.ShareDraft(MakeDraft({film}));
+  Answer("uploadFiles", R"("image_url":"https://a.example/1.jpg","gcp_data":{"token":"t",
+      "api":"https://a.example/storage.do","target_url":"https://a.example/1.mp4"})");
+  EXPECT_TRUE(GetOutgoing()[0]->IsUploading());
+  EXPECT_EQ(GetOutgoing()[0]->GetUploadProgress(), 0) << "the film itself is still to go";
+  Answer("storage", R"("id":"1")");
+  ASSERT_TRUE(server_.Find("sendChat"));
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("type"), "4");
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("content_url"), "https://a.example/1.mp4");
+}
+
+TEST_F(ChatSessionTest, TheListEndsWhereTheInputBarBegins) {
+  auto& input = static_cast<ChatInputUI&>(*chat_.FindChild("ChatInputUI"));
+  const auto get_end = [&] {
+    stage_.Wait(0.1f);
+    EXPECT_EQ(chat_.Require("ItemPanel")->bottom(), input.Require("TopLine")->top());
+    return chat_.Require("ItemPanel")->bottom();
+  };
+  const int end = get_end();
+  const int row = input.Require("PostPanel")->height();
+
+  Do("click=ChatPanel");
+  chat_.manager().PostEvent(UIEventId::kKeyboardShown, 300);
+  EXPECT_EQ(get_end(), end - 300);
+  chat_.manager().PostEvent(UIEventId::kKeyboardHidden);
+  EXPECT_EQ(get_end(), end);
+
+  input.ShowPostPanel(true);
+  EXPECT_EQ(get_end(), end - row);
+  input.ShowEnterPanel(false);
+  EXPECT_EQ(get_end(), end);
+  stage_.input().Text("早安");
+  Do("click=PlusCheckBox");
+  Do("see=" + GetText(Text::SendFile));
+  EXPECT_EQ(input.GetText(), "");
+  input.ShowPostPanel(false);
+  input.ShowEnterPanel(true);
+  EXPECT_EQ(get_end(), end);
 }
 
 TEST_F(ChatSessionTest, TakesWhatIsTypedWithoutAFocus) {

@@ -207,8 +207,9 @@ TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
 TEST_F(MessageActionsTest, RemovesAndBlocksAMember) {
   channel_->creator = store_.GetUid();
   Do("click=50,835");
-  Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪"}])");
+  Answer("searchUsers", R"("user_list":[{"uid":"2","name":"R&B"}])");
   ChooseFromSheet(GetText(Text::RemoveMember));
+  Do("see=R&B」");
   EXPECT_FALSE(server_.Find("handleChannelMember")) << "it asks first";
   Do("click=YesButton");
   EXPECT_EQ(GetParam("handleChannelMember", "method"), "3");
