@@ -87,6 +87,7 @@ bool WritePan(const char* picture_path, const char* path) {
                 "vp8enc deadline=1 target-bitrate=600000 ! webmmux ! filesink name=file", path);
 }
 
+// The H.264 encoder prints "cmInitParaError" at the end of each film, which is whole all the same.
 bool WriteLesson(const std::string& folder) {
   constexpr int kSlideFrames = quorli::kSlideSeconds * kFramesPerSecond;
   std::vector<Picture> slides;

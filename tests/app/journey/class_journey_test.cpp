@@ -9,8 +9,10 @@ namespace quorli {
 namespace {
 
 void OpenCalendar(Visitor& user) {
-  user.Click("OptionButton2");
-  user.Click("行程");
+  user.Do("wheel=-30");
+  user.Do("wait=0.5");
+  user.Click("陽台菜園");
+  user.Click("FuncButton2");
 }
 
 // There is no display for the payment page and the film, so the test stands in for their windows.
@@ -60,11 +62,11 @@ TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
   Companion teacher = StartAsReady([&](Visitor& teacher) {
     OpenCalendar(teacher);
     teacher.Click("OptionButton10");
-    teacher.Click("陽台菜園");
     teacher.WriteInto("NameEdit", "第一次種小番茄");
     teacher.WriteInto("SpeakerEdit", "小雪");
     teacher.WriteInto("ThemeEdit", "盆栽");
     teacher.WriteInto("DescEdit", "從一個花盆開始。");
+    teacher.Click("NoDeadlineButton");
     teacher.Do("wheel=-20");
     teacher.Do("wait=0.5");
     teacher.Click("PriceEdit");

@@ -19,6 +19,8 @@ ClassRoom::ClassRoom(ChatSessionUI& screen) : SessionPart(screen) {
   AddFunctions();
   screen.EachFrame([this](float) {
     FollowDock();
+    // An open function menu has bars of its own.
+    if (screen_.IsEnabled() && std::exchange(are_bars_stale_, false)) screen_.UpdateBars();
     if (std::exchange(opens_menu_, false)) screen_.FindPart<FunctionMenu>()->ShowOptions();
   });
   screen.WhenLeft([this] { Reset(); });
@@ -39,14 +41,15 @@ void ClassRoom::Reset() {
   if (IsDocked()) dock_->Stop();
 }
 
+// The menu stays outermost.
 void ClassRoom::AddButtons(std::vector<BarButton>& buttons) {
   if (HasVideo() && !IsDocked()) {
-    buttons.push_back(
-        {OptionButton::kPlayVideo, [this] { Watch(screen_.FindScheduleOfSession()); }});
+    buttons.insert(buttons.begin(),
+                   {OptionButton::kPlayVideo, [this] { Watch(screen_.FindScheduleOfSession()); }});
   }
   const RefPtr<ChatSession>& room = screen_.session();
   if (room && room->type == SessionType::kChannelRoom && !GetGameCenter()->hosted) {
-    buttons.push_back({OptionButton::kClassVideos, [this] { ChooseVideo(); }});
+    buttons.insert(buttons.begin(), {OptionButton::kClassVideos, [this] { ChooseVideo(); }});
   }
 }
 
@@ -80,7 +83,7 @@ void ClassRoom::PlaceBar(Rect& area) {
 void ClassRoom::FollowDock() {
   if (IsDocked() != is_dock_placed_) {
     screen_.FitToPage();
-    screen_.UpdateBars();
+    are_bars_stale_ = true;
   }
   if (IsDocked()) dock_->SetPosition(screen_.GetPosition().x, screen_.GetPosition().y);
 }
@@ -100,7 +103,7 @@ void ClassRoom::OnClassChanged(const UIEvent& event) {
   } else if (!screen_.IsManagerSignedIn() && schedule->stream_state == "started") {
     Watch(schedule);
   }
-  if (screen_.IsEnabled()) screen_.UpdateBars();
+  are_bars_stale_ = true;
 }
 
 // --- The function menu, which knows when each of them is offered ---

@@ -38,6 +38,7 @@ class ClassRoom final : public SessionPart {
   void FollowDock();
 
   bool is_dock_placed_ = false;
+  bool are_bars_stale_ = false;
   bool opens_menu_ = false;  // on the next frame
   LazyScreen<ScheduleListUI> calendar_{screen_};
   LazyScreen<DockPlayerUI> dock_{screen_};
