@@ -353,7 +353,8 @@ void ChannelSeeder::AddNotice(std::string_view line) {
         "SELECT max(chat.id) FROM chat JOIN room ON room.id = room_id "
         "WHERE channel_id = :channel AND room.type = 1"}},
       {"class",
-       {NoticeType::kSchedule, "SELECT max(id) FROM schedule WHERE channel_id = :channel"}},
+       {NoticeType::kSchedule,
+        "SELECT id FROM schedule WHERE channel_id = :channel ORDER BY start_time DESC"}},
       {"subscription", {NoticeType::kSubscription, "SELECT ''"}},
       {"invitation", {NoticeType::kInvitation, "SELECT ''"}}};
   const int64_t when = TakeTime(&line);

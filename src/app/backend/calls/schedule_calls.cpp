@@ -26,7 +26,14 @@ CallHandle GameCenter::getScheduleList(const Channel* channel) {
   return AskOnce(schedules.pending, {"getScheduleList", kMember, kScheduleListChanged},
                  {ApiParam::IfAny("channel_sn", channel ? channel->id : "")},
                  [this](Answer& answer) {
+                   const std::string asked = answer.Sent("channel_sn");
+                   const auto before = schedules.Snapshot();
                    schedules.MergeFromNode(answer.node, "list", /*keep=*/false);
+                   // The list of one channel says nothing about the others.
+                   for (const RefPtr<Schedule>& other : before) {
+                     const bool is_elsewhere = !asked.empty() && other->channel_id != asked;
+                     if (is_elsewhere && !schedules.FindById(other->id)) schedules.Add(other);
+                   }
                    SortAndLinkSchedules();
                    RefreshScheduleReminders();
                  });

@@ -42,6 +42,16 @@ TEST_F(ScheduleListsTest, TheCalendarHasTheMonthAndWhatElseCanBeBooked) {
   EXPECT_TRUE(FindShown("ScheduleEditUI"));
 }
 
+TEST_F(ScheduleListsTest, TheCalendarOfOneChannelLeavesTheClassesOfOthersInTheStore) {
+  AddClass("s2", "別處的課", 0)->channel_id = "8";
+  auto& list = MakeChild<ScheduleListUI>(page_);
+  list.SetChannel(channel_);
+  list.SetActive(true);
+  Answer("getScheduleList");
+  EXPECT_FALSE(store_.schedules.FindById("s1"));
+  EXPECT_TRUE(store_.schedules.FindById("s2"));
+}
+
 TEST_F(ScheduleListsTest, TicketsOpenTheirClassUnlessTheyHaveExpired) {
   AddTicket(*class_);
   AddExpiredRecording("過期的課");
