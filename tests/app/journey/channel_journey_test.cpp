@@ -85,7 +85,7 @@ TEST_F(JourneyTest, AJoinLinkOpensItsChannelFromAnywhere) {
         [&] { GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "quorle://join/" + id); });
     user.Click("JoinButton");
     user.See("已經加入「陽台菜園」");
-    user.See("登出");
+    user.See("通知設定");
   });
   EXPECT_TRUE(visitor.EndsWell());
 }

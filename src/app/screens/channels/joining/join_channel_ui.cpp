@@ -4,6 +4,7 @@
 #include "app/core/drawing.h"
 #include "app/core/screen/form_ui.h"
 #include "app/screens/channels/joining/channel_joining.h"
+#include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
@@ -72,7 +73,10 @@ void JoinChannelUI::Send() {
   if (!CheckForm({{!GetField().text().empty(), Text::EnterJoinAnswer}})) return;
   picture_.Upload([this](bool ok) {
     if (!ok) return Tell(Text::NotSent);
-    Await(GetGameCenter()->joinChannel(channel_->id, GetField().text(), picture_.image_url()),
+    // A pasted serial often brings blanks along.
+    std::string answer = GetField().text();
+    if (channel_->auth_type == JoinRule::kSerial) answer = std::string(TrimBlanks(answer));
+    Await(GetGameCenter()->joinChannel(channel_->id, answer, picture_.image_url()),
           [this](const Reply& reply) {
             if (!reply.ok()) return ShowNotice(DescribeJoinRefusal(reply));
             FinishWith(DialogResult::kOk);

@@ -4,6 +4,7 @@
 #include "app/core/screen/form_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
+#include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "texts/channels.h"
@@ -54,7 +55,7 @@ void SearchChannelUI::OnVisibleChanged(bool visible) {
 }
 
 void SearchChannelUI::Search() {
-  std::string text = text_edit_->text();
+  std::string text(TrimBlanks(text_edit_->text()));
   if (text.empty()) return;
   GameCenter& store = *GetGameCenter();
   // People paste what they were given: a share address, or the id as the channel's page shows it.

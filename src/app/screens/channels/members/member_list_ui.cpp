@@ -128,7 +128,8 @@ void MemberListUI::DrawItem(MemberRow& row, const ItemPainter& painter) {
   CustomListUI::DrawItem(row, painter);
   const Subscriber& member = *row.member;
   std::string footer = DescribeStanding(row, Manages());
-  if (searches_emails_) footer += (footer.empty() ? "" : "・") + member.email;
+  if (searches_emails_ && !member.email.empty())
+    footer += (footer.empty() ? "" : "・") + member.email;
   painter.DrawText(footer_, footer);
 
   const int lift = footer.empty() ? 0 : footer_->height() / 2;

@@ -62,8 +62,8 @@ void ChannelMenu::Show() {
 }
 
 void ChannelMenu::AddManagerActions(std::vector<MenuAction>& actions) {
-  actions.push_back({Text::ManageTags, [this] { EditTags(); }});
   actions.push_back({Text::EditNickname, [this] { EditNickname(); }});
+  actions.push_back({Text::ManageTags, [this] { EditTags(); }});
   actions.push_back({Text::BlockedPeople, [this] { Open(blocked_); }});
   actions.push_back({Text::ManageQuizBanks, [this] { EditQuizBanks(); }});
   actions.push_back({Text::ManageStudyCards, [this] { EditStudyCards(); }});
