@@ -139,8 +139,8 @@ void BuyItem(Call& call) {
   } else {
     Call::Require(quantity == 1, kInvalid);
     constexpr char kCaught[] = "(SELECT prize_id FROM catch WHERE uid = asker())";
-    const std::string price =
-        call.FindText("SELECT value FROM pool_prize WHERE id = " + std::string(kCaught));
+    const std::string price = call.FindText(
+        "SELECT value FROM pool_prize WHERE type = 0 AND id = " + std::string(kCaught));
     Call::Require(!price.empty(), kNotFound);
     Pay(call, std::stoll(price));
     call.Change(

@@ -103,6 +103,17 @@ void ShopSeeder::AddPublicQuiz(const Section& section) {
   }
 }
 
+// It is bought at the market's price, so it has no value of its own.
+void ShopSeeder::AddStockPrize(const std::string& pool, const std::string& code) {
+  data_.Change(
+      "INSERT INTO pool_prize (id, pool_id, name, type, sub_type, value) "
+      "VALUES (:prize, :pool, :name, 1, :code, 0)",
+      {{"prize", data_.NewId()},
+       {"pool", pool},
+       {"name", std::string(FindListing(code)->name)},
+       {"code", code}});
+}
+
 void ShopSeeder::AddPool(const Section& section, Values values) {
   std::string words;
   for (const std::string& line : section.lines) {
@@ -116,6 +127,10 @@ void ShopSeeder::AddPool(const Section& section, Values values) {
   for (const std::string& line : section.lines) {
     if (!line.starts_with('*')) continue;
     const std::vector<std::string> prize = SplitWords(std::string_view(line).substr(1), '|');
+    if (prize.size() == 1) {
+      AddStockPrize(values["id"], prize[0]);
+      continue;
+    }
     data_.Change(
         "INSERT INTO pool_prize (id, pool_id, name, type, value, image, redeem_desc) "
         "VALUES (:prize, :pool, :name, 0, @value, :image, :words)",

@@ -19,6 +19,7 @@ class ShopSeeder {
   void AddShares(const Section& section, Values values);
   void AddPublicQuiz(const Section& section);
   // "* name | price | picture | what it is good for"
+  void AddStockPrize(const std::string& pool, const std::string& code);
   void AddPool(const Section& section, Values values);
 
   SeedContext& context_;

@@ -51,7 +51,7 @@ TEST_F(Items, FishingCostsRodsAndWhatIsCaughtCoins) {
     EXPECT_LT(std::stoi(TextAt(bought, "coins")), 110);
     EXPECT_EQ(StateOf(guest.Call("buyItem", cheap)), 11) << "one catch, one purchase";
   } else {
-    EXPECT_EQ(StateOf(bought), 11) << "the last turn caught nothing";
+    EXPECT_EQ(StateOf(bought), 11) << "the last turn caught no goods";
   }
 }
 

@@ -15,6 +15,7 @@
 #include "kit/graphics/image_file.h"
 #include "tools/assets/model_writer.h"
 #include "tools/assets/template_check.h"
+#include "tools/assets/tune.h"
 
 namespace quorli {
 namespace {
@@ -108,6 +109,8 @@ void AssetBuild::ReadSource(const fs::path& path) {
     AddFile(relative.stem().string() + ".xml", layouts_.Read(path).WriteXml(), place);
   } else if (ending == ".model") {
     AddModel(relative);
+  } else if (ending == ".tune") {
+    AddTune(relative);
   } else if (ending == ".svg") {
     AddPicture(fs::path(relative).replace_extension(".png"), ReadFile(path), place);
   } else {
@@ -138,6 +141,23 @@ void AssetBuild::AddModel(const fs::path& relative) {
     picture_uses_.emplace(LowerAscii((relative.parent_path() / card.picture).string()) + ".png",
                           card.place);
   }
+}
+
+// Recording takes a moment, so it is done only when the notes have changed.
+void AssetBuild::AddTune(const fs::path& relative) {
+  const SourcePlace place{sources_ / relative, 1};
+  const std::optional<Tune> tune = ReadTune(place.file, errors_);
+  if (!tune) return;
+  const std::string notes = ReadFile(place.file);
+  const fs::path recorded_notes = output_ / "recorded" / relative;
+  const fs::path recording = fs::path(recorded_notes).replace_extension(".mp3");
+  if (ReadFile(recorded_notes) != notes) {
+    fs::create_directories(recording.parent_path());
+    if (!RecordTune(*tune, recording) || !WriteFile(recorded_notes, notes)) {
+      return errors_.Add(place, "this can't be recorded");
+    }
+  }
+  AddFile(fs::path(relative).replace_extension(".mp3"), ReadFile(recording), place);
 }
 
 void AssetBuild::AddFile(const std::string& name, std::string content, const SourcePlace& place) {

@@ -17,6 +17,7 @@ namespace quorli {
 //   screens/signinui.layout   signinui.xml, and img/*.png for the pictures that it shows
 //   *.svg                     *.png, as large as its view box
 //   fishing/fish.model        fishing/fish.mesh, and fishing/fish_swim.anim for its clip "swim"
+//   sound/pool.tune           sound/pool.mp3
 //   texts/*, documents/*      the same without the folder
 //   anything else             the same
 class AssetBuild {
@@ -30,6 +31,7 @@ class AssetBuild {
  private:
   void ReadSource(const std::filesystem::path& path);
   void AddModel(const std::filesystem::path& relative);
+  void AddTune(const std::filesystem::path& relative);
   void AddFile(const std::string& name, std::string content, const SourcePlace& place);
   void AddPicture(const std::string& name, std::string svg, const SourcePlace& place);
   // Remembers the pictures that a table or a document shows.

@@ -30,7 +30,10 @@ class ModelReader {
     place_ = line.place;
     const std::string& kind = line.words[0];
     const Words words = Words(line.words).subspan(1);
-    if (kind == "bone") {
+    if (kind == "origin") {
+      if (words.size() != 2) return Fail("an origin needs x and y");
+      origin_ = {Number(words[0]), Number(words[1])};
+    } else if (kind == "bone") {
       words.size() >= 3 ? ReadBone(words) : Fail("a bone needs a name, x and y");
     } else if (kind == "card") {
       words.size() >= 5 ? ReadCard(words) : Fail("a card needs a name, x, y, width and height");
@@ -39,7 +42,7 @@ class ModelReader {
     } else if (kind == "key") {
       words.size() >= 2 ? ReadKeys(words) : Fail("a key needs a bone and a frame");
     } else {
-      Fail("\"" + kind + "\" is none of bone, card, clip and key");
+      Fail("\"" + kind + "\" is none of origin, bone, card, clip and key");
     }
   }
 
@@ -73,6 +76,10 @@ class ModelReader {
     Fail("\"" + text + "\" is no whole number from " + std::to_string(least) + " to " +
          std::to_string(most));
     return least;
+  }
+
+  Model::Pair Place(const std::string& x, const std::string& y) {
+    return Model::Pair{Number(x), Number(y)} - origin_;
   }
 
   // "3,4", or "3" for both.
@@ -110,7 +117,7 @@ class ModelReader {
   }
 
   void ReadBone(Words words) {
-    Model::Bone bone{LowerAscii(words[0]), {Number(words[1]), Number(words[2])}};
+    Model::Bone bone{LowerAscii(words[0]), Place(words[1], words[2])};
     if (bone.name.empty() || FindBone(bone.name) >= 0) Fail("there are two bones " + bone.name);
     if (model_.bones.size() == kMaxBones) Fail("there are too many bones");
     ReadSettings(words.subspan(3), [&](const std::string& name, const std::string& value) {
@@ -121,8 +128,7 @@ class ModelReader {
   }
 
   void ReadCard(Words words) {
-    Model::Card card{
-        place_, {Number(words[1]), Number(words[2])}, {Number(words[3]), Number(words[4])}};
+    Model::Card card{place_, Place(words[1], words[2]), {Number(words[3]), Number(words[4])}};
     if (card.size.x <= 0 || card.size.y <= 0) Fail("a card needs a width and a height above 0");
     ReadSettings(words.subspan(5), [&](const std::string& name, const std::string& value) {
       if (name == "picture") {
@@ -133,6 +139,8 @@ class ModelReader {
         const size_t cross = value.find('x');
         card.grid = {Count(value.substr(0, cross), 1, kMaxGridCells),
                      Count(cross == value.npos ? "" : value.substr(cross + 1), 1, kMaxGridCells)};
+      } else if (name == "reach") {
+        card.reach = Number(value);
       } else if (name == "bones") {
         for (const std::string& bone : Split(value, ',')) card.bones.push_back(RequireBone(bone));
       } else {
@@ -186,6 +194,7 @@ class ModelReader {
   SourceErrors& errors_;
   SourcePlace place_;
   Model model_;
+  Model::Pair origin_;
 };
 
 }  // namespace

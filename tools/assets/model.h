@@ -28,6 +28,7 @@ struct Model {
     std::string picture = {};
     std::vector<Color> colors = {};  // None, one, or top and bottom.
     Size grid{1, 1};
+    float reach = 0;  // How far its left and right edges run on.
     std::vector<int> bones = {};
   };
 

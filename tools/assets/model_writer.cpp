@@ -24,9 +24,12 @@ Vector3 RestOffset(const Model& model, const Model::Bone& bone) {
 TriangleMesh MakeGrid(const Model::Card& card, Vector3 origin) {
   TriangleMesh mesh;
   const uint32_t row_length = card.grid.width + 1;
+  // Beyond 0 and 1 a texture repeats its edge.
+  const float overhang = card.reach / card.size.x;
   for (int row = 0; row <= card.grid.height; ++row) {
     for (int column = 0; column <= card.grid.width; ++column) {
-      const TexCoord at{1.f * column / card.grid.width, 1.f * row / card.grid.height};
+      const TexCoord at{Lerp(-overhang, 1 + overhang, 1.f * column / card.grid.width),
+                        1.f * row / card.grid.height};
       const uint32_t vertex = mesh.positions.size();
       mesh.positions.push_back(
           ToUnits(card.corner + Model::Pair{card.size.x * at.u, card.size.y * at.v}) - origin);

@@ -54,6 +54,7 @@ class ModelTest : public testing::Test {
     write("fish.model", kModel);
     write("objects.xml", kTemplates);
     write("fish.svg", kPicture);
+    write("song.tune", "tempo 240\nbell A4 | -\nharp Bb2 F#3\n");
     folder_.Write("assets/look.style", "");
     const std::string command = BuiltFile("make_assets") + " " + (folder_ / "assets") + " " +
                                 (folder_ / "output") + " 2>" + (folder_ / "errors");
@@ -142,6 +143,8 @@ TEST_F(ModelTest, ASlipIsAnErrorWithItsFileAndLine) {
       {">eye<", ">ear<", "objects.xml:8: error: there is no bone ear"},
       {"Anim>swim", "Anim>dive", "objects.xml:9: error: there is no clip dive"},
       {"fish.png", "cod.png", "objects.xml:10: error: there is no picture cod.png"},
+      {"Bb2", "H2", "song.tune:3: error: \"H2\" is no note"},
+      {"A4 | -", "A4", "song.tune:1: error: bell and harp need the same number of steps"},
   };
   for (const auto& [from, to, error] : kCases) {
     EXPECT_THAT(Build(from, to), testing::HasSubstr(error));

@@ -84,8 +84,9 @@ CallHandle GameCenter::getPoolList(bool only_when_due) {
                   });
 }
 
+// Without the spinner: the cast is played meanwhile.
 CallHandle GameCenter::drawPrize(const Pool& pool) {
-  return Ask({"drawPrize", kMember | kBusy, kDrawPrizeAnswered}, {{"pool_sn", pool.id}},
+  return Ask({"drawPrize", kMember, kDrawPrizeAnswered}, {{"pool_sn", pool.id}},
              [this](Answer& answer) {
                if (const DocNode* node = answer.node.Find("item")) {
                  const auto prize = MakeRef<Item>();

@@ -3,6 +3,7 @@
 #include "app/core/effects/event_dispatcher.h"
 #include "app/core/effects/main_area.h"
 #include "kit/engine/device/view_camera.h"
+#include "kit/engine/math/segment_plane.h"
 #include "kit/engine/scene/area.h"
 
 namespace quorli {
@@ -26,12 +27,11 @@ PanelEffect::PanelEffect(UIManager& manager, std::string_view template_name, Siz
   camera_->UpdateProjection();
   camera_->UpdateFrustum();
 
-  // Where the ray through the origin meets the plane z = 0.
   const auto [from, to] =
       camera_->ScreenToRay(static_cast<float>(origin.x), static_cast<float>(origin.y));
-  const float share = from.z == to.z ? -1 : from.z / (from.z - to.z);
-  if (share < 0 || share > 1) return;
-  model->SetWorldMatrix(Matrix::Translation(from + (to - from) * share - Vector3{0, 0, 1}));
+  if (const std::optional<Vector3> place = IntersectSegmentPlane(from, to, {0, 0, 1, 0})) {
+    model->SetWorldMatrix(Matrix::Translation(*place - Vector3{0, 0, 1}));
+  }
 }
 
 PanelEffect::~PanelEffect() = default;

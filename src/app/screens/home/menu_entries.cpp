@@ -5,12 +5,14 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
+#include "app/screens/fishing/fishing_ui.h"
 #include "app/screens/home/menu_screens.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_entry.h"
 #include "app/screens/stock/stock_list_ui.h"
 #include "app/stock/stock_center.h"
 #include "kit/base/text_table.h"
+#include "texts/common.h"
 #include "texts/home.h"
 #include "texts/stocks.h"
 
@@ -35,6 +37,7 @@ const std::vector<MenuEntry>& AllEntries() {
       {Text::Quizzes, "entry_quizzes", OpenQuizzes, AreQuizzesOffered},
 
       {Text::MyStocks, "entry_stocks", Open<StockListUI>, HasStockService},
+      {Text::Fishing, "entry_fishing", Open<FishingUI>},
       {Text::Notifications, "entry_notifications", Open<NotificationListUI>},
   };
   return entries;

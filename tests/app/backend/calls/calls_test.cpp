@@ -268,7 +268,7 @@ const CallCase kCalls[] = {
   {"buyItem", CALL(store.buyItem(r.item)), "uid otp type=1 sub_type=2330 quantity=2 price=12.500000 ref_name=Share ref_unit= ref_image= chsm sig", kBuyItemAnswered, kBusyCall},
   {"removeItem", CALL(store.removeItem(r.item)), "uid otp item_sn=i1 chsm sig", kRemoveItemAnswered, kBusyCall},
   {"getPoolList", CALL(store.getPoolList(false)), "", kPoolListAnswered},
-  {"drawPrize", CALL(store.drawPrize(r.pool)), "uid otp pool_sn=l1 chsm sig", kDrawPrizeAnswered, kBusyCall},
+  {"drawPrize", CALL(store.drawPrize(r.pool)), "uid otp pool_sn=l1 chsm sig", kDrawPrizeAnswered},
   {"redeemCode", CALL(store.redeemCode("abc", true)), "uid otp code=abc redeem=1 chsm sig", kRedeemCodeAnswered, kBusyCall | kOtherValue},
   {"buyOneTimeUseEmoji", CALL(store.buyOneTimeUseEmoji(8, false)), "uid otp emoji_id=8 test=0 chsm sig", kBuyOneTimeUseEmojiAnswered, kBusyCall | kGuests},
   {"buyOneTimeUseEmoji", CALL(store.buyOneTimeUseEmoji(8, true)), "uid otp emoji_id=8 test=1 chsm sig", kBuyOneTimeUseEmojiAnswered, kGuests},

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "app/backend/records/item.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/lazy_screen.h"
+#include "app/screens/fishing/pool_talk.h"
+
+namespace quorli {
+
+class BuyStockUI;
+class FishingResultUI;
+class PoolScene;
+
+// The fishing game: a scene for each open pool, of which one is shown. The server draws the prize
+// of a turn, and the scene plays it out.
+class FishingUI final : public CustomUI {
+ public:
+  FishingUI();
+  ~FishingUI() override;
+
+  const char* GetClassName() const override { return "FishingUI"; }
+  void BindControls(ContextObjects& context) override;
+  std::optional<PageBars> GetBars() override;
+  void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
+  void OnClose() override;
+  void Update(float seconds) override;
+
+  // Null without an open pool.
+  PoolScene* CurrentScene() const;
+
+ private:
+  struct Turn {
+    PoolScene* scene;  // null once its pool has closed
+    bool is_drawn = false;
+    RefPtr<Item> prize = nullptr;
+  };
+
+  void RebuildScenes();
+  void ClearScenes();
+  // Takes the pool's scene out of the list, or makes one.
+  std::unique_ptr<PoolScene> TakeScene(const RefPtr<Pool>& pool);
+  Rect GetSceneRect() const;
+  void DrawScene();
+
+  void PreviousPool() { ShowPool(current_ - 1); }
+  void NextPool() { ShowPool(current_ + 1); }
+  int ClampIndex(int index) const;
+  void ShowPool(int index);
+  void OnPanelMove(int x);
+  void PlayPoolMusic() const;
+  void UpdateHeader();
+  void UpdateCounters();
+  void UpdateControls();
+
+  void OnStartClick();
+  void OnDrawAnswered(const Reply& reply);
+  void FinishTurn();
+  void EndTurn();
+  void Redeem(const RefPtr<Item>& prize);
+  void Buy(const Item& item);
+
+  KW_Control* bg_panel_ = nullptr;
+  std::optional<PoolTalk> talk_;
+  std::vector<std::unique_ptr<PoolScene>> scenes_;
+  int current_ = 0;
+  std::optional<int> swipe_start_;  // x
+  std::optional<Turn> turn_;
+  LazyScreen<FishingResultUI> result_dialog_{*this};
+  LazyScreen<BuyStockUI> buy_stock_{*this};
+};
+
+}  // namespace quorli
