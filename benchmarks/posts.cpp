@@ -73,10 +73,13 @@ BENCHMARK(ScrollBoard)->Arg(20)->Arg(2000)->Iterations(500)->Unit(benchmark::kMi
 void TakeInPicture(benchmark::State& state) {
   BoardFixture board(static_cast<int>(state.range(0)));
   Bitmap* const other = BitmapCache::Get().Find("img/empty_box.png");
-  Post& last = *board.cards.items().back().record.post;
+  const MessageItem& card = board.cards.items().back();
+  Post& last = *card.record.post;
   for (auto _ : state) {
+    const int height = card.height;
     last.bitmap = last.bitmap == other ? board.picture : other;
     board.cards.Update(0.01f);
+    if (card.height == height) state.SkipWithError("the card has kept its height");
   }
 }
 BENCHMARK(TakeInPicture)->Arg(20)->Arg(2000)->Unit(benchmark::kMicrosecond);

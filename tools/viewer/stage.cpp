@@ -6,6 +6,7 @@
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
+#include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/layout/layout_fit.h"
 
 namespace quorli {
@@ -29,6 +30,9 @@ Stage::Stage(Size window) : window_(window.width, window.height) {
 
 Stage::CachePurge::~CachePurge() {
   ShutdownEffects();
+  // The presets outlive the stage, and would point into the cache.
+  for (EmojiPreset& emoji : EmojiPresets().All()) emoji.ReleaseImage();
+  for (EmojiCategoryPreset& category : EmojiCategoryPresets().All()) category.ReleaseImage();
   BitmapCache::Get().Purge();
 }
 

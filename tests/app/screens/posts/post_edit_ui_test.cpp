@@ -91,6 +91,9 @@ TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItself) {
   Do("release");
   Press(OptionButton::kAction);
   EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/b/<b>trip</b>", "/100/1/a/"));
+  EXPECT_EQ(server_.Find("removePost"), nullptr) << "it is the only copy so far";
+  Answer("sendPost", R"("post_info":)" + Json(100, R"("image":"b")"));
+  Answer("sendPost", R"("post_info":)" + Json(103, R"("root_id":"100","seq":1,"image":"a")"));
   EXPECT_EQ(Sent("removePost", "post_sn"), "101");
 }
 

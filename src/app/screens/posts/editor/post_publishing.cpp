@@ -15,9 +15,19 @@ namespace {
 
 constexpr OutboxAddress::Kind kBoard = OutboxAddress::Kind::kBoard;
 
-void Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
-  GetGameCenter()->outbox().Send(address, std::move(entries)).Then([](const Reply& reply) {
+CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
+  const CallHandle outcome = GetGameCenter()->outbox().Send(address, std::move(entries));
+  outcome.Then([](const Reply& reply) {
     if (!reply.ok()) PostNotice(Text::PostNotSent);
+  });
+  return outcome;
+}
+
+void RemovePart(const std::string& id) {
+  const CallHandle call = GetGameCenter()->removePost(id);
+  if (!call) return PostNotice(Text::AttachmentNotRemoved);
+  call.Then([](const Reply& reply) {
+    if (!reply.ok()) PostNotice(Text::AttachmentNotRemoved);
   });
 }
 
@@ -101,20 +111,28 @@ void PublishPost(const Channel& channel, const PostDraft& draft) {
   PublishEntries(channel, MakeEntries(OutboxAddress::OfBoard(channel), draft, ""));
 }
 
-// A part that has moved to the front goes into the post itself, and so is removed as well.
+// A part that has moved to the front goes into the post itself. It is removed only when the server
+// has taken that, so that its picture can't get lost.
 void UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts, const PostDraft& draft) {
   const OutboxAddress address{kBoard, post.channel_id};
   std::vector<OutboxEntry> entries = MakeEntries(address, draft, post.id);
+  std::string moved_id;
   for (const RefPtr<Post>& part : parts) {
     const auto entry =
         std::ranges::find(entries, part->id, [](const auto& other) { return other.record->id; });
-    if (entry == entries.end()) {
-      GetGameCenter()->removePost(part->id);
+    const bool is_first =
+        !draft.attachments.empty() && draft.attachments[0].content->id == part->id;
+    if (entry == entries.end() && is_first) {
+      moved_id = part->id;
+    } else if (entry == entries.end()) {
+      RemovePart(part->id);
     } else if (GetSettings(static_cast<Post&>(*entry->record)) == GetSettings(*part)) {
       entries.erase(entry);
     }
   }
-  Send(address, std::move(entries));
+  Send(address, std::move(entries)).Then([moved_id](const Reply& reply) {
+    if (reply.ok() && !moved_id.empty()) RemovePart(moved_id);
+  });
 }
 
 }  // namespace quorli
