@@ -78,8 +78,8 @@ void Visitor::Do(const std::string& action) {
     const Progress progress = AskMainThread([&] {
       if (!person_) person_ = std::make_unique<SimulatedUser>(*GetUIManager());
       // Nobody aims at what is still moving.
-      if (!has_begun && action.starts_with("click=") && IsAnyScreenSliding())
-        return Progress::kNotInSight;
+      const bool aims = action.starts_with("click=") || action.starts_with("hover=");
+      if (!has_begun && aims && IsAnyScreenSliding()) return Progress::kNotInSight;
       const Progress now = person_->Do(action);
       has_begun = now != Progress::kNotInSight;
       return now;

@@ -103,6 +103,9 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.See("ting小婷");
     ting.Press("escape");
 
+    ting.Do("hover=通知設定");
+    ting.Do("wheel=-20");
+    ting.Do("wait=1");
     ting.Click("登出");
     ting.Click("會員登入");
     ting.Click("登入");
