@@ -15,7 +15,7 @@ bool IsStored(ContentType type, const std::string& link) {
 }
 
 bool IsRoomScrolling() {
-  return static_cast<CustomUI*>(GetUIManager()->FindUI("ChatSessionUI"))
+  return static_cast<CustomUI*>(GetUIManager()->FindUI("ChatInputUI")->parent())
       ->GetScrollCtrl()
       .IsMoving();
 }

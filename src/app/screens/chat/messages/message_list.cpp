@@ -175,7 +175,7 @@ MessageHit MessageList::HitTest(Point point) const {
 // --- Placing ---
 
 MessageList::Anchor MessageList::GetAnchor() const {
-  Anchor anchor{.follows_end = is_going_to_end_ || IsAtEnd()};
+  Anchor anchor{.follows_end = FollowsEnd()};
   for (const RefPtr<ListItem>& row : list_.GetItemsInView()) {
     anchor.rows.emplace_back(row, row->y + Cast(row).shape.bubble.top - bar_.value());
   }

@@ -54,6 +54,8 @@ class MessageList {
   enum class Motion { kJump, kScroll };
   bool IsAtTop() const;
   bool IsAtEnd() const;
+  // Also while it scrolls there.
+  bool FollowsEnd() const { return is_going_to_end_ || IsAtEnd(); }
   void ShowEnd(Motion motion);
   // Centres the message.
   virtual void Show(MessageItem& item, Motion motion);

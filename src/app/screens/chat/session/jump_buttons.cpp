@@ -30,7 +30,7 @@ bool JumpButtons::OnTap(const MessageHit& hit) {
 }
 
 void JumpButtons::Update() {
-  const bool is_shown = !is_hidden_ && !screen_.list().IsAtEnd();
+  const bool is_shown = !is_hidden_ && !screen_.list().FollowsEnd();
   down_.SetVisible(is_shown);
   back_.SetVisible(is_shown && !earlier_id_.empty());
   for (KW_Control* button : {&down_, &back_}) {

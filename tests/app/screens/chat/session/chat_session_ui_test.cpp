@@ -154,6 +154,18 @@ TEST_F(ChatSessionTest, TheListEndsWhereTheInputBarBegins) {
   EXPECT_EQ(get_end(), end);
 }
 
+TEST_F(ChatSessionTest, TheWayDownDoesNotFlashWhenAMessageArrives) {
+  AddChat(41);
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  int frames_on_the_way = 0;
+  for (int frame = 0; frame < 20; ++frame) {
+    stage_.Wait(0.016f);
+    frames_on_the_way += !chat_.list().IsAtEnd();
+    EXPECT_FALSE(chat_.Require("DownPanel")->visible());
+  }
+  EXPECT_GT(frames_on_the_way, 0);
+}
+
 TEST_F(ChatSessionTest, TakesWhatIsTypedWithoutAFocus) {
   stage_.input().Text("早安");
   stage_.Wait(0.1f);
