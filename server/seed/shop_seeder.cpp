@@ -25,6 +25,10 @@ void ShopSeeder::AddToShop(const Section& section) {
         values);
   } else if (section.kind == "shares") {
     AddShares(section, values);
+  } else if (section.kind == "goods") {
+    AddGoods(section, values);
+  } else if (section.kind == "history") {
+    context_.AddFinalStep([this, section] { AddHistory(section); });
   } else if (section.kind == "media") {
     const NewChat content = context_.ReadAttachment(section.Get("plays"), "");
     values["type"] = std::to_string(content.type);
@@ -78,6 +82,43 @@ void ShopSeeder::AddShares(const Section& section, Values values) {
       "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, create_time, "
       "is_read) VALUES (:id, :uid, :name, 1, :title, $price, $price, @quantity, @time, 1)",
       values);
+}
+
+void ShopSeeder::AddGoods(const Section& section, Values values) {
+  values["uid"] = context_.FindPerson(kYou);
+  data_.Change(
+      "INSERT INTO item (id, uid, name, type, unit, image, create_time, expired_time, redeem_code, "
+      "redeem_desc, is_read) VALUES (:id, :uid, :title, 0, :unit, :picture, "
+      "unixepoch() - @days * 86400, iif(:code = '', 0, unixepoch('now', '+90 days')), :code, "
+      ":text, @days > 2)",
+      values);
+  if (!section.Is("sent")) return;
+  data_.Change(
+      "INSERT INTO delivery VALUES (:id, '小雪', '0900000000', '台北市', '大安區', "
+      "'巷口路 1 號 2 樓', '', 2)",
+      values);
+}
+
+// People who came, subscribed for a while and went again, spread over half a year.
+void ShopSeeder::AddHistory(const Section& section) {
+  for (int i = 0; i < section.GetNumber("visitors"); ++i) {
+    const int came = 2 + i * i * 37 % 61 + (i % 3 == 0 ? i * 7 % 120 : 0) - (i % 4 == 0 ? 0 : 1);
+    const Values values{{"uid", data_.NewId()},
+                        {"channel", section.title},
+                        {"came", std::to_string(came)},
+                        {"went", std::to_string(std::max(came - 1 - i * 5 % 13, 1))},
+                        {"subscribes", i % 2 == 0 ? "1" : "0"}};
+    data_.Change("INSERT INTO user (uid, name) VALUES (:uid, '路過的書友')", values);
+    data_.Change(
+        "INSERT INTO member (channel_id, uid, grant_status, join_time, leave_time) "
+        "SELECT id, :uid, 3, unixepoch() - @came * 86400, unixepoch() - @went * 86400 "
+        "FROM channel WHERE name = :channel",
+        values);
+    data_.Change(
+        "INSERT INTO subscription SELECT uid, uid, channel_id, join_time, leave_time, 1, 199, 9, 0 "
+        "FROM member WHERE uid = :uid AND @subscribes",
+        values);
+  }
 }
 
 void ShopSeeder::AddPublicQuiz(const Section& section) {

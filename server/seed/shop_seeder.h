@@ -17,6 +17,8 @@ class ShopSeeder {
  private:
   void AddToShop(const Section& section);
   void AddShares(const Section& section, Values values);
+  void AddGoods(const Section& section, Values values);
+  void AddHistory(const Section& section);
   void AddPublicQuiz(const Section& section);
   // "* name | price | picture | what it is good for"
   void AddStockPrize(const std::string& pool, const std::string& code);

@@ -51,13 +51,14 @@ void ApiClient::AddChecksum(HTTPRequest& request) const {
 
 bool ApiClient::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
   if (!request) return false;
-  // On a worker: the answer is only read there.
-  request->SetCallback([self = self_, handler = std::move(handler)](HTTPRequest& done) {
+  // On a worker: the answer is only read there. The request lets go of the handler, whose reply may
+  // come to hold the request.
+  request->SetCallback([self = self_, handler = std::move(handler)](HTTPRequest& done) mutable {
     const auto answer = std::make_shared<Answer>();
     answer->request = RefPtr(&done);
     answer->is_valid =
         done.status() == HTTPRequest::Status::kDone && ParseJson(done.reply, &answer->node);
-    RunOnMainThread([self, handler, answer] {
+    RunOnMainThread([self, handler = std::exchange(handler, nullptr), answer] {
       if (*self) (*self)->Deliver(handler, *answer);
     });
   });

@@ -3,6 +3,8 @@
 #include <ctime>
 #include <string>
 
+#include "kit/base/text_table.h"
+
 namespace quorli {
 
 enum DateTextFlags {
@@ -14,6 +16,11 @@ enum DateTextFlags {
 
 // A date as one would say it today: "3 minutes ago", "yesterday", "5/7".
 std::string FormatDateText(const std::tm& time, int flags);
+
+// A text that takes the year, the month and the day.
+inline std::string FormatDay(TextId<3> text, const std::tm& day) {
+  return GetText(text, day.tm_year + 1900, day.tm_mon + 1, day.tm_mday);
+}
 
 // "下午8:05". Schedules call the hour after midnight 12.
 std::string FormatTimeOfDay(const std::tm& time, int midnight = 0);

@@ -167,9 +167,16 @@ void Outbox::Retry(OutgoingMessage& message) {
 void Outbox::Cancel(const OutgoingMessage& message) {
   const OutboxAddress address = message.address;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
+    unsent->upload_ = nullptr;
     std::erase(messages_, unsent);
   }
   SendNext(address);
+}
+
+// A running upload holds its message, and may never end.
+void Outbox::Clear() {
+  for (const RefPtr<OutgoingMessage>& message : messages_) message->upload_ = nullptr;
+  messages_.clear();
 }
 
 std::vector<RefPtr<OutgoingMessage>> Outbox::GetMessages(const OutboxAddress& address) const {

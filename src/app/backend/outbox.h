@@ -78,6 +78,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
 class Outbox {
  public:
   explicit Outbox(GameCenter& store) : store_(store) {}
+  ~Outbox() { Clear(); }
 
   // The first entry is the message, the others are its parts. The handle is finished when all have
   // arrived, with the message's id as data, or when the first of them has failed.
@@ -87,7 +88,7 @@ class Outbox {
   void Cancel(const OutgoingMessage& message);
   // The oldest first. An empty channel id stands for all channels.
   std::vector<RefPtr<OutgoingMessage>> GetMessages(const OutboxAddress& address) const;
-  void Clear() { messages_.clear(); }
+  void Clear();
 
   // --- For the store ---
   // Drops the chats in doubt that have turned out to be in the room.

@@ -7,8 +7,10 @@
 #include "app/screens/channels/page/channel_edit_ui.h"
 #include "app/screens/fishing/fishing_ui.h"
 #include "app/screens/home/menu_screens.h"
+#include "app/screens/items/item_frame_ui.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_entry.h"
+#include "app/screens/shop/iap_list_ui.h"
 #include "app/screens/stock/stock_list_ui.h"
 #include "app/stock/stock_center.h"
 #include "kit/base/text_table.h"
@@ -35,10 +37,11 @@ const std::vector<MenuEntry>& AllEntries() {
       {Text::SearchChannels, "entry_search", Open<SearchChannelUI>},
       {Text::NewChannel, "entry_new", OpenNewChannel},
       {Text::Quizzes, "entry_quizzes", OpenQuizzes, AreQuizzesOffered},
-
+      {Text::MyItems, "entry_items", Open<ItemFrameUI>},
       {Text::MyStocks, "entry_stocks", Open<StockListUI>, HasStockService},
       {Text::Fishing, "entry_fishing", Open<FishingUI>},
       {Text::Notifications, "entry_notifications", Open<NotificationListUI>},
+      {Text::Store, "entry_store", Open<IAPListUI>},
   };
   return entries;
 }

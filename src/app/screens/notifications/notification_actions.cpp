@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/screens/channels/members/review_joiner_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/shop/subscribe_list_ui.h"
 #include "texts/notifications.h"
 
 namespace quorli {
@@ -48,6 +49,8 @@ void NotificationActions::Open(const RefPtr<Notification>& notification) {
   switch (GetKind(*notification)) {
     case NotificationType::kInvitation:
       return OfferJoining(*notification);
+    case NotificationType::kSubscription:
+      return screen_.SlideOutTo(*subscriptions_);
     case NotificationType::kRedeemCode:
       return Redeem(notification->redeem_code, /*redeem=*/false);
     default:

@@ -11,6 +11,7 @@ namespace quorli {
 
 class ChatSessionUI;
 class ReviewJoinerUI;
+class SubscribeListUI;
 
 // Returns the notification's type, with those that mean the same folded into one.
 NotificationType GetKind(const Notification& notification);
@@ -36,6 +37,7 @@ class NotificationActions {
   ClassDoor classes_{screen_};
   LazyScreen<ChatSessionUI> board_{screen_};
   LazyScreen<ReviewJoinerUI> review_{screen_};
+  LazyScreen<SubscribeListUI> subscriptions_{screen_};
 };
 
 }  // namespace quorli

@@ -5,7 +5,7 @@
 
 #include "app/core/picture_field.h"
 #include "app/core/screen/lazy_screen.h"
-#include "app/screens/profile/personal_form_ui.h"
+#include "app/core/screen/personal_form_ui.h"
 #include "kit/base/text_table.h"
 #include "texts/profile.h"
 

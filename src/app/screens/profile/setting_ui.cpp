@@ -9,15 +9,19 @@
 #include "app/core/version.h"
 #include "app/screens/account/change_passwd_ui.h"
 #include "app/screens/classes/schedule_ticket_list_ui.h"
+#include "app/screens/items/item_frame_ui.h"
 #include "app/screens/kept/keep_frame_ui.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/profile/profile_ui.h"
+#include "app/screens/shop/subscribe_list_ui.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/main_window.h"
 #include "texts/classes.h"
+#include "texts/home.h"
 #include "texts/kept.h"
 #include "texts/profile.h"
+#include "texts/shop.h"
 
 namespace quorli {
 namespace {
@@ -56,7 +60,7 @@ void SettingUI::BindControls(ContextObjects& context) {
                          [](const SettingItem& item) { return FormatBadge(item.count); });
   AddButton(kSwitch, "OnButton", &SettingItem::IsOn);
   AddButton(kSwitch, "OffButton", &SettingItem::IsOff);
-  Follow({UIEventId::kNotificationListAnswered});
+  Follow({UIEventId::kNotificationListAnswered, UIEventId::kItemListAnswered});
 }
 
 // --- What is in the list ---
@@ -97,7 +101,13 @@ void SettingUI::FillRoot() {
     AddLink(Text::Notifications, "bell", [this] { SlideOutTo(*notifications_); }).count =
         store.CountUnreadNotifications();
     AddLink(Text::KeptItems, "bookmark", [this] { SlideOutTo(*kept_); });
-    if (!store.IsTestUser()) AddLink(Text::MyTickets, "ticket", [this] { SlideOutTo(*tickets_); });
+    AddLink(Text::MyItems, "gift", [this] { SlideOutTo(*items_); }).count =
+        store.CountUnreadItems(ItemType::kGoods);
+    if (!store.IsTestUser()) {
+      AddLink(Text::MySubscriptions, "wallet", [this] { SlideOutTo(*subscriptions_); });
+      AddLink(Text::MyTickets, "ticket", [this] { SlideOutTo(*tickets_); });
+    }
+    BeginGroup();
     AddPage(Text::WindowSize, "window");
     AddPage(Text::NotificationSettings, "volume");
     const SavedLogin& login = store.GetSavedLogin();

@@ -17,10 +17,12 @@ class AboutUI;
 class BlackListUI;
 class ChangePasswdUI;
 class CustomReportUI;
+class ItemFrameUI;
 class KeepFrameUI;
 class NotificationListUI;
 class ProfileUI;
 class ScheduleTicketListUI;
+class SubscribeListUI;
 
 // A line of the settings: leads somewhere, does something, or turns something on and off.
 class SettingItem : public ItemInfo {
@@ -82,6 +84,8 @@ class SettingUI : public CustomListUI<SettingItem> {
   LazyScreen<SettingUI> next_page_{*this};
   LazyScreen<ProfileUI> profile_{*this};
   LazyScreen<KeepFrameUI> kept_{*this};
+  LazyScreen<ItemFrameUI> items_{*this};
+  LazyScreen<SubscribeListUI> subscriptions_{*this};
   LazyScreen<NotificationListUI> notifications_{*this};
   LazyScreen<ChangePasswdUI> change_password_{*this};
   LazyScreen<ScheduleTicketListUI> tickets_{*this};

@@ -91,8 +91,11 @@ int KW_Label::GetTextHeight() {
   return line_height_ * static_cast<int>(lines_.size()) + 2 * padding_;
 }
 
+// Without their ends, lines would flow into each other.
 void KW_Label::WrapLines() {
+  lines_.SetText(caption_, StringList::LineEnds::kKeep);
   lines_.WrapLines(width() - padding_, [this](auto text) { return MeasureWidth(text); });
+  for (size_t i = 0; i < lines_.size(); ++i) std::erase(lines_[i], '\n');
 }
 
 void KW_Label::TruncateLines() {

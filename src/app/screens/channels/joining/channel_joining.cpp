@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/join_channel_ui.h"
+#include "app/screens/shop/purchase_ui.h"
 #include "texts/channels.h"
 
 namespace quorli {
@@ -41,7 +42,11 @@ void ChannelJoining::Subscribe() {
   screen_.Await(GetGameCenter()->recoverSubscription(*channel_), [this](const Reply&) {
     const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
     if (held && held->IsActive()) return Send();
-    screen_.Tell(Text::SubscribeFirst);
+    purchase_->SetChannel(channel_, /*is_joining=*/true);
+    screen_.ShowDialog(*purchase_, [this](DialogResult result) {
+      if (purchase_->has_applied()) return OnJoined();
+      if (result == DialogResult::kOk) Send();
+    });
   });
 }
 

@@ -7,6 +7,7 @@
 namespace quorli {
 
 class JoinChannelUI;
+class PurchaseUI;
 
 // Takes the user into a channel in the way that it asks for: at once, with a subscription, or with
 // an answer, a password or a serial.
@@ -25,6 +26,7 @@ class ChannelJoining {
   CustomUI& screen_;
   RefPtr<Channel> channel_;
   LazyScreen<JoinChannelUI> request_{screen_};
+  LazyScreen<PurchaseUI> purchase_{screen_};
 };
 
 // Returns the sentence for a joinChannel call that has failed.

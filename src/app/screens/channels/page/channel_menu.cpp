@@ -11,11 +11,13 @@
 #include "app/screens/posts/tags/hash_tag_list_ui.h"
 #include "app/screens/profile/black_list_ui.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
+#include "app/screens/shop/summary_ui.h"
 #include "app/screens/study_cards/edit_study_card_list_ui.h"
 #include "texts/channels.h"
 #include "texts/posts.h"
 #include "texts/profile.h"
 #include "texts/quizzes.h"
+#include "texts/shop.h"
 #include "texts/study_cards.h"
 
 namespace quorli {
@@ -64,6 +66,7 @@ void ChannelMenu::Show() {
 void ChannelMenu::AddManagerActions(std::vector<MenuAction>& actions) {
   actions.push_back({Text::EditNickname, [this] { EditNickname(); }});
   actions.push_back({Text::ManageTags, [this] { EditTags(); }});
+  actions.push_back({Text::ShowSummary, [this] { Open(summary_); }});
   actions.push_back({Text::BlockedPeople, [this] { Open(blocked_); }});
   actions.push_back({Text::ManageQuizBanks, [this] { EditQuizBanks(); }});
   actions.push_back({Text::ManageStudyCards, [this] { EditStudyCards(); }});

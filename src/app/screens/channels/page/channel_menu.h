@@ -16,6 +16,7 @@ class EditStudyCardListUI;
 class HashTagListUI;
 class MemberListUI;
 class ScheduleListUI;
+class SummaryUI;
 
 // The doors on a channel's page, for its members: the row of buttons, and the menu behind the last.
 class ChannelMenu {
@@ -54,6 +55,7 @@ class ChannelMenu {
   LazyScreen<EditStudyCardListUI> study_cards_{page_};
   LazyScreen<ScheduleListUI> schedules_{page_};
   LazyScreen<MemberListUI> members_{page_};
+  LazyScreen<SummaryUI> summary_{page_};
 };
 
 }  // namespace quorli

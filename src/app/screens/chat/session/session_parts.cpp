@@ -21,6 +21,7 @@
 #include "app/screens/posts/likes/post_likes.h"
 #include "app/screens/posts/room_boards.h"
 #include "app/screens/quizzes/room/room_quizzes.h"
+#include "app/screens/shop/subscription_offer.h"
 #include "app/screens/stock/room_stocks.h"
 #include "app/screens/votes/room_votes.h"
 
@@ -55,6 +56,7 @@ void AddRoomParts(ChatSessionUI& screen) {
 void AddSessionParts(ChatSessionUI& screen) {
   screen.is_board() ? AddBoardParts(screen) : AddRoomParts(screen);
   screen.AddPart<ClassBanner>();
+  screen.AddPart<SubscriptionOffer>();
   screen.AddPart<JumpButtons>();
   screen.AddPart<RoomVotes>();
   screen.AddPart<RoomQuizzes>();

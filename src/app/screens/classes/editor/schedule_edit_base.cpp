@@ -10,6 +10,7 @@
 #include "app/core/refusal_text.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "app/screens/kept/keep_list_ui.h"
+#include "app/screens/shop/purchase_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/button.h"
@@ -17,7 +18,6 @@
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/scrollbar.h"
-#include "platform/web_view_dialog.h"
 #include "texts/classes.h"
 
 namespace quorli {
@@ -69,8 +69,6 @@ void ScheduleEditBase::BindControls(ContextObjects& context) {
           UIEventId::kLiveStreamChanged},
          [this] { Reload(); });
   Listen(UIEventId::kRefreshRequested, [this] { seconds_to_refresh_ = 0; });
-  Listen(UIEventId::kPaymentFinished,
-         [] { GetGameCenter()->getScheduleTicketList(/*only_when_due=*/false); });
   Listen(UIEventId::kScheduleStatusChanged, [this](const UIEvent& event) {
     const auto* const changed = event.Data<RefPtr<Schedule>>();
     if (event.value == 1 && changed && schedule_ && (*changed)->id == schedule_->id) {
@@ -299,14 +297,26 @@ bool ScheduleEditBase::IsAdmitted() const {
 void ScheduleEditBase::OnSignup() {
   if (!schedule_->IsBookable()) return Tell(Text::ClassCannotBeBooked);
   if (NeedsSubscription()) return OfferSubscription();
+  if (IsForSale()) return OfferTicket([this] { Reload(); });
   SignUpForFree([this] { Tell(Text::SignedUpForClass); });
+}
+
+bool ScheduleEditBase::IsForSale() const {
+  return schedule_->price > 0 || !schedule_->ex_schedule_id.empty();
+}
+
+void ScheduleEditBase::OfferTicket(std::function<void()> then) {
+  purchase_->SetSchedule(schedule_);
+  ShowDialog(*purchase_, std::move(then));
 }
 
 void ScheduleEditBase::SignUpForFree(std::function<void()> then) {
   Await(GetGameCenter()->signupSchedule(*schedule_, ""), [this, then](const Reply& reply) {
     const std::string* const payment_page = reply.Data<std::string>();
     if (reply.ok() && payment_page && !payment_page->empty()) {
-      WebViewDialog::GetInstance().OpenUrl(*payment_page);
+      // The class has got a price meanwhile.
+      Await(GetGameCenter()->getSchedule(schedule_->id),
+            [=, this](const Reply&) { OfferTicket(then); });
     } else if (reply.ok()) {
       then();
     } else if (reply.Is(SignupRefusal::kHasTicket)) {
@@ -322,13 +332,19 @@ void ScheduleEditBase::SignUpForFree(std::function<void()> then) {
   });
 }
 
-void ScheduleEditBase::OfferSubscription() { Tell(Text::ClassIsForSubscribers); }
+void ScheduleEditBase::OfferSubscription() {
+  Tell(Text::ClassIsForSubscribers, [this] {
+    purchase_->SetChannel(channel_);
+    ShowDialog(*purchase_, [this] { Reload(); });
+  });
+}
 
 void ScheduleEditBase::EnterClass() {
   if (channel_->IsManagedByUser() || GetGameCenter()->FindScheduleTicket(schedule_.get())) {
     return runner_.Enter();
   }
-  SignUpForFree([this] { runner_.Enter(); });
+  const auto enter = [this] { runner_.Enter(); };
+  IsForSale() ? OfferTicket(enter) : SignUpForFree(enter);
 }
 
 void ScheduleEditBase::OnMaterialList() {

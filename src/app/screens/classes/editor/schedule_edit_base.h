@@ -13,6 +13,7 @@ namespace quorli {
 
 class CalendarUI;
 class KeepListUI;
+class PurchaseUI;
 class TimePickerUI;
 
 // What the two pages of a class have in common. A page shows the class with the buttons that fit
@@ -76,6 +77,8 @@ class ScheduleEditBase : public CustomUI {
   bool IsAdmitted() const;
   bool NeedsSubscription() const;
   void OnSignup();
+  bool IsForSale() const;
+  void OfferTicket(std::function<void()> then);
   void SignUpForFree(std::function<void()> then);
   void OfferSubscription();
   void EnterClass();
@@ -91,6 +94,7 @@ class ScheduleEditBase : public CustomUI {
   ClassRunner runner_{*this};
   LazyScreen<CalendarUI> calendar_{*this};
   LazyScreen<KeepListUI> materials_{*this};
+  LazyScreen<PurchaseUI> purchase_{*this};
   LazyScreen<TimePickerUI> time_picker_{*this};
 };
 

@@ -10,6 +10,7 @@
 #include "app/screens/posts/board/post_board.h"
 #include "app/screens/posts/editor/post_edit_ui.h"
 #include "app/screens/quizzes/room/room_quizzes.h"
+#include "app/screens/shop/subscription_offer.h"
 #include "texts/chat.h"
 #include "texts/posts.h"
 #include "texts/quizzes.h"
@@ -87,7 +88,7 @@ bool PostActions::OnTap(const MessageHit& hit) {
   if (is_on_author && item->channel && !screen_.channel()) {
     ShowChannel(item->channel);
   } else if (item->is_locked && !is_on_author && hit.part != kNone && hit.part != kBubble) {
-    OfferSubscription(item->channel);
+    screen_.FindPart<SubscriptionOffer>()->JoinOrPurchase(item->channel);
   } else if (hit.part == kReply) {
     screen_.OpenNestedSession(item->channel, nullptr, item->record.post);
   } else if (hit.part == kMore) {
@@ -102,9 +103,6 @@ void PostActions::ShowChannel(const RefPtr<Channel>& channel) {
   channel_page_->SetChannel(channel);
   screen_.SlideOutTo(*channel_page_);
 }
-
-// The channel's page has its price.
-void PostActions::OfferSubscription(const RefPtr<Channel>& channel) { ShowChannel(channel); }
 
 // --- The menu ---
 

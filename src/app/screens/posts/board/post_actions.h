@@ -31,7 +31,6 @@ class PostActions final : public SessionPart {
   void OfferNewPost();
   void Write(const RefPtr<Channel>& channel);
   void ShowChannel(const RefPtr<Channel>& channel);
-  void OfferSubscription(const RefPtr<Channel>& channel);
 
   void ShowMenu(const RefPtr<PostItem>& item);
   void AddReaderActions(const RefPtr<PostItem>& item, Actions& actions);

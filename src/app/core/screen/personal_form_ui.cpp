@@ -1,4 +1,4 @@
-#include "app/screens/profile/personal_form_ui.h"
+#include "app/core/screen/personal_form_ui.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,0 +1,108 @@
+#include "app/screens/items/delivery_form_ui.h"
+
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/core/picture_panel.h"
+#include "kit/base/documents/doc_node.h"
+#include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/html/html_viewer.h"
+#include "texts/chat.h"
+#include "texts/items.h"
+
+namespace quorli {
+namespace {
+
+enum Field { kRecipient, kPhone, kCity, kDistrict, kAddress };
+
+}  // namespace
+
+void DeliveryFormUI::BindControls(ContextObjects& context) {
+  PersonalFormUI::BindControls(context);
+  sections_.Bind(*this, *Require("BgPanel"), {"CodePanel", "FieldsPanel", "ButtonsPanel"});
+  SetTypedFields({kRecipient, kPhone, kAddress});
+  SetTownFields(1, kCity, kDistrict);
+  ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"), [this] {
+    item_->LoadImage();
+    return item_->bitmap;
+  });
+  OnClick("SubmitButton", [this] { Save(); });
+  OnClick("CancelButton", [this] { SlideBack(); });
+}
+
+int32_t DeliveryFormUI::GetTitle() const { return Text::ItemDetails; }
+
+std::optional<PageBars> DeliveryFormUI::GetBars() {
+  const auto remove = [this] { Confirm(Text::AskRemoveItem, [this] { Remove(); }); };
+  return PageBars{GetTitle(), {{OptionButton::kAction, remove, Text::Remove}}};
+}
+
+void DeliveryFormUI::SetItem(RefPtr<Item> item, RefPtr<ItemDelivery> delivery) {
+  item_ = std::move(item);
+  delivery_ = std::move(delivery);
+  Require<KW_Label>("CaptionLabel")
+      ->SetCaption(item_->name + " " + std::to_string(item_->quantity) + item_->unit);
+  const bool has_code = !item_->redeem_code.empty();
+  const bool is_open = !has_code && (!delivery_ || delivery_->status == DeliveryStatus::kOpen);
+  sections_.Show("FieldsPanel", true);
+  Restore();
+  SetEditMode(is_open);
+  Require<KW_Label>("SubTitle")->SetCaption(GetText(is_open ? Text::WhereToSend : Text::SentTo));
+  sections_.Show("FieldsPanel", !has_code);
+  sections_.Show("ButtonsPanel", is_open);
+  sections_.Show("CodePanel", has_code);
+  if (has_code) ShowRedeemCode();
+}
+
+void DeliveryFormUI::ShowRedeemCode() {
+  auto& viewer = *Require<KW_HTMLViewer>("DescHTML");
+  const std::string& words = item_->redeem_desc;
+  viewer.SetText(GetText(Text::RedeemCodeOfItem, EscapeXml(item_->redeem_code)) + "<center>" +
+                 (words.empty() ? GetText(Text::HowToRedeem) : EscapeXml(words)) + "</center>");
+  GrowPanel(viewer, viewer.content_height() - viewer.height(), 0);
+}
+
+void DeliveryFormUI::Restore() {
+  const ItemDelivery none;
+  const ItemDelivery& known = delivery_ ? *delivery_ : none;
+  GetField(kRecipient).SetText(known.recipient);
+  GetField(kPhone).SetText(known.phone);
+  GetField(kCity).SetText(known.city);
+  GetField(kDistrict).SetText(known.district);
+  GetField(kAddress).SetText(known.address);
+}
+
+void DeliveryFormUI::Save() {
+  constexpr std::pair<Field, int32_t> kRequired[] = {{kRecipient, Text::EnterRecipient},
+                                                     {kPhone, Text::EnterDeliveryPhone},
+                                                     {kCity, Text::ChooseDeliveryCity},
+                                                     {kAddress, Text::EnterDeliveryAddress}};
+  for (const auto& [field, complaint] : kRequired) {
+    if (!GetLine(field).empty()) continue;
+    ScrollToControl(GetField(field));
+    return Tell(complaint);
+  }
+  ItemDelivery draft;
+  draft.item_id = item_->id;
+  draft.recipient = GetLine(kRecipient);
+  draft.phone = GetLine(kPhone);
+  draft.city = GetLine(kCity);
+  draft.district = GetLine(kDistrict);
+  draft.address = GetLine(kAddress);
+  Await(GetGameCenter()->setItemDelivery(draft), [this](const Reply& reply) {
+    if (!reply.ok()) return Tell(Text::DeliveryNotSaved);
+    Tell(delivery_ ? Text::DeliveryChanged : Text::DeliveryOrdered, [this] { SlideBack(); });
+  });
+}
+
+void DeliveryFormUI::Remove() {
+  Await(GetGameCenter()->removeItem(*item_), [this](const Reply& reply) {
+    if (!reply.ok()) return Tell(Text::ItemNotRemoved);
+    ShowNotice(Text::Deleted);
+    SlideBack();
+  });
+}
+
+}  // namespace quorli

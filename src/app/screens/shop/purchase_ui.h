@@ -1,0 +1,76 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "app/backend/records/channel.h"
+#include "app/backend/records/schedule.h"
+#include "app/core/dialogs/dialog_ui.h"
+#include "app/core/screen/form_sections.h"
+#include "app/core/screen/lazy_screen.h"
+
+namespace quorli {
+
+class AboutUI;
+class DiscountUI;
+class ExAppLoginUI;
+class JoinChannelUI;
+class ProductPreset;
+
+// "每月 199 元", or the same for what is paid once.
+std::string FormatPrice(int32_t price, bool is_paid_once);
+
+// Sells a subscription or a ticket, and leads through the payment page. It ends with kOk only when
+// the server has confirmed that the user has it.
+//
+//   purchase_->SetChannel(channel);
+//   ShowDialog(*purchase_, [this] { ... });
+class PurchaseUI final : public DialogUI {
+ public:
+  const char* GetClassName() const override { return "PurchaseUI"; }
+  void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
+
+  // One who is about to join may be allowed to apply instead of paying.
+  void SetChannel(RefPtr<Channel> channel, bool is_joining = false);
+  void SetSchedule(RefPtr<Schedule> schedule);
+  // Only shows the price: such products are sold by a hosting program.
+  void SetProduct(const ProductPreset& product, RefPtr<Channel> channel);
+  // Whether the user has applied to join instead.
+  bool has_applied() const { return has_applied_; }
+
+ private:
+  enum class Mode { kChannel, kSchedule, kProduct };
+  using Perks = std::array<int32_t, 3>;
+
+  void SetOffer(Mode mode, const std::string& title, const std::string& price);
+  Perks GetPerks() const;
+  void ShowOffers();
+  void ShowExAppOffer();
+  void ShowDocument(ScreenText title, const std::string& file);
+  void ProveOtherAccount();
+  void Apply();
+
+  void Buy(const std::string& discount_code, bool with_class);
+  void OnOrdered(const Reply& reply);
+  void OnPaymentFinished(int64_t status, bool is_result_shown);
+  bool IsOwned() const;
+  void TellAndFinish(ScreenText message, DialogResult result);
+  void Finish(DialogResult result);
+
+  Mode mode_ = Mode::kChannel;
+  RefPtr<Channel> channel_;
+  RefPtr<Schedule> schedule_;
+  bool is_joining_ = false;
+  bool has_applied_ = false;
+  bool is_ordering_ = false;
+  bool is_paying_ = false;
+  float seconds_to_next_order_ = 0;
+  FormSections sections_;
+  LazyScreen<AboutUI> document_{*this};
+  LazyScreen<ExAppLoginUI> other_account_{*this};
+  LazyScreen<DiscountUI> discount_{*this};
+  LazyScreen<JoinChannelUI> application_{*this};
+};
+
+}  // namespace quorli

@@ -1,0 +1,77 @@
+#include "app/screens/shop/subscribe_list_ui.h"
+
+#include <utility>
+
+#include "app/backend/date_text.h"
+#include "app/backend/game_center.h"
+#include "app/core/dialogs/cancel_message_ui.h"
+#include "app/screens/shop/purchase_ui.h"
+#include "kit/base/date_time.h"
+#include "texts/classes.h"
+#include "texts/shop.h"
+
+namespace quorli {
+namespace {
+
+enum class CancelRefusal { kAlreadyCancelled = 903 };
+
+bool CanBeCancelled(const Subscription& subscription) {
+  using enum SubscriptionStatus;
+  const SubscriptionStatus status = subscription.status;
+  return subscription.auto_renewal && !subscription.IsExpired() &&
+         subscription.type != SubscriptionType::kEndless && status != kCancelled &&
+         status != kGranted && status != kClosed;
+}
+
+}  // namespace
+
+SubscriptionItem::SubscriptionItem(RefPtr<Subscription> shown) : subscription(std::move(shown)) {
+  record = subscription;
+  const bool is_endless = subscription->type == SubscriptionType::kEndless;
+  validity = is_endless ? GetText(Text::SubscribedForGood)
+                        : FormatDay(Text::SubscribedUntil, subscription->end_time);
+  left_text = FormatPrice(subscription->cost, is_endless);
+  // The texts of the statuses follow each other.
+  if (subscription->cost > 0) {
+    right_text = GetText(Text::TicketUnpaid + static_cast<int32_t>(subscription->status));
+  }
+  if (subscription->IsExpired()) right_text = GetText(Text::TicketExpired);
+  if (CanBeCancelled(*subscription)) button = ItemButton::kWorks;
+}
+
+void SubscribeListUI::BindControls(ContextObjects& context) {
+  CustomListUI::BindControls(context);
+  SetNoDataMessage("empty_tickets", Text::NoSubscriptions, Text::NoSubscriptionsHint);
+  AddLabel("NameLabel", [](const SubscriptionItem& item) {
+    return GetText(Text::SubscribedChannel, item.subscription->channel_name);
+  });
+  AddLabel("ValidLabel", &SubscriptionItem::validity);
+  SetSource([] { return GetGameCenter()->getSubscribeList(/*only_when_due=*/false); });
+  Follow({UIEventId::kSubscribeListAnswered});
+}
+
+std::optional<PageBars> SubscribeListUI::GetBars() { return PageBars{Text::MySubscriptions}; }
+
+void SubscribeListUI::FillItems() {
+  for (const RefPtr<Subscription>& subscription : GetGameCenter()->subscriptions) {
+    if (subscription->status != SubscriptionStatus::kUnpaid) AddItem(subscription);
+  }
+}
+
+void SubscribeListUI::OnItemClick(SubscriptionItem& item, int part) {
+  if (part != kRightButton) return;
+  ShowDialog(*reason_, [this, subscription = item.subscription] { Cancel(subscription); });
+}
+
+void SubscribeListUI::Cancel(const RefPtr<Subscription>& subscription) {
+  constexpr int kDay = 86400;
+  Await(GetGameCenter()->cancelSubscription(subscription->id, reason_->GetText()),
+        [this, end = AddSeconds(subscription->end_time, kDay)](const Reply& reply) {
+          if (reply.Is(CancelRefusal::kAlreadyCancelled)) return Tell(Text::AlreadyCancelled);
+          if (!reply.ok()) return Tell(Text::SubscriptionNotCancelled);
+          AskServer();
+          Tell(FormatDay(Text::SubscriptionEndsOn, end));
+        });
+}
+
+}  // namespace quorli

@@ -1,0 +1,46 @@
+#include "app/screens/shop/subscription_offer.h"
+
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/screens/chat/messages/message_list.h"
+#include "app/screens/shop/purchase_ui.h"
+#include "texts/shop.h"
+
+namespace quorli {
+
+SubscriptionOffer::SubscriptionOffer(ChatSessionUI& screen) : SessionPart(screen) {
+  screen.EachFrame([this](float) {
+    if (!screen_.IsVisible() || screen_.IsSliding()) return;
+    if (std::exchange(is_due_, false)) JoinOrPurchase();
+  });
+}
+
+void SubscriptionOffer::OnOpened() { is_due_ = screen_.IsContentLocked(); }
+
+bool SubscriptionOffer::OnTap(const MessageHit& hit) {
+  if (!hit.item->is_locked || screen_.is_board()) return false;
+  JoinOrPurchase();
+  return true;
+}
+
+void SubscriptionOffer::JoinOrPurchase(RefPtr<Channel> channel) {
+  if (!channel) channel = screen_.channel();
+  if (!channel) return;
+  if (GetGameCenter()->GetUid().empty()) {
+    return screen_.Confirm(Text::AskRegisterToSubscribe, [] {
+      GetUIManager()->PostEvent(UIEventId::kSessionEnded,
+                                static_cast<int64_t>(SessionEnd::kToRegister));
+    });
+  }
+  purchase_->SetChannel(std::move(channel));
+  screen_.ShowDialog(*purchase_, [this](DialogResult result) { OnClosed(result); });
+}
+
+void SubscriptionOffer::OnClosed(DialogResult result) {
+  if (result == DialogResult::kOk) return screen_.list().Refresh();
+  if (screen_.IsContentLocked()) screen_.SlideBack();
+}
+
+}  // namespace quorli

@@ -1,0 +1,87 @@
+#include "texts/items.h"
+
+#include "app/screens/items/item_frame_ui.h"
+#include "kit/base/presets/lookup_presets.h"
+#include "tests/app/screens/page_fixture.h"
+
+namespace quorli {
+namespace {
+
+class ItemsTest : public PageTest {
+ protected:
+  ItemsTest() { LoadZipCodePresets(); }
+
+  // The user has one unread item.
+  void OpenGoods(const std::string& code, const std::string& deliveries = "") {
+    const auto item = MakeRef<Item>();
+    item->id = "5";
+    item->name = "<b>Tea";
+    item->redeem_code = code;
+    store_.items.Add(item);
+    Enter(frame_);
+    Answer("getItemDeliveryList", deliveries);
+  }
+  void Write(const std::string& field, const std::string& text) {
+    Do("click=" + field);
+    Do("type=" + text);
+  }
+
+  ItemFrameUI& frame_ = MakeChild<ItemFrameUI>(page_);
+};
+
+TEST_F(ItemsTest, AnAddressIsSentOnceItIsComplete) {
+  OpenGoods("");
+  Click(GetText(Text::ClaimItem));
+  EXPECT_EQ(Sent("readItems", "item_sn"), "5");
+  Write("Edit0", "Ann");
+  Write("Edit1", "0912");
+  Click("DropButton1");
+  Click("台北市");
+  Click("SubmitButton");
+  EXPECT_EQ(ReadMessage(), GetText(Text::EnterDeliveryAddress));
+  Write("Edit4", "1 Main St");
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("setItemDelivery", "city"), "台北市");
+  Answer("setItemDelivery", R"("info":{"item_id":"5","recipient":"Ann"})");
+  EXPECT_EQ(ReadMessage(), GetText(Text::DeliveryOrdered));
+  stage_.Wait(1);
+  EXPECT_TRUE(Sees(GetText(Text::DeliveryOpen)));
+}
+
+TEST_F(ItemsTest, WhatIsOnItsWayCanOnlyBeRead) {
+  OpenGoods("", R"("list":[{"item_id":"5","recipient":"Ann","status":2}])");
+  Click(GetText(Text::ShowItem));
+  EXPECT_TRUE(Sees("Ann"));
+  EXPECT_FALSE(Sees("SubmitButton"));
+  EXPECT_FALSE(Sees("DropButton1"));
+}
+
+TEST_F(ItemsTest, ACodeIsShownWithoutAFormAndCanBeRemoved) {
+  OpenGoods("<i>42");
+  Click(GetText(Text::ShowItem));
+  EXPECT_TRUE(Sees("<i>42"));
+  EXPECT_FALSE(Sees("Edit0"));
+  Press(OptionButton::kAction);
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskRemoveItem));
+  Answer("removeItem");
+  stage_.Wait(1);
+  Answer("getItemDeliveryList");
+  EXPECT_TRUE(Sees(GetText(Text::NoItems)));
+}
+
+TEST_F(ItemsTest, APoolShowsItsPrizesInsteadOfTheUsersOwn) {
+  const auto pool = MakeRef<Pool>();
+  const auto prize = MakeRef<PoolPrize>();
+  prize->name = "Cake";
+  pool->prizes.Add(prize);
+  frame_.SetTarget(pool);
+  store_.items.Add(MakeRef<Item>());
+  Enter(frame_);
+  Click("PageButton2");
+  EXPECT_TRUE(Sees("Cake"));
+  EXPECT_FALSE(Sees(GetText(Text::ClaimItem)));
+  EXPECT_FALSE(Sees("PageButton4"));
+}
+
+}  // namespace
+}  // namespace quorli

@@ -1,0 +1,158 @@
+#include "app/screens/shop/purchase_ui.h"
+
+#include "app/screens/shop/subscribe_list_ui.h"
+#include "tests/app/screens/page_fixture.h"
+#include "texts/classes.h"
+#include "texts/shop.h"
+#include "tools/viewer/sample_services.h"
+
+namespace quorli {
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kOrder[] = R"("url":"http://pay.example/1",
+    "subscription":{"id":"s","channel_id":"7","type":3,"cost":199,"status":0})";
+constexpr char kPaid[] = R"("list":[{"id":"s","channel_id":"7","type":3,"cost":199,"status":1}])";
+
+class PurchaseTest : public PageTest {
+ protected:
+  PurchaseTest() {
+    channel_->id = "7";
+    channel_->price = 199;
+    channel_->discount_schedule_id = "9";
+    store_.channels.Add(channel_);
+  }
+  ~PurchaseTest() override { RemoveServices(); }
+
+  void Show() {
+    result_.reset();
+    page_.ShowDialog(purchase_, [this](DialogResult result) { result_ = result; });
+    stage_.Wait(0.5f);
+  }
+  void Order() {
+    purchase_.SetChannel(channel_);
+    Show();
+    Do("click=BuyButton");
+    Answer("addSubscription", kOrder);
+  }
+  void EndPayment(int status) {
+    stage_.manager().PostEvent(UIEventId::kPaymentFinished, status, false);
+    stage_.Wait(0.1f);
+  }
+
+  SampleBrowser& browser_ = InstallSample<SampleBrowser>();
+  RefPtr<Channel> channel_ = MakeRef<Channel>();
+  PurchaseUI& purchase_ = MakeChild<PurchaseUI>(page_);
+};
+
+TEST_F(PurchaseTest, APaymentCountsOnceTheServerConfirmsIt) {
+  Order();
+  EXPECT_EQ(browser_.page, "http://pay.example/1");
+  EndPayment(1);
+  EXPECT_EQ(ReadMessage(), "");
+  Answer("getSubscribeList", kPaid);
+  EXPECT_EQ(ReadMessage(), GetText(Text::SubscriptionPaid));
+  EXPECT_EQ(result_, DialogResult::kOk);
+  EXPECT_FALSE(channel_->NeedsPayment());
+}
+
+TEST_F(PurchaseTest, APageThatOnlyPretendsBuysNothing) {
+  Order();
+  EndPayment(1);
+  Answer("getSubscribeList");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PaymentNotConfirmed));
+  EXPECT_EQ(result_, DialogResult::kClose);
+  EXPECT_TRUE(channel_->NeedsPayment());
+}
+
+TEST_F(PurchaseTest, ADoubleClickOrdersOnceAndAClosedPageCanBeOpenedAgain) {
+  Order();
+  const HTTPRequest* const first = server_.Find("addSubscription");
+  Do("click=BuyButton");
+  EXPECT_EQ(server_.Find("addSubscription"), first);
+
+  browser_.Close();
+  stage_.Wait(2);
+  EXPECT_TRUE(Sees("PendingLabel"));
+  Do("click=BuyButton");
+  const HTTPRequest* const second = server_.Find("addSubscription");
+  Do("click=BuyButton");
+  EXPECT_EQ(server_.Find("addSubscription"), second);
+  Answer("addSubscription", kOrder);
+  EndPayment(0);
+  EXPECT_EQ(ReadMessage(), GetText(Text::NotPaid));
+  EXPECT_EQ(result_, DialogResult::kClose);
+}
+
+TEST_F(PurchaseTest, AWrongCodeCanBeFollowedByOneThatPaysEverything) {
+  const auto schedule = MakeRef<Schedule>();
+  schedule->id = schedule->discount_schedule_id = "9";
+  schedule->price = 300;
+  purchase_.SetSchedule(schedule);
+  Show();
+  const auto enter_code = [&](const std::string& code) {
+    Click("DiscountLabel");
+    Do("type=" + code);
+    Do("key=enter");
+    stage_.Wait(0.1f);
+    EXPECT_EQ(Sent("signupSchedule", "discount_code"), code);
+  };
+  enter_code("WRONG");
+  Answer("signupSchedule", R"("state":901)");
+  EXPECT_THAT(ReadMessage(), HasSubstr(GetText(901)));
+  enter_code("FREE");
+  Answer("signupSchedule", R"("ticket":{"id":"t","schedule_id":"9","cost":0,"status":1})");
+  EXPECT_EQ(ReadMessage(), GetText(Text::SignedUpForClass));
+  EXPECT_EQ(result_, DialogResult::kOk);
+  EXPECT_EQ(browser_.page, "");
+}
+
+TEST_F(PurchaseTest, AnAccountOfAnotherAppStandsInForPaying) {
+  const auto product = MakeRef<ExAppProduct>();
+  product->app_id = 2;
+  channel_->exapp_products.Add(product);
+  purchase_.SetChannel(channel_);
+  Show();
+  Click("ExAppButton");
+  Do("type=ann");
+  Click("LoginButton");
+  EXPECT_EQ(server_.Find("add3rdPartySubscription"), nullptr);
+  Do("click=PassEdit");
+  Do("type=secret");
+  Click("LoginButton");
+  Answer("add3rdPartySubscription", R"("state":6)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::WrongOtherLogin));
+  Click("LoginButton");
+  EXPECT_EQ(Sent("add3rdPartySubscription", "account"), "ann");
+  Answer("add3rdPartySubscription",
+         R"("subscription":{"id":"s","channel_id":"7","type":3,"status":8})");
+  EXPECT_EQ(ReadMessage(), GetText(Text::Subscribed));
+  EXPECT_EQ(result_, DialogResult::kOk);
+}
+
+TEST_F(PurchaseTest, OnlyARenewingSubscriptionCanBeCancelled) {
+  Enter(MakeChild<SubscribeListUI>(page_));
+  Answer("getSubscribeList", R"("list":[{"id":"s","channel_name":"Books","type":1,"cost":199,
+      "status":1,"auto_renewal":1,"end_time":"2098/12/31 10:0:0"}])");
+  const Subscription renewing = *store_.subscriptions.At(0);
+  const std::function<void(Subscription&)> changes[] = {
+      [](Subscription& s) { s.auto_renewal = false; },
+      [](Subscription& s) { s.status = SubscriptionStatus::kGranted; },
+      [](Subscription& s) { s.type = SubscriptionType::kEndless; },
+      [](Subscription& s) { s.end_time.tm_year = 100; }};
+  for (const auto& change : changes) {
+    const auto other = MakeRef<Subscription>(renewing);
+    change(*other);
+    EXPECT_EQ(SubscriptionItem(other).button, ItemButton::kNone);
+  }
+
+  Click("取消訂閱");
+  Click("OkButton");
+  EXPECT_EQ(Sent("cancelSubscription", "subscriptionId"), "s");
+  Answer("cancelSubscription");
+  EXPECT_THAT(ReadMessage(), HasSubstr("2099/1/1"));
+}
+
+}  // namespace
+}  // namespace quorli
