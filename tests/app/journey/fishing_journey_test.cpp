@@ -15,6 +15,10 @@ TEST_F(JourneyTest, ATurnAtThePoolCostsARod) {
     user.See("新手池塘");
     user.Click("RightButton");
     user.See("夕陽海灣");
+    user.Click("獎品");
+    user.See("青嶼航運");
+    user.Press("escape");
+    user.See("夕陽海灣");
     int32_t rods = 0;
     user.RunBetweenFrames([&] {
       rods = store.user.rods;

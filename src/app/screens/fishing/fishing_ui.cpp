@@ -6,6 +6,7 @@
 #include "app/core/music_manager.h"
 #include "app/screens/fishing/fishing_result_ui.h"
 #include "app/screens/fishing/pool_scene.h"
+#include "app/screens/items/item_frame_ui.h"
 #include "app/screens/stock/buy_stock_ui.h"
 #include "app/stock/stock_preset.h"
 #include "kit/ui/controls/label.h"
@@ -46,6 +47,7 @@ void FishingUI::BindControls(ContextObjects& context) {
   };
   talk_.emplace(*Require<KW_HTMLViewer>("ChatHTML"));
   OnClick("StartButton", [this] { OnStartClick(); });
+  OnClick("GiftButton", [this] { ShowItems(nullptr); });
   OnClick("LeftButton", [this] { PreviousPool(); });
   OnClick("RightButton", [this] { NextPool(); });
 
@@ -60,7 +62,12 @@ void FishingUI::BindControls(ContextObjects& context) {
 std::optional<PageBars> FishingUI::GetBars() {
   const PoolScene* const scene = CurrentScene();
   if (!scene) return PageBars{Text::Fishing};
-  return PageBars{scene->pool()->name};
+  PageBars bars{scene->pool()->name};
+  if (!turn_) {
+    bars.buttons = {
+        {OptionButton::kAction, [this, pool = scene->pool()] { ShowItems(pool); }, Text::Prizes}};
+  }
+  return bars;
 }
 
 void FishingUI::OnVisibleChanged(bool visible) {
@@ -209,6 +216,11 @@ void FishingUI::UpdateControls() {
   if (ClampIndex(current_ + 1) == current_) Require("RightButton")->Hide();
   Require("StartButton")->SetEnabled(!scenes_.empty());
   UpdateBars();
+}
+
+void FishingUI::ShowItems(RefPtr<Pool> pool) {
+  item_frame_->SetTarget(std::move(pool));
+  SlideOutTo(*item_frame_);
 }
 
 // --- A turn ---

@@ -13,6 +13,7 @@ namespace quorli {
 
 class BuyStockUI;
 class FishingResultUI;
+class ItemFrameUI;
 class PoolScene;
 
 // The fishing game: a scene for each open pool, of which one is shown. The server draws the prize
@@ -56,6 +57,8 @@ class FishingUI final : public CustomUI {
   void UpdateHeader();
   void UpdateCounters();
   void UpdateControls();
+  // The prizes of a pool, or for null what the user owns.
+  void ShowItems(RefPtr<Pool> pool);
 
   void OnStartClick();
   void OnDrawAnswered(const Reply& reply);
@@ -72,6 +75,7 @@ class FishingUI final : public CustomUI {
   std::optional<Turn> turn_;
   LazyScreen<FishingResultUI> result_dialog_{*this};
   LazyScreen<BuyStockUI> buy_stock_{*this};
+  LazyScreen<ItemFrameUI> item_frame_{*this};
 };
 
 }  // namespace quorli
