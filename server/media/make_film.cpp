@@ -3,9 +3,11 @@
 // Or makes the slides in a folder into a lesson, as one film and as the segments of a live stream:
 //   make_film FOLDER
 
+#include <fcntl.h>
 #include <gst/app/gstappsrc.h>
 #include <gst/gst.h>
 #include <png.h>
+#include <unistd.h>
 
 #include <cstdint>
 #include <functional>
@@ -87,7 +89,24 @@ bool WritePan(const char* picture_path, const char* path) {
                 "vp8enc deadline=1 target-bitrate=600000 ! webmmux ! filesink name=file", path);
 }
 
-// The H.264 encoder prints "cmInitParaError" at the end of each film, which is whole all the same.
+// The H.264 encoder prints an error when it is flushed, although the film is whole. Real failures
+// are known by the pipeline's result.
+class QuietErrors {
+ public:
+  QuietErrors() {
+    const int nowhere = open("/dev/null", O_WRONLY);
+    dup2(nowhere, STDERR_FILENO);
+    close(nowhere);
+  }
+  ~QuietErrors() {
+    dup2(saved_, STDERR_FILENO);
+    close(saved_);
+  }
+
+ private:
+  const int saved_ = dup(STDERR_FILENO);
+};
+
 bool WriteLesson(const std::string& folder) {
   constexpr int kSlideFrames = quorli::kSlideSeconds * kFramesPerSecond;
   std::vector<Picture> slides;
@@ -102,6 +121,7 @@ bool WriteLesson(const std::string& folder) {
   const std::string video =
       "openh264enc bitrate=1500000 qp-max=22 scene-change-detection=false gop-size=" +
       std::to_string(kSlideFrames) + " ! h264parse ! ";
+  const QuietErrors quiet;
   return Encode(film, video + "mp4mux faststart=true ! filesink name=file",
                 folder + "/lesson.mp4") &&
          Encode(film,

@@ -38,11 +38,14 @@ TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
     kai.Click("第一次種小番茄");
     kai.See("300 元");
     kai.Click("SignupButton");
+    kai.Click("BuyButton");
     kai.WaitUntil([&] { return !browser->page.empty(); });
     kai.RunBetweenFrames([&] {
       const std::string result = Press(server_, browser->page, "pay=1");
       AppFilterWebNavigation(result.substr(0, result.find("status=") + 8));
     });
+    kai.See("付款完成，門票已經放進「我的」。");
+    kai.Click("好");
     kai.See("CountdownLabel");
     Announce("paid");
 
