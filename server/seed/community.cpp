@@ -63,12 +63,7 @@ void AddVisitor(SeedContext& context, const Section& person) {
 // So that no list is empty at the first look.
 void GiveToNewcomer(SeedContext& context) {
   Database& data = context.data;
-  const Values you{{"you", context.FindPerson(kYou)}, {"id", data.NewId()}};
-  data.Change(
-      "INSERT INTO item (id, uid, name, type, value, image, create_time, expired_time, "
-      "redeem_desc) SELECT :id, :you, name, 0, value, image, unixepoch('now', '-2 days'), "
-      "unixepoch('now', '+60 days'), redeem_desc FROM pool_prize ORDER BY id LIMIT 1",
-      you);
+  const Values you{{"you", context.FindPerson(kYou)}};
   // Of each kind, the latest chat that somebody else has sent.
   for (const std::string& chat : data.FindTexts(
            "SELECT max(c.id) FROM chat c JOIN room_member m USING (room_id) "

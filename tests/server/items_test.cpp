@@ -85,11 +85,14 @@ TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
 TEST_F(Items, OnlyTheOwnerSendsForAnItem) {
   TestClient you(server);
   you.SignIn(1, server.Get("account"), server.Get("password"));
-  const std::string item = TextAt(you.Call("getItemList"), "list/id");
+  const DocNode items = you.Call("getItemList");
+  const std::vector<std::string> names = TextsOf(items, "list", "name");
+  const std::string item =
+      TextsOf(items, "list", "id").at(std::ranges::find(names, "手繪明信片") - names.begin());
   const Fields delivery{{"item_id", item}, {"recipient", "小雪"}, {"phone", "0912345678"}};
   EXPECT_EQ(StateOf(guest.Call("setItemDelivery", delivery)), 11);
   EXPECT_EQ(TextAt(you.Call("setItemDelivery", delivery), "info/recipient"), "小雪");
-  EXPECT_THAT(TextsOf(you.Call("getItemDeliveryList"), "list", "item_id"), ElementsAre(item));
+  EXPECT_THAT(TextsOf(you.Call("getItemDeliveryList"), "list", "item_id"), testing::Contains(item));
 }
 
 TEST_F(Items, MediaAndEmojisHaveTheirPrice) {

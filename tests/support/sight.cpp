@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kit/graphics/text/text_reader.h"
+#include "kit/ui/controls/edit_base.h"
 #include "kit/ui/desktop.h"
 #include "kit/ui/layout/project.h"
 
@@ -36,14 +37,9 @@ std::optional<Point> FindControl(const KW_Desktop& desktop, const std::string& n
   return std::nullopt;
 }
 
-struct SeenText {
-  std::string text;
-  Point middle;
-};
-
 // From the back to the front. Rows of lists are no controls, so what is drawn has to be read.
-std::vector<SeenText> ReadTexts(const KW_Desktop& desktop, Wish wish) {
-  std::vector<SeenText> texts;
+std::vector<Target> ReadTexts(const KW_Desktop& desktop, Wish wish) {
+  std::vector<Target> texts;
   const std::vector<KW_Control*> controls = desktop.controls();
   for (KW_Control* const control : controls | std::views::reverse) {
     if (!control->visible()) continue;
@@ -61,11 +57,11 @@ std::vector<SeenText> ReadTexts(const KW_Desktop& desktop, Wish wish) {
 }
 
 std::optional<Point> FindText(const KW_Desktop& desktop, const std::string& text, Wish wish) {
-  const std::vector<SeenText> texts = ReadTexts(desktop, wish);
-  const SeenText* part = nullptr;
-  for (const SeenText& seen : texts | std::views::reverse) {
-    if (seen.text == text) return seen.middle;
-    if (!part && seen.text.find(text) != std::string::npos) part = &seen;
+  const std::vector<Target> texts = ReadTexts(desktop, wish);
+  const Target* part = nullptr;
+  for (const Target& seen : texts | std::views::reverse) {
+    if (seen.name == text) return seen.middle;
+    if (!part && seen.name.find(text) != std::string::npos) part = &seen;
   }
   if (!part) return std::nullopt;
   return part->middle;
@@ -76,6 +72,20 @@ std::optional<Point> FindText(const KW_Desktop& desktop, const std::string& text
 std::optional<Point> FindInSight(const KW_Desktop& desktop, const std::string& what, Wish wish) {
   const std::optional<Point> control = FindControl(desktop, what, wish);
   return control ? control : FindText(desktop, what, wish);
+}
+
+std::vector<Target> ListTargets(const KW_Desktop& desktop) {
+  std::vector<Target> targets = ReadTexts(desktop, Wish::kTouch);
+  for (const KW_Control* const control : desktop.controls()) {
+    const Point middle = GetMiddle(control->bounds());
+    const bool invites = control->on_click || dynamic_cast<const KW_EditBase*>(control);
+    if (!invites || !control->visible() ||
+        !IsWithinReach(desktop, *control, middle, Wish::kTouch)) {
+      continue;
+    }
+    targets.push_back({control->project()->FindObjectByControl(control)->name(), middle});
+  }
+  return targets;
 }
 
 }  // namespace quorli

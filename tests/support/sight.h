@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "kit/base/geometry.h"
 
@@ -14,5 +15,12 @@ class KW_Desktop;
 // found, and to be touched the screen must also take the pointer, as one that is leaving doesn't.
 enum class Wish { kSee, kTouch };
 std::optional<Point> FindInSight(const KW_Desktop& desktop, const std::string& what, Wish wish);
+
+// All that invites a press: texts, buttons and fields, as FindInSight would be asked for them.
+struct Target {
+  std::string name;
+  Point middle;
+};
+std::vector<Target> ListTargets(const KW_Desktop& desktop);
 
 }  // namespace quorli

@@ -11,12 +11,9 @@
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_entry.h"
 #include "app/screens/shop/iap_list_ui.h"
-#include "app/screens/stock/stock_list_ui.h"
-#include "app/stock/stock_center.h"
 #include "kit/base/text_table.h"
 #include "texts/common.h"
 #include "texts/home.h"
-#include "texts/stocks.h"
 
 namespace quorli {
 namespace {
@@ -38,7 +35,6 @@ const std::vector<MenuEntry>& AllEntries() {
       {Text::NewChannel, "entry_new", OpenNewChannel},
       {Text::Quizzes, "entry_quizzes", OpenQuizzes, AreQuizzesOffered},
       {Text::MyItems, "entry_items", Open<ItemFrameUI>},
-      {Text::MyStocks, "entry_stocks", Open<StockListUI>, HasStockService},
       {Text::Fishing, "entry_fishing", Open<FishingUI>},
       {Text::Notifications, "entry_notifications", Open<NotificationListUI>},
       {Text::Store, "entry_store", Open<IAPListUI>},

@@ -4,7 +4,6 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/screen/main_frame_ui.h"
-#include "app/screens/chat/messages/message_list.h"
 #include "app/screens/shop/purchase_ui.h"
 #include "texts/shop.h"
 
@@ -39,7 +38,7 @@ void SubscriptionOffer::JoinOrPurchase(RefPtr<Channel> channel) {
 }
 
 void SubscriptionOffer::OnClosed(DialogResult result) {
-  if (result == DialogResult::kOk) return screen_.list().Refresh();
+  if (result == DialogResult::kOk) return screen_.Reopen();
   if (screen_.IsContentLocked()) screen_.SlideBack();
 }
 

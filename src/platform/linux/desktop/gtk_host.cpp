@@ -28,6 +28,7 @@ bool Start() {
   if (!g_is_running) DebugLog("GTK finds no X display: no pages, dialogs or videos in the window");
   // While nobody holds the main context, other threads run there what is meant for this one.
   g_main_context_acquire(nullptr);
+  GtkHost::RestoreContext();
   return g_is_running;
 }
 
@@ -70,8 +71,12 @@ bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
   const guint timer = g_timeout_add(kLongestWaitMilliseconds, stop, &is_late);
   while (!is_so() && !is_late) g_main_context_iteration(nullptr, TRUE);
   g_source_remove(timer);
-  if (MainWindow* window = GetMainWindow()) window->RestoreContext();
+  RestoreContext();
   return is_so();
+}
+
+void GtkHost::RestoreContext() {
+  if (MainWindow* window = GetMainWindow()) window->RestoreContext();
 }
 
 void GtkHost::ShowOverMainWindow(GtkWidget* widget) {
@@ -82,6 +87,7 @@ void GtkHost::ShowOverMainWindow(GtkWidget* widget) {
   const guint32 now = gdk_x11_get_server_time(window);
   gdk_x11_window_set_user_time(window, now);
   gtk_window_present_with_time(GTK_WINDOW(widget), now);
+  RestoreContext();
 }
 
 bool GtkHost::HasWindow() {

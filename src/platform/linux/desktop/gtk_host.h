@@ -18,6 +18,9 @@ class GtkHost {
   static bool Pump();
   // For the few answers that can't wait for a later frame. False when it takes too long.
   static bool WaitUntil(const std::function<bool()>& is_so);
+  // For after calls that may have made another GL context current. What the rest of the frame draws
+  // and uploads would be lost.
+  static void RestoreContext();
   // Shows a window in front, with the focus, and ties it to the main window: it stays above that
   // one, and is minimised with it.
   static void ShowOverMainWindow(GtkWidget* window);

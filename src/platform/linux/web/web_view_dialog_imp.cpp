@@ -1,5 +1,6 @@
 #include "platform/linux/web/web_view_dialog_imp.h"
 
+#include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/system_opener.h"
 
 namespace quorli {
@@ -9,6 +10,7 @@ bool WebViewDialogImp::ShowPage(const std::string& address) {
   if (!window_) MakeWindow();
   window_->overlay.Show();
   window_->page.Load(address);
+  GtkHost::RestoreContext();
   return true;
 }
 

@@ -27,8 +27,6 @@ PostBoard::PostBoard(ChatSessionUI& screen)
     cards().LayOut();
   });
   screen.Listen(UIEventId::kChannelListChanged, [this] { screen_.UpdateBars(); });
-  // The server has withheld the content of locked posts.
-  screen.Listen(UIEventId::kAddSubscriptionAnswered, [this] { Load(/*keeps_place=*/true); });
   screen.Handle(UIEventId::kPageSelecting, [this](const UIEvent&) {
     cards().ShowEnd(MessageList::Motion::kScroll);
     Load(/*keeps_place=*/true);

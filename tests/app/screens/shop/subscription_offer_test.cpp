@@ -1,0 +1,40 @@
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "tests/app/screens/chat/chat_fixture.h"
+
+namespace quorli {
+namespace {
+
+// The user hasn't paid, and the server has withheld what was said.
+class LockedRoomTest : public ChatTest {
+ protected:
+  LockedRoomTest() {
+    channel_->price = 99;
+    for (const int number : {1, 2}) AddChat(number, "");
+    screen_.SetChannel(channel_);
+    screen_.SetChatSession(room_);
+    page_.SlideOutTo(screen_);
+    stage_.Wait(1);
+    Answer("getChatList");
+  }
+
+  TestPage& page_ = Open<TestPage>();
+  ChatSessionUI& screen_ = MakeChild<ChatSessionUI>(page_, SessionType::kChannelRoom);
+};
+
+TEST_F(LockedRoomTest, IsLeftWhenTheOfferIsDeclined) {
+  Do("click=CloseButton");
+  stage_.Wait(1);
+  EXPECT_TRUE(page_.IsVisible());
+}
+
+TEST_F(LockedRoomTest, FetchesWhatWasWithheldOnceItIsPaidFor) {
+  Do("click=BuyButton");
+  Answer("addSubscription", R"("subscription":{"id":"s","channel_id":"7","type":3,"status":1})");
+  ReadMessage();
+  EXPECT_EQ(*server_.Find("getChatList")->GetParam("first_chat_sn"), GetId(1));
+  Answer("getChatList", R"("chat_list":[{"id":"1001","seq":1,"text":"秘密"}])");
+  Do("see=秘密");
+}
+
+}  // namespace
+}  // namespace quorli
