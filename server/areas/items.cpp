@@ -120,6 +120,10 @@ double GetSharePrice(const std::string& code) {
   return *price;
 }
 
+// In whole coins, rounded down as the client shows it. A sale can't gain from the rounding, because
+// purchases are never merged into one item.
+int64_t GetWorth(double price, int64_t shares) { return std::llround(price * 100) * shares / 100; }
+
 // Only what was caught is for sale, at its own price.
 void BuyItem(Call& call) {
   const int64_t quantity = call.GetNumber("quantity");
@@ -130,7 +134,7 @@ void BuyItem(Call& call) {
   if (call.GetNumber("type") == kStock) {
     const double price = GetSharePrice(call.Get("sub_type"));
     call.Set("_price", std::to_string(price));
-    Pay(call, std::llround(std::ceil(price * static_cast<double>(quantity))));
+    Pay(call, GetWorth(price, quantity));
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
         "image, "
@@ -161,7 +165,7 @@ void SellItem(Call& call) {
   Call::Require(quantity >= 1 && quantity <= call.FindNumber(std::string("SELECT quantity") + kOwn),
                 kNotFound);
   const double price = GetSharePrice(call.FindText(std::string("SELECT sub_type") + kOwn));
-  Earn(call, std::llround(std::floor(price * static_cast<double>(quantity))));
+  Earn(call, GetWorth(price, quantity));
   call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
   AnswerCoins(call);
   call.AnswerRecord<Item>("item", "SELECT * FROM item WHERE id = :item_sn");

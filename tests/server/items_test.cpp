@@ -68,7 +68,7 @@ TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
   const DocNode bought = buy("1006", "5");
   const double cost = std::stod(TextAt(bought, "item/init_value"));
   EXPECT_GT(cost, 3);
-  EXPECT_NEAR(std::stoi(TextAt(bought, "coins")), 110 - 5 * cost, 1.001);
+  EXPECT_EQ(std::stoi(TextAt(bought, "coins")), 110 - static_cast<int>(5 * cost + 0.001));
   const std::string item = TextAt(bought, "item/id");
   const auto sell = [&](const char* quantity) {
     return guest.Call("sellItem",

@@ -1,7 +1,7 @@
 #include "app/screens/stock/buy_stock_ui.h"
 
 #include <algorithm>
-#include <cctype>
+#include <cmath>
 
 #include "app/backend/game_center.h"
 #include "app/screens/chat/messages/markup_links.h"
@@ -74,7 +74,8 @@ void BuyStockUI::UpdateStock() {
 }
 
 void BuyStockUI::UpdateTotal() {
-  const auto total = static_cast<int64_t>(static_cast<float>(quantity_) * price_);
+  // In hundredths, because a product of floats can fall just short of a whole coin.
+  const int64_t total = std::llround(price_ * 100.0) * quantity_ / 100;
   const int32_t coins = GetGameCenter()->user.coins;
   Require<KW_HTMLViewer>("TotalHTML")
       ->SetText(
