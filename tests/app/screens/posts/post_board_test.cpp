@@ -1,4 +1,5 @@
 #include "tests/app/screens/posts/board_fixture.h"
+#include "tools/viewer/sample_market.h"
 
 namespace quorli {
 namespace {
@@ -18,6 +19,15 @@ TEST_F(BoardTest, PutsPartsOnTheirCardInTheirOrder) {
   EXPECT_THAT(files, ElementsAre("102", "101"));
   EXPECT_TRUE(Sees("b&c.pdf"));
   EXPECT_THAT(cards().items().front().GetMarkup(), testing::HasSubstr("#notes"));
+}
+
+TEST_F(BoardTest, StocksOfTheTextAndOfAttachedChartsGetBoxesThatOpenThem) {
+  SampleMarket market;
+  OpenBoard(Json(100, R"("text":"<a href=\"#1001\">#1001</a>")") + "," +
+            Json(101, R"("root_id":"100","type":2,"text":"<a href=\"#1002\">chart</a>")"));
+  EXPECT_TRUE(Sees("禾曜電子"));
+  Click("青嶼航運");
+  EXPECT_TRUE(Sees("行事曆"));
 }
 
 TEST_F(BoardTest, OpensAtTheFirstUnreadPostAndMovesTheMark) {

@@ -28,6 +28,13 @@ std::string GetDateText(const PostItem& item) {
 
 bool HasMenu(const PostItem& item) { return !item.is_locked && !item.GetUnsent(); }
 
+// A shared chart is a part, and its text is the link to its stock. A file's text is a plain name.
+std::string JoinTexts(const MessageItem& item) {
+  std::string markup = item.record->type == ContentType::kFile ? "" : item.record->text;
+  for (const RefPtr<MessageItem>& part : item.parts) markup += JoinTexts(*part);
+  return markup;
+}
+
 int GetTextWidth(KW_Label& label, const std::string& text) {
   label.canvas().SetFont(label.font());
   return std::min(label.canvas().TextExtent(text).width, label.width());
@@ -94,7 +101,7 @@ void PostPainter::Measure(MessageItem& row) const {
 
 void PostPainter::BuildStockLinks(PostItem& item) const {
   const int width = text_->width() - 2 * text_->margin();
-  std::pair source(item.IsCovered() ? "" : item.record->text, width);
+  std::pair source(item.IsCovered() ? "" : JoinTexts(item), width);
   if (source == item.stock_links_source) return;
   // The row's own document may be cut short, or be that of a text which isn't shown any more.
   HTMLDocument whole;
