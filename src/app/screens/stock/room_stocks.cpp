@@ -12,6 +12,7 @@ RoomStocks::RoomStocks(ChatSessionUI& screen) : SessionPart(screen), charts_(scr
   Composer* const composer = screen.FindPart<Composer>();
   if (!composer || !HasStockService()) return;
   charts_.on_share = [this](const ChatMessageDraft& draft) { screen_.ShareDraft(draft); };
+  charts_.may_share = [composer] { return composer->MayWrite(); };
   ChatInputUI& input = composer->input();
   input.AddFeature(ChatFeature::kStock, {Text::StockCharts, [this] { charts_.Pick(); }});
   input.AddFeature(ChatFeature::kMarketIndex,

@@ -9,7 +9,7 @@ namespace quorli {
 
 void StockOpener::Open(const std::string& code) {
   if (!HasStockService() || !chart_->SetStock(code)) return screen_.ShowNotice(Text::UnknownStock);
-  chart_->SetSharable(on_share != nullptr);
+  chart_->SetSharable(on_share && may_share());
   screen_.SlideOutTo(*chart_, [this] { on_share(chart_->MakeSharedDraft()); });
 }
 

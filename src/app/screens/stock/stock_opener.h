@@ -26,6 +26,8 @@ class StockOpener {
 
   // When it is set, the charts can be shared; it gets the picture once the screen is back.
   std::function<void(const ChatMessageDraft& draft)> on_share;
+  // Whether the screen could take a picture at the moment.
+  std::function<bool()> may_share = [] { return true; };
 
  private:
   CustomUI& screen_;

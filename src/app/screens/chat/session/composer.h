@@ -20,6 +20,7 @@ class Composer final : public SessionPart {
   explicit Composer(ChatSessionUI& screen);
 
   ChatInputUI& input() { return *input_; }
+  bool MayWrite() const;
   // Shows or hides the input bar, after something has changed that decides who may write.
   void UpdateInputBar();
   // What the next message replies to.
@@ -35,7 +36,6 @@ class Composer final : public SessionPart {
   void PlaceBar(Rect& area) override;
 
  private:
-  bool MayWrite() const;
   void SaveDraft();
   void ShowMentions(const std::optional<std::string>& typed_name);
   bool OnPicturePasted(const std::string& file);
