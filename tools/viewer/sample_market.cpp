@@ -40,8 +40,10 @@ SampleMarket::SampleMarket()
 SampleMarket::~SampleMarket() { StockPresets().Clear(); }
 
 bool SampleMarket::Submit(RefPtr<HTTPRequest> request) {
-  request->reply = Answer(request->url);
-  SetStatus(*request, HTTPRequest::Status::kDone);
+  const bool fails = !failing_.empty() && request->url.find(failing_) != std::string::npos;
+  if (fails) failing_.clear();
+  request->reply = fails ? "" : Answer(request->url);
+  SetStatus(*request, fails ? HTTPRequest::Status::kFailed : HTTPRequest::Status::kDone);
   CallbackOf (*request)(*request);
   return true;
 }

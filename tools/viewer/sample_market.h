@@ -15,6 +15,8 @@ class SampleMarket final : private HTTPConnection {
 
   // A stock's quote, order book, minute bars and trades, so many trades after noon.
   void Push(const std::string& code, int trades_later = 0);
+  // The next request whose address contains that text fails.
+  void FailOnce(const std::string& address_part) { failing_ = address_part; }
 
  private:
   bool Submit(RefPtr<HTTPRequest> request) override;
@@ -23,6 +25,7 @@ class SampleMarket final : private HTTPConnection {
   void SetRewrite(const std::string&, const std::string&) override {}
   bool RewriteUrl(std::string*) const override { return false; }
 
+  std::string failing_;
   TaskScheduler workers_;  // never started, so no feed connects
   PLIX_Center center_;
 };

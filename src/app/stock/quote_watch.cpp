@@ -22,20 +22,22 @@ void QuoteWatch::FetchTradesAgain() {
 void QuoteWatch::Update(float seconds) {
   PLIX_Center& center = *GetStockCenter();
   const std::string& code = security_.code;
-  std::string id;
+  std::string id, book_id;
   if (security_.is_index()) {
     center.feeds().SubscribeIndex(security_.index_key, &id);
-    return;
+  } else {
+    center.feeds().SubscribeStock(code, &book_id);
+    center.feeds().SubscribeQuote(code, &id);
   }
-  center.feeds().SubscribeStock(code, &id);
-  const auto [is_subscribed, quote] = center.FindStock(code);
-  if (!is_subscribed || !quote) return;
+  const std::optional<LiveQuote> quote = FindLiveQuote(security_);
+  if (id.empty() || !quote) return;
 
   if (trading_day_ && trading_day_ != quote->time.date) {
     center.ClearReports(code);
     FetchTradesAgain();
   }
   trading_day_ = quote->time.date;
+  if (security_.is_index()) return;  // its feed brings the whole day
   seconds_to_next_try_ -= seconds;
   if (needs_trades_ && seconds_to_next_try_ <= 0 && center.RequestMatchHistory(code)) {
     center.RequestTradeTotals(code);

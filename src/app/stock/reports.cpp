@@ -112,7 +112,7 @@ bool PLIX_Center::RequestChart(ChartPeriod period, const std::string& code, int 
     if (state == kStockAnswerOk) StoreChart(period, code, count, *report);
     if (const size_t name = url.find(kDayReport); state == kStockAnswerOk && name != url.npos) {
       FetchInvestors(std::string(url).replace(name, kDayReport.size(), kInvestorReport), code,
-                     false);
+                     count, false);
     }
     PostServiceEvent(UIEventId::kChartAnswered, state, code);
   });
@@ -128,25 +128,28 @@ void PLIX_Center::StoreChart(ChartPeriod period, const std::string& code, int co
   }
   // The few days that a chat asks for must not shorten an open chart.
   Chart& chart = charts_[code][period];
-  if (count >= chart.requested_count) chart = {std::move(candles), count};
+  if (count >= chart.requested_count)
+    chart = {std::move(candles), count, period != ChartPeriod::kDay};
 }
 
 bool PLIX_Center::RequestInvestorReport(const std::string& code, int count, bool use_max_age) {
   const std::string path = GetText(Text::InvestorReportPath, UrlEncode(code), count);
-  return FetchInvestors(MakeUrl(path), code, use_max_age);
+  return FetchInvestors(MakeUrl(path), code, count, use_max_age);
 }
 
-bool PLIX_Center::FetchInvestors(const std::string& url, const std::string& code,
+bool PLIX_Center::FetchInvestors(const std::string& url, const std::string& code, int count,
                                  bool use_max_age) {
   return Fetch(url, use_max_age, [=, this](const HTTPRequest& request, const DocNode* report) {
     const StockAnswerState state = OnRequestDone(request, report);
-    if (state == kStockAnswerOk) MergeInvestors(code, *report);
+    if (state == kStockAnswerOk) MergeInvestors(code, count, *report);
     PostServiceEvent(UIEventId::kChartAnswered, state, code);
   });
 }
 
-void PLIX_Center::MergeInvestors(const std::string& code, const DocNode& report) {
-  std::vector<CandleChartData>& days = charts_[code][ChartPeriod::kDay].rows;
+void PLIX_Center::MergeInvestors(const std::string& code, int count, const DocNode& report) {
+  Chart& chart = charts_[code][ChartPeriod::kDay];
+  if (count >= chart.requested_count) chart.has_investors = true;
+  std::vector<CandleChartData>& days = chart.rows;
   for (const DocNode& row : GetRows(report)) {
     const auto date = row.children().empty() ? std::nullopt : MarketDate::Parse(GetCell(row, 0));
     if (!date) continue;

@@ -142,7 +142,7 @@ StockAnswerState PLIX_Center::OnRequestDone(const HTTPRequest& request, const Do
     text = GetText(Text::StockAnswerUnreadable);
   } else if (!host_.is_reachable()) {
     text = GetText(Text::StockNetworkDown);
-  } else if (request.http_code == 0) {
+  } else if (request.http_code == 0 || request.http_code == 200) {  // none, or one that broke off
     text = GetText(Text::StockServerSilent);
   }
   ShowFailure(text + GetText(Text::StockTryLater));

@@ -43,6 +43,7 @@ class PLIX_Center {
   struct Chart {
     std::vector<CandleChartData> rows;  // oldest first
     int requested_count = 0;            // 0 before the first answer
+    bool has_investors = false;         // days get these figures from a report of their own
   };
   struct CalendarData {
     std::string date;
@@ -115,11 +116,11 @@ class PLIX_Center {
   };
 
   bool Fetch(const std::string& url, bool use_max_age, Handler handler, Reply reply = Reply::kJson);
-  bool FetchInvestors(const std::string& url, const std::string& code, bool use_max_age);
+  bool FetchInvestors(const std::string& url, const std::string& code, int count, bool use_max_age);
   bool FetchQuoteReport(TextId<1> path, const std::string& code,
                         std::function<void(CorvaneStock&, const std::string& reply)> apply);
   void StoreChart(ChartPeriod period, const std::string& code, int count, const DocNode& report);
-  void MergeInvestors(const std::string& code, const DocNode& report);
+  void MergeInvestors(const std::string& code, int count, const DocNode& report);
   void OnDailyList(const HTTPRequest& request, const DocNode* report);
 
   std::string MakeUrl(const std::string& path) const;

@@ -43,7 +43,8 @@ TEST_F(StockJourney, AChartIsSharedIntoARoomAndATypedCodeOpensAnother) {
     user.Click("存股小島");
     user.Click("PlusButton");
     user.Click("個股走勢");
-    user.WriteInto("SearchEdit", "1008");
+    user.See("想看哪一檔？");
+    user.Type("1008");
     user.Click("小滿生技 (1008)");
     user.See("委買量");
     user.Click("OptionButton4");

@@ -130,6 +130,7 @@ void ReportChartUI::DrawChart() {
 
 void ReportChartUI::DrawScrolledPart() {
   if (view_.rows().empty()) return;
+  if (!HasInvestors(period_)) return DrawPlaceholder(scrolled_->bounds(), /*is_waiting=*/true);
   const ClipScope clip(scrolled_->bounds());
   int dy = -bar_->value();
   const auto begin_section = [&](int32_t title) {

@@ -26,9 +26,12 @@ void StockItem::UpdateQuote() {
   const std::optional<LiveQuote> live = GetStockCenter()->FindStock(code).quote;
   if (!live) return;
   quote = *live;
-  left_text = item ? GetText(Text::CostAndReturn, item->init_value,
-                             FormatPercentChange(item->init_value, quote.price))
-                   : GetText(Text::PrizeQuote, quote.open, quote.high, quote.low, quote.volume);
+  if (item) {
+    left_text = GetText(Text::CostAndReturn, item->init_value,
+                        FormatPercentChange(item->init_value, quote.price));
+  } else {
+    figures = GetText(Text::PrizeQuote, quote.open, quote.high, quote.low, quote.volume);
+  }
 }
 
 float StockItem::GetReturn() const {
@@ -37,14 +40,21 @@ float StockItem::GetReturn() const {
 
 void StockListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
-  SetNoDataMessage("empty_stocks", Text::NoStocksHeld, Text::NoStocksHint);
+  SetItemList(pool_);
   AddLabel("ItemLabel", &StockItem::title);
+  AddLabel("FiguresLabel", &StockItem::figures);
   AddMark("EarnPanel", [](const StockItem& stock) { return stock.GetReturn() > 0; });
   AddMark("LossPanel", [](const StockItem& stock) { return stock.GetReturn() < 0; });
   price_ = RequireTemplate<KW_Label>("PriceLabel");
   change_ = RequireTemplate<KW_Label>("DiffLabel");
   SetSource([] { return GetGameCenter()->getItemList(/*only_when_due=*/false); });
   Follow({UIEventId::kItemListAnswered});
+}
+
+void StockListUI::SetItemList(RefPtr<Pool> pool) {
+  pool_ = std::move(pool);
+  pool_ ? SetNoDataMessage("empty_stocks", Text::NoStockPrizes)
+        : SetNoDataMessage("empty_stocks", Text::NoStocksHeld, Text::NoStocksHint);
 }
 
 // A frame has bars of its own.
@@ -74,8 +84,8 @@ void StockListUI::DrawItem(StockItem& item, const ItemPainter& painter) {
               reference = item.quote.reference > 0 ? item.quote.reference : price;
   for (KW_Label* label : {price_, change_})
     label->SetTextColor(GetPriceTextColor(reference, price));
-  painter.DrawText(price_, FormatPrice(price));
-  painter.DrawText(change_, FormatChange(reference, price));
+  painter.DrawText(price_, price > 0 ? FormatPrice(price) : "--.--");
+  if (item.quote.reference > 0) painter.DrawText(change_, FormatChange(reference, price));
 }
 
 void StockListUI::OnItemClick(StockItem& item, int part) {

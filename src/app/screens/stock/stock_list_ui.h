@@ -28,6 +28,7 @@ class StockItem : public ItemInfo {
   const std::string code;
   const std::string title;
   LiveQuote quote;
+  std::string figures;  // of a prize: the day so far
 };
 
 // The user's stocks with their live gains, which can be sold here, or the stocks of a fishing pool.
@@ -39,7 +40,7 @@ class StockListUI final : public CustomListUI<StockItem> {
   std::optional<PageBars> GetBars() override;
 
   // Selects a pool's prizes, or the user's stocks for null. Takes effect when next shown.
-  void SetItemList(RefPtr<Pool> pool) { pool_ = std::move(pool); }
+  void SetItemList(RefPtr<Pool> pool);
 
  protected:
   void FillItems() override;

@@ -19,6 +19,7 @@ void StockOptionListUI::BindControls(ContextObjects& context) {
 void StockOptionListUI::OnVisibleChanged(bool visible) {
   if (visible) FillOptions();
   OptionListUI::OnVisibleChanged(visible);
+  if (visible) search_edit().SetFocus();
 }
 
 void StockOptionListUI::FillOptions() {

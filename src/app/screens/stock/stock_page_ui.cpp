@@ -78,8 +78,15 @@ bool StockPageUI::HasChart(ChartPeriod period) const {
   return GetStockCenter()->GetChart(period, security_.code).requested_count >= kChartRows;
 }
 
+bool StockPageUI::HasInvestors(ChartPeriod period) const {
+  return GetStockCenter()->GetChart(period, security_.code).has_investors;
+}
+
 bool StockPageUI::RequestChart(ChartPeriod period) const {
-  return !HasChart(period) && GetStockCenter()->RequestChart(period, security_.code, kChartRows);
+  PLIX_Center& center = *GetStockCenter();
+  if (!HasChart(period)) return center.RequestChart(period, security_.code, kChartRows);
+  return !HasInvestors(period) && !security_.is_index() &&
+         center.RequestInvestorReport(security_.code, kChartRows);
 }
 
 std::vector<ChartRow> StockPageUI::GetChartRows(ChartPeriod period, bool with_live_day) const {

@@ -30,8 +30,10 @@ class StockPageUI : public CustomUI {
   // Rebuilds on those of the events that are about this page's security.
   void Follow(std::initializer_list<UIEventId> events);
 
+  // Requests the chart, or its investors' figures when only they are missing.
   bool RequestChart(ChartPeriod period) const;
   bool HasChart(ChartPeriod period) const;
+  bool HasInvestors(ChartPeriod period) const;
   // Empty until the chart is there.
   std::vector<ChartRow> GetChartRows(ChartPeriod period, bool with_live_day) const;
 

@@ -118,6 +118,17 @@ TEST_F(StockScreens, TheInvestorsPageScrollsUpAndDownAndPansSideways) {
   Do("see=合計");
 }
 
+TEST_F(StockScreens, ALostReportOfInvestorsIsFetchedAgain) {
+  market_.FailOnce("10002a");
+  OpenChart("1001");
+  Do("click=融資券");
+  Do("see=正在載入");
+  stage_.Wait(4);
+  Do("see=資券互抵");
+  const auto& days = GetStockCenter()->GetChart(ChartPeriod::kDay, "1001").rows;
+  EXPECT_GT(days.back().margin.margin_balance, 0);
+}
+
 TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   SignIn();
   Open<StockListUI>();
