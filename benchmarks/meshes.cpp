@@ -13,20 +13,26 @@
 namespace quorli {
 namespace {
 
+// The work is the same for each triangle. But a large mesh that is shuffled also waits for memory.
 void OrderForVertexCache(benchmark::State& state, std::vector<TriangleIndices> triangles) {
-  std::ranges::shuffle(triangles, std::mt19937(1));
-  std::vector<int32_t> shuffled;
-  for (const TriangleIndices& t : triangles) shuffled.insert(shuffled.end(), t.begin(), t.end());
+  if (state.range(1)) std::ranges::shuffle(triangles, std::mt19937(1));
+  std::vector<int32_t> given;
+  for (const TriangleIndices& t : triangles) given.insert(given.end(), t.begin(), t.end());
   std::vector<int32_t> ordered;
-  for (auto _ : state) VertexCacheOptimizer::Optimize(ordered = shuffled);
-  state.counters["misses_before"] = 1. * VertexCache::Simulate(shuffled) / triangles.size();
+  for (auto _ : state) VertexCacheOptimizer::Optimize(ordered = given);
+  state.counters["misses_before"] = 1. * VertexCache::Simulate(given) / triangles.size();
   state.counters["misses_after"] = 1. * VertexCache::Simulate(ordered) / triangles.size();
+}
+
+void SmallAndLarge(benchmark::internal::Benchmark* run) {
+  run->ArgNames({"triangles", "shuffled"})->ArgsProduct({{10'000, 100'000}, {false, true}});
+  run->Unit(benchmark::kMillisecond);
 }
 
 void OrderGrid(benchmark::State& state) {
   OrderForVertexCache(state, MakeGridMesh(100, state.range(0) / 200).triangles);
 }
-BENCHMARK(OrderGrid)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(OrderGrid)->Apply(SmallAndLarge);
 
 void OrderLooseQuads(benchmark::State& state) {
   std::vector<TriangleIndices> triangles;
@@ -35,7 +41,7 @@ void OrderLooseQuads(benchmark::State& state) {
   }
   OrderForVertexCache(state, triangles);
 }
-BENCHMARK(OrderLooseQuads)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(OrderLooseQuads)->Apply(SmallAndLarge);
 
 // Hills, and rays that cross them from a random place at the given height to one below the ground.
 void RayIntoWorldOf100000(benchmark::State& state) {

@@ -1,7 +1,20 @@
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+#include <new>
+
 #include "kit/engine/device/view_camera.h"
 #include "kit/engine/effects/px_prt_system.h"
+
+static int64_t g_allocations = 0;
+
+void* operator new(size_t size) {
+  ++g_allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace quorli {
 namespace {
@@ -22,13 +35,24 @@ RefPtr<PxPrtSystem> MakeFountain() {
   return fountain;
 }
 
+template <typename Work>
+void MeasureWithoutAllocation(benchmark::State& state, Work work) {
+  if (g_allocations == 0) return state.SkipWithError("allocations aren't counted");
+  int64_t allocations = 0;
+  for (auto _ : state) {
+    const int64_t before = g_allocations;
+    work();
+    allocations += g_allocations - before;
+  }
+  state.counters["allocations"] = allocations;
+  if (allocations > 0) state.SkipWithError("it allocates");
+}
+
 void Step(benchmark::State& state) {
   const auto fountain = MakeFountain();
   fountain->speed_var = state.range(0);
   fountain->Update(3);
-  const Particle* const pool = fountain->particles().data();
-  for (auto _ : state) fountain->Update(kFrame);
-  if (fountain->particles().data() != pool) state.SkipWithError("the pool was allocated anew");
+  MeasureWithoutAllocation(state, [&] { fountain->Update(kFrame); });
   state.counters["particles"] = fountain->live_count();
 }
 BENCHMARK(Step)->ArgName("jitter")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
@@ -37,7 +61,7 @@ void BuildVertices(benchmark::State& state) {
   const auto fountain = MakeFountain();
   ViewCamera camera;
   camera.SetActive(true);
-  for (auto _ : state) benchmark::DoNotOptimize(fountain->BuildVertices());
+  MeasureWithoutAllocation(state, [&] { benchmark::DoNotOptimize(fountain->BuildVertices()); });
 }
 BENCHMARK(BuildVertices)->Unit(benchmark::kMicrosecond);
 

@@ -1,7 +1,8 @@
-#include <span>
 #include <string_view>
 
+#include "fuzz/word_tree.h"
 #include "kit/base/random.h"
+#include "kit/engine/device/view_camera.h"
 #include "kit/engine/object/prototypes.h"
 #include "kit/engine/object/template_library.h"
 #include "kit/engine/scene/area.h"
@@ -11,8 +12,6 @@
 namespace quorli {
 namespace {
 
-// The XML reader has its own target. Here each byte picks a word of the scene files, so that the
-// search reaches the objects at once.
 constexpr std::string_view kParents[] = {
     "Entity",      "Light",     "Camera",       "Group",      "Dummy",    "PrtSystem",
     "Sprite",      "Radiance",  "Halo",         "Emitter",    "Label",    "Area",
@@ -74,21 +73,6 @@ constexpr std::string_view kValues[] = {"",
                                         "Position",
                                         "CurrentAnim a"};
 
-void Build(DocNode& node, std::span<const uint8_t>& bytes, int depth) {
-  while (bytes.size() >= 2) {
-    const uint8_t word = bytes[0], value = bytes[1];
-    bytes = bytes.subspan(2);
-    if (word < 128) {
-      node.AddChild(kFields[word % std::size(kFields)])
-          .set_value(kValues[value % std::size(kValues)]);
-    } else if (word < 208 && depth < 10) {
-      Build(node.AddChild(kParents[value % std::size(kParents)]), bytes, depth + 1);
-    } else if (depth > 0) {
-      return;
-    }
-  }
-}
-
 // The objects serve as templates, are placed and played, and the whole reads as a description too.
 void Play(const DocNode& objects) {
   DocNode library;
@@ -99,7 +83,12 @@ void Play(const DocNode& objects) {
   area->CreateEmptyWorld({{-100, -100, -100}, {100, 100, 100}});
   area->SetEventDispatcher(area->CreateEventDispatcher());
   for (const char* name : {"", "a", "b"}) area->AddFromTemplate(name);
-  for (const float seconds : {0.f, 0.02f, 0.3f}) area->Update(seconds);
+  ViewCamera camera;
+  camera.SetActive(true);
+  for (const float seconds : {0.f, 0.02f, 0.3f}) {
+    area->Update(seconds);
+    area->Render();
+  }
   DocNode saved;
   area->Save(saved);
   area->Load(objects);
@@ -112,10 +101,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   using namespace quorli;
   SeedRandom(1);
   RegisterStandardTypes();
-  DocNode objects;
-  std::span bytes(data, std::min<size_t>(size, 400));
-  Build(objects, bytes, 0);
-  Play(objects);
+  Play(Vocabulary{kParents, kFields, kValues}.MakeTree(data, size));
   ReleaseTemplateLibraries();
   ClearPrototypes();
   return 0;

@@ -2,8 +2,6 @@
 
 // Each writes its files into the current folder, and returns whether all of them were written.
 
-#include <string>
-
 namespace quorli::valley {
 
 bool WritePictures();
@@ -13,8 +11,5 @@ bool WriteGround();
 bool WriteModels();
 // The terrain's description, the templates, "valley.xml" and "hut.xml".
 bool WriteDescriptions();
-
-// Rows without padding, and no palette.
-std::string MakeDib(int width, int height, int bits_per_pixel, const std::string& data);
 
 }  // namespace quorli::valley

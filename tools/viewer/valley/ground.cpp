@@ -6,6 +6,7 @@
 #include "kit/engine/nature/grass_field.h"
 #include "kit/engine/navigation/nav_graph.h"
 #include "kit/engine/navigation/nav_mesh.h"
+#include "tests/kit/engine/dib_file.h"
 #include "tools/viewer/valley/files.h"
 #include "tools/viewer/valley/landscape.h"
 
@@ -148,17 +149,6 @@ bool WriteNavigation() {
 }
 
 }  // namespace
-
-std::string MakeDib(int width, int height, int bits_per_pixel, const std::string& data) {
-  constexpr int32_t kHeaderSize = 54;
-  BinaryWriter header;
-  header.WriteArray(std::string("BM"));
-  header.WriteArray(std::array<int32_t, 6>{kHeaderSize + static_cast<int32_t>(data.size()), 0,
-                                           kHeaderSize, 40, width, height});
-  header.Write<uint16_t>(1);
-  header.Write<uint16_t>(bits_per_pixel);
-  return header.bytes() + std::string(kHeaderSize - header.bytes().size(), '\0') + data;
-}
 
 bool WriteGround() {
   return WriteMaps() && WriteBlades("grass.grs", 9000, Patches(31, 0.3f)) &&

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 
 namespace quorli {
 namespace {
@@ -106,8 +107,19 @@ VertexCacheOptimizer::VertexCacheOptimizer(std::span<const int32_t> indices, int
     Vertex& vertex = vertices_[indices[k]];
     triangles_of_vertices_[vertex.first + vertex.waiting++] = k / 3;
   }
-  for (int t = 0; t < std::ssize(emitted_); ++t) uncached_ranks_.emplace_back(-TriangleScore(t), t);
-  std::ranges::make_heap(uncached_ranks_, std::greater{});
+  RankAllTriangles();
+}
+
+// A counting sort, since a mesh has few different scores. Loose quads would take every triangle
+// out of a heap, at a cost that grows with its size.
+void VertexCacheOptimizer::RankAllTriangles() {
+  std::vector<float> scores(emitted_.size());
+  for (int t = 0; t < std::ssize(scores); ++t) scores[t] = TriangleScore(t);
+  std::map<float, size_t> ends;
+  for (const float score : scores) ++ends[score];
+  for (size_t sum = 0; auto& [score, end] : ends) end = sum += end;
+  first_ranks_.resize(scores.size());
+  for (int t = 0; t < std::ssize(scores); ++t) first_ranks_[--ends[scores[t]]] = {-scores[t], t};
 }
 
 std::span<int> VertexCacheOptimizer::WaitingTriangles(const Vertex& vertex) {
@@ -139,14 +151,14 @@ void VertexCacheOptimizer::Emit(int triangle) {
   }
 
   // A vertex loses triangles only while it is cached. Ranking its remaining ones anew when it drops
-  // out keeps the heap exact for the moments when the cache has nothing to offer.
+  // out keeps the ranks exact for the moments when the cache has nothing to offer.
   for (const int32_t index : before.vertices()) {
     Vertex& vertex = vertices_[index];
     if (vertex.cache_position >= 0) continue;
     vertex.score = VertexScore(-1, vertex.waiting);
     for (const int waiting : WaitingTriangles(vertex)) {
-      uncached_ranks_.emplace_back(-TriangleScore(waiting), waiting);
-      std::ranges::push_heap(uncached_ranks_, std::greater{});
+      later_ranks_.emplace_back(-TriangleScore(waiting), waiting);
+      std::ranges::push_heap(later_ranks_, std::greater{});
     }
   }
 }
@@ -167,9 +179,12 @@ int VertexCacheOptimizer::FindBestInCache() {
 
 int VertexCacheOptimizer::FindBestTriangle() {
   while (true) {
-    std::ranges::pop_heap(uncached_ranks_, std::greater{});
-    const auto [negated_score, triangle] = uncached_ranks_.back();
-    uncached_ranks_.pop_back();
+    const bool is_later = first_ranks_.empty() ||
+                          (!later_ranks_.empty() && later_ranks_.front() < first_ranks_.back());
+    if (is_later) std::ranges::pop_heap(later_ranks_, std::greater{});
+    std::vector<Rank>& ranks = is_later ? later_ranks_ : first_ranks_;
+    const auto [negated_score, triangle] = ranks.back();
+    ranks.pop_back();
     if (!emitted_[triangle] && -negated_score == TriangleScore(triangle)) return triangle;
   }
 }

@@ -56,6 +56,7 @@ class VertexCacheOptimizer {
 
   VertexCacheOptimizer(std::span<const int32_t> indices, int vertex_count);
 
+  void RankAllTriangles();
   std::span<const int32_t> Corners(int triangle) const { return indices_.subspan(triangle * 3, 3); }
   std::span<int> WaitingTriangles(const Vertex& vertex);
   float TriangleScore(int triangle) const;
@@ -68,7 +69,9 @@ class VertexCacheOptimizer {
   std::vector<int> triangles_of_vertices_;
   std::vector<bool> emitted_;
   VertexCache cache_;
-  std::vector<Rank> uncached_ranks_;  // A heap; may hold outdated and emitted entries.
+  // Both have their best rank at hand, and may hold outdated and emitted entries.
+  std::vector<Rank> first_ranks_;  // Of all triangles at the start; sorted, the best last.
+  std::vector<Rank> later_ranks_;  // A heap.
 };
 
 }  // namespace quorli

@@ -46,6 +46,7 @@ bool DcTerrain::Serialize(TextForm form) {
   form.Field("SpecularEnabled", specular_enabled);
   form.Field("SpecularColor", specular_color);
   form.Field("SpecularPower", specular_power);
+  const std::pair old_place(position_, scale_);
   form.Field("Position", position_);
   form.Field("Scale", scale_);
   if (std::string size; form.Field("HeightmapSize", size)) {
@@ -62,7 +63,10 @@ bool DcTerrain::Serialize(TextForm form) {
     ReadNodeCache();
   }
   PopDirectory();
-  if (!has_shape) return false;
+  if (!has_shape) {
+    std::tie(position_, scale_) = old_place;
+    return false;
+  }
 
   if (const auto river = form.Child("River")) {
     river_ = std::make_unique<DcRiver>();
@@ -195,7 +199,10 @@ void DcTerrain::Invalidate() {
 }
 
 void DcTerrain::Restore() {
+  // Only the textures were lost: the tree needn't be measured again.
+  const bool was_outdated = is_tree_outdated_;
   CreateLayerTextures(true);
+  is_tree_outdated_ = was_outdated;
   for (int i = 0; i < kAuxLayerCount; ++i) EnableAuxLayer(i, aux_layers_[i].is_enabled);
 }
 

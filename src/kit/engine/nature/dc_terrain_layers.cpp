@@ -224,7 +224,7 @@ bool DcTerrain::DestroyWeatherLayer(int aux_layer) {
 bool DcTerrain::CreateWaterLayer() {
   MakeBitLayer(aux_layers_[kWaterLayer], "WATER_LAYER", heights_);
   river_ = std::make_unique<DcRiver>();
-  river_->SetGridSize(scale_.x);
+  river_->SetGridSize(std::min<double>(scale_.x, UINT32_MAX));
   return true;
 }
 

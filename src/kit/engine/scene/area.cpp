@@ -20,6 +20,12 @@ namespace {
 
 bool g_is_main_view = true;
 
+// In batches, whose alpha test must not cut into the effects that are drawn next.
+void DrawFarEntities() {
+  const DxStateGuard outer_states;
+  ClumpRegistry::Get().DrawAll([](const std::string&, MeshObject* mesh) { mesh->PrepareRender(); });
+}
+
 }  // namespace
 
 bool IsMainView() { return g_is_main_view; }
@@ -204,7 +210,7 @@ void Area::DrawWorldAndObjects() {
   }
   ForEachMember([this](PxObject& member) { RenderOrDefer(member); });
   for (const RefPtr<PxObject>& object : static_objects_.FindNearCamera()) RenderOrDefer(*object);
-  ClumpRegistry::Get().DrawAll([](const std::string&, MeshObject* mesh) { mesh->PrepareRender(); });
+  DrawFarEntities();
   if (world_ && render_world_alpha_last) world_->DrawPass(/*translucent=*/true);
   RenderDeferred();
 }

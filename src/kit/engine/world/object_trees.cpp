@@ -176,13 +176,20 @@ bool LightManager::RemoveLight(const LightSource& light) {
 }
 
 void LightManager::Rebuild() {
-  if (!std::exchange(is_dirty_, false)) return;
-  tree_lights_.insert(tree_lights_.end(), pending_lights_.begin(), pending_lights_.end());
-  pending_lights_.clear();
   const auto reach_of = [](const LightSource& light) {
     const Vector3 reach = Vector3{1, 1, 1} * light.GetRange();
     return BoundingBox{light.record().position - reach, light.record().position + reach};
   };
+  const auto is_unmoved = [&](const LightSource* light, const BoundingBox& built) {
+    return reach_of(*light).min == built.min && reach_of(*light).max == built.max;
+  };
+  if (!std::exchange(is_dirty_, false) && std::ranges::equal(tree_lights_, reaches_, is_unmoved)) {
+    return;
+  }
+  tree_lights_.insert(tree_lights_.end(), pending_lights_.begin(), pending_lights_.end());
+  pending_lights_.clear();
+  reaches_.clear();
+  for (const LightSource* light : tree_lights_) reaches_.push_back(reach_of(*light));
   std::vector<LightSource*> offered = tree_lights_;
   Build(offered, kLightsPerLeaf, world_.GetBoundingBox(), reach_of, kDepthBudget);
 }

@@ -57,6 +57,7 @@ class LightManager : private PartitionTree<LightSource> {
 
   bool AddLight(LightSource& light);
   bool RemoveLight(const LightSource& light);
+  // Does nothing unless a light came, went, moved or changed its range.
   void Rebuild();
   std::vector<LightSource*> GetLights() const;
 
@@ -68,6 +69,7 @@ class LightManager : private PartitionTree<LightSource> {
   const WorldBase& world_;
   std::vector<LightSource*> global_lights_;
   std::vector<LightSource*> tree_lights_;
+  std::vector<BoundingBox> reaches_;  // Of tree_lights_, when the tree was built.
   std::vector<LightSource*> pending_lights_;
   bool is_dirty_ = false;
 };

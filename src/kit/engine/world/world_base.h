@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "kit/engine/mesh/material_host.h"
 #include "kit/engine/mesh/resource_stats.h"
@@ -38,6 +39,11 @@ class WorldBase : public DxResource, public MaterialHost, public LightOwner {
                                     const TriangleCallback& callback) const = 0;
   virtual bool ForEachTriangleInSphere(Vector3 center, float radius,
                                        const TriangleCallback& callback) const = 0;
+  // The same as lists. The last is for a pixel of the current camera.
+  std::vector<Triangle> CollectTrianglesOnSegment(Vector3 start, Vector3 end) const;
+  std::vector<Triangle> CollectTrianglesInBox(const BoundingBox& box) const;
+  std::vector<Triangle> CollectTrianglesInSphere(Vector3 center, float radius) const;
+  std::vector<Triangle> CollectTrianglesAtScreen(int x, int y) const;
 
   virtual BoundingBox GetBoundingBox() const = 0;
   virtual ResourceStats GetResourceStats() const = 0;

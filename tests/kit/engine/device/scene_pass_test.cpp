@@ -2,26 +2,16 @@
 
 #include "kit/engine/device/scene_pass.h"
 
-#include <GLES2/gl2.h>
-
 #include "kit/engine/device/dc_texture.h"
 #include "kit/engine/device/dx_render_target.h"
 #include "kit/engine/device/view_camera.h"
 #include "kit/graphics/image_file.h"
 #include "tests/kit/engine/device/device_fixture.h"
+#include "tests/kit/engine/gl_objects.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
-
-int CountGlObjects() {
-  int count = 0;
-  for (GLuint name = 1; name < 2000; ++name) {
-    count += glIsBuffer(name) + glIsTexture(name) + glIsProgram(name) + glIsShader(name) +
-             glIsFramebuffer(name) + glIsRenderbuffer(name);
-  }
-  return count;
-}
 
 class ScenePassTest : public DeviceFixture {
  protected:

@@ -105,6 +105,39 @@ TEST(VertexCacheTest, OrdersByScoreAndThenByNumber) {
   EXPECT_EQ(VertexCacheOptimizer::Optimize(indices), VertexCacheOptimizer::Result::kNegativeIndex);
 }
 
+// Whenever the cache has nothing to offer, a search through all that wait names the next triangle.
+TEST(VertexCacheTest, EachFreshStartIsTheBestThatIsLeft) {
+  using Corners = std::array<int32_t, 3>;
+  std::mt19937 random(1);
+  std::vector<Corners> waiting;  // A grid with holes, which strands triangles.
+  for (int v = 0; v < 40 * 39; ++v) {
+    if (v % 40 == 39) continue;
+    if (random() % 100 < 80) waiting.push_back({v, v + 40, v + 1});
+    if (random() % 100 < 80) waiting.push_back({v + 1, v + 40, v + 41});
+  }
+  std::vector<Corners> ordered = waiting;
+  VertexCacheOptimizer::Optimize({ordered[0].data(), ordered.size() * 3});
+
+  std::vector<int> uses(1600);
+  for (const Corners& t : waiting) std::ranges::for_each(t, [&](int v) { ++uses[v]; });
+  const auto score = [&](const Corners& t) {
+    float sum = 0;
+    for (const int v : t) sum += VertexCacheOptimizer::VertexScore(-1, uses[v]);
+    return sum;
+  };
+  VertexCache cache;
+  int fresh_starts = 0;
+  for (const Corners& next : ordered) {
+    if (std::ranges::none_of(cache.vertices(), [&](int v) { return uses[v] > 0; })) {
+      ASSERT_EQ(next, *std::ranges::max_element(waiting, {}, score)) << fresh_starts;
+      ++fresh_starts;
+    }
+    waiting.erase(std::ranges::find(waiting, next));
+    for (const int v : next) --uses[v], cache.Touch(v);
+  }
+  EXPECT_GT(fresh_starts, 5);
+}
+
 TEST(VertexCacheTest, AShuffledGridKeepsItsTrianglesAndMissesLess) {
   std::vector<std::array<int32_t, 3>> triangles;
   for (int v = 0; v < 40 * 39; ++v) {

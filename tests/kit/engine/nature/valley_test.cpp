@@ -8,8 +8,9 @@
 #include "kit/engine/entity/px_entity.h"
 #include "kit/engine/nature/dc_terrain.h"
 #include "kit/engine/nature/grass_field.h"
+#include "tests/kit/engine/dib_file.h"
+#include "tests/kit/engine/gl_objects.h"
 #include "tests/support/offscreen_window.h"
-#include "tools/viewer/valley/files.h"
 #include "tools/viewer/valley/landscape.h"
 
 namespace quorli {
@@ -99,6 +100,27 @@ TEST(ValleyTest, ReflectsCastsAShadowAndSurvivesALostContext) {
   RestoreDeviceObjects();
   EXPECT_TRUE(frame().bytes == before.bytes);
   ReleaseClockForTest();
+}
+
+// Sanitized builds also see the memory that is lost.
+TEST(ValleyTest, LeavesNoGlObjectBehind) {
+  OffscreenWindow window(40, 30);
+  const auto visit = [&] {
+    Valley valley;
+    valley.LookFrom("pond");
+    for (const bool pause : {true, false}) {
+      window.device().Begin2D();
+      valley.Draw({0, 0, 40, 30});
+      window.device().End2D();
+      if (!pause) break;
+      InvalidateDeviceObjects();
+      RestoreDeviceObjects();
+    }
+  };
+  visit();
+  const int objects = CountGlObjects();
+  visit();
+  EXPECT_EQ(CountGlObjects(), objects);
 }
 
 }  // namespace

@@ -66,6 +66,11 @@ TEST_F(AreaDrawingTest, FarEntitiesAreDrawnInABatchAndInFog) {
   area_->main_camera()->SetActive(true);
   EXPECT_EQ(wall.GetLodLevel(), 1);
   EXPECT_THAT(Draw(), IsAt(2, 2, 0));
+
+  wall.settings().alpha_test_level = 0.9f;
+  area_->AddChild(Make<PxObjectList>(R"(<Objects><Sprite><Position>0 0 200</Position>
+      <Color>0 0 1</Color><Opacity>0.5</Opacity></Sprite></Objects>)"));
+  EXPECT_THAT(Draw(), IsAt(2, 2, 2)) << "the batch's alpha test isn't the sprite's";
 }
 
 }  // namespace

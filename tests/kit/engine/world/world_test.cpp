@@ -151,8 +151,11 @@ TEST(LightGatheringTest, DirectionalLightsComeFirstAndNewOnesReachEverywhereUnti
   EXPECT_THAT(gather(50), ElementsAre(&sun));
   sun.SetEnabled(false);
   EXPECT_THAT(gather(10.5), ElementsAre(&lamp));
+  lamp.SetPosition({-50, 0, 0});
+  world.RebuildTrees();
+  EXPECT_THAT(gather(-50), ElementsAre(&lamp)) << "a lamp that is carried about";
   lamp.SetOwner(nullptr);
-  EXPECT_THAT(gather(0), ElementsAre());
+  EXPECT_THAT(gather(-50), ElementsAre());
 
   LightSet lights{};
   EXPECT_EQ(world.light_box_tree().GatherLights({50, 0, 0}, 0, lights), 1);
