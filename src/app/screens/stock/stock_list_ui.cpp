@@ -2,7 +2,6 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/list/item_painter.h"
-#include "app/core/screen/child_frame_ui.h"
 #include "app/screens/stock/buy_stock_ui.h"
 #include "app/screens/stock/chart/readouts.h"
 #include "app/stock/chart/number_formats.h"
@@ -55,13 +54,6 @@ void StockListUI::SetItemList(RefPtr<Pool> pool) {
   pool_ = std::move(pool);
   pool_ ? SetNoDataMessage("empty_stocks", Text::NoStockPrizes)
         : SetNoDataMessage("empty_stocks", Text::NoStocksHeld, Text::NoStocksHint);
-}
-
-// A frame has bars of its own.
-std::optional<PageBars> StockListUI::GetBars() {
-  if (dynamic_cast<ChildFrameUI*>(parent())) return std::nullopt;
-  return PageBars{Text::MyStocks,
-                  {{OptionButton::kAction, [this] { charts_.Pick(); }, Text::LookUpStock}}};
 }
 
 void StockListUI::FillItems() {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "app/backend/records/item.h"
@@ -32,12 +31,11 @@ class StockItem : public ItemInfo {
 };
 
 // The user's stocks with their live gains, which can be sold here, or the stocks of a fishing pool.
-// It stands alone, or is a page of a ChildFrameUI.
+// It is a page of ItemFrameUI.
 class StockListUI final : public CustomListUI<StockItem> {
  public:
   const char* GetClassName() const override { return "StockListUI"; }
   void BindControls(ContextObjects& context) override;
-  std::optional<PageBars> GetBars() override;
 
   // Selects a pool's prizes, or the user's stocks for null. Takes effect when next shown.
   void SetItemList(RefPtr<Pool> pool);
