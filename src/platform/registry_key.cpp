@@ -67,6 +67,8 @@ bool RegistryKey::WriteInt(std::string_view name, int value) {
 
 bool RegistryKey::WriteText(std::string_view name, std::string_view value) {
   if (value.find_first_of("\r\n") != std::string_view::npos) return false;
+  // What was given for this run alone is not kept for the next.
+  if (const char* given = FromEnvironment(name); given && given == value) return true;
   const std::string line = std::string(name) + "=" + std::string(value) + "\n";
   const std::string old_content = ReadWholeFile(file_).value_or("");
   std::string content;

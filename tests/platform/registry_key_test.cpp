@@ -40,7 +40,9 @@ TEST(UserFoldersTest, SettingsKeepWhatTheUserWrote) {
 
   setenv("QUORLI_WIDTH", "320", 1);
   EXPECT_EQ(settings.ReadInt("width"), 320);
+  EXPECT_TRUE(settings.WriteInt("width", 320));
   unsetenv("QUORLI_WIDTH");
+  EXPECT_EQ(settings.ReadInt("width"), 640);
 }
 
 }  // namespace

@@ -39,7 +39,12 @@ void TextFocus::Update() {
   const bool has_focus = field;
   if (!has_focus) field = FindWaitingField(desktop_);
   const bool composes = field && TakesComposedText(*field);
-  if (use_input_method) use_input_method(composes);
+  const KW_EditBase* const previous = std::exchange(composing_field_, composes ? field : nullptr);
+  if (use_input_method) {
+    // Half a sentence meant for one chat must not turn up in the next.
+    if (composes && previous && previous != field) use_input_method(false);
+    use_input_method(composes);
+  }
   if (composes && !has_focus) ReportCaret(*field);
 }
 

@@ -18,7 +18,8 @@ class TextFocus {
   // Once a frame: finds the field that takes the typing, which may not have the focus yet.
   void Update();
 
-  // Whether the input method is wanted; called by every Update.
+  // Whether the input method is wanted; called by every Update. Turning it off drops what is
+  // half composed.
   std::function<void(bool use)> use_input_method;
   // In the window: there the input method shows what it offers.
   std::function<void(const Rect& caret)> on_caret_moved;
@@ -29,8 +30,9 @@ class TextFocus {
   void ReportCaret(KW_EditBase& field);
 
   KW_Desktop& desktop_;
-  Rect caret_;                          // as it was last reported
-  const KW_EditBase* field_ = nullptr;  // only compared: it may be gone
+  Rect caret_;                                    // as it was last reported
+  const KW_EditBase* field_ = nullptr;            // only compared: it may be gone
+  const KW_EditBase* composing_field_ = nullptr;  // likewise
   bool keeps_keyboard_ = false;
 };
 

@@ -35,6 +35,27 @@ void BehaveAsOneOfManyWindows() {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
 }
 
+// An input method may keep the press of Shift for itself. SDL then misses it, and hands the input
+// method a comma where the user typed "，". X11 knows better, and tells with every key.
+void CatchUpWithShift(bool held) {
+  const SDL_Keymod known = SDL_GetModState();
+  if (held == ((known & KMOD_SHIFT) != 0)) return;
+  SDL_SetModState(static_cast<SDL_Keymod>(held ? known | KMOD_LSHIFT : known & ~KMOD_SHIFT));
+  SDL_Event event{};
+  event.type = held ? SDL_KEYDOWN : SDL_KEYUP;
+  event.key.keysym.scancode = SDL_SCANCODE_LSHIFT;
+  event.key.keysym.sym = SDLK_LSHIFT;
+  SDL_PushEvent(&event);
+}
+
+// Sees X11's events before SDL and the input method do. They are queued only while SDL sends no
+// characters of its own.
+int FilterEvent(void*, SDL_Event* event) {
+  if (event->type != SDL_SYSWMEVENT) return true;
+  if (const std::optional<bool> held = X11WasShiftHeld(*event->syswm.msg)) CatchUpWithShift(*held);
+  return !SDL_IsTextInputActive();
+}
+
 }  // namespace
 
 Rect FitToWorkArea(Size outer, const Rect& work_area) {
@@ -68,6 +89,8 @@ bool GameForm::Create(const std::string& title) {
     DebugLog("No display: %s", SDL_GetError());
     return false;
   }
+  SDL_SetEventFilter(FilterEvent, nullptr);
+  SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   GLContext::ChooseFormat();
   const Size size = ReadStoredSize();
   window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_UNDEFINED, SDL_WINDOWPOS_UNDEFINED,
@@ -241,7 +264,6 @@ void GameForm::SetTextInputRect(const Rect& rect) {
 void GameForm::UseInputMethod(bool use) {
   if (use == static_cast<bool>(SDL_IsTextInputActive()) || GetX11Id() == 0) return;
   use ? SDL_StartTextInput() : SDL_StopTextInput();
-  SDL_EventState(SDL_SYSWMEVENT, use ? SDL_DISABLE : SDL_ENABLE);
 }
 
 void GameForm::SetHeightFraction(float fraction) {

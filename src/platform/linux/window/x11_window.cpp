@@ -47,4 +47,12 @@ std::string X11TypedCharacter(const SDL_SysWMmsg& message) {
   return std::string(text, g_unichar_to_utf8(character, text));
 }
 
+std::optional<bool> X11WasShiftHeld(const SDL_SysWMmsg& message) {
+  if (message.subsystem != SDL_SYSWM_X11) return std::nullopt;
+  const XEvent& event = message.msg.x11.event;
+  if (event.type == KeyPress) return (event.xkey.state & ShiftMask) != 0;
+  if (event.type == ButtonPress) return (event.xbutton.state & ShiftMask) != 0;
+  return std::nullopt;
+}
+
 }  // namespace quorli

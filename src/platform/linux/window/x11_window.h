@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 struct SDL_SysWMmsg;
@@ -16,5 +17,7 @@ void X11Activate(SDL_Window* window);
 // The character that a key press types in the user's keyboard layout, past any input method. Empty
 // for shortcuts, for keys that type nothing and for all other messages.
 std::string X11TypedCharacter(const SDL_SysWMmsg& message);
+// Whether Shift was held when a key or a button was pressed. Nothing for all other messages.
+std::optional<bool> X11WasShiftHeld(const SDL_SysWMmsg& message);
 
 }  // namespace quorli

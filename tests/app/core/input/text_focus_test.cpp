@@ -70,5 +70,22 @@ TEST_F(StageFixture, TheInputMethodServesTheFieldThatTakesTheTyping) {
   RemoveServices();
 }
 
+TEST_F(StageFixture, TheInputMethodStartsAnewInAnotherField) {
+  SoftKeyboard::Install(std::make_unique<LargeKeyboard>());
+  KW_Desktop& desktop = stage_.manager().desktop();
+  TextFocus focus(desktop);
+  std::vector<bool> uses;
+  focus.use_input_method = [&](bool use) { uses.push_back(use); };
+  KW_Edit first, second;
+  for (KW_Edit* field : {&first, &second}) desktop.AddControl(*field);
+  for (KW_Edit* field : {&first, &first, &second}) {
+    desktop.SetFocus(field);
+    focus.Update();
+  }
+  EXPECT_EQ(uses, (std::vector{true, true, false, true}));
+  for (KW_Edit* field : {&first, &second}) desktop.RemoveControl(*field);
+  RemoveServices();
+}
+
 }  // namespace
 }  // namespace quorli

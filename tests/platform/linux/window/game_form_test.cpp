@@ -1,5 +1,6 @@
 #include "platform/linux/window/game_form.h"
 
+#include <SDL_events.h>
 #include <SDL_keyboard.h>
 #include <gmock/gmock.h>
 
@@ -7,7 +8,8 @@
 
 #include "tests/platform/linux/desktop_session.h"
 
-// Its macros would spoil the headers above.
+// Their macros would spoil the headers above.
+#include <SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 
@@ -71,6 +73,25 @@ TEST(GameFormTest, KeysTypeOnceWithAndWithoutTheInputMethod) {
     session.WaitUntil([&] { return get_typed().size() >= c.typed.size(); });
     EXPECT_EQ(get_typed(), c.typed) << c.layout;
   }
+}
+
+TEST(GameFormTest, KnowsOfAShiftThatTheInputMethodKeptForItself) {
+  DesktopSession& session = DesktopSession::Get();
+  session.form().UseInputMethod(true);
+  session.client().calls.clear();
+  for (const bool held : {true, true, false}) {
+    SDL_SysWMmsg message{};
+    message.subsystem = SDL_SYSWM_X11;
+    message.msg.x11.event.xkey.type = KeyPress;
+    message.msg.x11.event.xkey.state = held ? ShiftMask : 0;
+    SDL_Event event{};
+    event.type = SDL_SYSWMEVENT;
+    event.syswm.msg = &message;
+    SDL_PushEvent(&event);
+    EXPECT_EQ((SDL_GetModState() & KMOD_SHIFT) != 0, held);
+  }
+  session.WaitUntil([&] { return session.client().calls.size() >= 2; });
+  EXPECT_THAT(session.client().calls, testing::IsSupersetOf({"KeyDown 16", "KeyUp 16"}));
 }
 
 TEST(GameFormTest, ChangesItsFrameAndRefusesAModeThatTheDisplayLacks) {
