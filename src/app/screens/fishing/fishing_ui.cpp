@@ -9,6 +9,7 @@
 #include "app/screens/items/item_frame_ui.h"
 #include "app/screens/stock/buy_stock_ui.h"
 #include "app/stock/stock_preset.h"
+#include "kit/graphics/bitmap.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/html/html_viewer.h"
 #include "texts/common.h"
@@ -25,6 +26,12 @@ constexpr int kHiddenDuringTurn = 2;  // a GroupId
 constexpr float kLongestStep = 0.1f;
 constexpr float kMusicFadeSeconds = 1;
 constexpr char kDefaultMusic[] = "sound/pool.mp3";
+
+// Download and texture both take a while, and the prize should appear with its picture.
+void PreloadPicture(Item& prize) {
+  prize.LoadImage();
+  if (prize.bitmap) prize.bitmap->GetTexture();
+}
 
 }  // namespace
 
@@ -101,6 +108,7 @@ void FishingUI::Update(float seconds) {
     scene->Update(step);
     talk_->Update(step, scene->pool()->text);
   }
+  if (turn_ && turn_->prize) PreloadPicture(*turn_->prize);
   // The rod is spent, so the prize is shown also when its pool has closed meanwhile.
   if (turn_ &&
       (turn_->scene ? turn_->scene->state() == PoolScene::State::kDone : turn_->is_drawn)) {
@@ -244,7 +252,6 @@ void FishingUI::OnDrawAnswered(const Reply& reply) {
   if (!turn_) return;
   turn_->is_drawn = true;
   if (const auto* const prize = reply.Data<RefPtr<Item>>()) turn_->prize = *prize;
-  if (turn_->prize) turn_->prize->LoadImage();  // to be there when the fish is
   if (turn_->scene) turn_->scene->SetPrize(turn_->prize.IsSet());
   UpdateCounters();
 }
