@@ -10,6 +10,12 @@ constexpr float kMaxSpeed = 50;
 constexpr float kMaxForce = 10;
 constexpr float kSeparationRadius = 70;
 constexpr float kNeighbourRadius = 100;
+// How far apart two fish are when they just touch, nose to tail and side by side.
+constexpr float kBodyLength = 94;
+constexpr float kBodyHeight = 62;
+constexpr float kMakeRoomSpeed = 120;  // when one covers the other entirely
+constexpr float kEdgeDistance = 80;
+constexpr float kSteepestSlope = 0.5f;
 
 Vector3 Limit(Vector3 v, float length) { return Length(v) > length ? Normalize(v) * length : v; }
 
@@ -24,6 +30,28 @@ void SchoolFish::Flock(std::span<const SchoolFish> school) {
   ApplyForce(Separation(school) * (1 + RandomUnit() * 0.5f));
   ApplyForce(Alignment(school) * (1 + RandomUnit() * 0.2f));
   ApplyForce(Cohesion(school) * (1 + RandomUnit() * 0.2f));
+}
+
+void SchoolFish::AvoidEdges(float height) {
+  const float from_top = std::max(1 - position.y / kEdgeDistance, 0.f);
+  const float from_bottom = std::max(1 - (height - position.y) / kEdgeDistance, 0.f);
+  ApplyForce({0, (from_top - from_bottom) * 2 * kMaxForce, 0});
+}
+
+void SchoolFish::LevelOff() {
+  if (std::abs(velocity.y) <= kSteepestSlope * std::abs(velocity.x)) return;
+  ApplyForce({std::copysign(kMaxForce, velocity.x), -std::copysign(kMaxForce, velocity.y), 0});
+}
+
+void SchoolFish::MakeRoom(std::span<const SchoolFish> school, float seconds) {
+  Vector3 drift;
+  for (const SchoolFish& other : school) {
+    const Vector3 offset = position - other.position;
+    const Vector3 in_bodies{offset.x / kBodyLength, offset.y / kBodyHeight, 0};
+    const float distance = Length(in_bodies);
+    if (distance > 0 && distance < 1) drift += in_bodies * ((1 - distance) / distance);
+  }
+  position += Limit(drift * kMakeRoomSpeed, kMaxSpeed) * seconds;
 }
 
 void SchoolFish::Move(float seconds) {
@@ -82,6 +110,9 @@ bool SchoolFish::IsNear(const SchoolFish& other, float radius) const {
 void FishSchool::Step(float seconds) {
   for (SchoolFish& one : fish) {
     one.Flock(fish);
+    one.AvoidEdges(height);
+    one.LevelOff();
+    one.MakeRoom(fish, seconds);
     one.Move(seconds);
     one.Bound(width, height);
   }

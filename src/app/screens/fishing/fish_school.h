@@ -17,6 +17,13 @@ class SchoolFish {
   SchoolFish(float x, float y, PxEntity* object);
 
   void Flock(std::span<const SchoolFish> school);
+  // Turns away from the surface and the sand, along which it would otherwise scrape for long.
+  void AvoidEdges(float height);
+  // Turns a steep course towards the horizontal, which is how the fish is drawn.
+  void LevelOff();
+  // Slides out from behind its neighbours. Steering is too slow for that: the school would be a
+  // heap.
+  void MakeRoom(std::span<const SchoolFish> school, float seconds);
   void Move(float seconds);
   // It leaves at one side and returns at the other, and bounces off top and bottom.
   void Bound(float width, float height);

@@ -221,6 +221,35 @@ TEST(FishingTurnTest, AResetStopsACatchThatIsOnItsWay) {
   EXPECT_THAT(game.TakeStory(), IsEmpty());
 }
 
+TEST(FishSchoolTest, FishSwimAcrossThePoolWithoutHidingEachOther) {
+  for (const auto& [seed, step] : {std::pair{1, 0.1f}, {2, 0.04f}, {3, 1.f / 60}}) {
+    SeedRandom(seed);
+    FishSchool school{900, 533};
+    for (int i = 0; i < 10; ++i)
+      school.fish.emplace_back(RandomUnit() * 75, RandomUnit() * 66, nullptr);
+    int seen = 0;
+    int half_covered = 0;
+    int at_an_edge = 0;
+    int steep = 0;
+    for (float seconds = 0; seconds < 120; seconds += step) {
+      school.Step(step);
+      for (const SchoolFish& fish : school.fish) {
+        ++seen;
+        at_an_edge += fish.position.y < 5 || fish.position.y > school.height - 5;
+        steep += std::abs(fish.velocity.y) > std::abs(fish.velocity.x);
+        half_covered += std::ranges::any_of(school.fish, [&](const SchoolFish& other) {
+          const Vector3 offset = other.position - fish.position;
+          return &other != &fish && std::abs(offset.x) < 45 && std::abs(offset.y) < 28;
+        });
+      }
+    }
+    SCOPED_TRACE(seed);
+    EXPECT_LT(half_covered, seen / 20);
+    EXPECT_LT(at_an_edge, seen / 20);
+    EXPECT_LT(steep, seen / 10);
+  }
+}
+
 class FishingTest : public ScreenTest {
  protected:
   FishingTest() {
