@@ -177,6 +177,20 @@ int VertexCacheOptimizer::FindBestInCache() {
   return best;
 }
 
+// Loose pieces in no order lie all over memory, and a large mesh would mostly wait for it. Each
+// of the three steps reads what the one before has fetched.
+void VertexCacheOptimizer::PrefetchComingTriangles() {
+  constexpr int kLead = 8;
+  if (std::ssize(first_ranks_) < 3 * kLead) return;
+  const auto coming = [&](int step) { return Corners(first_ranks_.end()[-step * kLead].second); };
+  for (const int32_t v : coming(3)) __builtin_prefetch(&vertices_[v]);
+  for (const int32_t v : coming(2)) __builtin_prefetch(WaitingTriangles(vertices_[v]).data());
+  for (const int32_t v : coming(1)) {
+    const std::span<int> waiting = WaitingTriangles(vertices_[v]);
+    if (!waiting.empty()) __builtin_prefetch(Corners(waiting.back()).data());
+  }
+}
+
 int VertexCacheOptimizer::FindBestTriangle() {
   while (true) {
     const bool is_later = first_ranks_.empty() ||
@@ -185,6 +199,7 @@ int VertexCacheOptimizer::FindBestTriangle() {
     std::vector<Rank>& ranks = is_later ? later_ranks_ : first_ranks_;
     const auto [negated_score, triangle] = ranks.back();
     ranks.pop_back();
+    PrefetchComingTriangles();
     if (!emitted_[triangle] && -negated_score == TriangleScore(triangle)) return triangle;
   }
 }

@@ -62,6 +62,7 @@ class VertexCacheOptimizer {
   float TriangleScore(int triangle) const;
   void Emit(int triangle);
   int FindBestInCache();
+  void PrefetchComingTriangles();
   int FindBestTriangle();
 
   std::span<const int32_t> indices_;
