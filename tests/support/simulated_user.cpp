@@ -93,9 +93,13 @@ bool SimulatedUser::OpenMenu(const std::string& place) {
 bool SimulatedUser::PointAt(const std::string& place) {
   Point point;
   if (std::sscanf(place.c_str(), "%d,%d", &point.x, &point.y) != 2) {
-    const std::optional<Point> found = FindInSight(manager_.desktop(), place, Wish::kTouch);
+    const size_t sign = std::min(place.find('~'), place.size());
+    const std::optional<Point> found =
+        FindInSight(manager_.desktop(), place.substr(0, sign), Wish::kTouch);
     if (!found) return false;
-    point = *found;
+    Point offset;
+    std::sscanf(place.c_str() + sign, "~%d,%d", &offset.x, &offset.y);
+    point = *found + offset;
   }
   pointer_ = point;
   input_.Hover(pointer_);

@@ -59,10 +59,11 @@ void TellOfEnd(Visitor& visitor, const char* reason) {
   }
 }
 
-bool IsAnyScreenSliding() {
-  return std::ranges::any_of(GetUIManager()->screens(), [](const UI* screen) {
-    const auto* const custom = dynamic_cast<const CustomUI*>(screen);
-    return custom && custom->IsVisible() && custom->IsSliding();
+bool IsAnyScreenMoving() {
+  return std::ranges::any_of(GetUIManager()->screens(), [](UI* screen) {
+    auto* const custom = dynamic_cast<CustomUI*>(screen);
+    return custom && custom->IsVisible() &&
+           (custom->IsSliding() || custom->GetScrollCtrl().IsMoving());
   });
 }
 
@@ -79,7 +80,7 @@ void Visitor::Do(const std::string& action) {
       if (!person_) person_ = std::make_unique<SimulatedUser>(*GetUIManager());
       // Nobody aims at what is still moving.
       const bool aims = action.starts_with("click=") || action.starts_with("hover=");
-      if (!has_begun && aims && IsAnyScreenSliding()) return Progress::kNotInSight;
+      if (!has_begun && aims && IsAnyScreenMoving()) return Progress::kNotInSight;
       const Progress now = person_->Do(action);
       has_begun = now != Progress::kNotInSight;
       return now;

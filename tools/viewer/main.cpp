@@ -7,6 +7,7 @@
 //
 //   hover=NAME   click=NAME   press=NAME   release      a control
 //   click=TEXT   click=120,300                          what is written there, or a point
+//   click=TEXT~-40,10                                   beside it
 //   menu=NAME    a right click
 //   drag=X,Y     from where the pointer is
 //   wheel=STEPS  up, or down when negative

@@ -40,8 +40,12 @@ class JourneyTest : public testing::Test {
     UsePrivateHome();
     setenv("HOME", home_.path().c_str(), 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    setenv("QUORLI_API_SERVER", server_.Get("api_server").c_str(), 1);
-    setenv("QUORLI_CHAT_SERVER", server_.Get("chat_server").c_str(), 1);
+    for (const std::string setting : {"api_server", "chat_server", "stock_server", "quote_feed",
+                                      "stock_app_id", "stock_app_secret"}) {
+      std::string variable = "QUORLI_" + setting;
+      std::ranges::transform(variable, variable.begin(), ::toupper);
+      setenv(variable.c_str(), server_.Get(setting).c_str(), 1);
+    }
   }
 
   // A second account besides the ready one, with its phone number verified.

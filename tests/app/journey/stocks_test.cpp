@@ -20,24 +20,7 @@ bool IsRoomScrolling() {
       .IsMoving();
 }
 
-class StockJourney : public JourneyTest {
- protected:
-  StockJourney() {
-    for (const auto& [variable, setting] : kSettings)
-      setenv(variable, server_.Get(setting).c_str(), 1);
-  }
-  ~StockJourney() override {
-    for (const auto& [variable, setting] : kSettings) unsetenv(variable);
-  }
-
-  static constexpr std::pair<const char*, const char*> kSettings[] = {
-      {"QUORLI_STOCK_SERVER", "stock_server"},
-      {"QUORLI_QUOTE_FEED", "quote_feed"},
-      {"QUORLI_STOCK_APP_ID", "stock_app_id"},
-      {"QUORLI_STOCK_APP_SECRET", "stock_app_secret"}};
-};
-
-TEST_F(StockJourney, AChartIsSharedIntoARoomAndATypedCodeOpensAnother) {
+TEST_F(JourneyTest, AChartIsSharedIntoARoomAndATypedCodeOpensAnother) {
   Companion member = StartAsReady([&](Visitor& user) {
     user.Click("聊天");
     user.Click("存股小島");

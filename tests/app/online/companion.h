@@ -1,5 +1,7 @@
 #pragma once
 
+#include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -18,6 +20,7 @@ class Companion {
     if (pipe(ends) != 0) std::abort();
     process_ = fork();
     if (process_ == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);  // for when a test is stopped
       const bool is_well = life([&] { static_cast<void>(!write(ends[1], "!", 1)); });
       _exit(is_well ? 0 : 1);
     }

@@ -1,0 +1,176 @@
+// Opens every screen that a user can reach, as tour.txt says, and goes back from each. With
+// QUORLI_TOUR_PICTURES=folder it leaves a picture of every stop there.
+
+#include <fstream>
+#include <set>
+#include <sstream>
+
+#include "app/core/screen/main_frame_ui.h"
+#include "tests/app/journey/journey_fixture.h"
+#include "tests/support/paths.h"
+#include "tests/support/simulated_user.h"
+#include "tools/viewer/sample_services.h"
+
+namespace quorli {
+namespace {
+
+struct Stop {
+  size_t depth = 0;
+  std::string screen;
+  bool has_way_back = true;
+  std::vector<std::string> actions = {};
+};
+
+std::vector<Stop> ReadTour() {
+  std::vector<Stop> stops;
+  std::ifstream file(SourceFile("tests/app/journey/tour.txt"));
+  for (std::string line; std::getline(file, line);) {
+    std::istringstream words(line);
+    std::string screen;
+    if (!(words >> screen) || screen.starts_with('#')) continue;
+    const bool stays = screen.starts_with('+');
+    Stop& stop =
+        stops.emplace_back(Stop{line.find_first_not_of(' ') / 2, screen.substr(stays), !stays});
+    for (std::string word; words >> word;) {
+      stop.actions.push_back(word.find('=') == word.npos ? "click=" + word : word);
+    }
+  }
+  return stops;
+}
+
+class Tour {
+ public:
+  explicit Tour(Visitor& user) : user_(user) {}
+
+  void Walk(const std::vector<Stop>& stops) {
+    for (const Stop& stop : stops) {
+      while (way_.size() > stop.depth) GoBack();
+      Visit(stop);
+    }
+    while (!way_.empty()) GoBack();
+  }
+
+  // The layouts of all screens that were shown.
+  const std::set<std::string>& seen() const { return seen_; }
+
+ private:
+  struct Place {
+    const Stop* stop;
+    const UI* screen;
+    std::string bars;
+  };
+
+  // The main frame's title and buttons.
+  static std::string DescribeBars() {
+    std::string bars = MainFrameUI::GetTitle();
+    for (const OptionButton button : MainFrameUI::GetOptionButtons()) {
+      bars += " " + std::to_string(static_cast<int>(button));
+    }
+    return bars;
+  }
+
+  // Null while it isn't there, or anything moves.
+  const UI* FindAtRest(const std::function<bool(const UI&)>& is_meant) {
+    const UI* found = nullptr;
+    for (const UI* screen : GetUIManager()->screens()) {
+      const auto* const custom = dynamic_cast<const CustomUI*>(screen);
+      if (!custom || !custom->IsVisible()) continue;
+      if (custom->IsSliding()) return nullptr;
+      seen_.insert(custom->GetLayoutFile());
+      if (is_meant(*screen)) found = screen;
+    }
+    return found;
+  }
+
+  void Visit(const Stop& stop) {
+    std::fprintf(stderr, "tour: %s\n", stop.screen.c_str());
+    for (const std::string& action : stop.actions) user_.Do(action);
+    const UI* screen = nullptr;
+    user_.WaitUntil([&] {
+      return (screen = FindAtRest([&](const UI& candidate) {
+                return candidate.GetClassName() == stop.screen &&
+                       (!stop.has_way_back ||
+                        !std::ranges::count(way_, &candidate, &Place::screen));
+              }));
+    });
+    way_.push_back({&stop, screen, ""});
+    if (const char* const folder = std::getenv("QUORLI_TOUR_PICTURES")) {
+      user_.Do("wait=0.7");
+      user_.TakePicture(folder + ("/" + std::to_string(100 + pictures_++)) + stop.screen + ".png");
+    }
+    user_.RunBetweenFrames([this] { way_.back().bars = DescribeBars(); });
+  }
+
+  // Escape first takes the focus from a field, or closes a panel.
+  void GoBack() {
+    const Place left = way_.back();
+    way_.pop_back();
+    if (!left.stop->has_way_back) return;
+    int looks = 0;
+    user_.WaitUntil([&] {
+      constexpr int kLooksBetweenPresses = 10;
+      UIManager& manager = *GetUIManager();
+      if (!std::ranges::count(manager.screens(), left.screen) || !left.screen->IsVisible())
+        return true;
+      const bool is_at_rest = FindAtRest([](const UI&) { return true; });
+      if (is_at_rest && looks++ % kLooksBetweenPresses == 0)
+        SimulatedUser(manager).Do("key=escape");
+      return false;
+    });
+    const Place& opener = way_.back();
+    user_.WaitUntil(
+        [&] { return FindAtRest([&](const UI& screen) { return &screen == opener.screen; }); });
+    std::string bars;
+    user_.RunBetweenFrames([&] { bars = DescribeBars(); });
+    EXPECT_EQ(bars, opener.bars) << "back from " << left.stop->screen;
+  }
+
+  Visitor& user_;
+  std::vector<Place> way_;
+  std::set<std::string> seen_;
+  int pictures_ = 0;
+};
+
+// Those that the tour can't reach; it fails when a new screen is neither on it nor here.
+const std::set<std::string> kElsewhere = {
+    // Before the sign-in: journey_test.cpp goes through them.
+    "introui",
+    "eula_ui",
+    "loginselectui",
+    "memberloginui",
+    "registerui",
+    "resetpasswdui",
+    "phoneverifyui",
+    "nimbrabindingui",
+    // A matter of luck, or of a server that has such a thing.
+    "fishingresultui",
+    "exappfbinfoui",
+    // Passed on the way, but no CustomUI.
+    "cmessageboxui",
+    // Only inside a hosting program, or the viewer.
+    "livescheduleeditui",
+    "livechatui",
+    "chatroomframeui",
+    "sampleframeui",
+    "samplelistui",
+};
+
+TEST_F(JourneyTest, EveryDoorOpensAndLeadsBack) {
+  EXPECT_TRUE(StartAsReady([](Visitor& user) {
+                user.RunBetweenFrames([] {
+                  InstallSample<SampleBrowser>();
+                  InstallSample<SamplePlayer>();
+                });
+                Tour tour(user);
+                tour.Walk(ReadTour());
+                for (const auto& file :
+                     std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
+                  const std::string screen = file.path().stem();
+                  const bool is_due = screen.ends_with("ui") && !kElsewhere.contains(screen);
+                  EXPECT_TRUE(!is_due || tour.seen().contains(screen + ".xml")) << screen;
+                }
+              }).EndsWell());
+}
+
+}  // namespace
+}  // namespace quorli
