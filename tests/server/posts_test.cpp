@@ -50,6 +50,14 @@ TEST_F(Posts, PartsGoWithTheirPost) {
   EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
+TEST_F(Posts, AKeptPostHasItsPartsInTheirOrder) {
+  const std::string id = TextAt(Send(owner, "花蓮"), "post_info/id");
+  Send(owner, "回程", {{"root_sn", id}, {"seq", "2"}});
+  Send(owner, "出發", {{"root_sn", id}, {"seq", "1"}});
+  const DocNode kept = guest.Call("addKeep", {{"target_sn", id}, {"add_child", "1"}});
+  EXPECT_THAT(TextsOf(kept, "keep", "text"), ElementsAre("花蓮", "出發", "回程"));
+}
+
 TEST_F(Posts, LikesAreCountedByKind) {
   const std::string id = TextAt(Send(owner, "公告"), "post_info/id");
   guest.Call("likePost", {{"post_sn", id}, {"like_type", "1"}});

@@ -37,7 +37,10 @@ void KeepListUI::BindControls(ContextObjects& context) {
     return is_selecting_ && EditsMaterials() && !cell.GetUnsent();
   });
   OnClick("UpPanel", [this] { ScrollToTop(); });
-  taps_.on_unlocked = [this] { RefreshItems(); };
+  taps_.on_unlocked = [this](const std::string& id) {
+    RefreshItems();
+    source_.RequestMedium(id);  // the server has withheld its address so far
+  };
   tags_ = std::make_unique<TagFilter>(*this);
   tags_->on_changed = [this] { OnTagChanged(); };
   tags_->on_resized = [this] {
@@ -91,6 +94,8 @@ void KeepListUI::SetViewStyle(KeepViewStyle style) {
   GetScrollCtrl().bar()->SetValue(0);
   cells_.clear();
   RefreshItems();
+  pages_without_asking_ = 0;
+  FillWindow();
 }
 
 // The list takes the place of its first item from "ItemPanel".
@@ -194,10 +199,14 @@ CallHandle KeepListUI::RequestPage(bool more) {
     if (more) has_more_ = !reply.answered() || source_.CountRecords() > count;
     if (!IsVisible()) return;
     RefreshItems();
-    const bool has_room = !GetScrollCtrl().bar()->HasRange();
-    if (reply.ok() && has_room && ++pages_without_asking_ <= kMostPagesWithoutAsking) RequestMore();
+    if (reply.ok()) FillWindow();
   });
   return call;
+}
+
+void KeepListUI::FillWindow() {
+  const bool has_room = !GetScrollCtrl().bar()->HasRange();
+  if (has_room && ++pages_without_asking_ <= kMostPagesWithoutAsking) RequestMore();
 }
 
 bool KeepListUI::RequestMore() {

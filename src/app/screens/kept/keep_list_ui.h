@@ -54,6 +54,7 @@ class KeepListUI final : public CustomListUI<KeptCell> {
   bool EditsMaterials() const;
   void ApplyViewStyle();
   CallHandle RequestPage(bool more);
+  void FillWindow();
   void ScrollToTop();
   void PlaceTags();
   void OnTagChanged();

@@ -1,6 +1,8 @@
 #include "app/screens/kept/kept_source.h"
 
 #include <algorithm>
+#include <string_view>
+#include <unordered_set>
 
 #include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/chat/messages/message_item.h"
@@ -37,8 +39,8 @@ KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
                   .is_locked = !channel || (post->locked && MustPayFor(channel)),
                   .is_bookmarked = post->bookmarked,
                   .opens_outside = post->sharable};
-  if (const RefPtr<HashTag> tag =
-          channel ? channel->hashtag_list.FindById(post->tag_id) : nullptr) {
+  const RefPtr<HashTag> tag = channel ? channel->hashtag_list.FindById(post->tag_id) : nullptr;
+  if (tag && post->type != ContentType::kFile) {  // a file's text is its name
     entry.markup +=
         (post->text.empty() ? "" : "<br>") + GetText(Text::TagLine, EscapeHtml(tag->text));
   }
@@ -111,8 +113,13 @@ Page GetNews(const std::string& newest_id) {
 std::vector<KeptEntry> KeptSource::Read() const {
   std::vector<KeptEntry> entries;
   VisitList(*this, [&](const auto& list) {
+    std::unordered_set<std::string_view> withheld;
     for (const auto& record : list) {
-      if (!IsWithheld(*record)) entries.push_back(MakeEntry(record, *this));
+      if (IsWithheld(*record)) withheld.insert(record->id);
+    }
+    for (const auto& record : list) {
+      if (withheld.contains(record->id) || withheld.contains(record->root_id)) continue;
+      entries.push_back(MakeEntry(record, *this));
     }
   });
   GameCenter& store = *GetGameCenter();
@@ -132,6 +139,13 @@ size_t KeptSource::CountRecords() const {
   size_t count = 0;
   VisitList(*this, [&](const auto& list) { count = list.size(); });
   return count;
+}
+
+CallHandle KeptSource::RequestMedium(const std::string& id) const {
+  GameCenter& store = *GetGameCenter();
+  const auto found = std::ranges::find(store.media, id, [](const auto& medium) { return medium->id; });
+  const auto index = static_cast<int32_t>(found - store.media.begin());
+  return store.queryMultiMediaList("", index / kMediaPageSize + 1, kMediaPageSize);
 }
 
 CallHandle KeptSource::RequestPage(bool more) const {

@@ -16,6 +16,8 @@ struct KeptSource {
   std::vector<KeptEntry> Read() const;
   // Asks for the newest records, or with `more` for those after all that the store has.
   CallHandle RequestPage(bool more) const;
+  // Asks again for the page of the media that has this one.
+  CallHandle RequestMedium(const std::string& id) const;
   size_t CountRecords() const;
 
   KeepSource kind = KeepSource::kKept;

@@ -91,8 +91,8 @@ void KeptTaps::OpenChannel(const RefPtr<Channel>& channel) {
 void KeptTaps::OfferUnlocking(const KeptEntry& entry) {
   screen_.Confirm(
       GetText(Text::AskUnlock, entry.price), [this, price = entry.price, id = entry.record->id] {
-        screen_.Await(GetGameCenter()->buyNimbraMedia(price, id), [this](const Reply& reply) {
-          if (reply.ok()) return on_unlocked();
+        screen_.Await(GetGameCenter()->buyNimbraMedia(price, id), [=, this](const Reply& reply) {
+          if (reply.ok()) return on_unlocked(id);
           screen_.Tell(reply.Is(BuyRefusal::kTooFewCoins) ? Text::TooFewCoinsToUnlock
                                                           : Text::PurchaseFailed);
         });

@@ -20,7 +20,7 @@ class KeptTaps {
  public:
   explicit KeptTaps(CustomUI& screen);
 
-  std::function<void()> on_unlocked;
+  std::function<void(const std::string& id)> on_unlocked;
 
   // `shown` is everything in the list, for paging through its pictures.
   void OnTap(const KeptCell& cell, const KeptHit& hit, const std::vector<const KeptEntry*>& shown);

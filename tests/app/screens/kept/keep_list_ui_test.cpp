@@ -43,6 +43,26 @@ TEST_F(KeepListTest, PagesOnFromTheOldestRecordWhenTheStyleShowsNone) {
   EXPECT_TRUE(server_.waiting().empty());
 }
 
+TEST_F(KeepListTest, PagesOnWhenAnotherStyleShowsNone) {
+  BeMember();
+  SlideTo(list_);
+  std::string keeps;
+  for (int id = 50; id < 99; ++id) keeps += R"({"text":"a","id":")" + std::to_string(id) + "\"},";
+  Answer("getKeepList", R"("keep_list":[)" + keeps + R"({"id":"99","text":"a"}])");
+  EXPECT_TRUE(server_.waiting().empty());
+  list_.SetViewStyle(KeepViewStyle::kGrid);
+  EXPECT_EQ(Sent("getKeepList", "last_keep_sn"), "50");
+}
+
+TEST_F(KeepListTest, TheAlbumLeavesOutAllPicturesOfAHiddenPost) {
+  store_.getPostList(channel_.get(), {});
+  Answer("getPostList", R"("post_list":[{"id":"1"},{"id":"2","root_id":"1"},{"id":"3"}])");
+  channel_->post_list.At(0)->hidden = true;
+  const auto entries = KeptSource{.kind = KeepSource::kPosts, .channel = channel_}.Read();
+  ASSERT_EQ(entries.size(), 1u);
+  EXPECT_EQ(entries[0].record->id, "3");
+}
+
 TEST_F(KeepListTest, ATagFiltersAChannelsPosts) {
   BeMember();
   list_.SetSource(KeepSource::kPosts, channel_);
@@ -86,6 +106,9 @@ TEST_F(KeepListTest, AMediumShowsItsContentOnlyOnceItIsBought) {
   EXPECT_FALSE(stage_.Do("see=secret"));
   buy("");
   Do("see=secret");
+  Answer("queryMultiMediaList",
+         R"("nimbra_list":[{"id":"m","is_unlock":true,"content":"http://localhost/m.mp3"}])");
+  EXPECT_EQ(store_.media.At(0)->content, "http://localhost/m.mp3");
 }
 
 TEST_F(KeepListTest, ADraggedMaterialGoesBackWhenTheServerRefuses) {
