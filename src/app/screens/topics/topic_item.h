@@ -15,6 +15,9 @@ class TopicItem : public ItemInfo {
   bool LoadPicture() override { return topic->sender->LoadAvatar() || ItemInfo::LoadPicture(); }
   const RefCountable* GetRecord() const override { return topic.get(); }
 
+  // Lays the text out again only for a new width.
+  int Layout(KW_HTMLViewer& viewer) override;
+
   bool IsRoot() const { return topic->root_id.empty(); }
   bool HasPicture() const { return !topic->image_path.empty(); }
   Bitmap* GetAvatar() const { return topic->sender->avatar; }
@@ -22,6 +25,11 @@ class TopicItem : public ItemInfo {
   std::string GetTimeText() const;
 
   const RefPtr<Topic> topic;
+  int max_lines = 0;  // 0 for the whole text
+
+ private:
+  int laid_out_width_ = 0;
+  int text_height_ = 0;
 };
 
 }  // namespace quorli

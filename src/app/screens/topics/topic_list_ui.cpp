@@ -1,7 +1,6 @@
 #include "app/screens/topics/topic_list_ui.h"
 
 #include "app/core/drawing.h"
-#include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/topics/edit_topic_ui.h"
 #include "app/screens/topics/topic_calls.h"
 #include "app/screens/topics/topic_content_ui.h"
@@ -39,7 +38,9 @@ std::optional<PageBars> TopicListUI::GetBars() {
 
 void TopicListUI::FillItems() {
   for (const RefPtr<Topic>& topic : channel_->topics) {
-    AddItem(topic).left_text = GetText(Text::ReplyCount, topic->child_count);
+    TopicItem& item = AddItem(topic);
+    item.left_text = GetText(Text::ReplyCount, topic->child_count);
+    item.max_lines = kMaxLines;
   }
   SortItems([](const TopicItem& a, const TopicItem& b) { return a.topic->id > b.topic->id; });
 }
@@ -52,10 +53,7 @@ bool TopicListUI::RequestMore() {
 int TopicListUI::MeasureItem(ListItem& row) {
   auto& item = static_cast<TopicItem&>(row);
   const int height = Require("ItemPanel")->height() - viewer_->height();
-  const KW_HTMLViewer::Loan loan(*viewer_, item.document());
-  viewer_->SetText(item.text, kMaxLines);
-  EndWithDots(item.document(), kMaxLines);
-  return height + viewer_->content_height() +
+  return height + item.Layout(*viewer_) +
          (item.HasPicture() ? CornerSize(kCardCorner) + thumbnail_->height() : 0);
 }
 
