@@ -407,7 +407,8 @@ void AddKeep(Call& call) {
   const std::vector<std::string> ids = call.FindTexts(
       "SELECT id FROM " + source +
       " WHERE NOT hidden AND (id = :target_sn OR (@add_child AND root_id = :target_sn))"
-      " ORDER BY id <> :target_sn, " + (is_chat ? "id" : "seq, id") + " LIMIT 50");
+      " ORDER BY id <> :target_sn, " +
+      (is_chat ? "id" : "seq, id") + " LIMIT 50");
   Call::Require(!ids.empty(), kNotFound);
   call.Set("_root", "");
   for (const std::string& id : ids) {

@@ -201,6 +201,14 @@ std::vector<RefPtr<OutgoingMessage>> Outbox::GetUnsentOfWhole(
   return found;
 }
 
+bool Outbox::IsFirstOfWhole(const OutgoingMessage& message) const {
+  return GetUnsentOfWhole(message).front() == &message;
+}
+
+bool Outbox::IsHeldBack(const OutgoingMessage& message) const {
+  return message.IsWaitingForRoot() || (!message.record->id.empty() && !IsFirstOfWhole(message));
+}
+
 std::string Outbox::GetLastChatId(const OutboxAddress& address) const {
   const auto room =
       address.kind == Kind::kRoom ? store_.chat_sessions.FindById(address.id) : nullptr;
@@ -215,7 +223,7 @@ void Outbox::SendNext(const OutboxAddress& address) {
   const std::vector<RefPtr<OutgoingMessage>> messages = GetMessages(address);
   bool is_busy = std::ranges::any_of(messages, &OutgoingMessage::IsUnderWay);
   for (const RefPtr<OutgoingMessage>& message : messages) {
-    if (is_busy || message->HasFailed() || message->IsWaitingForRoot()) continue;
+    if (is_busy || message->HasFailed() || IsHeldBack(*message)) continue;
     Start(*message);
     is_busy = message->IsUnderWay();
   }
@@ -262,6 +270,7 @@ CallHandle Outbox::Publish(const OutgoingMessage& message) {
     }
     case Kind::kBoard:
       if (!channel) return {};
+      if (message.removes) return store_.removePost(record.id);
       return store_.sendPost(*channel, static_cast<const Post&>(record), message.tagged_users);
     case Kind::kForum:
       if (!channel) return {};
@@ -294,8 +303,10 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
     message.is_in_doubt_ = is_chat && !reply.answered();
     return Fail(message, reply);
   }
+  if (message.removes) return Deliver(message, message.record->id);
   const std::string id = (*reply.Data<RefPtr<HTTPRequest>>())->user_text;
   if (is_chat) FollowUpChat(message, id);
+  if (message.address.kind == Kind::kBoard) FollowUpPost(message, id);
   Deliver(message, id);
 }
 
@@ -308,11 +319,19 @@ void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id)
   if (!link.empty() && stored->root_id.empty()) store_.sendOpenGraphChat(*room, *stored, link);
 }
 
+void Outbox::FollowUpPost(const OutgoingMessage& message, const std::string& id) {
+  const RefPtr<Channel> channel = store_.channels.FindById(message.address.channel_id);
+  for (const RefPtr<Post>& stored :
+       {store_.posts.FindById(id), channel ? channel->post_list.FindById(id) : nullptr}) {
+    if (stored && !stored->bitmap) stored->bitmap = message.record->bitmap;
+  }
+}
+
 void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
   const RefPtr<OutgoingMessage> kept(&message);
   std::erase(messages_, kept);
   for (const RefPtr<OutgoingMessage>& other : GetMessages(message.address)) {
-    if (other->root == kept) other->record->root_id = id;
+    if (other->root == kept && other->IsWaitingForRoot()) other->record->root_id = id;
     // The same words may have been sent twice on purpose.
     const bool has_same_text = other->record->text == message.record->text;
     if (has_same_text) other->last_chat_id_ = std::max(other->last_chat_id_, id);
@@ -367,7 +386,8 @@ void Outbox::WriteNode(DocNode& node) const {
     child.WriteField("kind", message->address.kind);
     child.WriteField("channel_id", message->address.channel_id);
     child.WriteField("id", message->address.id);
-    child.WriteField("waits_for_root", message->IsWaitingForRoot());
+    child.WriteField("follows", !IsFirstOfWhole(*message));
+    child.WriteField("removes", message->removes);
     child.WriteField("picture_file", message->picture_file);
     child.WriteField("file", message->file);
     child.WriteField("tagged_users", JoinText(message->tagged_users, ' '));
@@ -390,21 +410,22 @@ void Outbox::ReadNode(const DocNode& node) {
     if (!entry.record || !saved) continue;
     VisitRecord(address.kind, *entry.record, [&](auto& record) { record.ReadNode(*saved); });
     std::string tagged_users;
-    bool waits_for_root = false;
+    bool follows = false;
     child.ReadField("picture_file", entry.picture_file);
     child.ReadField("file", entry.file);
     child.ReadField("tagged_users", tagged_users);
-    child.ReadField("waits_for_root", waits_for_root);
+    child.ReadField("follows", follows);
+    child.ReadField("removes", entry.removes);
     entry.tagged_users = SplitText(tagged_users, ' ');
 
     const auto message =
-        MakeRef<OutgoingMessage>(address, std::move(entry), waits_for_root ? root : nullptr);
+        MakeRef<OutgoingMessage>(address, std::move(entry), follows ? root : nullptr);
     child.ReadField("last_chat_id", message->last_chat_id_);
     message->state_ = State::kFailed;
     // It may have left after the document was saved.
     message->is_in_doubt_ = address.kind == Kind::kRoom && message->file.empty();
     messages_.push_back(message);
-    if (!waits_for_root) root = message;
+    if (!follows) root = message;
   }
   DeleteUnusedCopies(messages_);
 }

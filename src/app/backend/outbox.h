@@ -41,6 +41,7 @@ struct OutboxEntry {
   std::string picture_file = {};
   std::string file = {};
   std::vector<std::string> tagged_users = {};
+  bool removes = false;  // the stored post with the record's id, instead of replacing it
 };
 
 // A message that the user has sent and the server hasn't confirmed yet.
@@ -60,7 +61,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   enum class State { kWaiting, kUploading, kSending, kChecking, kFailed };
 
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
-  bool IsWaitingForRoot() const { return root && record->root_id.empty(); }
+  bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 
   State state_ = State::kWaiting;
   RefPtr<UploadState> upload_;
@@ -82,6 +83,7 @@ class Outbox {
 
   // The first entry is the message, the others are its parts. The handle is finished when all have
   // arrived, with the message's id as data, or when the first of them has failed.
+  // An entry that replaces or removes something is held back until all before it have arrived.
   CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries);
   // Both act on the message's unsent parts as well.
   void Retry(OutgoingMessage& message);
@@ -101,6 +103,8 @@ class Outbox {
 
   bool Contains(const OutgoingMessage& message) const;
   std::vector<RefPtr<OutgoingMessage>> GetUnsentOfWhole(const OutgoingMessage& message) const;
+  bool IsFirstOfWhole(const OutgoingMessage& message) const;
+  bool IsHeldBack(const OutgoingMessage& message) const;
   std::string GetLastChatId(const OutboxAddress& address) const;
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
@@ -111,6 +115,7 @@ class Outbox {
   void OnUploaded(OutgoingMessage& message, const Reply& reply);
   void OnSent(OutgoingMessage& message, const Reply& reply);
   void OnChecked(OutgoingMessage& message, const Reply& reply);
+  void FollowUpPost(const OutgoingMessage& message, const std::string& id);
   void Deliver(OutgoingMessage& message, const std::string& id);
   void FollowUpChat(const OutgoingMessage& message, const std::string& id);
   void Fail(OutgoingMessage& message, const Reply& reply);

@@ -1,6 +1,7 @@
 // The boards of the channels.
 
 #include <tuple>
+#include <unordered_set>
 
 #include "app/backend/game_center.h"
 #include "kit/base/string_list.h"
@@ -9,6 +10,20 @@ namespace quorli {
 namespace {
 
 using enum UIEventId;
+
+// Removes the posts from `first_id` to `last_id` that the answer lacks.
+void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string& first_id,
+                        const std::string& last_id) {
+  std::unordered_set<std::string> answered;
+  for (const DocNode& child : answer.children()) {
+    std::string id;
+    child.ReadField("id", id);
+    answered.insert(std::move(id));
+  }
+  list.RemoveIf([&](const Post& post) {
+    return post.id >= first_id && post.id <= last_id && !answered.contains(post.id);
+  });
+}
 
 }  // namespace
 
@@ -27,6 +42,10 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
   }
   const Page page = is_new ? Page{.max_count = query.page.max_count} : query.page;
   const bool keep = is_search || !page.first_id.empty() || !page.last_id.empty();
+  // Such an answer also tells which of the known posts have been deleted.
+  const bool asks_for_all_since =
+      !is_search && page.max_count == 0 && !page.first_id.empty() && page.last_id.empty();
+  const std::string newest_id = list.empty() ? "" : list.At(list.size() - 1)->id;
   return AskOnce(list.pending,
                  {"getPostList", SessionIfAny() | kSignature,
                   is_search ? kPostSearchAnswered : kPostListChanged},
@@ -38,6 +57,9 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
                   {"bookmarked", query.bookmarked},
                   ApiParam::IfAny("filter", query.filter)},
                  [=, this, &list, owner = RefPtr(channel)](Answer& answer) {
+                   if (asks_for_all_since) {
+                     RemoveMissingPosts(list, answer.node, page.first_id, newest_id);
+                   }
                    list.MergeFromNode(answer.node, "post_list", keep);
                    if (!is_search) list.SortById(/*ascending=*/true);
                    for (const RefPtr<Post>& post : list) post->blocked = IsBlocked(*post);
@@ -102,10 +124,14 @@ CallHandle GameCenter::removePost(const std::string& post_id) {
   if (post_id.empty()) return {};
   return Ask({"removePost", kMember | kBusy, kRemovePostAnswered, false}, {{"post_sn", post_id}},
              [=, this](Answer& answer) {
+               const auto is_part = [&](const Post& post) { return post.root_id == post_id; };
                RefPtr<Post> removed = posts.RemoveById(post_id);
+               posts.RemoveIf(is_part);
                for (const RefPtr<Channel>& channel : channels) {
                  const RefPtr<Post> post = channel->post_list.RemoveById(post_id);
                  if (post) removed = post;
+                 channel->post_list.RemoveIf(is_part);
+                 if (channel->pinned_post_id == post_id) channel->pinned_post_id.clear();
                }
                answer.data = removed && removed->root_id.empty();
              });

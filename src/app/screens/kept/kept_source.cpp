@@ -143,7 +143,8 @@ size_t KeptSource::CountRecords() const {
 
 CallHandle KeptSource::RequestMedium(const std::string& id) const {
   GameCenter& store = *GetGameCenter();
-  const auto found = std::ranges::find(store.media, id, [](const auto& medium) { return medium->id; });
+  const auto found =
+      std::ranges::find(store.media, id, [](const auto& medium) { return medium->id; });
   const auto index = static_cast<int32_t>(found - store.media.begin());
   return store.queryMultiMediaList("", index / kMediaPageSize + 1, kMediaPageSize);
 }

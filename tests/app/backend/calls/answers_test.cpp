@@ -143,6 +143,13 @@ TEST_F(AnswersTest, PostsFollowTheQuestion) {
   store_->removePost("2");
   server_.Answer("removePost");
   EXPECT_TRUE(*Find(kRemovePostAnswered).Data<bool>());
+
+  ask({}, R"("post_list":[{"id":"2"},{"id":"4","root_id":"2"},{"id":"5"}])");
+  channel()->pinned_post_id = "2";
+  store_->removePost("2");
+  server_.Answer("removePost");
+  EXPECT_THAT(Ids(channel()->post_list), ElementsAre("5"));
+  EXPECT_EQ(channel()->pinned_post_id, "");
 }
 
 // The rooms that are on their way already may not be all there are now.

@@ -61,6 +61,22 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   EXPECT_FALSE(std::filesystem::exists(unsent[0]->file));
 }
 
+TEST_F(OutboxTest, ARemovalWaitsForTheChangeBeforeItAlsoAfterARestart) {
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  const OutboxEntry change{board.MakeRecord()};
+  const OutboxEntry removal{.record = board.MakeRecord(), .removes = true};
+  change.record->id = removal.record->root_id = "50";
+  removal.record->id = "51";
+  outbox_.Send(board, {change, removal});
+  server_.Fail("sendPost");
+  Restart();
+
+  outbox_.Retry(*outbox_.GetMessages(board).back());
+  EXPECT_THAT(server_.waiting(), Not(Contains("removePost")));
+  Answer("sendPost", R"("post_info":{"id":"50"})");
+  EXPECT_THAT(server_.waiting(), Contains("removePost"));
+}
+
 // The program was killed between sending and the answer.
 TEST_F(OutboxTest, SendsNothingTwiceAfterARestart) {
   ChatMessageDraft draft;

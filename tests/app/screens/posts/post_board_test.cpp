@@ -117,6 +117,16 @@ TEST_F(BoardTest, ALockedPostShowsNeitherItsTextNorItsFiles) {
   EXPECT_FALSE(board_.IsVisible() && board_.IsEnabled()) << "it leads to paying";
 }
 
+TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {
+  OpenBoard(Texts(100, 102));
+  store_.likePost("100", 1);
+  Answer("likePost", R"("state":10)");
+  EXPECT_EQ(Sent("getPostList", "first_post_sn"), "100");
+  AnswerPosts(Texts(101, 101));
+  ASSERT_EQ(std::ranges::distance(cards().items()), 1);
+  EXPECT_EQ(cards().items().front().record->id, "101");
+}
+
 TEST_F(BoardTest, AFailedPostStaysAndIsSentAgain) {
   BeOwner();
   OpenBoard("");

@@ -1,5 +1,6 @@
 #include "app/screens/posts/editor/post_edit_ui.h"
 
+#include "kit/ui/controls/rich_edit.h"
 #include "tests/app/screens/posts/board_fixture.h"
 
 namespace quorli {
@@ -10,12 +11,9 @@ using testing::IsEmpty;
 
 class PostEditTest : public BoardTest {
  protected:
-  // A post with the picture "a", and the parts "b" and "c".
   void EditPictures() {
     BeOwner();
-    OpenBoard(Json(100, R"("type":2,"text":"<b>trip</b>","image":"a")") + "," +
-              Json(101, R"("type":2,"root_id":"100","seq":1,"image":"b")") + "," +
-              Json(102, R"("type":2,"root_id":"100","seq":2,"image":"c")"));
+    OpenBoard(pictures_);
     ASSERT_TRUE(editor_.EditPost(channel_->post_list, "100"));
     board_.SlideOutTo(editor_);
     stage_.Wait(1);
@@ -26,17 +24,30 @@ class PostEditTest : public BoardTest {
     return std::to_string(panel.left + static_cast<int>(x * static_cast<float>(panel.width()))) +
            "," + std::to_string(panel.top + 30);
   }
-  // As "id/root/seq/picture/text".
+  void MoveSecondPictureToFront() {
+    EditPictures();
+    Do("press=" + PointAt(0.6f));
+    Do("drag=-250,0");
+    Do("release");
+    Press(OptionButton::kAction);
+  }
+  // As "id/root/seq/picture/text", or "-id" for a removal.
   std::vector<std::string> GetOutgoing() {
     std::vector<std::string> lines;
     for (const auto& message : store_.outbox().GetMessages(OutboxAddress::OfBoard(*channel_))) {
       const auto& post = static_cast<const Post&>(*message->record);
-      lines.push_back(post.id + "/" + post.root_id + "/" + std::to_string(post.seq) + "/" +
-                      post.image_path + "/" + post.text);
+      lines.push_back(message->removes
+                          ? "-" + post.id
+                          : post.id + "/" + post.root_id + "/" + std::to_string(post.seq) + "/" +
+                                post.image_path + "/" + post.text);
     }
     return lines;
   }
 
+  // A post with the picture "a", and the parts "b" and "c".
+  const std::string pictures_ = Json(100, R"("type":2,"text":"<b>trip</b>","image":"a")") + "," +
+                                Json(101, R"("type":2,"root_id":"100","seq":1,"image":"b")") + "," +
+                                Json(102, R"("type":2,"root_id":"100","seq":2,"image":"c")");
   PostEditUI& editor_ = MakeChild<PostEditUI>(board_);
 };
 
@@ -84,25 +95,55 @@ TEST_F(PostEditTest, APostWithoutAChannelStaysInTheEditorUntilOneIsChosen) {
   EXPECT_THAT(GetOutgoing(), ElementsAre("//0//hello"));
 }
 
-TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItself) {
-  EditPictures();
-  Do("press=" + PointAt(0.6f));
-  Do("drag=-250,0");
-  Do("release");
-  Press(OptionButton::kAction);
-  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/b/<b>trip</b>", "/100/1/a/"));
+TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItselfThoughEveryStepFailsOnce) {
+  MoveSecondPictureToFront();
+  EXPECT_THAT(GetOutgoing(), ElementsAre("/100/1/a/", "100//0/b/<b>trip</b>", "-101"));
+  const auto fail_and_retry = [&](const char* call) {
+    server_.Fail(call);
+    Click(GetText(Text::NotSent));
+    EXPECT_EQ(std::ranges::distance(cards().items()), 1);
+    Click("再傳一次");
+  };
+  fail_and_retry("sendPost");
+  EXPECT_EQ(Sent("sendPost", "image_url"), "a");
+  Answer("sendPost", R"("post_info":)" + Json(103, R"("root_id":"100","seq":1,"image":"a")"));
+  fail_and_retry("sendPost");
+  EXPECT_EQ(Sent("sendPost", "post_sn"), "100");
+  EXPECT_EQ(server_.Find("sendPost")->GetParam("root_sn"), nullptr);
   EXPECT_EQ(server_.Find("removePost"), nullptr) << "it is the only copy so far";
   Answer("sendPost", R"("post_info":)" + Json(100, R"("image":"b")"));
-  Answer("sendPost", R"("post_info":)" + Json(103, R"("root_id":"100","seq":1,"image":"a")"));
+  fail_and_retry("removePost");
   EXPECT_EQ(Sent("removePost", "post_sn"), "101");
+  Answer("removePost");
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+  EXPECT_EQ(cards().items().front().GetUnsent(), nullptr);
+}
+
+TEST_F(PostEditTest, AFailedEditThatIsGivenUpChangesNothing) {
+  MoveSecondPictureToFront();
+  server_.Fail("sendPost");
+  stage_.Wait(1);
+  store_.outbox().Cancel(*cards().items().front().GetUnsent());
+  stage_.Wait(1);
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("sendPost")));
+  EXPECT_EQ(server_.Find("removePost"), nullptr);
 }
 
 TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EditPictures();
   Click(PointAt(0.95f));
   Press(OptionButton::kAction);
-  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/a/<b>trip</b>", "102/100/1/c/"));
-  EXPECT_EQ(Sent("removePost", "post_sn"), "101");
+  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/a/<b>trip</b>", "102/100/1/c/", "-101"));
+}
+
+TEST_F(PostEditTest, ATextThatTheServerWouldRefuseStaysInTheEditor) {
+  editor_.NewPost(channel_);
+  Enter(editor_);
+  editor_.Require<KW_RichEdit>("DescEdit")->SetText(std::string(15'001, '<'));
+  Press(OptionButton::kAction);
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+  EXPECT_EQ(result_, std::nullopt);
 }
 
 }  // namespace

@@ -77,7 +77,7 @@ std::vector<MessageItem*> MessageItem::GetPictures() {
 }
 
 RefPtr<OutgoingMessage> MessageItem::GetUnsent() const {
-  RefPtr<OutgoingMessage> unsent = outgoing;
+  RefPtr<OutgoingMessage> unsent = outgoing ? outgoing : unsent_change;
   for (const RefPtr<MessageItem>& part : parts) {
     if (unsent && unsent->HasFailed()) break;
     if (part->outgoing && (!unsent || part->outgoing->HasFailed())) unsent = part->outgoing;

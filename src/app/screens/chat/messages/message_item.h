@@ -25,13 +25,15 @@ class MessageItem : public ListItem {
   const bool is_own;                       // the user wrote it
   const std::unique_ptr<ChatQuote> quote;  // of the message that it replies to; may be null
 
+  RefPtr<OutgoingMessage> unsent_change;  // the next step of an edit that the server hasn't got yet
+
   // --- Parts: further pictures and the preview of a link, each stored as a message of its own ---
   std::vector<RefPtr<MessageItem>> parts;
   // Null when there is none.
   MessageItem* GetLinkPreview() const;
   // The items whose pictures it shows, itself first.
   std::vector<MessageItem*> GetPictures();
-  // The item or part that isn't sent yet, preferring one that has failed. Null when all are sent.
+  // The item, part or change that isn't sent yet, preferring a failed one. Null when all are sent.
   RefPtr<OutgoingMessage> GetUnsent() const;
   // The id up to which the user has read once they have seen it.
   const std::string& GetLastId() const;

@@ -119,6 +119,7 @@ void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>
   const RefPtr<MessageItem> item =
       known != reusable_.end() ? known->second : MakeItem(record, outgoing);
   item->is_locked = IsLocked(record);
+  item->unsent_change = nullptr;
   const bool is_part = !record->root_id.empty() || (outgoing && outgoing->root);
   MessageItem* row = is_part ? FindRoot(*item) : nullptr;
   if (is_part && !row) return;
@@ -134,13 +135,15 @@ void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>
   if (!outgoing) rows_by_id_[record->id] = row;
 }
 
-// A message that replaces a stored one shows when the server has taken it.
+// An edit marks the stored post, and shows when the server has taken it.
 void MessageList::AddOutgoing(const OutboxAddress& address) {
   for (const RefPtr<OutgoingMessage>& outgoing : GetGameCenter()->outbox().GetMessages(address)) {
     if (auto* const chat = dynamic_cast<Chat*>(outgoing->record.get())) {
       Add(RefPtr(chat), outgoing);
     } else if (auto* const post = dynamic_cast<Post*>(outgoing->record.get())) {
-      if (post->id.empty() || outgoing->HasFailed()) Add(RefPtr(post), outgoing);
+      MessageItem* const edited = Find(post->id);
+      if (edited && !edited->unsent_change) edited->unsent_change = outgoing;
+      if (!edited && (post->id.empty() || outgoing->HasFailed())) Add(RefPtr(post), outgoing);
     }
   }
 }

@@ -27,6 +27,14 @@ PostBoard::PostBoard(ChatSessionUI& screen)
     cards().LayOut();
   });
   screen.Listen(UIEventId::kChannelListChanged, [this] { screen_.UpdateBars(); });
+  // The server refuses these when the post has been deleted meanwhile.
+  screen.Listen({UIEventId::kLikePostAnswered, UIEventId::kPostLikerListAnswered,
+                 UIEventId::kAddKeepAnswered, UIEventId::kBookmarkPostAnswered,
+                 UIEventId::kReportPostAnswered, UIEventId::kRemovePostAnswered},
+                [this](const UIEvent& event) {
+                  const Reply reply{event.value};
+                  if (reply.answered() && !reply.ok()) Load(/*keeps_place=*/true);
+                });
   screen.Handle(UIEventId::kPageSelecting, [this](const UIEvent&) {
     cards().ShowEnd(MessageList::Motion::kScroll);
     Load(/*keeps_place=*/true);

@@ -17,6 +17,12 @@
 #include "texts/posts.h"
 
 namespace quorli {
+namespace {
+
+// The server refuses more, and by then the text would have left the editor.
+constexpr size_t kMaxTextBytes = 60'000;
+
+}  // namespace
 
 void PostEditUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
@@ -175,7 +181,10 @@ void PostEditUI::ShowPicture(const Attachment& attachment) {
 // The channels are asked for here, so that the post isn't lost when the user chooses none.
 void PostEditUI::Publish() {
   const PostDraft draft = BuildPost();
-  if (!CheckForm({{!draft.text.empty() || !draft.attachments.empty(), Text::PostIsEmpty}})) return;
+  if (!CheckForm({{!draft.text.empty() || !draft.attachments.empty(), Text::PostIsEmpty},
+                  {draft.text.size() <= kMaxTextBytes, Text::PostIsTooLong}})) {
+    return;
+  }
   if (post_) {
     UpdatePost(*post_, parts_, draft);
     return SlideBack(DialogResult::kOk);

@@ -1,7 +1,6 @@
 #include "app/screens/posts/editor/post_publishing.h"
 
 #include <algorithm>
-#include <span>
 #include <tuple>
 #include <utility>
 
@@ -15,25 +14,23 @@ namespace {
 
 constexpr OutboxAddress::Kind kBoard = OutboxAddress::Kind::kBoard;
 
-CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
-  const CallHandle outcome = GetGameCenter()->outbox().Send(address, std::move(entries));
-  outcome.Then([](const Reply& reply) {
+void Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
+  GetGameCenter()->outbox().Send(address, std::move(entries)).Then([](const Reply& reply) {
     if (!reply.ok()) PostNotice(Text::PostNotSent);
   });
-  return outcome;
 }
 
-void RemovePart(const std::string& id) {
-  const CallHandle call = GetGameCenter()->removePost(id);
-  if (!call) return PostNotice(Text::AttachmentNotRemoved);
-  call.Then([](const Reply& reply) {
-    if (!reply.ok()) PostNotice(Text::AttachmentNotRemoved);
-  });
+OutboxEntry MakeRemoval(const OutboxAddress& address, const Post& part) {
+  OutboxEntry entry{.record = address.MakeRecord(), .removes = true};
+  entry.record->id = part.id;
+  entry.record->root_id = part.root_id;
+  return entry;
 }
 
 OutboxEntry MakeEntry(const OutboxAddress& address, const Attachment& attachment) {
   OutboxEntry entry = CopyEntry(address, *attachment.content);
   entry.record->id = attachment.content->id;
+  entry.record->bitmap = attachment.content->bitmap;
   entry.picture_file = attachment.picture_file;
   entry.file = attachment.file;
   return entry;
@@ -111,28 +108,22 @@ void PublishPost(const Channel& channel, const PostDraft& draft) {
   PublishEntries(channel, MakeEntries(OutboxAddress::OfBoard(channel), draft, ""));
 }
 
-// A part that has moved to the front goes into the post itself. It is removed only when the server
-// has taken that, so that its picture can't get lost.
+// An attachment that moves into the post itself or out of it is copied there. So that none gets
+// lost when the change is given up halfway, new parts are sent first and removals last.
 void UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts, const PostDraft& draft) {
   const OutboxAddress address{kBoard, post.channel_id};
+  const auto get_id = [](const OutboxEntry& entry) { return entry.record->id; };
   std::vector<OutboxEntry> entries = MakeEntries(address, draft, post.id);
-  std::string moved_id;
+  std::ranges::stable_partition(entries, &std::string::empty, get_id);
   for (const RefPtr<Post>& part : parts) {
-    const auto entry =
-        std::ranges::find(entries, part->id, [](const auto& other) { return other.record->id; });
-    const bool is_first =
-        !draft.attachments.empty() && draft.attachments[0].content->id == part->id;
-    if (entry == entries.end() && is_first) {
-      moved_id = part->id;
-    } else if (entry == entries.end()) {
-      RemovePart(part->id);
+    const auto entry = std::ranges::find(entries, part->id, get_id);
+    if (entry == entries.end()) {
+      entries.push_back(MakeRemoval(address, *part));
     } else if (GetSettings(static_cast<Post&>(*entry->record)) == GetSettings(*part)) {
       entries.erase(entry);
     }
   }
-  Send(address, std::move(entries)).Then([moved_id](const Reply& reply) {
-    if (reply.ok() && !moved_id.empty()) RemovePart(moved_id);
-  });
+  Send(address, std::move(entries));
 }
 
 }  // namespace quorli
