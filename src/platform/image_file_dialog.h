@@ -30,6 +30,10 @@ class ImageFileDialog : public Service<ImageFileDialog> {
   void SetAllowSeveral(bool allow) { allow_several_ = allow; }
   void SetIncludeVideos(bool include) { include_videos_ = include; }
 
+  // For systems that guard the user's pictures. A desktop doesn't.
+  virtual bool NeedsAlbumPermission() const { return false; }
+  virtual void RequestAlbumPermission() {}
+
   virtual void PickMedia() = 0;
   virtual void PickAnyFile() = 0;
   // Asks where to keep a copy of the picture. False when there was nothing to ask.

@@ -2,6 +2,7 @@
 
 #include "app/backend/records/content.h"
 #include "platform/image_file_dialog.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -31,6 +32,10 @@ void HandlerUI::PickFiles(PickOptions options,
   on_picked_ = std::move(handler);
   ImageFileDialog& dialog = ImageFileDialog::GetInstance();
   if (options.any_file) return dialog.PickAnyFile();
+  if (dialog.NeedsAlbumPermission()) {
+    return Confirm(Text::AskAllowAlbum,
+                   [] { ImageFileDialog::GetInstance().RequestAlbumPermission(); });
+  }
   dialog.SetAllowSeveral(options.several);
   dialog.SetIncludeVideos(options.videos);
   dialog.PickMedia();

@@ -191,6 +191,18 @@ Point KW_HTMLViewer::DocumentOrigin() const {
   return Point{margin_, margin_} - offset;
 }
 
+int KW_HTMLViewer::LinesHeight(int count) const {
+  int height = 0;
+  for (int i = 0; i < std::min(count, GetLineCount()); ++i) height += document_->lines()[i].height;
+  return height;
+}
+
+int KW_HTMLViewer::LineAt(int y) const {
+  int line = 0;
+  while (line + 1 < GetLineCount() && (y -= document_->lines()[line].height) >= 0) ++line;
+  return line;
+}
+
 int KW_HTMLViewer::StartOfNextLine(int y) const {
   const std::vector<HTMLLine>& lines = document_->lines();
   const auto next = std::ranges::lower_bound(lines, y, {}, &HTMLLine::top);

@@ -35,6 +35,11 @@ class KW_HTMLViewer : public KW_BitPanel {
   // With the margins around it.
   int content_width() const { return document_->width() + 2 * margin_; }
   int content_height() const { return document_->height() + 2 * margin_; }
+  int GetLineCount() const { return static_cast<int>(document_->lines().size()); }
+  // Of the first lines, without the spacing between them.
+  int LinesHeight(int count) const;
+  // The line at such a height, or the last one.
+  int LineAt(int y) const;
 
   // For the length of a scope the viewer shows a document that belongs to somebody else, and may be
   // moved and resized to draw it. Then it gets back its own document, place and size.

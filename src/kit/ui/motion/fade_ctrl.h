@@ -18,6 +18,7 @@ class UI_FadeCtrl {
   void SetHideOnFinish(bool hide) { hide_on_finish_ = hide; }
   // The fade leaves it alone.
   void Exclude(const KW_Control& control) { excluded_.push_back(&control); }
+  void ClearExcluded() { excluded_.clear(); }
 
   void Start(float from, float to);
   void FadeIn() { Start(0, 1); }

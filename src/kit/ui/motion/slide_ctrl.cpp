@@ -33,6 +33,20 @@ void UI_SlideCtrl::Start(Point from, Point to) {
 
 void UI_SlideCtrl::SlideTo(Point to) { Start(screen_.GetPosition(), to); }
 
+void UI_SlideCtrl::SlideX(int from, int to) {
+  const int y = screen_.GetPosition().y;
+  Start({from, y}, {to, y});
+}
+
+void UI_SlideCtrl::SlideY(int from, int to) {
+  const int x = screen_.GetPosition().x;
+  Start({x, from}, {x, to});
+}
+
+void UI_SlideCtrl::SlideToX(int to) { SlideX(screen_.GetPosition().x, to); }
+
+void UI_SlideCtrl::SlideToY(int to) { SlideY(screen_.GetPosition().y, to); }
+
 void UI_SlideCtrl::Finish() {
   if (!running_) return;
   running_ = false;

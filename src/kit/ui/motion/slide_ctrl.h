@@ -18,6 +18,13 @@ class UI_SlideCtrl {
   void Start(Point from, Point to);
   // From where the screen is.
   void SlideTo(Point to);
+  // Along one axis; on the other the screen stays where it is.
+  void SlideX(int from, int to);
+  void SlideY(int from, int to);
+  void SlideToX(int to);
+  void SlideToY(int to);
+  // The whole way of the last slide.
+  Point GetDistance() const { return to_ - from_; }
   bool IsRunning() const { return running_; }
   // Goes to the end at once.
   void Finish();

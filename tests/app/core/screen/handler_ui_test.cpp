@@ -2,6 +2,7 @@
 
 #include "kit/base/debug_log.h"
 #include "tests/app/core/screen_fixture.h"
+#include "tests/app/screens/picking_dialog.h"
 
 namespace quorli {
 namespace {
@@ -70,6 +71,27 @@ TEST_F(HandlerTest, AChildsResultArrivesWhenTheOpenerIsBack) {
   page_.SlideBack(DialogResult::kOk);
   Settle();
   EXPECT_THAT(heard_, ElementsAre(true, true, true));
+}
+
+TEST_F(HandlerTest, AGuardedAlbumIsAskedForBeforeItOpens) {
+  struct GuardedAlbum : PickingDialog {
+    GuardedAlbum() : PickingDialog({PickedFile()}) {}
+    bool NeedsAlbumPermission() const override { return !is_allowed; }
+    void RequestAlbumPermission() override { is_allowed = true; }
+    bool is_allowed = false;
+  };
+  ImageFileDialog::Install(std::make_unique<GuardedAlbum>());
+  const auto pick = [this] {
+    home_.PickFiles({}, [this](const auto&) { heard_.push_back(true); });
+    Settle();
+  };
+  pick();
+  Do("click=YesButton");
+  Settle();
+  EXPECT_THAT(heard_, IsEmpty());
+  pick();
+  EXPECT_THAT(heard_, ElementsAre(true));
+  RemoveServices();
 }
 
 TEST_F(HandlerTest, AMistypedControlFailsTheScreen) {

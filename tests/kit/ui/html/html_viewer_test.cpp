@@ -71,6 +71,16 @@ TEST_F(HTMLViewerTest, LinksReportPressesAndTheirHover) {
   EXPECT_THAT(events, ElementsAre("over x", "over y", "over ", "over y", "over "));
 }
 
+TEST_F(HTMLViewerTest, CountsAndMeasuresItsLines) {
+  viewer_.SetText("a<br>b<br>c");
+  EXPECT_EQ(viewer_.GetLineCount(), 3);
+  EXPECT_EQ(viewer_.LinesHeight(2), 20);
+  EXPECT_EQ(viewer_.LinesHeight(9), 30);
+  EXPECT_EQ(viewer_.LineAt(9), 0);
+  EXPECT_EQ(viewer_.LineAt(10), 1);
+  EXPECT_EQ(viewer_.LineAt(500), 2);
+}
+
 TEST_F(HTMLViewerTest, ALoanLeavesNoTrace) {
   viewer_.SetText("own text");
   HTMLDocument row;

@@ -66,6 +66,18 @@ TEST_F(ScreenAnimationTest, ASlideTakesTheSameWayAtAnyFrameRate) {
   }
 }
 
+TEST_F(ScreenAnimationTest, ASlideAlongOneAxisKeepsTheOther) {
+  UI_SlideCtrl slide(screen_);
+  screen_.SetPosition(10, 20);
+  slide.SlideToX(110);
+  EXPECT_EQ(slide.GetDistance(), (Point{100, 0}));
+  slide.Finish();
+  slide.SlideY(300, 50);
+  EXPECT_EQ(screen_.GetPosition(), (Point{110, 300}));
+  slide.Finish();
+  EXPECT_EQ(screen_.GetPosition(), (Point{110, 50}));
+}
+
 TEST_F(ScreenAnimationTest, ASlideAlwaysEnds) {
   UI_SlideCtrl slide(screen_);
   slide.SetSpeed(1000, 0);
