@@ -99,10 +99,14 @@ class GameCenter : public ApiClient {
   std::string push_notif_token;
   // Whether another program embeds this one.
   bool hosted = false;
-  // What such a host can switch: the entries of the input bar's plus menu, a bit each, and the
-  // channels whose rooms have a strip of shared pictures.
+  // What such a host can switch: the entries of the input bar's plus menu and of a room's function
+  // menu, a bit each; the channels whose rooms have a strip of shared pictures; and those whose
+  // managers can go live from the input bar, with video or with sound alone.
   uint32_t feature_mask = ~0u;
+  uint32_t function_mask = ~0u;
   std::set<std::string> share_strip_channels;
+  std::set<std::string> video_live_channels;
+  std::set<std::string> audio_live_channels;
 
   // The state document holds the settings, the kept sign-in, and the lists that should be there at
   // once. The path is remembered for saving, whether there is a document yet or not.
@@ -142,6 +146,7 @@ class GameCenter : public ApiClient {
   CallHandle appBuild();
   // Set by the answer to appBuild.
   int32_t app_build = 0;
+  int32_t review_build = 0;
   bool quiz_enabled = false;
   bool edu_enabled = false;
 

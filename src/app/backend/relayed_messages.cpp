@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/host_hooks.h"
 #include "kit/base/debug_log.h"
 
 namespace quorli {
@@ -136,6 +137,7 @@ void GameCenter::ApplySchedule(const DocNode& body) {
   if (const RefPtr<Schedule> known = FindNamed(schedules, body, "schedule_sn")) {
     const ScheduleStatus status = known->status;
     known->ReadNode(body, kRelayed);
+    AppReportSchedule(*known);
     if (known->status == status) return;
     // The class's room comes with it.
     if (known->IsLive()) getChatSessionList(nullptr);
@@ -159,6 +161,7 @@ void GameCenter::ApplyLiveStream(const DocNode& body) {
   if (!schedule) return;
   schedule->ReadLiveStream(body, kRelayed);
   PostEvent(UIEventId::kLiveStreamChanged, kRelayedChange, schedule);
+  AppReportSchedule(*schedule);
 }
 
 void GameCenter::ApplyViewerCount(const std::string& schedule_id, int32_t count) {
@@ -166,6 +169,7 @@ void GameCenter::ApplyViewerCount(const std::string& schedule_id, int32_t count)
   if (!schedule) return;
   schedule->viewer_count = count;
   PostEvent(UIEventId::kViewerCountChanged, count, schedule);
+  AppReportViewerCount(*schedule);
 }
 
 void GameCenter::ApplyChannel(const DocNode& body) {

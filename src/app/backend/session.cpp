@@ -164,6 +164,7 @@ CallHandle GameCenter::setPushNotifToken(bool clear) {
 CallHandle GameCenter::appBuild() {
   return Ask({"appBuild", kAnyState, UIEventId::kAppBuildAnswered}, {}, [this](Answer& answer) {
     answer.node.ReadField("app_build", app_build);
+    answer.node.ReadField("review_build", review_build);
     answer.node.ReadField("quiz_enabled", quiz_enabled);
     answer.node.ReadField("edu_enabled", edu_enabled);
     answer.node.ReadField("test_user_id", test_user_id_);

@@ -50,7 +50,6 @@ ScreenRoutes MakeScreenRoutes() {
   return {
       .make_pages = MakePages,
       .make_menu = [](CustomUI& owner) -> PopupMenuUI& { return MakeChild<MainMenuUI>(owner); },
-      .has_menu = [] { return !GetMainMenuEntries().empty(); },
       .choose_rooms =
           [](CustomUI& page, const RefPtr<Channel>& channel) {
             static_cast<ChatRoomListUI&>(page).SetChannel(channel);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/host_hooks.h"
 #include "tests/app/backend/store_fixture.h"
 
 namespace quorli {
@@ -277,6 +278,28 @@ TEST_F(RelayedMessagesTest, NonsenseChangesNothing) {
   EXPECT_EQ(store_->chat_sessions.size(), 2u);
   EXPECT_TRUE(room()->chat_list.empty());
   EXPECT_EQ(store_->schedules.size(), 1u);
+}
+
+TEST_F(RelayedMessagesTest, AHostHearsOfUnreadChatsClassesAndViewers) {
+  std::vector<std::string> heard;
+  const auto count_of = [&](std::string what) {
+    return [&heard, what](const std::string& channel, int32_t count) {
+      heard.push_back(channel + what + std::to_string(count));
+    };
+  };
+  SetHostHooks({.on_unread = count_of(" unread "),
+                .on_schedule = [&](const Schedule& changed) { heard.push_back(changed.id); },
+                .on_viewers = count_of(" viewers ")});
+  store_->chat_sessions.FindById("21")->last_read_seq = 0;
+  HearChat("100", "<seq>3</seq>");
+  HearChat("101", "<seq>1</seq>", "8", "21");
+  EXPECT_FALSE(AppSendViewerPresence("10", /*watching=*/true));
+  Hear(RelayType::kSchedule, "<s><schedule_sn>30</schedule_sn><status>1</status></s>");
+  Hear(RelayType::kWatching, "30");
+  EXPECT_TRUE(AppSendViewerPresence("10", /*watching=*/true));
+  EXPECT_FALSE(AppSendViewerPresence("11", /*watching=*/true));
+  SetHostHooks({});
+  EXPECT_THAT(heard, ElementsAre("10 unread 2", "30", "10 viewers 12"));
 }
 
 }  // namespace

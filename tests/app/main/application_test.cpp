@@ -4,6 +4,7 @@
 
 #include <csignal>
 
+#include "app/backend/host_hooks.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/snapshot.h"
 #include "kit/base/clipboard.h"
@@ -155,6 +156,8 @@ TEST_F(SignedInTest, TheServerHearsWhatWasReadAtTheVeryEnd) {
 }
 
 TEST_F(SignedInTest, AHostSignsItsUserInAndGetsNoTabBar) {
+  std::vector<HostState> states;
+  SetHostHooks({.on_state = [&](HostState state) { states.push_back(state); }});
   const auto start_hosted = [&] {
     GetUIManager()->FindUI("IntroUI")->Close();
     application_.Start(
@@ -169,8 +172,11 @@ TEST_F(SignedInTest, AHostSignsItsUserInAndGetsNoTabBar) {
 
     application_.SetPushNotifToken("device");
     EXPECT_EQ(store.push_notif_token, "device");
+    application_.SendCommand(UIEventId::kBackRequested, 0, {});
   };
   EXPECT_EQ(RunScripted(application_, {start_hosted}), 0);
+  SetHostHooks({});
+  EXPECT_THAT(states, testing::ElementsAre(HostState::kSignedIn, HostState::kLeft));
 }
 
 }  // namespace

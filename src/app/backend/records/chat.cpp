@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
+#include "app/backend/host_hooks.h"
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/record_io.h"
 #include "kit/base/date_time.h"
@@ -31,7 +32,9 @@ RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
 }
 
 void ChatSession::RecountUnread() {
-  if (last_read_seq >= 0) unread_count = std::max(0, last_chat_seq - last_read_seq);
+  if (last_read_seq < 0) return;
+  unread_count = std::max(0, last_chat_seq - last_read_seq);
+  AppReportUnread(*this);
 }
 
 void ChatSession::SetUserLastChat(const std::string& user_id, const std::string& chat_id) {

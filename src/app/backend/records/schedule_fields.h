@@ -97,9 +97,9 @@ inline constexpr auto kFields<Notification> = std::tuple{
 
 template <>
 inline constexpr auto kFields<SubscribeSummaryLine> = std::tuple{
-    Field{"period", &SubscribeSummaryLine::period},
-    Field{"type", &SubscribeSummaryLine::type},
-    Field{"amount", &SubscribeSummaryLine::amount},
+    Field{"period", &SubscribeSummaryLine::period, kSaved},
+    Field{"type", &SubscribeSummaryLine::type, kSaved},
+    Field{"amount", &SubscribeSummaryLine::amount, kSaved},
 };
 
 }  // namespace quorli

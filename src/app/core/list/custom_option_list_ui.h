@@ -37,6 +37,7 @@ class OptionItem : public ListItem {
 class CustomOptionListUI : public CustomUI {
  public:
   void BindControls(ContextObjects& context) override;
+  bool UsesFontScale() const override { return true; }
   void OnResize(int width, int height) override;
   void OnVisibleChanged(bool visible) override;
   void Update(float seconds) override;

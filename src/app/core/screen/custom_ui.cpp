@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/host_hooks.h"
 #include "app/core/dialogs/message_box_ui.h"
 #include "app/core/drawing.h"
+#include "app/core/font_scale.h"
 #include "app/core/list/custom_option_list_ui.h"
 #include "app/core/overlays/loading_ui.h"
 #include "app/core/redraw.h"
@@ -96,6 +98,7 @@ std::string CustomUI::GetLayoutFile() const { return LowerAscii(GetClassName()) 
 
 void CustomUI::BindControls(ContextObjects& context) {
   TranslateLayout(project(), GetLayoutFile());
+  if (UsesFontScale()) ApplyFontScale(project());
   PutFieldsOnPlates(project());
   context.anchor = project().FindObject(kBackground);
   if (name().empty()) SetName(GetClassName());
@@ -133,7 +136,11 @@ bool CustomUI::DispatchToBars(const UIEvent& event) {
   const bool is_back = event.id == UIEventId::kBackRequested;
   if ((!is_back && event.id != UIEventId::kOptionButtonClicked) || !TakesInput()) return false;
   const std::optional<PageBars> bars = GetBars();
-  if (!bars || (is_back && MainFrameUI::IsPage(*this))) return false;
+  if (!bars) return false;
+  if (is_back && MainFrameUI::IsPage(*this)) {
+    AppNotifyHost(HostState::kLeft);
+    return false;
+  }
   if (is_back) {
     GoBack();
     return true;

@@ -65,6 +65,8 @@ class CustomUI : public HandlerUI {
   virtual std::string GetLayoutFile() const;
   // Returns the window size that the layout was designed for.
   virtual Size GetDesignSize() const { return kDesignSize; }
+  // Whether the layout's fonts follow AppSetFontScale.
+  virtual bool UsesFontScale() const { return false; }
 
   // --- Controls ---
   // The layout's control of that name; never null. If there is none of that type, the log names

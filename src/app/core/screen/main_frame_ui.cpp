@@ -110,9 +110,7 @@ void MainFrameUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
   Await(store.appBuild(), [this](const Reply& reply) {
-    if (!reply.ok()) return;
-    PlaceOptionButtons();  // what is in the menu depends on it
-    OfferUpdate(*this);
+    if (reply.ok()) OfferUpdate(*this);
   });
   store.getChatSessionList(nullptr);
   store.getScheduleList(nullptr);
@@ -275,7 +273,6 @@ void MainFrameUI::PlaceOptionButtons() {
   int right = top_bar_->right() - margin;
   for (const auto& [button, control] : option_buttons_) control->Hide();
   for (const OptionButton button : std::views::reverse(shown_buttons_)) {
-    if (button == OptionButton::kMenu && !Routes().has_menu()) continue;
     KW_BitButton& control = *option_buttons_.at(button);
     if (!control.caption().empty()) control.SetWidth(MeasureCaption(control) + 2 * margin);
     control.Show();

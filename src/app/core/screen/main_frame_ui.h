@@ -24,8 +24,6 @@ struct ScreenRoutes {
   // In the order of FramePage. They belong to the frame from then on.
   std::function<std::vector<CustomUI*>(UIManager& manager)> make_pages;
   std::function<PopupMenuUI&(CustomUI& owner)> make_menu;
-  // Pages ask for the menu's button; it stays away while the menu would be empty.
-  std::function<bool()> has_menu = [] { return true; };
   // Lets the page of chats show the rooms of one channel, or of all.
   std::function<void(CustomUI& page, const RefPtr<Channel>& channel)> choose_rooms;
   // Forgets what screens and services know of the user, before the store does.

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/host_hooks.h"
 #include "app/backend/refusals.h"
 #include "app/core/dialogs/custom_report_ui.h"
 #include "app/core/screen/about_ui.h"
@@ -72,7 +73,8 @@ void SignInUI::OnSessionState(SessionState state) {
     Await(GetGameCenter()->newAccount(type, login->id, login->token, login->name, /*test=*/false),
           [=, this](const Reply& reply) {
             if (reply.ok()) return SignInWithKept(type);
-            Complain(Text::RegistrationFailed);
+            Complain(reply.Is(NewAccountRefusal::kAddressTaken) ? Text::AccountExists
+                                                                : Text::RegistrationFailed);
           });
   } else if (state != SessionState::kSignedOut && state != SessionState::kSigningIn) {
     Complain(ExplainRefusal(state, type));
@@ -80,8 +82,12 @@ void SignInUI::OnSessionState(SessionState state) {
 }
 
 void SignInUI::Complain(int32_t text) {
+  const bool is_kicked = GetGameCenter()->session_state() == SessionState::kEnded;
   OnSignInFailed();
-  Tell(text, [this] { OnComplaintRead(); });
+  Tell(text, [=, this] {
+    OnComplaintRead();
+    AppNotifyHost(is_kicked ? HostState::kLeft : HostState::kFailed);
+  });
 }
 
 void SignInUI::OnSignedIn() {
@@ -96,6 +102,7 @@ void SignInUI::GoOn() {
   if (!GetGameCenter()->user.is_nimbra_member) return Bind();
   MainFrameUI::Enter();
   GetRootScreen().Close();
+  AppNotifyHost(HostState::kSignedIn);
 }
 
 // --- Becoming a member ---

@@ -76,6 +76,9 @@ void ChatRoomListUI::AddRoom(const RefPtr<ChatSession>& session) {
   if (session->type == SessionType::kScheduleRoom) {
     schedule = store.schedules.FindById(session->schedule_id);
     if (!schedule || !schedule->IsLive()) return;
+  } else if (session->type != SessionType::kChannelRoom &&
+             session->type != SessionType::kOwnerRoom) {
+    return;
   }
   AddItem(session, channel, schedule, /*is_among_all=*/!channel_);
 }
@@ -111,12 +114,17 @@ void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
 
 void ChatRoomListUI::SetPinned(const RefPtr<ChatSession>& session, bool pinned) {
   Await(GetGameCenter()->setChatSessionPinned(*session, pinned), [=, this](const Reply& reply) {
-    if (reply.ok() && pinned) Tell(Text::RoomPinned);
+    if (!reply.ok()) return ShowNotice(Text::RoomNotChanged);
+    if (pinned) Tell(Text::RoomPinned);
   });
 }
 
 void ChatRoomListUI::AskToHide(const RefPtr<ChatSession>& session) {
-  Confirm(Text::AskHideRoom, [session] { GetGameCenter()->setChatSessionHidden(*session, true); });
+  Confirm(Text::AskHideRoom, [=, this] {
+    Await(GetGameCenter()->setChatSessionHidden(*session, true), [this](const Reply& reply) {
+      if (!reply.ok()) ShowNotice(Text::RoomNotChanged);
+    });
+  });
 }
 
 void ChatRoomListUI::ChangeSorting() {

@@ -24,6 +24,7 @@ class BlockedUserItem : public ItemInfo {
 class BlackListUI final : public CustomListUI<BlockedUserItem> {
  public:
   const char* GetClassName() const override { return "BlackListUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
 

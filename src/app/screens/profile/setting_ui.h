@@ -51,6 +51,7 @@ class SettingItem : public ItemInfo {
 class SettingUI : public CustomListUI<SettingItem> {
  public:
   const char* GetClassName() const override { return "SettingUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override { return PageBars{page_}; }
 

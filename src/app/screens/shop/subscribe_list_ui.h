@@ -19,6 +19,7 @@ struct SubscriptionItem : ItemInfo {
 class SubscribeListUI final : public CustomListUI<SubscriptionItem> {
  public:
   const char* GetClassName() const override { return "SubscribeListUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
 

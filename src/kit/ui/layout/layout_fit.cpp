@@ -191,12 +191,14 @@ int GrowControl(KW_Project& project, KW_Control& control, int change, int minimu
   return growth;
 }
 
-void ScaleFonts(KW_Project& project, float factor) {
+void ScaleFonts(KW_Control& control, float factor) {
   FontScaler scaler(factor);
-  for (const auto& object : project.objects()) {
-    object->control().VisitProperties(scaler);
-    object->control().OnPropertiesLoaded();
-  }
+  control.VisitProperties(scaler);
+  control.OnPropertiesLoaded();
+}
+
+void ScaleFonts(KW_Project& project, float factor) {
+  for (const auto& object : project.objects()) ScaleFonts(object->control(), factor);
 }
 
 }  // namespace quorli

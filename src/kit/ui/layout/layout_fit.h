@@ -41,6 +41,7 @@ class LayoutFit {
 int GrowControl(KW_Project& project, KW_Control& control, int change, int minimum);
 
 // Multiplies the size of every font.
+void ScaleFonts(KW_Control& control, float factor);
 void ScaleFonts(KW_Project& project, float factor);
 
 }  // namespace quorli

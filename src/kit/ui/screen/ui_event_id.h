@@ -144,7 +144,6 @@ enum class UIEventId {
   kLiveStreamChanged = 141,
   kBroadcastStateChanged = 142,
   kViewerCountChanged = 143,
-  kPlaybackStarted = 144,
   kPlayerWindowChanged = 145,
   kImageDownloaded = 146,
   kFilesPicked = 147,
@@ -167,8 +166,6 @@ enum class UIEventId {
   kQrCodeScanned = 167,
   kDeepLinkOpened = 168,
   kNewVoteRequested = 169,
-  kStockAnalysisRequested = 170,
-  kQuizBanksRequested = 171,
   kSnapshotWritten = 172,
   kAudioStarted = 173,
   kAudioStopped = 174,
@@ -204,7 +201,6 @@ enum class UIEventId {
   kScheduleAudioRoomChanged = 213,
   kLiveRoomUpdated = 214,
   kChatFxStarted = 215,
-  kLiveTypeChosen = 216,
   kTypingStarted = 217,
 };
 

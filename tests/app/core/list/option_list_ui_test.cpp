@@ -1,5 +1,6 @@
 #include "app/core/list/option_list_ui.h"
 
+#include "app/core/font_scale.h"
 #include "app/core/screen/lazy_screen.h"
 #include "kit/ui/controls/edit.h"
 #include "tests/app/core/stage_fixture.h"
@@ -97,6 +98,18 @@ TEST_F(OptionListUITest, ChoosesSeveralAndConfirmsThemTogether) {
   std::string selected;
   for (const OptionItem* option : list.GetSelectedOptions()) selected += option->text;
   EXPECT_EQ(selected, "一三");
+}
+
+TEST_F(OptionListUITest, TextsFollowTheFontScaleButFieldsDoNot) {
+  const auto get_sizes = [this] {
+    const KW_Project& layout = Show<OptionListUI>({"靜音"}).project();
+    return std::pair(layout.Find<KW_Label>("ItemLabel")->font().size,
+                     layout.Find<KW_Edit>("SearchEdit")->font().size);
+  };
+  const auto [label, field] = get_sizes();
+  AppSetFontScale(2);
+  EXPECT_EQ(get_sizes(), std::pair(2 * label, field));
+  AppSetFontScale(1);
 }
 
 }  // namespace

@@ -31,7 +31,6 @@ class MainFrameTest : public ScreenTest {
               return std::vector<CustomUI*>(pages_.begin(), pages_.end());
             },
         .make_menu = [](CustomUI& owner) -> PopupMenuUI& { return MakeChild<PopupMenuUI>(owner); },
-        .has_menu = [this] { return has_menu_; },
         .choose_rooms = [this](CustomUI&, const RefPtr<Channel>& channel) { rooms_of_ = channel; },
         .forget_user = [this](SessionEnd end) { ends_.push_back(end); },
         .open_sign_in = [this](bool show_register) { sign_ins_.push_back(show_register); },
@@ -47,7 +46,6 @@ class MainFrameTest : public ScreenTest {
   }
 
   std::vector<FramePageUI*> pages_;
-  bool has_menu_ = true;
   RefPtr<Channel> rooms_of_;
   std::vector<SessionEnd> ends_;
   std::vector<bool> sign_ins_;
@@ -94,16 +92,6 @@ TEST_F(MainFrameTest, TheTitleHasWhatTheButtonsLeave) {
   MainFrameUI::ShowOptionButtons({});
   EXPECT_LT(bounds("TitleLabel").left, bounds("OptionButton1").right);
   EXPECT_FALSE(MainFrameUI::Get()->project().Find("OptionButton6")->visible());
-}
-
-TEST_F(MainFrameTest, AnEmptyMenuHasNoButton) {
-  const KW_Control& button = *MainFrameUI::Get()->project().Find("OptionButton2");
-  has_menu_ = false;
-  MainFrameUI::ShowOptionButtons({OptionButton::kMenu});
-  EXPECT_FALSE(button.visible());
-  has_menu_ = true;
-  Answer("appBuild");
-  EXPECT_TRUE(button.visible());
 }
 
 TEST_F(MainFrameTest, SigningOutLeadsToOneSignIn) {

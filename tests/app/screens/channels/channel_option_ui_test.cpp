@@ -49,7 +49,7 @@ TEST_F(ChannelOptionTest, OffersWhatFitsThePlaceAndTheUser) {
   channel_->is_proxy = true;
   EXPECT_THAT(offered(), ElementsAre(kStartStream, kEndClass, kMaterials, kMute));
   lesson->video_url = "http://localhost/live.m3u8";
-  store_.feature_mask &= ~(1u << static_cast<int>(kMute));
+  store_.function_mask &= ~(1u << static_cast<int>(kMute));
   EXPECT_THAT(offered(), ElementsAre(kWatch, kStopStream, kEndClass, kMaterials));
 }
 

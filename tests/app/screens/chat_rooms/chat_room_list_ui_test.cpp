@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "app/core/list/no_data_ui.h"
+#include "app/core/overlays/notice_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat_rooms/chat_room_frame_ui.h"
 #include "kit/base/date_time.h"
@@ -286,6 +287,24 @@ TEST_F(ChatRoomsTest, AFrameHasThoseOfOneChannel) {
   Do("wait=1");
   EXPECT_FALSE(frame.IsVisible());
   EXPECT_TRUE(page.IsVisible());
+}
+
+TEST_F(ChatRoomsTest, ARoomOfAnUnknownKindGetsNoRow) {
+  AddRoom("a", 1);
+  AddRoom("b", 2);
+  store_.chat_sessions.At(1)->type = SessionType{3};
+  EXPECT_THAT(Open<RoomList>().GetTitles(), ElementsAre("a"));
+}
+
+TEST_F(ChatRoomsTest, ARefusedPinIsTold) {
+  AddRoom("a", 1);
+  Open<RoomList>();
+  PullAside(0);
+  Do("click=" + PinOf(0));
+  const NoticeUI& notice = Open<NoticeUI>();
+  server_.Fail("setChatSessionPinned");
+  Do("wait=0.2");
+  EXPECT_EQ(notice.Require<KW_Label>("TextLabel")->caption(), GetText(Text::RoomNotChanged));
 }
 
 }  // namespace

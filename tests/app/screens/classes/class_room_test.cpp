@@ -1,4 +1,6 @@
+#include "app/screens/chat/compose/chat_input_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/composer.h"
 #include "tests/app/screens/classes/class_fixture.h"
 #include "texts/classes.h"
 
@@ -123,6 +125,15 @@ TEST_F(ClassRoomTest, ARecordingFromTheListPlaysAboveTheChannelsChat) {
   Click("200,60");
   EXPECT_EQ(player_.film, class_->vod_url);
   EXPECT_EQ(player_.rect.bottom, GetListTop(chat));
+}
+
+TEST_F(ClassRoomTest, AHostNamesTheChannelsWhoseManagersGoLiveFromTheInputBar) {
+  BecomeOwner();
+  class_->status = ScheduleStatus::kRecorded;
+  store_.audio_live_channels = {channel_->id};
+  const ChatInputUI& input = OpenRoom(room_).FindPart<Composer>()->input();
+  EXPECT_TRUE(input.IsFeatureOn(ChatFeature::kNewClass));
+  EXPECT_FALSE(input.IsFeatureOn(ChatFeature::kNewLiveStream));
 }
 
 }  // namespace

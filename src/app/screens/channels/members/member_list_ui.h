@@ -33,6 +33,7 @@ class MemberRow : public ItemInfo {
 class MemberListUI final : public CustomListUI<MemberRow> {
  public:
   const char* GetClassName() const override { return "MemberListUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void GoBack() override;

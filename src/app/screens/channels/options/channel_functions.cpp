@@ -38,7 +38,7 @@ std::vector<ChannelFunction> GetChannelFunctions(const Channel* channel,
   };
   std::vector<ChannelFunction> functions;
   for (const auto& [function, holds] : rules) {
-    if (holds && store.feature_mask >> static_cast<int>(function) & 1)
+    if (holds && store.function_mask >> static_cast<int>(function) & 1)
       functions.push_back(function);
   }
   return functions;

@@ -19,6 +19,7 @@ class MemberListUI;
 class ChannelOptionUI final : public CustomListUI<SearchRow> {
  public:
   const char* GetClassName() const override { return "ChannelOptionUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void GoBack() override;

@@ -40,6 +40,7 @@ enum class ChatFeature {
 class ChatInputUI : public CustomUI {
  public:
   const char* GetClassName() const override { return "ChatInputUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
   void OnResize(int width, int height) override;

@@ -80,6 +80,7 @@ class ChatSessionUI final : public CustomUI {
   void FitToPage();
 
   const char* GetClassName() const override { return "ChatSessionUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void GoBack() override;

@@ -24,20 +24,22 @@ ClassBanner::ClassBanner(ChatSessionUI& screen) : SessionPart(screen), door_(scr
                 [this] { screen_.FitToPage(); });
 }
 
-// A hosting program lets managers go live from the input bar.
+// A hosting program names the channels whose managers can go live from the input bar.
 void ClassBanner::OnOpened() {
   Composer* const composer = screen_.FindPart<Composer>();
   const GameCenter& store = *GetGameCenter();
-  if (!composer || !store.hosted) return;
+  if (!composer || !screen_.channel()) return;
   const bool is_offered =
       screen_.IsManagerSignedIn() && !store.FindChannelCurrentSchedule(screen_.channel().get());
-  const auto offer = [&](ChatFeature feature, int32_t caption, LiveType type) {
+  const auto offer = [&](ChatFeature feature, int32_t caption, LiveType type,
+                         const std::set<std::string>& channels) {
     composer->input().AddFeature(
         feature, {caption, [=, this] { door_.PlanLiveClass(screen_.channel(), type); }});
-    composer->input().SetFeatureEnabled(feature, is_offered);
+    composer->input().SetFeatureEnabled(feature,
+                                        is_offered && channels.contains(screen_.channel()->id));
   };
-  offer(ChatFeature::kNewLiveStream, Text::VideoLive, LiveType::kVideo);
-  offer(ChatFeature::kNewClass, Text::AudioLive, LiveType::kAudio);
+  offer(ChatFeature::kNewLiveStream, Text::VideoLive, LiveType::kVideo, store.video_live_channels);
+  offer(ChatFeature::kNewClass, Text::AudioLive, LiveType::kAudio, store.audio_live_channels);
 }
 
 RefPtr<Schedule> ClassBanner::FindSchedule() const {

@@ -31,6 +31,7 @@ class PostEditUI final : public CustomUI {
   PostDraft BuildPost() const;
 
   const char* GetClassName() const override { return "PostEditUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void GoBack() override;

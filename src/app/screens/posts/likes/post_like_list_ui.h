@@ -11,6 +11,7 @@ class PostLikeListUI final : public CustomOptionListUI {
   void SetPost(RefPtr<Post> post) { post_ = std::move(post); }
 
   const char* GetClassName() const override { return "PostLikeListUI"; }
+  bool UsesFontScale() const override { return false; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
 

@@ -8,6 +8,7 @@ namespace quorli {
 class QuizPopupMenuUI final : public CustomOptionListUI {
  public:
   const char* GetClassName() const override { return "QuizPopupMenuUI"; }
+  bool UsesFontScale() const override { return false; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
 

@@ -23,6 +23,7 @@ class QuizListUI final : public CustomListUI<ExamOptionItem> {
   void SetBank(std::string bank_id, std::string title);
 
   const char* GetClassName() const override { return "QuizListUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override { return PageBars{title_}; }
   void OnVisibleChanged(bool visible) override;

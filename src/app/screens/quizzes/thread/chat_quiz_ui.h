@@ -31,6 +31,7 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   const QuizRun& run() const { return run_; }
 
   const char* GetClassName() const override { return "ChatQuizUI"; }
+  bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override { return PageBars{GetTitle()}; }
   void OnVisibleChanged(bool visible) override;
