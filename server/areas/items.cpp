@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <ctime>
 
 #include "app/backend/records/item_fields.h"
@@ -113,9 +114,9 @@ void AnswerCoins(Call& call) {
   call.Answer("coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
 }
 
-// Shares are bought and sold at the market's price, whatever the client has seen.
-double GetSharePrice(const std::string& code) {
-  const std::optional<double> price = FindStockPrice(code, MarketMoment::Now());
+double GetSharePrice(const std::string& code, const std::string& seen) {
+  const std::optional<double> price =
+      FindOrderPrice(code, MarketMoment::Now(), std::strtod(seen.c_str(), nullptr));
   Call::Require(price.has_value(), kNotFound);
   return *price;
 }
@@ -124,7 +125,7 @@ double GetSharePrice(const std::string& code) {
 // purchases are never merged into one item.
 int64_t GetWorth(double price, int64_t shares) { return std::llround(price * 100) * shares / 100; }
 
-// Only what was caught is for sale, at its own price.
+// Goods are for sale only to whoever has just caught them, at their own price.
 void BuyItem(Call& call) {
   const int64_t quantity = call.GetNumber("quantity");
   Call::Require(quantity >= 1 && quantity <= 1'000'000 && IsPlainLine(call.Get("ref_name"), 200) &&
@@ -132,7 +133,7 @@ void BuyItem(Call& call) {
                 kInvalid);
   call.NewId();
   if (call.GetNumber("type") == kStock) {
-    const double price = GetSharePrice(call.Get("sub_type"));
+    const double price = GetSharePrice(call.Get("sub_type"), call.Get("price"));
     call.Set("_price", std::to_string(price));
     Pay(call, GetWorth(price, quantity));
     call.Change(
@@ -149,8 +150,9 @@ void BuyItem(Call& call) {
     Pay(call, std::stoll(price));
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, image, create_time, "
-        "expired_time, redeem_desc) SELECT :_new_id, asker(), name, 0, sub_type, value, value, "
-        "image, unixepoch(), unixepoch('now', '+90 days'), redeem_desc FROM pool_prize "
+        "expired_time, redeem_desc, unit) SELECT :_new_id, asker(), name, 0, sub_type, value, "
+        "value, image, unixepoch(), unixepoch('now', '+90 days'), redeem_desc, '份' FROM "
+        "pool_prize "
         "WHERE id = " +
         std::string(kCaught));
     call.Change("DELETE FROM catch WHERE uid = asker()");
@@ -164,7 +166,8 @@ void SellItem(Call& call) {
   const int64_t quantity = call.GetNumber("quantity");
   Call::Require(quantity >= 1 && quantity <= call.FindNumber(std::string("SELECT quantity") + kOwn),
                 kNotFound);
-  const double price = GetSharePrice(call.FindText(std::string("SELECT sub_type") + kOwn));
+  const double price =
+      GetSharePrice(call.FindText(std::string("SELECT sub_type") + kOwn), call.Get("ref_price"));
   Earn(call, GetWorth(price, quantity));
   call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
   AnswerCoins(call);
@@ -223,9 +226,9 @@ void RedeemCode(Call& call) {
   call.Change("UPDATE user SET rods = rods + @_gift_rods WHERE uid = asker()");
   call.NewId();
   call.Change(
-      "INSERT INTO item (id, uid, name, type, sub_type, value, image, create_time, redeem_desc) "
-      "SELECT :_new_id, asker(), p.name, p.type, p.sub_type, p.value, p.image, unixepoch(), "
-      "p.redeem_desc FROM pool_prize p JOIN gift_code g ON g.prize_id = p.id "
+      "INSERT INTO item (id, uid, name, type, sub_type, value, image, create_time, redeem_desc, "
+      "unit) SELECT :_new_id, asker(), p.name, p.type, p.sub_type, p.value, p.image, unixepoch(), "
+      "p.redeem_desc, '份' FROM pool_prize p JOIN gift_code g ON g.prize_id = p.id "
       "WHERE g.code = upper(:code)");
 }
 
