@@ -1,3 +1,4 @@
+#include "app/screens/posts/editor/post_publishing.h"
 #include "tests/app/screens/posts/board_fixture.h"
 #include "tools/viewer/sample_market.h"
 
@@ -125,6 +126,17 @@ TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {
   AnswerPosts(Texts(101, 101));
   ASSERT_EQ(std::ranges::distance(cards().items()), 1);
   EXPECT_EQ(cards().items().front().record->id, "101");
+}
+
+TEST_F(BoardTest, ANewPostOutlastsAnOlderListThatArrivesAfterIt) {
+  BeOwner();
+  board_.SetChannel(nullptr);
+  Enter(board_);
+  PublishPost(*channel_, {"hello"});
+  Answer("sendPost", R"("post_info":)" + Texts(100, 100));
+  AnswerPosts("");
+  AnswerPosts(Texts(100, 100));
+  EXPECT_NE(cards().Find("100"), nullptr);
 }
 
 TEST_F(BoardTest, AFailedPostStaysAndIsSentAgain) {

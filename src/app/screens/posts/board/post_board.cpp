@@ -35,6 +35,12 @@ PostBoard::PostBoard(ChatSessionUI& screen)
                   const Reply reply{event.value};
                   if (reply.answered() && !reply.ok()) Load(/*keeps_place=*/true);
                 });
+  // A list that is on its way may be older than the user's own change, and would undo it.
+  screen.Listen({UIEventId::kSendPostAnswered, UIEventId::kRemovePostAnswered},
+                [this](const UIEvent& event) {
+                  if (Reply{event.value}.ok() && cards().GetPosts().pending)
+                    Load(/*keeps_place=*/true);
+                });
   screen.Handle(UIEventId::kPageSelecting, [this](const UIEvent&) {
     cards().ShowEnd(MessageList::Motion::kScroll);
     Load(/*keeps_place=*/true);
