@@ -10,12 +10,16 @@
 
 namespace quorli {
 
-std::string MakeExcerpt(std::string_view text, size_t max_chars) {
+std::string Shorten(std::string_view text, size_t max_chars) {
   size_t size = 0;
   for (size_t i = 0; i < max_chars && size < text.size(); ++i) size += CharLengthAt(text, size);
   std::string line(text.substr(0, size));
   std::ranges::replace(line, '\n', ' ');
-  return EscapeHtml(line) + (size < text.size() ? "…" : "");
+  return line + (size < text.size() ? "…" : "");
+}
+
+std::string MakeExcerpt(std::string_view text, size_t max_chars) {
+  return EscapeHtml(Shorten(text, max_chars));
 }
 
 std::string DescribeBank(const QuizBank& bank) {

@@ -124,7 +124,7 @@ void EditStudyCardListUI::EditName(const StudyCardList* deck) {
 }
 
 void EditStudyCardListUI::Delete(const StudyCardList& deck) {
-  Confirm(GetText(Text::AskDeleteDeck, MakeExcerpt(deck.name)),
+  Confirm(GetText(Text::AskDeleteDeck, Shorten(deck.name)),
           [this, id = deck.id] { AwaitDeletion(*this, GetGameCenter()->removeStudyCard(id)); });
 }
 

@@ -1,8 +1,12 @@
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
+#include "kit/graphics/image_file.h"
 #include "kit/ui/controls/rich_edit.h"
+#include "platform/service.h"
 #include "tests/app/screens/page_fixture.h"
+#include "tests/app/screens/picking_dialog.h"
 #include "tests/app/screens/quizzes/questions.h"
+#include "tests/temporary_folder.h"
 #include "texts/quizzes.h"
 
 namespace quorli {
@@ -84,6 +88,20 @@ TEST_F(BankEditorTest, ARefusedOrderGoesBack) {
   EXPECT_TRUE(Sees("1. <b>fruit?"));
 }
 
+TEST_F(BankEditorTest, AsksBeforeDeletingAndNamesTheQuestionAsItWasTyped) {
+  Start(EditQuizBankUI::Mode::kManage);
+  Click("Tea");
+  Click("PageButton2");
+  Answer("getQuizList", kFourQuestions);
+  const Rect button =
+      stage_.manager().FindUI("EditQuizListUI")->project().Find("DeleteButton")->bounds();
+  Click(std::to_string(button.left + 10) + "," + std::to_string(button.top + 10));
+  EXPECT_TRUE(Sees("「<b>fruit?」"));
+  EXPECT_FALSE(server_.Find("removeQuiz"));
+  Click("YesButton");
+  EXPECT_EQ(Sent("removeQuiz", "id"), "q1");
+}
+
 class QuestionEditorTest : public PageTest {
  protected:
   void EditOption(int row) {
@@ -128,6 +146,31 @@ TEST_F(QuestionEditorTest, TheAnswerNeverSlipsToAnotherOption) {
   Answer("submitQuizOption");
   stage_.Wait(1);
   EXPECT_EQ(result_, DialogResult::kOk);
+}
+
+TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
+  const TemporaryFolder folder;
+  SaveImageFile(folder / "preview.png", PixelBuffer(2048, 1024, 3));
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector<PickedFile>{
+      {PickedFile::Kind::kVideo, folder.Write("film.mp4", "film"), folder / "preview.png"}}));
+  editor_.SetQuiz(LoadQuestion());
+  Enter(editor_);
+  Click("PicButton");
+  RemoveServices();
+  Click("SubmitButton");
+  Answer("uploadFiles", R"("state":0)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::QuizPictureNotSent));
+  EXPECT_FALSE(server_.Find("submitQuizOption"));
+
+  Click("SubmitButton");
+  Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",
+    "api":"http://server/storage.do","target_url":"http://server/a.mp4"})");
+  Answer("storage", R"("id":"film")");
+  Answer("submitQuizOption", R"("state":0)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::QuestionNotSaved));
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("submitQuizOption", "url_image"), "http://server/a.jpg");
+  EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "http://server/a.mp4");
 }
 
 TEST_F(QuestionEditorTest, WorksOnACopyThatOutlastsTheResponses) {

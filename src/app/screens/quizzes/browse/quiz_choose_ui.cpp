@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/screens/quizzes/browse/quiz_record_ui.h"
@@ -70,8 +71,7 @@ void QuizChooseUI::FillItems() {
     QuizChoiceItem& item =
         AddCard(activity->bank_id, activity->name, FindActivityScore(activity->id));
     item.activity_id = activity->id;
-    const std::tm& end = activity->end_time;
-    item.details = GetText(Text::QuizActivityEnd, end.tm_mon + 1, end.tm_mday);
+    item.details = FormatDay(Text::QuizActivityEnd, activity->end_time);
   }
 }
 
@@ -114,7 +114,7 @@ void QuizChooseUI::OnItemClick(QuizChoiceItem& item, int part) {
   }
   const auto start = [this, chosen = RefPtr(&item)] { Start(*chosen); };
   if (item.activity_id.empty()) {
-    return Confirm(GetText(Text::AskStartQuiz, MakeExcerpt(item.name)), start);
+    return Confirm(GetText(Text::AskStartQuiz, Shorten(item.name)), start);
   }
   record_->SetActivity(item.activity_id, item.name);
   ShowDialog(*record_, start);

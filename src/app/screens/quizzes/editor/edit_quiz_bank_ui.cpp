@@ -58,7 +58,7 @@ void EditQuizBankUI::OnItemClick(QuizBankItem& item, int part) {
 
 void EditQuizBankUI::Attach(const RefPtr<QuizBank>& bank) {
   if (bank->quizCount == 0) return Tell(Text::PostedBankHasNoQuestions);
-  Confirm(GetText(Text::AskPostQuizBank, MakeExcerpt(bank->name)), [this, bank] {
+  Confirm(GetText(Text::AskPostQuizBank, Shorten(bank->name)), [this, bank] {
     Await(GetGameCenter()->updatePostQuizBank(bank->id, true), [this, bank](const Reply& reply) {
       if (!reply.ok()) return Tell(Text::QuizBankNotPosted);
       chosen_ = bank;
@@ -91,7 +91,7 @@ void EditQuizBankUI::Copy(const RefPtr<QuizBank>& bank) {
 }
 
 void EditQuizBankUI::Delete(const RefPtr<QuizBank>& bank) {
-  Confirm(GetText(Text::AskDeleteQuizBank, MakeExcerpt(bank->name)),
+  Confirm(GetText(Text::AskDeleteQuizBank, Shorten(bank->name)),
           [this, bank] { AwaitDeletion(*this, GetGameCenter()->delQuizBankList(bank->id)); });
 }
 

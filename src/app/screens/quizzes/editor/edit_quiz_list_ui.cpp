@@ -59,7 +59,7 @@ void EditQuizListUI::OnItemClick(QuestionItem& item, int part) {
     SlideOutTo(*editor_);
   } else if (part == kDelete) {
     Confirm(
-        GetText(Text::AskDeleteQuestion, MakeExcerpt(item.question->text)),
+        GetText(Text::AskDeleteQuestion, Shorten(item.question->text)),
         [this, id = item.question->id] { AwaitDeletion(*this, GetGameCenter()->removeQuiz(id)); });
   }
 }

@@ -21,7 +21,6 @@ namespace {
 constexpr size_t kFewestOptions = 2;
 // What the server takes.
 constexpr size_t kMostOptions = 20;
-constexpr size_t kMostTextBytes = 10'000;
 
 }  // namespace
 
@@ -149,7 +148,7 @@ void EditQuizOptionUI::Submit() {
   const size_t options = options_->GetOptions().size();
   const size_t longest_text = std::max(text_->text().size(), explanation_->text().size());
   if (!CheckForm({{!TrimBlanks(text_->text()).empty(), Text::EnterQuestion},
-                  {longest_text <= kMostTextBytes, Text::QuizTextTooLong},
+                  {longest_text <= kMostQuizTextBytes, Text::QuizTextTooLong},
                   {!has_fixed_options_ || !options_->HasEmptyOption(), Text::QuizOptionIsEmpty},
                   {options >= kFewestOptions, Text::EnterQuizOptions},
                   {options <= kMostOptions, Text::TooManyQuizOptions},

@@ -36,6 +36,8 @@ void EditQuizResponseUI::OnVisibleChanged(bool visible) {
 }
 
 void EditQuizResponseUI::Submit() {
+  if (!CheckForm({{reason_->text().size() <= kMostQuizTextBytes, Text::QuizResponseTooLong}}))
+    return;
   Await(GetGameCenter()->submitQuizResponse(bank_id_, question_->id, answer_->value(),
                                             reason_->text()),
         [this](const Reply& reply) {
