@@ -12,7 +12,8 @@
 
 namespace quorli {
 
-void EditStudyCardContentListUI::SetCard(const StudyCardList& deck) {
+void EditStudyCardContentListUI::SetCard(const StudyCardList& deck, bool is_read_only) {
+  is_read_only_ = is_read_only;
   deck_id_ = deck.id;
   GetGameCenter()->study_card_pages.Clear();
 }
@@ -20,7 +21,7 @@ void EditStudyCardContentListUI::SetCard(const StudyCardList& deck) {
 void EditStudyCardContentListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   thumbnail_ = RequireTemplate("WallpaperPanel");
-  AddButton(kDelete, "DeleteButton");
+  AddButton(kDelete, "DeleteButton", [this](const DeckPageItem&) { return !is_read_only_; });
   EnableDragOrder(&DeckPageItem::page, [this](DeckPageItem& item, float page) {
     item.page = page;
     AwaitNewOrder(*this, GetGameCenter()->updateStudyCardPage(item.card->id, deck_id_, page));
@@ -30,6 +31,7 @@ void EditStudyCardContentListUI::BindControls(ContextObjects& context) {
 }
 
 std::optional<PageBars> EditStudyCardContentListUI::GetBars() {
+  if (is_read_only_) return PageBars{Text::DeckPages};
   return PageBars{Text::DeckPages, {{OptionButton::kNew, [this] { Edit(nullptr); }}}};
 }
 
@@ -39,7 +41,7 @@ void EditStudyCardContentListUI::FillItems() {
     item.card = card;
     item.page = card->page;
     item.text = MakeExcerpt(card->title);
-    item.button = ItemButton::kWorks;
+    item.button = is_read_only_ ? ItemButton::kNone : ItemButton::kWorks;
   }
   SortItems([](const DeckPageItem& a, const DeckPageItem& b) {
     return a.page != b.page ? a.page < b.page : IsEarlier(a.card->create_time, b.card->create_time);
@@ -60,15 +62,14 @@ void EditStudyCardContentListUI::OnItemClick(DeckPageItem& item, int part) {
   if (part == kWholeItem) {
     Edit(item.card.get());
   } else if (part == kDelete) {
-    Confirm(GetText(Text::AskDeleteCard, MakeExcerpt(item.card->title)),
-            [this, id = item.card->id] {
-              AwaitDeletion(*this, GetGameCenter()->removeStudyCardContent(id));
-            });
+    Confirm(GetText(Text::AskDeleteCard, Shorten(item.card->title)), [this, id = item.card->id] {
+      AwaitDeletion(*this, GetGameCenter()->removeStudyCardContent(id));
+    });
   }
 }
 
 void EditStudyCardContentListUI::Edit(const StudyCardContentList* card) {
-  editor_->SetContent(card, deck_id_);
+  editor_->SetContent(card, deck_id_, is_read_only_);
   SlideOutTo(*editor_);
 }
 

@@ -18,7 +18,8 @@ struct DeckPageItem : ItemInfo {
 // The pages of a deck, to be opened, dragged and deleted.
 class EditStudyCardContentListUI final : public CustomListUI<DeckPageItem> {
  public:
-  void SetCard(const StudyCardList& deck);
+  // Read-only pages can only be opened and looked at.
+  void SetCard(const StudyCardList& deck, bool is_read_only = false);
 
   const char* GetClassName() const override { return "EditStudyCardContentListUI"; }
   void BindControls(ContextObjects& context) override;
@@ -34,6 +35,7 @@ class EditStudyCardContentListUI final : public CustomListUI<DeckPageItem> {
   void Edit(const StudyCardContentList* card);
 
   std::string deck_id_;
+  bool is_read_only_ = false;
   KW_Control* thumbnail_ = nullptr;
   LazyScreen<EditStudyCardUI> editor_{*this};
 };

@@ -13,12 +13,17 @@
 
 namespace quorli {
 
-void EditStudyCardUI::SetContent(const StudyCardContentList* card, std::string deck_id) {
+void EditStudyCardUI::SetContent(const StudyCardContentList* card, std::string deck_id,
+                                 bool is_read_only) {
   deck_id_ = std::move(deck_id);
   card_id_ = card ? card->id : "";
   title_->SetText(card ? card->title : "");
   content_->SetText(card ? card->content : "");
   SetWallpaper(card ? card->wallpaperId : 0);
+  is_read_only_ = is_read_only;
+  for (const char* name : {"TitleEdit", "ContentEdit"}) Require(name)->SetEnabled(!is_read_only);
+  for (const char* name : {"SubmitButton", "CancelButton"})
+    Require(name)->SetVisible(!is_read_only);
 }
 
 void EditStudyCardUI::BindControls(ContextObjects& context) {
@@ -34,6 +39,7 @@ void EditStudyCardUI::BindControls(ContextObjects& context) {
 }
 
 std::optional<PageBars> EditStudyCardUI::GetBars() {
+  if (is_read_only_) return PageBars{Text::DeckPages};
   return PageBars{Text::EditDeckPage,
                   {{OptionButton::kAction, [this] { PickWallpaper(); }, Text::Wallpaper}}};
 }

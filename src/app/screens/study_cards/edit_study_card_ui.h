@@ -17,7 +17,7 @@ class WallpaperListUI;
 class EditStudyCardUI final : public CustomUI {
  public:
   // Null for a new page.
-  void SetContent(const StudyCardContentList* card, std::string deck_id);
+  void SetContent(const StudyCardContentList* card, std::string deck_id, bool is_read_only = false);
 
   const char* GetClassName() const override { return "EditStudyCardUI"; }
   void BindControls(ContextObjects& context) override;
@@ -31,6 +31,7 @@ class EditStudyCardUI final : public CustomUI {
 
   std::string deck_id_;
   std::string card_id_;
+  bool is_read_only_ = false;
   CardWallpaper wallpaper_;
   KW_Edit* title_ = nullptr;
   KW_RichEdit* content_ = nullptr;

@@ -1,5 +1,6 @@
 #include "texts/study_cards.h"
 
+#include "app/screens/study_cards/edit_study_card_content_list_ui.h"
 #include "app/screens/study_cards/edit_study_card_list_ui.h"
 #include "app/screens/study_cards/study_card_view_ui.h"
 #include "kit/graphics/presets/wallpaper_preset.h"
@@ -90,6 +91,21 @@ TEST_F(StudyCardsTest, OnlyEditingHasHandles) {
   DragFirstRow(decks_, 1);
   EXPECT_EQ(Sent("updateStudyCardListSort", "id"), "d1");
   EXPECT_EQ(std::stof(Sent("updateStudyCardListSort", "sort")), 3);
+}
+
+TEST_F(StudyCardsTest, ReadOnlyPagesCanOnlyBeLookedAt) {
+  auto& pages = MakeChild<EditStudyCardContentListUI>(page_);
+  pages.SetCard(*MakeRef<StudyCardList>(), /*is_read_only=*/true);
+  Enter(pages);
+  Answer("getStudyCardContentList", MakePages());
+  DragFirstRow(pages, 1);
+  EXPECT_FALSE(server_.Find("updateStudyCardPage"));
+  stage_.Wait(2);
+  const Rect button = pages.project().Find("DeleteButton")->bounds();
+  Click(std::to_string(button.left + 10) + "," + std::to_string(button.top + 10));
+  EXPECT_TRUE(Sees("one")) << "where the button would be, a tap opens the page";
+  EXPECT_FALSE(Sees("SubmitButton"));
+  EXPECT_FALSE(pages.FindChild("EditStudyCardUI")->project().Find("ContentEdit")->enabled());
 }
 
 TEST_F(StudyCardsTest, AFailedSaveKeepsThePage) {
