@@ -1,5 +1,8 @@
 #include "app/core/screen/custom_ui.h"
+#include "kit/graphics/image_file.h"
 #include "tests/app/journey/journey_fixture.h"
+#include "tests/app/screens/picking_dialog.h"
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -30,7 +33,7 @@ void Choose(Visitor& user, const std::string& text) {
   user.Click(text);
 }
 
-void WriteQuestion(Visitor& author, const Question& question) {
+void WriteQuestion(Visitor& author, const Question& question, bool has_film) {
   author.Click("OptionButton10");
   author.WriteInto("QuizEdit", question.text);
   author.Click("新增選項");
@@ -40,6 +43,10 @@ void WriteQuestion(Visitor& author, const Question& question) {
   author.Type(question.right);
   author.Click("AnsLabel");
   author.Click("2. " + question.right);
+  if (has_film) {
+    author.Click("PicButton");
+    author.See("PlayPanel");
+  }
   author.Click("SubmitButton");
   author.See(". " + question.text);
 }
@@ -59,6 +66,11 @@ TEST_F(JourneyTest, AQuizIsWrittenAndAnsweredAcrossARestart) {
   owner.Call("sendChat",
              {{"session_sn", TextAt(rooms, "session_list/id")}, {"type", "0"}, {"text", "歡迎"}});
 
+  const TemporaryFolder folder;
+  const PickedFile film{PickedFile::Kind::kVideo, folder.Write("tea.mp4", "film"),
+                        folder / "tea.png"};
+  SaveImageFile(film.second_path, PixelBuffer(320, 180, 3));
+
   Companion author = StartAsReady([&](Visitor& mei) {
     EnterRoom(mei);
     mei.Click("PlusButton");
@@ -70,7 +82,10 @@ TEST_F(JourneyTest, AQuizIsWrittenAndAnsweredAcrossARestart) {
     mei.Click("適中");
     mei.Click("SubmitButton");
     mei.See("還沒有題目");
-    for (const Question& question : kQuestions) WriteQuestion(mei, question);
+    mei.RunBetweenFrames(
+        [&] { ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector{film})); });
+    for (const Question& question : kQuestions)
+      WriteQuestion(mei, question, &question == kQuestions);
     mei.Click("OptionButton1");
     mei.See("管理題庫");
     mei.Click("OptionButton1");
@@ -114,6 +129,11 @@ TEST_F(JourneyTest, AQuizIsWrittenAndAnsweredAcrossARestart) {
                 WaitFor(user, "ranked");
               }).EndsWell());
   EXPECT_TRUE(author.EndsWell());
+
+  const DocNode banks = member.Call("getPostQuizBankList", {{"type_id", channel}});
+  const DocNode bank = member.Call("getQuizList", {{"bank_id", TextAt(banks, "quizbank_list/id")}});
+  EXPECT_THAT(TextAt(bank, "list/quizlist/image"), testing::StartsWith("http://"));
+  EXPECT_THAT(TextAt(bank, "list/quizlist/vedio"), testing::EndsWith(".mp4"));
 }
 
 }  // namespace
