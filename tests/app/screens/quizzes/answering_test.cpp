@@ -2,6 +2,7 @@
 #include "app/screens/quizzes/browse/quiz_type_ui.h"
 #include "app/screens/quizzes/exam/quiz_list_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
+#include "kit/ui/controls/rich_edit.h"
 #include "tests/app/screens/page_fixture.h"
 #include "tests/app/screens/quizzes/questions.h"
 #include "texts/quizzes.h"
@@ -84,6 +85,12 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
   EXPECT_TRUE(Sees("a \"tree\" > grass"));
   Click("知道了");
   Click("我有疑問");
+  auto* const reason =
+      quiz_.FindChild("EditQuizResponseUI")->project().Find<KW_RichEdit>("QuizEdit");
+  reason->SetText(std::string(10'001, 'x'));
+  quiz_.FindChild("EditQuizResponseUI")->project().Find("SubmitButton")->OnClick();
+  EXPECT_FALSE(server_.Find("submitQuizResponse")) << "the server would refuse it every time";
+  reason->Clear();
   Do("type=tasty");
   Click("AnsLabel");
   Click("2. bread");
@@ -140,6 +147,9 @@ TEST_F(AnsweringTest, AnActivityShowsItsRewardsAndReportsOne) {
   const std::pair<const char*, const char*> sent[] = {
       {"bank_id", "a1"}, {"type", "1"}, {"reward_count", "2"}, {"reward_type", "1"}};
   for (const auto& [name, value] : sent) EXPECT_EQ(Sent("sendQuizLog", name), value) << name;
+  Answer("sendQuizLog");
+  Answer("getUserData", R"("user":{"rods":7})");
+  EXPECT_EQ(store_.user.rods, 7);
 }
 
 TEST_F(AnsweringTest, AnExamCountsTheLastChoices) {

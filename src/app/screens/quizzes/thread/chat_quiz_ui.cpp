@@ -175,7 +175,9 @@ void ChatQuizUI::SendScore() {
   const CallHandle call = GetGameCenter()->sendQuizLog(
       is_activity ? activity_id_ : bank_id_, score, is_activity, reward ? reward->count : 0,
       reward ? static_cast<int32_t>(reward->type) : 0);
-  Await(call, [this](const Reply& reply) {
+  Await(call, [this, reward](const Reply& reply) {
+    // The answer doesn't say how many coins and rods the user has now.
+    if (reply.ok() && reward) GetGameCenter()->getUserData("");
     if (!reply.answered()) Confirm(Text::QuizScoreNotSent, [this] { SendScore(); });
   });
 }
