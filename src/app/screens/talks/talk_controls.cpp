@@ -4,11 +4,11 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/microphone.h"
 #include "app/core/redraw.h"
 #include "app/core/screen/custom_ui.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/look.h"
-#include "platform/audio_recorder.h"
 #include "texts/talks.h"
 
 namespace quorli {
@@ -67,11 +67,7 @@ void TalkControls::Update(const TalkRoles& roles) {
 }
 
 void TalkControls::SetMicMuted(bool muted) {
-  if (!muted && AudioRecorder::GetInstance().NeedsPermission()) {
-    microphone_->SetDown(true);
-    return screen_.Confirm(Text::AskAllowMicrophone,
-                           [] { AudioRecorder::GetInstance().RequestPermission(); });
-  }
+  if (!muted && !CheckMicrophone(screen_)) return microphone_->SetDown(true);
   JanusRTC::GetInstance().SetMuted(muted);
   microphone_->SetDown(muted);
   if (const auto user = FindUser()) {

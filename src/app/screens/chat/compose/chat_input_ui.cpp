@@ -55,7 +55,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   for (const char* name : {"EmojiPagePanel", "EmojiListPanel", "DotLabel"}) {
     sticker_area_.push_back(Require(name));
   }
-  voice_ = std::make_unique<VoiceInput>(project());
+  voice_ = std::make_unique<VoiceInput>(*this);
   voice_->on_recorded = [this](const std::string& file, int length) { SendVoice(file, length); };
   stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };

@@ -1,5 +1,7 @@
 #include "app/screens/chat/compose/voice_input.h"
 
+#include "app/core/microphone.h"
+#include "app/core/screen/custom_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/layout/project.h"
@@ -8,10 +10,12 @@
 
 namespace quorli {
 
-VoiceInput::VoiceInput(KW_Project& project)
-    : microphone_(*project.Find<KW_Button>("MicButton")),
-      record_(*project.Find<KW_Button>("RecordButton")) {
-  microphone_.on_click = [this] { OfferRecording(!record_.visible()); };
+VoiceInput::VoiceInput(CustomUI& screen)
+    : microphone_(*screen.Require<KW_Button>("MicButton")),
+      record_(*screen.Require<KW_Button>("RecordButton")) {
+  microphone_.on_click = [this, &screen] {
+    if (record_.visible() || CheckMicrophone(screen)) OfferRecording(!record_.visible());
+  };
   record_.on_click = [this] { Record(); };
 }
 

@@ -5,14 +5,14 @@
 
 namespace quorli {
 
+class CustomUI;
 class KW_Button;
-class KW_Project;
 
 // Records a voice message: the microphone offers a button in place of the line, which starts the
 // recording and, pressed again, ends it.
 class VoiceInput {
  public:
-  explicit VoiceInput(KW_Project& project);
+  explicit VoiceInput(CustomUI& screen);
 
   std::function<void(const std::string& file, int milliseconds)> on_recorded;
 
