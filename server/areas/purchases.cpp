@@ -143,29 +143,42 @@ void OpenSubscription(Call& call, int status, int64_t cost) {
       "FROM channel WHERE id = :channel_sn");
 }
 
+// The ticket costs what the combination adds to the price. Nobody buys a second one.
+void AddComboTicket(Call& call, Payment& payment) {
+  const std::string schedule =
+      call.FindText("SELECT discount_schedule_id FROM channel WHERE id = :channel_sn");
+  Call::Require(!schedule.empty(), kNotFound);
+  call.Set("_class", schedule);
+  if (call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :_class AND uid = asker()")) return;
+  const int64_t cost = Discount(
+      call, call.Get("channel_sn"),
+      call.FindNumber(
+          "SELECT max(combo_schedule_price - price, 1) FROM channel WHERE id = :channel_sn"));
+  call.Set("_ticket_cost", std::to_string(cost));
+  call.Change("DELETE FROM ticket WHERE schedule_id = :_class AND uid = asker()");
+  payment.ticket = call.NewId();
+  payment.price += cost;
+  call.Change(
+      "INSERT INTO ticket (id, uid, schedule_id, create_time, cost) "
+      "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost)");
+}
+
 void AddSubscription(Call& call) {
   RequireNoSubscription(call);
   // A subscription to a free channel would outlast a price that is set later.
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND price > 0"), kInvalid);
-  const bool is_combo = call.GetFlag("use_combo");
-  Call::Require(!is_combo || call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
-                                      "AND discount_schedule_id <> ''"),
-                kNotFound);
-  const int64_t price = Discount(
-      call, call.Get("channel_sn"),
-      call.FindNumber(is_combo ? "SELECT combo_schedule_price FROM channel WHERE id = :channel_sn"
-                               : "SELECT price FROM channel WHERE id = :channel_sn"));
-  OpenSubscription(call, price == 0 ? 1 : 0, price);
+  const std::string channel = call.Get("channel_sn");
+  const int64_t cost =
+      Discount(call, channel, call.FindNumber("SELECT price FROM channel WHERE id = :channel_sn"));
+  Payment payment{.price = cost};
+  if (call.GetFlag("use_combo")) AddComboTicket(call, payment);
+  // Of several orders only the last can be paid.
+  call.Change(
+      "DELETE FROM subscription WHERE uid = asker() AND channel_id = :channel_sn AND status = 0");
+  OpenSubscription(call, cost == 0 ? 1 : 0, cost);
   AnswerSubscription(call);
-  if (price == 0) return;
-  Payment payment{.subscription = call.Get("_subscription"), .price = price};
-  if (is_combo) {
-    payment.ticket = call.NewId();
-    call.Change(
-        "INSERT INTO ticket (id, uid, schedule_id, create_time, cost) SELECT :_new_id, asker(), "
-        "discount_schedule_id, unixepoch(), 1 FROM channel WHERE id = :channel_sn");
-  }
-  call.Answer("url", OpenPayment(call, payment));
+  payment.subscription = call.Get("_subscription");
+  if (payment.price > 0) call.Answer("url", OpenPayment(call, payment));
 }
 
 void AddOtherSubscription(Call& call) {
@@ -361,6 +374,10 @@ int64_t Discount(Call& call, const std::string& channel, int64_t price) {
 }
 
 std::string OpenPayment(Call& call, const Payment& payment) {
+  // An order that was replaced would take money for nothing.
+  call.Change(
+      "DELETE FROM payment WHERE ticket_id <> '' AND ticket_id NOT IN (SELECT id FROM ticket) "
+      "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
   const std::string token = Base64UrlEncode(RandomBytes(18));
   call.database.Change(
       "INSERT INTO payment VALUES (:token, :subscription, :ticket, @price, unixepoch())",

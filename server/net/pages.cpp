@@ -100,7 +100,7 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   }
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
-      "c.pay_type FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
+      "c.pay_type, s.name FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
       "WHERE p.token = :order",
@@ -108,14 +108,16 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   if (!rows.Next()) {
     return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
   }
-  const bool is_subscription = rows.GetNumber(3) != 0;
+  std::string what = "課程門票一張";
+  if (rows.GetNumber(3) != 0) {  // a subscription
+    what = rows.GetNumber(4) == 2 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
+    if (!rows.GetText(5).empty()) what += "，加上「" + EscapeTags(rows.GetText(5)) + "」的門票";
+  }
   return Fill(folder + "payment.html",
               {{"price", std::string(rows.GetText(0))},
                {"name", EscapeTags(rows.GetText(1))},
                {"picture", EscapeTags(rows.GetText(2))},
-               {"what", !is_subscription         ? "課程門票一張"
-                        : rows.GetNumber(4) == 2 ? "一次付清，永久觀看"
-                                                 : "訂閱一個月，隨時可以取消"}});
+               {"what", what}});
 }
 
 ServedPage ChannelPage(Call& call, const std::string& folder) {

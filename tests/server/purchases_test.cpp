@@ -62,6 +62,25 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   EXPECT_THAT(TextsOf(summary, "list", "type"), ElementsAre("0", "2"));
 }
 
+TEST_F(Purchases, AnOrderThatWasReplacedTakesNoMoney) {
+  const std::string old = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
+  const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
+  EXPECT_THAT(Press(server, old, "pay=1"), HasSubstr("status=0"));
+  EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=1"));
+}
+
+// The example community sells this channel for 990, and with its class for 1190.
+TEST_F(Purchases, ACombinationBringsOneTicket) {
+  const std::string channel = TextAt(guest.Call("searchChannels", {{"filter", "K 線"}}), "channel_list/id");
+  const Fields both{{"channel_sn", channel}, {"use_combo", "1"}};
+  guest.Call("addSubscription", both);
+  const std::string page = TextAt(guest.Call("addSubscription", both), "url");
+  EXPECT_THAT(Fetch(server, page), testing::AllOf(HasSubstr("1190 元"), HasSubstr("看懂一根")));
+  EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=3"));
+  EXPECT_THAT(TextsOf(guest.Call("getSubscribeList"), "list", "cost"), ElementsAre("990"));
+  EXPECT_THAT(TextsOf(guest.Call("getScheduleTicketList"), "list", "cost"), ElementsAre("200"));
+}
+
 TEST_F(Purchases, WhoDoesntPayGetsNothing) {
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   EXPECT_THAT(Press(server, page, "pay=0"), HasSubstr("status=0"));
