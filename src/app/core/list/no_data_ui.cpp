@@ -11,6 +11,11 @@ void NoDataUI::BindControls(ContextObjects& context) {
   context.anchor = project().FindObject("BgPanel");
 }
 
+// A hidden screen isn't raised with its parent, and would come back behind it.
+void NoDataUI::OnVisibleChanged(bool visible) {
+  if (visible && parent() && parent()->IsVisible()) BringToFront(parent());
+}
+
 void NoDataUI::SetMessage(const NoDataMessage& message) {
   auto* const panel = project().Find<KW_BitPanel>("PicturePanel");
   panel->glyph().bitmap = BitmapCache::Get().Find("img/" + message.picture + ".png");

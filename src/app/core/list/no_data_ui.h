@@ -17,6 +17,7 @@ class NoDataUI : public CustomUI {
  public:
   const char* GetClassName() const override { return "NoDataUI"; }
   void BindControls(ContextObjects& context) override;
+  void OnVisibleChanged(bool visible) override;
 
   void SetMessage(const NoDataMessage& message);
   // Centres it on a point of the window.
