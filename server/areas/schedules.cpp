@@ -290,7 +290,8 @@ void SignUp(Call& call) {
                           "AND NOT coalesce(st.may_read, 0)"),
                 kSubscribersOnly);
   Call::Require(
-      !call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND ex_schedule_id <> '' AND price = 0"),
+      !call.Has(
+          "SELECT 1 FROM schedule WHERE id = :schedule_sn AND ex_schedule_id <> '' AND price = 0"),
       kOtherAppOnly);
   const std::string channel =
       call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn");

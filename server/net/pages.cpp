@@ -113,11 +113,10 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
     what = rows.GetNumber(4) == 2 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
     if (!rows.GetText(5).empty()) what += "，加上「" + EscapeTags(rows.GetText(5)) + "」的門票";
   }
-  return Fill(folder + "payment.html",
-              {{"price", std::string(rows.GetText(0))},
-               {"name", EscapeTags(rows.GetText(1))},
-               {"picture", EscapeTags(rows.GetText(2))},
-               {"what", what}});
+  return Fill(folder + "payment.html", {{"price", std::string(rows.GetText(0))},
+                                        {"name", EscapeTags(rows.GetText(1))},
+                                        {"picture", EscapeTags(rows.GetText(2))},
+                                        {"what", what}});
 }
 
 ServedPage ChannelPage(Call& call, const std::string& folder) {

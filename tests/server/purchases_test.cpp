@@ -71,7 +71,8 @@ TEST_F(Purchases, AnOrderThatWasReplacedTakesNoMoney) {
 
 // The example community sells this channel for 990, and with its class for 1190.
 TEST_F(Purchases, ACombinationBringsOneTicket) {
-  const std::string channel = TextAt(guest.Call("searchChannels", {{"filter", "K 線"}}), "channel_list/id");
+  const std::string channel =
+      TextAt(guest.Call("searchChannels", {{"filter", "K 線"}}), "channel_list/id");
   const Fields both{{"channel_sn", channel}, {"use_combo", "1"}};
   guest.Call("addSubscription", both);
   const std::string page = TextAt(guest.Call("addSubscription", both), "url");

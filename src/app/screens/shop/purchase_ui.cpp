@@ -20,7 +20,7 @@
 namespace quorli {
 namespace {
 
-enum class Refusal { kAlreadyBought = 4 };
+enum class Refusal { kAlreadyBought = 4, kSubscribersOnly, kOtherAppOnly };
 // What the payment page reports, up to kPaidBoth.
 constexpr int64_t kPaidSubscription = 1, kPaidBoth = 3;
 // The payment page takes a moment to appear; a double click must not order twice meanwhile.
@@ -198,8 +198,8 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
   if (reply.Is(Refusal::kAlreadyBought)) {
     return TellAndFinish(Text::AlreadyBought, DialogResult::kOk);
   }
-  const ScreenText failure = is_channel ? Text::NotSubscribed : Text::NotSignedUpForClass;
-  if (!reply.ok()) return Tell(WithServerReason(failure, reply));
+  const std::string failure = DescribeFailure(reply);
+  if (!reply.ok()) return Tell(failure);
   const auto* const address = reply.Data<std::string>();
   if (!address || address->empty()) {
     if (!IsOwned()) return Tell(failure);
@@ -209,6 +209,16 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
   is_paying_ = true;
   seconds_to_next_order_ = kSecondsBetweenOrders;
   ShowOffers();
+}
+
+std::string PurchaseUI::DescribeFailure(const Reply& reply) const {
+  if (std::string reason = GetServerReason(reply); !reason.empty()) return reason;
+  if (mode_ == Mode::kChannel) return GetText(Text::NotSubscribed);
+  if (reply.Is(Refusal::kSubscribersOnly)) return GetText(Text::ClassIsForSubscribers);
+  if (reply.Is(Refusal::kOtherAppOnly)) {
+    return GetText(Text::ClassSoldElsewhere, schedule_->ex_schedule_name);
+  }
+  return GetText(Text::NotSignedUpForClass);
 }
 
 // Any page can lead to the address that reports a payment: only the server's lists tell the truth.

@@ -53,6 +53,7 @@ class PurchaseUI final : public DialogUI {
 
   void Buy(const std::string& discount_code, bool with_class);
   void OnOrdered(const Reply& reply);
+  std::string DescribeFailure(const Reply& reply) const;
   void OnPaymentFinished(int64_t status, bool is_result_shown);
   bool IsOwned() const;
   void TellAndFinish(ScreenText message, DialogResult result);

@@ -9,6 +9,7 @@
 #include "kit/base/documents/doc_node.h"
 #include "kit/ui/html/html_viewer.h"
 #include "platform/web_view_dialog.h"
+#include "texts/classes.h"
 #include "texts/talks.h"
 
 namespace quorli {
@@ -24,6 +25,7 @@ void TalkRoomUI::BindControls(ContextObjects& context) {
   seat_painter_.emplace(*this);
   controls_.emplace(*this);
   Listen(UIEventId::kAudioRoomNotified, [this](const UIEvent& event) { OnNotice(event); });
+  EachFrame([this](float) { LeaveIfClassHasEnded(); });
 }
 
 std::optional<PageBars> TalkRoomUI::GetBars() {
@@ -141,6 +143,16 @@ void TalkRoomUI::LeaveScreen() {
   DropAnswers();
   HideChildren();
   SlideBack();
+}
+
+// The teacher closes the room too, but a service without signalling tells nobody else.
+void TalkRoomUI::LeaveIfClassHasEnded() {
+  if (!schedule_ || schedule_->status <= ScheduleStatus::kLive) return;
+  if (!IsVisible() || IsSliding()) return;
+  schedule_ = nullptr;
+  JanusRTC::GetInstance().LeaveRoom();
+  ShowNotice(Text::ClassHasEnded);
+  LeaveScreen();
 }
 
 // Those who stay keep their seat, and with it their picture.

@@ -43,6 +43,7 @@ class TalkRoomUI final : public CustomListUI<TalkLine> {
   void FitAboveControls();
   void OnNotice(const UIEvent& event);
   void LeaveScreen();
+  void LeaveIfClassHasEnded();
   void RebuildRows();
   void CheckOwnRoles(JanusRTC::Participant& user, const TalkRoles& roles, bool was_seated);
   void ShowParticipantMenu(const JanusRTC::Participant& person);

@@ -2,6 +2,7 @@
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "tests/app/screens/classes/class_fixture.h"
+#include "tests/support/sight.h"
 #include "texts/classes.h"
 
 namespace quorli {
@@ -99,6 +100,31 @@ TEST_F(ClassRoomTest, TheTeacherStopsTheStreamAndEndsTheClassFromTheMenu) {
   Click("PageButton16");
   ReadMessage();
   EXPECT_EQ(GetSent("setScheduleStatus", "status"), "2");
+}
+
+TEST_F(ClassRoomTest, TheTeacherChecksTheStreamBeforeTheClassBegins) {
+  BecomeOwner();
+  class_->video_url = kStream;
+  OpenRoom(AddClassRoom());
+  Click("看直播");
+  EXPECT_EQ(player_.film, kStream);
+  stage_.manager().PostEvent(UIEventId::kPlayerWindowChanged, kPlayerToBeStopped);
+  stage_.manager().PostEvent(UIEventId::kLiveStreamChanged, 1, class_);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(player_.film, kStream);
+}
+
+TEST_F(ClassRoomTest, AnEmptyRoomSaysSoAtEveryVisit) {
+  ChatSessionUI& chat = OpenRoom(AddClassRoom());
+  Answer("getChatList");
+  // Each screen that is raised meanwhile pushes it further back.
+  FindShown("NoDataUI")->SendToBack();
+  chat.SlideBack();
+  stage_.Wait(1);
+  page_.SlideOutTo(chat);
+  stage_.Wait(1);
+  Answer("getChatList");
+  EXPECT_TRUE(FindInSight(stage_.manager().desktop(), "還沒有訊息", Wish::kSee));
 }
 
 TEST_F(ClassRoomTest, TheBannerLeadsToTheClassAndStaysClosedForIt) {

@@ -178,6 +178,11 @@ TEST_F(ScheduleEditTest, AVisitorSignsUpOnTheWayIntoAFreeAudioClass) {
   EXPECT_EQ(audio_.rooms().FindById("s1")->host.uid, "2");
   EXPECT_EQ(GetSent("useScheduleTicket", "ticket_sn"), "t1");
   EXPECT_FALSE(server_.Find("setScheduleAudioRoom"));
+
+  RelayStatus(class_, kRecorded);
+  stage_.Wait(1);
+  EXPECT_TRUE(FindShown("ScheduleEditUI")) << "the end of the class ends its talk room";
+  EXPECT_EQ(audio_.room_id(), "");
 }
 
 TEST_F(ScheduleEditTest, AHostPlansAndDeletesLiveClassesOnTheSmallPage) {

@@ -1,6 +1,7 @@
 #include "app/screens/shop/purchase_ui.h"
 
 #include "app/screens/shop/subscribe_list_ui.h"
+#include "kit/graphics/presets/product_preset.h"
 #include "tests/app/screens/page_fixture.h"
 #include "texts/classes.h"
 #include "texts/shop.h"
@@ -100,7 +101,11 @@ TEST_F(PurchaseTest, AWrongCodeCanBeFollowedByOneThatPaysEverything) {
   };
   enter_code("WRONG");
   Answer("signupSchedule", R"("state":901)");
-  EXPECT_THAT(ReadMessage(), HasSubstr(GetText(901)));
+  EXPECT_EQ(ReadMessage(), GetText(901));
+  schedule->ex_schedule_name = "Stew";
+  Click("BuyButton");
+  Answer("signupSchedule", R"("state":6)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassSoldElsewhere, "Stew"));
   enter_code("FREE");
   Answer("signupSchedule", R"("ticket":{"id":"t","schedule_id":"9","cost":0,"status":1})");
   EXPECT_EQ(ReadMessage(), GetText(Text::SignedUpForClass));
@@ -129,6 +134,16 @@ TEST_F(PurchaseTest, AnAccountOfAnotherAppStandsInForPaying) {
          R"("subscription":{"id":"s","channel_id":"7","type":3,"status":8})");
   EXPECT_EQ(ReadMessage(), GetText(Text::Subscribed));
   EXPECT_EQ(result_, DialogResult::kOk);
+}
+
+TEST_F(PurchaseTest, AProductOnlyShowsItsPrice) {
+  ProductPreset product;
+  product.pay_amount = 590;
+  purchase_.SetProduct(product, channel_);
+  Show();
+  EXPECT_FALSE(Sees("DiscountLabel"));
+  Click(FormatPrice(590, /*is_paid_once=*/false));
+  EXPECT_EQ(server_.Find("addSubscription"), nullptr);
 }
 
 TEST_F(PurchaseTest, OnlyARenewingSubscriptionCanBeCancelled) {

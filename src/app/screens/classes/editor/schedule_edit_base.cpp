@@ -297,7 +297,7 @@ bool ScheduleEditBase::IsAdmitted() const {
 void ScheduleEditBase::OnSignup() {
   if (!schedule_->IsBookable()) return Tell(Text::ClassCannotBeBooked);
   if (NeedsSubscription()) return OfferSubscription();
-  if (IsForSale()) return OfferTicket([this] { Reload(); });
+  if (IsForSale()) return OfferTicket([this] { seconds_to_refresh_ = 0; });
   SignUpForFree([this] { Tell(Text::SignedUpForClass); });
 }
 
@@ -335,7 +335,7 @@ void ScheduleEditBase::SignUpForFree(std::function<void()> then) {
 void ScheduleEditBase::OfferSubscription() {
   Tell(Text::ClassIsForSubscribers, [this] {
     purchase_->SetChannel(channel_);
-    ShowDialog(*purchase_, [this] { Reload(); });
+    ShowDialog(*purchase_, [this] { seconds_to_refresh_ = 0; });
   });
 }
 

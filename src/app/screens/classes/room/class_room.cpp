@@ -98,9 +98,9 @@ void ClassRoom::OnClassChanged(const UIEvent& event) {
     if (event.id != UIEventId::kScheduleStatusChanged) return;
     Reset();
     screen_.Tell(schedule->vod_url.empty() ? Text::ClassHasEnded : Text::ClassWasRecorded);
-  } else if (!HasVideo()) {
+  } else if (DockPlayerUI::GetAddress(*schedule).empty()) {
     Reset();
-  } else if (!screen_.IsManagerSignedIn() && schedule->stream_state == "started") {
+  } else if (HasVideo() && !screen_.IsManagerSignedIn() && schedule->stream_state == "started") {
     Watch(schedule);
   }
   are_bars_stale_ = true;

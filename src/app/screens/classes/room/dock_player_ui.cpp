@@ -31,9 +31,14 @@ void DockPlayerUI::BindControls(ContextObjects& context) {
 
 // --- Playing ---
 
+std::string DockPlayerUI::GetAddress(const Schedule& schedule) {
+  const bool is_prepared = schedule.status == ScheduleStatus::kUpcoming;
+  return is_prepared ? schedule.video_url : schedule.GetPlaybackUrl();
+}
+
 // The address comes from another member, and must not name a file of this machine.
 void DockPlayerUI::Play(const RefPtr<Schedule>& schedule) {
-  const std::string address = schedule->GetPlaybackUrl();
+  const std::string address = GetAddress(*schedule);
   if (!IsWebAddress(address)) return ShowNotice(Text::CannotPlay);
   if (schedule == schedule_ && address == address_) return;
   Stop();
@@ -48,7 +53,7 @@ void DockPlayerUI::Play(const RefPtr<Schedule>& schedule) {
 
   VideoPlayDialog& player = VideoPlayDialog::GetInstance();
   using enum VideoPlayDialog::Kind;
-  player.Play(address, schedule->IsLive() ? kLive : kRecorded,
+  player.Play(address, schedule->status == ScheduleStatus::kRecorded ? kRecorded : kLive,
               VideoPlayDialog::Dock{.rect = Require("ViewPanel")->bounds(),
                                     .on_back = [dock = UIRef(this)] {
                                       if (dock)
@@ -79,7 +84,7 @@ bool DockPlayerUI::IsPlayingCurrent() const {
 // Players are told to stop whenever any class ends.
 void DockPlayerUI::OnWindowChanged(int64_t change) {
   const bool is_over =
-      change == kPlayerToBeStopped && schedule_ && schedule_->GetPlaybackUrl() != address_;
+      change == kPlayerToBeStopped && schedule_ && GetAddress(*schedule_) != address_;
   if (is_over || !IsPlayingCurrent()) Stop();
 }
 
@@ -98,7 +103,11 @@ void DockPlayerUI::SetFullView(bool is_full) {
   PlaceWindow();
 }
 
-void DockPlayerUI::OnVisibleChanged(bool visible) { PlaceWindow(); }
+void DockPlayerUI::OnVisibleChanged(bool visible) {
+  // It wasn't raised with the chat while it was hidden.
+  if (visible && parent() && parent()->IsVisible()) BringToFront(parent());
+  PlaceWindow();
+}
 
 void DockPlayerUI::Update(float seconds) {
   CustomUI::Update(seconds);

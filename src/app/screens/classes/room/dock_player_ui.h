@@ -13,7 +13,10 @@ class DockPlayerUI final : public CustomUI {
  public:
   const char* GetClassName() const override { return "DockPlayerUI"; }
 
-  // Plays the class's stream or recording, and shows the screen.
+  // The class's recording or stream, which a teacher may check before the class begins.
+  static std::string GetAddress(const Schedule& schedule);
+
+  // Plays that, and shows the screen.
   void Play(const RefPtr<Schedule>& schedule);
   // Ends the video and hides the screen.
   void Stop();
