@@ -13,6 +13,7 @@
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/wallpaper_preset.h"
 #include "kit/ui/controls/edit.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -42,18 +43,9 @@ RefPtr<Channel> MakeChannel(bool is_own) {
 }
 
 // Opened, and shown when `prepare` has run.
-template <typename Screen, typename Prepare>
-Screen& Show(UIManager& manager, Prepare prepare, bool as_dialog = false) {
-  GetSampleStore();
-  auto& screen = manager.Create<Screen>();
-  screen.Open(/*activate=*/false);
-  prepare(screen);
-  as_dialog ? screen.ShowModal() : screen.SetActive(true);
-  return screen;
-}
-
 ChannelEditUI& OpenPage(UIManager& manager, RefPtr<Channel> channel, bool may_join = false) {
-  return Show<ChannelEditUI>(manager, [&](auto& page) { page.SetChannel(channel, may_join); });
+  return ShowScreen<ChannelEditUI>(manager,
+                                   [&](auto& page) { page.SetChannel(channel, may_join); });
 }
 
 void OpenRejected(UIManager& manager) {
@@ -66,7 +58,7 @@ void OpenRejected(UIManager& manager) {
 void OpenJoinRequest(UIManager& manager, JoinRule rule) {
   const RefPtr<Channel> channel = MakeChannel(false);
   channel->auth_type = rule;
-  Show<JoinChannelUI>(manager, [&](auto& form) { form.SetChannel(channel); }, true);
+  ShowModal<JoinChannelUI>(manager, [&](auto& form) { form.SetChannel(channel); });
 }
 
 void OpenSerials(UIManager& manager) {
@@ -76,7 +68,7 @@ void OpenSerials(UIManager& manager) {
     serial->status = i % 8 ? SerialStatus::kUnused : SerialStatus::kUsed;
     GetSampleStore().join_serials.Add(serial);
   }
-  Show<JoinSerialUI>(manager, [](auto& list) { list.ShowSerials(false); }, true);
+  ShowModal<JoinSerialUI>(manager, [](auto& list) { list.ShowSerials(false); });
 }
 
 RefPtr<Subscriber> MakeApplicant() {
@@ -89,7 +81,7 @@ RefPtr<Subscriber> MakeApplicant() {
 }
 
 void OpenMembers(UIManager& manager) {
-  Show<MemberListUI>(manager, [](auto& list) { list.SetChannel(MakeChannel(true)); });
+  ShowScreen<MemberListUI>(manager, [](auto& list) { list.SetChannel(MakeChannel(true)); });
   AnswerSampleCall("searchUsers", R"("user_list":[
       {"uid":"5","name":"林美惠","grant_status":0},
       {"uid":"1000000001","name":"許庭瑜","grant_status":1},
@@ -100,7 +92,7 @@ void OpenMembers(UIManager& manager) {
 
 void OpenSearch(UIManager& manager) {
   MakeChannel(false);
-  auto& search = Show<SearchChannelUI>(manager, [](auto&) {});
+  auto& search = ShowScreen<SearchChannelUI>(manager, [](auto&) {});
   search.Require<KW_Edit>("TextEdit")->SetText("股");
   search.Require("SearchButton")->OnClick();
   AnswerSampleCall("searchChannels", R"("channel_list":[{"id":"20240318"},
@@ -127,11 +119,11 @@ void OpenOptions(UIManager& manager) {
       if (function != ChannelFunction::kVotes) menu.SetAction(function, [] {});
     }
   };
-  Show<ChannelOptionUI>(manager, prepare, true);
+  ShowModal<ChannelOptionUI>(manager, prepare);
 }
 
 void OpenNotifications(UIManager& manager) {
-  Show<NotificationListUI>(manager, [](auto&) {});
+  ShowScreen<NotificationListUI>(manager, [](auto&) {});
   AnswerSampleCall("getNotificationList", R"("list":[
       {"id":"1","type":2,"name":"林美惠","text":"想加入社群","create_time":"2025/3/4 9:00:00"},
       {"id":"2","type":18,"name":"Quorli","text":"送你 100 枚金幣，謝謝你一直都在。","create_time":"2025/3/3 9:00:00"},
@@ -149,22 +141,22 @@ const SampleRegistration kSamples({
     {"joinchannelui_serial", [](UIManager& m) { OpenJoinRequest(m, JoinRule::kSerial); }},
     {"channelshareui",
      [](UIManager& m) {
-       Show<ChannelShareUI>(m, [](auto& card) { card.SetChannel("20240318", "存股小島"); }, true);
+       ShowModal<ChannelShareUI>(m, [](auto& card) { card.SetChannel("20240318", "存股小島"); });
      }},
     {"joinserialui", OpenSerials},
     {"reviewjoinerui",
      [](UIManager& m) {
-       Show<ReviewJoinerUI>(
-           m, [](auto& card) { card.SetJoiner(MakeChannel(true), MakeApplicant()); }, true);
+       ShowModal<ReviewJoinerUI>(
+           m, [](auto& card) { card.SetJoiner(MakeChannel(true), MakeApplicant()); });
      }},
     {"editavatarui",
      [](UIManager& m) {
-       Show<EditAvatarUI>(m, [](auto& card) { card.SetChannel(MakeApplicant()); }, true);
+       ShowModal<EditAvatarUI>(m, [](auto& card) { card.SetChannel(MakeApplicant()); });
      }},
     {"wallpaperlistui",
      [](UIManager& m) {
        LoadWallpaperPresets();
-       Show<WallpaperListUI>(m, [](auto& sheet) { sheet.SetCurrent(2); }, true);
+       ShowModal<WallpaperListUI>(m, [](auto& sheet) { sheet.SetCurrent(2); });
      }},
     {"memberlistui", OpenMembers},
     {"searchchannelui", OpenSearch},

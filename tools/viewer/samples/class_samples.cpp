@@ -6,6 +6,7 @@
 #include "app/screens/classes/schedule_ticket_list_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_services.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
@@ -81,16 +82,14 @@ void OpenList(UIManager& manager) {
 
 template <typename Editor, bool kIsOwn, bool kIsNew = false>
 void OpenEditor(UIManager& manager) {
-  auto& editor = manager.Create<Editor>();
-  editor.Open(/*activate=*/false);
+  auto& editor = MakeScreen<Editor>(manager);
   editor.SetChannel(AddChannel(kIsOwn));
   editor.SetSchedule(kIsNew ? nullptr : AddClass("共讀第 5 章：把三張表接起來", 50));
   editor.SetActive(true);
 }
 
 void OpenBroadcastChoice(UIManager& manager) {
-  auto& dialog = manager.Create<LiveSelectUI>();
-  dialog.Open(/*activate=*/false);
+  auto& dialog = MakeScreen<LiveSelectUI>(manager);
   dialog.SetSchedule(AddClass("複利小教室", 0), LiveSelectUI::Purpose::kStart);
   dialog.ShowModal();
   AnswerSampleCall("setLiveStreamStatus",

@@ -122,10 +122,7 @@ void OpenEmptyList(UIManager& manager) {
 
 template <typename Sheet>
 Sheet& MakeSheet(UIManager& manager, std::string_view title) {
-  SamplePage& page = OpenPage(manager);
-  auto& sheet = manager.Create<Sheet>();
-  sheet.Open(/*activate=*/false);
-  page.AddChild(sheet);
+  auto& sheet = MakeChild<Sheet>(OpenPage(manager));
   sheet.SetTitle(title);
   return sheet;
 }

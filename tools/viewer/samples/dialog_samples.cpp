@@ -6,6 +6,7 @@
 #include "app/core/overlays/notice_ui.h"
 #include "app/core/screen/about_ui.h"
 #include "app/core/screen/eula_ui.h"
+#include "app/core/screen/lazy_screen.h"
 #include "kit/base/text_table.h"
 #include "tests/support/memory_clipboard.h"
 #include "texts/account.h"
@@ -18,10 +19,7 @@ namespace {
 template <typename Dialog>
 Dialog& OpenDialog(UIManager& manager) {
   OpenSample("samplelistui", manager);
-  auto& dialog = manager.Create<Dialog>();
-  dialog.Open(/*activate=*/false);
-  manager.active()->AddChild(dialog);
-  return dialog;
+  return MakeChild<Dialog>(*manager.active());
 }
 
 void OpenPrivacyPolicy(UIManager& manager) {

@@ -2,6 +2,7 @@
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "tests/support/scripted_server.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/samples.h"
 
 namespace quorli {
@@ -22,8 +23,7 @@ void OpenPicker(UIManager& manager) {
       center.categories.Add(category);
     }
   }
-  auto& picker = manager.Create<GIFListUI>();
-  picker.Open(/*activate=*/false);
+  auto& picker = MakeScreen<GIFListUI>(manager);
   picker.ShowModal();
 }
 

@@ -2,6 +2,7 @@
 #include "app/screens/kept/keep_list_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -82,8 +83,7 @@ void OpenMaterials(UIManager& manager) {
   const auto lesson = MakeRef<Schedule>();
   lesson->channel_id = AddChannel()->id;
   Fill(lesson->materials);
-  auto& list = manager.Create<KeepListUI>();
-  list.Open(/*activate=*/false);
+  auto& list = MakeScreen<KeepListUI>(manager);
   list.ShowMaterialsOf(lesson);
   list.SetActive(true);
   list.SendEvent(UIEventId::kOptionButtonClicked, static_cast<int64_t>(OptionButton::kEdit));

@@ -1,5 +1,6 @@
 #include "app/screens/photo/edit_photo_ui.h"
 #include "kit/graphics/presets/emoji_preset.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -12,8 +13,7 @@ void OpenEditor(UIManager& manager, PhotoTool tool) {
   GetSampleStore();
   LoadEmojiCategoryPresets();
   LoadEmojiPresets();
-  auto& editor = manager.Create<EditPhotoUI>();
-  editor.Open(/*activate=*/false);
+  auto& editor = MakeScreen<EditPhotoUI>(manager);
   if (tool == PhotoTool::kView) {
     editor.SetImages({{.picture = "img/wallpapers/wallpaper_city.png"},
                       {.picture = kPicture, .videoUrl = "http://localhost/film.mp4"},

@@ -5,6 +5,7 @@
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -82,8 +83,7 @@ void OpenLockedBoard(UIManager& manager) {
 
 void OpenEditor(UIManager& manager) {
   const SampleBoard sample;
-  auto& editor = manager.Create<PostEditUI>();
-  editor.Open(/*activate=*/false);
+  auto& editor = MakeScreen<PostEditUI>(manager);
   editor.EditPost(sample.channel->post_list, "100");
   editor.SetVisible(true);
 }

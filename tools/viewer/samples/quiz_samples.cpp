@@ -13,13 +13,8 @@
 #include "app/screens/quizzes/thread/edit_quiz_response_ui.h"
 #include "app/screens/quizzes/thread/quiz_explain_ui.h"
 #include "app/screens/quizzes/thread/quiz_result_popup_ui.h"
-#include "app/screens/study_cards/edit_study_card_content_list_ui.h"
-#include "app/screens/study_cards/edit_study_card_list_ui.h"
-#include "app/screens/study_cards/edit_study_card_title_ui.h"
-#include "app/screens/study_cards/edit_study_card_ui.h"
-#include "app/screens/study_cards/study_card_view_ui.h"
-#include "kit/graphics/presets/wallpaper_preset.h"
 #include "texts/common.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -40,24 +35,6 @@ constexpr char kQuestions[] = R"("list":[{"id":"b1","quizlist":[
   {"id":"q2","bank_id":"b1","seq":2,"answer":1,"text":"哪一個屬於「投資活動」？","quizOptionList":[
     {"id":"4","seq":1,"text":"買新的機器設備"},{"id":"5","seq":2,"text":"向銀行借款"}]}]}])";
 
-constexpr char kCards[] = R"("study_card_content_list":[
-  {"id":"1","page":1,"wallpaperId":1,"title":"殖利率",
-   "content":"一年的股利除以股價。\n股價跌的時候它會變高，不一定是好事。"},
-  {"id":"2","page":2,"wallpaperId":7,"title":"駅（えき）","content":"車站"},
-  {"id":"3","page":3,"wallpaperId":99,"title":"淨利","content":"扣掉成本、費用和稅之後剩下的。"}])";
-
-// Shows a screen after `prepare` has given it its subject.
-template <typename Screen, typename Prepare>
-Screen& Show(UIManager& manager, Prepare prepare) {
-  GetSampleStore();
-  LoadWallpaperPresets();
-  Screen& screen = manager.Create<Screen>();
-  screen.Open(/*activate=*/false);
-  prepare(screen);
-  screen.SetActive(true);
-  return screen;
-}
-
 RefPtr<Quiz> LoadQuestion() {
   GetSampleStore().getQuizList("b1");
   AnswerSampleCall("getQuizList", kQuestions);
@@ -70,16 +47,10 @@ RefPtr<QuizBank> LoadBank() {
   return GetSampleStore().quiz_banks.At(0);
 }
 
-std::vector<RefPtr<StudyCardContentList>> LoadCards() {
-  GetSampleStore().getStudyCardContentList("d1");
-  AnswerSampleCall("getStudyCardContentList", kCards);
-  return GetSampleStore().study_card_pages.Snapshot();
-}
-
 // --- The quiz section ---
 
 void OpenMenu(UIManager& manager) {
-  Show<QuizPopupMenuUI>(manager, [](auto& menu) {
+  ShowScreen<QuizPopupMenuUI>(manager, [](auto& menu) {
     for (const auto text : {Text::StudyQuizzes, Text::FunQuizzes, Text::MediaLessons}) {
       menu.AddAction(text, {});
     }
@@ -87,7 +58,7 @@ void OpenMenu(UIManager& manager) {
 }
 
 void OpenTypes(UIManager& manager) {
-  Show<QuizTypeUI>(manager, [](auto& types) { types.SetMode(QuizTypeUI::Mode::kKnowledge); });
+  ShowScreen<QuizTypeUI>(manager, [](auto& types) { types.SetMode(QuizTypeUI::Mode::kKnowledge); });
   AnswerSampleCall("getQuizAnnouncementList", R"("quizannouncement_list":[
     {"id":"1","title":"這週的挑戰開始了","title1":"答對越多，金幣越多"},{"id":"2","title":"新題庫"}])");
   AnswerSampleCall("getQuizTypeList", R"("quiztype_list":[
@@ -95,12 +66,12 @@ void OpenTypes(UIManager& manager) {
 }
 
 void OpenChoice(UIManager& manager) {
-  Show<QuizChooseUI>(manager, [](auto& choice) { choice.ShowBanks("1", "理財"); });
+  ShowScreen<QuizChooseUI>(manager, [](auto& choice) { choice.ShowBanks("1", "理財"); });
   AnswerSampleCall("getQuizBankList", kBanks);
 }
 
 void OpenRecord(UIManager& manager) {
-  Show<QuizRecordUI>(manager, [](auto& record) { record.SetActivity("a1", "每週挑戰"); });
+  ShowScreen<QuizRecordUI>(manager, [](auto& record) { record.SetActivity("a1", "每週挑戰"); });
   AnswerSampleCall("getQuizRewardList", R"("quizlog_list":[{"activity_id":"a1","score":80}],
     "quizReward_list":[{"level":"b+","count":20},{"level":"A+","type":1,"count":2}])");
 }
@@ -109,36 +80,36 @@ void OpenRecord(UIManager& manager) {
 
 void OpenThread(UIManager& manager) {
   LoadBank()->description = "一共 2 題，慢慢想沒關係。\n答完每一題，都可以看解說。";
-  Show<ChatQuizUI>(manager, [](auto& quiz) { quiz.SetBank("b1", ChatQuizUI::Mode::kBank); });
+  ShowScreen<ChatQuizUI>(manager, [](auto& quiz) { quiz.SetBank("b1", ChatQuizUI::Mode::kBank); });
   AnswerSampleCall("getQuizList", kQuestions);
 }
 
 void OpenPopup(UIManager& manager) {
-  Show<QuizResultPopupUI>(manager, [](auto& popup) { popup.SetResult(9, 1, 90, 80); });
+  ShowScreen<QuizResultPopupUI>(manager, [](auto& popup) { popup.SetResult(9, 1, 90, 80); });
 }
 
 void OpenExplanation(UIManager& manager) {
-  Show<QuizExplainUI>(manager, [](auto& card) {
+  ShowScreen<QuizExplainUI>(manager, [](auto& card) {
     card.SetText(
         "賣出去不等於收到錢。\n客人三個月後才付款的話，損益表上已經有獲利，現金卻還沒進來。");
   });
 }
 
 void OpenResponse(UIManager& manager) {
-  Show<EditQuizResponseUI>(manager, [](auto& form) { form.SetQuiz("b1", LoadQuestion()); });
+  ShowScreen<EditQuizResponseUI>(manager, [](auto& form) { form.SetQuiz("b1", LoadQuestion()); });
 }
 
 void OpenExam(UIManager& manager) {
-  Show<QuizListUI>(manager, [](auto& exam) { exam.SetBank("b1", "第 4 章小測驗"); });
+  ShowScreen<QuizListUI>(manager, [](auto& exam) { exam.SetBank("b1", "第 4 章小測驗"); });
   AnswerSampleCall("getQuizList", kQuestions);
 }
 
 void OpenExamResult(UIManager& manager) {
-  Show<QuizResultUI>(manager, [](auto& card) { card.SetResult({10, 7, 2, 95}); });
+  ShowScreen<QuizResultUI>(manager, [](auto& card) { card.SetResult({10, 7, 2, 95}); });
 }
 
 void OpenHistory(UIManager& manager) {
-  Show<QuizBankHistoryUI>(manager, [](auto& history) {
+  ShowScreen<QuizBankHistoryUI>(manager, [](auto& history) {
     history.SetChannel("c1");
     history.on_picked = [](const QuizBank&) {};
   });
@@ -146,7 +117,7 @@ void OpenHistory(UIManager& manager) {
 }
 
 void OpenRanks(UIManager& manager) {
-  Show<QuizRanksUI>(manager, [](auto& ranks) { ranks.SetBank(*LoadBank()); });
+  ShowScreen<QuizRanksUI>(manager, [](auto& ranks) { ranks.SetBank(*LoadBank()); });
   GetSampleStore().user.name = "小雪";
   AnswerSampleCall("getQuizLogRanks", R"("quizLog_list":[
     {"id":"1","user_name":"阿哲","score":100,"count":1},{"id":"2","user_name":"小美","score":100},
@@ -158,13 +129,14 @@ void OpenRanks(UIManager& manager) {
 // --- Editors ---
 
 void OpenBanks(UIManager& manager) {
-  Show<EditQuizBankUI>(manager,
-                       [](auto& banks) { banks.SetChannel("c1", EditQuizBankUI::Mode::kManage); });
+  ShowScreen<EditQuizBankUI>(
+      manager, [](auto& banks) { banks.SetChannel("c1", EditQuizBankUI::Mode::kManage); });
   AnswerSampleCall("getChannelQuizBankList", kBanks);
 }
 
 QuizFrameUI& OpenBank(UIManager& manager) {
-  return Show<QuizFrameUI>(manager, [](auto& frame) { frame.SetBank(LoadBank().get(), "c1"); });
+  return ShowScreen<QuizFrameUI>(manager,
+                                 [](auto& frame) { frame.SetBank(LoadBank().get(), "c1"); });
 }
 
 void OpenQuestions(UIManager& manager) {
@@ -173,7 +145,7 @@ void OpenQuestions(UIManager& manager) {
 }
 
 void OpenQuestion(UIManager& manager) {
-  Show<EditQuizOptionUI>(manager, [](auto& editor) { editor.SetQuiz(*LoadQuestion()); });
+  ShowScreen<EditQuizOptionUI>(manager, [](auto& editor) { editor.SetQuiz(*LoadQuestion()); });
   AnswerSampleCall("getQuizResponse", R"("response_list":[{"uid":"2"}])");
 }
 
@@ -181,34 +153,7 @@ void OpenResponses(UIManager& manager) {
   GetSampleStore().getQuizResponse("b1", "q1");
   AnswerSampleCall("getQuizResponse", R"("response_list":[{"uid":"2","username":"小美",
     "response_ans":3,"reason":"發股票股利的時候，不是也沒有現金進來嗎？","create_time":"2024/5/6 7:8:9"}])");
-  Show<QuizResponseListUI>(manager, [](auto& list) { list.SetQuiz("b1", "q1"); });
-}
-
-// --- Study cards ---
-
-void OpenDecks(UIManager& manager) {
-  Show<EditStudyCardListUI>(
-      manager, [](auto& decks) { decks.SetChannel("c1", EditStudyCardListUI::Mode::kEdit); });
-  AnswerSampleCall("getStudyCardList", R"("study_card_list":[
-    {"id":"d1","name":"財報單字卡","sort":1,"difficulty":3.7},{"id":"d2","name":"車站","sort":2}])");
-}
-
-void OpenDeckPages(UIManager& manager) {
-  Show<EditStudyCardContentListUI>(manager,
-                                   [](auto& pages) { pages.SetCard(*MakeRef<StudyCardList>()); });
-  AnswerSampleCall("getStudyCardContentList", kCards);
-}
-
-void OpenDeckName(UIManager& manager) {
-  Show<EditStudyCardTitleUI>(manager, [](auto& form) { form.SetCard(nullptr, "c1"); });
-}
-
-void OpenCard(UIManager& manager) {
-  Show<EditStudyCardUI>(manager, [](auto& form) { form.SetContent(LoadCards()[0].get(), "d1"); });
-}
-
-void OpenViewer(UIManager& manager) {
-  Show<StudyCardViewUI>(manager, [](auto& viewer) { viewer.SetPages(LoadCards()); });
+  ShowScreen<QuizResponseListUI>(manager, [](auto& list) { list.SetQuiz("b1", "q1"); });
 }
 
 const SampleRegistration kSamples({
@@ -229,11 +174,6 @@ const SampleRegistration kSamples({
     {"editquizlistui", OpenQuestions},
     {"editquizoptionui", OpenQuestion},
     {"quizresponselistui", OpenResponses},
-    {"editstudycardlistui", OpenDecks},
-    {"editstudycardcontentlistui", OpenDeckPages},
-    {"editstudycardtitleui", OpenDeckName},
-    {"editstudycardui", OpenCard},
-    {"studycardviewui", OpenViewer},
 });
 
 }  // namespace

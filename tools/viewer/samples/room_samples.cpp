@@ -2,6 +2,7 @@
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -83,8 +84,7 @@ void OpenNoRooms(UIManager& manager) {
 void OpenFrame(UIManager& manager) {
   ClearRooms();
   AddRoom({"存股小島", "community_island", "投影片放在檔案裡", 3});
-  auto& frame = manager.Create<ChatRoomFrameUI>();
-  frame.Open(/*activate=*/false);
+  auto& frame = MakeScreen<ChatRoomFrameUI>(manager);
   frame.SetChannel(GetSampleStore().channels.At(0));
   frame.SetActive(true);
 }

@@ -10,6 +10,7 @@
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/product_preset.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -17,15 +18,6 @@ namespace quorli {
 namespace {
 
 constexpr int kDay = 86400;
-
-template <typename Screen>
-void Show(UIManager& manager, void (*prepare)(Screen&)) {
-  GetSampleStore();
-  auto& screen = manager.Create<Screen>();
-  screen.Open(/*activate=*/false);
-  prepare(screen);
-  screen.SetActive(true);
-}
 
 RefPtr<Channel> MakeChannel() {
   const auto channel = MakeRef<Channel>();
@@ -84,14 +76,14 @@ void AddSubscriptions(SubscribeListUI&) {
 
 void OpenShop(UIManager& manager) {
   static IAP_ManagerImp shop;
-  Show<IAPListUI>(manager, [](IAPListUI&) {});
+  ShowScreen<IAPListUI>(manager, [](IAPListUI&) {});
   AnswerSampleCall("getIAPList", R"("list":[
       {"app_id":1,"name":"100 枚金幣","description":"剛好換一杯咖啡。"},
       {"app_id":2,"name":"500 枚金幣","description":"多送的都是你的。"}])");
 }
 
 void OpenSummary(UIManager& manager) {
-  Show<SummaryUI>(manager, [](SummaryUI& page) { page.SetChannel(MakeChannel()); });
+  ShowScreen<SummaryUI>(manager, [](SummaryUI& page) { page.SetChannel(MakeChannel()); });
   std::string lines;
   for (int i = 0; i < 16; ++i) {
     const std::tm day = AddSeconds(LocalTimeNow(), -(i / 2 + 1) * kDay);
@@ -119,7 +111,7 @@ RefPtr<Item> AddGoods(const std::string& name, const std::string& code) {
 
 template <typename Screen>
 Samples::value_type Sample(const char* name, void (*prepare)(Screen&)) {
-  return {name, [prepare](UIManager& manager) { Show<Screen>(manager, prepare); }};
+  return {name, [prepare](UIManager& manager) { ShowScreen<Screen>(manager, prepare); }};
 }
 
 const SampleRegistration kSamples({

@@ -3,6 +3,7 @@
 #include "app/screens/stock/stock_list_ui.h"
 #include "app/screens/stock/stock_option_list_ui.h"
 #include "tools/viewer/sample_market.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -25,8 +26,7 @@ template <typename Screen>
 Screen& Make(UIManager& manager) {
   GetSampleStore().user.coins = 500;
   manager.Create<MarketHolder>();
-  auto& screen = manager.Create<Screen>();
-  screen.Open(/*activate=*/false);
+  auto& screen = MakeScreen<Screen>(manager);
   return screen;
 }
 

@@ -1,6 +1,7 @@
 #include "app/screens/talks/audio_rooms.h"
 #include "app/screens/talks/talk_room_list_ui.h"
 #include "tools/viewer/sample_audio_rooms.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -36,8 +37,7 @@ void OpenRoom(UIManager& manager, const std::string& id) {
     person.has_hand_up = uid == 7 || uid == 9;
     ++uid;
   }
-  auto& screen = manager.Create<TalkRoomUI>();
-  screen.Open(/*activate=*/false);
+  auto& screen = MakeScreen<TalkRoomUI>(manager);
   screen.SetRoom(FindCurrentAudioRoom());
   screen.SetActive(true);
   if (id == "other") service.OnSlowNetwork();

@@ -3,6 +3,7 @@
 #include "app/screens/topics/topic_list_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -54,16 +55,14 @@ void OpenTopics(UIManager& manager) {
 
 void OpenThread(UIManager& manager) {
   const SampleForum sample;
-  auto& thread = manager.Create<TopicContentUI>();
-  thread.Open(/*activate=*/false);
+  auto& thread = MakeScreen<TopicContentUI>(manager);
   thread.SetTopic(sample.channel, sample.topic);
   thread.SetVisible(true);
 }
 
 void OpenEditor(UIManager& manager) {
   const SampleForum sample;
-  auto& editor = manager.Create<EditTopicUI>();
-  editor.Open(/*activate=*/false);
+  auto& editor = MakeScreen<EditTopicUI>(manager);
   editor.SetTopic(sample.channel, sample.topic, nullptr);
   editor.SetVisible(true);
 }

@@ -1,6 +1,7 @@
 #include "app/screens/votes/vote_edit_ui.h"
 #include "app/screens/votes/vote_result_ui.h"
 #include "kit/base/date_time.h"
+#include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -25,20 +26,17 @@ RefPtr<VoteEvent> MakeVote(bool has_voted) {
 }
 
 template <typename Screen, typename... Args>
-void Show(UIManager& manager, Args... args) {
-  GetSampleStore();
-  auto& screen = manager.Create<Screen>();
-  screen.Open(/*activate=*/false);
-  screen.SetVote(args...);
-  screen.SetActive(true);
+void ShowVote(UIManager& manager, Args... args) {
+  ShowScreen<Screen>(manager, [&](Screen& screen) { screen.SetVote(args...); });
 }
 
 const SampleRegistration kSamples({
-    {"voteeditui", [](UIManager& manager) { Show<VoteEditUI>(manager, nullptr, nullptr); }},
+    {"voteeditui", [](UIManager& manager) { ShowVote<VoteEditUI>(manager, nullptr, nullptr); }},
     {"voteeditui_change",
-     [](UIManager& manager) { Show<VoteEditUI>(manager, MakeVote(false), nullptr); }},
-    {"voteresultui", [](UIManager& manager) { Show<VoteResultUI>(manager, MakeVote(false)); }},
-    {"voteresultui_voted", [](UIManager& manager) { Show<VoteResultUI>(manager, MakeVote(true)); }},
+     [](UIManager& manager) { ShowVote<VoteEditUI>(manager, MakeVote(false), nullptr); }},
+    {"voteresultui", [](UIManager& manager) { ShowVote<VoteResultUI>(manager, MakeVote(false)); }},
+    {"voteresultui_voted",
+     [](UIManager& manager) { ShowVote<VoteResultUI>(manager, MakeVote(true)); }},
 });
 
 }  // namespace
