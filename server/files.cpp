@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "kit/base/digest.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 
 namespace quorli {
@@ -143,8 +144,7 @@ std::optional<StoredFile> FindFile(Database& database, const std::string& folder
 }
 
 std::string GetFileType(const std::string& name) {
-  std::string lower = name;
-  std::ranges::transform(lower, lower.begin(), [](unsigned char c) { return std::tolower(c); });
+  const std::string lower = LowerAscii(name);
   const auto found = std::ranges::find_if(
       kTypes, [&](const FileType& type) { return lower.ends_with(type.extension); });
   return std::string(found == std::end(kTypes) ? "application/octet-stream" : found->type);

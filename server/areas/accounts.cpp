@@ -4,6 +4,7 @@
 
 #include "app/backend/records/user_fields.h"
 #include "kit/base/digest.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
 #include "server/net/relay_server.h"
@@ -111,11 +112,6 @@ constexpr int kBadToken = 4, kOthersMail = 5, kMoreNeeded = 6, kBound = 7;  // b
 constexpr int kUnknownMail = 3, kOnlyByMail = 5;                            // findPassword
 constexpr int kRefusedProfile = 3;                                          // modifyUserData
 
-std::string ToLower(std::string text) {
-  std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
-  return text;
-}
-
 bool IsMail(std::string_view text) {
   const size_t at = text.find('@');
   return text.size() <= 200 && at != std::string_view::npos && at > 0 &&
@@ -139,7 +135,7 @@ bool IsGoodName(std::string_view name) {
 
 void UseLogin(Call& call, int auth_type, const std::string& aid) {
   call.Set("_login_type", std::to_string(auth_type));
-  call.Set("_login_aid", auth_type == kPassword ? ToLower(aid) : aid);
+  call.Set("_login_aid", auth_type == kPassword ? LowerAscii(aid) : aid);
 }
 
 // Checks the password of the login chosen by UseLogin. After too many failures it is locked for

@@ -1,12 +1,12 @@
 #include "server/seed/bots.h"
 
 #include <algorithm>
-#include <cctype>
 #include <chrono>
 #include <filesystem>
 
 #include "kit/base/clock.h"
 #include "kit/base/random.h"
+#include "kit/base/text_convert.h"
 #include "server/net/relay_server.h"
 #include "server/plain_text.h"
 #include "server/seed/section_file.h"
@@ -18,11 +18,6 @@ constexpr char kOtherwise[] = "otherwise";
 
 double RandomSeconds(double from, double to) { return from + (to - from) * RandomUnit(); }
 
-std::string ToLower(std::string text) {
-  std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
-  return text;
-}
-
 }  // namespace
 
 Bots::Bots(Backend& backend, const std::string& folder) : backend_(backend) {
@@ -33,7 +28,7 @@ Bots::Bots(Backend& backend, const std::string& folder) : backend_(backend) {
     for (const Section& section : ReadSections(entry.path())) {
       if (section.kind == "channel") channel = section.Get("name");
       if (section.kind != "when" && section.kind != kOtherwise) continue;
-      topics_.push_back({channel, SplitWords(ToLower(section.title), ' '), section.lines});
+      topics_.push_back({channel, SplitWords(LowerAscii(section.title), ' '), section.lines});
     }
   }
   // A channel's own replies take precedence.
@@ -181,7 +176,7 @@ void Bots::Answer(const ChatInfo& info, const std::string& chat, const std::stri
 }
 
 std::string Bots::ChooseReply(const ChatInfo& info) {
-  const std::string text = ToLower(info.text);
+  const std::string text = LowerAscii(info.text);
   for (Topic& topic : topics_) {
     const bool fits =
         topic.words.empty() || std::ranges::any_of(topic.words, [&](const std::string& word) {

@@ -4,6 +4,7 @@
 #include <ctime>
 #include <utility>
 
+#include "kit/base/text_convert.h"
 #include "server/passwords.h"
 #include "server/plain_text.h"
 #include "server/seed/class_seeder.h"

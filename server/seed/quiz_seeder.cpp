@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "kit/base/text_convert.h"
 #include "server/plain_text.h"
 
 namespace quorli {

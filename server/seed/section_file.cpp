@@ -5,6 +5,8 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "kit/base/text_convert.h"
+
 namespace quorli {
 namespace {
 
@@ -59,12 +61,6 @@ std::vector<Section> ReadSections(const std::string& path) {
     }
   }
   return sections;
-}
-
-std::string_view TrimBlanks(std::string_view text) {
-  const size_t start = text.find_first_not_of(" \t\r");
-  if (start == std::string_view::npos) return {};
-  return text.substr(start, text.find_last_not_of(" \t\r") - start + 1);
 }
 
 std::string TakeWord(std::string_view* text, char separator) {

@@ -23,7 +23,6 @@ struct Section {
 // Throws when the file can't be read.
 std::vector<Section> ReadSections(const std::string& path);
 
-std::string_view TrimBlanks(std::string_view text);
 // Takes everything up to the next separator off the text, without the blanks around it.
 std::string TakeWord(std::string_view* text, char separator = ' ');
 // "a / b / c" with separator '/'.
