@@ -10,10 +10,6 @@ constexpr int kMinute = 60;
 constexpr int kHour = 60 * kMinute;
 constexpr int kDay = 24 * kHour;
 
-bool IsSameDay(const std::tm& a, const std::tm& b) {
-  return a.tm_year == b.tm_year && a.tm_yday == b.tm_yday;
-}
-
 std::string HowLongAgo(int64_t seconds) {
   if (seconds < kMinute) return GetText(Text::JustNow);
   if (seconds < 2 * kMinute) return GetText(Text::OneMinuteAgo);

@@ -14,6 +14,10 @@ enum DateTextFlags {
   kWithTime = 4,
 };
 
+inline bool IsSameDay(const std::tm& a, const std::tm& b) {
+  return a.tm_year == b.tm_year && a.tm_mon == b.tm_mon && a.tm_mday == b.tm_mday;
+}
+
 // A date as one would say it today: "3 minutes ago", "yesterday", "5/7".
 std::string FormatDateText(const std::tm& time, int flags);
 

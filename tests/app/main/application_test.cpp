@@ -13,6 +13,7 @@
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/user_folders.h"
 #include "tests/server/test_client.h"
+#include "tests/support/memory_clipboard.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/sdl_events.h"
 
@@ -26,16 +27,9 @@ void Click(Uint8 button, int x, int y) {
   Push(ButtonEvent(SDL_MOUSEBUTTONUP, button, x, y));
 }
 
-// A field has no menu without one.
-class EmptyClipboard : public Clipboard {
- public:
-  std::optional<std::string> GetText() override { return std::nullopt; }
-  bool SetText(const std::string&) override { return false; }
-};
-
 TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
   UsePrivateHome();
-  SetClipboard(std::make_unique<EmptyClipboard>());
+  SetClipboard(std::make_unique<MemoryClipboard>());  // a field has no menu without one
   Application application;
   KW_Edit edit;
   edit.SetBounds(Rect::At(10, 20, 200, 40));

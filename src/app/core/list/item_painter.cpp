@@ -1,5 +1,6 @@
 #include "app/core/list/item_painter.h"
 
+#include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/core/list/item_list.h"
 #include "kit/ui/controls/button.h"
@@ -14,22 +15,16 @@ Rect ItemPainter::GetPlace(const KW_Control& control) const {
 }
 
 void ItemPainter::DrawBackground(KW_BitPanel* panel) const {
-  const Rect bounds = panel->bounds();
   const Color color = panel->color();
-  panel->SetBounds(list_.GetPlace(item_));
   if (pressed_part_ != kWholeItem) panel->SetColor(color.WithAlpha(0));
-  panel->Draw();
+  DrawIn(*panel, list_.GetPlace(item_));
   panel->SetColor(color);
-  panel->SetBounds(bounds);
 }
 
 void ItemPainter::Draw(KW_Control* control) const {
   if (!control) return;
-  const Rect bounds = control->bounds();
   const Rect place = GetPlace(*control);
-  control->SetPosition(place.left, place.top);
-  control->Draw();
-  control->SetPosition(bounds.left, bounds.top);
+  DrawAt(*control, place.left, place.top);
 }
 
 void ItemPainter::DrawText(KW_Label* label, std::string_view text) const {

@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "app/backend/game_center.h"
+#include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/core/screen/eula_ui.h"
 #include "app/screens/account/login_select_ui.h"
@@ -153,9 +154,7 @@ void IntroUI::DrawPages() {
     for (KW_Control* control :
          {static_cast<KW_Control*>(picture_), static_cast<KW_Control*>(title_),
           static_cast<KW_Control*>(text_)}) {
-      control->MoveBy(shift, 0);
-      control->Draw();
-      control->MoveBy(-shift, 0);
+      DrawMovedBy(*control, shift, 0);
     }
   }
 }

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/list/option_list_ui.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -20,10 +21,6 @@ constexpr const char* kRowControls[] = {"ItemPanel", "WeekdayLabel",   "DateLabe
                                         "NameLabel", "TimeLabel",      "RightLabel",
                                         "ScrollBar", "SeperatorPanel", "SignupTitleLabel"};
 constexpr const char* kNoDataControls[] = {"NoDataPanel", "NoDataLabel"};
-
-bool IsSameDay(const std::tm& a, const std::tm& b) {
-  return a.tm_year == b.tm_year && a.tm_mon == b.tm_mon && a.tm_mday == b.tm_mday;
-}
 
 }  // namespace
 

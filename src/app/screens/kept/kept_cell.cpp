@@ -1,11 +1,11 @@
 #include "app/screens/kept/kept_cell.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/chat/messages/message_painter.h"
+#include "kit/base/printf.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html/html_viewer.h"
 #include "texts/chat.h"
@@ -21,10 +21,8 @@ bool IsPictureOrFilm(const KeptEntry& entry) {
 }
 
 std::string FormatTime(const std::tm& time) {
-  char text[64];
-  std::snprintf(text, sizeof text, "%d/%02d/%02d %02d:%02d", time.tm_year + 1900, time.tm_mon + 1,
-                time.tm_mday, time.tm_hour, time.tm_min);
-  return text;
+  return Printf("%d/%02d/%02d %02d:%02d", time.tm_year + 1900, time.tm_mon + 1, time.tm_mday,
+                time.tm_hour, time.tm_min);
 }
 
 }  // namespace

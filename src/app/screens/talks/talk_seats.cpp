@@ -4,6 +4,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/core/screen/custom_ui.h"
 #include "kit/ui/controls/button.h"
@@ -18,13 +19,6 @@ constexpr float kListenerScale = 0.75f;
 
 int Scaled(int length, float scale) {
   return static_cast<int>(std::lround(static_cast<float>(length) * scale));
-}
-
-void DrawAt(KW_Control& control, const Rect& place) {
-  const Rect bounds = control.bounds();
-  control.SetBounds(place);
-  control.Draw();
-  control.SetBounds(bounds);
 }
 
 template <typename T = KW_Control>
@@ -89,7 +83,7 @@ const TalkSeat* SeatPainter::FindSeat(const SeatLine& line, const Rect& place, i
 void SeatPainter::DrawSeat(const TalkSeat& seat, const Rect& cell) const {
   const JanusRTC::Participant& person = *seat.person;
   const float scale = person.is_listener ? kListenerScale : 1;
-  const auto draw = [&](KW_Control* control) { DrawAt(*control, Place(*control, cell, scale)); };
+  const auto draw = [&](KW_Control* control) { DrawIn(*control, Place(*control, cell, scale)); };
 
   if (person.is_talking && !person.is_muted) draw(ring_);
   if (!DrawBitmapInRect(Place(*photo_, cell, scale), seat.face->avatar, photo_->glyph().bitmap,
@@ -98,7 +92,7 @@ void SeatPainter::DrawSeat(const TalkSeat& seat, const Rect& cell) const {
   }
   const int inset = name_->left() - line_->left();
   name_->SetCaption(person.name);
-  DrawAt(*name_, Rect::At(cell.left + inset, Place(*name_, cell, scale).top,
+  DrawIn(*name_, Rect::At(cell.left + inset, Place(*name_, cell, scale).top,
                           cell.width() - 2 * inset, name_->height()));
   microphone_->SetDown(person.is_muted);
   if (!person.is_listener) draw(microphone_);

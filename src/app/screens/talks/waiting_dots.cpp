@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "app/core/draw_control.h"
 #include "app/core/redraw.h"
 #include "kit/ui/control.h"
 
@@ -44,14 +45,11 @@ void WaitingDots::Draw(Point center) const {
 }
 
 void WaitingDots::DrawDot(KW_Control& dot, float time, Point center) const {
-  const Rect bounds = dot.bounds();
   const auto [scale, offset] = orbit_.ValueAt(time);
   const auto width = static_cast<float>(dot.width());
   const int size = static_cast<int>(scale * width);
   const int left = center.x + static_cast<int>(offset * width) - size / 2;
-  dot.SetBounds(Rect::At(left, center.y - size / 2, size, size));
-  dot.Draw();
-  dot.SetBounds(bounds);
+  DrawIn(dot, Rect::At(left, center.y - size / 2, size, size));
 }
 
 }  // namespace quorli

@@ -5,6 +5,7 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/core/draw_control.h"
 #include "app/screens/votes/vote_edit_ui.h"
 #include "app/screens/votes/vote_markup.h"
 #include "kit/base/date_time.h"
@@ -139,9 +140,7 @@ void VoteResultUI::DrawOptions() {
     option_viewer_->Draw();
     box.SetChecked(row.option->user_voted || ticked_.contains(row.option->id));
     if (!may_vote && !box.checked()) continue;
-    box.MoveBy(0, row.y);
-    box.Draw();
-    box.MoveBy(0, -row.y);
+    DrawMovedBy(box, 0, row.y);
   }
 }
 

@@ -8,10 +8,6 @@
 namespace quorli {
 namespace {
 
-bool IsSameDay(const std::tm& a, const std::tm& b) {
-  return a.tm_year == b.tm_year && a.tm_mon == b.tm_mon && a.tm_mday == b.tm_mday;
-}
-
 std::string GetDayText(const MessageItem& row) {
   return FormatDateText(row.record->create_time, kWholeDays | kWithWeekday);
 }

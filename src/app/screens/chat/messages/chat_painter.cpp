@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/label.h"
@@ -120,7 +121,7 @@ void ChatPainter::DrawUnreadLine(int top) const {
 void ChatPainter::DrawSender(const MessageItem& item, int shift) const {
   DrawAuthorPhoto(item, shift);
   name_->SetCaption(item.record.author().name);
-  DrawAt(*name_, name_->left(), name_->top() + shift);
+  DrawMovedBy(*name_, 0, shift);
 }
 
 void ChatPainter::DrawBubble(const MessageItem& item, const Rect& bubble, bool is_pressed) const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/text_table.h"
@@ -78,9 +79,7 @@ void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
                    Fit::kFill);
 
   name_->SetCaption(quote.record.author().name);
-  name_->MoveBy(shift.x, shift.y);
-  name_->Draw();
-  name_->MoveBy(-shift.x, -shift.y);
+  DrawMovedBy(*name_, shift.x, shift.y);
 
   if (const Size size = GetPictureSize(quote); size.width > 0) {
     const Rect picture =

@@ -1,7 +1,6 @@
 #include "app/screens/chat/messages/message_item.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 #include "app/backend/date_text.h"
@@ -9,6 +8,7 @@
 #include "app/screens/chat/messages/blur_kernel.h"
 #include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/votes/vote_markup.h"
+#include "kit/base/printf.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
@@ -152,13 +152,8 @@ std::string MessageItem::GetPlayTimeText() const {
   const int64_t position = IsPlaying() ? AudioPlayer::GetInstance().GetPosition() : 0;
   const int seconds = static_cast<int>(std::max<int64_t>(record->duration - position, 0) / 1000);
   const int minutes = seconds / 60;
-  char text[32];
-  if (minutes < 60) {
-    std::snprintf(text, sizeof text, "%d:%02d", minutes, seconds % 60);
-  } else {
-    std::snprintf(text, sizeof text, "%d:%02d:%02d", minutes / 60, minutes % 60, seconds % 60);
-  }
-  return text;
+  return minutes < 60 ? Printf("%d:%02d", minutes, seconds % 60)
+                      : Printf("%d:%02d:%02d", minutes / 60, minutes % 60, seconds % 60);
 }
 
 // --- Pictures ---

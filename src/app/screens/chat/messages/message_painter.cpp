@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/core/redraw.h"
 #include "app/core/upload_progress.h"
@@ -159,13 +160,6 @@ void MessagePainter::PlaceBody(MessageItem& item, Point corner, int width) const
 
 // --- Drawing ---
 
-void MessagePainter::DrawAt(KW_Control& control, int left, int top) {
-  const Rect bounds = control.bounds();
-  control.SetPosition(left, top);
-  control.Draw();
-  control.SetPosition(bounds.left, bounds.top);
-}
-
 void MessagePainter::DrawCentered(KW_Control& control, const Rect& place) {
   const Rect middle = CenterIn(place, control.width(), control.height());
   DrawAt(control, middle.left, middle.top);
@@ -195,7 +189,7 @@ void MessagePainter::DrawAuthorPhoto(const MessageItem& item, int shift) const {
   }
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(item.record.channel_id());
   if (channel && channel->creator == author.uid) {
-    DrawAt(*owner_mark_, owner_mark_->left(), owner_mark_->top() + shift);
+    DrawMovedBy(*owner_mark_, 0, shift);
   }
 }
 
@@ -267,9 +261,7 @@ void MessagePainter::DrawProgress(const MessageItem& item, const Rect& place) co
 
 void MessagePainter::DrawVoice(const MessageItem& item, const Rect& place) const {
   const Point shift{place.left - voice_bubble_->left(), place.top - voice_bubble_->top()};
-  const auto draw = [&](KW_Control& control) {
-    DrawAt(control, control.left() + shift.x, control.top() + shift.y);
-  };
+  const auto draw = [&](KW_Control& control) { DrawMovedBy(control, shift.x, shift.y); };
   const bool is_playing = item.IsPlaying();
   if (IsUploading(item)) {
     DrawProgress(item, play_->bounds().MovedBy(shift.x, shift.y));

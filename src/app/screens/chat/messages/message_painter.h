@@ -83,7 +83,6 @@ class MessagePainter {
   void DrawLine(const Rect& bubble, int top) const;
   void FillShape(const Rect& place, const Color& color, float corner) const;
   Color Tinted(const Color& color, float light) const;
-  static void DrawAt(KW_Control& control, int left, int top);
   static void DrawCentered(KW_Control& control, const Rect& place);
   static Rect InWindow(const Rect& part, const Rect& place) {
     return part.MovedBy(place.left, place.top);
