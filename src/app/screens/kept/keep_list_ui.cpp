@@ -1,6 +1,7 @@
 #include "app/screens/kept/keep_list_ui.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "app/core/redraw.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
@@ -299,8 +300,13 @@ void KeepListUI::SetSelecting(bool on) {
 
 void KeepListUI::RemoveSelected() {
   GameCenter& store = *GetGameCenter();
+  std::unordered_set<std::string> selected;
   for (const KeptCell& cell : items()) {
-    if (!cell.is_selected) continue;
+    if (cell.is_selected) selected.insert(cell.entry().record->id);
+  }
+  for (const KeptCell& cell : items()) {
+    // In the grid a part can be selected beside its root, which takes it along.
+    if (!cell.is_selected || selected.contains(cell.entry().record->root_id)) continue;
     const std::string& id = cell.entry().record->id;
     Await(
         source_.kind == KeepSource::kKept ? store.removeKeep(id) : store.removeMaterial(id),

@@ -91,6 +91,22 @@ TEST_F(KeepListTest, UnfoldsALongTextAndRemovesWhatIsSelected) {
   EXPECT_EQ(Sent("removeKeep", "keep_sn"), "8");
 }
 
+TEST_F(KeepListTest, APartThatIsSelectedWithItsRootIsNotRemovedTwice) {
+  BeMember();
+  list_.SetViewStyle(KeepViewStyle::kGrid);
+  SlideTo(list_);
+  Answer("getKeepList", R"("keep_list":[{"id":"9","root_id":"8","type":3},{"id":"8","type":3}])");
+  Answer("getKeepList");
+  PressBarButton(OptionButton::kEdit);
+  const Rect first = list_.Require("ItemPanel")->bounds();
+  for (const int x : {first.left + 50, first.right + 50}) {
+    Click(std::to_string(x) + "," + std::to_string(first.top + 50));
+  }
+  PressBarButton(OptionButton::kAction);
+  EXPECT_THAT(server_.waiting(), testing::ElementsAre("removeKeep"));
+  EXPECT_EQ(Sent("removeKeep", "keep_sn"), "8");
+}
+
 TEST_F(KeepListTest, AMediumShowsItsContentOnlyOnceItIsBought) {
   list_.SetSource(KeepSource::kMedia);
   SlideTo(list_);
