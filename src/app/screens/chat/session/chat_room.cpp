@@ -15,11 +15,6 @@ bool IsBeginningMissing(const ChatSession& room) {
   return !oldest || (oldest->seq > 1 && std::ssize(room.chat_list) < Page().max_count);
 }
 
-// The server tells one who hasn't paid only who has written when.
-bool IsWithheld(const RefPtr<Chat>& chat) {
-  return chat->text.empty() && chat->content.empty() && chat->image_path.empty() && !chat->hidden;
-}
-
 }  // namespace
 
 ChatRoom::ChatRoom(ChatSessionUI& screen)
@@ -101,11 +96,7 @@ std::string ChatRoom::GetOldestId() const {
 }
 
 std::string ChatRoom::GetIdBeforeNews() const {
-  if (!room() || IsBeginningMissing(*room())) return "";
-  const std::string known = room()->GetChatIdBeforeGap();
-  if (screen_.IsContentLocked()) return known;
-  const auto withheld = std::ranges::find_if(room()->chat_list, IsWithheld);
-  return withheld == room()->chat_list.end() ? known : std::min(known, (*withheld)->id);
+  return room() && !IsBeginningMissing(*room()) ? room()->GetChatIdBeforeGap() : "";
 }
 
 void ChatRoom::MarkReadUpTo(const std::string& id) {
