@@ -1,7 +1,5 @@
 #include "app/core/screen/about_ui.h"
 
-#include <utility>
-
 namespace quorli {
 namespace {
 
@@ -17,13 +15,12 @@ void AboutUI::BindControls(ContextObjects& context) {
 }
 
 void AboutUI::OnVisibleChanged(bool visible) {
-  is_leaving_ = false;
   if (visible && is_animated_) FadeIn(kFadeInSpeed);
 }
 
 void AboutUI::Leave() {
   if (!is_animated_) return SetVisible(false);
-  if (!std::exchange(is_leaving_, true)) FadeOut(kFadeOutSpeed);
+  FadeOut(kFadeOutSpeed);
 }
 
 bool AboutUI::OnEvent(const UIEvent& event) {

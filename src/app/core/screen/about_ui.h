@@ -19,7 +19,6 @@ class AboutUI : public DocumentUI {
   void Leave();
 
   bool is_animated_ = true;
-  bool is_leaving_ = false;
 };
 
 }  // namespace quorli

@@ -250,6 +250,7 @@ void CustomUI::FadeIn(float speed) {
 }
 
 void CustomUI::FadeOut(float speed) {
+  if (fade_.IsHiding()) return;  // a held key would start it anew for ever
   fade_.SetSpeed(speed);
   fade_.SetHideOnFinish(true);
   fade_.FadeOut();

@@ -24,6 +24,7 @@ class UI_FadeCtrl {
   void FadeIn() { Start(0, 1); }
   void FadeOut() { Start(1, 0); }
   bool IsRunning() const { return running_; }
+  bool IsHiding() const { return running_ && hide_on_finish_; }
   // Goes to the end at once.
   void Finish();
   void Update(float seconds);
