@@ -1,6 +1,7 @@
 #include "app/screens/channels/joining/search_channel_ui.h"
 
 #include "tests/app/screens/channels/channel_fixture.h"
+#include "tests/support/sight.h"
 
 namespace quorli {
 namespace {
@@ -20,6 +21,18 @@ TEST_F(SearchChannelTest, APastedAddressOrIdIsSearchedAsAnId) {
     EXPECT_EQ(Sent("searchChannels", "is_serial"), is_id);
     Answer("searchChannels");
   }
+}
+
+TEST_F(SearchChannelTest, SaysThatItSearchesUntilTheAnswerComes) {
+  SlideTo(MakeChild<SearchChannelUI>(home_));
+  home_.FindChild("SearchChannelUI")->project().Find<KW_EditBase>("TextEdit")->SetText("存股");
+  Click("SearchButton");
+  const auto says_so = [this] {
+    return FindInSight(stage_.manager().desktop(), "正在找社群", Wish::kSee).has_value();
+  };
+  EXPECT_TRUE(says_so());
+  Answer("searchChannels");
+  EXPECT_FALSE(says_so());
 }
 
 }  // namespace

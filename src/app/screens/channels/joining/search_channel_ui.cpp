@@ -64,6 +64,9 @@ void SearchChannelUI::Search() {
     text = shared_id.empty() ? text.substr(3) : shared_id;
     search_by_.Select(kById);
   }
+  found_.clear();
+  SetNoDataMessage("empty_search", Text::SearchingChannels);
+  RefreshItems();
   Await(store.searchChannels(text, search_by_.selected() == kById, /*has_joined=*/false),
         [this, &store](const Reply& reply) {
           found_.clear();
