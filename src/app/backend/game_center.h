@@ -493,7 +493,6 @@ class GameCenter : public ApiClient {
   bool has_renewed_ = false;     // since the user last signed in
   bool new_account_pending_ = false;
   bool bind_account_pending_ = false;
-  bool are_rooms_outdated_ = false;
   bool submit_pending_ = false;  // a channel, a schedule or a vote is being saved
 
   int read_marks_in_flight_ = 0;

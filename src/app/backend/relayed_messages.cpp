@@ -80,6 +80,7 @@ void GameCenter::ApplySession(const DocNode& body) {
     // Whatever was said before is not news.
     session->last_read_seq = session->last_chat_seq;
     chat_sessions.Add(session);
+    chat_sessions.MarkChanged();
     return;
   }
   auto last_chat = std::tuple(known->last_chat_text, known->last_chat_seq, known->last_chat_time);
@@ -134,6 +135,7 @@ void GameCenter::ApplyChatRemoved(const DocNode& body) {
 
 void GameCenter::ApplySchedule(const DocNode& body) {
   notifications.countdown = 0;
+  schedules.MarkChanged();
   if (const RefPtr<Schedule> known = FindNamed(schedules, body, "schedule_sn")) {
     const ScheduleStatus status = known->status;
     known->ReadNode(body, kRelayed);
@@ -151,6 +153,7 @@ void GameCenter::ApplySchedule(const DocNode& body) {
   schedule->ReadNode(body, kRelayed);
   if (schedule->id.empty()) return;
   schedules.Add(schedule);
+  if (schedule->IsLive()) getChatSessionList(nullptr);
   SortAndLinkSchedules();
   RefreshScheduleReminders();
   PostEvent(UIEventId::kScheduleListChanged, 1);
@@ -160,6 +163,7 @@ void GameCenter::ApplyLiveStream(const DocNode& body) {
   const RefPtr<Schedule> schedule = FindNamed(schedules, body, "schedule_sn");
   if (!schedule) return;
   schedule->ReadLiveStream(body, kRelayed);
+  schedules.MarkChanged();
   PostEvent(UIEventId::kLiveStreamChanged, kRelayedChange, schedule);
   AppReportSchedule(*schedule);
 }
@@ -176,6 +180,7 @@ void GameCenter::ApplyChannel(const DocNode& body) {
   const RefPtr<Channel> channel = FindNamed(channels, body, "channel_sn");
   if (!channel) return;
   channel->ReadNode(body, kRelayed);
+  channels.MarkChanged();
   PostEvent(UIEventId::kChannelListChanged, 1, true);
 }
 
@@ -185,6 +190,7 @@ void GameCenter::ApplyMember(const DocNode& body) {
   if (!channel || target.empty()) return;
   MemberAction method{};
   body.ReadField("method", method);
+  if (method == MemberAction::kMakeOwner || target == GetUid()) channels.MarkChanged();
   if (method == MemberAction::kMakeOwner) {
     channel->creator = target;
     PostEvent(UIEventId::kChannelListChanged, 1, true);
@@ -218,6 +224,7 @@ void GameCenter::ApplyAudioRoom(const DocNode& body) {
   if (!schedule) return;
   schedule->audio_room_id = TextOf(body, "audio_room_id");
   schedule->ReadLiveStream(body, kRelayed);
+  schedules.MarkChanged();
   PostEvent(UIEventId::kScheduleAudioRoomChanged, kRelayedChange, schedule);
 }
 
@@ -237,6 +244,7 @@ void GameCenter::ApplyMuted(const DocNode& body) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   if (!session) return;
   body.ReadField("muted", session->is_muted);
+  chat_sessions.MarkChanged();
   PostEvent(UIEventId::kChatSessionMuteChanged, 1, session);
 }
 

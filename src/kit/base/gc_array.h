@@ -129,6 +129,11 @@ class GCArray {
     }
   }
 
+  // For news from elsewhere, which the answer that is on its way may not know of, and would undo.
+  void MarkChanged() { is_outdated_ |= pending; }
+  // Returns, once, whether the records have to be asked for again for that reason.
+  bool TakeOutdated() { return std::exchange(is_outdated_, false); }
+
   bool pending = false;  // a request for the list's records is on its way
   float countdown = 0;   // seconds until they are asked for again
 
@@ -155,6 +160,7 @@ class GCArray {
   }
 
   std::vector<RefPtr<T>> elements_;
+  bool is_outdated_ = false;
 };
 
 }  // namespace quorli

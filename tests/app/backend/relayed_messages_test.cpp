@@ -233,6 +233,44 @@ TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
   EXPECT_TRUE(store_->posts.empty());
 }
 
+// An answer that left the server before a change would undo it.
+TEST_F(RelayedMessagesTest, AListThatNewsHasOvertakenIsAskedForAgain) {
+  const struct {
+    const char* call;
+    RelayType type;
+    const char* body;
+  } cases[] = {
+      {"searchChannels", RelayType::kChannel, "<channel_sn>10</channel_sn><name>Tea</name>"},
+      {"searchChannels", RelayType::kMember,
+       "<channel_sn>10</channel_sn><target_uid>7</target_uid><is_muted>1</is_muted>"},
+      {"getScheduleList", RelayType::kSchedule, "<schedule_sn>31</schedule_sn><id>31</id>"},
+      {"getScheduleList", RelayType::kLiveStream, "<schedule_sn>30</schedule_sn>"},
+      {"getScheduleList", RelayType::kAudioRoom, "<schedule_sn>30</schedule_sn>"},
+      {"getChatSessionList", RelayType::kSession, "<id>22</id>"},
+      {"getChatSessionList", RelayType::kMuted, "<session_sn>20</session_sn><muted>1</muted>"},
+  };
+  const auto answer = [&](std::string_view call) {
+    server_.Answer(call, R"("channel_list":[{"id":"10"}],"list":[{"id":"30"}],)"
+                         R"("session_list":[{"id":"20"}])");
+  };
+  for (const auto& [call, type, body] : cases) {
+    SCOPED_TRACE(body);
+    store_->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+    store_->getScheduleList(nullptr);
+    store_->getChatSessionList(nullptr);
+    Hear(type, std::string("<news>") + body + "</news>");
+    for (const std::string& waiting : server_.waiting()) answer(waiting);
+    ASSERT_THAT(server_.waiting(), ElementsAre(call));
+    answer(call);
+    ASSERT_THAT(server_.waiting(), IsEmpty());
+  }
+}
+
+TEST_F(RelayedMessagesTest, AClassThatIsLiveWhenFirstHeardOfGetsItsRoom) {
+  Hear(RelayType::kSchedule, "<s><schedule_sn>31</schedule_sn><id>31</id><status>1</status></s>");
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+}
+
 TEST_F(RelayedMessagesTest, ReadersAreCounted) {
   for (const char* id : {"100", "101", "102"}) {
     Hear(RelayType::kChat,

@@ -20,7 +20,10 @@ CallHandle GameCenter::searchChannels(const std::string& filter, bool is_serial,
                    {"has_hidden", hosted}},
                   [this, &list, has_joined](Answer& answer) {
                     list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
-                    if (has_joined) PurgeOrphanPosts();
+                    if (!has_joined) return;
+                    PurgeOrphanPosts();
+                    if (channels.TakeOutdated())
+                      searchChannels("", /*is_serial=*/false, has_joined);
                   });
 }
 
@@ -42,6 +45,7 @@ CallHandle GameCenter::joinChannel(const std::string& channel_id, const std::str
              [this](Answer& answer) {
                if (const DocNode* node = answer.node.Find("channel")) {
                  const RefPtr<Channel> channel = channels.Take(*node);
+                 channels.MarkChanged();
                  getChatSessionList(channel.get());
                  answer.data = channel;
                }
@@ -53,6 +57,7 @@ CallHandle GameCenter::leaveChannel(const Channel& channel) {
   return Ask({"leaveChannel", kMember | kBusy, kLeaveChannelAnswered}, {{"channel_sn", channel.id}},
              [this](Answer& answer) {
                channels.RemoveById(answer.Sent("channel_sn"));
+               channels.MarkChanged();
                PurgeOrphanPosts();
              });
 }
@@ -104,6 +109,7 @@ CallHandle GameCenter::submitChannel(const Channel& draft) {
                    const DocNode* node = answer.node.Find("channel");
                    if (!node) return;
                    const RefPtr<Channel> channel = channels.Take(*node);
+                   channels.MarkChanged();
                    if (answer.Sent("channel_sn").empty()) getChatSessionList(channel.get());
                    DocNode body("channel");
                    channel->WriteNode(body, kRelayed);

@@ -13,7 +13,7 @@ using enum UIEventId;
 
 CallHandle GameCenter::getChatSessionList(const Channel* channel) {
   // The answer on its way may not know of the room that somebody asks for now.
-  are_rooms_outdated_ = chat_sessions.pending;
+  chat_sessions.MarkChanged();
   const std::string channel_id = channel ? channel->id : "";
   return AskOnce(chat_sessions.pending, {"getChatSessionList", kMember, kChatSessionListAnswered},
                  {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
@@ -24,7 +24,7 @@ CallHandle GameCenter::getChatSessionList(const Channel* channel) {
                      session->RecountUnread();
                      messenger_->JoinSession(session->id);
                    }
-                   if (are_rooms_outdated_) getChatSessionList(nullptr);
+                   if (chat_sessions.TakeOutdated()) getChatSessionList(nullptr);
                  });
 }
 

@@ -36,6 +36,7 @@ CallHandle GameCenter::getScheduleList(const Channel* channel) {
                    }
                    SortAndLinkSchedules();
                    RefreshScheduleReminders();
+                   if (schedules.TakeOutdated()) getScheduleList(nullptr);
                  });
 }
 
