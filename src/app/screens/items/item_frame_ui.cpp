@@ -1,8 +1,10 @@
 #include "app/screens/items/item_frame_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/items/item_list_ui.h"
 #include "app/screens/stock/stock_list_ui.h"
+#include "app/stock/stock_center.h"
 #include "texts/home.h"
 
 namespace quorli {
@@ -31,14 +33,21 @@ void ItemFrameUI::OnVisibleChanged(bool visible) {
   if (!visible) return ChildFrameUI::OnVisibleChanged(visible);
   stocks_->SetItemList(pool_);
   goods_->SetTarget(pool_);
+  const bool has_stocks = HasStockService();
+  for (const char* part : {"TopPanel", "TopLine", "StripPanel"})
+    Require(part)->SetVisible(has_stocks);
   for (int page = 0; page < GetPageCount(); ++page) {
     const bool is_of_pool = page < kOwnStocks;
-    Require("PageButton" + std::to_string(page + 1))->SetVisible(is_of_pool == (pool_ != nullptr));
+    Require("PageButton" + std::to_string(page + 1))
+        ->SetVisible(has_stocks && is_of_pool == (pool_ != nullptr));
   }
-  SelectPage(IsReturning()      ? selected_page()
-             : pool_            ? kPoolStocks
-             : HasUnreadGoods() ? kOwnGoods
-                                : kOwnStocks);
+  const int stocks = pool_ ? kPoolStocks : kOwnStocks, goods = pool_ ? kPoolGoods : kOwnGoods;
+  SelectPage(IsReturning() ? selected_page() : has_stocks && !HasUnreadGoods() ? stocks : goods);
+}
+
+std::optional<int> ItemFrameUI::GetPageTop(const UI& child) const {
+  const std::optional<int> below_tabs = ChildFrameUI::GetPageTop(child);
+  return below_tabs && !HasStockService() ? MainFrameUI::GetPageRect().top : below_tabs;
 }
 
 void ItemFrameUI::SelectPage(int index) {
@@ -53,7 +62,7 @@ bool ItemFrameUI::HasUnreadGoods() const {
 // It is as faint as the caption beside it.
 void ItemFrameUI::UpdateDot() {
   KW_Control& dot = *Require("DotPanel");
-  dot.SetVisible(HasUnreadGoods());
+  dot.SetVisible(HasStockService() && HasUnreadGoods());
   dot.SetOpacity(selected_page() == kOwnGoods ? 1 : 0.5f);
 }
 

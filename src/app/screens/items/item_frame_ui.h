@@ -8,13 +8,15 @@ namespace quorli {
 class ItemListUI;
 class StockListUI;
 
-// The stocks and goods that the user owns, or those that a fishing pool holds.
+// The stocks and goods that the user owns, or those that a fishing pool holds. Without a stock
+// service there are only the goods, and no tabs.
 class ItemFrameUI final : public ChildFrameUI {
  public:
   const char* GetClassName() const override { return "ItemFrameUI"; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void OnVisibleChanged(bool visible) override;
+  std::optional<int> GetPageTop(const UI& child) const override;
   int GetPageCount() const override { return 4; }
   void SelectPage(int index) override;
 

@@ -3,6 +3,7 @@
 #include "app/screens/items/item_frame_ui.h"
 #include "kit/base/presets/lookup_presets.h"
 #include "tests/app/screens/page_fixture.h"
+#include "tools/viewer/sample_market.h"
 
 namespace quorli {
 namespace {
@@ -70,6 +71,7 @@ TEST_F(ItemsTest, ACodeIsShownWithoutAFormAndCanBeRemoved) {
 }
 
 TEST_F(ItemsTest, APoolShowsItsPrizesInsteadOfTheUsersOwn) {
+  const SampleMarket market;
   const auto pool = MakeRef<Pool>();
   const auto prize = MakeRef<PoolPrize>();
   prize->name = "Cake";
@@ -81,6 +83,14 @@ TEST_F(ItemsTest, APoolShowsItsPrizesInsteadOfTheUsersOwn) {
   EXPECT_TRUE(Sees("Cake"));
   EXPECT_FALSE(Sees(GetText(Text::ClaimItem)));
   EXPECT_FALSE(Sees("PageButton4"));
+}
+
+TEST_F(ItemsTest, WithoutAStockServiceThereAreOnlyGoods) {
+  Enter(frame_);
+  EXPECT_FALSE(Sees("股票"));
+  ASSERT_TRUE(server_.Find("getItemDeliveryList"));
+  Answer("getItemDeliveryList");
+  EXPECT_TRUE(Sees(GetText(Text::NoItems)));
 }
 
 }  // namespace
