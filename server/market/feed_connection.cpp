@@ -130,9 +130,13 @@ void FeedConnection::Subscribe(const std::string& id, const std::string& destina
 void FeedConnection::Push(MarketMoment now, Updates* updates) {
   if (!is_signed_in_) ++pushes_before_sign_in_;
   for (const auto& [id, destination] : destinations_) {
-    std::string& body = (*updates)[destination];
-    if (body.empty()) body = *WriteTopic(destination, now, Detail::kUpdate);
+    auto& [body, totals] = (*updates)[destination];
+    if (body.empty()) {
+      body = *WriteTopic(destination, now, Detail::kUpdate);
+      totals = WriteTotalsOfTopic(destination, now);
+    }
     SendMessage(id, destination, body);
+    if (totals) SendMessage(id, kTotalsDestination, *totals);
   }
 }
 

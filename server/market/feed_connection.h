@@ -3,6 +3,7 @@
 #include <wslay/wslay.h>
 
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -24,8 +25,12 @@ class FeedConnection {
   // Reads and writes what the socket allows. Returns false when the connection is over.
   bool Serve(MarketMoment now);
 
-  // The bodies by destination, so that each is written once for all clients.
-  using Updates = std::map<std::string, std::string>;
+  struct Update {
+    std::string body;
+    std::optional<std::string> totals;
+  };
+  // By destination, so that each is written once for all clients.
+  using Updates = std::map<std::string, Update>;
   void Push(MarketMoment now, Updates* updates);
 
  private:

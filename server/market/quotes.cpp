@@ -13,6 +13,7 @@ namespace quorli {
 namespace {
 
 constexpr int kHistoryStride = 8, kIndexStride = 36;
+constexpr std::string_view kQuoteTopic = "/topic/quote.";
 
 void AppendElement(const std::string& element, std::string* list) {
   *list += (list->empty() ? "" : ",") + element;
@@ -129,7 +130,7 @@ std::optional<std::string> WriteContent(std::string_view destination, MarketMome
   const std::string_view topic = destination.substr(0, destination.find('.') + 1);
   const Listing* const stock = FindListing(destination.substr(topic.size()));
   if (!stock) return std::nullopt;
-  if (topic == "/topic/quote.") return WriteQuote(*stock, now);
+  if (topic == kQuoteTopic) return WriteQuote(*stock, now);
   if (topic == "/topic/book.") return WriteOrderBook(*stock, now);
   for (const int minutes : {1, 5, 15, 30, 60}) {
     if (topic == Printf("/topic/mk%d.", minutes))
@@ -145,6 +146,13 @@ std::optional<std::string> WriteTopic(std::string_view destination, MarketMoment
   const std::optional<std::string> content = WriteContent(destination, now, detail);
   if (!content) return std::nullopt;
   return R"({"content":")" + JsonEscape(*content) + "\"}";
+}
+
+std::optional<std::string> WriteTotalsOfTopic(std::string_view destination, MarketMoment now) {
+  if (!destination.starts_with(kQuoteTopic)) return std::nullopt;
+  const Listing* const stock = FindListing(destination.substr(kQuoteTopic.size()));
+  if (!stock) return std::nullopt;
+  return WriteTradeTotals(*stock, now);
 }
 
 std::string WriteTradeHistory(const Listing& listing, MarketMoment now) {

@@ -16,6 +16,11 @@ enum class Detail { kSnapshot, kUpdate };
 std::optional<std::string> WriteTopic(std::string_view destination, MarketMoment now,
                                       Detail detail);
 
+// Whoever has subscribed a stock's quote also gets its trade totals, at this destination.
+inline constexpr char kTotalsDestination[] = "/user/queue/totals";
+// Returns nothing for a destination that is no stock's quote.
+std::optional<std::string> WriteTotalsOfTopic(std::string_view destination, MarketMoment now);
+
 // Thinned, so that it fits into one page of the client's.
 std::string WriteTradeHistory(const Listing& listing, MarketMoment now);
 std::string WriteTradeTotals(const Listing& listing, MarketMoment now);

@@ -22,6 +22,10 @@ class ReportColumns {
   void Read(size_t column, T* figure) const {
     *figure = ReadFigure<T>(cells_[column].value());
   }
+  template <typename T, size_t N>
+  void Read(const size_t (&columns)[N], std::array<T, N>* figures) const {
+    for (size_t i = 0; i < N; ++i) Read(columns[i], &(*figures)[i]);
+  }
 
   // All chart reports begin alike.
   bool ReadCandle(CandleChartData* candle) const {
@@ -33,6 +37,7 @@ class ReportColumns {
     Read(5, &candle->low);
     Read(6, &candle->close);
     Read(7, &candle->volume);
+    Read({8, 9}, &candle->others.of_candle);
     return true;
   }
 
@@ -57,6 +62,7 @@ bool CandleChartData::ReadChartRow(const DocNode& row) {
   columns.Read(25, &average20);
   columns.Read(26, &average60);
   columns.Read(42, &costs.financing_volume);
+  columns.Read(43, &others.of_day);
   columns.Read(49, &margin.short_change);
   return true;
 }
@@ -72,7 +78,10 @@ bool CandleChartData::ReadLongRow(const DocNode& row, size_t first_column) {
   columns.Read(24, &investors.credit);
   columns.Read(25, &investors.self);
   columns.Read(26, &investors.self_holding);
-  if (columns.Has(35)) columns.Read(31, &turnover);
+  if (columns.Has(35)) {
+    columns.Read(31, &turnover);
+    columns.Read({32, 33, 34}, &others.of_groups);
+  }
   return true;
 }
 
@@ -91,6 +100,9 @@ bool CandleChartData::ReadInvestorRow(const DocNode& row) {
   columns.Read(32, &margin.margin_balance);
   columns.Read(35, &investors.main_force);
   columns.Read(36, &costs.main_force_cost);
+  columns.Read({8, 15, 22}, &others.of_groups);
+  columns.Read({4, 6, 7, 11, 13, 14, 17, 18, 20, 21, 26, 33, 34}, &others.investor_counts);
+  columns.Read({9, 16, 25, 28}, &others.investor_decimals);
   return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -38,6 +39,16 @@ struct MarginFigures {
   int32_t margin_balance = 0;
 };
 
+// Columns that no chart draws and that the service doesn't explain, in the order of their reports.
+struct OtherFigures {
+  std::array<float, 2> of_candle{};
+  float of_day = 0;
+  std::array<int32_t, 3> of_groups{};  // one for each group of institutions
+  // Only days have these, from the investor report.
+  std::array<int32_t, 13> investor_counts{};
+  std::array<float, 4> investor_decimals{};
+};
+
 // One day, week or month of a chart report.
 struct CandleChartData {
   // Each takes a row of its report, and returns false for one that is too short or has no date.
@@ -60,6 +71,7 @@ struct CandleChartData {
   InvestorFigures investors;
   CostFigures costs;
   MarginFigures margin;
+  OtherFigures others;
 
  private:
   bool ReadLongRow(const DocNode& row, size_t first_column);

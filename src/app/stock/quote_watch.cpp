@@ -30,7 +30,8 @@ void QuoteWatch::Update(float seconds) {
     center.feeds().SubscribeQuote(code, &id);
   }
   const std::optional<LiveQuote> quote = FindLiveQuote(security_);
-  if (id.empty() || !quote) return;
+  if (id.empty()) return FetchTradesAgain();  // they are missed while there is no line
+  if (!quote) return;
 
   if (trading_day_ && trading_day_ != quote->time.date) {
     center.ClearReports(code);

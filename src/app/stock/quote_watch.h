@@ -17,10 +17,10 @@ class QuoteWatch {
   // Every frame.
   void Update(float seconds);
   void OnMatchHistoryStored(const std::string& code);
-  // After trades have been missed.
-  void FetchTradesAgain();
 
  private:
+  void FetchTradesAgain();
+
   Security security_;
   std::optional<MarketDate> trading_day_;
   bool needs_trades_ = true;

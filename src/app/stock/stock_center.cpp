@@ -29,7 +29,10 @@ PLIX_Center::PLIX_Center(Host host)
                 if (is_signing_in_ || (wants_token_ && !HasToken())) return std::nullopt;
                 return token_;
               },
-              .on_refused = [this] { DropToken(); },
+              .on_refused =
+                  [this](const std::string& token) {
+                    if (token == token_) DropToken();
+                  },
               .is_reachable = host_.is_reachable}) {
   g_center = this;
 }

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/stock/candle_chart_data.h"
 #include "app/stock/feed/stock_quote.h"
 #include "app/stock/feed/stomp_frame.h"
 #include "app/stock/live_quote.h"
@@ -13,6 +14,7 @@ namespace {
 
 using namespace std::literals;
 using testing::ElementsAre;
+using testing::FieldsAre;
 using FeedRecords = WithStockTexts;
 
 std::string Body(const std::string& content) {
@@ -80,10 +82,46 @@ TEST_F(FeedRecords, MessagesReachTheStockThatTheyName) {
   CorvaneStockTable table;
   table.Dispatch("sub-0050", "/topic/quote.0050", Quote("20260711090100", 1));
   table.Dispatch("s", "/topic/quote.1001", Quote("20260711090100", 1));
-  table.Dispatch("", "/user/queue/totals", R"({"symbol":"0050","sell":3,"buy":7})");
+  table.Dispatch("", "/user/queue/totals", R"({"symbol":"0050","sell":3,"buy":7,"total":11})");
   EXPECT_FALSE(table.GetOrCreate("0050").IsEmpty());
   EXPECT_TRUE(table.GetOrCreate("1001").IsEmpty());
   EXPECT_EQ(table.GetOrCreate("0050").GetBuySellCounts().buy, 7);
+  EXPECT_EQ(table.GetOrCreate("0050").GetTradeTotal(), 11);
+  EXPECT_THAT(table.GetOrCreate("0050").GetBuySellAmounts(), FieldsAre(353'500, 151'500));
+}
+
+TEST_F(FeedRecords, AStockKeepsItsSpreadUntilThatIsTakenBack) {
+  SubscribedStock stock;
+  EXPECT_FALSE(stock.GetSpread());
+  stock.OnMessage(Body(R"({"spread":"-0.5","spreadRatio":"1.25"})"));
+  EXPECT_EQ(stock.GetSpreadRatio(), 1.25f);
+  stock.OnMessage(Body(R"({"spreadRatio":""})"));
+  EXPECT_EQ(stock.GetSpread(), -0.5f);
+  EXPECT_FALSE(stock.GetSpreadRatio());
+}
+
+// Each cell after the date holds the number of its column.
+DocNode MakeReportRow(int columns, int date_column = 0) {
+  std::string cells;
+  for (int column = 0; column < columns; ++column) {
+    cells += (column ? "," : "") + std::to_string(column == date_column ? 20260711 : column);
+  }
+  DocNode report;
+  EXPECT_TRUE(ParseJson(R"({"Data":[[)" + cells + "]]}", &report));
+  return *report.Find("Data");
+}
+
+TEST(ReportRows, AlsoKeepTheColumnsThatNoChartDraws) {
+  CandleChartData day, month, short_month;
+  ASSERT_TRUE(day.ReadChartRow(MakeReportRow(50)) && day.ReadInvestorRow(MakeReportRow(37)));
+  EXPECT_THAT(day.others, FieldsAre(ElementsAre(8, 9), 43, ElementsAre(8, 15, 22),
+                                    ElementsAre(4, 6, 7, 11, 13, 14, 17, 18, 20, 21, 26, 33, 34),
+                                    ElementsAre(9, 16, 25, 28)));
+  ASSERT_TRUE(month.ReadMonthRow(MakeReportRow(36, 1)));
+  EXPECT_THAT(month.others.of_candle, ElementsAre(9, 10));
+  EXPECT_THAT(month.others.of_groups, ElementsAre(33, 34, 35));
+  ASSERT_TRUE(short_month.ReadMonthRow(MakeReportRow(35, 1)));
+  EXPECT_THAT(short_month.others.of_groups, ElementsAre(0, 0, 0));
 }
 
 TEST_F(FeedRecords, AnIndexHasOneRowForEachTime) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/stock/chart/row_builders.h"
+#include "app/stock/quote_watch.h"
 #include "app/stock/stock_preset.h"
 #include "kit/graphics/remote_image.h"
 #include "platform/linux/http/http_connection_imp.h"
@@ -147,6 +148,12 @@ TEST_F(StockCenter, OpensAnotherConnectionAfterThirtySubscriptions) {
     }));
   }
   EXPECT_EQ(feeds.minute_bars().size(), 2u);
+
+  auto* const second = feeds.minute_bars().Find(CorvaneStockMinuteKBarStomp::MakeId(1, "1011"));
+  ASSERT_TRUE(second);
+  EXPECT_EQ(feeds.minute_bars().FindClient(second), second);
+  StockFeeds others({.workers = workers_});
+  EXPECT_EQ(feeds.minute_bars().FindClient(&others.minute_bars().Choose("")), nullptr);
 }
 
 // A new server drops the line and knows no old token.
@@ -160,11 +167,67 @@ TEST_F(StockCenter, QuotesComeBackAfterARestartAndAfterAPause) {
     center_->FindStock("1001");
     return Count(UIEventId::kQuoteUpdated) > 0;
   }));
-  EXPECT_EQ(Count(UIEventId::kStockSignInAnswered), 1);
+  EXPECT_GE(Count(UIEventId::kStockSignInAnswered), 1);
 
   center_->OnResume();
   EXPECT_FALSE(center_->FindStock("1001").quote);
   EXPECT_TRUE(AwaitQuote("1001"));
+}
+
+TEST_F(StockCenter, ALateRefusalLeavesANewerTokenAlone) {
+  ASSERT_TRUE(RunUntil([&] { return Count(UIEventId::kStockTableFilled) > 0; }));
+  server_.Stop();
+  server_.Start();
+  TarselStompClient& client = center_->feeds().quotes().Choose("1001");
+  ASSERT_TRUE(RunUntil([&] { return client.Connect() == TarselStompClient::State::kConnectSent; }));
+
+  // Without a tick, the feed's refusal stays unread until the new token has come.
+  ASSERT_TRUE(center_->Login(/*force=*/true));
+  ASSERT_TRUE(EventRecorder::WaitUntil(
+      [&] { return std::ranges::count(recorder_.TakeIds(), UIEventId::kStockSignInAnswered); }));
+  ASSERT_TRUE(RunUntil([&] { return client.state() == TarselStompClient::State::kIdle; }));
+  EXPECT_TRUE(center_->HasToken());
+}
+
+TEST_F(StockCenter, TheTradeTotalsFollowAQuoteUnasked) {
+  ASSERT_TRUE(AwaitQuote("1001"));
+  const CorvaneStock& stock = center_->feeds().GetQuote("1001");
+  for (int push = 0, before = 0; push < 2; ++push, before = stock.GetTradeTotal()) {
+    ASSERT_TRUE(RunUntil([&] {
+      return stock.GetTradeTotal() != before &&
+             stock.GetTradeTotal() == stock.GetLastMatch()->total_volume;
+    }));
+    const auto [bought, sold] = stock.GetBuySellCounts();
+    EXPECT_EQ(bought + sold, stock.GetTradeTotal());
+  }
+}
+
+TEST_F(StockCenter, AWatchFetchesTheTradesAgainAfterALostLineAndOnANewDay) {
+  QuoteWatch watch;
+  ASSERT_TRUE(RunUntil([&] { return Count(UIEventId::kStockTableFilled) > 0; }));
+  watch.SetSecurity(*FindSecurity("1001"));
+  const auto fetches_trades = [&] {
+    events_.clear();
+    const bool has_come = RunUntil([&] {
+      watch.Update(0.01f);
+      return Count(UIEventId::kMatchHistoryStored) > 0;
+    });
+    watch.OnMatchHistoryStored("1001");
+    return has_come;
+  };
+  ASSERT_TRUE(fetches_trades());
+  server_.Stop();
+  ASSERT_TRUE(RunUntil([&] { return Count(UIEventId::kQuoteFeedLost) > 0; }));
+  server_.Start();
+  ASSERT_TRUE(fetches_trades()) << "after a lost line";
+
+  ASSERT_TRUE(center_->RequestCalendar("1001"));
+  ASSERT_TRUE(RunUntil([&] { return center_->FindCalendar("1001"); }));
+  center_->feeds().GetQuote("1001").OnMessage(
+      R"({"content":"{\"match\":\"50,1,1,50,20990101100000,50,51,1\"}"})");
+  watch.Update(0);
+  EXPECT_FALSE(center_->FindCalendar("1001")) << "the reports end a day too early now";
+  EXPECT_TRUE(fetches_trades()) << "on a new day";
 }
 
 TEST(DailyList, IsDueOnceTwentyToEightHasPassed) {

@@ -50,7 +50,6 @@ void AnalyseBigKUI::BindControls(ContextObjects& context) {
   EachFrame([this](float seconds) { watch_.Update(seconds); });
   WhenShown([this] { UpdateQuoteHeader(); });
   Listen({kQuoteUpdated, kIndexUpdated}, [this] { UpdateQuoteHeader(); });
-  Listen(kQuoteFeedLost, [this] { watch_.FetchTradesAgain(); });
   Listen(kMatchHistoryStored,
          [this](const UIEvent& event) { watch_.OnMatchHistoryStored(*event.Data<std::string>()); });
   Listen(kSnapshotWritten, [this](const UIEvent& event) {

@@ -27,6 +27,10 @@ class FeedPool {
     if (!client) client = FindIf([](const Client& c) { return c.key_count() < kMaxSubscriptions; });
     return client ? *client : clients_.emplace_back(host_, records_);
   }
+  // Returns the client itself if it is one of this pool's, or null.
+  Client* FindClient(const Client* wanted) {
+    return FindIf([=](const Client& client) { return &client == wanted; });
+  }
   void Unsubscribe(const std::string& key) {
     for (Client& client : clients_) client.Unsubscribe(key);
   }

@@ -33,6 +33,13 @@ std::string_view FindSymbol(std::string_view body) {
   return body.substr(0, body.find('"'));
 }
 
+// An empty text takes the figure back.
+void ReadOptionalFigure(const DocNode* text, std::optional<float>* figure) {
+  if (!text) return;
+  figure->reset();
+  if (!text->value().empty()) *figure = ReadFigure<float>(text->value());
+}
+
 }  // namespace
 
 std::optional<MatchRow> MatchRow::Parse(std::string_view text) {
@@ -80,6 +87,8 @@ void SubscribedStock::ApplyContent(const DocNode& content) {
   } else if (has_match) {
     AppendTick(content.Find("match")->value());
   }
+  ReadOptionalFigure(content.Find("spread"), &spread_);
+  ReadOptionalFigure(content.Find("spreadRatio"), &spread_ratio_);
 }
 
 void SubscribedStock::AppendTick(std::string_view match) {
@@ -98,6 +107,7 @@ void CorvaneStock::AppendMatch(const MatchRow& match) {
   if (!matches_.empty() && matches_.back().time.date != match.time.date) {
     matches_.clear();
     counts_ = {};
+    trade_total_ = 0;
     RestartMatchHistory();
   }
   is_trial_ = match.sequence >= 0 && IsTrial(match.time);
@@ -120,6 +130,12 @@ void CorvaneStock::ApplyTradeTotals(std::string_view json) {
   if (!ParseJson(json, &totals)) return;
   totals.ReadField("buy", counts_.buy);
   totals.ReadField("sell", counts_.sell);
+  totals.ReadField("total", trade_total_);
+}
+
+CorvaneStock::SideAmounts CorvaneStock::GetBuySellAmounts() const {
+  const MatchRow last = GetLastMatch().value_or(MatchRow());
+  return {last.GetAmount(counts_.buy), last.GetAmount(counts_.sell)};
 }
 
 void CorvaneStock::LoadMatchHistory() {

@@ -69,12 +69,17 @@ class SubscribedStock final : public QuoteSubscription {
  public:
   // Each is "time,price,volume,bid,ask,total volume,sequence".
   const std::vector<std::string>& ticks() const { return ticks_; }
+  // The change of the price, and its ratio. Only some feeds send them.
+  std::optional<float> GetSpread() const { return spread_; }
+  std::optional<float> GetSpreadRatio() const { return spread_ratio_; }
 
  private:
   void ApplyContent(const DocNode& content) override;
   void AppendTick(std::string_view match);
 
   std::vector<std::string> ticks_;
+  std::optional<float> spread_;
+  std::optional<float> spread_ratio_;
 };
 
 // The live quote of a stock, and its trades of the day.
@@ -84,10 +89,17 @@ class CorvaneStock final : public QuoteSubscription {
     int32_t buy = 0;
     int32_t sell = 0;
   };
+  struct SideAmounts {
+    float buy = 0;
+    float sell = 0;
+  };
 
   const std::string& GetExchange() const { return exchange_; }
   // The day's volume by the side that initiated the trades.
   SideCounts GetBuySellCounts() const { return counts_; }
+  // What these volumes are worth at the latest price.
+  SideAmounts GetBuySellAmounts() const;
+  int32_t GetTradeTotal() const { return trade_total_; }
   // Whether the last match was only a trial, before the opening or the close.
   bool is_trial() const { return is_trial_; }
   // Sorted by their sequence; those without one follow in the order of time.
@@ -108,6 +120,7 @@ class CorvaneStock final : public QuoteSubscription {
 
   std::string exchange_;
   SideCounts counts_;
+  int32_t trade_total_ = 0;
   bool is_trial_ = false;
   std::vector<MatchRow> matches_;
   std::string history_page_;

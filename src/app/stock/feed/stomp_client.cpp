@@ -99,6 +99,7 @@ void TarselStompClient::ConnectWithToken() {
   StompFrame frame{"CONNECT", {{"accept-version", "1.1,1.0"}}};
   if (!token->empty()) frame.headers.emplace_back("Bearer", *token);
   socket_->SendText(frame.Serialize());
+  sent_token_ = *token;
   state_ = State::kConnectSent;
 }
 
@@ -123,7 +124,7 @@ void TarselStompClient::OnLost() {
   Disconnect();
   back_off_.Fail();
   PostServiceEvent(lost_event_);
-  if (was_refused) host_.on_refused();
+  if (was_refused) host_.on_refused(sent_token_);
 }
 
 bool TarselStompClient::Subscribe(const Request& request, std::string* id) {

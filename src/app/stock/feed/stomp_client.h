@@ -21,8 +21,8 @@ struct FeedHost {
   std::string ca_file = {};
   // Returns nothing while a sign-in is under way, and "" when there is no token.
   std::function<std::optional<std::string>()> get_token = [] { return ""; };
-  // The feed has closed a connection instead of accepting the token.
-  std::function<void()> on_refused = [] {};
+  // The feed has closed a connection instead of accepting that token.
+  std::function<void(const std::string& token)> on_refused = [](const std::string&) {};
   std::function<bool()> is_reachable = [] { return true; };
 };
 
@@ -73,6 +73,7 @@ class TarselStompClient {
   State state_ = State::kIdle;
   RefPtr<ConnectTask> task_;
   std::unique_ptr<WsClient::WebSocket> socket_;
+  std::string sent_token_;
   std::map<std::string, std::string> ids_by_key_;
   BackOff back_off_;
   float subscribe_pause_ = 0;
