@@ -88,6 +88,7 @@ CREATE TABLE IF NOT EXISTS gift_use (
 )sql";
 
 constexpr int kTooFewCoins = 5;  // everything that is bought
+constexpr int kPriceMoved = 6;   // buyItem, sellItem
 constexpr int kNoRods = 3;       // drawPrize
 constexpr int kUsedBefore = 3, kTooLate = 4, kTooEarly = 5, kUsedUp = 6;  // redeemCode
 
@@ -114,16 +115,23 @@ void AnswerCoins(Call& call) {
   call.Answer("coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
 }
 
-double GetSharePrice(const std::string& code, const std::string& seen) {
-  const std::optional<double> price =
-      FindOrderPrice(code, MarketMoment::Now(), std::strtod(seen.c_str(), nullptr));
+enum class Order { kBuy, kSell };
+
+// There is one price at a time, for both sides. It must be no worse than the one that the user saw.
+double GetSharePrice(Order order, const std::string& code, const std::string& seen) {
+  constexpr double kHalfHundredth = 0.005;
+  const std::optional<double> price = FindStockPrice(code, MarketMoment::Now());
   Call::Require(price.has_value(), kNotFound);
+  const double rise = *price - std::strtod(seen.c_str(), nullptr);
+  Call::Require((order == Order::kBuy ? rise : -rise) < kHalfHundredth, kPriceMoved);
   return *price;
 }
 
-// In whole coins, rounded down as the client shows it. A sale can't gain from the rounding, because
-// purchases are never merged into one item.
-int64_t GetWorth(double price, int64_t shares) { return std::llround(price * 100) * shares / 100; }
+// In whole coins, as the client shows it: a purchase is rounded up and a sale down, so that nobody
+// gains from the rounding.
+int64_t GetWorth(Order order, double price, int64_t shares) {
+  return (std::llround(price * 100) * shares + (order == Order::kBuy ? 99 : 0)) / 100;
+}
 
 // Goods are for sale only to whoever has just caught them, at their own price.
 void BuyItem(Call& call) {
@@ -133,9 +141,9 @@ void BuyItem(Call& call) {
                 kInvalid);
   call.NewId();
   if (call.GetNumber("type") == kStock) {
-    const double price = GetSharePrice(call.Get("sub_type"), call.Get("price"));
+    const double price = GetSharePrice(Order::kBuy, call.Get("sub_type"), call.Get("price"));
     call.Set("_price", std::to_string(price));
-    Pay(call, GetWorth(price, quantity));
+    Pay(call, GetWorth(Order::kBuy, price, quantity));
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
         "image, "
@@ -166,9 +174,9 @@ void SellItem(Call& call) {
   const int64_t quantity = call.GetNumber("quantity");
   Call::Require(quantity >= 1 && quantity <= call.FindNumber(std::string("SELECT quantity") + kOwn),
                 kNotFound);
-  const double price =
-      GetSharePrice(call.FindText(std::string("SELECT sub_type") + kOwn), call.Get("ref_price"));
-  Earn(call, GetWorth(price, quantity));
+  const double price = GetSharePrice(
+      Order::kSell, call.FindText(std::string("SELECT sub_type") + kOwn), call.Get("ref_price"));
+  Earn(call, GetWorth(Order::kSell, price, quantity));
   call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
   AnswerCoins(call);
   call.AnswerRecord<Item>("item", "SELECT * FROM item WHERE id = :item_sn");

@@ -160,12 +160,4 @@ std::optional<double> FindStockPrice(std::string_view code, MarketMoment moment)
   return TradingDay(*listing, moment.day).GetPrice(moment.trade);
 }
 
-std::optional<double> FindOrderPrice(std::string_view code, MarketMoment moment, double seen) {
-  for (const int age : {1, 2}) {
-    const std::optional<double> earlier = FindStockPrice(code, {moment.day, moment.trade - age});
-    if (earlier && std::abs(*earlier - seen) < 0.005) return earlier;
-  }
-  return FindStockPrice(code, moment);
-}
-
 }  // namespace quorli

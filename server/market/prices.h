@@ -79,8 +79,5 @@ class TradingDay {
 
 // Returns nothing for a code that is no stock's.
 std::optional<double> FindStockPrice(std::string_view code, MarketMoment moment);
-// The price at which an order is filled: the one that the user saw, if that is only a trade or two
-// old, and otherwise the latest.
-std::optional<double> FindOrderPrice(std::string_view code, MarketMoment moment, double seen);
 
 }  // namespace quorli

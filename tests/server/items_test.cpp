@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "tests/server/test_client.h"
 
 namespace quorli {
@@ -12,6 +14,18 @@ class Items : public testing::Test {
  protected:
   std::string CoinsOf(const TestClient& client) {
     return TextAt(client.Call("getUserData"), "user/coins");
+  }
+  DocNode Buy(const char* code, const char* quantity, const std::string& seen) {
+    return guest.Call("buyItem", {{"type", "1"},
+                                  {"sub_type", code},
+                                  {"quantity", quantity},
+                                  {"price", seen},
+                                  {"ref_name", "範例"}});
+  }
+  DocNode Sell(const DocNode& bought, const char* quantity, const std::string& seen) {
+    return guest.Call(
+        "sellItem",
+        {{"item_sn", TextAt(bought, "item/id")}, {"quantity", quantity}, {"ref_price", seen}});
   }
 
   ServerProcess server;
@@ -56,30 +70,33 @@ TEST_F(Items, FishingCostsRodsAndWhatIsCaughtCoins) {
 }
 
 TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
-  const auto buy = [&](const char* code, const char* quantity) {
-    return guest.Call("buyItem", {{"type", "1"},
-                                  {"sub_type", code},
-                                  {"quantity", quantity},
-                                  {"price", "0.010000"},
-                                  {"ref_name", "範例"}});
-  };
-  EXPECT_EQ(StateOf(buy("0000", "1")), 11);
-  EXPECT_EQ(StateOf(buy("1006", "100")), 5) << "too few coins";
-  const DocNode bought = buy("1006", "5");
+  EXPECT_EQ(StateOf(Buy("0000", "1", "999")), 11);
+  EXPECT_EQ(StateOf(Buy("1006", "100", "999")), 5) << "too few coins";
+  const DocNode bought = Buy("1006", "5", "999");
   const double cost = std::stod(TextAt(bought, "item/init_value"));
   EXPECT_GT(cost, 3);
-  EXPECT_EQ(std::stoi(TextAt(bought, "coins")), 110 - static_cast<int>(5 * cost + 0.001));
-  const std::string item = TextAt(bought, "item/id");
-  const auto sell = [&](const char* quantity) {
-    return guest.Call("sellItem",
-                      {{"item_sn", item}, {"quantity", quantity}, {"ref_price", "999"}});
-  };
-  EXPECT_EQ(StateOf(sell("6")), 11);
-  EXPECT_EQ(TextAt(sell("3"), "item/quantity"), "2");
-  const DocNode rest = sell("2");
+  EXPECT_EQ(std::stoi(TextAt(bought, "coins")), 110 - std::ceil(5 * cost - 0.001));
+  EXPECT_EQ(StateOf(Sell(bought, "6", "0.01")), 11);
+  EXPECT_EQ(TextAt(Sell(bought, "3", "0.01"), "item/quantity"), "2");
+  const DocNode rest = Sell(bought, "2", "0.01");
   EXPECT_EQ(TextAt(rest, "item/quantity"), "0");
   EXPECT_NEAR(std::stoi(TextAt(rest, "coins")), 110, 3 + cost) << "a new day may have begun";
   EXPECT_EQ(guest.Call("getItemList").Find("list"), nullptr);
+}
+
+TEST_F(Items, AnOrderIsFilledOnlyAtThePriceSeenOrABetterOne) {
+  const DocNode bought = Buy("1006", "1", "999");
+  for (const char* seen : {"0.01", "", "nan"})
+    EXPECT_EQ(StateOf(Buy("1006", "1", seen)), 6) << seen;
+  for (const char* seen : {"999", "nan"}) EXPECT_EQ(StateOf(Sell(bought, "1", seen)), 6) << seen;
+  EXPECT_EQ(CoinsOf(guest), TextAt(bought, "coins"));
+
+  // Wherever the price has gone since, it suits one of the two sides.
+  const std::string price = TextAt(bought, "item/init_value");
+  const auto trade = [&] {
+    return StateOf(Buy("1006", "1", price)) == 1 || StateOf(Sell(bought, "1", price)) == 1;
+  };
+  EXPECT_TRUE(trade() || trade() || trade()) << "though it may move between the two orders";
 }
 
 TEST_F(Items, OnlyTheOwnerSendsForAnItem) {

@@ -353,7 +353,7 @@ TEST_F(CommunityCallsTest, ThingsToOwn) {
   share.type = ItemType::kStock;
   share.sub_type = "1006";
   share.name = "松風紙業";
-  share.value = 10;
+  share.value = 999;  // the most that it may cost
   const int32_t coins = store_.user.coins;
   EXPECT_TRUE(Do(kBuyItemAnswered, [&] { return store_.buyItem(share); }));
   EXPECT_LT(store_.user.coins, coins);
@@ -367,7 +367,7 @@ TEST_F(CommunityCallsTest, ThingsToOwn) {
   ASSERT_TRUE(find_share());
   EXPECT_TRUE(Do(kReadItemsAnswered, [&] { return store_.readItems(ItemType::kStock, ""); }));
   EXPECT_TRUE(find_share()->is_read);
-  EXPECT_TRUE(Do(kSellItemAnswered, [&] { return store_.sellItem(*find_share(), 1, 0); }));
+  EXPECT_TRUE(Do(kSellItemAnswered, [&] { return store_.sellItem(*find_share(), 1, 0.01f); }));
   EXPECT_FALSE(find_share());
 
   EXPECT_TRUE(Do(kItemDeliveryListAnswered, [&] { return store_.getItemDeliveryList(); }));

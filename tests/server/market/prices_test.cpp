@@ -55,18 +55,5 @@ TEST(MarketPrices, TheTradesOfADayAddUpToItsCandle) {
   }
 }
 
-TEST(OrderPrice, IsTheOneSeenUnlessThatIsOldOrInvented) {
-  const auto price_at = [](int trade) { return *FindStockPrice("1005", {20'000, trade}); };
-  int trade = kHistoryTrades;
-  while (price_at(trade) == price_at(trade - 1)) ++trade;
-  const auto fill = [&](double seen) { return FindOrderPrice("1005", {20'000, trade}, seen); };
-  EXPECT_EQ(fill(price_at(trade - 1)), price_at(trade - 1));
-  EXPECT_EQ(fill(0.01), price_at(trade));
-
-  int long_ago = trade;
-  while (std::abs(price_at(long_ago) - price_at(trade)) < 1.5) --long_ago;
-  EXPECT_EQ(fill(price_at(long_ago)), price_at(trade));
-}
-
 }  // namespace
 }  // namespace quorli

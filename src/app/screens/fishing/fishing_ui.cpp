@@ -14,12 +14,13 @@
 #include "kit/ui/html/html_viewer.h"
 #include "texts/common.h"
 #include "texts/fishing.h"
+#include "texts/stocks.h"
 
 namespace quorli {
 namespace {
 
 enum class DrawPrizeRefusal { kNoRods = 3 };
-enum class BuyItemRefusal { kTooFewCoins = 5 };
+enum class BuyItemRefusal { kTooFewCoins = 5, kPriceMoved = 6 };
 
 constexpr Color kSky{3 / 255.f, 172 / 255.f, 237 / 255.f, 1};
 constexpr int kHiddenDuringTurn = 2;  // a GroupId
@@ -275,21 +276,25 @@ void FishingUI::Redeem(const RefPtr<Item>& prize) {
     prize->quantity = 1;
     Confirm(GetText(Text::AskRedeemPrize, static_cast<int32_t>(std::clamp(prize->value, 0.f, 2e9f)),
                     prize->name),
-            [this, prize] { Buy(*prize); });
+            [this, prize] { Buy(prize); });
   } else if (prize->type == ItemType::kStock) {
     buy_stock_->SetStock(prize->sub_type);
     ShowDialog(*buy_stock_, [this, prize] {
       prize->name = GetStockName(prize->sub_type).value_or(prize->name);
       prize->quantity = buy_stock_->quantity();
       prize->value = buy_stock_->price();
-      Buy(*prize);
+      Buy(prize);
     });
   }
 }
 
-void FishingUI::Buy(const Item& item) {
-  Await(GetGameCenter()->buyItem(item), [this](const Reply& reply) {
+void FishingUI::Buy(const RefPtr<Item>& prize) {
+  Await(GetGameCenter()->buyItem(*prize), [this, prize](const Reply& reply) {
     UpdateCounters();
+    if (reply.Is(BuyItemRefusal::kPriceMoved)) {
+      ShowNotice(Text::SharePriceMoved);
+      return Redeem(prize);  // the catch isn't lost
+    }
     if (reply.Is(BuyItemRefusal::kTooFewCoins)) return ShowNotice(Text::TooFewCoinsForPrize);
     ShowNotice(reply.ok() ? Text::PrizeRedeemed : Text::PrizeNotRedeemed);
   });

@@ -65,7 +65,7 @@ class FishingUI final : public CustomUI {
   void FinishTurn();
   void EndTurn();
   void Redeem(const RefPtr<Item>& prize);
-  void Buy(const Item& item);
+  void Buy(const RefPtr<Item>& prize);
 
   KW_Control* bg_panel_ = nullptr;
   std::optional<PoolTalk> talk_;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/backend/game_center.h"
+#include "app/screens/account/account_fields.h"
 #include "app/screens/chat/messages/markup_links.h"
 #include "app/stock/chart/number_formats.h"
 #include "app/stock/figures.h"
@@ -29,9 +30,7 @@ void BuyStockUI::BindControls(ContextObjects& context) {
   OnClick("MinusButton", [this] { SetQuantity(quantity_ - 1); });
   OnClick("PlusButton", [this] { SetQuantity(quantity_ + 1); });
   edit_ = Require<KW_Edit>("QuantityEdit");
-  edit_->accepts_character = [](std::string_view character) {
-    return character >= "0" && character <= "9";
-  };
+  SetUpNumberField(*edit_);
   edit_->on_text_changed = [this] {
     if (!edit_->text().empty()) SetQuantity(ReadFigure<int32_t>(edit_->text()));
   };
@@ -74,14 +73,15 @@ void BuyStockUI::UpdateStock() {
 }
 
 void BuyStockUI::UpdateTotal() {
-  // In hundredths, because a product of floats can fall just short of a whole coin.
-  const int64_t total = std::llround(price_ * 100.0) * quantity_ / 100;
+  // In hundredths, because a product of floats can fall just short of a whole coin. The server
+  // rounds a purchase up, and a sale down.
+  const int64_t total = (std::llround(price_ * 100.0) * quantity_ + (item_ ? 0 : 99)) / 100;
   const int32_t coins = GetGameCenter()->user.coins;
   Require<KW_HTMLViewer>("TotalHTML")
       ->SetText(
           item_ ? GetText(Text::SaleTotal, total, item_->quantity - quantity_)
                 : GetText(Text::SharesTotal, total, total > coins ? "#c2313b" : "#0f6385", coins));
-  Require("YesButton")->SetEnabled(item_ ? quantity_ > 0 : total > 0 && total <= coins);
+  Require("YesButton")->SetEnabled(price_ > 0 && quantity_ > 0 && (item_ || total <= coins));
 }
 
 }  // namespace quorli

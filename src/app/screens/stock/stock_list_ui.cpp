@@ -10,6 +10,11 @@
 #include "texts/stocks.h"
 
 namespace quorli {
+namespace {
+
+enum class SellItemRefusal { kPriceMoved = 6 };
+
+}  // namespace
 
 StockItem::StockItem(RefPtr<Item> held)
     : item(std::move(held)), code(item->sub_type), title(item->name + " " + code) {
@@ -90,6 +95,7 @@ void StockListUI::Sell(const Item& item) {
   GameCenter& store = *GetGameCenter();
   Await(store.sellItem(item, sell_dialog_->quantity(), sell_dialog_->price()),
         [this, before = store.user.coins](const Reply& reply) {
+          if (reply.Is(SellItemRefusal::kPriceMoved)) return ShowNotice(Text::SharePriceMoved);
           if (!reply.ok()) return ShowNotice(Text::SharesNotSold);
           const int32_t coins = GetGameCenter()->user.coins;
           ShowNotice(GetText(Text::SharesSold, coins - before, coins));

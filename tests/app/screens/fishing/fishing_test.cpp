@@ -317,6 +317,10 @@ TEST_F(FishingTest, AStockIsBoughtInTheChosenQuantity) {
   ASSERT_TRUE(purchase);
   EXPECT_EQ(*purchase->GetParam("sub_type"), "1003");
   EXPECT_EQ(*purchase->GetParam("quantity"), "2");
+
+  Answer("buyItem", R"("state":6)");
+  Do("click=YesButton");
+  EXPECT_THAT(server_.waiting(), testing::Contains("buyItem")) << "offered again, at the new price";
 }
 
 TEST_F(FishingTest, LeavingFreesThePools) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/core/overlays/notice_ui.h"
 #include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/stock/analyse_big_k_ui.h"
 #include "app/screens/stock/buy_stock_ui.h"
@@ -11,6 +12,8 @@
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/html/html_viewer.h"
 #include "tests/app/core/screen_fixture.h"
+#include "texts/account.h"
+#include "texts/stocks.h"
 #include "tools/viewer/sample_market.h"
 
 namespace quorli {
@@ -131,6 +134,7 @@ TEST_F(StockScreens, ALostReportOfInvestorsIsFetchedAgain) {
 
 TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   SignIn();
+  const KW_Label& notice = *Open<NoticeUI>().Require<KW_Label>("TextLabel");
   Open<StockListUI>();
   Answer("getItemList", R"("list":[{"id":"7","name":"禾曜電子","type":1,"sub_type":"1001",)"
                         R"("init_value":50,"value":50,"quantity":5},{"id":"8","type":0}])");
@@ -142,10 +146,22 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   Do("click=賣出");
   Do("click=MinusButton");
   EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
-  Find<KW_Edit>("BuyStockUI", "QuantityEdit").SetText("9");
+  Do("click=QuantityEdit");
+  Do("type=x9");
+  EXPECT_EQ(notice.caption(), GetText(Text::DigitsOnly));
   Do("click=YesButton");
   ASSERT_NE(server_.Find("sellItem"), nullptr);
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "5");
+  Answer("sellItem", R"("state":6)");
+  EXPECT_EQ(notice.caption(), GetText(Text::SharePriceMoved));
+}
+
+TEST_F(StockScreens, SharesAreNotSoldBeforeTheirPriceIsKnown) {
+  SignIn();
+  Open<StockListUI>();
+  Answer("getItemList", R"("list":[{"id":"7","type":1,"sub_type":"1002","quantity":5}])");
+  Do("click=賣出");
+  EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
 }
 
 TEST_F(StockScreens, SharesAreBoughtOnlyWithEnoughCoins) {
@@ -158,6 +174,11 @@ TEST_F(StockScreens, SharesAreBoughtOnlyWithEnoughCoins) {
     Do("click=PlusButton");
     EXPECT_EQ(Find("BuyStockUI", "YesButton").enabled(), is_affordable);
   }
+  // A part of a coin costs a whole one.
+  GetStockCenter()->feeds().GetQuote("1001").OnMessage(
+      R"({"content":"{\"match\":\"10.05,1,1,10,20260711120000,10,11\"}"})");
+  stage_.Wait(0.1f);
+  EXPECT_THAT(Find<KW_HTMLViewer>("BuyStockUI", "TotalHTML").text(), HasSubstr("<b>31</b>"));
 }
 
 TEST_F(StockScreens, KnownCodesBecomeLinksAndOneBoxEach) {
