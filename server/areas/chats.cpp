@@ -81,9 +81,10 @@ CREATE TABLE IF NOT EXISTS chat_effect (
 )sql";
 
 constexpr char kViews[] = R"sql(
--- The members of each room. "may_read" is whether the member may also read its chats.
+-- The members of each room. "may_read" is whether the member may also read its chats: only
+-- the channel's own room has to be paid for with the channel.
 CREATE TEMP VIEW room_member AS
-SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type = 1 AS may_read
+SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type <> 0 AS may_read
 FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.is_in
 WHERE CASE r.type
   WHEN 0 THEN 1

@@ -49,7 +49,7 @@ CREATE TABLE IF NOT EXISTS liking (
   PRIMARY KEY (target_id, uid)
 ) WITHOUT ROWID;
 
--- Bookmarked posts, and topics that somebody has opened.
+-- Posts that a manager has bookmarked for all members, and topics that somebody has opened.
 CREATE TABLE IF NOT EXISTS bookmark (
   target_id TEXT NOT NULL,
   uid TEXT NOT NULL,
@@ -133,7 +133,7 @@ SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.image, p.size, p.
   coalesce((SELECT sum(1) FROM liking WHERE target_id = p.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = p.id), '') AS like_types,
   EXISTS (SELECT 1 FROM liking WHERE target_id = p.id AND uid = asker()) AS liked,
-  EXISTS (SELECT 1 FROM bookmark WHERE target_id = p.id AND uid = asker()) AS bookmarked,
+  EXISTS (SELECT 1 FROM bookmark WHERE target_id = p.id) AS bookmarked,
   coalesce((SELECT type FROM report WHERE target_id = p.id AND uid = asker()), 0) AS reported,
   who.uid AS "poster.uid", who.name AS "poster.name", who.thumbnail AS "poster.thumbnail"
 FROM post p JOIN channel c ON c.id = p.channel_id
@@ -438,11 +438,11 @@ constexpr CallEntry kCalls[] = {
      [](Call& call) {
        call.Change("REPLACE INTO report VALUES (:post_sn, asker(), @type, unixepoch())");
      }},
-    {"bookmarkPost", Caller::kSigned, VisitorOf(kPost),
+    {"bookmarkPost", Caller::kSigned, ManagerOf(kPost),
      [](Call& call) {
        call.Change(call.GetFlag("is_on")
                        ? "INSERT OR IGNORE INTO bookmark VALUES (:post_sn, asker())"
-                       : "DELETE FROM bookmark WHERE target_id = :post_sn AND uid = asker()");
+                       : "DELETE FROM bookmark WHERE target_id = :post_sn");
      }},
     {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel),
      [](Call& call) {

@@ -87,7 +87,7 @@ FROM schedule s;
 -- Who gets the stream, the recording and the materials of a class.
 CREATE TEMP VIEW attendee AS
 SELECT s.id AS schedule_id, st.uid FROM schedule s JOIN standing st USING (channel_id)
-WHERE st.manages OR (s.price = 0 AND st.may_read)
+WHERE st.manages OR (s.price = 0 AND s.ex_schedule_id = '' AND st.may_read)
 UNION ALL
 SELECT t.schedule_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid);

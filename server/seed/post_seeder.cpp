@@ -91,8 +91,7 @@ void SeedPost(SeedContext& context, const std::string& channel, const std::strin
       data.Change("UPDATE channel SET pinned_post_id = :root WHERE id = :channel", values);
     }
     if (section.Is("bookmarked")) {
-      data.Change("INSERT INTO bookmark VALUES (:id, :you)",
-                  {{"id", id}, {"you", context.FindPerson(kYou)}});
+      data.Change("INSERT INTO bookmark SELECT id, poster FROM post WHERE id = :root", values);
     }
     if (section.Is("kept")) KeepPost(context, id);
   });

@@ -51,7 +51,7 @@ const Rule kRules[] = {
     {kUnpaid,
      "setChannelPersonalInfo searchUsers getLastChatList getChatList reportChat joinChat "
      "setLastReadChat setChatSessionPinned setChatSessionHidden getPostList likePost reportPost "
-     "bookmarkPost getPostLikerList getScheduleList getSchedule signupSchedule "
+     "getPostLikerList getScheduleList getSchedule signupSchedule "
      "signup3rdPartySchedule"},
     {kPaid,
      "getChatByDate sendChat sendOpenGraphChat getTopicList likeTopic getTopicLikerList vote "
@@ -65,7 +65,8 @@ const Rule kRules[] = {
      "generateJoinSerials getJoinSerialList submitHashTag removeHashTag shareChat setPinnedChat "
      "setChatSessionMuted removeChat sendPost setPinnedPost removePost sendTopic removeTopic "
      "submitSchedule setScheduleStatus setLiveStreamStatus setScheduleAudioRoom "
-     "getSignupUsers sendMaterial removeMaterial getChannelQuizBankList cloneQuizBank setQuiz "
+     "getSignupUsers bookmarkPost sendMaterial removeMaterial getChannelQuizBankList cloneQuizBank "
+     "setQuiz "
      "submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
      "setStudyCardTitle getSubscribeSummaryList handleChannelMember channelBlockUser"},
     {kManager, "submitVoteEvent", {{"name", "chat_sn"}}},

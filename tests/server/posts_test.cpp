@@ -39,7 +39,7 @@ TEST_F(Posts, PartsGoWithTheirPost) {
   const std::string id = TextAt(Send(owner, "花蓮", {{"tag_sn", tag}}), "post_info/id");
   Send(owner, "附圖", {{"root_sn", id}});
   Send(owner, "別的");
-  guest.Call("bookmarkPost", {{"post_sn", id}, {"is_on", "1"}});
+  owner.Call("bookmarkPost", {{"post_sn", id}, {"is_on", "1"}});
   for (const auto& filter : Fields{{"with_tag_sn", tag}, {"bookmarked", "1"}, {"filter", "花"}}) {
     const DocNode found = guest.Call("getPostList", {{"channel_sn", channel}, filter});
     EXPECT_THAT(TextsOf(found, "post_list", "text"), ElementsAre("花蓮", "附圖")) << filter.first;

@@ -120,6 +120,22 @@ TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   EXPECT_EQ(TextAt(owner.Call("removeMaterial", {{"material_sn", material}}), "total_count"), "0");
 }
 
+TEST_F(Schedules, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+  channel = Create({{"name", "收費的"}, {"price", "199"}, {"is_public", "0"}});
+  guest.Call("joinChannel", {{"channel_sn", channel}, {"join_answer", "想上課"}});
+  owner.Call("handleJoinRequest",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"is_accept", "1"}});
+  const std::string id = Plan();
+  ASSERT_EQ(SignUp(guest, id), 1);
+  const std::string hall =
+      TextAt(owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}}), "session/id");
+  const Fields chat{{"channel_sn", channel}, {"session_sn", hall}, {"text", "老師好"}};
+  EXPECT_EQ(StateOf(guest.Call("sendChat", chat)), 1);
+  EXPECT_THAT(TextsOf(guest.Call("getChatList", {{"session_sn", hall}}), "chat_list", "text"),
+              ElementsAre("老師好"));
+}
+
 TEST_F(Schedules, BookingEnds) {
   const std::string id = Plan({{"book_time", ValueText(AddSeconds(LocalTimeNow(), -60))}});
   EXPECT_EQ(SignUp(guest, id), 10);

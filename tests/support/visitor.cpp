@@ -79,7 +79,8 @@ void Visitor::Do(const std::string& action) {
     const Progress progress = AskMainThread([&] {
       if (!person_) person_ = std::make_unique<SimulatedUser>(*GetUIManager());
       // Nobody aims at what is still moving.
-      const bool aims = action.starts_with("click=") || action.starts_with("hover=");
+      const bool aims = action.starts_with("click=") || action.starts_with("hover=") ||
+                        action.starts_with("wheel=");
       if (!has_begun && aims && IsAnyScreenMoving()) return Progress::kNotInSight;
       const Progress now = person_->Do(action);
       has_begun = now != Progress::kNotInSight;

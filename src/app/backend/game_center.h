@@ -394,7 +394,7 @@ class GameCenter : public ApiClient {
   CallHandle removeStudyCardContent(const std::string& page_id);
 
   // Messages that members relay to each other through the chat server.
-  void SendLikeEmoji(const std::string& session_id, int32_t emoji_id);
+  bool SendLikeEmoji(const std::string& session_id, int32_t emoji_id);  // false without a line
   void SendViewerPresence(const std::string& session_id, const std::string& schedule_id,
                           bool watching);
   // Passes on a chat that the server has written for the user.

@@ -20,7 +20,22 @@ void Tell(UIEventId what, const IAP_Product& product) {
   GetUIManager()->PostEvent(what, GetNumber(product));
 }
 
+RefPtr<IAP_Product> FindProduct(std::string IAP_Product::* field, const std::string& value) {
+  for (const RefPtr<IAP_Product>& product : GetGameCenter()->iap_products) {
+    if ((*product).*field == value) return product;
+  }
+  return nullptr;
+}
+
 }  // namespace
+
+RefPtr<IAP_Product> FindIAPProductByApplePid(const std::string& pid) {
+  return FindProduct(&IAP_Product::apple_pid, pid);
+}
+
+RefPtr<IAP_Product> FindIAPProductByGooglePid(const std::string& pid) {
+  return FindProduct(&IAP_Product::google_pid, pid);
+}
 
 IAP_Manager* GetIAPManager() { return g_iap_manager; }
 

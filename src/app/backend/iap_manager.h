@@ -33,6 +33,10 @@ class IAP_Manager {
 // The program's shop; null before the program has made it.
 IAP_Manager* GetIAPManager();
 
+// The first product that a shop knows by that id; null when there is none.
+RefPtr<IAP_Product> FindIAPProductByApplePid(const std::string& pid);
+RefPtr<IAP_Product> FindIAPProductByGooglePid(const std::string& pid);
+
 // The desktop has no such shop: Buy tells the user so.
 class IAP_ManagerImp final : public IAP_Manager {
  public:

@@ -45,11 +45,11 @@ bool GameCenter::SendChatRead(ChatSession& session, const Chat& chat) {
   return session.read_countdown <= 0 && setLastReadChat(session);
 }
 
-void GameCenter::SendLikeEmoji(const std::string& session_id, int32_t emoji_id) {
+bool GameCenter::SendLikeEmoji(const std::string& session_id, int32_t emoji_id) {
   DocNode body("like");
   body.WriteField("session_sn", session_id);
   body.WriteField("emoji_id", emoji_id);
-  Relay(session_id, RelayType::kLike, body);
+  return Relay(session_id, RelayType::kLike, body);
 }
 
 void GameCenter::SendViewerPresence(const std::string& session_id, const std::string& schedule_id,

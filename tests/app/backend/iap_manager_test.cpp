@@ -60,6 +60,16 @@ TEST_F(StoreTest, ScreensAndServerHearWhatTheShopSays) {
   EXPECT_EQ(store_->iap_records.back().product_id, 12);
 }
 
+TEST_F(StoreTest, EachShopKnowsAProductByItsOwnId) {
+  const auto product = MakeRef<IAP_Product>();
+  product->apple_pid = "a.coins";
+  product->google_pid = "g.coins";
+  store_->iap_products.Add(product);
+  EXPECT_EQ(FindIAPProductByApplePid("a.coins"), product);
+  EXPECT_EQ(FindIAPProductByGooglePid("g.coins"), product);
+  EXPECT_FALSE(FindIAPProductByApplePid("g.coins"));
+}
+
 TEST_F(StoreTest, ThisComputerSellsNothing) {
   IAP_ManagerImp shop;
   EXPECT_FALSE(shop.RequestProducts());

@@ -18,10 +18,7 @@ TEST_F(JourneyTest, AChannelIsFoundedAndAMemberComesAndGoes) {
     Announce("founded");
 
     WaitFor(mei, "applied");
-    mei.Do("hover=300,500");
-    mei.Do("wheel=-20");
-    mei.Do("wait=1");
-    mei.Click("陽台菜園");
+    ClickTile(mei, "陽台菜園");
     mei.Click("FuncButton3");
     mei.Click("成員名單");
     mei.Click("等待審核");
@@ -51,16 +48,10 @@ TEST_F(JourneyTest, AChannelIsFoundedAndAMemberComesAndGoes) {
     kai.WriteInto("RichEdit", "九層塔");
     kai.Click("OKButton");
     kai.See("首頁");
+    WaitForChatServer(kai);
     Announce("applied");
 
-    kai.WaitUntil([] {
-      return std::ranges::any_of(GetGameCenter()->channels, [](const RefPtr<Channel>& channel) {
-        return channel->name == "陽台菜園" && channel->grant_status == GrantStatus::kMember;
-      });
-    });
-    // The notice names the channel too.
-    kai.WaitUntil([] { return !GetUIManager()->FindUI("NoticeUI")->IsVisible(); });
-    kai.Click("陽台菜園");
+    ClickTile(kai, "陽台菜園");
     kai.See("FuncButton3");
     Announce("accepted");
     kai.See("OptionButton4");
@@ -84,7 +75,7 @@ TEST_F(JourneyTest, AJoinLinkOpensItsChannelFromAnywhere) {
     user.RunBetweenFrames(
         [&] { GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "quorle://join/" + id); });
     user.Click("JoinButton");
-    user.See("已經加入「陽台菜園」");
+    WaitUntilMemberOf(user, "陽台菜園");
     user.See("通知設定");
   });
   EXPECT_TRUE(visitor.EndsWell());

@@ -9,9 +9,7 @@ namespace quorli {
 namespace {
 
 void OpenCalendar(Visitor& user) {
-  user.Do("wheel=-30");
-  user.Do("wait=0.5");
-  user.Click("陽台菜園");
+  ClickTile(user, "陽台菜園");
   user.Click("FuncButton2");
 }
 
@@ -32,7 +30,7 @@ TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
       GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "join/" + channel);
     });
     kai.Click("JoinButton");
-    kai.See("已經加入「陽台菜園」");
+    WaitUntilMemberOf(kai, "陽台菜園");
     WaitFor(kai, "planned");
     OpenCalendar(kai);
     kai.Click("第一次種小番茄");

@@ -23,6 +23,7 @@ TEST_F(JourneyTest, AMemberAnswersGoodNewsWithAnEffect) {
     user.Click("聊天");
     user.Click("存股小島");
     user.WaitUntil([] { return !GetGameCenter()->chat_effects.empty(); });
+    WaitForChatServer(user);
     user.WriteInto("說點什麼", "我考上了");
     user.Click("SendButton");
     user.WaitUntil([&] { return watcher->model == "fx_confetti"; });
@@ -36,6 +37,7 @@ TEST_F(JourneyTest, AHostedOverlaySellsAGiftAlsoAfterItsSurfaceWasLost) {
     GameCenter& store = *GetGameCenter();
     OverlayHost host;
     int32_t coins = 0;
+    int chat_height = 0;
     user.WaitUntil([&] { return !store.chat_sessions.empty(); });
     user.RunBetweenFrames([&] {
       LiveChatUI::SetSession(*store.chat_sessions.begin());
@@ -49,6 +51,7 @@ TEST_F(JourneyTest, AHostedOverlaySellsAGiftAlsoAfterItsSurfaceWasLost) {
       host.RestoreOverlayHost();
       LiveChatUI::Get()->Require("EmojiPanel")->OnClick();
       host.TickOverlayHost();
+      chat_height = LiveChatUI::Get()->Require("ChatPanel")->height();
       KW_Control& list = *LiveChatUI::Get()->Require("LikeListPanel");
       EXPECT_LE(list.right(), 375);
       list.on_mouse_down(MouseButton::kLeft, 24, list.height() - 24);
@@ -57,7 +60,7 @@ TEST_F(JourneyTest, AHostedOverlaySellsAGiftAlsoAfterItsSurfaceWasLost) {
     user.WaitUntil([&] {
       host.TickOverlayHost();
       return store.user.coins == coins - store.one_time_emoji_price &&
-             LiveChatUI::Get()->Require("ChatPanel")->height() > 0;
+             LiveChatUI::Get()->Require("ChatPanel")->height() > chat_height;
     });
     user.RunBetweenFrames([&] { host.DestroyOverlayHost(); });
     EXPECT_FALSE(LiveChatUI::Get());

@@ -32,7 +32,9 @@ TEST_F(JourneyTest, ATurnAtThePoolCostsARod) {
     // The wait for a bite passes faster.
     user.WaitUntil([&] {
       auto& screen = static_cast<FishingUI&>(*GetUIManager()->FindUI("FishingUI"));
-      if (screen.CurrentScene()->state() == PoolScene::State::kWaiting) screen.Update(0.1f);
+      for (int i = 0; i < 50 && screen.CurrentScene()->state() == PoolScene::State::kWaiting; ++i) {
+        screen.Update(0.1f);
+      }
       return screen.Require("StartButton")->visible();
     });
   });

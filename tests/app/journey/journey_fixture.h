@@ -5,7 +5,9 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "app/backend/game_center.h"
 #include "app/main/application.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "tests/app/online/companion.h"
 #include "tests/private_home.h"
 #include "tests/server/test_client.h"
@@ -32,6 +34,36 @@ inline std::string ReadCode(const ServerProcess& server) {
   const std::string message = server.folder().Read("outbox/" + file);
   const size_t begin = message.find_first_of("0123456789", message.find("\n\n"));
   return message.substr(begin, message.find_first_not_of("0123456789", begin) - begin);
+}
+
+inline void WaitUntilMemberOf(Visitor& user, const std::string& channel_name) {
+  user.WaitUntil([&] {
+    return std::ranges::any_of(GetGameCenter()->channels, [&](const RefPtr<Channel>& channel) {
+      return channel->name == channel_name && channel->grant_status == GrantStatus::kMember;
+    });
+  });
+}
+
+// Of a channel that is among the last on the home page.
+inline void ClickTile(Visitor& user, const std::string& channel_name) {
+  WaitUntilMemberOf(user, channel_name);
+  // A notice may name the channel too.
+  user.WaitUntil([] {
+    const UI* const notice = GetUIManager()->FindUI("NoticeUI");
+    return !notice || !notice->IsVisible();
+  });
+  user.Do("hover=300,500");
+  user.Do("wheel=-30");
+  user.Click(channel_name);
+}
+
+// What members tell each other before that is lost.
+inline void WaitForChatServer(Visitor& user) {
+  user.WaitUntil([] {
+    GameCenter& store = *GetGameCenter();
+    // A like, which only a live stream would show.
+    return !store.chat_sessions.empty() && store.SendLikeEmoji(store.chat_sessions.At(0)->id, 0);
+  });
 }
 
 class JourneyTest : public testing::Test {

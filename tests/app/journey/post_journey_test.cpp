@@ -53,7 +53,7 @@ TEST_F(JourneyTest, APostWithTwoPicturesIsSeenLikedAndKept) {
     kai.Press("enter");
     kai.Click("陽台菜園");
     kai.Click("JoinButton");
-    kai.See("已經加入「陽台菜園」");
+    WaitUntilMemberOf(kai, "陽台菜園");
 
     kai.Click("TabButton1");
     kai.See(text);
@@ -65,7 +65,10 @@ TEST_F(JourneyTest, APostWithTwoPicturesIsSeenLikedAndKept) {
 
     kai.Do("menu=" + text);
     kai.Click("收藏");
-    kai.See("已經收藏");
+    kai.WaitUntil([&] {
+      return std::ranges::any_of(GetGameCenter()->keeps,
+                                 [&](const auto& kept) { return kept->text == text; });
+    });
     kai.Click("我的");
     kai.Click("收藏");
     kai.See(text);

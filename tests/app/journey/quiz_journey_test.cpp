@@ -123,6 +123,7 @@ TEST_F(JourneyTest, AQuizIsWrittenAndAnsweredAcrossARestart) {
                 user.Click("YesButton");
                 Choose(user, kQuestions[2].right);
                 Choose(user, kQuestions[3].right);
+                WaitForChatServer(user);
                 Choose(user, "分享成績");
                 user.See("我也來試試");
                 Announce("shared");

@@ -33,6 +33,7 @@ class ScheduleTicketListUI final : public CustomListUI<TicketItem> {
   };
 
   const char* GetClassName() const override { return "ScheduleTicketListUI"; }
+  bool UsesFontScale() const override { return true; }
 
   // These take effect when the list is next shown.
   void SetMode(Mode mode) { mode_ = mode; }

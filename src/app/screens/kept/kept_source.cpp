@@ -155,10 +155,12 @@ CallHandle KeptSource::RequestPage(bool more) const {
   switch (kind) {
     case KeepSource::kKept:
       return store.getKeepList(kPageSize, next.last_id);
-    case KeepSource::kPosts:
-      return store.getPostList(
-          channel.get(),
-          {more || !channel ? next : GetNews(channel->GetLastPostId()), tag_id, only_bookmarked});
+    case KeepSource::kPosts: {
+      // A post of any age may have been bookmarked since the last time.
+      const bool only_news = !more && channel && !only_bookmarked;
+      return store.getPostList(channel.get(), {only_news ? GetNews(channel->GetLastPostId()) : next,
+                                               tag_id, only_bookmarked});
+    }
     case KeepSource::kChats:
       if (!session) return {};
       return store.getChatList(*session, {more ? next : GetNews(session->GetChatIdBeforeGap())});

@@ -163,6 +163,20 @@ TEST_F(ScheduleEditTest, AnAudioClassKeepsItsRoomUntilTheServerHasEndedIt) {
   }
 }
 
+TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {
+  store_.channels.RemoveById(channel_->id);
+  class_->status = kLive;
+  AddTicket(*class_);
+  OpenClass(class_);
+  Click("EnterButton");
+  Answer("getSchedule");
+  EXPECT_EQ(ReadMessage(), GetText(Text::JoinForFreeTicket, channel_->name));
+  class_->video_url = "https://example.com/live.m3u8";
+  Click("EnterButton");
+  Answer("getSchedule");
+  EXPECT_EQ(player_.film, class_->video_url);
+}
+
 TEST_F(ScheduleEditTest, AVisitorSignsUpOnTheWayIntoAFreeAudioClass) {
   channel_->owner->uid = "2";
   class_->audio_room_id = "s1";

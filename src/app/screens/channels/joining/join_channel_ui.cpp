@@ -53,8 +53,8 @@ void JoinChannelUI::OnVisibleChanged(bool visible) {
   ShowPicture();
   sections_.Show("LinePanel", !AsksQuestion());
   sections_.Show("AnswerPanel", AsksQuestion());
+  // A channel's password isn't masked: it may be Chinese, and masked fields have no input method.
   const bool asks_password = channel_->auth_type == JoinRule::kPassword;
-  line_->SetPasswordChar(asks_password ? "●" : "");
 
   auto& question = *Require<KW_Label>("QuestionLabel");
   question.SetCaption(AsksQuestion()

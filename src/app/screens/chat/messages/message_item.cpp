@@ -128,7 +128,9 @@ std::string MessageItem::GetLinkText(const std::string& link) const {
   return "";
 }
 
+// The server may withhold the address of a locked picture.
 bool MessageItem::HasPicture() const {
+  if (is_locked && record->type == ContentType::kPicture) return true;
   return IsSticker() || record->type == ContentType::kVideo || !record->image_path.empty();
 }
 

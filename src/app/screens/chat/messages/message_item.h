@@ -52,7 +52,7 @@ class MessageItem : public ListItem {
   bool IsVote() const;
   bool IsVoice() const;
   // Locked or reported: the text is replaced and the picture blurred.
-  bool IsCovered() const { return is_locked || record.IsReported(); }
+  bool IsCovered() const { return is_locked || record.IsReported() || is_root_reported; }
   bool CanSaveMedia() const;
 
   // --- Voice ---
@@ -72,8 +72,9 @@ class MessageItem : public ListItem {
   PictureAnimation animation;
   bool is_picture_broken = false;  // otherwise a missing one is still to come
 
-  bool is_locked = false;    // only for members who have paid
-  bool is_expanded = false;  // a long text is shown whole
+  bool is_locked = false;         // only for members who have paid
+  bool is_root_reported = false;  // of a part: the message that shows it
+  bool is_expanded = false;       // a long text is shown whole
 
   // --- Layout, relative to the item's place in the list ---
   std::string day;               // shown above the first message of a day

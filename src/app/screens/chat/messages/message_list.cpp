@@ -124,6 +124,7 @@ void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>
   MessageItem* row = is_part ? FindRoot(*item) : nullptr;
   if (is_part && !row) return;
   if (row && IsShownInside(*item, *row)) {
+    item->is_root_reported = row->record.IsReported();
     row->parts.push_back(item);
     if (outgoing) rows_with_unsent_parts_.push_back(row);
     MarkChanged(*row);

@@ -9,6 +9,8 @@
 #include "app/screens/talks/audio_rooms.h"
 #include "app/screens/talks/talk_room_ui.h"
 #include "platform/janus_rtc.h"
+#include "platform/video_play_dialog.h"
+#include "platform/web_address.h"
 #include "texts/classes.h"
 #include "texts/talks.h"
 
@@ -98,7 +100,17 @@ void ClassRunner::Enter() {
     if (schedule_->status <= ScheduleStatus::kLive && !schedule_->audio_room_id.empty()) {
       WhenConnected([this] { EnterAudioRoom(); });
     } else if (!OpenScheduleChat()) {
-      return screen_.ShowNotice(reply.answered() ? Text::ClassRoomIsClosed : Text::Offline);
+      if (!reply.answered()) return screen_.ShowNotice(Text::Offline);
+      if (GetGameCenter()->channels.FindById(channel_->id)) {
+        return screen_.ShowNotice(Text::ClassRoomIsClosed);
+      }
+      // A class's chat is for the channel's members; its film is for all who have a ticket.
+      const std::string film = schedule_->GetPlaybackUrl();
+      if (!IsWebAddress(film)) {
+        return screen_.Tell(GetText(Text::JoinForFreeTicket, channel_->name));
+      }
+      using enum VideoPlayDialog::Kind;
+      VideoPlayDialog::GetInstance().Play(film, schedule_->IsLive() ? kLive : kRecorded);
     }
     GameCenter& store = *GetGameCenter();
     if (const auto ticket = store.FindScheduleTicket(schedule_.get())) {

@@ -237,6 +237,37 @@ TEST_F(ChatListTest, ShowsWhatIsPaidForToThoseWhoPay) {
   EXPECT_FALSE(item.IsCovered());
 }
 
+TEST_F(ChatListTest, CoversAllPicturesOfAMessage) {
+  for (int i = 60; i < 62; ++i) {
+    const RefPtr<Chat> picture = AddChat(i, "");
+    picture->type = ContentType::kPicture;
+    picture->image_path = "a.gif";
+    picture->bitmap = BitmapCache::Get().Find(SourceFile("tests/kit/graphics/data/disposal.gif"));
+    picture->sender = store_.GetUserLite("2", "7");
+    if (i > 60) picture->root_id = GetId(60);
+  }
+  room_->chat_list.FindById(GetId(60))->reported = 1;
+  list_.Open(room_);
+  MessageItem& row = *list_.Find(GetId(60));
+  const auto count_clear = [&] {
+    list_.Refresh();
+    Wait(0.1f);
+    EXPECT_THAT(row.GetPictures(), testing::SizeIs(2));
+    return std::ranges::count_if(row.GetPictures(), [](const MessageItem* item) {
+      EXPECT_TRUE(item->GetShownPicture());
+      return item->GetShownPicture() == item->GetPicture();
+    });
+  };
+  EXPECT_EQ(count_clear(), 0);
+  row.record.Uncover();
+  EXPECT_EQ(count_clear(), 2);
+
+  // Locked, they keep their places even without addresses.
+  channel_->price = 100;
+  for (int i = 60; i < 62; ++i) room_->chat_list.FindById(GetId(i))->image_path.clear();
+  EXPECT_EQ(count_clear(), 0);
+}
+
 TEST_F(ChatListTest, CountsVotes) {
   const auto vote = MakeRef<VoteEvent>();
   vote->id = "5";
