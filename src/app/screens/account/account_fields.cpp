@@ -24,6 +24,14 @@ void SetUpPasswordField(KW_Edit& field) {
   ShowPassword(field, false);
 }
 
+void SetUpMemberPasswordField(KW_Edit& field) {
+  field.accepts_character = [](std::string_view c) {
+    return c.size() == 1 && c[0] >= ' ' && c[0] <= '~';
+  };
+  field.on_character_refused = [] { PostNotice(Text::MemberPasswordCharacters); };
+  ShowPassword(field, false);
+}
+
 void SetUpNumberField(KW_Edit& field) {
   field.accepts_character = [](std::string_view c) { return c[0] >= '0' && c[0] <= '9'; };
   field.on_character_refused = [] { PostNotice(Text::DigitsOnly); };

@@ -33,7 +33,7 @@ void NimbraBindingUI::BindControls(ContextObjects& context) {
   OnClick("SubmitButton", [this] { Bind(); });
   if (AsksForMail()) return SetUpMailField(*field_);
 
-  ShowPassword(*field_, false);
+  SetUpMemberPasswordField(*field_);
   auto* const description = Require<KW_HTMLViewer>("DescHTML");
   description->SetText(EscapeXml(mail_) + description->text());
   OnClick("ResetPwdButton", [this] {

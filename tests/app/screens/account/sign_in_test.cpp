@@ -226,6 +226,7 @@ TEST_F(SignInTest, WhoDoesNotVerifyIsBackAtTheForm) {
 }
 
 TEST_F(SignInTest, AnotherServicesAccountBecomesOneOfOurs) {
+  NoticeUI& notice = Open<NoticeUI>();
   Open<LoginSelectUI>();
   Do("click=GoogleButton");
   stage_.Wait(0.1f);
@@ -240,9 +241,13 @@ TEST_F(SignInTest, AnotherServicesAccountBecomesOneOfOurs) {
   Answer("bindAccount", R"("state":6)");
   stage_.Wait(1);
   ASSERT_TRUE(Sees("NimbraBindingUI"));
-  Do("type=secret12");
+  Do("type=se cr密et~é12");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(notice.project().Find<KW_Label>("TextLabel")->caption(),
+            GetText(Text::MemberPasswordCharacters));
   Do("key=enter");
   EXPECT_EQ(Sent("bindAccount", "auth_type"), "6");
+  EXPECT_EQ(Sent("bindAccount", "token"), "se cret~12");
   Answer("bindAccount", R"("state":6)");
   EXPECT_EQ(ReadMessage(), GetText(Text::WrongPassword));
   Do("key=enter");
