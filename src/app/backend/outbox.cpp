@@ -20,9 +20,8 @@ namespace {
 using Kind = OutboxAddress::Kind;
 
 UIEventId GetChangeEvent(Kind kind) {
-  constexpr UIEventId kEvents[] = {UIEventId::kChatListChanged, UIEventId::kPostListChanged,
-                                   UIEventId::kTopicListAnswered, UIEventId::kMaterialListChanged};
-  return kEvents[static_cast<size_t>(kind)];
+  if (kind == Kind::kRoom) return UIEventId::kChatListChanged;
+  return kind == Kind::kBoard ? UIEventId::kPostListChanged : UIEventId::kMaterialListChanged;
 }
 
 // Calls `visit` with the record as the type that it really has.
@@ -33,8 +32,6 @@ void VisitRecord(Kind kind, ContentData& record, const Visit& visit) {
       return visit(static_cast<Chat&>(record));
     case Kind::kBoard:
       return visit(static_cast<Post&>(record));
-    case Kind::kForum:
-      return visit(static_cast<Topic&>(record));
     case Kind::kMaterials:
       return visit(static_cast<Material&>(record));
   }
@@ -102,7 +99,6 @@ OutboxAddress OutboxAddress::Of(const ChatSession& room) {
 }
 
 OutboxAddress OutboxAddress::OfBoard(const Channel& channel) { return {Kind::kBoard, channel.id}; }
-OutboxAddress OutboxAddress::OfForum(const Channel& channel) { return {Kind::kForum, channel.id}; }
 
 OutboxAddress OutboxAddress::OfMaterials(const Schedule& schedule) {
   return {Kind::kMaterials, schedule.channel_id, schedule.id};
@@ -122,8 +118,6 @@ RefPtr<ContentData> OutboxAddress::MakeRecord() const {
       return sign(MakeRef<Chat>(), &Chat::sender, &Chat::channel_id, channel_id);
     case Kind::kBoard:
       return sign(MakeRef<Post>(), &Post::poster, &Post::channel_id, channel_id);
-    case Kind::kForum:
-      return sign(MakeRef<Topic>(), &Topic::sender, &Topic::channel_id, channel_id);
     case Kind::kMaterials:
       return sign(MakeRef<Material>(), &Material::sender, &Material::schedule_id, id);
   }
@@ -272,9 +266,6 @@ CallHandle Outbox::Publish(const OutgoingMessage& message) {
       if (!channel) return {};
       if (message.removes) return store_.removePost(record.id);
       return store_.sendPost(*channel, static_cast<const Post&>(record), message.tagged_users);
-    case Kind::kForum:
-      if (!channel) return {};
-      return store_.sendTopic(*channel, static_cast<const Topic&>(record));
     case Kind::kMaterials: {
       const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
       if (!schedule) return {};

@@ -16,12 +16,11 @@ class Schedule;
 
 // Where a message goes. It holds ids, since the records may not be loaded yet after a restart.
 struct OutboxAddress {
-  // They take a Chat, a Post, a Topic and a Material.
-  enum class Kind { kRoom, kBoard, kForum, kMaterials };
+  // They take a Chat, a Post and a Material. The numbers are saved in the state document.
+  enum class Kind { kRoom = 0, kBoard = 1, kMaterials = 3 };
 
   static OutboxAddress Of(const ChatSession& room);
   static OutboxAddress OfBoard(const Channel& channel);
-  static OutboxAddress OfForum(const Channel& channel);
   static OutboxAddress OfMaterials(const Schedule& schedule);
 
   // A new record of the address's kind, written by the user now.

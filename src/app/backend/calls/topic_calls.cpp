@@ -39,6 +39,8 @@ CallHandle GameCenter::getTopicList(Channel& channel, Topic* root, const Page& p
 
 CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
   const auto owner = channels.FindById(channel.id);
+  const RefPtr<Topic> root = owner ? owner->topics.FindById(draft.root_id) : nullptr;
+  GCArray<Topic>* const target = GetTopicListFor(channel.id, draft.root_id);
   return Publish(
       {"sendTopic", kMember | kBusy, kSendTopicAnswered},
       {{"channel_sn", channel.id},
@@ -48,7 +50,7 @@ CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
        {"content_url", draft.content},
        ApiParam::IfAny("topic_sn", draft.id),
        ApiParam::IfAny("root_sn", draft.root_id)},
-      [this, owner, is_new = draft.id.empty()](Answer& answer) {
+      [this, owner, root, is_new = draft.id.empty()](Answer& answer) {
         const DocNode* node = answer.node.Find("info");
         if (!node) return;
         Topic sent;
@@ -59,7 +61,7 @@ CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
         // Managers also change what others have written.
         if (stored && is_new) stored->sender = UpdateOwnEntry();
       },
-      owner ? &owner->topics.pending : nullptr);
+      target ? &target->pending : nullptr);
 }
 
 CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {

@@ -359,6 +359,19 @@ TEST_F(AnswersTest, ListsAreNotFetchedWhileSomethingIsSentToThem) {
                schedule.materials.pending);
 }
 
+TEST_F(AnswersTest, AReplyHoldsBackOnlyTheRepliesToItsTopic) {
+  channel()->topics.ReadNode(Xml("<l><o><id>40</id></o></l>"));
+  Topic reply;
+  reply.root_id = "40";
+  store_->sendTopic(*channel(), reply);
+  store_->getTopicList(*channel(), channel()->topics.At(0).get(), {});
+  EXPECT_THAT(server_.waiting(), ElementsAre("sendTopic"));
+  store_->getTopicList(*channel(), nullptr, {});
+  server_.Answer("getTopicList", R"("topic_list":[])");  // the topic is gone meanwhile
+  server_.Answer("sendTopic");
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+}
+
 TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {
   channel()->creator = "8";
   channel()->price = 99;

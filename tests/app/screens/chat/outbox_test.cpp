@@ -61,6 +61,16 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   EXPECT_FALSE(std::filesystem::exists(unsent[0]->file));
 }
 
+TEST_F(OutboxTest, ReadsTheKindsAsTheyWereSaved) {
+  DocNode saved;
+  ASSERT_TRUE(saved.ReadXml(R"(<outbox><message><kind>2</kind><record/></message>
+      <message><kind>3</kind><record><text>notes</text></record></message></outbox>)"));
+  outbox_.ReadNode(saved);
+  const auto unsent = outbox_.GetMessages({OutboxAddress::Kind::kMaterials});
+  ASSERT_THAT(unsent, SizeIs(1));
+  EXPECT_EQ(unsent[0]->record->text, "notes");
+}
+
 TEST_F(OutboxTest, ARemovalWaitsForTheChangeBeforeItAlsoAfterARestart) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
   const OutboxEntry change{board.MakeRecord()};
