@@ -50,11 +50,20 @@ bool ChunkSerializer::SaveFile(const std::string& path) {
   return bytes && SaveFileAtomically(path, *bytes);
 }
 
+bool ChunkSerializer::IsOfFormat(std::string_view bytes) const {
+  ChunkReader in(bytes, format_.name, "file");
+  return ReadHeader(in);
+}
+
 bool ChunkSerializer::ReadRoot(std::string_view bytes) {
   ChunkReader in(bytes, format_.name, "file");
+  return ReadHeader(in) && ReadBody(in);
+}
+
+bool ChunkSerializer::ReadHeader(ChunkReader& in) const {
   const ChunkId id{in.Read<uint16_t>()};
   in.Read<uint32_t>();  // The root's size measures nothing.
-  return id == format_.root_id && in.ReadString() == format_.version && ReadBody(in);
+  return id == format_.root_id && in.ReadString() == format_.version;
 }
 
 std::optional<std::string> ChunkSerializer::WriteRoot() {

@@ -123,6 +123,7 @@ class ChunkSerializer {
   bool LoadFile(const std::string& path);
   bool SaveFile(const std::string& path);
 
+  bool IsOfFormat(std::string_view bytes) const;
   bool ReadRoot(std::string_view bytes);
   // Nothing when the target doesn't fit the format.
   std::optional<std::string> WriteRoot();
@@ -134,6 +135,8 @@ class ChunkSerializer {
   virtual void WriteBody(ChunkWriter& out) = 0;
 
  private:
+  bool ReadHeader(ChunkReader& in) const;
+
   const Format format_;
 };
 

@@ -32,6 +32,10 @@ bool DcTerrain::Load(const std::string& path) {
   DocNode description;
   const bool is_read =
       description.Load(folder.file_name()) && Serialize(TextForm::Reading(description));
+  // Of every other fault the readers have told.
+  if (!is_read && !File(folder.file_name(), "rb")) {
+    DebugLog("DcTerrain: %s can't be read.", path.c_str());
+  }
   name_ = path;
   return is_read;
 }

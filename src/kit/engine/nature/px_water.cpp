@@ -18,6 +18,36 @@ RefPtr<DcTexture> LoadOrReport(const std::string& file) {
   return texture;
 }
 
+bool FitsIndices(int columns, int rows) {
+  return (columns + int64_t{1}) * (rows + int64_t{1}) <= kMaxGridVertices;
+}
+
+Vector3 GridPoint(int column, int row, int columns, int rows) {
+  return {row - rows / 2.f, 0, columns / 2.f - column};
+}
+
+// One strip through a grid whose vertices lie row by row. Odd rows run backwards.
+RefPtr<DxIndexBuffer> MakeZigZagStrip(int columns, int rows) {
+  std::vector<uint16_t> strip;
+  for (int r = 0; r < rows; ++r) {
+    const int odd = r % 2;
+    for (int c = 0; c <= columns; ++c) {
+      const int column = odd ? columns - c : c;
+      for (const int row : {r + odd, r + 1 - odd}) strip.push_back(row * (columns + 1) + column);
+    }
+  }
+  RefPtr<DxIndexBuffer> indices = GetDxDevice().CreateIndexBuffer();
+  indices->Create(strip.data(), std::span(strip).size_bytes(), /*is_32_bit=*/false);
+  return indices;
+}
+
+bool DrawStrip(DxVertexBuffer& vertices, DxIndexBuffer& indices) {
+  DxDevice& device = GetDxDevice();
+  device.SetStreamSource(&vertices);
+  device.SetIndices(&indices);
+  return device.DrawIndexedPrimitive(PrimitiveType::kTriangleStrip, 0, indices.index_count() - 2);
+}
+
 }  // namespace
 
 bool WaterReflection::Create(const std::string& bump_file) {
@@ -47,28 +77,20 @@ bool WaterReflection::IsEnabled() { return is_reflection_enabled; }
 
 bool DxSurfacePlane::Create(int columns, int rows, float cell_size) {
   if (columns < 1 || rows < 1 || cell_size == 0) return false;
-  if ((columns + int64_t{1}) * (rows + int64_t{1}) > kMaxGridVertices) {
+  if (!FitsIndices(columns, rows)) {
     DebugLog("Failed to create vertex buffer!");
     return false;
   }
   std::vector<DxColorVertex> vertices;
-  std::vector<uint16_t> strip;
-  const auto add = [&](int row, int column) { strip.push_back(row * (columns + 1) + column); };
   for (int r = 0; r <= rows; ++r) {
     for (int c = 0; c <= columns; ++c) {
-      vertices.push_back({.position = Vector3{r - rows / 2.f, 0, columns / 2.f - c} * cell_size,
+      vertices.push_back({.position = GridPoint(c, r, columns, rows) * cell_size,
                           .uv = {(r + 0.5f) / rows, (c + 0.5f) / columns}});
-      if (r == rows) continue;
-      // Odd rows run backwards.
-      const int odd = r % 2;
-      add(r + odd, odd ? columns - c : c);
-      add(r + 1 - odd, odd ? columns - c : c);
     }
   }
   vertices_ = GetDxDevice().CreateVertexBuffer();
   vertices_->Create(vertices.data(), std::span(vertices).size_bytes(), DxColorVertex::kDeclaration);
-  indices_ = GetDxDevice().CreateIndexBuffer();
-  indices_->Create(strip.data(), std::span(strip).size_bytes(), /*is_32_bit=*/false);
+  indices_ = MakeZigZagStrip(columns, rows);
   texture_ = nullptr;
   return true;
 }
@@ -104,12 +126,32 @@ void DxSurfacePlane::Render(const WaterReflection& reflection, double seconds) {
     AddReflectionStages(*reflection.bump_texture(), kBumpiness, *reflection.map()->texture(),
                         TextureOp::kModulate);
   }
-  device.SetStreamSource(vertices_.get());
-  device.SetIndices(indices_.get());
-  if (!device.DrawIndexedPrimitive(PrimitiveType::kTriangleStrip, 0, indices_->index_count() - 2)) {
+  if (!DrawStrip(*vertices_, *indices_)) {
     DebugLog("DrawIndexedPrimitive failed in DxSurfacePlane::Render()!");
   }
   EndWaterShading();
+}
+
+bool DxWaterPlane::Create(int cells, float cell_size) {
+  constexpr DxVertexElement kDeclaration[] = {{VertexUsage::kPosition, VertexType::kFloat3}};
+  if (cells < 1 || !FitsIndices(cells, cells)) {
+    DebugLog("DxWaterPlane: Failed to create vertex buffer!");
+    return false;
+  }
+  std::vector<Vector3> points;
+  for (int r = 0; r <= cells; ++r) {
+    for (int c = 0; c <= cells; ++c) points.push_back(GridPoint(c, r, cells, cells) * cell_size);
+  }
+  vertices_ = GetDxDevice().CreateVertexBuffer();
+  vertices_->Create(points.data(), std::span(points).size_bytes(), kDeclaration);
+  indices_ = MakeZigZagStrip(cells, cells);
+  return true;
+}
+
+bool DxWaterPlane::Render() {
+  if (vertices_ && DrawStrip(*vertices_, *indices_)) return true;
+  DebugLog("DxWaterPlane::Render() DrawIndexedPrimitive failed.");
+  return false;
 }
 
 bool PxWater::SerializeCommon(TextForm form) {

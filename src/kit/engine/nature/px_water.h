@@ -51,6 +51,18 @@ class DxSurfacePlane {
   WaveProgram program_;
 };
 
+// A level square of bare positions, drawn with whatever states and program are set.
+class DxWaterPlane {
+ public:
+  // Centred on the origin, with so many cells a side. False for more than 65,536 vertices.
+  bool Create(int cells, float cell_size);
+  bool Render();
+
+ private:
+  RefPtr<DxVertexBuffer> vertices_;
+  RefPtr<DxIndexBuffer> indices_;
+};
+
 // One plane of a PxWaterSurface, over a box of the world.
 class PxWater : public PxDummy {
  public:

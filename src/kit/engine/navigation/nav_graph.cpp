@@ -13,6 +13,7 @@ namespace quorli {
 bool NavGraph::Load(const std::string& path) {
   const FileDirectoryScope scope(path);
   const std::optional<std::string> bytes = ReadWholeFile(scope.file_name());
+  if (!bytes) DebugLog("NavGraph: %s can't be read.", path.c_str());
   if (!bytes || !Read(*bytes)) return false;
   path_ = GetWorkingDirectory() + scope.file_name();
   return true;

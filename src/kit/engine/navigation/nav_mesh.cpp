@@ -36,6 +36,7 @@ BoundingBox GetBox(const NavMeshCell& cell) { return BoundingBox::FromPoints(&ce
 bool NavMesh::Load(const std::string& path) {
   const FileDirectoryScope scope(path);
   const std::optional<std::string> bytes = ReadWholeFile(scope.file_name());
+  if (!bytes) DebugLog("NavMesh: %s can't be read.", path.c_str());
   if (!bytes || !Read(*bytes)) return false;
   path_ = GetWorkingDirectory() + scope.file_name();
   return true;

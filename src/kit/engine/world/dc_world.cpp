@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/engine/device/dx_device.h"
 #include "kit/engine/device/view_camera.h"
@@ -29,7 +30,11 @@ bool DcWorld::Load(const std::string& path) {
   if (path.empty()) return false;
   const FileDirectoryScope scope(path);
   name_ = GetWorkingDirectory() + scope.file_name();
-  return DcWorldSerializer(*this).LoadFile(scope.file_name());
+  const std::string bytes = ReadWholeFile(scope.file_name()).value_or("");
+  DcWorldSerializer serializer(*this);
+  if (serializer.IsOfFormat(bytes)) return serializer.ReadRoot(bytes);
+  DebugLog("DcWorld: %s is missing or holds no world.", path.c_str());
+  return false;
 }
 
 bool DcWorld::Save(const std::string& path) {

@@ -110,6 +110,23 @@ TEST_F(GroundTest, ARiverWithoutAnEffectBlendsItsFirstLayerAndAddsItsSecond) {
   EXPECT_THAT(ColorAt(12, 4), IsAt(1, 0, 0));
 }
 
+TEST_F(GroundTest, AWaterPlaneCoversItsSquareInOneCall) {
+  DxWaterPlane plane;
+  EXPECT_FALSE(plane.Create(0, 8));
+  EXPECT_FALSE(plane.Create(256, 8)) << "too many vertices";
+  ASSERT_TRUE(plane.Create(3, 8));
+  EXPECT_EQ(DrawScene([&] {
+              device_.SetTransform(TransformKind::kWorld, Matrix::Translation({32, 0, 32}));
+              EXPECT_TRUE(plane.Render());
+            }),
+            1);
+  for (int x = 18; x < 46; ++x) {
+    for (int z = 18; z < 46; ++z) {
+      ASSERT_EQ(ColorAt(x, z).x, x >= 20 && x < 44 && z >= 20 && z < 44) << x << ' ' << z;
+    }
+  }
+}
+
 TEST_F(GroundTest, CutGrassStaysCutInItsFile) {
   const auto grass = MakeRef<PxGrass>();
   grass->field().AddBlades(

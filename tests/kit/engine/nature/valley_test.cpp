@@ -3,11 +3,13 @@
 #include <gmock/gmock.h>
 
 #include "kit/base/clock.h"
+#include "kit/base/files/file_system.h"
 #include "kit/engine/entity/dx_shadow.h"
 #include "kit/engine/entity/px_camera.h"
 #include "kit/engine/entity/px_entity.h"
 #include "kit/engine/nature/dc_terrain.h"
 #include "kit/engine/nature/grass_field.h"
+#include "kit/engine/navigation/nav_mesh.h"
 #include "tests/kit/engine/dib_file.h"
 #include "tests/kit/engine/gl_objects.h"
 #include "tests/support/offscreen_window.h"
@@ -105,9 +107,7 @@ TEST(ValleyTest, ReflectsCastsAShadowAndSurvivesALostContext) {
 // Sanitized builds also see the memory that is lost.
 TEST(ValleyTest, LeavesNoGlObjectBehind) {
   OffscreenWindow window(40, 30);
-  const auto visit = [&] {
-    Valley valley;
-    valley.LookFrom("pond");
+  const auto draw_and_pause = [&](Valley& valley) {
     for (const bool pause : {true, false}) {
       window.device().Begin2D();
       valley.Draw({0, 0, 40, 30});
@@ -117,9 +117,27 @@ TEST(ValleyTest, LeavesNoGlObjectBehind) {
       RestoreDeviceObjects();
     }
   };
-  visit();
+  const auto visit = [&](int reloads) {
+    Valley valley;
+    const std::string folder = SplitPath(valley.area().nav_mesh()->path()).directory;
+    valley.LookFrom("pond");
+    draw_and_pause(valley);
+    int after_first = 0;
+    for (int i = 0; i < reloads; ++i) {
+      ASSERT_TRUE(valley.area().LoadFromText(folder + "/valley.xml"));
+      ASSERT_TRUE(valley.area().terrain());
+      ASSERT_TRUE(valley.hut().LoadFromText(folder + "/hut.xml"));
+      valley.area().AddChild(RefPtr(&valley.hut()));
+      valley.area().main_camera()->SetTarget(nullptr);
+      valley.LookFrom("pond");
+      draw_and_pause(valley);
+      if (i == 0) after_first = CountGlObjects();
+      ASSERT_EQ(CountGlObjects(), after_first) << "reload " << i;
+    }
+  };
+  visit(0);
   const int objects = CountGlObjects();
-  visit();
+  visit(20);
   EXPECT_EQ(CountGlObjects(), objects);
 }
 

@@ -6,6 +6,7 @@
 #include "kit/engine/entity/px_light.h"
 #include "kit/engine/navigation/nav_mesh.h"
 #include "kit/engine/world/world_base.h"
+#include "tests/kit/engine/file_checks.h"
 #include "tests/kit/engine/scene_fixture.h"
 
 namespace quorli {
@@ -90,6 +91,22 @@ TEST_F(AreaTest, ASavedDescriptionHoldsWhatDiffersFromTheTemplates) {
   EXPECT_EQ(area_->members().size(), 4u);
   EXPECT_EQ(hero().settings().color.a, 0.5f);
   EXPECT_EQ(area_->fog_density, 0.5f);
+}
+
+TEST_F(AreaTest, ABadOrMissingFileIsRefusedWithOneLine) {
+  folder_.Write("empty", "");
+  folder_.Write("cut", "<Terrain><Name>");
+  folder_.Write("bare", "<Terrain/>");
+  LogLines log;
+  for (const char* element : {"P2W", "Terrain", "NAV", "NavGraph"}) {
+    for (const char* file : {"missing", "empty", "cut", "bare", "small.mesh"}) {
+      DocNode description("Area");
+      description.WriteField(element, file);
+      area_->Load(description);
+      const std::string lines = log.Take();
+      EXPECT_EQ(std::ranges::count(lines, '\n'), 1) << element << ' ' << file << ": " << lines;
+    }
+  }
 }
 
 TEST_F(AreaTest, APickFindsTheNearestOfWhatIsAskedFor) {
