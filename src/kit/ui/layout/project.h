@@ -108,7 +108,7 @@ class KW_Project {
   Point position() const { return position_; }
   void SetPosition(int x, int y);
   void MoveBy(int dx, int dy) { SetPosition(position_.x + dx, position_.y + dy); }
-  // Stays in its place while all others move: the dim ground behind a dialog.
+  // Stays in its place while all others move: the dim background behind a dialog.
   void Pin(const KW_Control& control) { pinned_ = &control; }
   bool IsPinned(const KW_Control& control) const { return pinned_ == &control; }
   // From now on the present place counts as this position.

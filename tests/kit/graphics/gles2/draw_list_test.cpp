@@ -39,7 +39,7 @@ TEST_F(DrawListTest, ListOfRowsTakesOneBatchForAllTextsAndOneForEachPicture) {
   const auto icon = MakeTexture();
   for (int row = 0; row < 12; ++row) {
     const int y = row * 100;
-    Draw(nullptr, {0, y, 750, y + 99});             // the row's ground
+    Draw(nullptr, {0, y, 750, y + 99});             // the row's background
     Draw(MakeTexture(), {10, y + 10, 90, y + 90});  // a face
     Draw(page_, {100, y + 10, 600, y + 50});
     Draw(page_, {100, y + 50, 600, y + 90});

@@ -288,13 +288,13 @@ void ChatInputUI::ShowEmojiPanel(bool show) {
   DockAtBottom();
 }
 
-// The ground begins there, and what it covers is the bar.
+// The background begins there, and what it covers is the bar.
 void ChatInputUI::SetTop(int top) {
-  KW_Control& ground = context().anchor->control();
-  ground.SetBounds({ground.left(), top, ground.right(), ground.bottom()});
+  KW_Control& background = context().anchor->control();
+  background.SetBounds({background.left(), top, background.right(), background.bottom()});
   Require("TopLine")->SetTop(top);
-  SetAnchorPoint(ground.left(), top);
-  SetClientSize(ground.width(), ground.height());
+  SetAnchorPoint(background.left(), top);
+  SetClientSize(background.width(), background.height());
 }
 
 bool ChatInputUI::ShowEmojiByKey(std::string_view image_path) {
