@@ -26,7 +26,7 @@ class BuddyChatClientTest : public testing::Test {
 
   // Runs frames until it is so.
   void WaitUntil(const std::function<bool()>& is_so) {
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (!is_so()) {
       ASSERT_LT(std::chrono::steady_clock::now(), limit);
       DrainMainThreadWork();

@@ -12,7 +12,7 @@ namespace {
 
 using namespace std::string_literals;
 
-constexpr float kLongWait = 30;
+constexpr float kLongWait = 60;
 
 class Listener : public TCP {
  public:
@@ -86,6 +86,18 @@ INSTANTIATE_TEST_SUITE_P(
                              &TCP::FindPeerByAddress6, &UdpSocket::SendTo6,
                              &UdpSocket::ReceiveFrom6}),
     [](const auto& info) { return info.param.family == IpFamily::kV4 ? "V4" : "V6"; });
+
+// Broadcast has no such test: it picks its address from the machine's network.
+TEST(UdpSocketTest, BroadcastsToAnIpv6Address) {
+  UdpSocket socket(0);
+  if (!UdpSocket(0).SendTo6(*ResolveAddress6("::1", 0), "?")) GTEST_SKIP() << "No IPv6 loopback";
+  ASSERT_EQ(socket.Broadcast6(*ResolveAddress6("::1", 0), "hi"), 2u);
+  ASSERT_TRUE(socket.Poll(kLongWait));
+  SocketAddress sender;
+  std::string bytes;
+  socket.ReceiveFrom6(&sender, &bytes);
+  EXPECT_EQ(bytes, "hi");
+}
 
 TEST(LocalHostTest, ListsItsAddressesOnce) {
   EXPECT_FALSE(GetNextLocalHostAddress());

@@ -238,7 +238,7 @@ TEST_F(AccessRules, RelaysOfAClassAreReducedForThoseWithoutATicket) {
               holder.LogIn(people[kTicketHolder]));
   sender.Say(room, /*audio room*/ 10,
              "<schedule><schedule_sn>" + ids["schedule_sn"] + "</schedule_sn></schedule>");
-  const auto reduced = paid.Hear(60'000), whole = holder.Hear(60'000);
+  const auto reduced = paid.Hear(), whole = holder.Hear();
   ASSERT_TRUE(reduced && whole);
   EXPECT_THAT(reduced->body, testing::Not(testing::HasSubstr("secret")));
   EXPECT_THAT(whole->body, testing::HasSubstr("secret-audio"));

@@ -142,7 +142,7 @@ TEST(Accounts, AnotherServicesAccountSignsIn) {
   EXPECT_THAT(Press(server, kSignInPage, "cancel=1"), HasSubstr("cancel"));
   const std::string token = TakeToken(server, "wei");
 
-  httplib::Client browser("127.0.0.1", server.call_port());
+  httplib::Client browser = MakeHttpClient(server);
   const auto profile = browser.Get("/QuorleApi2.0/resources/profile_google.json",
                                    {{"Authorization", "Bearer " + token}});
   EXPECT_THAT(profile->body, HasSubstr(R"("id":"wei")"));

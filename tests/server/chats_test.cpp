@@ -120,11 +120,18 @@ TEST_F(Chats, MembersHearOfEachOtherAtOnce) {
   // Only managers speak for a channel, a chat that stands is not removed, and one that was is not
   // everybody's business.
   const std::string about_chat = "<chat><id>" + id + "</id><chat_sn>" + id + "</chat_sn></chat>";
+  const auto expect_nothing_passed = [&] {
+    guests.Say(room, 12, "<like><emoji_id>3</emoji_id></like>");
+    const auto first = owners.Hear();
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->type, 12);
+  };
   guests.Say(room, 13, "<mute></mute>");
   for (int type : {1, 3, 15}) guests.Say(room, type, about_chat);
+  expect_nothing_passed();
   owner.Call("removeChat", {{"chat_sn", id}});
   guests.Say(room, 3, about_chat);
-  EXPECT_FALSE(owners.Hear(300));
+  expect_nothing_passed();
   owners.Say(room, 3, about_chat);
   const auto removed = guests.Hear();
   ASSERT_TRUE(removed);

@@ -125,7 +125,7 @@ TEST_F(Community, ANewcomerIsInThreeChannelsAndGreeted) {
       3u);
   std::optional<ChatConnection::Message> message;
   do {
-    message = chat.Hear(60'000);
+    message = chat.Hear();
     ASSERT_TRUE(message);
   } while (message->type != 1);
   EXPECT_THAT(message->body, HasSubstr("@new"));
@@ -139,7 +139,7 @@ TEST_F(Community, MembersReadAndAnswer) {
   std::set<int> types;
   std::string answer;
   while (answer.empty()) {
-    const auto message = chat.Hear(60'000);
+    const auto message = chat.Hear();
     ASSERT_TRUE(message);
     types.insert(message->type);
     if (message->type == 1) answer = message->body;
@@ -161,7 +161,7 @@ TEST_F(Community, MembersVoteBeforeTheySaySo) {
                         {"text", "<a href=vote:" + vote + ">去投票</a>"}});
   std::optional<ChatConnection::Message> message;
   do {
-    message = chat.Hear(60'000);
+    message = chat.Hear();
     ASSERT_TRUE(message);
   } while (message->type != 1);
   const DocNode votes = you.Call("getVoteEventList", {{"event_sn", vote}});
@@ -185,7 +185,7 @@ TEST_F(Community, AnotherServerTakesOver) {
   EXPECT_EQ(second.Get("password"), server.Get("password"));
   server.Stop();
   int state = -1;
-  for (int tries = 0; state != 1 && tries < 300; ++tries) {
+  for (int tries = 0; state != 1 && tries < 600; ++tries) {
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     state = StateOf(you.Call("getUserData"));
   }

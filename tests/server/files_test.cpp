@@ -16,7 +16,7 @@ class Files : public testing::Test {
   DocNode Upload(const httplib::MultipartFormDataItems& parts) {
     httplib::MultipartFormDataItems all{{"uid", guest.uid, "", ""}, {"otp", guest.token, "", ""}};
     all.insert(all.end(), parts.begin(), parts.end());
-    httplib::Client client("127.0.0.1", server.call_port());
+    httplib::Client client = MakeHttpClient(server);
     const auto result = client.Post("/QuorleApi2.0/api/uploadFiles.do", all);
     DocNode answer;
     if (result) ParseJson(result->body, &answer);
@@ -35,7 +35,7 @@ TEST_F(Files, APictureComesBackAsItWas) {
   EXPECT_THAT(address, testing::EndsWith("/%E8%B2%93.png"));
   EXPECT_EQ(Fetch(server, address), content);
 
-  httplib::Client client("127.0.0.1", server.call_port());
+  httplib::Client client = MakeHttpClient(server);
   const std::string path = address.substr(address.find('/', 8));
   const auto part = client.Get(path, {httplib::make_range_header({{1, 3}})});
   EXPECT_EQ(part->status, 206);
@@ -46,7 +46,7 @@ TEST_F(Files, OnlyPicturesAreShownByBrowsers) {
   const std::string page = "<script>alert(1)</script>";
   const std::string address =
       TextAt(Upload({{"image", page, "x.html", "text/html"}}), "content_url");
-  httplib::Client client("127.0.0.1", server.call_port());
+  httplib::Client client = MakeHttpClient(server);
   const auto result = client.Get(address.substr(address.find('/', 8)));
   EXPECT_EQ(result->get_header_value("Content-Type"), "application/octet-stream");
   EXPECT_EQ(result->get_header_value("X-Content-Type-Options"), "nosniff");
@@ -64,7 +64,7 @@ TEST_F(Files, ALargeFileComesWithItsTicket) {
                            line + "\r\nContent-Type: video/mp4\r\n\r\n" + content + "\r\n" + line +
                            "--\r\n";
   const auto send = [&](const std::string& token) {
-    httplib::Client client("127.0.0.1", server.call_port());
+    httplib::Client client = MakeHttpClient(server);
     const auto result =
         client.Post("/QuorleApi2.0/storage/upload", {{"Authorization", "Bearer " + token}}, body,
                     "multipart/related; boundary=" + line.substr(2));
@@ -77,7 +77,7 @@ TEST_F(Files, ALargeFileComesWithItsTicket) {
 }
 
 TEST_F(Files, NoAddressLeadsOutOfTheStore) {
-  httplib::Client client("127.0.0.1", server.call_port());
+  httplib::Client client = MakeHttpClient(server);
   for (const char* path :
        {"/QuorleApi2.0/files/../ready_account", "/QuorleApi2.0/files/%2e%2e%2fready_account",
         "/QuorleApi2.0/files/..", "/QuorleApi2.0/resources/../../people.txt",

@@ -51,11 +51,11 @@ TEST_F(Floods, GarbageToTheChatServer) {
   };
   std::list<ChatConnection> connections;
   for (const std::string& bytes : garbage) connections.emplace_back(server).SendBytes(bytes);
-  EXPECT_FALSE(connections.front().IsOpen());
+  EXPECT_TRUE(connections.front().WaitForClose());
   // Pieces without end.
   ChatConnection endless(server);
   for (int i = 0; i < 200; ++i) endless.SendBytes(frame + std::string(8190, '\0'));
-  EXPECT_FALSE(endless.IsOpen());
+  EXPECT_TRUE(endless.WaitForClose());
   ExpectService();
 }
 
@@ -68,7 +68,7 @@ TEST_F(Floods, BodiesOfAnyDepthAreNotPassedOn) {
   for (int type = 0; type < 256; ++type) guests.Say(room, type, deep.substr(0, 3000));
   guests.Say(room, 1, deep);
   guests.Say(room, 12, "<like><emoji_id>3</emoji_id></like>");
-  const auto heard = owners.Hear(20'000);
+  const auto heard = owners.Hear();
   ASSERT_TRUE(heard);
   EXPECT_THAT(heard->type, testing::AnyOf(0, 12));
   ExpectService();

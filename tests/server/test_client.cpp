@@ -72,8 +72,7 @@ DocNode TestClient::Post(const std::string& name, const Fields& fields) const {
   for (const auto& [field, value] : fields) {
     body += (body.empty() ? "" : "&") + EncodeUrl(field) + "=" + EncodeUrl(value);
   }
-  httplib::Client client("127.0.0.1", server_.call_port());
-  client.set_read_timeout(60);
+  httplib::Client client = MakeHttpClient(server_);
   const auto result =
       client.Post("/QuorleApi2.0/api/" + name + ".do", body, "application/x-www-form-urlencoded");
   DocNode answer;
@@ -90,14 +89,21 @@ DocNode TestClient::SignIn(int type, const std::string& account, const std::stri
   return answer;
 }
 
-std::string Fetch(const ServerProcess& server, const std::string& address) {
+httplib::Client MakeHttpClient(const ServerProcess& server) {
   httplib::Client client("127.0.0.1", server.call_port());
+  client.set_read_timeout(60);
+  client.set_write_timeout(60);
+  return client;
+}
+
+std::string Fetch(const ServerProcess& server, const std::string& address) {
+  httplib::Client client = MakeHttpClient(server);
   const auto result = client.Get(address.substr(address.find('/', 8)));
   return result && result->status == 200 ? result->body : "";
 }
 
 std::string Press(const ServerProcess& server, const std::string& page, const std::string& button) {
-  httplib::Client browser("127.0.0.1", server.call_port());
+  httplib::Client browser = MakeHttpClient(server);
   const auto result =
       browser.Post(page.substr(page.find('/', 8)), button, "application/x-www-form-urlencoded");
   return result ? result->get_header_value("Location") + result->body : "";
@@ -141,7 +147,7 @@ ChatConnection::~ChatConnection() { close(socket_); }
 
 bool ChatConnection::LogIn(const TestClient& client) {
   SendFrame(std::string(1, '\0') + Number(199881) + client.uid + '\0' + client.token + '\0');
-  const std::optional<std::string> reply = TakeFrame(5000);
+  const std::optional<std::string> reply = TakeFrame();
   if (!reply || reply->size() != 5 || (*reply)[0] != 0) return false;
   std::string_view rest = std::string_view(*reply).substr(1);
   login_ = TakeNumber(&rest);
@@ -150,7 +156,7 @@ bool ChatConnection::LogIn(const TestClient& client) {
 
 bool ChatConnection::Join(const std::string& room) {
   SendFrame('\2' + Number(login_) + room + '\0');
-  const std::optional<std::string> reply = TakeFrame(5000);
+  const std::optional<std::string> reply = TakeFrame();
   return reply && reply->front() == 2 && reply->back() == 1;
 }
 
@@ -214,13 +220,13 @@ std::optional<std::string> ChatConnection::TakeFrame(int milliseconds) {
   }
 }
 
-bool ChatConnection::IsOpen() {
+bool ChatConnection::WaitForClose() {
   pollfd wait{socket_, POLLIN, 0};
   char buffer[4096];
-  while (poll(&wait, 1, 2000) > 0) {
-    if (recv(socket_, buffer, sizeof buffer, 0) <= 0) return false;
+  while (poll(&wait, 1, kPatience) > 0) {
+    if (recv(socket_, buffer, sizeof buffer, 0) <= 0) return true;
   }
-  return true;
+  return false;
 }
 
 }  // namespace quorli

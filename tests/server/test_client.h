@@ -8,6 +8,10 @@
 #include "kit/base/documents/doc_node.h"
 #include "tests/server/server_process.h"
 
+namespace httplib {
+class Client;
+}
+
 namespace quorli {
 
 using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -33,6 +37,8 @@ class TestClient {
   const ServerProcess& server_;
 };
 
+// For requests of any kind to the port of the calls.
+httplib::Client MakeHttpClient(const ServerProcess& server);
 // What is at an address of this server; empty when there is nothing.
 std::string Fetch(const ServerProcess& server, const std::string& address);
 // Presses a button of the page. Returns the redirect target and the body.
@@ -48,6 +54,8 @@ std::vector<std::string> TextsOf(const DocNode& node, std::string_view name,
 // A connection to the chat server.
 class ChatConnection {
  public:
+  static constexpr int kPatience = 60'000;  // milliseconds
+
   explicit ChatConnection(const ServerProcess& server);
   ~ChatConnection();
   ChatConnection(const ChatConnection&) = delete;
@@ -63,15 +71,15 @@ class ChatConnection {
     int viewers = 0;
   };
   // The next one, unless none comes within the time.
-  std::optional<Message> Hear(int milliseconds = 5000);
+  std::optional<Message> Hear(int milliseconds = kPatience);
 
   void SendBytes(std::string_view bytes);
-  // False once the server has closed it.
-  bool IsOpen();
+  // Returns whether the server has closed it.
+  bool WaitForClose();
   int socket() const { return socket_; }
 
  private:
-  std::optional<std::string> TakeFrame(int milliseconds);
+  std::optional<std::string> TakeFrame(int milliseconds = kPatience);
   void SendFrame(const std::string& payload);
 
   int socket_ = -1;

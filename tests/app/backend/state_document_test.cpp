@@ -122,10 +122,18 @@ TEST_F(StateDocumentTest, ADamagedFileIsKeptAside) {
 TEST_F(StateDocumentTest, SurvivesBeingKilledWhileItIsSaved) {
   SaveSomething();
   for (int i = 0; i < 10; ++i) {
+    int has_saved[2];
+    ASSERT_EQ(pipe(has_saved), 0);
     const pid_t child = fork();
     if (child == 0) {
+      store_->SaveState();
+      close(has_saved[1]);
       while (true) store_->SaveState();
     }
+    close(has_saved[1]);
+    char nothing;
+    EXPECT_EQ(read(has_saved[0], &nothing, 1), 0);
+    close(has_saved[0]);
     std::this_thread::sleep_for(std::chrono::microseconds(700 * i));
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);

@@ -9,8 +9,10 @@
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "tests/server/server_process.h"
@@ -50,6 +52,19 @@ class LifeCycleTest : public testing::Test {
     return status == 0;
   }
 
+  // Returns false when the program doesn't save its state so often.
+  bool WaitForSaves(int count) const {
+    const std::string file = home_ / ".local/state/quorle/gamecenter.xml";
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    for (auto seen = std::filesystem::last_write_time(file); count > 0;) {
+      if (std::chrono::steady_clock::now() > limit) return false;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      const auto saved = std::filesystem::last_write_time(file);
+      if (std::exchange(seen, saved) != saved) --count;
+    }
+    return true;
+  }
+
   Actions SignIn() const {
     return {"click=StartButton",  "see=MemberButton",
             "click=MemberButton", "see=LoginButton",
@@ -79,10 +94,10 @@ TEST_F(LifeCycleTest, LosesNothingWhenItIsKilled) {
   for (int i = 0; i < 1000; ++i) restless.insert(restless.end(), {"minimize", "restore"});
   for (int i = 1; i <= 4; ++i) {
     const pid_t process = Start(restless);
-    std::this_thread::sleep_for(std::chrono::milliseconds(700 * i));
+    EXPECT_TRUE(WaitForSaves(2 * i));
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
-    EXPECT_TRUE(Use({"see=TabButton0"})) << "killed after " << 700 * i << " ms";
+    EXPECT_TRUE(Use({"see=TabButton0"})) << "killed after " << 2 * i << " saves";
   }
 }
 

@@ -73,6 +73,11 @@ TEST_F(GetTextTest, TakesArgumentsOfAnyKind) {
   EXPECT_EQ(GetText(-1, 3), "");
 }
 
+TEST(RegionCodeTest, IsKeptInLowerCase) {
+  SetRegionCode("JP");
+  EXPECT_EQ(GetRegionCode(), "jp");
+}
+
 TEST(FormatByteSizeTest, PicksTheUnit) {
   const std::pair<int64_t, const char*> kSizes[] = {
       {0, "0 Bytes"},     {1023, "1023 Bytes"}, {1024, "1.0KB"},         {1536, "1.5KB"},

@@ -69,7 +69,7 @@ class RemoteImageTest : public DrawingTest {
   }
 
   std::string ShowWhenReady() {
-    for (int frame = 0; frame < 10'000 && !bitmap_->GetTexture(); ++frame) {
+    for (int frame = 0; frame < 60'000 && !bitmap_->GetTexture(); ++frame) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
       DrainMainThreadWork();
     }

@@ -21,9 +21,11 @@ class AnimalPreset : public BasePreset {
     row.Field("Legs", legs);
   }
   std::string_view Key() const override { return name; }
+  void Refresh() override { ++refreshes; }
 
   std::string name;
   int32_t legs = 4;
+  int refreshes = 0;
 };
 
 using AnimalTable = PresetDB<AnimalPreset>;
@@ -97,6 +99,16 @@ TEST(PresetDBTest, ReadsAgainOnlyWhenAsked) {
   EXPECT_THAT(Rows(table), ElementsAre("1 dog 4", "2 hen 4"));
   EXPECT_EQ(table.FindByKey("cat"), nullptr);
   EXPECT_EQ(table.FindByKey("dog"), table.Find(1));
+}
+
+TEST(PresetDBTest, RefreshesEachPresetOfATableOnce) {
+  AnimalTable table;
+  const auto cat = MakeAnimal(1, "cat"), hen = MakeAnimal(2, "hen"), stray = MakeAnimal(3, "dog");
+  table.Add(cat);
+  table.Add(hen);
+  RefreshAllPresets();
+  EXPECT_THAT((std::vector{cat->refreshes, hen->refreshes, stray->refreshes}),
+              ElementsAre(1, 1, 0));
 }
 
 TEST(PresetDBTest, SavesWhatItCanReadBack) {

@@ -47,11 +47,17 @@ TEST(AsyncTaskTest, RunsInTheOrderInWhichTasksBecomeDue) {
     scheduler.Submit(
         MakeRef<TestTask>([&order, number] { return order.push_back(number), false; }, delay));
   };
-  submit(3, 0.2f);
-  submit(4, 0.2f);
-  submit(1, 0);
-  submit(2, 0.0005f);
-  Drain(scheduler, 0.21f);
+  // A round counts only if all were submitted before the first of them was due.
+  for (bool was_held_up = true; was_held_up;) {
+    order.clear();
+    const auto began = steady_clock::now();
+    submit(3, 0.2f);
+    submit(4, 0.2f);
+    submit(1, 0);
+    submit(2, 0.0005f);
+    was_held_up = steady_clock::now() - began > milliseconds(190);
+    Drain(scheduler, 0.21f);
+  }
   EXPECT_THAT(order, ElementsAre(1, 2, 3, 4));
 }
 
@@ -86,21 +92,28 @@ TEST(AsyncTaskTest, MeasuresTheDelayFromThePreviousStart) {
   TaskScheduler scheduler;
   scheduler.Start(1);
   std::vector<steady_clock::time_point> starts;
-  const auto task = MakeRef<TestTask>(
+  std::latch has_run(3);
+  AsyncTask::State between_runs{};
+  RefPtr<TestTask> task;
+  task = MakeRef<TestTask>(
       [&] {
         starts.push_back(steady_clock::now());
-        std::this_thread::sleep_for(milliseconds(400));
-        return true;
+        if (starts.size() == 1) {
+          scheduler.Submit(MakeRef<TestTask>([&] { return between_runs = task->state(), false; }));
+          std::this_thread::sleep_for(milliseconds(250));
+        }
+        return has_run.count_down(), true;
       },
-      0.5f);
-  task->set_repeat_count(2);
+      0.2f);
+  task->set_repeat_count(3);
   const auto submitted = steady_clock::now();
   task->Schedule(scheduler);
-  Drain(scheduler, 1.1f);
-  ASSERT_EQ(starts.size(), 2u);
-  EXPECT_GE(starts[0] - submitted, milliseconds(500));
-  EXPECT_GE(starts[1] - submitted, milliseconds(1000));
-  EXPECT_LT(starts[1] - starts[0], milliseconds(400 + 500));
+  has_run.wait();
+  Drain(scheduler);
+  ASSERT_EQ(starts.size(), 3u);
+  EXPECT_GE(starts[0] - submitted, milliseconds(200));
+  EXPECT_EQ(between_runs, AsyncTask::State::kPending) << "the first run has used up the delay";
+  EXPECT_GE(starts[2] - submitted, milliseconds(200 + 250 + 200));
 }
 
 TEST(AsyncTaskTest, CancelWaitsForARunningTask) {

@@ -1,11 +1,15 @@
 #include "kit/graphics/text/shape_font.h"
 
+#include <fontconfig/fontconfig.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <numeric>
 #include <string>
 #include <vector>
+
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -14,6 +18,18 @@ constexpr PackedColor kRed = 0xFF0000FF;
 constexpr PackedColor kBlue = 0xFFFF0000;
 
 const std::string kMixedText = "今天 3:30 PM 開會 👩‍💻👍🏽 OK嗎？";
+
+std::string FindFontFile(const char* family) {
+  FcPattern* const wanted = FcNameParse(reinterpret_cast<const FcChar8*>(family));
+  FcResult result;
+  FcPattern* const match = FcFontMatch(nullptr, wanted, &result);
+  FcChar8* path = nullptr;
+  FcPatternGetString(match, FC_FILE, 0, &path);
+  const std::string file = path ? reinterpret_cast<const char*>(path) : "";
+  FcPatternDestroy(match);
+  FcPatternDestroy(wanted);
+  return file;
+}
 
 class ShapeFontTest : public testing::Test {
  protected:
@@ -156,6 +172,18 @@ TEST_F(ShapeFontTest, ShadowLiesRightAndAbove) {
 TEST_F(ShapeFontTest, BorrowsCharactersFromOtherFonts) {
   // Two characters that the program's own font lacks; without another font both are the same box.
   EXPECT_NE(Paint("א").bytes, Paint("ב").bytes);
+}
+
+TEST_F(ShapeFontTest, AFontInTheWorkingFolderComesFirst) {
+  // The emoji font has wide digits of its own, and no Chinese.
+  const TemporaryFolder folder;
+  std::filesystem::create_symlink(FindFontFile("Noto Color Emoji"), folder / "bsf.dat");
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path());
+  const std::unique_ptr<ShapeFont> font = CreateShapeFont();
+  EXPECT_GT(font->TextExtent("123", {.size = 12}).width, Width("123"));
+  EXPECT_EQ(font->Render("今天", {.size = 12, .color = kRed})->bytes, Paint("今天").bytes);
+  std::filesystem::current_path(before);
 }
 
 TEST_F(ShapeFontTest, TextWithoutVisibleGlyphsIsNotPainted) {

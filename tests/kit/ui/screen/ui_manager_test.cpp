@@ -297,6 +297,14 @@ TEST_F(UIManagerTest, GroupsShowAndHideTheirMembers) {
   EXPECT_THAT(shown(), ElementsAre(true, true));
   a.SetVisible(false);
   EXPECT_THAT(shown(), ElementsAre(false, false));
+  together.SetBehavior(UIGroup::kHideTogether, false);
+  a.SetVisible(true);
+  a.SetVisible(false);
+  EXPECT_THAT(shown(), ElementsAre(false, true));
+  together.SetBehavior(UIGroup::kHideTogether, true);
+  a.SetVisible(true);
+  b.SetVisible(false);
+  EXPECT_THAT(shown(), ElementsAre(false, false));
   EXPECT_EQ(manager_.FindGroup("pair"), &together);
   EXPECT_NE(manager_.RemoveGroup(together), nullptr);
 

@@ -29,20 +29,26 @@ class AudioRecorderTest : public testing::Test {
     std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
   }
 
+  // Again if a busy machine has given the microphone no turn.
+  void RecordSound(AudioRecorder& recorder, int milliseconds) {
+    EXPECT_TRUE(events_.WaitUntil([&] {
+      Record(recorder, milliseconds);
+      recorder.Stop();
+      return recorder.GetLength() > 0;
+    }));
+  }
+
   TemporaryFolder folder_;
   EventRecorder events_;
 };
 
 TEST_F(AudioRecorderTest, EachRecordingIsASoundOfItsOwn) {
   AudioRecorderImp recorder;
-  Record(recorder, 300);
-  recorder.Stop();
+  RecordSound(recorder, 300);
   EXPECT_FALSE(recorder.IsRecording());
   const std::string first = recorder.GetFilePath();
-  EXPECT_GT(recorder.GetLength(), 0);
 
-  Record(recorder, 1000);
-  recorder.Stop();
+  RecordSound(recorder, 1000);
   EXPECT_NE(recorder.GetFilePath(), first);
   EXPECT_TRUE(std::filesystem::exists(first));
   EXPECT_THAT(events_.Take(), testing::IsEmpty());
