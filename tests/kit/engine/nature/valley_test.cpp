@@ -107,32 +107,33 @@ TEST(ValleyTest, ReflectsCastsAShadowAndSurvivesALostContext) {
 // Sanitized builds also see the memory that is lost.
 TEST(ValleyTest, LeavesNoGlObjectBehind) {
   OffscreenWindow window(40, 30);
-  const auto draw_and_pause = [&](Valley& valley) {
-    for (const bool pause : {true, false}) {
-      window.device().Begin2D();
-      valley.Draw({0, 0, 40, 30});
-      window.device().End2D();
-      if (!pause) break;
-      InvalidateDeviceObjects();
-      RestoreDeviceObjects();
-    }
+  const auto draw = [&](Valley& valley) {
+    valley.LookFrom("pond");
+    window.device().Begin2D();
+    valley.Draw({0, 0, 40, 30});
+    window.device().End2D();
+    return CountGlObjects();
+  };
+  const auto pause = [] {
+    InvalidateDeviceObjects();
+    RestoreDeviceObjects();
   };
   const auto visit = [&](int reloads) {
     Valley valley;
     const std::string folder = SplitPath(valley.area().nav_mesh()->path()).directory;
-    valley.LookFrom("pond");
-    draw_and_pause(valley);
-    int after_first = 0;
+    draw(valley);
+    pause();
+    const int in_use = draw(valley);
     for (int i = 0; i < reloads; ++i) {
       ASSERT_TRUE(valley.area().LoadFromText(folder + "/valley.xml"));
       ASSERT_TRUE(valley.area().terrain());
       ASSERT_TRUE(valley.hut().LoadFromText(folder + "/hut.xml"));
       valley.area().AddChild(RefPtr(&valley.hut()));
       valley.area().main_camera()->SetTarget(nullptr);
-      valley.LookFrom("pond");
-      draw_and_pause(valley);
-      if (i == 0) after_first = CountGlObjects();
-      ASSERT_EQ(CountGlObjects(), after_first) << "reload " << i;
+      // A pause would take the objects of a lost scene away too.
+      ASSERT_EQ(draw(valley), in_use) << "reload " << i;
+      pause();
+      ASSERT_EQ(draw(valley), in_use) << "pause " << i;
     }
   };
   visit(0);
