@@ -34,5 +34,8 @@ for folder in build/*/; do
     rm -rf "$folder"
   fi
 done
+# The compiler refuses a precompiled header whose system headers have been upgraded. Those keep the
+# dates of their packages, so the build doesn't notice by itself.
+[ ! -d build ] || find build -name '*.pch' ! -newer /var/lib/dpkg/status -delete
 cmake --preset release --log-level=WARNING >/dev/null
 cmake --build --preset release --target "${targets[@]}"
