@@ -24,8 +24,10 @@ void RebuildAndDrawStroke(benchmark::State& state) {
     window.device().Begin2D();
     stroke.BuildMesh();
     stroke.Draw();
+    state.PauseTiming();
+    window.device().End2D();
+    state.ResumeTiming();
   }
-  window.device().End2D();
 }
 BENCHMARK(RebuildAndDrawStroke)->Arg(2000)->Unit(benchmark::kMillisecond);
 
