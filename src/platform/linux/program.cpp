@@ -75,7 +75,6 @@ void StartAgain(const std::string& program) {
 
 int RunProgram(WindowClient& client) {
   MarkMainThread();
-  ReturnLargeBlocks();
   // An update may put another file in its place meanwhile.
   const std::string program = ProgramFile();
   bool restart = false;
@@ -87,6 +86,7 @@ int RunProgram(WindowClient& client) {
     }
     GameForm form(client);
     if (!form.Create(kTitle)) return 1;
+    ReturnLargeBlocks();  // not before: it slows the making of GL contexts
     PlatformInit(form, client);
     RunMainLoop(form, client, instance);
     PlatformShutdown(client);
