@@ -56,6 +56,7 @@ void OpenLockedChat(UIManager& manager) {
   sample.channel->price = 99;
   sample.Add("2", "許庭瑜", "這週的重點都在圖裡");
   sample.AddPicture("2", "wallpaper_city", "");
+  sample.Add("2", "許庭瑜", "").type = ContentType::kPicture;  // the server withholds it
   Show(manager, sample);
 }
 

@@ -32,11 +32,6 @@ void SetUpMemberPasswordField(KW_Edit& field) {
   ShowPassword(field, false);
 }
 
-void SetUpNumberField(KW_Edit& field) {
-  field.accepts_character = [](std::string_view c) { return c[0] >= '0' && c[0] <= '9'; };
-  field.on_character_refused = [] { PostNotice(Text::DigitsOnly); };
-}
-
 void ShowPassword(KW_Edit& field, bool show) { field.SetPasswordChar(show ? "" : "*"); }
 
 }  // namespace quorli

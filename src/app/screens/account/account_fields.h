@@ -10,7 +10,6 @@ void SetUpMailField(KW_Edit& field);
 void SetUpPasswordField(KW_Edit& field);
 // For the password of an account that was made elsewhere, which may have spaces and symbols.
 void SetUpMemberPasswordField(KW_Edit& field);
-void SetUpNumberField(KW_Edit& field);
 void ShowPassword(KW_Edit& field, bool show);
 
 }  // namespace quorli

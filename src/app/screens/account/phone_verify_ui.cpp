@@ -1,7 +1,7 @@
 #include "app/screens/account/phone_verify_ui.h"
 
 #include "app/backend/game_center.h"
-#include "app/screens/account/account_fields.h"
+#include "app/core/input/digit_field.h"
 #include "kit/base/clock.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"

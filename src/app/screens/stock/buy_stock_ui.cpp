@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "app/backend/game_center.h"
-#include "app/screens/account/account_fields.h"
+#include "app/core/input/digit_field.h"
 #include "app/screens/chat/messages/markup_links.h"
 #include "app/stock/chart/number_formats.h"
 #include "app/stock/figures.h"

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "app/backend/game_center.h"
+#include "app/core/input/digit_field.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/form_sections.h"
 #include "app/screens/channels/joining/join_serial_ui.h"
@@ -57,7 +58,7 @@ void ChannelForm::BindFields() {
   name_ = screen_.Require<KW_Edit>("Edit0");
   price_ = screen_.Require<KW_Edit>("Edit1");
   password_ = screen_.Require<KW_Edit>("Edit2");
-  price_->accepts_character = [](std::string_view c) { return c[0] >= '0' && c[0] <= '9'; };
+  SetUpNumberField(*price_);
   price_->on_character_refused = [this] { screen_.ShowNotice(Text::PriceHasOnlyDigits); };
   for (int i = 0; i < kLongFieldCount; ++i) {
     auto* const field = screen_.Require<KW_RichEdit>("RichEdit" + std::to_string(i));

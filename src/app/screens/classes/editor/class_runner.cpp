@@ -101,16 +101,7 @@ void ClassRunner::Enter() {
       WhenConnected([this] { EnterAudioRoom(); });
     } else if (!OpenScheduleChat()) {
       if (!reply.answered()) return screen_.ShowNotice(Text::Offline);
-      if (GetGameCenter()->channels.FindById(channel_->id)) {
-        return screen_.ShowNotice(Text::ClassRoomIsClosed);
-      }
-      // A class's chat is for the channel's members; its film is for all who have a ticket.
-      const std::string film = schedule_->GetPlaybackUrl();
-      if (!IsWebAddress(film)) {
-        return screen_.Tell(GetText(Text::JoinForFreeTicket, channel_->name));
-      }
-      using enum VideoPlayDialog::Kind;
-      VideoPlayDialog::GetInstance().Play(film, schedule_->IsLive() ? kLive : kRecorded);
+      if (!AttendWithoutRoom()) return;
     }
     GameCenter& store = *GetGameCenter();
     if (const auto ticket = store.FindScheduleTicket(schedule_.get())) {
@@ -127,6 +118,23 @@ bool ClassRunner::OpenScheduleChat() {
   chat.SetChannel(channel_);
   chat.SetChatSession(room);
   screen_.SlideOutTo(chat);
+  return true;
+}
+
+// A class's chat is for the channel's members; its film is for all who have a ticket. Returns
+// whether the film plays, and otherwise tells the user why they can't attend.
+bool ClassRunner::AttendWithoutRoom() {
+  if (GetGameCenter()->channels.FindById(channel_->id)) {
+    screen_.ShowNotice(Text::ClassRoomIsClosed);
+    return false;
+  }
+  const std::string film = schedule_->GetPlaybackUrl();
+  if (!IsWebAddress(film)) {
+    screen_.Tell(GetText(Text::JoinForFreeTicket, channel_->name));
+    return false;
+  }
+  using enum VideoPlayDialog::Kind;
+  VideoPlayDialog::GetInstance().Play(film, schedule_->IsLive() ? kLive : kRecorded);
   return true;
 }
 

@@ -33,6 +33,7 @@ class ClassRunner {
   void SetUp(LiveType type, ScheduleStatus status);
   void SetStatus(ScheduleStatus status);
   bool OpenScheduleChat();
+  bool AttendWithoutRoom();
 
   void WhenConnected(std::function<void()> action);
   void CreateAudioRoom(std::function<void()> then);

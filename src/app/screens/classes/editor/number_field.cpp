@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "app/screens/account/account_fields.h"
+#include "app/core/input/digit_field.h"
 #include "kit/ui/controls/edit.h"
 
 namespace quorli {
