@@ -236,7 +236,7 @@ void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) con
   const bool has_lock =
       item.is_locked && !item.IsSticker() && item.record->type != ContentType::kAnimation;
   if (!picture) {
-    FillShape(place, look::kRowLine, kCardCorner);
+    FillShape(place, has_lock ? look::kDim : look::kRowLine, kCardCorner);
     if (!has_lock) DrawCentered(item.is_picture_broken ? *missing_picture_ : *spinner_, place);
     if (!item.is_picture_broken) AppRequestRedraw();
   } else if (item.IsSticker()) {
