@@ -34,9 +34,10 @@ function(quorli_library name)
 endfunction()
 
 # quorli_test(kit_base LINKS ...): the test program kit_base_test, from SOURCES or else from all
-# sources of the current folder. It links the library of its name, if there is one.
+# sources of the current folder. It links the library of its name, if there is one. Drawing takes most
+# of a screen's time: with BLIND, only the tests that have "Look" in their names draw.
 function(quorli_test name)
-  cmake_parse_arguments(ARG "FLAT" "" "LINKS;NEEDS;SOURCES" ${ARGN})
+  cmake_parse_arguments(ARG "BLIND;FLAT" "" "LINKS;NEEDS;SOURCES" ${ARGN})
   if(NOT ARG_SOURCES)
     quorli_find_sources(ARG_SOURCES ${ARG_FLAT})
   endif()
@@ -49,8 +50,14 @@ function(quorli_test name)
   if(ARG_NEEDS)
     add_dependencies(${name}_test ${ARG_NEEDS})
   endif()
-  gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
-    PROPERTIES TIMEOUT 600)
+  set(discovery DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120)
+  # The sanitizers watch the drawing, too.
+  if(ARG_BLIND AND NOT QUORLI_SANITIZE)
+    gtest_discover_tests(${name}_test ${discovery} TEST_FILTER -*Look* TEST_LIST ${name}_blind_tests
+      PROPERTIES TIMEOUT 600 ENVIRONMENT GALLIUM_NOOP=1)
+    list(APPEND discovery TEST_FILTER *Look*)
+  endif()
+  gtest_discover_tests(${name}_test ${discovery} PROPERTIES TIMEOUT 600)
 endfunction()
 
 function(quorli_find_sources result flat)

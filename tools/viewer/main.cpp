@@ -17,6 +17,7 @@
 //   viewer template=fx_hook picture.png     one template of the fishing game or the effects
 //   viewer valley picture.png camera=pond   the 3D engine; also path, river, hut, walker, above
 //   viewer drawing picture.png              everything that the 2D device can draw
+//   viewer samples                          lists all samples
 
 #include <cstdio>
 #include <filesystem>
@@ -83,6 +84,10 @@ int ViewDrawing(const char* picture) {
 }  // namespace quorli
 
 int main(int argc, char** argv) {
+  if (argc == 2 && std::string_view(argv[1]) == "samples") {
+    for (const auto& [name, open] : quorli::GetSamples()) std::puts(name.c_str());
+    return 0;
+  }
   if (argc == 3 && std::string_view(argv[1]) == "drawing") return quorli::ViewDrawing(argv[2]);
   if (argc >= 3) return quorli::View(argv[1], argv[2], argv + 3);
   std::fprintf(stderr, "usage: %s LAYOUT PICTURE.png [WIDTHxHEIGHT] [action...]\n", argv[0]);

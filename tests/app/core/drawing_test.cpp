@@ -14,7 +14,7 @@ TEST(DrawingTest, APictureIsCutAboutItsMiddle) {
 }
 
 // Whether there is something at each corner of a shape of 60 x 60, from the upper left clockwise.
-TEST(DrawingTest, ABubbleHasOneSquareCorner) {
+TEST(DrawingLookTest, ABubbleHasOneSquareCorner) {
   const OffscreenWindow window(100, 100);
   window.device().SetTextScale(1);
   const Point corners[] = {{21, 21}, {78, 21}, {78, 78}, {21, 78}};

@@ -29,7 +29,9 @@ void DrawBar() {
   device.End2D();
 }
 
-TEST_F(StageFixture, ASnapshotShowsItsPartOfTheWindow) {
+using SnapshotLookTest = StageFixture;
+
+TEST_F(SnapshotLookTest, ASnapshotShowsItsPartOfTheWindow) {
   auto& page = Open<SnapshotPage>();
   AppRequestSnapshot(Rect::At(0, 0, 10, 10));
   AppRequestSnapshot(Rect::At(630, 930, 100, 100));

@@ -16,7 +16,7 @@ enum class ItemButton { kNone, kWorks, kDisabled };
 // What most rows show, each in the control of that name. What is empty is left out.
 class ItemInfo : public ListItem {
  public:
-  std::string text;                       // ItemHTML, in markup: EscapeXml what people have typed
+  std::string text;                       // ItemHTML, in markup: EscapeHtml what people have typed
   std::string left_text;                  // LeftLabel
   std::string right_text;                 // RightLabel
   ItemButton button = ItemButton::kNone;  // RightButton

@@ -2,9 +2,9 @@
 
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
+#include "app/core/markup_links.h"
 #include "app/screens/account/account_fields.h"
 #include "app/screens/account/kept_login.h"
-#include "kit/base/documents/doc_node.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/html/html_viewer.h"
@@ -35,7 +35,7 @@ void NimbraBindingUI::BindControls(ContextObjects& context) {
 
   SetUpMemberPasswordField(*field_);
   auto* const description = Require<KW_HTMLViewer>("DescHTML");
-  description->SetText(EscapeXml(mail_) + description->text());
+  description->SetText(EscapeHtml(mail_) + description->text());
   OnClick("ResetPwdButton", [this] {
     Offer(GetText(Text::OfferNewPassword, mail_),
           [this] { GetGameCenter()->resetNimbraPassword(mail_); });

@@ -2,7 +2,7 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/look.h"

@@ -1,7 +1,7 @@
 #include "app/screens/fishing/fishing_result_ui.h"
 
 #include "app/core/drawing.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/ui/html/html_viewer.h"
 #include "kit/ui/look.h"
 #include "texts/fishing.h"

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
-#include "kit/base/documents/doc_node.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
@@ -59,8 +59,8 @@ void DeliveryFormUI::SetItem(RefPtr<Item> item, RefPtr<ItemDelivery> delivery) {
 void DeliveryFormUI::ShowRedeemCode() {
   auto& viewer = *Require<KW_HTMLViewer>("DescHTML");
   const std::string& words = item_->redeem_desc;
-  viewer.SetText(GetText(Text::RedeemCodeOfItem, EscapeXml(item_->redeem_code)) + "<center>" +
-                 (words.empty() ? GetText(Text::HowToRedeem) : EscapeXml(words)) + "</center>");
+  viewer.SetText(GetText(Text::RedeemCodeOfItem, EscapeHtml(item_->redeem_code)) + "<center>" +
+                 (words.empty() ? GetText(Text::HowToRedeem) : EscapeHtml(words)) + "</center>");
   GrowPanel(viewer, viewer.content_height() - viewer.height(), 0);
 }
 

@@ -4,17 +4,17 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/core/markup_links.h"
 #include "app/screens/items/delivery_form_ui.h"
 #include "kit/base/date_time.h"
-#include "kit/base/documents/doc_node.h"
 #include "texts/items.h"
 
 namespace quorli {
 
 GoodsItem::GoodsItem(RefPtr<Item> owned) : item(std::move(owned)) {
   record = item;
-  text = "<b>" + EscapeXml(item->name) + "</b><br>" + std::to_string(item->quantity) + " " +
-         EscapeXml(item->unit);
+  text = "<b>" + EscapeHtml(item->name) + "</b><br>" + std::to_string(item->quantity) + " " +
+         EscapeHtml(item->unit);
   const RefPtr<ItemDelivery> delivery = GetGameCenter()->item_deliveries.FindById(item->id);
   if (delivery) {
     // The texts of the statuses follow each other.
@@ -29,7 +29,7 @@ GoodsItem::GoodsItem(RefPtr<Item> owned) : item(std::move(owned)) {
 
 GoodsItem::GoodsItem(const RefPtr<PoolPrize>& prize) {
   record = prize;
-  text = "<b>" + EscapeXml(prize->name) + "</b>";
+  text = "<b>" + EscapeHtml(prize->name) + "</b>";
   left_text = GetText(Text::PrizeValue, prize->value);
 }
 

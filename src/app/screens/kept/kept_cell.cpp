@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "app/core/markup_links.h"
 #include "app/screens/chat/messages/line_limit.h"
-#include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/chat/messages/message_painter.h"
 #include "kit/base/printf.h"
 #include "kit/base/text_table.h"

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <unordered_set>
 
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "app/screens/chat/messages/message_item.h"
 #include "kit/base/text_table.h"
 #include "texts/kept.h"

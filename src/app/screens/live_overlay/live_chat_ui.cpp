@@ -4,7 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "app/screens/live_overlay/live_likes.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/html/html_viewer.h"

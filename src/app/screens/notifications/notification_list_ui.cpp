@@ -4,6 +4,7 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/core/markup_links.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/date_time.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -21,7 +22,7 @@ constexpr int kMostLines = 3;
 NotificationRow::NotificationRow(RefPtr<Notification> notification)
     : notification(std::move(notification)) {
   record = this->notification;
-  text = EscapeXml(this->notification->text);
+  text = EscapeHtml(this->notification->text);
   left_text = this->notification->name;
   right_text = FormatDateText(this->notification->create_time, kWithWeekday);
 }

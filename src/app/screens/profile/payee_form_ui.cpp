@@ -5,10 +5,10 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/eula_ui.h"
 #include "kit/base/date_time.h"
-#include "kit/base/documents/doc_node.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
 #include "texts/profile.h"
@@ -200,9 +200,9 @@ void PayeeFormUI::ShowContract(const Payee& payee, const UserData& profile) {
   contract_->SetTitle(GetText(Text::PayeeContract));
   contract_->LoadDocument(
       "contract.html",
-      GetText(Text::ContractParty, EscapeXml(payee.contact),
-              EscapeXml(profile.city + profile.district + profile.address), EscapeXml(payee.tax_id),
-              today.tm_year + 1900, today.tm_mon + 1, today.tm_mday));
+      GetText(Text::ContractParty, EscapeHtml(payee.contact),
+              EscapeHtml(profile.city + profile.district + profile.address),
+              EscapeHtml(payee.tax_id), today.tm_year + 1900, today.tm_mon + 1, today.tm_mday));
   ShowDialog(*contract_, [this] {
     has_agreed_ = true;
     Save();

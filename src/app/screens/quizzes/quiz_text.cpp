@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/records/quiz.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "texts/quizzes.h"

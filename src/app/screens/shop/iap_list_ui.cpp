@@ -2,15 +2,15 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/iap_manager.h"
-#include "kit/base/documents/doc_node.h"
+#include "app/core/markup_links.h"
 #include "texts/home.h"
 #include "texts/shop.h"
 
 namespace quorli {
 
 ProductItem::ProductItem(const IAP_Product& product) : id(product.id) {
-  text = EscapeXml(product.name) + "<br><font size=17 color=#5f6676>" +
-         EscapeXml(product.description) + "</font>";
+  text = EscapeHtml(product.name) + "<br><font size=17 color=#5f6676>" +
+         EscapeHtml(product.description) + "</font>";
   right_text = product.price_text;
   button = ItemButton::kWorks;
 }

@@ -2,9 +2,9 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/markup_links.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/snapshot.h"
-#include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "app/screens/stock/analyse_calendar_ui.h"
 #include "app/screens/stock/candle_chart_ui.h"

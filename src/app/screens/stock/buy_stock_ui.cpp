@@ -5,7 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/input/digit_field.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "app/stock/chart/number_formats.h"
 #include "app/stock/figures.h"
 #include "app/stock/stock_center.h"

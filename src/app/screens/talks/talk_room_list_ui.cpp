@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "app/core/markup_links.h"
 #include "app/screens/talks/audio_rooms.h"
-#include "kit/base/documents/doc_node.h"
 #include "texts/talks.h"
 
 namespace quorli {
@@ -17,7 +17,7 @@ std::string NameOf(const JanusRTC::UserLite& person) {
 
 TalkRoomCard::TalkRoomCard(RefPtr<JanusRTC::AudioRoom> shown)
     : room(std::move(shown)), host(MakeFace(room->host)), guest(MakeFace(room->guest)) {
-  text = EscapeXml(room->name);
+  text = EscapeHtml(room->name);
 }
 
 void TalkRoomListUI::BindControls(ContextObjects& context) {

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/markup_links.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/kept/keep_list_ui.h"
-#include "kit/base/documents/doc_node.h"
 #include "kit/ui/html/html_viewer.h"
 #include "platform/web_view_dialog.h"
 #include "texts/classes.h"
@@ -82,7 +82,7 @@ void TalkRoomUI::FitAboveControls() {
 // --- The grid ---
 
 void TalkRoomUI::FillItems() {
-  AddItem().text = EscapeXml(room_->name);
+  AddItem().text = EscapeHtml(room_->name);
   if (seats_.empty()) return;
   for (SeatLine& line : ArrangeSeats(seats_)) AddItem(std::move(line));
 }

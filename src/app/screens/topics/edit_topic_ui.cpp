@@ -5,7 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"

@@ -6,7 +6,7 @@
 #include "app/core/copy_text.h"
 #include "app/core/drawing.h"
 #include "app/core/links.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "app/screens/topics/edit_topic_ui.h"
 #include "app/screens/topics/topic_calls.h"
 #include "kit/graphics/bitmap.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/base/date_time.h"
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/text_table.h"
@@ -30,7 +30,7 @@ std::string BuildTitle(const VoteEvent& vote) {
 std::string BuildOptionText(const VoteEvent& vote, size_t index, bool has_links) {
   const std::string& text = vote.options.At(index)->text;
   return GetText(Text::VoteOption, static_cast<int>(index + 1),
-                 has_links ? MarkupLinks(text) : EscapeXml(text));
+                 has_links ? MarkupLinks(text) : EscapeHtml(text));
 }
 
 }  // namespace
@@ -63,7 +63,7 @@ std::string BuildVoteMessage(const VoteEvent& vote) {
   std::string markup = BuildTitle(vote);
   for (size_t i = 0; i < vote.options.size(); ++i)
     markup += BuildOptionText(vote, i, /*has_links=*/true);
-  return markup + GetText(Text::VoteLink, EscapeXml(vote.id), "vote_white.png");
+  return markup + GetText(Text::VoteLink, EscapeHtml(vote.id), "vote_white.png");
 }
 
 std::string_view FindVoteId(std::string_view markup) {
@@ -82,7 +82,7 @@ std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own) {
   // The link stays after the user has voted: it leads to the details.
   const char* const icon = is_own ? "vote_white.png" : "vote_blue.png";
   return markup +
-         GetText(MayVote(vote) ? Text::VoteLink : Text::VoteResultLink, EscapeXml(vote.id), icon);
+         GetText(MayVote(vote) ? Text::VoteLink : Text::VoteResultLink, EscapeHtml(vote.id), icon);
 }
 
 }  // namespace quorli

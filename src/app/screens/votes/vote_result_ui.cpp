@@ -6,10 +6,10 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
+#include "app/core/markup_links.h"
 #include "app/screens/votes/vote_edit_ui.h"
 #include "app/screens/votes/vote_markup.h"
 #include "kit/base/date_time.h"
-#include "kit/base/documents/doc_node.h"
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -79,7 +79,7 @@ void VoteResultUI::Refresh() {
 }
 
 void VoteResultUI::Rebuild() {
-  SetMarkup("DescHTML", EscapeXml(vote_->name));
+  SetMarkup("DescHTML", EscapeHtml(vote_->name));
   Require<KW_Label>("OptionLabel")
       ->SetCaption(GetText(vote_->multi_vote ? Text::MultipleChoice : Text::SingleChoice));
   LayOutOptions();

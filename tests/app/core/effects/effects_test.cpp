@@ -22,13 +22,13 @@ constexpr char kTemplates[] = R"(
     <Sprite><Name>card</Name><Texture>red.png</Texture><BlendFunction>1</BlendFunction>
       <Position>-3 48 0</Position><Size>20</Size></Sprite>)";
 
-class EffectsTest : public SceneFixture {
+class EffectsLookTest : public SceneFixture {
  protected:
-  EffectsTest() {
+  EffectsLookTest() {
     WriteTemplates("fx/fx.xml", kTemplates);
     effects_ = MakeRef<EventDispatcher>(recorder_.manager());
   }
-  ~EffectsTest() override {
+  ~EffectsLookTest() override {
     effects_.Release();
     ShutdownEffects();
   }
@@ -50,7 +50,7 @@ class EffectsTest : public SceneFixture {
   bool is_frame_sent_ = false;
 };
 
-TEST_F(EffectsTest, ACatchIsReportedOnceAndItsSplashRemovesItself) {
+TEST_F(EffectsLookTest, ACatchIsReportedOnceAndItsSplashRemovesItself) {
   const auto attractor = Make<PxSpiritAttractor>(
       "<Position>20 0 0</Position><InnerRadius>5</InnerRadius><Force>20</Force>");
   attractor->event_name = "hook_hit";
@@ -71,7 +71,7 @@ TEST_F(EffectsTest, ACatchIsReportedOnceAndItsSplashRemovesItself) {
   EXPECT_THAT(recorder_.TakeIds(), testing::ElementsAre(UIEventId::kHookHit));
 }
 
-TEST_F(EffectsTest, AnEffectSurvivesALostContextAndTheWindowIdlesAfterIt) {
+TEST_F(EffectsLookTest, AnEffectSurvivesALostContextAndTheWindowIdlesAfterIt) {
   PixelBuffer red(2, 2, 4);
   for (int y = 0; y < 2; ++y) std::memcpy(red.Row(y), "\xFF\0\0\xFF\xFF\0\0\xFF", 8);
   ASSERT_TRUE(SaveImageFile(folder_ / "fx/red.png", red));

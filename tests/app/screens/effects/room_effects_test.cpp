@@ -4,7 +4,7 @@
 namespace quorli {
 namespace {
 
-class RoomEffectsTest : public ChatTest {
+class RoomEffectsLookTest : public ChatTest {
  protected:
   void Play(const RefPtr<ChatSession>& room, const char* tint) {
     const auto effect = MakeRef<ChatFxEvent>();
@@ -21,7 +21,7 @@ class RoomEffectsTest : public ChatTest {
   }
 };
 
-TEST_F(RoomEffectsTest, OnlyTheFirstEffectOfThisRoomPlaysAndThenEnds) {
+TEST_F(RoomEffectsLookTest, OnlyTheFirstEffectOfThisRoomPlaysAndThenEnds) {
   AddChats(1, 2);
   auto& screen = Open<ChatSessionUI>(SessionType::kChannelRoom);
   screen.SetChannel(channel_);

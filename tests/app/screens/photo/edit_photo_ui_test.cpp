@@ -93,7 +93,9 @@ class EditPhotoTest : public ScreenTest {
   std::optional<DialogResult> result_;
 };
 
-TEST_F(EditPhotoTest, TheCropIsWhatTheFrameShowed) {
+using EditPhotoLookTest = EditPhotoTest;
+
+TEST_F(EditPhotoLookTest, TheCropIsWhatTheFrameShowed) {
   std::string last_file;
   for (const Size window : {Size{640, 960}, Size{560, 800}}) {
     Resize(window);
@@ -125,7 +127,7 @@ TEST_F(EditPhotoTest, CropsGivenRowsAndLimitsTheSize) {
   EXPECT_NEAR(ColorAt(saved, {0, saved.height - 1})[1], 640 / kStep, 1);
 }
 
-TEST_F(EditPhotoTest, SavesTheDrawingAsItWasSeenAlsoAfterAResize) {
+TEST_F(EditPhotoLookTest, SavesTheDrawingAsItWasSeenAlsoAfterAResize) {
   Edit(PhotoTool::kLine);
   Drag({100, 480}, {500, 480});
   Do("click=FuncButton5");
@@ -217,7 +219,7 @@ TEST_F(EditPhotoTest, TheViewerTurnsPagesAndIsPulledAway) {
   EXPECT_EQ(result_, DialogResult::kClose);
 }
 
-TEST_F(EditPhotoTest, TheFullPictureTakesThePlaceOfItsPreview) {
+TEST_F(EditPhotoLookTest, TheFullPictureTakesThePlaceOfItsPreview) {
   InitImageDownloader({.folder = folder_ / "download",
                        .on_downloaded = [] {},
                        .make_context_current = [] { return false; }});

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "app/core/markup_links.h"
 #include "app/core/overlays/notice_ui.h"
-#include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/stock/analyse_big_k_ui.h"
 #include "app/screens/stock/buy_stock_ui.h"
 #include "app/screens/stock/candle_chart_ui.h"

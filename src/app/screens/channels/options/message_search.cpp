@@ -24,9 +24,13 @@ std::string StripMarkup(std::string_view markup) {
     const size_t end = markup.find('>', tag);
     markup = end == markup.npos ? "" : markup.substr(end + 1);
   }
-  constexpr std::string_view kBlank = "&nbsp;";
-  for (size_t at = 0; (at = text.find(kBlank, at)) != text.npos;)
-    text.replace(at, kBlank.size(), " ");
+  constexpr std::pair<std::string_view, std::string_view> kSigns[] = {{"&nbsp;", " "},
+                                                                      {"&quot;", "\""}};
+  for (const auto& [name, sign] : kSigns) {
+    for (size_t at = 0; (at = text.find(name, at)) != text.npos; ++at) {
+      text.replace(at, name.size(), sign);
+    }
+  }
   return UnescapeXml(text);
 }
 

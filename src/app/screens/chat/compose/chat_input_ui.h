@@ -8,12 +8,12 @@
 #include <string_view>
 #include <vector>
 
+#include "app/core/markup_links.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/compose/sticker_panel.h"
 #include "app/screens/chat/compose/voice_input.h"
-#include "app/screens/chat/messages/markup_links.h"
 
 namespace quorli {
 

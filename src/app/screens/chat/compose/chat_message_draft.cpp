@@ -5,7 +5,7 @@
 #include <system_error>
 
 #include "app/backend/game_center.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "platform/web_address.h"

@@ -6,7 +6,7 @@
 
 #include "app/backend/records/channel.h"
 #include "app/core/list/custom_list_ui.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 
 namespace quorli {
 

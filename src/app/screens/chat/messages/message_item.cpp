@@ -5,8 +5,8 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/core/markup_links.h"
 #include "app/screens/chat/messages/blur_kernel.h"
-#include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/votes/vote_markup.h"
 #include "kit/base/printf.h"
 #include "kit/base/string_list.h"

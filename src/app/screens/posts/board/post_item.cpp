@@ -1,6 +1,6 @@
 #include "app/screens/posts/board/post_item.h"
 
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/base/text_table.h"
 #include "texts/posts.h"
 

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
-#include "app/screens/chat/messages/markup_links.h"
 #include "app/screens/gifs/gif_list_ui.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "app/screens/posts/tags/hash_tag_list_ui.h"

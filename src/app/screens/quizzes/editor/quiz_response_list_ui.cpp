@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "texts/common.h"
 #include "texts/quizzes.h"
 

@@ -5,7 +5,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "app/screens/quizzes/grade.h"
 #include "app/screens/quizzes/loaded_questions.h"
 #include "kit/base/date_time.h"

@@ -5,7 +5,7 @@
 
 #include "app/core/drawing.h"
 #include "app/core/list/item_painter.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/core/links.h"
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 #include "kit/ui/html/html_viewer.h"
 
 namespace quorli {

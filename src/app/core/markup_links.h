@@ -13,8 +13,8 @@ struct Mention {
   std::string name;
 };
 
-// What a person has typed as the markup that messages are sent in: nothing in it is markup itself,
-// and lines end where they ended.
+// What a person has typed, as markup that shows just that. Whatever people have written goes
+// through it, or through MarkupLinks, before it enters markup.
 std::string EscapeHtml(std::string_view text);
 
 // The same, with web addresses, stocks ("#1001") and mentions as links. A mention leads to "@" and

@@ -1,4 +1,4 @@
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 
 #include <algorithm>
 #include <cctype>

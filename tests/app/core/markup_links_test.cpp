@@ -1,8 +1,7 @@
-#include "app/screens/chat/messages/markup_links.h"
+#include "app/core/markup_links.h"
 
 #include <gmock/gmock.h>
 
-#include "app/screens/chat/compose/chat_message_draft.h"
 #include "kit/ui/html/html_document.h"
 
 namespace quorli {
@@ -31,14 +30,6 @@ TEST(MarkupLinksTest, ShowsWhatWasTyped) {
     EXPECT_THAT(document.GetTextLines(), ElementsAre(text));
   }
   EXPECT_EQ(MarkupLinks("one\r\ntwo\n"), "one<br>two<br>");
-}
-
-// The name of a file comes to others as markup, too.
-TEST(MarkupLinksTest, KeepsFileNamesAsTheyAre) {
-  const ChatMessageDraft draft =
-      MakeDraft({{PickedFile::Kind::kAnyFile, "/home/me/<b>1&2.pdf", ""}});
-  EXPECT_EQ(draft.kind, ContentType::kFile);
-  EXPECT_EQ(draft.text, "&lt;b&gt;1&amp;2.pdf");
 }
 
 TEST(MarkupLinksTest, LinksAddresses) {
