@@ -5,6 +5,7 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/base/tasks/own_thread.h"
 
 namespace quorli {
 namespace {
@@ -37,41 +38,26 @@ Socket ConnectTo(const HostAndPort& target) {
 
 }  // namespace
 
-class ConnectTask : public AsyncTask {
- public:
-  ConnectTask(std::string host, std::shared_ptr<CBuddyChatCommunicator*> client)
-      : host_(std::move(host)), client_(std::move(client)) {}
-
- protected:
-  bool Run() override {
-    // Shared, so that it is closed when nobody comes to take it.
-    const auto socket = std::make_shared<Socket>(ConnectTo(HostAndPort(host_)));
-    RunOnMainThread([client = client_, socket] {
-      if (!*client) return;
-      if (*socket) {
-        (*client)->TCP::Connect(std::move(*socket));
-      } else {
-        (*client)->OnConnectFailed();
-      }
-    });
-    return false;
-  }
-
- private:
-  const std::string host_;
-  const std::shared_ptr<CBuddyChatCommunicator*> client_;
-};
-
-CBuddyChatCommunicator::CBuddyChatCommunicator(TaskScheduler& workers)
-    : workers_(workers), self_(std::make_shared<CBuddyChatCommunicator*>(this)) {}
-
-CBuddyChatCommunicator::~CBuddyChatCommunicator() { *self_ = nullptr; }
-
 void CBuddyChatCommunicator::Connect(const std::string& host) {
   if (connect_state_ == ConnectState::kConnecting) return;
   host_ = host;
   connect_state_ = ConnectState::kConnecting;
-  if (!workers_.Submit(MakeRef<ConnectTask>(host_, self_))) OnConnectFailed();
+  const bool is_begun = !host.empty() && RunOnOwnThread([host, client = WeakRef(this)] {
+    // Shared, so that it is closed when nobody comes to take it.
+    const auto socket = std::make_shared<Socket>(ConnectTo(HostAndPort(host)));
+    RunOnMainThread([client, socket] {
+      if (client) client->OnConnectEnded(std::move(*socket));
+    });
+  });
+  if (!is_begun) OnConnectEnded({});
+}
+
+void CBuddyChatCommunicator::OnConnectEnded(Socket socket) {
+  if (socket) {
+    TCP::Connect(std::move(socket));
+  } else {
+    connect_state_ = ConnectState::kFailed;
+  }
 }
 
 void CBuddyChatCommunicator::Reconnect() {

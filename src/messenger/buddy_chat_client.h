@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -9,7 +8,7 @@
 #include <vector>
 
 #include "kit/base/ref_countable.h"
-#include "kit/base/tasks/async_task.h"
+#include "kit/base/weak_ref.h"
 #include "messenger/buddy_chat.h"
 #include "messenger/byte_buffer.h"
 #include "messenger/tcp.h"
@@ -22,9 +21,6 @@ class CBuddyChatCommunicator : public TCP {
  public:
   enum class ConnectState { kNone, kConnecting, kConnected, kDisconnected, kFailed };
   enum class LoginState { kNone, kSent, kLoggedIn, kRefused };
-
-  explicit CBuddyChatCommunicator(TaskScheduler& workers);
-  ~CBuddyChatCommunicator() override;
 
   // A connection was made: time to log in.
   std::function<void()> on_ready;
@@ -53,9 +49,10 @@ class CBuddyChatCommunicator : public TCP {
   void OnDisconnected(TcpPeer& peer) override;
 
  private:
-  friend class ConnectTask;
+  friend class WeakRef<CBuddyChatCommunicator>;
 
-  void OnConnectFailed() { connect_state_ = ConnectState::kFailed; }
+  // The socket is empty after a failure.
+  void OnConnectEnded(Socket socket);
   void DropConnection();
   void ForgetLogin();
   bool IsCurrent(int32_t login_id) const { return chat_ && chat_->login_id == login_id; }
@@ -66,10 +63,6 @@ class CBuddyChatCommunicator : public TCP {
   bool ReadMessage(ByteReader& reader);
   void SendJoin(const std::string& id);
 
-  TaskScheduler& workers_;
-  // How connecting workers find back; empty once the client is gone.
-  const std::shared_ptr<CBuddyChatCommunicator*> self_;
-
   ConnectState connect_state_ = ConnectState::kNone;
   LoginState login_state_ = LoginState::kNone;
   std::string host_;
@@ -77,6 +70,7 @@ class CBuddyChatCommunicator : public TCP {
   std::optional<CBuddyChat> chat_;
   std::vector<std::string> waiting_joins_;
   std::set<std::string> joined_;
+  const WeakRefSource<CBuddyChatCommunicator> self_{this};
 };
 
 }  // namespace quorli

@@ -20,10 +20,6 @@ using namespace std::string_literals;
 
 class BuddyChatClientTest : public testing::Test {
  protected:
-  BuddyChatClientTest() : client_(std::make_unique<CBuddyChatCommunicator>(workers_)) {
-    workers_.Start(1);
-  }
-
   // Runs frames until it is so.
   void WaitUntil(const std::function<bool()>& is_so) {
     const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
@@ -54,8 +50,7 @@ class BuddyChatClientTest : public testing::Test {
   }
 
   ChatServer server_;
-  TaskScheduler workers_;
-  std::unique_ptr<CBuddyChatCommunicator> client_;
+  std::unique_ptr<CBuddyChatCommunicator> client_ = std::make_unique<CBuddyChatCommunicator>();
 };
 
 TEST_F(BuddyChatClientTest, LogsInThenJoinsItsRooms) {
@@ -209,8 +204,9 @@ TEST_F(BuddyChatClientTest, MayBeGoneBeforeItIsConnected) {
   client_->Connect(server_.host());
   client_ = nullptr;
   server_.Accept();
-  workers_.Stop();
-  DrainMainThreadWork();
+  const std::jthread frames([](std::stop_token stop) {
+    while (!stop.stop_requested()) DrainMainThreadWork();
+  });
   EXPECT_TRUE(server_.IsLeft());
 }
 

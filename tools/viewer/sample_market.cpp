@@ -29,8 +29,7 @@ std::string Answer(const std::string& url) {
 
 }  // namespace
 
-SampleMarket::SampleMarket()
-    : center_({*this, workers_, "sample:/", "ws://sample", "id", "secret"}) {
+SampleMarket::SampleMarket() : center_({*this, "sample:/", "sample:/", "id", "secret"}) {
   center_.Login();
   DrainMainThreadWork();
   center_.RequestDailyList();

@@ -26,7 +26,6 @@ class SampleMarket final : private HTTPConnection {
   bool RewriteUrl(std::string*) const override { return false; }
 
   std::string failing_;
-  TaskScheduler workers_;  // never started, so no feed connects
   PLIX_Center center_;
 };
 

@@ -15,8 +15,7 @@ struct SampleStore {
   }
 
   ScriptedServer server;
-  TaskScheduler workers;
-  GameCenter store{GameCenter::Host{.connection = server, .workers = workers}};
+  GameCenter store{GameCenter::Host{.connection = server}};
 };
 
 std::unique_ptr<SampleStore>& TheSampleStore() {

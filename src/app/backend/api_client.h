@@ -16,7 +16,6 @@
 #include "app/backend/call_handle.h"
 #include "app/backend/store.h"
 #include "kit/base/http_request.h"
-#include "kit/base/tasks/async_task.h"
 #include "kit/ui/screen/ui_event_id.h"
 
 namespace quorli {
@@ -51,7 +50,6 @@ class ApiClient : public Store {
   // What the store needs of the program around it.
   struct Host {
     HTTPConnection& connection;
-    TaskScheduler& workers;
     std::string chat_server = {};  // "host" or "host:port"
     std::string device_id = {};
     std::string device_model = {};

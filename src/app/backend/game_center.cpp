@@ -15,8 +15,7 @@ GameCenter* game_center = nullptr;
 GameCenter* GetGameCenter() { return game_center; }
 
 GameCenter::GameCenter(Host host)
-    : ApiClient(std::move(host)),
-      messenger_(std::make_unique<CBuddyChatCommunicator>(host_.workers)) {
+    : ApiClient(std::move(host)), messenger_(std::make_unique<CBuddyChatCommunicator>()) {
   game_center = this;
   paused_at_ = static_cast<uint32_t>(ClockMilliseconds());
   messenger_->on_ready = [this, was_ready = false]() mutable {

@@ -139,7 +139,6 @@ void Application::InitStore() {
   const AppNotification& computer = AppNotification::GetInstance();
   store_ = std::make_unique<GameCenter>(GameCenter::Host{
       .connection = *connection_,
-      .workers = tasks_,
       .chat_server = settings.ReadText("chat_server").value_or(server),
       .device_id = computer.GetDeviceId(),
       .device_model = computer.GetPlatformName(),
@@ -168,7 +167,6 @@ void Application::InitStockCenter() {
   const auto read = [](const char* name) { return RegistryKey().ReadText(name).value_or(""); };
   stocks_ = std::make_unique<PLIX_Center>(PLIX_Center::Host{
       .connection = *connection_,
-      .workers = tasks_,
       .server = read("stock_server"),
       .feed = read("quote_feed"),
       .app_id = read("stock_app_id"),

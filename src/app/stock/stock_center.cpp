@@ -22,8 +22,7 @@ bool HasStockService() { return g_center && g_center->IsConfigured(); }
 
 PLIX_Center::PLIX_Center(Host host)
     : host_(std::move(host)),
-      feeds_({.workers = host_.workers,
-              .url = host_.feed,
+      feeds_({.url = host_.feed,
               .ca_file = host_.ca_file,
               .get_token = [this]() -> std::optional<std::string> {
                 if (is_signing_in_ || (wants_token_ && !HasToken())) return std::nullopt;
@@ -118,6 +117,7 @@ PLIX_Center::StockInfo PLIX_Center::FindStock(const std::string& code) {
 
 bool PLIX_Center::SendRequest(RefPtr<HTTPRequest> request, Handler handler, Reply reply,
                               bool show_busy) {
+  request->patience = std::chrono::seconds(15);
   request->SetCallback([=, center = WeakRef(this)](HTTPRequest& finished) {
     auto node = std::make_shared<DocNode>();
     if (reply != Reply::kJson || !IsDone(finished) || !ParseJson(finished.reply, node.get())) {

@@ -31,7 +31,6 @@ class PLIX_Center {
  public:
   struct Host {
     HTTPConnection& connection;
-    TaskScheduler& workers;
     std::string server = {};  // the address that all reports begin with
     std::string feed = {};
     std::string app_id = {};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -51,7 +52,7 @@ class HTTPRequest : public RefCountable {
   // Called exactly once, on the worker that finished the request, whatever its status.
   using Callback = std::function<void(HTTPRequest&)>;
   void SetCallback(Callback callback) { callback_ = std::move(callback); }
-  // Called on the worker while the body goes out.
+  // Called while the body goes out, on the thread of all transfers: it must not wait.
   using UploadProgress = std::function<void(HTTPRequest&, int64_t sent, int64_t total)>;
   void SetUploadProgressCallback(UploadProgress callback) { progress_ = std::move(callback); }
 
@@ -65,6 +66,8 @@ class HTTPRequest : public RefCountable {
   std::string output_path;  // when set, the answer goes to this file instead of `reply`
   std::string user_text;    // for the caller and its callback
   std::string second_user_text;
+  bool in_background = false;         // fetched by the way: what the user waits for goes first
+  std::chrono::seconds patience{60};  // how long the server may be silent
 
   int http_code = 0;  // 0 when no answer came
   std::string reply;  // the body, also of an answer that reports a failure

@@ -35,52 +35,27 @@ struct ImageDownloader {
 // Belongs to the main thread, like every function here that uses it.
 std::unique_ptr<ImageDownloader> downloader;
 
-// The first task of the worker, on its only thread.
-class ContextTask : public AsyncTask {
- public:
-  explicit ContextTask(ImageDownloader& owner) : owner_(owner) {}
+// On the worker's only thread, before anything else.
+void MakeContextCurrent(ImageDownloader& owner) {
+  owner.has_context = owner.host.make_context_current();
+  if (!owner.has_context) DebugLog("The image worker has no context; the main thread does it all");
+}
 
- protected:
-  bool Run() override {
-    owner_.has_context = owner_.host.make_context_current();
-    if (!owner_.has_context)
-      DebugLog("The image worker has no context; the main thread does it all");
-    return false;
+void BuildTexture(const std::string& path, Size needed_size, Bitmap::TextureDelivery deliver) {
+  std::shared_ptr<Texture2D> texture;
+  if (const auto pixels = LoadImageFile(path, needed_size)) {
+    texture = GetRenderDevice()->CreateTexture();
+    if (!texture->Upload(*pixels)) texture = nullptr;
   }
-
- private:
-  ImageDownloader& owner_;
-};
-
-class TextureTask : public AsyncTask {
- public:
-  explicit TextureTask(Bitmap& bitmap)
-      : path_(bitmap.path()),
-        needed_size_(bitmap.NeededTextureSize()),
-        deliver_(bitmap.ExpectTexture()) {}
-
- protected:
-  bool Run() override {
-    std::shared_ptr<Texture2D> texture;
-    if (const auto pixels = LoadImageFile(path_, needed_size_)) {
-      texture = GetRenderDevice()->CreateTexture();
-      if (!texture->Upload(*pixels)) texture = nullptr;
-    }
-    RunOnMainThread([deliver = std::move(deliver_), texture] { deliver(texture); });
-    return false;
-  }
-
- private:
-  const std::string path_;
-  const Size needed_size_;
-  Bitmap::TextureDelivery deliver_;
-};
+  RunOnMainThread([deliver = std::move(deliver), texture] { deliver(texture); });
+}
 
 void BuildTextureOnWorker(Bitmap& bitmap) {
   if (bitmap.IsTextureExpected()) return;
   const bool needs_file = bitmap.pixels().IsEmpty();
   if (!needs_file || !downloader || !GetRenderDevice() ||
-      !downloader->worker.Submit(MakeRef<TextureTask>(bitmap))) {
+      !downloader->worker.Submit(std::bind_front(
+          BuildTexture, bitmap.path(), bitmap.NeededTextureSize(), bitmap.ExpectTexture()))) {
     bitmap.CreateTexture();
   }
 }
@@ -115,6 +90,7 @@ RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string&
     if (running.cache_file == cache_file && running.request->url == address) return running.request;
   }
   auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
+  request->in_background = true;
   request->SetCallback(
       [cache_file, on_downloaded = downloader->host.on_downloaded](HTTPRequest& request) {
         KeepDownload(request, cache_file);
@@ -149,7 +125,7 @@ void InitImageDownloader(ImageDownloaderHost host) {
   downloader->host = std::move(host);
   downloader->worker.Start(1);
   if (downloader->host.make_context_current) {
-    downloader->worker.Submit(MakeRef<ContextTask>(*downloader));
+    downloader->worker.Submit([&owner = *downloader] { MakeContextCurrent(owner); });
   }
 }
 

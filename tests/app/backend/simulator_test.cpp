@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "app/backend/game_center_simulator.h"
-#include "kit/base/tasks/async_task.h"
 #include "tests/app/backend/store_fixture.h"
 
 namespace quorli {
@@ -19,8 +18,7 @@ class SimulatorTest : public testing::Test {
   }
 
   ScriptedServer no_server_;
-  TaskScheduler workers_;
-  GameCenterSimulator store_{GameCenter::Host{.connection = no_server_, .workers = workers_}};
+  GameCenterSimulator store_{GameCenter::Host{.connection = no_server_}};
 };
 
 TEST_F(SimulatorTest, SignsInWithTheChosenPassword) {

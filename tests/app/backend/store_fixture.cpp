@@ -11,7 +11,6 @@ void StoreTest::StartAgain() {
   store_ = nullptr;
   store_ = std::make_unique<GameCenter>(GameCenter::Host{
       .connection = server_,
-      .workers = workers_,
       .chat_server = chat_server_,
       .device_id = "device",
       .device_model = "PC",

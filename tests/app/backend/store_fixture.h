@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
-#include "kit/base/tasks/async_task.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/ui/screen/ui_event.h"
 #include "tests/support/event_recorder.h"
@@ -34,8 +33,7 @@ class StoreTest : public testing::Test {
   static DocNode Xml(std::string_view text);
 
   ScriptedServer server_;
-  TaskScheduler workers_;
-  std::string chat_server_ = "127.0.0.1:1";
+  std::string chat_server_;
   EventRecorder events_;
   std::vector<Reminder> reminders_;
   std::unique_ptr<GameCenter> store_;

@@ -171,11 +171,11 @@ TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserMayWatch) {
 
 TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
   ChatServer chat;
-  workers_.Start(1);
   chat_server_ = chat.host();
   StartAgain();
-  SignIn("7");
+  store_->user.uid = "7";
   MakeRoom();
+  SignIn("7");
   store_->channels.ReadNode(Xml("<l><o><id>10</id></o></l>"));
   const auto run_until = [&](const auto& is_so) {
     EXPECT_TRUE(EventRecorder::WaitUntil([&] {
@@ -203,7 +203,6 @@ TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
   EXPECT_EQ(chat.ReceiveFrame(), "\3" + ChatServer::Int(9) + "20\0\x06\x33\x30\0"s);
   store_->ResetSession();
   EXPECT_EQ(chat.ReceiveFrame(), "\1" + ChatServer::Int(9));
-  workers_.Stop();
 }
 
 }  // namespace

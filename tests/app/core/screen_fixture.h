@@ -26,11 +26,8 @@ class ScreenTest : public StageFixture {
   }
 
   ScriptedServer server_;
-  TaskScheduler workers_;
   GameCenter store_{GameCenter::Host{
-      .connection = server_, .workers = workers_, .protect = [](std::string_view text) {
-        return std::string(text);
-      }}};
+      .connection = server_, .protect = [](std::string_view text) { return std::string(text); }}};
 };
 
 }  // namespace quorli

@@ -10,7 +10,6 @@ Client::Client(const ServerProcess& server, int call_port)
     : server_(server),
       connection_(HTTPOptions()),
       store(GameCenter::Host{.connection = connection_,
-                             .workers = workers_,
                              .chat_server = server.Get("chat_server"),
                              .device_id = "device"}) {
   connection_.SetScheduler(workers_);

@@ -35,7 +35,7 @@ class StockCenter : public WithStockTexts {
   }
 
   void MakeCenter(const std::string& secret) {
-    center_.emplace(PLIX_Center::Host{connection_, workers_, server_.Get("stock_server"),
+    center_.emplace(PLIX_Center::Host{connection_, server_.Get("stock_server"),
                                       server_.Get("quote_feed"), server_.Get("stock_app_id"),
                                       secret});
     center_->Login();
@@ -152,7 +152,7 @@ TEST_F(StockCenter, OpensAnotherConnectionAfterThirtySubscriptions) {
   auto* const second = feeds.minute_bars().Find(CorvaneStockMinuteKBarStomp::MakeId(1, "1011"));
   ASSERT_TRUE(second);
   EXPECT_EQ(feeds.minute_bars().FindClient(second), second);
-  StockFeeds others({.workers = workers_});
+  StockFeeds others({});
   EXPECT_EQ(feeds.minute_bars().FindClient(&others.minute_bars().Choose("")), nullptr);
 }
 

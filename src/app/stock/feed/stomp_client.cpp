@@ -1,10 +1,9 @@
 #include "app/stock/feed/stomp_client.h"
 
-#include <atomic>
-
 #include "app/stock/feed/stomp_frame.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/base/tasks/own_thread.h"
 #include "kit/base/text_table.h"
 #include "platform/service.h"
 #include "texts/stock_data.h"
@@ -19,31 +18,6 @@ constexpr float kSecondsBeforeGivingUp = 40;
 
 }  // namespace
 
-// Opens the socket on a worker. It doesn't know its client, which may be gone before it ends.
-class TarselStompClient::ConnectTask final : public AsyncTask {
- public:
-  explicit ConnectTask(const FeedHost& host) : url_(host.url), ca_file_(host.ca_file) {}
-
-  void Abandon() { is_abandoned_ = true; }
-  bool is_done() const { return is_done_; }
-  std::unique_ptr<WsClient::WebSocket> TakeSocket() { return std::move(socket_); }
-
- private:
-  bool Run() override {
-    if (is_abandoned_) return false;
-    socket_ = CreateWebSocket(url_, {.ca_file = ca_file_, .cancelled = &is_abandoned_});
-    is_done_ = true;
-    WakeMainThread();
-    return false;
-  }
-
-  const std::string url_;
-  const std::string ca_file_;
-  std::unique_ptr<WsClient::WebSocket> socket_;
-  std::atomic<bool> is_abandoned_ = false;
-  std::atomic<bool> is_done_ = false;
-};
-
 TarselStompClient::TarselStompClient(const FeedHost& host, UIEventId lost_event)
     : host_(host), lost_event_(lost_event) {}
 
@@ -56,14 +30,28 @@ TarselStompClient::State TarselStompClient::Connect() {
     back_off_.Fail();
     return state_;
   }
-  task_ = MakeRef<ConnectTask>(host_);
-  if (host_.workers.Submit(task_)) state_ = State::kConnecting;
+  state_ = State::kConnecting;
+  is_abandoned_ = std::make_shared<std::atomic<bool>>(false);
+  const bool is_begun = RunOnOwnThread([url = host_.url, ca_file = host_.ca_file,
+                                        is_abandoned = is_abandoned_, client = WeakRef(this)] {
+    const std::shared_ptr socket =
+        CreateWebSocket(url, {.ca_file = ca_file, .cancelled = is_abandoned.get()});
+    RunOnMainThread([=] {
+      if (client && !*is_abandoned) client->OnConnectEnded(socket);
+    });
+  });
+  if (!is_begun) OnConnectEnded(nullptr);
   return state_;
 }
 
+void TarselStompClient::OnConnectEnded(std::shared_ptr<WsClient::WebSocket> socket) {
+  socket_ = std::move(socket);
+  state_ = socket_ ? State::kSocketOpen : State::kIdle;
+  if (!socket_) back_off_.Fail();
+}
+
 void TarselStompClient::Disconnect() {
-  if (task_) task_->Abandon();
-  task_ = nullptr;
+  if (is_abandoned_) *is_abandoned_ = true;
   socket_.reset();
   ids_by_key_.clear();
   state_ = State::kIdle;
@@ -73,7 +61,6 @@ void TarselStompClient::Disconnect() {
 void TarselStompClient::Tick(float seconds) {
   back_off_.Tick(seconds);
   if (subscribe_pause_ > 0) subscribe_pause_ -= seconds;
-  if (state_ == State::kConnecting && task_->is_done()) TakeSocket();
   if (!socket_) return;
   if (state_ == State::kSocketOpen) ConnectWithToken();
 
@@ -84,13 +71,6 @@ void TarselStompClient::Tick(float seconds) {
   socket_->Dispatch([this](std::string_view text) { OnText(text); });
   const bool is_closed = socket_->GetState() == WsClient::WebSocket::State::kClosed;
   if (is_closed || silent_seconds_ > kSecondsBeforeGivingUp) OnLost();
-}
-
-void TarselStompClient::TakeSocket() {
-  socket_ = task_->TakeSocket();
-  task_ = nullptr;
-  state_ = socket_ ? State::kSocketOpen : State::kIdle;
-  if (!socket_) back_off_.Fail();
 }
 
 void TarselStompClient::ConnectWithToken() {

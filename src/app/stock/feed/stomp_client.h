@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <memory>
@@ -9,14 +10,13 @@
 
 #include "app/stock/back_off.h"
 #include "app/stock/websocket/web_socket.h"
-#include "kit/base/tasks/async_task.h"
+#include "kit/base/weak_ref.h"
 #include "kit/ui/screen/ui_event_id.h"
 
 namespace quorli {
 
 // What all connections to the quote feed share.
 struct FeedHost {
-  TaskScheduler& workers;
   std::string url = {};
   std::string ca_file = {};
   // Returns nothing while a sign-in is under way, and "" when there is no token.
@@ -60,9 +60,10 @@ class TarselStompClient {
                          std::string_view body) = 0;
 
  private:
-  class ConnectTask;
+  friend class WeakRef<TarselStompClient>;
 
-  void TakeSocket();
+  // The socket is null after a failure.
+  void OnConnectEnded(std::shared_ptr<WsClient::WebSocket> socket);
   void ConnectWithToken();
   void OnText(std::string_view text);
   void WatchSilence(float seconds);
@@ -71,13 +72,14 @@ class TarselStompClient {
   const FeedHost& host_;
   const UIEventId lost_event_;
   State state_ = State::kIdle;
-  RefPtr<ConnectTask> task_;
-  std::unique_ptr<WsClient::WebSocket> socket_;
+  std::shared_ptr<std::atomic<bool>> is_abandoned_;  // the attempt to connect
+  std::shared_ptr<WsClient::WebSocket> socket_;
   std::string sent_token_;
   std::map<std::string, std::string> ids_by_key_;
   BackOff back_off_;
   float subscribe_pause_ = 0;
   float silent_seconds_ = 0;
+  const WeakRefSource<TarselStompClient> self_{this};
 };
 
 }  // namespace quorli

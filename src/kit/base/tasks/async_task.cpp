@@ -12,6 +12,19 @@ namespace {
 // another. It is held for moments only, never while a task runs or is destroyed.
 std::mutex g_mutex;
 
+class FunctionTask : public AsyncTask {
+ public:
+  explicit FunctionTask(std::function<void()> work) : work_(std::move(work)) {}
+
+ private:
+  bool Run() override {
+    work_();
+    return false;
+  }
+
+  const std::function<void()> work_;
+};
+
 }  // namespace
 
 void AsyncTask::set_delay(float seconds) {
@@ -59,6 +72,15 @@ bool TaskScheduler::Submit(RefPtr<AsyncTask> task) {
   if (!task || task->scheduler_) return false;
   task->runs_ = 0;
   return Enqueue(task, AsyncTask::Clock::now() + task->delay_);
+}
+
+bool TaskScheduler::Submit(std::function<void()> work) {
+  return Submit(MakeRef<FunctionTask>(std::move(work)));
+}
+
+bool TaskScheduler::IsRunning() const {
+  const std::lock_guard lock(g_mutex);
+  return running_;
 }
 
 void TaskScheduler::Stop() {

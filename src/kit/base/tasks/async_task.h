@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -73,6 +74,9 @@ class TaskScheduler {
   bool Start(int worker_count);
   // False when the scheduler does not run, or when the task is already queued somewhere.
   bool Submit(RefPtr<AsyncTask> task);
+  // The same for work that runs once, and that nobody will want to cancel.
+  bool Submit(std::function<void()> work);
+  bool IsRunning() const;
   // Waits for the running tasks; the queued ones are cancelled and released.
   void Stop();
   // Takes the task out of the queue; false when it isn't there.

@@ -16,19 +16,6 @@
 namespace quorli {
 namespace {
 
-class Job : public AsyncTask {
- public:
-  explicit Job(std::function<void()> work) : work_(std::move(work)) {}
-
- private:
-  bool Run() override {
-    work_();
-    return false;
-  }
-
-  const std::function<void()> work_;
-};
-
 // By content: phones name their files as they like.
 std::string GetContentType(const std::string& path) {
   GFile* const file = g_file_new_for_path(path.c_str());
@@ -75,12 +62,12 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
   }
   if (files.size() < paths.size()) PostNotice(Text::FileKindRefused);
   if (files.empty()) return;
-  workers_->Submit(MakeRef<Job>([files = std::move(files)]() mutable {
+  workers_->Submit([files = std::move(files)]() mutable {
     for (PickedFile& file : files) {
       if (file.kind == PickedFile::Kind::kVideo) file.second_path = MakePreview(file.path);
     }
     RunOnMainThread([files = std::move(files)] { OnPicked(files); });
-  }));
+  });
 }
 
 void ImageFileDialogImp::PickAnyFile() {
@@ -99,10 +86,10 @@ bool ImageFileDialogImp::SaveImage(const std::string& picture_file) {
   const FileQuestion question{.is_for_saving = true, .name = SplitPath(picture_file).file};
   return chooser_.Ask(question,
                       [this, picture = std::move(*picture)](const std::vector<std::string>& paths) {
-                        workers_->Submit(MakeRef<Job>([picture, path = paths.front()] {
+                        workers_->Submit([picture, path = paths.front()] {
                           if (SaveFileAtomically(path, picture)) return;
                           RunOnMainThread([] { PostNotice(Text::FileNotSaved); });
-                        }));
+                        });
                       });
 }
 

@@ -5,21 +5,14 @@
 #include "platform/registry_key.h"
 
 namespace quorli {
+namespace {
 
-class HTTPConnectionImp::Task : public AsyncTask {
- public:
-  Task(HTTPConnectionImp& connection, Entries::iterator entry)
-      : connection_(connection), entry_(entry) {}
+// How many transfers run at a time: all together, and those that one server answers. What is
+// fetched by the way takes up to half of either, so that the user's requests find a place.
+constexpr size_t kMostTransfers = 48;
+constexpr size_t kMostOfOneServer = 12;
 
- private:
-  bool Run() override {
-    connection_.Process(entry_);
-    return false;
-  }
-
-  HTTPConnectionImp& connection_;
-  const Entries::iterator entry_;
-};
+}  // namespace
 
 HTTPOptions HTTPConnectionImp::ReadOptions() {
   HTTPOptions options;
@@ -28,88 +21,120 @@ HTTPOptions HTTPConnectionImp::ReadOptions() {
 }
 
 HTTPConnectionImp::HTTPConnectionImp(HTTPOptions options)
-    : options_(std::move(options)), mime_types_(LoadMimeTypes()) {
-  curl_global_init(CURL_GLOBAL_DEFAULT);
+    : options_(std::move(options)), mime_types_(LoadMimeTypes()), multi_(curl_multi_init()) {
+  curl_multi_setopt(multi_, CURLMOPT_MAXCONNECTS, long{kMostTransfers});
+  thread_ = std::thread([this] { DriveTransfers(); });
+}
+
+HTTPConnectionImp::~HTTPConnectionImp() {
+  is_closing_ = true;
+  curl_multi_wakeup(multi_);
+  thread_.join();
+  running_.clear();
+  curl_multi_cleanup(multi_);
 }
 
 bool HTTPConnectionImp::Submit(RefPtr<HTTPRequest> request) {
-  Entries::iterator entry;
+  std::lock_guard lock(mutex_);
+  const bool is_on_its_way = std::ranges::find(pending_, request) != pending_.end();
+  if (is_on_its_way || !scheduler_ || !scheduler_->IsRunning()) return false;
+  Rewrite(&request->url);
+  request->http_code = 0;
+  request->reply.clear();
+  SetStatus(*request, HTTPRequest::Status::kPending);
+  pending_.push_back(request);
+  waiting_.push_back(std::make_shared<HTTPTransfer>(request, ProgressOf(*request), options_));
+  std::ranges::stable_sort(waiting_, {}, [](auto& t) { return t->request().in_background; });
+  curl_multi_wakeup(multi_);
+  return true;
+}
+
+void HTTPConnectionImp::DriveTransfers() {
+  constexpr int kLongestPoll = 60'000;  // milliseconds; every change wakes it
+  while (!is_closing_) {
+    int count = 0;
+    curl_multi_perform(multi_, &count);
+    EndTransfers();
+    BeginTransfers();
+    curl_multi_poll(multi_, nullptr, 0, kLongestPoll, nullptr);
+  }
+}
+
+void HTTPConnectionImp::EndTransfers() {
+  int left = 0;
+  while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
+    HTTPTransfer* transfer = nullptr;
+    curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+    transfer->set_result(message->data.result);
+  }
+  std::erase_if(running_, [this](const std::shared_ptr<HTTPTransfer>& transfer) {
+    const bool has_ended = transfer->HasEnded();
+    if (has_ended) Finish(transfer);
+    return has_ended;
+  });
+}
+
+void HTTPConnectionImp::BeginTransfers() {
+  while (std::shared_ptr<HTTPTransfer> next = TakeNext()) {
+    if (!next->HasEnded()) next->Begin(multi_, mime_types_);
+    if (next->HasEnded()) {
+      Finish(next);
+    } else {
+      running_.push_back(std::move(next));
+    }
+  }
+}
+
+std::shared_ptr<HTTPTransfer> HTTPConnectionImp::TakeNext() {
+  std::lock_guard lock(mutex_);
+  const auto next = std::ranges::find_if(waiting_, [this](const auto& transfer) {
+    return transfer->HasEnded() || HasPlace(*transfer);
+  });
+  if (next == waiting_.end()) return nullptr;
+  std::shared_ptr<HTTPTransfer> taken = std::move(*next);
+  waiting_.erase(next);
+  return taken;
+}
+
+bool HTTPConnectionImp::HasPlace(const HTTPTransfer& transfer) const {
+  const size_t share = transfer.request().in_background ? 2 : 1;
+  const size_t of_server = std::ranges::count(running_, transfer.server(), &HTTPTransfer::server);
+  return running_.size() < kMostTransfers / share && of_server < kMostOfOneServer / share;
+}
+
+void HTTPConnectionImp::Finish(const std::shared_ptr<HTTPTransfer>& transfer) {
+  transfer->End(multi_);
+  scheduler_->Submit([this, transfer] { Answer(*transfer); });
+}
+
+void HTTPConnectionImp::Answer(HTTPTransfer& transfer) {
+  HTTPRequest& request = transfer.request();
+  const bool succeeded = transfer.Keep();
   {
     std::lock_guard lock(mutex_);
-    if (!scheduler_ || std::ranges::find(pending_, request, &Entry::request) != pending_.end()) {
-      return false;
+    if (request.IsPending()) {  // not cancelled
+      request.http_code = transfer.http_code();
+      request.reply = std::move(transfer.reply());
+      SetStatus(request, succeeded ? HTTPRequest::Status::kDone : HTTPRequest::Status::kFailed);
     }
-    Rewrite(&request->url);
-    request->http_code = 0;
-    request->reply.clear();
-    SetStatus(*request, HTTPRequest::Status::kPending);
-    entry = pending_.insert(pending_.end(), {.request = request});
   }
-  if (scheduler_->Submit(MakeRef<Task>(*this, entry))) return true;
-
+  if (const HTTPRequest::Callback& callback = CallbackOf(request)) callback(request);
   std::lock_guard lock(mutex_);
-  SetStatus(*request, HTTPRequest::Status::kFailed);
-  pending_.erase(entry);
-  return false;
-}
-
-void HTTPConnectionImp::Process(Entries::iterator entry) {
-  const RefPtr<HTTPRequest> request = entry->request;
-  Transfer(*entry);
-  if (const HTTPRequest::Callback& callback = CallbackOf(*request)) callback(*request);
-  std::lock_guard lock(mutex_);
-  pending_.erase(entry);
-}
-
-void HTTPConnectionImp::Transfer(Entry& entry) {
-  HTTPRequest& request = *entry.request;
-  std::unique_ptr<HTTPLink> link = TakeIdleLink();
-  HTTPTransfer transfer(request, options_, mime_types_, *link, [&](int64_t sent, int64_t total) {
-    if (const HTTPRequest::UploadProgress& report = ProgressOf(request)) {
-      report(request, sent, total);
-    }
-  });
-  const auto begin = [&] {
-    std::lock_guard lock(mutex_);
-    entry.transfer = &transfer;
-    return request.IsPending();
-  };
-  const bool succeeded = begin() && transfer.Perform();
-
-  std::lock_guard lock(mutex_);
-  entry.transfer = nullptr;
-  entry.has_ended = true;
-  idle_links_.push_back(std::move(link));
-  if (!request.IsPending()) return;  // cancelled
-  request.http_code = transfer.http_code();
-  request.reply = std::move(transfer.reply());
-  SetStatus(request, succeeded ? HTTPRequest::Status::kDone : HTTPRequest::Status::kFailed);
-}
-
-std::unique_ptr<HTTPLink> HTTPConnectionImp::TakeIdleLink() {
-  std::lock_guard lock(mutex_);
-  if (idle_links_.empty()) return std::make_unique<HTTPLink>();
-  std::unique_ptr<HTTPLink> link = std::move(idle_links_.back());
-  idle_links_.pop_back();
-  return link;
+  std::erase(pending_, &request);
 }
 
 void HTTPConnectionImp::Cancel(HTTPRequest& request) {
   std::lock_guard lock(mutex_);
-  const auto entry =
-      std::ranges::find(pending_, &request, [](const Entry& e) { return e.request.get(); });
-  if (entry != pending_.end()) CancelEntry(*entry);
+  if (!request.IsPending()) return;
+  SetStatus(request, HTTPRequest::Status::kCancelled);
+  curl_multi_wakeup(multi_);
 }
 
 void HTTPConnectionImp::CancelAll() {
-  std::lock_guard lock(mutex_);
-  for (Entry& entry : pending_) CancelEntry(entry);
-}
-
-void HTTPConnectionImp::CancelEntry(Entry& entry) {
-  if (entry.has_ended) return;
-  SetStatus(*entry.request, HTTPRequest::Status::kCancelled);
-  if (entry.transfer) entry.transfer->Cancel();
+  std::unique_lock lock(mutex_);
+  const std::vector<RefPtr<HTTPRequest>> pending = pending_;
+  lock.unlock();
+  for (const RefPtr<HTTPRequest>& request : pending) Cancel(*request);
 }
 
 void HTTPConnectionImp::SetRewrite(const std::string& from, const std::string& to) {

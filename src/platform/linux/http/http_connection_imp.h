@@ -1,9 +1,10 @@
 #pragma once
 
-#include <list>
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -13,11 +14,13 @@
 
 namespace quorli {
 
-// Sends requests on the workers of the program's task pool. It is made before the pool and outlives
-// it: requests that are still queued when the pool stops are dropped without their callback.
+// Sends requests. One thread drives all transfers, so that a silent server holds nobody up; the
+// workers of the program's task pool run the callbacks, which read the answers. The connection is
+// made before the pool and outlives it: once the pool has stopped, no callback comes any more.
 class HTTPConnectionImp : public HTTPConnection {
  public:
   explicit HTTPConnectionImp(HTTPOptions options = ReadOptions());
+  ~HTTPConnectionImp() override;
 
   // Before the first request.
   void SetScheduler(TaskScheduler& scheduler) { scheduler_ = &scheduler; }
@@ -32,35 +35,34 @@ class HTTPConnectionImp : public HTTPConnection {
   bool RewriteUrl(std::string* url) const override;
 
  private:
-  class Task;
-  // A request from Submit until its callback has returned.
-  struct Entry {
-    RefPtr<HTTPRequest> request;
-    HTTPTransfer* transfer = nullptr;  // while it runs
-    bool has_ended = false;            // its status stays as it is
-  };
-  using Entries = std::list<Entry>;
+  using Transfers = std::vector<std::shared_ptr<HTTPTransfer>>;
 
   static HTTPOptions ReadOptions();
 
-  // On a worker: the transfer, then the callback.
-  void Process(Entries::iterator entry);
-  void Transfer(Entry& entry);
-  // The most recent one, since its connections are the likeliest to be open still.
-  std::unique_ptr<HTTPLink> TakeIdleLink();
+  void DriveTransfers();
+  void EndTransfers();
+  void BeginTransfers();
+  std::shared_ptr<HTTPTransfer> TakeNext();
+  bool HasPlace(const HTTPTransfer& transfer) const;
+  void Finish(const std::shared_ptr<HTTPTransfer>& transfer);
+  // On a worker: the callback reads the answer.
+  void Answer(HTTPTransfer& transfer);
 
-  // These need the lock.
-  void CancelEntry(Entry& entry);
-  bool Rewrite(std::string* url) const;
+  bool Rewrite(std::string* url) const;  // needs the lock
 
   const HTTPOptions options_;
   const MimeTypes mime_types_;
   TaskScheduler* scheduler_ = nullptr;
 
-  mutable std::mutex mutex_;  // for all below
-  Entries pending_;
-  std::vector<std::unique_ptr<HTTPLink>> idle_links_;
+  mutable std::mutex mutex_;                  // for these three
+  std::vector<RefPtr<HTTPRequest>> pending_;  // from Submit until the callback has returned
+  Transfers waiting_;
   std::vector<std::pair<std::string, std::string>> rewrites_;
+
+  CURLM* const multi_;
+  Transfers running_;  // of the thread alone
+  std::atomic<bool> is_closing_ = false;
+  std::thread thread_;
 };
 
 }  // namespace quorli

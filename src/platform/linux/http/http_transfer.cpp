@@ -20,65 +20,76 @@ std::string EncodeBlanks(std::string url) {
 
 }  // namespace
 
-HTTPLink::HTTPLink() : multi_(curl_multi_init()), easy_(curl_easy_init()) {}
+HTTPTransfer::HTTPTransfer(RefPtr<HTTPRequest> request,
+                           const HTTPRequest::UploadProgress& on_progress,
+                           const HTTPOptions& options)
+    : request_(std::move(request)),
+      on_progress_(on_progress),
+      options_(options),
+      server_(SplitWebAddress(request_->url).host) {}
 
-HTTPLink::~HTTPLink() {
-  curl_easy_cleanup(easy_);
-  curl_multi_cleanup(multi_);
+void HTTPTransfer::Begin(CURLM* transfers, const MimeTypes& mime_types) {
+  if (!request_->output_path.empty() && !file_.Create(request_->output_path)) {
+    result_ = CURLE_WRITE_ERROR;
+    return;
+  }
+  if (request_->method == HTTPRequest::Method::kPost) body_.emplace(*request_, mime_types);
+  easy_.reset(curl_easy_init());
+  AddHeaders();
+  Configure();
+  if (body_) ConfigureBody();
+  curl_multi_add_handle(transfers, easy_.get());
 }
 
-HTTPTransfer::HTTPTransfer(const HTTPRequest& request, const HTTPOptions& options,
-                           const MimeTypes& mime_types, HTTPLink& link, Progress on_progress)
-    : request_(request), options_(options), link_(link), on_progress_(std::move(on_progress)) {
-  if (request.method == HTTPRequest::Method::kPost) body_.emplace(request, mime_types);
-}
-
-bool HTTPTransfer::Perform() {
-  if (!request_.output_path.empty() && !file_.Create(request_.output_path)) return false;
-  const Headers headers = MakeHeaders();
-  Configure(headers);
-  const CURLcode result = Exchange();
-  const std::string address = AddressForLog(request_.url);
-  if (cancelled_) {
+void HTTPTransfer::End(CURLM* transfers) {
+  const std::string address = AddressForLog(request_->url);
+  if (easy_) {
+    long code = 0;
+    curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
+    http_code_ = static_cast<int>(code);
+    // Without this, libcurl would keep the line of a cancelled transfer for the next one.
+    curl_multi_remove_handle(transfers, easy_.get());
+    easy_.reset();
+  }
+  if (!request_->IsPending()) {
     DebugLog("%s: cancelled", address.c_str());
-    return false;
+  } else if (result_ != CURLE_OK) {
+    DebugLog("%s: failed, HTTP %d, %s", address.c_str(), http_code_, curl_easy_strerror(*result_));
+  } else {
+    DebugLog("%s: HTTP %d", address.c_str(), http_code_);
   }
-  if (result != CURLE_OK) {
-    DebugLog("%s: failed, HTTP %d, %s", address.c_str(), http_code_, curl_easy_strerror(result));
-    return false;
-  }
-  DebugLog("%s: HTTP %d", address.c_str(), http_code_);
-  return http_code_ == 200 && (request_.output_path.empty() || file_.Commit());
 }
 
-void HTTPTransfer::Cancel() {
-  cancelled_ = true;
-  curl_multi_wakeup(link_.multi());
+bool HTTPTransfer::Keep() {
+  return request_->IsPending() && result_ == CURLE_OK && http_code_ == 200 &&
+         (request_->output_path.empty() || file_.Commit());
 }
 
-HTTPTransfer::Headers HTTPTransfer::MakeHeaders() const {
+void HTTPTransfer::AddHeaders() {
+  const auto add = [this](const std::string& line) {
+    headers_.reset(curl_slist_append(headers_.release(), line.c_str()));
+  };
   // With "Expect" libcurl waits for the server's consent before it sends a long body.
-  curl_slist* headers = curl_slist_append(nullptr, "Expect:");
-  if (body_) {
-    headers = curl_slist_append(headers, ("Content-Type: " + body_->content_type()).c_str());
-  }
-  for (std::string_view rest = request_.header_text; !rest.empty();) {
+  add("Expect:");
+  if (body_) add("Content-Type: " + body_->content_type());
+  for (std::string_view rest = request_->header_text; !rest.empty();) {
     const std::string line(rest.substr(0, rest.find_first_of("\r\n")));
     rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-    if (!line.empty()) headers = curl_slist_append(headers, line.c_str());
+    if (!line.empty()) add(line);
   }
-  return {headers, curl_slist_free_all};
 }
 
-void HTTPTransfer::Configure(const Headers& headers) {
-  CURL* easy = link_.easy();
-  curl_easy_reset(easy);
-  curl_easy_setopt(easy, CURLOPT_URL, EncodeBlanks(AddressWithParams(request_)).c_str());
-  curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
+void HTTPTransfer::Configure() {
+  CURL* easy = easy_.get();
+  curl_easy_setopt(easy, CURLOPT_PRIVATE, this);
+  curl_easy_setopt(easy, CURLOPT_URL, EncodeBlanks(AddressWithParams(*request_)).c_str());
+  curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers_.get());
   curl_easy_setopt(easy, CURLOPT_USERAGENT, kUserAgent);
   curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");  // whatever libcurl can unpack
-  curl_easy_setopt(easy, CURLOPT_NOPROXY, "localhost,127.0.0.1");
+  curl_easy_setopt(easy, CURLOPT_NOPROXY, "localhost,127.0.0.1,::1");
   curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+  // A line of its own for each: one that died would take all that share it along.
+  curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long{CURL_HTTP_VERSION_1_1});
   curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(easy, CURLOPT_MAXREDIRS, kMaxRedirects);
   if (!options_.ca_file.empty()) curl_easy_setopt(easy, CURLOPT_CAINFO, options_.ca_file.c_str());
@@ -86,8 +97,7 @@ void HTTPTransfer::Configure(const Headers& headers) {
   curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS,
                    static_cast<long>(options_.connect_timeout.count()));
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
-  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME,
-                   static_cast<long>(options_.silence_timeout.count()));
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_->patience.count()));
   curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
   // A cancelled transfer doesn't wait for the answer of a name server.
   curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);
@@ -103,11 +113,10 @@ void HTTPTransfer::Configure(const Headers& headers) {
       easy, CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t, size_t size, void* self) {
         return static_cast<HTTPTransfer*>(self)->Receive({bytes, size});
       });
-  if (body_) ConfigureBody();
 }
 
 void HTTPTransfer::ConfigureBody() {
-  CURL* easy = link_.easy();
+  CURL* easy = easy_.get();
   curl_easy_setopt(easy, CURLOPT_POST, 1L);
   curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body_->size()));
   curl_easy_setopt(easy, CURLOPT_READDATA, this);
@@ -128,34 +137,17 @@ void HTTPTransfer::ConfigureBody() {
 // twice.
 bool HTTPTransfer::Rewind(int64_t offset) {
   long code = 0;
-  curl_easy_getinfo(link_.easy(), CURLINFO_RESPONSE_CODE, &code);
+  curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
   const bool may_be_done = code == 0 && body_->position() == body_->size();
   if (offset != 0 || may_be_done) return false;
   body_->Rewind();
   return true;
 }
 
-CURLcode HTTPTransfer::Exchange() {
-  CURLM* multi = link_.multi();
-  curl_multi_add_handle(multi, link_.easy());
-  for (int running = 1; running && !cancelled_;) {
-    if (curl_multi_perform(multi, &running) != CURLM_OK) break;
-    if (running) curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
-  }
-  int left = 0;
-  const CURLMsg* message = curl_multi_info_read(multi, &left);
-  const CURLcode result = message ? message->data.result : CURLE_ABORTED_BY_CALLBACK;
-  long code = 0;
-  curl_easy_getinfo(link_.easy(), CURLINFO_RESPONSE_CODE, &code);
-  http_code_ = code;
-  curl_multi_remove_handle(multi, link_.easy());
-  return result;
-}
-
 // What was asked for over a secure connection must not come over an open one after a redirect.
 bool HTTPTransfer::MaySendRequest() {
   char* url = nullptr;
-  curl_easy_getinfo(link_.easy(), CURLINFO_EFFECTIVE_URL, &url);
+  curl_easy_getinfo(easy_.get(), CURLINFO_EFFECTIVE_URL, &url);
   const bool was_secure = is_secure_;
   is_secure_ = url && curl_strnequal(url, "https:", 6);
   return is_secure_ || !was_secure;
@@ -173,16 +165,16 @@ void HTTPTransfer::ReportProgress() {
   const int64_t percent = body_->position() * 100 / total;
   const auto now = std::chrono::steady_clock::now();
   const bool is_due = percent != reported_percent_ && now - report_time_ >= kReportInterval;
-  if (!is_due && body_->position() < total) return;
+  if (!on_progress_ || (!is_due && body_->position() < total)) return;
   reported_percent_ = percent;
   report_time_ = now;
-  on_progress_(body_->position(), total);
+  on_progress_(*request_, body_->position(), total);
 }
 
 size_t HTTPTransfer::Receive(std::string_view bytes) {
   long code = 0;
-  curl_easy_getinfo(link_.easy(), CURLINFO_RESPONSE_CODE, &code);
-  if (code == 200 && !request_.output_path.empty()) return file_.Write(bytes) ? bytes.size() : 0;
+  curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
+  if (code == 200 && !request_->output_path.empty()) return file_.Write(bytes) ? bytes.size() : 0;
   if (bytes.size() > options_.max_reply_size - reply_.size()) {
     DebugLog("The next answer is longer than the %zu bytes allowed", options_.max_reply_size);
     return 0;

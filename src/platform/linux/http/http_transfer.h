@@ -2,10 +2,8 @@
 
 #include <curl/curl.h>
 
-#include <atomic>
 #include <chrono>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -19,52 +17,37 @@ namespace quorli {
 
 struct HTTPOptions {
   std::chrono::milliseconds connect_timeout{15000};
-  std::chrono::seconds silence_timeout{60};  // without a byte in either direction
-  size_t max_reply_size = 64 << 20;          // in memory; files have no limit
-  std::string ca_file{};                     // certificates to trust in place of the system's
-};
-
-// Connections to servers, which stay open from one transfer to the next. For one transfer at a
-// time.
-class HTTPLink {
- public:
-  HTTPLink();
-  ~HTTPLink();
-  HTTPLink(const HTTPLink&) = delete;
-  HTTPLink& operator=(const HTTPLink&) = delete;
-
-  CURLM* multi() const { return multi_; }
-  CURL* easy() const { return easy_; }
-
- private:
-  CURLM* const multi_;
-  CURL* const easy_;
+  size_t max_reply_size = 64 << 20;  // in memory; files have no limit
+  std::string ca_file{};             // certificates to trust in place of the system's
 };
 
 // One exchange with a server, from the first byte of the request to the last of the answer.
 class HTTPTransfer {
  public:
-  using Progress = std::function<void(int64_t sent, int64_t total)>;
+  // Both references must outlive the transfer.
+  HTTPTransfer(RefPtr<HTTPRequest> request, const HTTPRequest::UploadProgress& on_progress,
+               const HTTPOptions& options);
 
-  // All references must outlive the transfer.
-  HTTPTransfer(const HTTPRequest& request, const HTTPOptions& options, const MimeTypes& mime_types,
-               HTTPLink& link, Progress on_progress);
+  HTTPRequest& request() const { return *request_; }
+  const std::string& server() const { return server_; }
 
-  // True when the server answered 200 and the whole answer arrived.
-  bool Perform();
-  // Any thread: the transfer ends at once.
-  void Cancel();
+  // The thread that drives the transfers calls these two: from Begin to End libcurl has it. A
+  // transfer that never began may end as well.
+  void Begin(CURLM* transfers, const MimeTypes& mime_types);
+  void End(CURLM* transfers);
+  void set_result(CURLcode result) { result_ = result; }
+  bool HasEnded() const { return result_.has_value() || !request_->IsPending(); }
 
+  // True when the server answered 200 and the whole answer is there. Waits for the disk when that
+  // goes to a file.
+  bool Keep();
   int http_code() const { return http_code_; }
   std::string& reply() { return reply_; }
 
  private:
-  using Headers = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
-
-  Headers MakeHeaders() const;
-  void Configure(const Headers& headers);
+  void AddHeaders();
+  void Configure();
   void ConfigureBody();
-  CURLcode Exchange();
 
   // What libcurl calls during the exchange.
   bool MaySendRequest();
@@ -74,17 +57,21 @@ class HTTPTransfer {
 
   void ReportProgress();
 
-  const HTTPRequest& request_;
+  const RefPtr<HTTPRequest> request_;
+  const HTTPRequest::UploadProgress& on_progress_;
   const HTTPOptions& options_;
-  HTTPLink& link_;
-  const Progress on_progress_;
+  const std::string server_;
+
+  std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers_{nullptr,
+                                                                       curl_slist_free_all};
   std::optional<HTTPBody> body_;
-  std::atomic<bool> cancelled_ = false;
+  std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> easy_{nullptr, curl_easy_cleanup};
 
   bool is_secure_ = false;
   int64_t reported_percent_ = 0;
   std::chrono::steady_clock::time_point report_time_;
 
+  std::optional<CURLcode> result_;
   int http_code_ = 0;
   std::string reply_;
   AtomicFile file_;

@@ -1,7 +1,6 @@
 // What answers do to the store where that is more than taking over a list.
 
 #include <atomic>
-#include <latch>
 #include <string>
 #include <thread>
 
@@ -41,21 +40,14 @@ class AnswersTest : public StoreTest {
   RefPtr<ChatSession> room() { return store_->chat_sessions.FindById("20"); }
   // Starts anew, logged in to that chat server and joined to room 20; class 30 is known.
   void StartWith(ChatServer& chat) {
-    // Keeps the worker from connecting before the room is known: a login joins the known rooms.
-    struct Gate : AsyncTask {
-      bool Run() override { return opened.wait(), false; }
-      std::latch opened{1};
-    };
-    const auto gate = MakeRef<Gate>();
-    workers_.Start(1);
-    workers_.Submit(gate);
     chat_server_ = chat.host();
     StartAgain();
+    // The room is known from the last time: a login joins the known rooms.
+    store_->user.uid = "7";
+    store_->chat_sessions.ReadNode(Xml("<l><o><id>20</id><channel_id>10</channel_id></o></l>"));
     SignIn("7");
     store_->channels.ReadNode(Xml("<l><o><id>10</id><creator>7</creator></o></l>"));
-    store_->chat_sessions.ReadNode(Xml("<l><o><id>20</id><channel_id>10</channel_id></o></l>"));
     store_->schedules.ReadNode(Xml("<l><o><id>30</id><channel_id>10</channel_id></o></l>"));
-    gate->opened.count_down();
     std::atomic<bool> has_joined = false;
     std::thread server([&] {
       chat.Accept();
@@ -320,7 +312,6 @@ TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
   const std::string change = chat.ReceiveFrame();
   EXPECT_THAT(change, HasSubstr("Tea"));
   EXPECT_THAT(change, Not(HasSubstr("secret")));
-  workers_.Stop();
 }
 
 TEST_F(AnswersTest, KnownRoomsAreJoinedToo) {
@@ -341,7 +332,6 @@ TEST_F(AnswersTest, KnownRoomsAreJoinedToo) {
   store_->joinChat(*channel(), SessionType::kOwnerRoom, "8");
   server_.Answer("joinChat", R"("session":{"id":"21"})");
   EXPECT_EQ(chat.ReceiveFrame(), "\2" + ChatServer::Int(9) + "21" + '\0');
-  workers_.Stop();
 }
 
 TEST_F(AnswersTest, ListsAreNotFetchedWhileSomethingIsSentToThem) {

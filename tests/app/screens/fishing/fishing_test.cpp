@@ -109,11 +109,8 @@ class Game {
     }
   } cleanup_;
   EventRecorder recorder_;
-  TaskScheduler workers_;
   GameCenter store_{GameCenter::Host{
-      .connection = server, .workers = workers_, .protect = [](std::string_view text) {
-        return std::string(text);
-      }}};
+      .connection = server, .protect = [](std::string_view text) { return std::string(text); }}};
 };
 
 TEST(FishingTurnTest, EveryTurnEndsAsTheServerHasDrawnIt) {

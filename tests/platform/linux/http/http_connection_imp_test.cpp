@@ -11,6 +11,7 @@
 #include "kit/base/debug_log.h"
 #include "tests/platform/linux/raw_server.h"
 #include "tests/platform/linux/test_certificate.h"
+#include "tests/support/chat_server.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -177,27 +178,40 @@ TEST_F(HTTPConnectionTest, FailsWithoutAServer) {
 }
 
 TEST_F(HTTPConnectionTest, GivesUpASilentServer) {
-  HTTPConnectionImp& connection = Connect({.silence_timeout = std::chrono::seconds(1)});
-  EXPECT_EQ(Send(connection, Get(Address("/silent"))).get(), Status::kFailed);
+  const auto request = Get(Address("/silent"));
+  request->patience = std::chrono::seconds(1);
+  EXPECT_EQ(Fetch(request), Status::kFailed);
 }
 
-TEST_F(HTTPConnectionTest, CancelEndsRunningAndQueuedRequests) {
+// What is fetched by the way waits for its like, and nobody else does.
+TEST_F(HTTPConnectionTest, SilentRequestsHoldUpOnlyTheirLike) {
   std::vector<RefPtr<HTTPRequest>> requests;
   std::vector<std::future<Status>> ends;
   for (int i = 0; i < 8; ++i) {
     requests.push_back(Get(Address("/silent")));
+    requests.back()->in_background = true;
     ends.push_back(Send(connection_, requests.back()));
   }
-  WaitForSilentRequests(5);
+  WaitForSilentRequests(6);
+  EXPECT_EQ(Fetch(Get(Address("/hello"))), Status::kDone);
 
   connection_.Cancel(*requests[0]);
   connection_.Cancel(*requests[7]);
   EXPECT_EQ(requests[7]->status(), Status::kCancelled);
   EXPECT_EQ(ends[0].get(), Status::kCancelled);
-  WaitForSilentRequests(6);
+  WaitForSilentRequests(7);
   connection_.CancelAll();
   for (int i = 1; i < 8; ++i) EXPECT_EQ(ends[i].get(), Status::kCancelled);
-  EXPECT_EQ(silent_requests_, 6);
+  EXPECT_EQ(silent_requests_, 7);
+}
+
+TEST_F(HTTPConnectionTest, ASilentServerHoldsUpNoOther) {
+  const ChatServer silent;  // accepts nobody
+  std::vector<std::future<Status>> ends;
+  for (int i = 0; i < 40; ++i) ends.push_back(Send(connection_, Get("http://" + silent.host())));
+  EXPECT_EQ(Fetch(Get(Address("/hello"))), Status::kDone);
+  connection_.CancelAll();
+  for (auto& end : ends) EXPECT_EQ(end.get(), Status::kCancelled);
 }
 
 TEST_F(HTTPConnectionTest, CancelAfterTheEndChangesNothing) {
