@@ -1,8 +1,8 @@
 #include "messenger/buddy_chat_client.h"
 
-#include <charconv>
 #include <utility>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/base/tasks/own_thread.h"
@@ -14,22 +14,11 @@ constexpr uint16_t kDefaultPort = 12341;
 
 enum Command : uint8_t { kLogin = 0, kLogout = 1, kJoin = 2, kMessage = 3 };
 
-struct HostAndPort {
-  explicit HostAndPort(const std::string& text) : host(text) {
-    const size_t colon = text.rfind(':');
-    // More than one colon is an address of the newer kind, which has no port.
-    if (colon == std::string::npos || text.find(':') != colon) return;
-    std::from_chars(text.data() + colon + 1, text.data() + text.size(), port);
-    host.resize(colon);
-  }
-
-  std::string host;
-  uint16_t port = kDefaultPort;
-};
-
-Socket ConnectTo(const HostAndPort& target) {
+Socket ConnectTo(const std::string& server) {
+  const std::optional<HostAndPort> target = ParseHostAndPort(server, kDefaultPort);
+  if (!target) return {};
   for (const auto resolve : {ResolveAddress, ResolveAddress6}) {
-    if (const auto address = resolve(target.host, target.port)) {
+    if (const auto address = resolve(target->host, target->port)) {
       if (Socket socket = OpenConnection(*address)) return socket;
     }
   }
@@ -44,7 +33,7 @@ void CBuddyChatCommunicator::Connect(const std::string& host) {
   connect_state_ = ConnectState::kConnecting;
   const bool is_begun = !host.empty() && RunOnOwnThread([host, client = WeakRef(this)] {
     // Shared, so that it is closed when nobody comes to take it.
-    const auto socket = std::make_shared<Socket>(ConnectTo(HostAndPort(host)));
+    const auto socket = std::make_shared<Socket>(ConnectTo(host));
     RunOnMainThread([client, socket] {
       if (client) client->OnConnectEnded(std::move(*socket));
     });
@@ -62,6 +51,13 @@ void CBuddyChatCommunicator::OnConnectEnded(Socket socket) {
 
 void CBuddyChatCommunicator::Reconnect() {
   if (!connection_ && !host_.empty()) Connect(host_);
+}
+
+void CBuddyChatCommunicator::KeepAlive() {
+  constexpr double kLongestSilence = 25;
+  if (login_state_ != LoginState::kLoggedIn || ClockSeconds() - spoke_at_ < kLongestSilence) return;
+  spoke_at_ = ClockSeconds();
+  SendJoin("");  // No such room: the answer changes nothing, but comes from the other side.
 }
 
 void CBuddyChatCommunicator::Login(const std::string& uid, const std::string& otp,
@@ -124,7 +120,13 @@ void CBuddyChatCommunicator::OnConnected(TcpPeer& peer) {
 }
 
 void CBuddyChatCommunicator::OnDisconnected(TcpPeer& peer) {
-  if (connection_ == &peer) DropConnection();
+  if (connection_ != &peer) return;
+  // A line that was hardly there is left to whoever looks after it from time to time.
+  constexpr double kShortestUse = 10;
+  const bool was_in_use =
+      login_state_ == LoginState::kLoggedIn && ClockSeconds() - logged_in_at_ > kShortestUse;
+  DropConnection();
+  if (was_in_use) Reconnect();
 }
 
 void CBuddyChatCommunicator::DropConnection() {
@@ -170,6 +172,7 @@ bool CBuddyChatCommunicator::ReadLogin(ByteReader& reader) {
     return true;
   }
   login_state_ = LoginState::kLoggedIn;
+  logged_in_at_ = spoke_at_ = ClockSeconds();
   chat_ = CBuddyChat{login_id, {}};
   for (const std::string& id : std::exchange(waiting_joins_, {})) JoinSession(id);
   return true;

@@ -29,6 +29,8 @@ class CBuddyChatCommunicator : public TCP {
   void Connect(const std::string& host);
   // Connects to the same host again, unless there is a connection or will be one.
   void Reconnect();
+  // Every frame. Proxies cut a line on which nobody says anything.
+  void KeepAlive();
 
   void Login(const std::string& uid, const std::string& otp, std::vector<std::string> session_ids);
   void Logout();
@@ -70,6 +72,8 @@ class CBuddyChatCommunicator : public TCP {
   std::optional<CBuddyChat> chat_;
   std::vector<std::string> waiting_joins_;
   std::set<std::string> joined_;
+  double logged_in_at_ = 0;  // seconds of the frame clock
+  double spoke_at_ = 0;      // when KeepAlive last said something
   const WeakRefSource<CBuddyChatCommunicator> self_{this};
 };
 

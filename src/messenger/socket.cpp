@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <charconv>
 #include <cstddef>
 #include <cstring>
 #include <vector>
@@ -106,6 +107,21 @@ SocketAddress Socket::GetRemoteAddress() const {
 
 Socket::~Socket() {
   if (*this) close(handle_);
+}
+
+std::optional<HostAndPort> ParseHostAndPort(std::string_view text, uint16_t default_port) {
+  // More than one colon outside of brackets is an address of the newer kind, without a port.
+  const size_t bracket = text.find(']');
+  const size_t colon = text.find(':', bracket == text.npos ? 0 : bracket);
+  if (colon != text.npos && (bracket != text.npos || text.rfind(':') == colon)) {
+    const char* const end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data() + colon + 1, end, default_port);
+    if (error != std::errc() || stop != end) return std::nullopt;
+    text = text.substr(0, colon);
+  }
+  if (text.starts_with('[') && text.ends_with(']')) text = text.substr(1, text.size() - 2);
+  if (text.empty()) return std::nullopt;
+  return HostAndPort{std::string(text), default_port};
 }
 
 std::optional<SocketAddress> ResolveAddress(const std::string& host, uint16_t port) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
 namespace quorli {
@@ -44,6 +45,13 @@ class Socket {
   static constexpr int kNone = -1;
   int handle_ = kNone;
 };
+
+struct HostAndPort {
+  std::string host;
+  uint16_t port;
+};
+// Takes "host", "host:port" and "[address]:port". Returns nothing when host or port make no sense.
+std::optional<HostAndPort> ParseHostAndPort(std::string_view text, uint16_t default_port);
 
 // The address of that kind that belongs to a name, or that the text gives in numbers. A name server
 // may take its time.

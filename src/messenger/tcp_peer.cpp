@@ -38,7 +38,9 @@ TcpPeer::TcpPeer(Socket socket) : socket_(std::move(socket)), address_(socket_.G
     setsockopt(socket_.handle(), level, option, &value, sizeof value);
   };
   set(IPPROTO_TCP, TCP_NODELAY, 1);
-  // A network that went away tells nobody. Ask after half a minute of silence.
+  // A network that went away tells nobody. Ask after half a minute of silence, and wait no longer
+  // than that for what was sent to arrive.
+  set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
   set(SOL_SOCKET, SO_KEEPALIVE, 1);
   set(IPPROTO_TCP, TCP_KEEPIDLE, 30);
   set(IPPROTO_TCP, TCP_KEEPINTVL, 10);

@@ -7,6 +7,7 @@
 #include <string>
 #include <thread>
 
+#include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
 #include "tests/support/chat_server.h"
 
@@ -168,6 +169,25 @@ TEST_F(BuddyChatClientTest, ComesBackAfterALostConnection) {
   WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
   server_.Accept();
   LogIn(10);
+}
+
+// As a line needs it that passes a proxy.
+TEST_F(BuddyChatClientTest, BreaksItsSilenceAndComesBackByItself) {
+  int ready = 0;
+  client_->on_ready = [&] { ++ready; };
+  SetClockForTest(0);
+  Connect();
+  LogIn();
+  for (int i = 0; i < 2; ++i) server_.ReceiveFrame();
+  for (const int now : {24'000, 25'000, 49'000, 50'000}) {
+    SetClockForTest(now);
+    client_->KeepAlive();
+  }
+  const std::string sign_of_life = "\2" + ChatServer::Int(9) + '\0';
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(server_.ReceiveFrame(), sign_of_life);
+  server_.Disconnect();
+  WaitUntil([&] { return ready == 2; });
+  ReleaseClockForTest();
 }
 
 TEST_F(BuddyChatClientTest, ALateReplyLogsNobodyIn) {

@@ -11,6 +11,7 @@ void GameCenter::Update(float seconds) {
   if (save_countdown_ > 0 && (save_countdown_ -= seconds) <= 0) SaveState();
   if (!IsSignedIn()) return;
   messenger_->Poll();
+  messenger_->KeepAlive();
   while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
 
   messenger_countdown_ -= seconds;

@@ -4,12 +4,14 @@
 #include <cstdint>
 #include <cstdio>
 
+#include "messenger/socket.h"
+
 namespace quorli {
 namespace {
 
 // Only a whole address of numbers counts: "10.example.com" is somewhere else.
 bool IsLocal(const std::string& host) {
-  if (host == "localhost") return true;
+  if (host == "localhost" || host == "::1") return true;
   std::array<unsigned, 4> part{};
   int length = 0;
   if (std::sscanf(host.c_str(), "%3u.%3u.%3u.%3u%n", &part[0], &part[1], &part[2], &part[3],
@@ -26,7 +28,8 @@ bool IsLocal(const std::string& host) {
 std::string GetHostName(std::string_view address) {
   const size_t scheme = address.find("://");
   if (scheme != address.npos) address.remove_prefix(scheme + 3);
-  return std::string(address.substr(0, address.find_first_of(":/")));
+  const auto server = ParseHostAndPort(address.substr(0, address.find('/')), 0);
+  return server ? server->host : "";
 }
 
 std::string GetServerBase(std::string_view server) {

@@ -10,6 +10,7 @@ TEST(ServerAddressTest, OnlyServersNearbyAreReachedWithoutEncryption) {
       {"localhost:8080", "http://localhost:8080/QuorleApi2.0/"},
       {"127.0.0.1", "http://127.0.0.1/QuorleApi2.0/"},
       {"10.1.2.3:80", "http://10.1.2.3:80/QuorleApi2.0/"},
+      {"[::1]:8080", "http://[::1]:8080/QuorleApi2.0/"},
       {"172.16.0.9", "http://172.16.0.9/QuorleApi2.0/"},
       {"172.32.0.9", "https://172.32.0.9/QuorleApi/"},
       {"192.168.1.7", "http://192.168.1.7/QuorleApi2.0/"},
@@ -23,6 +24,7 @@ TEST(ServerAddressTest, OnlyServersNearbyAreReachedWithoutEncryption) {
   EXPECT_EQ(GetServerRoot("127.0.0.1:8080"), "http://127.0.0.1:8080");
   EXPECT_EQ(GetServerRoot("https://community.example/api"), "https://community.example");
   EXPECT_EQ(GetHostName("127.0.0.1:8080"), "127.0.0.1");
+  EXPECT_EQ(GetHostName("https://[::1]:8443/api"), "::1");
 }
 
 }  // namespace

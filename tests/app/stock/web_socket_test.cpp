@@ -96,6 +96,7 @@ TEST(WebSocketFrames, MayArriveByteByByte) {
 TEST(WebSocketUrls, NeedASchemeAHostAndAGoodPort) {
   EXPECT_EQ(ParseWebSocketUrl("wss://host/a/b"), (WebSocketUrl{true, "host", 443, "a/b"}));
   EXPECT_EQ(ParseWebSocketUrl("ws://host:81"), (WebSocketUrl{false, "host", 81, ""}));
+  EXPECT_EQ(ParseWebSocketUrl("ws://[::1]:81/a"), (WebSocketUrl{false, "::1", 81, "a"}));
   for (const char* url : {"http://host", "ws://", "ws://host:70000", "ws://host:x/"}) {
     EXPECT_FALSE(ParseWebSocketUrl(url)) << url;
   }

@@ -3,10 +3,10 @@
 #include <mbedtls/sha1.h>
 
 #include <algorithm>
-#include <charconv>
 
 #include "kit/base/digest.h"
 #include "kit/base/text_convert.h"
+#include "messenger/socket.h"
 
 namespace quorli {
 namespace {
@@ -42,20 +42,18 @@ std::optional<WebSocketUrl> ParseWebSocketUrl(std::string_view text) {
 
   const std::string_view server = text.substr(0, text.find('/'));
   url.path = text.substr(std::min(server.size() + 1, text.size()));
-  url.host = server.substr(0, server.find(':'));
-  url.port = url.is_secure ? kSecurePort : kPlainPort;
-  if (url.host.size() < server.size()) {
-    const char* const end = server.data() + server.size();
-    const auto [stop, error] = std::from_chars(server.data() + url.host.size() + 1, end, url.port);
-    if (error != std::errc() || stop != end) return std::nullopt;
-  }
-  if (url.host.empty()) return std::nullopt;
+  const auto target = ParseHostAndPort(server, url.is_secure ? kSecurePort : kPlainPort);
+  if (!target) return std::nullopt;
+  url.host = target->host;
+  url.port = target->port;
   return url;
 }
 
 std::string MakeUpgradeRequest(const WebSocketUrl& url, std::string_view origin,
                                std::string_view key) {
-  std::string request = "GET /" + url.path + " HTTP/1.1\r\nHost: " + url.host;
+  const bool is_ipv6 = url.host.find(':') != url.host.npos;
+  std::string request = "GET /" + url.path + " HTTP/1.1\r\nHost: ";
+  request += is_ipv6 ? "[" + url.host + "]" : url.host;
   if (url.port != kPlainPort) request += ":" + std::to_string(url.port);
   request += "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n";
   if (!origin.empty()) request.append("Origin: ").append(origin) += "\r\n";
