@@ -48,6 +48,8 @@ class WindowClient {
   virtual void PointerHover(Point position) = 0;
   // Follows the second release.
   virtual void DoubleClick(Point position) = 0;
+  // Follows the third.
+  virtual void TripleClick(Point position) = 0;
   // Comes between down and up, and stands for the right button too.
   virtual void LongPress() = 0;
   // 120 is one notch, away from the user.

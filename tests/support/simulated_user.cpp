@@ -21,7 +21,7 @@ const std::map<std::string, KeyCode> kKeys = {
     {"escape", KeyCode::kEscape},       {"page_up", KeyCode::kPageUp}, {"home", KeyCode::kHome},
     {"page_down", KeyCode::kPageDown},  {"end", KeyCode::kEnd},        {"delete", KeyCode::kDelete},
     {"left", KeyCode::kLeft},           {"right", KeyCode::kRight},    {"up", KeyCode::kUp},
-    {"down", KeyCode::kDown},           {"shift", KeyCode::kShift}};
+    {"down", KeyCode::kDown},           {"shift", KeyCode::kShift},    {"space", KeyCode::kSpace}};
 
 }  // namespace
 
@@ -69,6 +69,7 @@ SimulatedUser::Progress SimulatedUser::PressKey(const std::string& name) {
     input_.SendCommand(UIEventId::kBackRequested);
   } else {
     input_.KeyDown(key->second);
+    if (key->second == KeyCode::kSpace) input_.Text(" ");
     input_.KeyUp(key->second);
   }
   return Progress::kDone;

@@ -12,6 +12,8 @@
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/check_box.h"
+#include "kit/ui/controls/edit_base.h"
+#include "tests/app/screens/picking_dialog.h"
 #include "tests/private_home.h"
 #include "tests/support/paths.h"
 #include "tools/viewer/sample_store.h"
@@ -58,7 +60,10 @@ TEST_F(StageTest, EveryLayoutOpens) {
 }
 
 class SampleTest : public StageTest, public testing::WithParamInterface<std::string> {
-  void TearDown() override { DropSampleStore(); }
+  void TearDown() override {
+    RemoveServices();
+    DropSampleStore();
+  }
 };
 
 // A mistyped name of a control, a picture or a text leaves a line in the log.
@@ -69,6 +74,29 @@ TEST_P(SampleTest, OpensWithACleanLog) {
   ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
   stage.Wait(0.5f);
   EXPECT_EQ(log_, "");
+}
+
+// While a dialog is open, no key reaches the room behind it; Escape leads back there.
+TEST_P(SampleTest, LeavesTheDraftBehindADialogAlone) {
+  UsePrivateHome();
+  LoadStringPresets();
+  ImageFileDialog::Install(std::make_unique<PickingDialog>());
+  Stage stage({640, 960});
+  ASSERT_TRUE(OpenSample("chatsessionui", stage.manager()));
+  stage.Wait(0.1f);
+  ASSERT_TRUE(stage.Do("type=草稿"));
+  const UI& bar = *stage.manager().FindUI("ChatInputUI");
+  const auto& draft = *bar.project().Find<KW_EditBase>("ChatEdit");
+  ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+  stage.Wait(0.5f);
+  for (const char* action :
+       {"type=x", "key=tab", "key=space", "key=enter", "key=escape", "key=escape", "key=escape"}) {
+    if (bar.IsEnabled()) break;
+    EXPECT_TRUE(stage.Do(action));
+    stage.Wait(0.5f);
+  }
+  EXPECT_TRUE(bar.IsEnabled()) << "the dialog stays";
+  EXPECT_EQ(draft.text(), "草稿");
 }
 
 std::vector<std::string> GetSampleNames() {

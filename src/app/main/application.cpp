@@ -351,6 +351,11 @@ void Application::DoubleClick(Point position) {
   input_->DoubleClick(position);
 }
 
+void Application::TripleClick(Point position) {
+  AppRequestRedraw();
+  input_->TripleClick(position);
+}
+
 void Application::LongPress() {
   AppRequestRedraw();
   input_->LongPress();

@@ -49,6 +49,7 @@ class Application final : public WindowClient {
   void PointerUp(int pointer, Point position) override;
   void PointerHover(Point position) override;
   void DoubleClick(Point position) override;
+  void TripleClick(Point position) override;
   void LongPress() override;
   void MouseWheel(Point position, int delta) override;
 

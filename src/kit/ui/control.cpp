@@ -131,6 +131,7 @@ void KW_Control::VisitProperties(PropertyVisitor& visitor) {
   visitor.Visit("ShowHint", show_hint_);
   visitor.Visit("Hint", hint_);
   visitor.Visit("Anchor", anchor_);
+  visitor.Visit("TabStop", tab_stop_);
 }
 
 void KW_Control::OnPropertiesLoaded() {

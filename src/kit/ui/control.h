@@ -68,10 +68,12 @@ class KW_Control {
   bool pressed() const { return pressed_; }
   bool hovered() const { return hovered_; }
   bool dragging() const { return dragging_; }
-  // Keys go to the control with the focus, and Enter clicks it. Text fields can have it at any
-  // time.
+  // Keys go to the control with the focus, and Enter clicks it. A focusable one takes it when it is
+  // clicked.
   bool focusable() const { return focusable_; }
   void SetFocusable(bool focusable) { focusable_ = focusable; }
+  // Whether the keyboard reaches it: what can have the focus, and what is there to be clicked.
+  bool IsTabStop() const { return focusable_ || (tab_stop_ && on_click); }
   bool pickable() const { return pickable_; }
   void SetPickable(bool pickable) { pickable_ = pickable; }
   bool draggable() const { return draggable_; }
@@ -165,6 +167,7 @@ class KW_Control {
 
   Canvas canvas_;
   bool focusable_ = false;
+  bool tab_stop_ = false;
   bool pressed_ = false;
 
  private:

@@ -159,7 +159,8 @@ bool KW_Desktop::ContainsControl(const KW_Control* control) const {
 void KW_Desktop::UpdateHover() {
   KW_Control* const old = hover_;
   if (old && old->dragging_) return;
-  Held next(*this, ControlAt(pointer_.x, pointer_.y));
+  KW_Control* const found = ControlAt(pointer_.x, pointer_.y);
+  Held next(*this, found && IsInReach(*found) ? found : nullptr);
   if (next.get() == old) return;
   hover_ = next.get();
   hint_timer_.Stop();
@@ -180,8 +181,8 @@ void KW_Desktop::UpdateHover() {
 void KW_Desktop::SetFocus(KW_Control* control) {
   if (control == focus_) return;
   Held old(*this, focus_);
-  const bool can_have_it = control && control->enabled_ && control->visible_ &&
-                           control->focusable_ && control->desktop_ == this;
+  const bool can_have_it = control && control->visible_ && control->IsTabStop() &&
+                           control->desktop_ == this && TakesInput(*control);
   focus_ = can_have_it ? control : nullptr;
   if (old) old->focused_ = false;
   if (focus_) focus_->focused_ = true;
@@ -190,6 +191,14 @@ void KW_Desktop::SetFocus(KW_Control* control) {
 }
 
 // --- Pointer ---
+
+bool KW_Desktop::IsInReach(const KW_Control& control) const {
+  return !is_in_reach || is_in_reach(control);
+}
+
+bool KW_Desktop::TakesInput(const KW_Control& control) const {
+  return control.enabled_ && IsInReach(control);
+}
 
 KW_Control* KW_Desktop::PointerTarget() {
   if (KW_Control* holder = capture_ ? capture_ : pressed_) {
@@ -205,7 +214,7 @@ void KW_Desktop::MouseDown(MouseButton button, int x, int y) {
   if (hover_ && hover_->dragging_) return;
   capture_ = nullptr;
   UpdateHover();
-  if (!hover_ || !hover_->enabled_) return;
+  if (!hover_ || !TakesInput(*hover_)) return;
   const Point place{x - hover_->left(), y - hover_->top()};
   if (button == MouseButton::kLeft) {
     pressed_ = hover_;
@@ -218,7 +227,7 @@ void KW_Desktop::MouseDown(MouseButton button, int x, int y) {
 void KW_Desktop::MouseMove(int x, int y) {
   pointer_ = {x, y};
   Held target(*this, PointerTarget());
-  if (!target || !target->enabled_) return;
+  if (!target || !TakesInput(*target.get())) return;
   if (target.get() == pressed_) Drag(target);
   if (target) target->OnMouseMove(x - target->left(), y - target->top());
 }
@@ -241,7 +250,7 @@ void KW_Desktop::MouseUp(MouseButton button, int x, int y) {
   pointer_ = {x, y};
   Held target(*this, PointerTarget());
   if (button == MouseButton::kLeft) pressed_ = nullptr;
-  if (!target || !target->enabled_) return;
+  if (!target || !TakesInput(*target.get())) return;
   if (target->dragging_) {
     if (button == MouseButton::kLeft) target->pressed_ = false;
     Drop(*target.get());
@@ -269,7 +278,11 @@ void KW_Desktop::ReleaseAndClick(Held& target) {
   if (!target) return;
   target->pressed_ = false;
   if (ControlAt(pointer_.x, pointer_.y) != target.get()) return;
-  if (focus_ == focus) target->SetFocus();
+  if (focus_ == focus) {
+    // A button that is clicked ends the typing, but only Tab gives it the focus.
+    const bool is_button = target->IsTabStop() && !target->focusable_;
+    is_button ? SetFocus(nullptr) : target->SetFocus();
+  }
   if (target) target->OnClick();
 }
 
@@ -291,7 +304,7 @@ void KW_Desktop::DoubleClick(MouseButton button, int x, int y) {
   pointer_ = {x, y};
   KW_Control* const target = PointerTarget();
   if (button == MouseButton::kLeft) pressed_ = nullptr;
-  if (!target || !target->enabled_ || !CanBeHit(*target, pointer_)) return;
+  if (!target || !TakesInput(*target) || !CanBeHit(*target, pointer_)) return;
   target->OnDoubleClick(button, x - target->left(), y - target->top());
 }
 
@@ -299,8 +312,8 @@ bool KW_Desktop::MouseWheel(int steps) {
   for (size_t i = 0; i < controls_.size(); ++i) {
     KW_Control& control = *controls_[i];
     if (!CanBeHit(control, pointer_)) continue;
-    // What a disabled screen covers is out of reach as well.
-    if (!control.enabled_) return false;
+    // What it covers is out of reach as well.
+    if (!TakesInput(control)) return false;
     if (OfferWheel(control, pointer_, steps)) return true;
   }
   return false;
@@ -309,13 +322,13 @@ bool KW_Desktop::MouseWheel(int steps) {
 // --- Keys ---
 
 void KW_Desktop::KeyDown(KeyCode key) {
-  if (!focus_ || !focus_->enabled_ || !focus_->visible_) return;
+  if (!focus_ || !focus_->visible_ || !TakesInput(*focus_)) return;
   if (IsClickKey(key)) focus_->pressed_ = true;
   focus_->OnKeyDown(key);
 }
 
 void KW_Desktop::KeyUp(KeyCode key) {
-  if (!focus_ || !focus_->enabled_) return;
+  if (!focus_ || !TakesInput(*focus_)) return;
   if (focus_->pressed_ && IsClickKey(key)) {
     focus_->pressed_ = false;
     focus_->OnClick();
@@ -325,7 +338,7 @@ void KW_Desktop::KeyUp(KeyCode key) {
 }
 
 void KW_Desktop::Char(std::string_view text) {
-  if (focus_ && focus_->enabled_) focus_->OnChar(text);
+  if (focus_ && TakesInput(*focus_)) focus_->OnChar(text);
 }
 
 // --- Drawing ---

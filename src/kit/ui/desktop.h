@@ -49,10 +49,14 @@ class KW_Desktop {
   const std::vector<KW_Control*>& controls() const { return controls_; }
   KW_Control* ControlAt(int x, int y) const;
   bool ContainsControl(const KW_Control* control) const;
+  // Whether it is enabled, and no dialog is in front of it.
+  bool TakesInput(const KW_Control& control) const;
 
   void SetFocus(KW_Control* control);
   KW_Control* focus() const { return focus_; }
   KW_Control* hover() const { return hover_; }
+  // The control that the left button holds.
+  KW_Control* pressed() const { return pressed_; }
   // The control that gets all pointer input while it is set.
   KW_Control* capture() const { return capture_; }
   void SetCapture(KW_Control* control) { capture_ = control; }
@@ -79,6 +83,9 @@ class KW_Desktop {
     float delay = 0.3f;  // seconds that the pointer rests before a hint appears
   };
   HintStyle hint_style;
+
+  // Whether input may reach the control's screen; the manager knows.
+  std::function<bool(const KW_Control& control)> is_in_reach;
 
   // Hooks of the application.
   std::function<void(KW_Control& control, const std::string& hint, Size& box)> on_measure_hint;
@@ -132,6 +139,7 @@ class KW_Desktop {
   void TellDetached(KW_Control& control);
   void InsertControl(KW_Control& control);
 
+  bool IsInReach(const KW_Control& control) const;
   // The control that pointer input goes to.
   KW_Control* PointerTarget();
   void Drag(Held& target);

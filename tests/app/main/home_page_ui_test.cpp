@@ -78,7 +78,7 @@ TEST_F(HomePageTest, TheMenuClosesAndOpensAScreenFromTheSelectedPage) {
   const std::string page = MainFrameUI::GetSelectedPage().name();
   auto& menu = stage_.manager().Create<MainMenuUI>([this] { return MakeEntries(); });
   menu.Open(/*activate=*/false);
-  menu.ShowModal(/*disable_parents=*/false);
+  menu.ShowModal();
   stage_.Wait(0.5f);
   Do("click=100,110");
   EXPECT_FALSE(menu.IsVisible());

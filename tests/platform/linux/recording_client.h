@@ -37,6 +37,7 @@ class RecordingClient : public WindowClient {
   void PointerUp(int pointer, Point p) override { Add("Up", pointer, p.x, p.y); }
   void PointerHover(Point p) override { Add("Hover", p.x, p.y); }
   void DoubleClick(Point p) override { Add("DoubleClick", p.x, p.y); }
+  void TripleClick(Point p) override { Add("TripleClick", p.x, p.y); }
   void LongPress() override { Add("LongPress"); }
   void MouseWheel(Point p, int delta) override { Add("Wheel", p.x, p.y, delta); }
 

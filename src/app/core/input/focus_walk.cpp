@@ -21,6 +21,12 @@ Point GetMiddle(const KW_Control& control) {
   return {(control.left() + control.right()) / 2, (control.top() + control.bottom()) / 2};
 }
 
+// In the order in which people read.
+bool IsBehind(const KW_Control& control, const KW_Control& other) {
+  const int y = GetMiddle(control).y;
+  return y > other.bottom() || (y >= other.top() && control.left() >= other.right());
+}
+
 bool IsArrow(KeyCode key) {
   return key == KeyCode::kUp || key == KeyCode::kDown || key == KeyCode::kPageUp ||
          key == KeyCode::kPageDown;
@@ -39,6 +45,11 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
   return false;
 }
 
+void FocusWalk::OnPointer(const KW_Control* pressed) {
+  shows_focus_ = false;
+  pressed_ = pressed;
+}
+
 void FocusWalk::OnKeyUp(KeyCode key) {
   if (key == KeyCode::kShift) is_shift_down_ = false;
 }
@@ -54,8 +65,7 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
       if (!control.visible() || !control.enabled() || !control.pickable()) continue;
       const Point middle = GetMiddle(control);
       const bool is_in_sight = manager_.desktop().ControlAt(middle.x, middle.y) == &control;
-      const bool is_clickable = control.on_click || control.focusable();
-      if (IsField(&control) || (is_in_sight && is_clickable)) stops.push_back(&control);
+      if (IsField(&control) || (is_in_sight && control.IsTabStop())) stops.push_back(&control);
     }
   }
   std::ranges::sort(stops, {}, [](const KW_Control* control) {
@@ -65,20 +75,21 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
 }
 
 void FocusWalk::Go(bool back) {
-  const std::vector<KW_Control*> stops = FindStops();
+  std::vector<KW_Control*> stops = FindStops();
   if (stops.empty()) return;
-  const auto now = std::ranges::find(stops, manager_.desktop().focus());
-  const size_t count = stops.size();
-  const size_t first = back ? count - 1 : 0;
-  const size_t step = back ? count - 1 : 1;
-  const size_t next =
-      now == stops.end() ? first : (std::distance(stops.begin(), now) + step) % count;
-  KW_Control& stop = *stops[next];
-  // A click with the mouse still leaves the focus where it is.
-  const bool is_focusable = stop.focusable();
-  stop.SetFocusable(true);
-  stop.SetFocus();
-  stop.SetFocusable(is_focusable);
+  if (back) std::ranges::reverse(stops);
+  const KW_Desktop& desktop = manager_.desktop();
+  auto next = std::ranges::find(stops, desktop.focus());
+  if (next != stops.end()) {
+    ++next;
+  } else if (desktop.ContainsControl(pressed_)) {
+    // A click on a button gives it no focus.
+    next = std::ranges::find_if(stops, [&](const KW_Control* stop) {
+      return back ? IsBehind(*pressed_, *stop) : IsBehind(*stop, *pressed_);
+    });
+  }
+  if (next == stops.end()) next = stops.begin();
+  (*next)->SetFocus();
   shows_focus_ = true;
 }
 

@@ -10,7 +10,8 @@ class KW_Control;
 class UIManager;
 
 // Keyboard navigation. Tab moves through the fields, then through everything clickable; Shift
-// reverses it. The arrow keys enter the list when nothing else has the focus.
+// reverses it. After a click it goes on from there. The arrow keys enter the list when nothing else
+// has the focus.
 class FocusWalk {
  public:
   explicit FocusWalk(UIManager& manager) : manager_(manager) {}
@@ -18,8 +19,8 @@ class FocusWalk {
   // Returns true when the key was used for navigation.
   bool OnKeyDown(KeyCode key);
   void OnKeyUp(KeyCode key);
-  // Using the mouse hides the focus ring.
-  void OnPointer() { shows_focus_ = false; }
+  // A press hides the focus ring.
+  void OnPointer(const KW_Control* pressed);
 
   void Draw() const;
 
@@ -31,6 +32,7 @@ class FocusWalk {
   UIManager& manager_;
   bool is_shift_down_ = false;
   bool shows_focus_ = false;
+  const KW_Control* pressed_ = nullptr;  // only compared until it is found on the desktop
 };
 
 }  // namespace quorli

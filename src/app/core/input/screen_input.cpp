@@ -39,9 +39,10 @@ bool ScreenInput::OfferPointer(UIEventId id, int pointer, Point position) {
 
 void ScreenInput::PointerDown(int pointer, Point position) {
   if (!IsOnMenu(position)) CloseMenu();
-  focus_walk_.OnPointer();
+  focus_walk_.OnPointer(manager_.desktop().ControlAt(position.x, position.y));
   if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
   manager_.MouseDown(MouseButton::kLeft, position.x, position.y);
+  entered_field_ = GetField();
 }
 
 void ScreenInput::PointerMove(int pointer, Point position) {
@@ -65,6 +66,11 @@ void ScreenInput::DoubleClick(Point position) {
   manager_.DoubleClick(MouseButton::kLeft, position.x, position.y);
 }
 
+void ScreenInput::TripleClick(Point position) {
+  KW_EditBase* const field = GetField();
+  if (field && field == manager_.desktop().ControlAt(position.x, position.y)) field->SelectAll();
+}
+
 void ScreenInput::LongPress() {
   KW_Desktop& desktop = manager_.desktop();
   // What opens a menu is no click.
@@ -84,7 +90,7 @@ void ScreenInput::MouseWheel(Point position, int delta) {
   KW_Desktop& desktop = manager_.desktop();
   UI* screen = manager_.FindUIByControl(desktop.ControlAt(position.x, position.y));
   const UIEvent event{.id = UIEventId::kWheelTurned, .value = delta, .data = position};
-  if (screen && screen->DispatchEvent(event)) return;
+  if (screen && screen->IsEnabled() && screen->DispatchEvent(event)) return;
   wheel_rest_ += delta;
   if (const int steps = wheel_rest_ / kWheelNotch) desktop.MouseWheel(steps);
   wheel_rest_ %= kWheelNotch;
@@ -92,16 +98,34 @@ void ScreenInput::MouseWheel(Point position, int delta) {
 
 // --- Keys ---
 
+KW_EditBase* ScreenInput::GetField() const {
+  return dynamic_cast<KW_EditBase*>(manager_.desktop().focus());
+}
+
+void ScreenInput::StartTyping() {
+  if (!GetField()) manager_.SendEvent({.id = UIEventId::kTypingStarted});
+}
+
 // Enter repeats while it is held, and must not send a form again that is under way.
 void ScreenInput::KeyDown(KeyCode key) {
   CloseMenu();
   const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
   if (presses && FindShown(manager_, "LoadingUI")) return;
-  if (focus_walk_.OnKeyDown(key)) return;
-  manager_.desktop().KeyDown(key);
+  KW_Desktop& desktop = manager_.desktop();
+  if (key == KeyCode::kControl) is_control_down_ = true;
+  if (key == KeyCode{'V'} && is_control_down_ && !GetField()) {
+    StartTyping();
+    desktop.KeyDown(KeyCode::kControl);  // the field hasn't heard of it
+  }
+  const bool is_tab = focus_walk_.OnKeyDown(key);
+  const KW_EditBase* const field = GetField();
+  if (!is_tab) desktop.KeyDown(key);
+  // Enter may have led to another.
+  if (field == GetField()) entered_field_ = field;
 }
 
 void ScreenInput::KeyUp(KeyCode key) {
+  if (key == KeyCode::kControl) is_control_down_ = false;
   focus_walk_.OnKeyUp(key);
   manager_.desktop().KeyUp(key);
 }
@@ -109,17 +133,17 @@ void ScreenInput::KeyUp(KeyCode key) {
 void ScreenInput::Text(std::string_view text) {
   CloseMenu();
   KW_Desktop& desktop = manager_.desktop();
-  // A screen that is there to write in may give its field the focus.
-  if (!dynamic_cast<KW_EditBase*>(desktop.focus())) {
-    manager_.SendEvent({.id = UIEventId::kTypingStarted});
-  }
+  // The space bar presses the button with the focus.
+  if (text == " " && desktop.focus() && desktop.focus()->pressed()) return;
+  StartTyping();
   desktop.Char(text);
+  entered_field_ = GetField();
 }
 
 bool ScreenInput::SendCommand(UIEventId id, int64_t value, std::any data) {
   if (id == UIEventId::kBackRequested && CloseMenu()) return true;
   KW_Desktop& desktop = manager_.desktop();
-  if (id == UIEventId::kBackRequested && dynamic_cast<KW_EditBase*>(desktop.focus())) {
+  if (id == UIEventId::kBackRequested && GetField() && GetField() == entered_field_) {
     desktop.SetFocus(nullptr);
     return true;
   }

@@ -10,6 +10,7 @@
 
 namespace quorli {
 
+class KW_EditBase;
 class UIManager;
 
 // Routes the user's input. Screens get each event first; what none of them consumes goes to the
@@ -23,6 +24,8 @@ class ScreenInput {
   void PointerUp(int pointer, Point position);
   void Hover(Point position);
   void DoubleClick(Point position);
+  // Selects all of a text.
+  void TripleClick(Point position);
   // A long press at the pointer's last position.
   void LongPress();
   void MouseWheel(Point position, int delta);
@@ -31,7 +34,7 @@ class ScreenInput {
   void KeyUp(KeyCode key);
   void Text(std::string_view text);
   // Returns whether a screen consumed the command. "Back" first closes the clipboard menu, then
-  // leaves the focused text field.
+  // leaves the text field that the user is in.
   bool SendCommand(UIEventId id, int64_t value = 0, std::any data = {});
 
   // Draws the focus ring above all screens.
@@ -42,11 +45,19 @@ class ScreenInput {
   bool CloseMenu();
   bool IsOnMenu(Point position) const;
   bool OfferPointer(UIEventId id, int pointer, Point position);
+  // The text field with the focus, or null.
+  KW_EditBase* GetField() const;
+  // A screen that is there to write in may give its field the focus.
+  void StartTyping();
 
   UIManager& manager_;
   FocusWalk focus_walk_;
   Point pointer_;
   int wheel_rest_ = 0;  // of a notch
+  bool is_control_down_ = false;
+  // The field that the user has clicked, reached with Tab or written in; only compared. A screen
+  // may have given the focus to another.
+  const KW_EditBase* entered_field_ = nullptr;
 };
 
 }  // namespace quorli

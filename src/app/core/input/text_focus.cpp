@@ -20,7 +20,7 @@ KW_EditBase* FindWaitingField(const KW_Desktop& desktop) {
   KW_EditBase* front = nullptr;
   for (KW_Control* control : desktop.controls()) {
     auto* const field = control->visible() ? dynamic_cast<KW_EditBase*>(control) : nullptr;
-    if (!field || !field->enabled()) continue;
+    if (!field || !desktop.TakesInput(*field)) continue;
     if (field->IsSecret()) return nullptr;
     if (!front) front = field;
   }

@@ -13,7 +13,7 @@ void ClipboardMenuUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   SetFlag(kFocusable, false);
-  SetFlag(kTopMost, true);
+  SetFlag(kTopMost | kOverlay, true);
   for (int i = 0; i < kOptionCount; ++i) {
     const std::string number = std::to_string(i);
     const int option = 1 << i;

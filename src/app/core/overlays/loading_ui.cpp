@@ -17,7 +17,7 @@ void LoadingUI::Dismiss() { GetUIManager()->PostEvent(UIEventId::kBusyChanged, 0
 void LoadingUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   SetFlag(kFocusable, false);
-  SetFlag(kTopMost, true);
+  SetFlag(kTopMost | kOverlay, true);
 }
 
 void LoadingUI::OnVisibleChanged(bool visible) {

@@ -17,7 +17,7 @@ void NoticeUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   text_ = project().Find<KW_Label>("TextLabel");
   SetFlag(kFocusable, false);
-  SetFlag(kTopMost, true);
+  SetFlag(kTopMost | kOverlay, true);
 }
 
 bool NoticeUI::OnEvent(const UIEvent& event) {

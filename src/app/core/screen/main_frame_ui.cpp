@@ -289,7 +289,7 @@ void MainFrameUI::PlaceOptionButtons() {
 void MainFrameUI::OnOptionButton(OptionButton button) {
   if (button == OptionButton::kMenu) {
     if (!menu_) menu_ = &Routes().make_menu(*this);
-    return static_cast<PopupMenuUI*>(menu_.get())->ShowModal(/*disable_parents=*/false);
+    return static_cast<PopupMenuUI*>(menu_.get())->ShowModal();
   }
   manager().PostEvent(UIEventId::kOptionButtonClicked, static_cast<int64_t>(button));
   if (button == OptionButton::kBack) manager().PostEvent(UIEventId::kBackRequested);

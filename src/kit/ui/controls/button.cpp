@@ -4,7 +4,10 @@
 
 namespace quorli {
 
-KW_Button::KW_Button() { font_.align = down_font_.align = HorizontalAlign::kCenter; }
+KW_Button::KW_Button() {
+  tab_stop_ = true;
+  font_.align = down_font_.align = HorizontalAlign::kCenter;
+}
 
 void KW_Button::VisitProperties(PropertyVisitor& visitor) {
   KW_Label::VisitProperties(visitor);

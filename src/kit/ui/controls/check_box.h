@@ -10,7 +10,10 @@ namespace quorli {
 // A box with a mark, and a caption to its right that belongs to it although it lies outside.
 class KW_CheckBox : public KW_Panel {
  public:
-  KW_CheckBox() { SetSize(10, 8); }
+  KW_CheckBox() {
+    tab_stop_ = true;
+    SetSize(10, 8);
+  }
 
   bool checked() const { return checked_; }
   void SetChecked(bool checked) { checked_ = checked; }

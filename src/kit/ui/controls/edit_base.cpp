@@ -98,6 +98,10 @@ void KW_EditBase::SelectAtCaret() {
   SetFocus();
 }
 
+void KW_EditBase::SelectAll() {
+  if (allows_paste_) editor_.Select(0, text().size());
+}
+
 void KW_EditBase::OpenMenu() {
   if (!allows_paste_ || !GetClipboard() || !desktop()) return;
   if (desktop()->on_edit_menu) desktop()->on_edit_menu(*this);
@@ -118,7 +122,7 @@ bool KW_EditBase::OnKeyDown(KeyCode key) {
 bool KW_EditBase::UseClipboardWithKey(KeyCode key) {
   switch (static_cast<int>(key)) {
     case 'A':
-      if (allows_paste_) editor_.Select(0, text().size());
+      SelectAll();
       return true;
     case 'C':
       Copy();

@@ -46,6 +46,7 @@ class KW_EditBase : public KW_BitPanel {
   void Paste();
   // The character at the caret, or the whole text when it stands at the end.
   void SelectAtCaret();
+  void SelectAll();
   void OpenMenu();
 
   // What the field stands on, and as large as people take it for: a press there is one on the

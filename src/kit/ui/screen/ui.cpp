@@ -151,14 +151,14 @@ void UI::SetVisible(bool visible) {
 }
 
 void UI::FinishHiding() {
+  manager_.RemoveDialog(*this);
   SetActive(false);
   for (UI* child : std::vector(children_)) child->SetVisible(false);
   if (std::exchange(raised_as_dialog_, false)) SetFlag(kTopMost, false);
   if (!std::exchange(modal_, false)) return;
   UI* const parent = parent_;
   if (!parent || parent->closing_) return;
-  EnableParents();
-  if (parent->visible_ && parent->enabled_) manager_.SetActiveUI(*parent, true);
+  if (parent->visible_ && parent->IsEnabled()) manager_.SetActiveUI(*parent, true);
   const DialogResult result = result_;
   if (!parent->closing_ && this == parent->message_box_) parent->AnswerQuestion(result);
   if (!parent->closing_) parent->OnChildHidden(*this, result);
@@ -179,12 +179,9 @@ void UI::SetActive(bool active) {
 
 bool UI::IsActive() const { return manager_.active() == this; }
 
-void UI::ShowModal(bool disable_parents) {
-  if (!open_) return;
-  if (disable_parents) {
-    for (UI* screen = parent_; screen; screen = screen->parent_) screen->SetEnabled(false);
-  }
-  disables_parents_ = disable_parents;
+void UI::ShowModal() {
+  if (!open_ || !TestFlag(kFocusable)) return;
+  manager_.AddDialog(*this);
   if (!TestFlag(kTopMost)) {
     SetFlag(kTopMost, true);
     raised_as_dialog_ = true;
@@ -194,42 +191,14 @@ void UI::ShowModal(bool disable_parents) {
   SetActive(true);
 }
 
-bool UI::HasOpenDialog() const {
-  return std::any_of(children_.begin(), children_.end(), [](const UI* child) {
-    return (child->visible_ && child->modal_ && child->disables_parents_) || child->HasOpenDialog();
-  });
-}
-
-// A parent takes input again when no other dialog above it is left.
-void UI::EnableParents() {
-  for (UI* screen = parent_; screen && !screen->HasOpenDialog(); screen = screen->parent_) {
-    screen->SetEnabled(true);
-  }
-}
-
 void UI::SetEnabled(bool enabled) {
   if (!open_ || enabled == enabled_) return;
   enabled_ = enabled;
-  if (!enabled) {
-    KW_Control* const focus = manager_.desktop().focus();
-    focus_ = ContainsControl(focus) ? focus : nullptr;
-    for (const auto& object : project_.objects()) {
-      if (!object->control().enabled()) continue;
-      disabled_controls_.push_back(&object->control());
-      object->control().SetEnabled(false);
-    }
-  } else {
-    const auto disabled = std::exchange(disabled_controls_, {});
-    for (const auto& object : project_.objects()) {
-      const bool was_enabled =
-          std::find(disabled.begin(), disabled.end(), &object->control()) != disabled.end();
-      if (was_enabled) object->control().SetEnabled(true);
-    }
-    // Who was typing before a dialog came goes on.
-    if (ContainsControl(focus_)) focus_->SetFocus();
-  }
+  if (!enabled && ContainsControl(manager_.desktop().focus())) manager_.desktop().SetFocus(nullptr);
   OnEnabledChanged(enabled);
 }
+
+bool UI::IsEnabled() const { return enabled_ && manager_.IsInFront(*this); }
 
 void UI::SetFlag(int flags, bool on) {
   flags_ = on ? flags_ | flags : flags_ & ~flags;
@@ -367,7 +336,7 @@ UI& UI::GetRootScreen() { return parent_ ? parent_->GetRootScreen() : *this; }
 
 // --- Talking ---
 
-bool UI::ShowMessageBox(MessageBoxRequest request, bool disable_parents) {
+bool UI::ShowMessageBox(MessageBoxRequest request) {
   if (closing_) return false;
   if (!message_box_) {
     message_box_ = CreateMessageBox();
@@ -379,17 +348,17 @@ bool UI::ShowMessageBox(MessageBoxRequest request, bool disable_parents) {
       std::find(questions_.begin(), questions_.end(), request) != questions_.end();
   if (is_asked || (is_shown && message_box_->request() == request)) return false;
   questions_.push_back(std::move(request));
-  if (!is_shown) AskNextQuestion(disable_parents);
+  if (!is_shown) AskNextQuestion();
   return true;
 }
 
-void UI::AskNextQuestion(bool disable_parents) {
+void UI::AskNextQuestion() {
   if (questions_.empty()) return;
   MessageBoxRequest request = std::move(questions_.front());
   questions_.pop_front();
   if (!OnMessageBoxOpening(request) || !message_box_) return;
   message_box_->SetRequest(std::move(request));
-  message_box_->ShowModal(disable_parents);
+  message_box_->ShowModal();
 }
 
 void UI::AnswerQuestion(DialogResult result) {
@@ -397,7 +366,7 @@ void UI::AnswerQuestion(DialogResult result) {
   if (request.on_result) request.on_result(result);
   OnMessageBoxResult(request, result);
   // The answer may have led to the next question already.
-  if (!closing_ && message_box_ && !message_box_->IsVisible()) AskNextQuestion(true);
+  if (!closing_ && message_box_ && !message_box_->IsVisible()) AskNextQuestion();
 }
 
 bool UI::SendEvent(UIEventId id, int64_t value, std::any data) {

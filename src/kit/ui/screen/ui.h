@@ -82,15 +82,17 @@ class UI {
   bool IsVisible() const { return visible_; }
   void SetActive(bool active);
   bool IsActive() const;
-  // Shown as a dialog, in front of all others: its parents take no input, and the parent hears the
-  // result when it hides.
-  void ShowModal(bool disable_parents = true);
+  // Shown as a dialog, in front of all others: it has all input until it hides, and the parent
+  // hears the result then.
+  void ShowModal();
   bool IsModal() const { return modal_; }
   void SetEnabled(bool enabled);
-  bool IsEnabled() const { return enabled_; }
+  // Whether input may reach the screen: it isn't disabled, and no dialog is in front of it.
+  bool IsEnabled() const;
   DialogResult result() const { return result_; }
 
-  enum Flag : int { kFocusable = 1, kTopMost = 2, kBottomMost = 4 };
+  // An overlay takes input in front of dialogs too.
+  enum Flag : int { kFocusable = 1, kTopMost = 2, kBottomMost = 4, kOverlay = 8 };
   void SetFlag(int flags, bool on);
   bool TestFlag(Flag flag) const { return flags_ & flag; }
   // In front of or behind another screen, or of all. The children stay in front of this one.
@@ -131,7 +133,7 @@ class UI {
   // --- Talking ---
   // Asks with the message box; several questions wait for each other. False for one that is already
   // asked.
-  bool ShowMessageBox(MessageBoxRequest request, bool disable_parents = true);
+  bool ShowMessageBox(MessageBoxRequest request);
   // Delivered at once; this screen is asked first. Whether a screen handled it.
   bool SendEvent(UIEventId id, int64_t value = 0, std::any data = {});
 
@@ -196,12 +198,10 @@ class UI {
   void CloseChildren();
 
   void FinishHiding();
-  bool HasOpenDialog() const;
-  void EnableParents();
   void RaiseChildren(const UI* except);
 
   void DragBy(KW_Control& control, int dx, int dy);
-  void AskNextQuestion(bool disable_parents);
+  void AskNextQuestion();
   void AnswerQuestion(DialogResult result);
 
   UIManager& manager_;
@@ -213,8 +213,6 @@ class UI {
   ContextObjects context_;
   MessageBoxUI* message_box_ = nullptr;
   std::deque<MessageBoxRequest> questions_;
-  std::vector<const KW_Control*> disabled_controls_;  // those that SetEnabled has disabled
-  KW_Control* focus_ = nullptr;                       // the one of them that had it
   Size client_size_;
   Align horizontal_align_ = Align::kNone;
   Align vertical_align_ = Align::kNone;
@@ -222,7 +220,6 @@ class UI {
   bool visible_ = false;
   bool on_desktop_ = false;  // differs from visible_ only after a description was read
   bool enabled_ = true;
-  bool disables_parents_ = false;
   bool raised_as_dialog_ = false;
   bool open_ = false;
   bool closing_ = false;

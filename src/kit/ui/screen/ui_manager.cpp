@@ -10,6 +10,23 @@ namespace {
 
 std::atomic<UIManager*> g_manager = nullptr;
 
+bool IsInput(UIEventId id) {
+  switch (id) {
+    case UIEventId::kBackRequested:
+    case UIEventId::kOptionButtonClicked:
+    case UIEventId::kPicturePasted:
+    case UIEventId::kPointerPressed:
+    case UIEventId::kPointerMoved:
+    case UIEventId::kPointerReleased:
+    case UIEventId::kContextMenuRequested:
+    case UIEventId::kWheelTurned:
+    case UIEventId::kTypingStarted:
+      return true;
+    default:
+      return false;
+  }
+}
+
 }  // namespace
 
 UIManager* GetUIManager() { return g_manager; }
@@ -19,6 +36,10 @@ void SetUIManager(UIManager* manager) { g_manager = manager; }
 UIManager::UIManager() {
   UIManager* none = nullptr;
   g_manager.compare_exchange_strong(none, this);
+  desktop_.is_in_reach = [this](const KW_Control& control) {
+    const UI* const screen = FindUIByControl(&control);
+    return !screen || screen->IsEnabled();
+  };
 }
 
 UIManager::~UIManager() {
@@ -55,12 +76,15 @@ bool UIManager::OfferEvent(const UIEvent& event) {
   for (UI* screen : screens) {
     if (!screen->IsClosing()) screen->ObserveEvent(event);
   }
-  if (target && target->DispatchEvent(event)) return true;
+  const auto offer = [&](UI& screen) {
+    return (!IsInput(event.id) || screen.IsEnabled()) && screen.DispatchEvent(event);
+  };
+  if (target && offer(*target)) return true;
   UI* const active = active_;
-  if (active && active != target && active->DispatchEvent(event)) return true;
+  if (active && active != target && offer(*active)) return true;
   for (UI* screen : screens) {
     if (screen == target || screen == active || screen->IsClosing()) continue;
-    if (screen->DispatchEvent(event)) return true;
+    if (offer(*screen)) return true;
   }
   return false;
 }
@@ -115,6 +139,7 @@ void UIManager::Adopt(std::unique_ptr<UI> screen) {
 void UIManager::RemoveUI(UI& screen) {
   std::erase(screens_, &screen);
   if (active_ == &screen) active_ = nullptr;
+  RemoveDialog(screen);
   const auto found = std::find_if(owned_.begin(), owned_.end(),
                                   [&](const auto& owned) { return owned.get() == &screen; });
   if (found == owned_.end()) return;  // closed by its own constructor
@@ -136,8 +161,9 @@ UI* UIManager::FindUI(std::string_view name) const {
 }
 
 UI* UIManager::FindUIByControl(const KW_Control* control) const {
-  const auto found = std::find_if(screens_.begin(), screens_.end(), [control](const UI* screen) {
-    return screen->ContainsControl(control);
+  const KW_Project* const project = control ? control->project() : nullptr;
+  const auto found = std::find_if(screens_.begin(), screens_.end(), [=](const UI* screen) {
+    return project ? &screen->project() == project : screen->ContainsControl(control);
   });
   return found == screens_.end() ? nullptr : *found;
 }
@@ -156,6 +182,35 @@ void UIManager::SetActiveUI(UI& screen, bool active) {
     return other != &screen && other->HasDialogButtons();
   });
   if (next != shown.rend()) (*next)->SetActive(true);
+}
+
+void UIManager::AddDialog(UI& screen) {
+  if (!dialogs_.empty() && dialogs_.back().screen == &screen) return;
+  RemoveDialog(screen);
+  KW_Control* const focus = desktop_.focus();
+  dialogs_.push_back({&screen, focus});
+  if (!screen.ContainsControl(focus)) desktop_.SetFocus(nullptr);
+  // What is pressed behind it will not be clicked.
+  if (desktop_.pressed() && !screen.ContainsControl(desktop_.pressed())) desktop_.CancelPress();
+}
+
+void UIManager::RemoveDialog(UI& screen) {
+  const auto found = std::ranges::find(dialogs_, &screen, &Dialog::screen);
+  if (found == dialogs_.end()) return;
+  KW_Control* const focus = found->focus;
+  const auto above = dialogs_.erase(found);
+  if (above != dialogs_.end()) {
+    above->focus = focus;
+  } else if (desktop_.ContainsControl(focus)) {
+    desktop_.SetFocus(focus);
+  }
+}
+
+bool UIManager::IsInFront(const UI& screen) const {
+  if (dialogs_.empty() || screen.TestFlag(UI::kOverlay)) return true;
+  const UI* ancestor = &screen;
+  while (ancestor && ancestor != dialogs_.back().screen) ancestor = ancestor->parent();
+  return ancestor;
 }
 
 void UIManager::OnVisibilityChanged(UI& screen, bool shown) {

@@ -43,7 +43,7 @@ class UIManager {
   // UIRef.
   void PostEvent(UIEventId id, int64_t value = 0, std::any data = {}, UIRef target = {});
   // At once: the target, the active screen, then all others in their order, hidden ones too, until
-  // one handles it.
+  // one handles it. Input reaches only what is in front.
   bool SendEvent(const UIEvent& event);
   // Whether any screen has handled an event since the last call.
   bool TakeHandled() { return std::exchange(handled_, false); }
@@ -63,6 +63,9 @@ class UIManager {
   // The open ones, in the order in which they were opened.
   const std::vector<UI*>& screens() const { return screens_; }
   UI* active() const { return active_; }
+  // The dialog in front has all input: that screen, its descendants and the overlays. Without a
+  // dialog, all screens take some.
+  bool IsInFront(const UI& screen) const;
   UI* FindUI(std::string_view name) const;
   UI* FindUIByControl(const KW_Control* control) const;
 
@@ -97,16 +100,25 @@ class UIManager {
   void RemoveUI(UI& screen);
   void SetActiveUI(UI& screen, bool active);
   void OnVisibilityChanged(UI& screen, bool shown);
+  // The focus goes to the dialog, and returns when it hides.
+  void AddDialog(UI& screen);
+  void RemoveDialog(UI& screen);
 
   // The visible ones of these screens, as they stand on the desktop.
   std::vector<UI*> FromBackToFront(std::vector<UI*> screens) const;
   void RaiseTopMost(const UI& except, bool only_modal);
+
+  struct Dialog {
+    UI* screen;
+    KW_Control* focus;  // had it before; only compared until it is found on the desktop
+  };
 
   KW_Desktop desktop_;
   std::vector<std::unique_ptr<UI>> owned_;
   std::vector<std::unique_ptr<UI>> closed_;  // to be deleted, in this order
   std::vector<UI*> screens_;
   UI* active_ = nullptr;
+  std::vector<Dialog> dialogs_;  // the front one last
   std::vector<std::unique_ptr<UIGroup>> groups_;
   std::map<std::string, std::function<UI&()>, std::less<>> classes_;
   bool handled_ = false;

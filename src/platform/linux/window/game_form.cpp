@@ -51,9 +51,18 @@ void CatchUpWithShift(bool held) {
 // Sees X11's events before SDL and the input method do. They are queued only while SDL sends no
 // characters of its own.
 int FilterEvent(void*, SDL_Event* event) {
+  static bool is_composed = false;
+  if (event->type == SDL_TEXTINPUT && std::exchange(is_composed, false)) {
+    event->type = kComposedText;
+    SDL_EventState(SDL_TEXTINPUT, SDL_DISABLE);
+  }
   if (event->type != SDL_SYSWMEVENT) return true;
   if (const std::optional<bool> held = X11WasShiftHeld(*event->syswm.msg)) CatchUpWithShift(*held);
-  return !SDL_IsTextInputActive();
+  if (SDL_IsTextInputActive()) return false;
+  // SDL sends the character next, if it may.
+  is_composed = X11IsComposed(*event->syswm.msg);
+  if (is_composed) SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE);
+  return true;
 }
 
 }  // namespace

@@ -24,7 +24,7 @@ bool IsNear(Point a, Point b) {
 }  // namespace
 
 void WindowInput::Handle(const SDL_Event& event) {
-  if (event.type == SDL_TEXTINPUT) {
+  if (event.type == SDL_TEXTINPUT || event.type == kComposedText) {
     text_ += event.text.text;
     return;
   }
@@ -92,7 +92,9 @@ void WindowInput::OnButtonUp(const SDL_MouseButtonEvent& event) {
   if (event.button == SDL_BUTTON_LEFT) {
     left_button_ = false;
     client_.PointerUp(kMousePointer, position);
-    if (event.clicks == 2 && IsNear(position, press_)) client_.DoubleClick(position);
+    if (!IsNear(position, press_)) return;
+    if (event.clicks == 2) client_.DoubleClick(position);
+    if (event.clicks == 3) client_.TripleClick(position);
   } else if (event.button == SDL_BUTTON_RIGHT) {
     left_button_ = false;
     client_.PointerDown(kMousePointer, position);

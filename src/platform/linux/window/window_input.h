@@ -8,6 +8,9 @@
 
 namespace quorli {
 
+// An SDL_TEXTINPUT for a character of a dead key, while the input method is off.
+inline constexpr Uint32 kComposedText = SDL_LASTEVENT - 1;
+
 // Turns what SDL reports of keyboard and mouse into the calls that the program expects.
 class WindowInput {
  public:

@@ -47,6 +47,11 @@ std::string X11TypedCharacter(const SDL_SysWMmsg& message) {
   return std::string(text, g_unichar_to_utf8(character, text));
 }
 
+bool X11IsComposed(const SDL_SysWMmsg& message) {
+  const XEvent& event = message.msg.x11.event;
+  return message.subsystem == SDL_SYSWM_X11 && event.type == KeyPress && event.xkey.keycode == 0;
+}
+
 std::optional<bool> X11WasShiftHeld(const SDL_SysWMmsg& message) {
   if (message.subsystem != SDL_SYSWM_X11) return std::nullopt;
   const XEvent& event = message.msg.x11.event;

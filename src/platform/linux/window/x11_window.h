@@ -17,6 +17,9 @@ void X11Activate(SDL_Window* window);
 // The character that a key press types in the user's keyboard layout, past any input method. Empty
 // for shortcuts, for keys that type nothing and for all other messages.
 std::string X11TypedCharacter(const SDL_SysWMmsg& message);
+// Whether the input method has made the key press of a dead key and the one before it. SDL alone
+// can read the character.
+bool X11IsComposed(const SDL_SysWMmsg& message);
 // Whether Shift was held when a key or a button was pressed. Nothing for all other messages.
 std::optional<bool> X11WasShiftHeld(const SDL_SysWMmsg& message);
 

@@ -3,6 +3,7 @@
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit_base.h"
 #include "tests/app/core/stage_fixture.h"
+#include "tests/support/memory_clipboard.h"
 
 namespace quorli {
 namespace {
@@ -52,6 +53,73 @@ TEST_F(StageFixture, TabLeadsToTheFieldsAndThenToTheButtons) {
   for (int i = 0; i < 20 && !button->focused(); ++i) Do("key=tab");
   Do("key=enter");
   EXPECT_EQ(clicks, 1);
+  Do("key=space");
+  EXPECT_EQ(clicks, 2);
+}
+
+TEST_F(StageFixture, TabGoesOnFromTheButtonThatWasClicked) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  const auto& name = *form.project().Find<KW_EditBase>("NameEdit");
+  auto& button = *form.project().Find<KW_BitButton>("SaveButton");
+  // Beside the field, as a button that checks it.
+  button.SetBounds(Rect::At(name.right() + 1, name.top(), 20, name.height()));
+  button.BringToFront();
+  Do("click=NameEdit");
+  Do("click=SaveButton");
+  EXPECT_FALSE(name.focused());
+  Do("key=tab");
+  EXPECT_TRUE(form.project().Find("IntroEdit")->focused());
+}
+
+TEST_F(StageFixture, EscapeLeavesAFieldOnlyAfterItWasUsed) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  KW_Control& field = *form.project().Find("NameEdit");
+  int backs = 0;
+  form.Handle(UIEventId::kBackRequested, [&](const UIEvent&) { return ++backs; });
+  field.SetFocus();
+  Do("key=escape");
+  EXPECT_EQ(backs, 1);
+  Do("type=x");
+  Do("key=escape");
+  EXPECT_FALSE(field.focused());
+  EXPECT_EQ(backs, 1);
+  Do("key=escape");
+  EXPECT_EQ(backs, 2);
+}
+
+TEST_F(StageFixture, ATextIsPastedWhereTypingWouldStart) {
+  auto clipboard = std::make_unique<MemoryClipboard>();
+  clipboard->text = "早安";
+  SetClipboard(std::move(clipboard));
+  auto& form = Open<TestPage>("gallery_form.xml");
+  auto& field = *form.project().Find<KW_EditBase>("NameEdit");
+  field.SetText("");
+  form.Handle(UIEventId::kTypingStarted, [&](const UIEvent&) { return field.SetFocus(), true; });
+  stage_.input().KeyDown(KeyCode::kControl);
+  for (int i = 0; i < 2; ++i) {
+    stage_.input().KeyDown(KeyCode{'V'});
+    stage_.input().KeyUp(KeyCode{'V'});
+  }
+  EXPECT_EQ(field.text(), "早安早安");
+  SetClipboard(nullptr);
+}
+
+TEST_F(StageFixture, TwoClicksSelectAWordAndThreeAllOfTheText) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  auto& field = *form.project().Find<KW_EditBase>("NameEdit");
+  field.SetText("long words");
+  const Point place{field.left() + 10, (field.top() + field.bottom()) / 2};
+  const auto click = [&] {
+    stage_.input().PointerDown(0, place);
+    stage_.input().PointerUp(0, place);
+  };
+  click();
+  click();
+  stage_.input().DoubleClick(place);
+  EXPECT_EQ(field.GetSelectedText(), "long");
+  click();
+  stage_.input().TripleClick(place);
+  EXPECT_EQ(field.GetSelectedText(), "long words");
 }
 
 }  // namespace

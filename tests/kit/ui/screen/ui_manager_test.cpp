@@ -197,7 +197,7 @@ TEST_F(UIManagerTest, SurvivesScreensThatActInTheMiddleOfEverything) {
           one->SetActive(pick(2));
           break;
         case 4:
-          one->ShowModal(pick(2));
+          one->ShowModal();
           break;
         case 5:
           if (other && &one->GetRootScreen() != &other->GetRootScreen() && !other->IsClosing()) {
@@ -208,7 +208,7 @@ TEST_F(UIManagerTest, SurvivesScreensThatActInTheMiddleOfEverything) {
           one->BringToFront(other.get());
           break;
         case 7:
-          one->SetFlag(pick(8), pick(2));
+          one->SetFlag(pick(16), pick(2));
           break;
         case 8:
           if (one->IsOpen()) Click(*one.get(), "Ok");

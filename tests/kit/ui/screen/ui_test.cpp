@@ -119,8 +119,7 @@ TEST_F(UITest, OnlyHidingADialogReportsAndEnables) {
   TestScreen& page = Open("page");
   page.SetVisible(true);
   TestScreen& dialog = OpenDialog("dialog", page);
-  dialog.ShowModal(/*disable_parents=*/false);
-  EXPECT_TRUE(page.IsEnabled());
+  dialog.ShowModal();
   dialog.SetVisible(false);
   EXPECT_EQ(log_.back(), "page dialog answers 0");
 
@@ -133,20 +132,55 @@ TEST_F(UITest, OnlyHidingADialogReportsAndEnables) {
   TakeLog();
   dialog.Close();
   EXPECT_THAT(TakeLog(), ElementsAre("dialog hidden", "dialog closed"));
-  EXPECT_FALSE(page.IsEnabled());
+  EXPECT_TRUE(page.IsEnabled());
 }
 
-TEST_F(UITest, EnablingKeepsWhatWasDisabledBefore) {
-  TestScreen& screen = Open("page", {{"On", {}}, {"Off", {}}, {"Later", {}}});
-  ControlOf(screen, "Off").SetEnabled(false);
-  ControlOf(screen, "Later").SetEnabled(false);
-  screen.SetEnabled(false);
-  EXPECT_FALSE(ControlOf(screen, "On").enabled());
-  ControlOf(screen, "Later").SetEnabled(true);  // an answer came while a dialog was open
-  screen.SetEnabled(true);
-  EXPECT_TRUE(ControlOf(screen, "On").enabled());
-  EXPECT_FALSE(ControlOf(screen, "Off").enabled());
-  EXPECT_TRUE(ControlOf(screen, "Later").enabled());
+TEST_F(UITest, TheFrontDialogHasTheInputAndReturnsTheFocus) {
+  TestScreen& page = Open("page", {{"Panel", {0, 0, 600, 900}}});
+  TestScreen& bar = Open("bar", {{"Focus", {0, 800, 600, 900}}});
+  page.AddChild(bar);
+  TestScreen& overlay = Open("overlay", {{"Panel", {0, 0, 10, 10}}});
+  overlay.SetFlag(UI::kOverlay, true);
+  TestScreen& dialog = OpenDialog("dialog", page);
+  TestScreen& panel = Open("panel", {{"Focus", {300, 0, 400, 100}}});
+  dialog.AddChild(panel);
+  page.SetActive(true);
+  bar.SetActive(true);
+  KW_Control& field = ControlOf(bar, "Focus");
+  ASSERT_TRUE(field.focused());
+  int clicks = 0;
+  field.on_click = [&] { ++clicks; };
+  std::string typed;
+  field.on_char = [&](std::string_view text) { typed += text; };
+  std::vector<std::string> asked;
+  for (TestScreen* screen : {&page, &bar, &overlay, &dialog, &panel}) {
+    screen->on_event = [&asked, screen](const UIEvent&) {
+      asked.push_back(screen->name());
+      return false;
+    };
+  }
+  const auto use_everything = [&] {
+    manager_.SendEvent({UIEventId::kBackRequested});
+    manager_.desktop().Char("x");
+    field.SetFocus();
+    manager_.MouseDown(MouseButton::kLeft, 50, 850);
+    manager_.desktop().MouseUp(MouseButton::kLeft, 50, 850);
+  };
+
+  dialog.ShowModal();
+  panel.SetVisible(true);
+  use_everything();
+  EXPECT_THAT(asked, testing::UnorderedElementsAre("overlay", "dialog", "panel"));
+  EXPECT_EQ(clicks, 0);
+  EXPECT_EQ(typed, "");
+
+  dialog.SetVisible(false);
+  EXPECT_TRUE(field.focused());
+  asked.clear();
+  use_everything();
+  EXPECT_EQ(asked.size(), 5u);
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(typed, "x");
 }
 
 // --- Questions ---

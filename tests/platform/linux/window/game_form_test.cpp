@@ -61,6 +61,7 @@ TEST(GameFormTest, KeysTypeOnceWithAndWithoutTheInputMethod) {
     std::string typed;
   } cases[] = {{"us", false, "29 50+29 50+11 37+38 50+13", "yY@$"},
                {"de", false, "29 50+29 50+11 108+24", "zZ\"@"},
+               {"de", false, "49 65 49 50 50+26 26", "^Êe"},
                {"us", true, "29 50+11", "y@"}};
   for (const auto& c : cases) {
     session.form().UseInputMethod(c.input_method);

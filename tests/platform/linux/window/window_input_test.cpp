@@ -66,6 +66,8 @@ TEST(WindowInputTest, DoubleClickIsTwoClicksAndMore) {
   EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9, 2),
                          ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 10, 9, 2)}),
               ElementsAre("Down 0 9 9", "Up 0 10 9", "DoubleClick 10 9"));
+  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 0, 0, 3)}),
+              ElementsAre("Up 0 0 0", "TripleClick 0 0"));
   // The second press became a drag.
   EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9, 2),
                          ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 50, 9, 2)}),

@@ -83,7 +83,8 @@ void ChatInputUI::BindEvents() {
   });
   Listen(UIEventId::kEditFocusChanged, [this](const UIEvent& event) {
     const auto* const field = event.Data<const KW_EditBase*>();
-    if (event.value == 0 && field && *field == edit_) SetTypingMode(false);
+    // A dialog takes the focus for a while.
+    if (field && *field == edit_ && IsEnabled()) SetTypingMode(edit_->focused());
   });
 }
 
@@ -224,12 +225,11 @@ void ChatInputUI::SendText() {
   if (edit_->IsEmpty()) return;
   ChatMessageDraft draft;
   draft.text = MarkupLinks(TrimBlanks(edit_->text()), mentions_, &draft.tagged_users);
-  edit_->Clear();
-  if (!draft.text.empty()) Submit(std::move(draft));
+  if (draft.text.empty() || Submit(std::move(draft))) edit_->Clear();
 }
 
-void ChatInputUI::Submit(ChatMessageDraft draft) {
-  SendEvent(UIEventId::kDraftSubmitted, 0, std::move(draft));
+bool ChatInputUI::Submit(ChatMessageDraft draft) {
+  return SendEvent(UIEventId::kDraftSubmitted, 0, std::move(draft));
 }
 
 // --- Mentions ---

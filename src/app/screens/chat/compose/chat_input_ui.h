@@ -96,7 +96,8 @@ class ChatInputUI : public CustomUI {
   void PickGif();
   bool IsOnStickers(Point point) const;
   void SendVoice(const std::string& file, int milliseconds);
-  void Submit(ChatMessageDraft draft);
+  // Whether somebody has taken it.
+  bool Submit(ChatMessageDraft draft);
 
   KW_RichEdit* edit_ = nullptr;
   std::vector<KW_Control*> buttons_;  // those that stay beside the last line
