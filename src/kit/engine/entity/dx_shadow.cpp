@@ -143,7 +143,7 @@ bool DxShadow::BeginShadowMap() {
 void DxShadow::RenderCaster(MeshObject& caster) {
   GetDxDevice().SetRenderState(kAlphaBlend, true);
   GetDxDevice().SetBlendFunc(BlendFactor::kZero, BlendFactor::kZero);
-  caster.clump().Render();
+  caster.clump().Render(caster.GetShownMaterials());
 }
 
 // Inverts the map: the caster becomes white, the rest transparent black.

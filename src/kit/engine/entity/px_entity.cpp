@@ -96,12 +96,21 @@ void PxEntity::Render() {
     shadow_->Draw(*lighting());
   }
   if (render_child_first) RenderAttachments();
-  if (level == 0 || IsTransparent()) {
+  if (level == 0 || IsTransparent() || !LooksLikeItsCopies()) {
     RenderMesh();
   } else if (!is_empty()) {
     ClumpRegistry::Get().Register(clump(), GetStateKey(), this);
   }
   if (!render_child_first) RenderAttachments();
+}
+
+void PxEntity::OverrideMaterials(MaterialSpan shown) const {
+  materials.ApplyTo(shown, /*with_offsets=*/!has_uv_anim());
+}
+
+bool PxEntity::LooksLikeItsCopies() const {
+  return materials.IsEmpty() && !has_uv_anim() && !light_map() && !settings().receives_shadow &&
+         !settings().depth_bias && Rgb(settings().color) == Vector3{1, 1, 1};
 }
 
 void PxEntity::RenderMesh() {
@@ -110,7 +119,7 @@ void PxEntity::RenderMesh() {
     settings().color.a *= kSeeThroughOpacity;
     settings().no_depth_write = true;
   }
-  materials.Apply(*this);
+  SetUVAnimTime(materials.time());
   MeshObject::Render();
   settings() = usual;
 }

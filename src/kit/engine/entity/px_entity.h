@@ -115,6 +115,9 @@ class PxEntity : public PxObject, public MeshObject, public EntitySwitches {
  private:
   class OutsideWorld;
 
+  void OverrideMaterials(MaterialSpan shown) const override;
+  // Whether one set-up of the materials serves it and all other copies with its state key.
+  bool LooksLikeItsCopies() const;
   void RenderMesh();
   void RenderAttachments();
   // The point of the mesh's bounding sphere that lies deepest in the view.

@@ -45,7 +45,7 @@ bool PxEntity::SerializeCommon(TextForm form) {
     animations.Serialize(*child);
   }
   if (const auto child = form.Child("JointSet", joints.Count() > 0)) joints.Serialize(*child);
-  if (const auto child = form.Child("MaterialSet", !materials.materials().empty())) {
+  if (const auto child = form.Child("MaterialSet", !materials.IsEmpty())) {
     materials.Serialize(*child);
   }
   SerializeShadow(form);

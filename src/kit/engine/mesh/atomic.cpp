@@ -100,16 +100,18 @@ const MeshBuffer* Atomic::GetPlacedMesh() const {
   return geometry_ && frame_ ? geometry_->mesh() : nullptr;
 }
 
-void Atomic::Render() {
+void Atomic::Render(MaterialSpan shown) {
   if (!GetPlacedMesh()) return;
   if (skeleton_ && geometry_->skin()) {
     const BoneMatrices bones = skeleton_->bone_matrices();
-    if (bones.empty() || !geometry_->DrawSkinned(bones)) geometry_->Draw(frame_->world);
+    if (bones.empty() || !geometry_->DrawSkinned(bones, shown)) {
+      geometry_->Draw(frame_->world, shown);
+    }
   } else if (morph_state_) {
-    geometry_->DrawMorphedMesh(frame_->world, morph_state_->a, morph_state_->b,
-                               morph_state_->blend);
+    geometry_->DrawMorphedMesh(frame_->world, morph_state_->a, morph_state_->b, morph_state_->blend,
+                               shown);
   } else {
-    geometry_->Draw(frame_->world);
+    geometry_->Draw(frame_->world, shown);
   }
 }
 

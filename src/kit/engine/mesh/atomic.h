@@ -59,7 +59,8 @@ class Atomic {
   // Binds the skeleton to the tree below `root`; null means the atomic's own frame.
   bool BindSkeleton(Frame* root);
 
-  void Render();
+  // With these materials in place of the geometry's own.
+  void Render(MaterialSpan shown = {});
 
   // Of the current morph, without the skeleton's pose. Empty without a geometry.
   BoundingBox GetBoundingBox() const;

@@ -13,6 +13,14 @@ void PairFrames(const Frame* source, Frame* copy, std::unordered_map<const Frame
   }
 }
 
+// Cuts an atomic's share off the front of its clump's materials.
+MaterialSpan TakeShare(const Atomic& atomic, MaterialSpan& materials) {
+  const size_t count = atomic.geometry() ? atomic.geometry()->materials().size() : 0;
+  const MaterialSpan share = materials.first(std::min(count, materials.size()));
+  materials = materials.subspan(share.size());
+  return share;
+}
+
 ResourceStats GetGeometryStats(const DcGeometry& geometry) {
   ResourceStats stats;
   const auto add_mesh = [&](const MeshBuffer& mesh) {
@@ -78,31 +86,29 @@ std::unique_ptr<Atomic> Clump::RemoveAtomic(const Atomic& atomic) {
   return removed;
 }
 
-std::vector<RenderMaterial*> Clump::GetMaterials() const {
-  std::vector<RenderMaterial*> materials;
+OwnedMaterials Clump::CopyMaterials() const {
+  OwnedMaterials copies;
   for (const auto& atomic : atomics_) {
     if (!atomic->geometry()) continue;
-    for (const auto& material : atomic->geometry()->materials()) {
-      materials.push_back(material.get());
+    std::ranges::move(CloneMaterials(atomic->geometry()->materials()), std::back_inserter(copies));
+  }
+  return copies;
+}
+
+void Clump::ApplyUVPoses(MaterialSpan copies) const {
+  for (size_t i = 0; i < atomics_.size(); ++i) {
+    const MaterialSpan share = TakeShare(*atomics_[i], copies);
+    for (const auto& [target, transform] : uv_player_.poses()) {
+      if (target.atomic != i || target.material >= share.size()) continue;
+      RenderMaterial& material = *share[target.material];
+      material.EnableTextureMatrix(target.stage, true);
+      if (Matrix* matrix = material.GetTextureMatrix(target.stage)) *matrix = transform.ToMatrix();
     }
   }
-  return materials;
 }
 
-void Clump::ApplyUVPoses() {
-  for (const auto& [target, transform] : uv_player_.poses()) {
-    const Atomic* atomic = GetAtomic(target.atomic);
-    if (!atomic || !atomic->geometry()) continue;
-    RenderMaterial* material = atomic->geometry()->GetMaterial(target.material);
-    if (!material) continue;
-    material->EnableTextureMatrix(target.stage, true);
-    if (Matrix* matrix = material->GetTextureMatrix(target.stage)) *matrix = transform.ToMatrix();
-  }
-}
-
-void Clump::Render() {
-  ApplyUVPoses();
-  for (const auto& atomic : atomics_) atomic->Render();
+void Clump::Render(MaterialSpan shown) {
+  for (const auto& atomic : atomics_) atomic->Render(TakeShare(*atomic, shown));
 }
 
 void Clump::FreeArrays() {
@@ -112,7 +118,7 @@ void Clump::FreeArrays() {
 }
 
 ResourceStats Clump::GetResourceStats() const {
-  ResourceStats stats{.texture_bytes = GetTextureBytes(GetMaterials())};
+  ResourceStats stats{.texture_bytes = GetTextureBytes(CopyMaterials())};
   for (const auto& atomic : atomics_) {
     if (atomic->geometry()) stats += GetGeometryStats(*atomic->geometry());
   }
@@ -189,14 +195,17 @@ void ClumpRegistry::DrawAll(const Prepare& prepare) {
   std::vector<const Matrix*> worlds;
   for (auto& [name, instances] : entries_) {
     if (instances.empty()) continue;
-    if (prepare) prepare(name, instances.back().object);
+    const OwnedMaterials materials =
+        prepare ? prepare(name, instances.back().object) : OwnedMaterials();
+    MaterialSpan shown = materials;
     for (size_t i = 0; const Atomic* model = instances.front().clump->GetAtomic(i); ++i) {
+      const MaterialSpan share = TakeShare(*model, shown);
       worlds.clear();
       for (const Instance& instance : instances) {
         const Atomic* atomic = instance.clump->GetAtomic(i);
         if (atomic && atomic->frame()) worlds.push_back(&atomic->frame()->world);
       }
-      if (model->geometry()) model->geometry()->DrawInstances(worlds);
+      if (model->geometry()) model->geometry()->DrawInstances(worlds, share);
     }
     instances.clear();
   }

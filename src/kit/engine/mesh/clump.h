@@ -41,13 +41,15 @@ class Clump {
   // Null when the atomic isn't one of this clump's.
   std::unique_ptr<Atomic> RemoveAtomic(const Atomic& atomic);
 
-  // Those of all geometries, in order.
-  std::vector<RenderMaterial*> GetMaterials() const;
+  // Copies of those of all geometries, in order.
+  OwnedMaterials CopyMaterials() const;
 
-  // Its poses become texture matrices when the clump is drawn.
   UVAnimPlayer& uv_player() { return uv_player_; }
+  // Makes texture matrices of the player's poses, in such copies.
+  void ApplyUVPoses(MaterialSpan copies) const;
 
-  void Render();
+  // With such copies, or with the geometries' own materials.
+  void Render(MaterialSpan shown = {});
   // Frees the geometries' editable copies of their data.
   void FreeArrays();
   // A texture that several materials use counts once.
@@ -64,8 +66,6 @@ class Clump {
   float IntersectSegment(Vector3 start, Vector3 end, Triangle* hit = nullptr) const;
 
  private:
-  void ApplyUVPoses();
-
   std::unique_ptr<Frame> root_ = std::make_unique<Frame>();
   std::vector<std::unique_ptr<Atomic>> atomics_;
   UVAnimPlayer uv_player_;
@@ -75,8 +75,9 @@ class Clump {
 // A clump that is destroyed meanwhile leaves it.
 class ClumpRegistry {
  public:
-  // Called before the clumps of one name are drawn, with the object that registered last.
-  using Prepare = std::function<void(const std::string& name, MeshObject* object)>;
+  // Called before the clumps of one name are drawn, with the object that registered last. Returns
+  // the materials to draw them with.
+  using Prepare = std::function<OwnedMaterials(const std::string& name, MeshObject* object)>;
 
   static ClumpRegistry& Get();
 

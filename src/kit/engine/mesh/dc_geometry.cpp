@@ -184,11 +184,13 @@ bool DcGeometry::SetTriangleMaterial(size_t index, int material) {
 }
 
 template <typename DrawSubset>
-void DcGeometry::DrawSubsets(const MeshBuffer& mesh, bool with_effects, DrawSubset draw) const {
+void DcGeometry::DrawSubsets(const MeshBuffer& mesh, MaterialSpan shown, bool with_effects,
+                             DrawSubset draw) const {
   ApplyRenderStates();
   const RenderMaterial* applied = nullptr;
   for (size_t i = 0; i < mesh.subsets().size(); ++i) {
-    const RenderMaterial* material = GetMaterial(mesh.subsets()[i].attribute);
+    const size_t index = mesh.subsets()[i].attribute;
+    const RenderMaterial* material = index < shown.size() ? shown[index].get() : GetMaterial(index);
     if (DcEffect* effect = material && with_effects ? material->GetEffect() : nullptr) {
       if (!effect->Begin(*material)) continue;
       draw(i);
@@ -201,19 +203,19 @@ void DcGeometry::DrawSubsets(const MeshBuffer& mesh, bool with_effects, DrawSubs
   }
 }
 
-bool DcGeometry::Draw(const Matrix& world) const {
+bool DcGeometry::Draw(const Matrix& world, MaterialSpan shown) const {
   if (!mesh_) return false;
   GetDxDevice().SetTransform(TransformKind::kWorld, world);
-  DrawSubsets(*mesh_, true, [&](size_t subset) { mesh_->DrawSubset(subset); });
+  DrawSubsets(*mesh_, shown, true, [&](size_t subset) { mesh_->DrawSubset(subset); });
   return true;
 }
 
-bool DcGeometry::DrawMorphedMesh(const Matrix& world, int target_a, int target_b,
-                                 float blend) const {
+bool DcGeometry::DrawMorphedMesh(const Matrix& world, int target_a, int target_b, float blend,
+                                 MaterialSpan shown) const {
   const MorphTarget* a = GetMorphTarget(target_a);
   const MorphTarget* b = GetMorphTarget(target_b);
   if (!mesh_ || !a || !b) return false;
-  if (target_a == 0 && target_b == 0) return Draw(world);
+  if (target_a == 0 && target_b == 0) return Draw(world, shown);
   DxDevice& device = GetDxDevice();
   if (!a->buffer() || !b->buffer() || !device.SetMorphTargets(a->buffer(), b->buffer())) {
     DebugLog("DcGeometry::DrawMorphedMesh() SetVertexTweeningSource() failed.");
@@ -222,15 +224,15 @@ bool DcGeometry::DrawMorphedMesh(const Matrix& world, int target_a, int target_b
   device.SetRenderState(RenderState::kMorphing, true);
   device.SetMorphWeight(blend);
   device.SetTransform(TransformKind::kWorld, world);
-  DrawSubsets(*mesh_, false, [&](size_t subset) { mesh_->DrawSubset(subset); });
+  DrawSubsets(*mesh_, shown, false, [&](size_t subset) { mesh_->DrawSubset(subset); });
   device.SetRenderState(RenderState::kMorphing, false);
   return true;
 }
 
-bool DcGeometry::DrawSkinned(BoneMatrices bones) const {
+bool DcGeometry::DrawSkinned(BoneMatrices bones, MaterialSpan shown) const {
   const MeshBuffer* mesh = skin_ ? skin_->partitioned_mesh() : nullptr;
   if (!mesh) return false;
-  DrawSubsets(*mesh, false, [&](size_t subset) {
+  DrawSubsets(*mesh, shown, false, [&](size_t subset) {
     skin_->SetBoneMatrices(subset, bones);
     mesh->DrawSubset(subset);
   });
@@ -238,9 +240,9 @@ bool DcGeometry::DrawSkinned(BoneMatrices bones) const {
   return true;
 }
 
-bool DcGeometry::DrawInstances(std::span<const Matrix* const> worlds) const {
+bool DcGeometry::DrawInstances(std::span<const Matrix* const> worlds, MaterialSpan shown) const {
   if (!mesh_) return false;
-  DrawSubsets(*mesh_, false, [&](size_t subset) {
+  DrawSubsets(*mesh_, shown, false, [&](size_t subset) {
     for (const Matrix* world : worlds) {
       GetDxDevice().SetTransform(TransformKind::kWorld, *world);
       mesh_->DrawSubset(subset);

@@ -47,7 +47,7 @@ class DcGeometry : public RefCountable {
   // Null before Create.
   const MeshBuffer* mesh() const { return mesh_.get(); }
 
-  std::span<const std::unique_ptr<RenderMaterial>> materials() const { return materials_; }
+  MaterialSpan materials() const { return materials_; }
   // Null for an index out of range.
   RenderMaterial* GetMaterial(size_t index) const;
   void AddMaterials(size_t count);
@@ -83,10 +83,12 @@ class DcGeometry : public RefCountable {
   bool SetTriangleMaterial(size_t index, int material);
 
   void ApplyRenderStates() const { ApplyGeometryStates(flags_); }
-  bool Draw(const Matrix& world) const;
-  bool DrawMorphedMesh(const Matrix& world, int target_a, int target_b, float blend) const;
-  bool DrawSkinned(BoneMatrices bones) const;
-  bool DrawInstances(std::span<const Matrix* const> worlds) const;
+  // These draw with the given materials, and with the geometry's own where those end.
+  bool Draw(const Matrix& world, MaterialSpan shown = {}) const;
+  bool DrawMorphedMesh(const Matrix& world, int target_a, int target_b, float blend,
+                       MaterialSpan shown = {}) const;
+  bool DrawSkinned(BoneMatrices bones, MaterialSpan shown = {}) const;
+  bool DrawInstances(std::span<const Matrix* const> worlds, MaterialSpan shown = {}) const;
 
   // These write the posed or moved vertices into a copy of the mesh.
   bool SkinToMesh(BoneMatrices bones, MeshBuffer& target) const;
@@ -103,13 +105,14 @@ class DcGeometry : public RefCountable {
   void Rebuild();
   // Calls `draw` with each subset's number, after applying its material where that changes.
   template <typename DrawSubset>
-  void DrawSubsets(const MeshBuffer& mesh, bool with_effects, DrawSubset draw) const;
+  void DrawSubsets(const MeshBuffer& mesh, MaterialSpan shown, bool with_effects,
+                   DrawSubset draw) const;
 
   uint32_t flags_ = 0;
   uint32_t lock_flags_ = 0;
   bool is_dirty_ = false;
   RefPtr<MeshBuffer> mesh_;
-  std::vector<std::unique_ptr<RenderMaterial>> materials_;
+  OwnedMaterials materials_;
   std::vector<std::unique_ptr<MorphTarget>> morph_targets_;
   std::optional<SkinInfo> skin_;
 

@@ -211,8 +211,7 @@ void WriteMaterialSet(ChunkWriter& out, std::span<const MaterialRecord> material
   for (const MaterialRecord& material : materials) WriteMaterial(out, material);
 }
 
-std::vector<MaterialRecord> DescribeMaterials(
-    std::span<const std::unique_ptr<RenderMaterial>> materials) {
+std::vector<MaterialRecord> DescribeMaterials(MaterialSpan materials) {
   std::vector<MaterialRecord> records;
   for (const auto& material : materials) records.push_back(MaterialRecord::Describe(*material));
   return records;

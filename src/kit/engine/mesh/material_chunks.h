@@ -44,12 +44,9 @@ struct MaterialRecord {
   friend bool operator==(const MaterialRecord&, const MaterialRecord&) = default;
 };
 
-using OwnedMaterials = std::vector<std::unique_ptr<RenderMaterial>>;
-
 // Loads the textures too; a missing one is logged, and the material does without it.
 std::optional<OwnedMaterials> ReadMaterialSet(ChunkReader& parent, bool with_light_maps);
 void WriteMaterialSet(ChunkWriter& out, std::span<const MaterialRecord> materials);
-std::vector<MaterialRecord> DescribeMaterials(
-    std::span<const std::unique_ptr<RenderMaterial>> materials);
+std::vector<MaterialRecord> DescribeMaterials(MaterialSpan materials);
 
 }  // namespace quorli

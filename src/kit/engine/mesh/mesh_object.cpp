@@ -99,6 +99,7 @@ bool MeshObject::SaveClump(const std::string& file) const {
 void MeshObject::CopyFrom(const MeshObject& other) {
   if (this == &other) return;
   Adopt(other.clump_->Clone());
+  materials_ = CloneMaterials(other.materials_);
   uv_anim_ = other.uv_anim_;
   clump_->uv_player().SetAnimation(uv_anim_.get());
   settings_ = other.settings_;
@@ -123,7 +124,7 @@ void MeshObject::Unload() {
 void MeshObject::Adopt(std::unique_ptr<Clump> clump) {
   clump_ = std::move(clump);
   clump_->root().UpdateWorld();
-  materials_ = clump_->GetMaterials();
+  materials_ = clump_->CopyMaterials();
   bounding_sphere_.Reset();
   bounding_box_.Reset();
   blend_player_a_ = blend_player_b_ = {};
@@ -137,7 +138,7 @@ void MeshObject::Adopt(std::unique_ptr<Clump> clump) {
 }
 
 bool MeshObject::FindTranslucency() const {
-  return std::ranges::any_of(materials_, &RenderMaterial::IsTranslucent) ||
+  return std::ranges::any_of(materials_, [](const auto& each) { return each->IsTranslucent(); }) ||
          std::ranges::any_of(clump_->atomics(), HasTranslucentVertex, &Atomic::geometry);
 }
 
@@ -228,21 +229,29 @@ void MeshObject::ApplyWorldLights() const {
   ApplyLights(lights);
 }
 
-void MeshObject::PrepareRender() {
+void MeshObject::ApplySettings(RenderMaterial& material) const {
+  material.color = settings_.color;
+  material.alpha_ref = std::max(ToAlphaRef(settings_.alpha_test_level), material.alpha_ref);
+  material.depth_write &= !settings_.no_depth_write;
+  material.receives_shadow = settings_.receives_shadow;
+  if (light_map_ && material.GetKind() == MaterialKind::kLightMap) {
+    static_cast<LightMapMaterial&>(material).SetLightMap(light_map_);
+  }
+}
+
+OwnedMaterials MeshObject::GetShownMaterials() const {
+  OwnedMaterials shown = CloneMaterials(materials_);
+  OverrideMaterials(shown);
+  for (const auto& material : shown) ApplySettings(*material);
+  clump_->ApplyUVPoses(shown);
+  return shown;
+}
+
+OwnedMaterials MeshObject::PrepareRender() const {
   if (is_lit_ && lighting_) ApplyWorldLights();
-  const auto prepare = [&](RenderMaterial& material) {
-    material.color = settings_.color;
-    material.alpha_ref = std::max(ToAlphaRef(settings_.alpha_test_level), material.least_alpha_ref);
-    material.depth_write = !settings_.no_depth_write && material.allows_depth_write;
-    material.receives_shadow = settings_.receives_shadow;
-    if (light_map_ && material.GetKind() == MaterialKind::kLightMap) {
-      static_cast<LightMapMaterial&>(material).SetLightMap(light_map_);
-    }
-  };
-  for (RenderMaterial* material : materials_) prepare(*material);
   if (materials_.empty()) {
     RenderMaterial plain;
-    prepare(plain);
+    ApplySettings(plain);
     plain.Apply();
   }
 
@@ -254,15 +263,16 @@ void MeshObject::PrepareRender() {
                         settings_.additive ? BlendFactor::kOne : BlendFactor::kInvSrcAlpha);
   }
   if (settings_.additive) device.SetRenderState(RenderState::kFog, false);
+  return GetShownMaterials();
 }
 
 void MeshObject::Render() {
   if (is_empty_ || !IsVisible()) return;
   DxDevice& device = GetDxDevice();
   const bool had_fog = device.GetRenderState(RenderState::kFog);
-  PrepareRender();
+  const OwnedMaterials shown = PrepareRender();
   if (settings_.depth_bias) device.SetDepthBias(0, kDepthBias);
-  clump_->Render();
+  clump_->Render(shown);
   if (settings_.depth_bias) device.SetDepthBias(0, 0);
   device.SetRenderState(RenderState::kDepthWrite, true);
   device.SetRenderState(RenderState::kAlphaTest, false);
@@ -468,10 +478,6 @@ bool MeshObject::GetVertexNormal(int index, Vector3& normal) const {
   if (normals.empty()) return false;
   normal = atomic->frame()->world.TransformNormal(normals[index]);
   return true;
-}
-
-RenderMaterial* MeshObject::GetMaterial(int index) const {
-  return static_cast<size_t>(index) < materials_.size() ? materials_[index] : nullptr;
 }
 
 }  // namespace quorli

@@ -28,7 +28,7 @@ struct MeshSettings {
 };
 
 // One mesh in the world: loads it, places it, poses it, draws it and answers picks. It always has a
-// clump, if only an empty one. Copies share geometries and materials.
+// clump, if only an empty one. Copies share geometries, but each has materials of its own.
 class MeshObject : public MaterialHost {
  public:
   MeshObject() = default;
@@ -87,9 +87,10 @@ class MeshObject : public MaterialHost {
   BoundingBox ProjectBoundingBox() const;
 
   virtual void Render();
-  // Sets the lights, blending and materials as Render does, for copies that the ClumpRegistry
-  // draws.
-  void PrepareRender();
+  // Sets the lights and blending as Render does, and returns the materials to draw with.
+  OwnedMaterials PrepareRender() const;
+  // Copies of the materials as they look now: with the settings, and with whatever plays on them.
+  OwnedMaterials GetShownMaterials() const;
   // Whether the current camera may see it.
   virtual bool IsVisible() const;
   virtual bool NeedsAlphaSort() const;
@@ -135,13 +136,13 @@ class MeshObject : public MaterialHost {
   bool GetVertexPosition(int index, Vector3& position) const;
   bool GetVertexNormal(int index, Vector3& normal) const;
 
-  int GetMaterialCount() const override { return materials_.size(); }
-  RenderMaterial* GetMaterial(int index) const override;
-
  private:
   using CountOf = size_t (DcGeometry::*)() const;
 
   float GetOpacity() const override { return settings_.color.a; }
+  // Changes the copies of the materials that are about to be shown.
+  virtual void OverrideMaterials(MaterialSpan /*shown*/) const {}
+  void ApplySettings(RenderMaterial& material) const;
   // Makes the clump the object's, and derives all that follows from it.
   void Adopt(std::unique_ptr<Clump> clump);
   void LoadUVAnim(const std::string& file);
@@ -156,7 +157,6 @@ class MeshObject : public MaterialHost {
 
   MeshSettings settings_;
   std::unique_ptr<Clump> clump_ = std::make_unique<Clump>();
-  std::vector<RenderMaterial*> materials_;
   mutable BoundingSphere bounding_sphere_;
   mutable BoundingBox bounding_box_;
   WorldBase* lighting_ = nullptr;

@@ -146,6 +146,24 @@ Matrix* RenderMaterial::GetTextureMatrix(int index) {
   return matrix && *matrix ? &**matrix : nullptr;
 }
 
+bool RenderMaterial::SetUVOffset(int index, TexCoord offset) {
+  EnableTextureMatrix(index, true);
+  Matrix* matrix = GetTextureMatrix(index);
+  if (!matrix) return false;
+  matrix->m[3][0] = offset.u;
+  matrix->m[3][1] = offset.v;
+  return true;
+}
+
+void RenderMaterial::SetColour(Vector3 rgb, float alpha) {
+  surface.diffuse = ToColor(rgb, alpha);
+  tint_by_factor = true;
+}
+
+RefPtr<DcTexture>* RenderMaterial::FindTextureSlot(int slot) {
+  return slot == 0 ? &textures[0] : nullptr;
+}
+
 void RenderMaterial::CollectTextures(std::vector<const DcTexture*>& list) const {
   for (const RefPtr<DcTexture>& texture : textures) AddTexture(list, texture);
 }
@@ -201,6 +219,11 @@ std::optional<Matrix>* LayeredMaterial::FindTextureMatrix(int index) {
   return RenderMaterial::FindTextureMatrix(index);
 }
 
+RefPtr<DcTexture>* LayeredMaterial::FindTextureSlot(int slot) {
+  if (slot >= 1 && slot <= kLayerCount) return &layers[slot - 1].texture;
+  return RenderMaterial::FindTextureSlot(slot);
+}
+
 void LayeredMaterial::CollectTextures(std::vector<const DcTexture*>& list) const {
   RenderMaterial::CollectTextures(list);
   for (const Layer& layer : layers) {
@@ -250,6 +273,13 @@ void LightMapMaterial::SetupStages() const {
   if (textures[0]) stages.With(*textures[0], tex_coord_set).Add({kModulate, kCurrent, kTexture});
 }
 
+OwnedMaterials CloneMaterials(MaterialSpan materials) {
+  OwnedMaterials clones;
+  clones.reserve(materials.size());
+  for (const auto& material : materials) clones.push_back(material->Clone());
+  return clones;
+}
+
 bool CreateShadowColorTexture() {
   if (GetShadowColorTexture()) return true;
   RefPtr<DxTexture> texture = GetDxDevice().CreateTexture();
@@ -280,9 +310,9 @@ void SetCurrentShadowMap(RefPtr<DxTexture> map) { GetShadows().map = std::move(m
 
 DxTexture* GetCurrentShadowMap() { return GetShadows().map.get(); }
 
-int GetTextureBytes(const std::vector<RenderMaterial*>& materials) {
+int GetTextureBytes(MaterialSpan materials) {
   std::vector<const DcTexture*> textures;
-  for (const RenderMaterial* material : materials) material->CollectTextures(textures);
+  for (const auto& material : materials) material->CollectTextures(textures);
   std::ranges::sort(textures);
   textures.erase(std::unique(textures.begin(), textures.end()), textures.end());
   int bytes = 0;

@@ -3,10 +3,12 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "kit/engine/device/dc_texture.h"
 #include "kit/engine/mesh/dc_effect.h"
+#include "kit/engine/mesh/tex_coord.h"
 
 namespace quorli {
 
@@ -38,6 +40,11 @@ class RenderMaterial {
   void EnableTextureMatrix(int index, bool on);
   // Null when it is off, or when there is no such index.
   Matrix* GetTextureMatrix(int index);
+  // Shifts the texture of that index. False when there is no such index.
+  bool SetUVOffset(int index, TexCoord offset);
+  void SetColour(Vector3 rgb, float alpha);
+  // Slot 0 is the base texture; slots 1 to 3 are the layers of a layered material. Null for others.
+  virtual RefPtr<DcTexture>* FindTextureSlot(int slot);
 
   virtual void CollectTextures(std::vector<const DcTexture*>& list) const;
   // By its diffuse alpha or its base texture.
@@ -50,13 +57,10 @@ class RenderMaterial {
   uint8_t tex_coord_set = 0;
   uint8_t alpha_ref = 0;  // 0 is no alpha test.
   bool depth_write = true;
-  // A mesh sets those two before every draw, but keeps to what its scene asked for here.
-  uint8_t least_alpha_ref = 0;
-  bool allows_depth_write = true;
   bool depth_test = true;
   bool tint_by_factor = true;  // Tints in a stage of its own, and so also where no light shines.
   bool receives_shadow = false;
-  Color color{1, 1, 1, 1};  // The owner sets it before every draw.
+  Color color{1, 1, 1, 1};  // That of the object.
   std::optional<Matrix> texture_matrix;
   RefPtr<DcEffect> effect;
 
@@ -85,6 +89,7 @@ class LayeredMaterial : public RenderMaterial {
   MaterialKind GetKind() const override { return MaterialKind::kLayered; }
   void SetupStages() const override;
   void CollectTextures(std::vector<const DcTexture*>& list) const override;
+  RefPtr<DcTexture>* FindTextureSlot(int slot) override;
 
   std::array<Layer, kLayerCount> layers;  // The first without a texture ends them.
   bool light_after_layers = true;
@@ -129,6 +134,11 @@ class LightMapMaterial : public RenderMaterial {
   uint8_t coord_set_ = 1;
 };
 
+using OwnedMaterials = std::vector<std::unique_ptr<RenderMaterial>>;
+using MaterialSpan = std::span<const std::unique_ptr<RenderMaterial>>;
+
+OwnedMaterials CloneMaterials(MaterialSpan materials);
+
 // The colour of all baked shadows is one small texture. It starts as half-transparent black.
 bool CreateShadowColorTexture();
 bool SetShadowColor(PackedColor color);
@@ -141,6 +151,6 @@ void SetCurrentShadowMap(RefPtr<DxTexture> map);
 DxTexture* GetCurrentShadowMap();
 
 // The memory of these materials' textures; one that several use counts once.
-int GetTextureBytes(const std::vector<RenderMaterial*>& materials);
+int GetTextureBytes(MaterialSpan materials);
 
 }  // namespace quorli

@@ -55,8 +55,6 @@ class DcTerrain : public WorldBase {
   void Invalidate() override;
   void Restore() override;
 
-  int GetMaterialCount() const override { return 0; }
-  RenderMaterial* GetMaterial(int) const override { return nullptr; }
   ResourceStats GetResourceStats() const override;
 
   const HeightField& heights() const { return heights_; }

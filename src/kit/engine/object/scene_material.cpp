@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "kit/base/random.h"
-#include "kit/engine/mesh/mesh_object.h"
-#include "kit/engine/world/world_base.h"
 
 namespace quorli {
 
@@ -42,32 +40,20 @@ void SceneMaterial::SerializeValues(TextForm form) {
   form.Field("BlendFactor", blend_factor);
 }
 
-void SceneMaterial::ApplyToMesh(MeshObject& mesh) const {
-  ApplyTo(mesh, /*with_offsets=*/!mesh.has_uv_anim());
-}
-
-void SceneMaterial::ApplyToWorld(WorldBase& world) const { ApplyTo(world, /*with_offsets=*/true); }
-
-void SceneMaterial::ApplyTo(MaterialHost& host, bool with_offsets) const {
-  RenderMaterial* material = host.GetMaterial(ref_material);
-  if (!material) return;
-  if (flags & kColor) host.SetMaterialColour(ref_material, color, opacity);
-  ApplyBaseTextures(*material);
-  if (auto* layered = dynamic_cast<LayeredMaterial*>(material)) ApplyLayers(host, *layered);
-  if (with_offsets && flags & kBaseOffset) SetOffset(host, 0, uv_offset0);
-  if (with_offsets && flags & kLayerOffset) SetOffset(host, 1, uv_offset1);
-  material->depth_write = material->allows_depth_write = !(flags & kNoDepthWrite);
-  material->alpha_ref = material->least_alpha_ref =
-      alpha_test_threshold > 0 ? std::min(alpha_test_threshold, 1.f) * 255 : 0;
-}
-
-void SceneMaterial::SetOffset(MaterialHost& host, int stage, Vector2<float> offset) const {
-  host.SetMaterialUVOffset(ref_material, stage, {offset.x, offset.y});
+void SceneMaterial::ApplyTo(RenderMaterial& material, bool with_offsets) const {
+  if (flags & kColor) material.SetColour(color, opacity);
+  if (flags & kBaseTexture) ApplyBaseTextures(material);
+  if (auto* layered = dynamic_cast<LayeredMaterial*>(&material); layered && flags & kLayerTexture) {
+    ApplyLayers(*layered);
+  }
+  if (with_offsets && flags & kBaseOffset) material.SetUVOffset(0, {uv_offset0.x, uv_offset0.y});
+  if (with_offsets && flags & kLayerOffset) material.SetUVOffset(1, {uv_offset1.x, uv_offset1.y});
+  material.depth_write = !(flags & kNoDepthWrite);
+  material.alpha_ref = alpha_test_threshold > 0 ? std::min(alpha_test_threshold, 1.f) * 255 : 0;
 }
 
 void SceneMaterial::ApplyBaseTextures(RenderMaterial& material) const {
   auto& textures = material.textures;
-  if (!(flags & kBaseTexture)) return textures[1].Release();
   if (slots[0].texture()) textures[0] = slots[0].texture();
   const int next = textures[0] ? 1 : 0;
   const bool has_first = slots[2].texture().IsSet();
@@ -75,9 +61,8 @@ void SceneMaterial::ApplyBaseTextures(RenderMaterial& material) const {
   textures[next + 1] = has_first ? slots[3].texture() : nullptr;
 }
 
-void SceneMaterial::ApplyLayers(MaterialHost& host, LayeredMaterial& material) const {
+void SceneMaterial::ApplyLayers(LayeredMaterial& material) const {
   auto& layers = material.layers;
-  if (!(flags & kLayerTexture)) return layers[1].texture.Release();
   layers[0].texture = slots[1].texture();
   layers[0].mask.Release();
   layers[0].factor = blend_factor;
@@ -91,7 +76,7 @@ void SceneMaterial::ApplyLayers(MaterialHost& host, LayeredMaterial& material) c
     if (!layers[next].texture) continue;
     layers[next].tex_coord_set = layers[0].tex_coord_set;
     ++next;
-    if (flags & offset_flag) SetOffset(host, next, uv_offset1);
+    if (flags & offset_flag) material.SetUVOffset(next, {uv_offset1.x, uv_offset1.y});
   }
 }
 
@@ -136,13 +121,11 @@ void MaterialList::Update(float seconds) {
   time_ += seconds;
 }
 
-void MaterialList::Apply(MeshObject& mesh) const {
-  mesh.SetUVAnimTime(time_);
-  for (const SceneMaterial& material : materials_) material.ApplyToMesh(mesh);
-}
-
-void MaterialList::Apply(WorldBase& world) const {
-  for (const SceneMaterial& material : materials_) material.ApplyToWorld(world);
+void MaterialList::ApplyTo(MaterialSpan copies, bool with_offsets) const {
+  for (const SceneMaterial& material : materials_) {
+    const size_t index = material.ref_material;
+    if (index < copies.size()) material.ApplyTo(*copies[index], with_offsets);
+  }
 }
 
 }  // namespace quorli

@@ -4,16 +4,13 @@
 #include <string>
 #include <vector>
 
+#include "kit/engine/mesh/render_material.h"
 #include "kit/engine/object/texture_slot.h"
 #include "kit/engine/object/track_set.h"
 
 namespace quorli {
 
 class LayeredMaterial;
-class MaterialHost;
-class MeshObject;
-class RenderMaterial;
-class WorldBase;
 
 // Replaces, and perhaps animates, some values of one material of a mesh or a world.
 class SceneMaterial final : public TrackOwner {
@@ -37,8 +34,8 @@ class SceneMaterial final : public TrackOwner {
   // The values that tracks can drive.
   void SerializeValues(TextForm form);
 
-  void ApplyToMesh(MeshObject& mesh) const;
-  void ApplyToWorld(WorldBase& world) const;
+  // A mesh with a UV animation of its own takes no offsets.
+  void ApplyTo(RenderMaterial& material, bool with_offsets = true) const;
 
   std::string name;
   int32_t ref_material;  // index of the material that it changes
@@ -58,10 +55,8 @@ class SceneMaterial final : public TrackOwner {
   void PostEvent(const KeyFrameEvent&, PxObject*) override {}
 
   void SerializeSlot(TextForm form, std::string_view element, int slot, Flag flag);
-  void ApplyTo(MaterialHost& host, bool with_offsets) const;
-  void SetOffset(MaterialHost& host, int stage, Vector2<float> offset) const;
   void ApplyBaseTextures(RenderMaterial& material) const;
-  void ApplyLayers(MaterialHost& host, LayeredMaterial& material) const;
+  void ApplyLayers(LayeredMaterial& material) const;
 };
 
 // The material overrides of an entity or a world.
@@ -75,13 +70,15 @@ class MaterialList {
   void Add(SceneMaterial material) { materials_.push_back(std::move(material)); }
   bool Remove(const SceneMaterial& material);
   void Clear() { materials_ = {}; }
+  bool IsEmpty() const { return materials_.empty(); }
   std::vector<SceneMaterial>& materials() { return materials_; }
 
   void Serialize(TextForm form);
   void Update(float seconds);
-  // Also plays the mesh's own UV animation.
-  void Apply(MeshObject& mesh) const;
-  void Apply(WorldBase& world) const;
+  // The time for the mesh's own UV animation.
+  float time() const { return time_; }
+  // Changes copies of the materials, which are to be shown in their place.
+  void ApplyTo(MaterialSpan copies, bool with_offsets = true) const;
 
  private:
   void StartAtRandomTime();

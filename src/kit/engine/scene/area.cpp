@@ -23,7 +23,8 @@ bool g_is_main_view = true;
 // In batches, whose alpha test must not cut into the effects that are drawn next.
 void DrawFarEntities() {
   const DxStateGuard outer_states;
-  ClumpRegistry::Get().DrawAll([](const std::string&, MeshObject* mesh) { mesh->PrepareRender(); });
+  ClumpRegistry::Get().DrawAll(
+      [](const std::string&, MeshObject* mesh) { return mesh->PrepareRender(); });
 }
 
 }  // namespace
@@ -149,7 +150,6 @@ void Area::Update(float seconds) {
     main_camera_->Update(seconds);
   }
   world_materials.Update(seconds);
-  if (world_) world_materials.Apply(*world_);
 }
 
 void Area::PrepareEntity(PxEntity& entity) {

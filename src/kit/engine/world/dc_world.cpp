@@ -6,6 +6,7 @@
 #include "kit/base/files/file_system.h"
 #include "kit/engine/device/dx_device.h"
 #include "kit/engine/device/view_camera.h"
+#include "kit/engine/scene/area.h"
 #include "kit/engine/world/world_serializer.h"
 
 namespace quorli {
@@ -63,13 +64,15 @@ bool DcWorld::DrawSectors(int pass_mask) {
   device.SetBlendFunc(BlendFactor::kSrcAlpha, BlendFactor::kInvSrcAlpha);
 
   const auto is_visible = [&](const BoundingBox& box) { return camera->IsBoxVisible(box); };
+  const OwnedMaterials shown = CloneMaterials(materials_);
+  if (owner()) owner()->world_materials.ApplyTo(shown);
   geometry_.root->Visit(is_visible, [&](const SectorNode& sector) {
     if (is_lit && !sector.face_tanks.empty()) LightSector(sector);
     for (const FaceTank& faces : sector.face_tanks) {
-      const auto* material = GetMaterial(geometry_.vertex_tanks[faces.vertex_tank].material);
-      if (material && (pass_mask & (material->IsTranslucent() ? kTranslucent : kOpaque))) {
-        Queue(faces);
-      }
+      const size_t index = geometry_.vertex_tanks[faces.vertex_tank].material;
+      if (index >= shown.size()) continue;
+      const RenderMaterial& material = *shown[index];
+      if (pass_mask & (material.IsTranslucent() ? kTranslucent : kOpaque)) Queue(faces, material);
     }
   });
   DrawBatches();
@@ -86,7 +89,8 @@ void DcWorld::LightSector(const SectorNode& sector) {
   ApplyLights(lights);
 }
 
-void DcWorld::Queue(const FaceTank& faces) {
+void DcWorld::Queue(const FaceTank& faces, const RenderMaterial& material) {
+  batches_[faces.vertex_tank].material = &material;
   std::vector<uint16_t>& queued = batches_[faces.vertex_tank].queued;
   for (std::span<const uint16_t> rest = faces.indices; !rest.empty();) {
     const size_t taken = std::min(rest.size(), IndexBatch::kCapacity - queued.size());
@@ -128,9 +132,8 @@ void DcWorld::DrawBatch(size_t tank_index) {
     batch.indices->Unlock();
 
     DxDevice& device = GetDxDevice();
-    const RenderMaterial& material = *GetMaterial(tank.material);
-    material.Apply();
-    device.SetRenderState(RenderState::kAlphaBlend, material.IsTranslucent());
+    batch.material->Apply();
+    device.SetRenderState(RenderState::kAlphaBlend, batch.material->IsTranslucent());
     device.SetTransformIdentity(TransformKind::kWorld);
     device.SetIndices(batch.indices.get());
     device.SetStreamSource(batch.vertices.get());
@@ -228,9 +231,7 @@ BoundingBox DcWorld::GetBoundingBox() const {
 }
 
 ResourceStats DcWorld::GetResourceStats() const {
-  std::vector<RenderMaterial*> materials;
-  for (const auto& material : materials_) materials.push_back(material.get());
-  ResourceStats stats{.texture_bytes = GetTextureBytes(materials), .other_bytes = sizeof *this};
+  ResourceStats stats{.texture_bytes = GetTextureBytes(materials_), .other_bytes = sizeof *this};
   const int stride = GetVertexSize(MakeVertexLayout(geometry_.GetChannelFlags()));
   for (const VertexTank& tank : geometry_.vertex_tanks) {
     stats.vertex_bytes += tank.positions.size() * stride;
@@ -246,10 +247,6 @@ ResourceStats DcWorld::GetResourceStats() const {
     }
   });
   return stats;
-}
-
-RenderMaterial* DcWorld::GetMaterial(int index) const {
-  return static_cast<size_t>(index) < materials_.size() ? materials_[index].get() : nullptr;
 }
 
 bool DcWorld::RemoveMaterials(size_t first, size_t count) {

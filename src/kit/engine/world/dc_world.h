@@ -38,8 +38,6 @@ class DcWorld : public WorldBase {
   BoundingBox GetBoundingBox() const override;
   ResourceStats GetResourceStats() const override;
 
-  int GetMaterialCount() const override { return materials_.size(); }
-  RenderMaterial* GetMaterial(int index) const override;
   // The first can't be removed. Vertex tanks keep their material's number.
   bool RemoveMaterials(size_t first, size_t count);
 
@@ -55,13 +53,14 @@ class DcWorld : public WorldBase {
     static constexpr size_t kCapacity = 6144;
 
     std::vector<uint16_t> queued;
+    const RenderMaterial* material = nullptr;  // Of what is queued.
     RefPtr<DxVertexBuffer> vertices;
     RefPtr<DxIndexBuffer> indices;
   };
 
   bool DrawSectors(int pass_mask);
   void LightSector(const SectorNode& sector);
-  void Queue(const FaceTank& faces);
+  void Queue(const FaceTank& faces, const RenderMaterial& material);
   void DrawBatch(size_t tank);
   void DrawBatches();
   bool CreateBuffers(const VertexTank& tank, IndexBatch& batch) const;
@@ -73,7 +72,6 @@ class DcWorld : public WorldBase {
   bool ReportTriangles(const BoxTest& box_test, const TriangleTest& triangle_test,
                        const TriangleCallback& callback) const;
 
-  OwnedMaterials materials_;
   SectorGeometry geometry_;
   std::vector<IndexBatch> batches_;  // One for each vertex tank.
   int drawn_triangles_ = 0;

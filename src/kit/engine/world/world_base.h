@@ -74,8 +74,6 @@ class WorldBase : public DxResource, public MaterialHost, public LightOwner {
   std::string name_;
 
  private:
-  int GetUVOffsetRow() const override { return 2; }
-
   Area* owner_ = nullptr;
   AtomicTree receiver_tree_;
   AtomicTree obstacle_tree_;

@@ -36,7 +36,7 @@ TEST_F(EntitiesTest, APickAlsoHitsSelectableChildren) {
   EXPECT_FLOAT_EQ(entity->IntersectSegment({0.5f, 10, 0}, {0.5f, -10, 0}), 7);
 }
 
-TEST_F(EntitiesTest, OverridesAndTheirTracksReachTheMeshsMaterial) {
+TEST_F(EntitiesTest, OverridesAndTheirTracksShowOnOneCopyOnly) {
   WriteSquare("square.mesh", 1);
   const auto original = Make<PxEntity>(R"(<P2M>square.mesh</P2M><MaterialSet><Material>
       <Flags>42</Flags><Texture0>missing.png</Texture0><AlphaTestThreshold>0.5</AlphaTestThreshold>
@@ -44,15 +44,23 @@ TEST_F(EntitiesTest, OverridesAndTheirTracksReachTheMeshsMaterial) {
         <Track><Name>Opacity</Name><Key>0 1</Key><Key>2 0</Key></Track></Tracks>
       </Material><Material><RefMaterial>7</RefMaterial></Material></MaterialSet>)");
   const auto entity = ObjectAs<PxEntity>(original->Clone());
+  const auto plain_copy = ObjectAs<PxEntity>(original->Clone());
+  plain_copy->materials.Clear();
   entity->Update(0.5f);
-  entity->materials.Apply(*entity);
-  entity->PrepareRender();
-  const RenderMaterial& material = *entity->GetMaterial(0);
-  EXPECT_EQ(material.surface.diffuse.a, 0.75f);
-  EXPECT_EQ(material.alpha_ref, 127);
-  EXPECT_FALSE(material.depth_write);
+  entity->Render();
+  const auto expect_shown = [](const PxEntity& copy, float alpha, int alpha_ref, bool depth_write) {
+    const OwnedMaterials shown = copy.GetShownMaterials();
+    EXPECT_EQ(shown[0]->surface.diffuse.a, alpha);
+    EXPECT_EQ(shown[0]->alpha_ref, alpha_ref);
+    EXPECT_EQ(shown[0]->depth_write, depth_write);
+  };
+  expect_shown(*entity, 0.75f, 127, false);
   using enum SceneMaterial::Flag;
   EXPECT_EQ(entity->materials.materials()[0].flags, kColor | kBaseOffset | kNoDepthWrite);
+
+  expect_shown(*plain_copy, 1, 0, true);
+  entity->materials.Clear();
+  expect_shown(*entity, 1, 0, true);
 }
 
 TEST_F(EntitiesTest, ACameraSpringsToItsDistanceAndOutlivesWhatItFollows) {

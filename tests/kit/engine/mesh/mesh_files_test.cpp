@@ -198,8 +198,7 @@ TEST_F(MeshFilesTest, AUVAnimationLoopsAndMayHoldItsKeys) {
   for (const auto [hold, offset] : {std::pair(0, 0.25f), std::pair(1, 0.f)}) {
     MeshObject copy(Load(Mesh(), folder_.Write("a.uv", UVAnimation(hold))));
     ASSERT_TRUE(copy.SetUVAnimTime(2.5));
-    copy.Render();
-    EXPECT_EQ(copy.GetMaterial(0)->GetTextureMatrix(0)->m[3][0], offset);
+    EXPECT_EQ(copy.GetShownMaterials()[0]->GetTextureMatrix(0)->m[3][0], offset);
   }
 }
 

@@ -56,7 +56,8 @@ TEST_F(AreaDrawingTest, TransparentObjectsLieOverOpaqueOnesFromBackToFront) {
 }
 
 TEST_F(AreaDrawingTest, FarEntitiesAreDrawnInABatchAndInFog) {
-  PxEntity& wall = AddWall(500, "<MaterialColor>1 0 0</MaterialColor>");
+  area_->ambient = {1, 0, 0};
+  PxEntity& wall = AddWall(500, "");
   area_->partition_view_test_distance = 900;
   area_->fog_color = {0, 1, 0};
   area_->fog_near = 0;
@@ -71,6 +72,14 @@ TEST_F(AreaDrawingTest, FarEntitiesAreDrawnInABatchAndInFog) {
   area_->AddChild(Make<PxObjectList>(R"(<Objects><Sprite><Position>0 0 200</Position>
       <Color>0 0 1</Color><Opacity>0.5</Opacity></Sprite></Objects>)"));
   EXPECT_THAT(Draw(), IsAt(2, 2, 2)) << "the batch's alpha test isn't the sprite's";
+}
+
+TEST_F(AreaDrawingTest, AFarEntityKeepsItsColour) {
+  area_->partition_view_test_distance = 900;
+  for (const auto& [z, color] : {std::pair(500, "1 0 0"), {550, "0 1 0"}, {600, "1 1 1"}}) {
+    AddWall(z, "<MaterialColor>" + std::string(color) + "</MaterialColor>").EnableLod(true);
+  }
+  EXPECT_THAT(Draw(), IsAt(4, 0, 0));
 }
 
 }  // namespace
