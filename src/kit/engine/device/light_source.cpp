@@ -25,6 +25,7 @@ void SendSlot(int slot) {
 LightSource& LightSource::operator=(const LightSource& other) {
   light_ = other.light_;
   is_enabled_ = other.is_enabled_;
+  TellOwner();
   return *this;
 }
 
@@ -51,6 +52,7 @@ void LightSource::SetColor(Vector3 rgb) {
 
 void LightSource::SetPosition(Vector3 position) {
   if (light_.type != LightType::kDirectional) light_.position = position;
+  TellOwner();
 }
 
 void LightSource::SetDirection(Vector3 direction) {
@@ -60,6 +62,7 @@ void LightSource::SetDirection(Vector3 direction) {
 void LightSource::SetRange(float range) {
   light_.range = range;
   light_.attenuation = {0, range > 0 ? kAttenuationAtRange / range : 0, 0};
+  TellOwner();
 }
 
 void LightSource::SetSpotAngle(float degrees) {
@@ -76,11 +79,12 @@ void LightSource::SetOwner(LightOwner* world) {
 float LightSource::EstimateIntensity(Vector3 point) const {
   const float luminance = Dot(GetColor(), {0.3f, 0.59f, 0.11f});
   if (light_.type == LightType::kDirectional) return luminance;
+  constexpr float kTiny = 1e-6f;
   const Vector3 ray = point - light_.position;
-  const float intensity = luminance / (Length(ray) * light_.attenuation.y);
+  const float intensity = luminance / std::max(Length(ray) * light_.attenuation.y, kTiny);
   if (light_.type == LightType::kPoint) return intensity;
   const float edge = std::cos(ToRadians(light_.phi / 2));
-  return intensity * (Dot(Normalize(ray), light_.direction) - edge) / (1 - edge);
+  return intensity * (Dot(Normalize(ray), light_.direction) - edge) / std::max(1 - edge, kTiny);
 }
 
 int ApplyLights(std::span<LightSource* const> lights, bool dry_run) {

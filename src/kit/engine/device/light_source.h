@@ -8,11 +8,13 @@ namespace quorli {
 
 class LightSource;
 
-// What lists lights: a world. Both return whether the list changed.
+// What lists lights: a world.
 class LightOwner {
  public:
+  // Both return whether the list changed.
   virtual bool AddLight(LightSource& light) = 0;
   virtual bool RemoveLight(LightSource& light) = 0;
+  virtual void OnLightMoved() = 0;
 
  protected:
   ~LightOwner() = default;
@@ -59,6 +61,11 @@ class LightSource {
   const DxLight& record() const { return light_; }
 
  private:
+  // After a change of the place or the range.
+  void TellOwner() {
+    if (owner_) owner_->OnLightMoved();
+  }
+
   DxLight light_;
   LightOwner* owner_ = nullptr;
   bool is_enabled_ = true;

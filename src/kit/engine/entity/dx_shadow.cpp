@@ -92,17 +92,19 @@ bool DxShadow::Serialize(TextForm form) {
   return true;
 }
 
-std::optional<DxShadow::Placement> DxShadow::FindPlacement(Vector3 caster) const {
-  Placement placement{.caster = caster, .light = {}};
+std::optional<DxShadow::Placement> DxShadow::FindPlacement(const MeshObject& caster) const {
+  Placement placement{.caster = caster.GetTransform().translation(),
+                      .light = {},
+                      .radius = caster.GetWorldBoundingSphere().radius};
   if (!keep_fresh || !light_) return placement;
   if (light_->GetType() == LightType::kDirectional) {
     placement.direction = light_->GetDirection();
     return placement;
   }
   placement.light = light_->GetPosition();
-  placement.direction = Normalize(caster - placement.light, placement.direction);
+  placement.direction = Normalize(placement.caster - placement.light, placement.direction);
   const bool is_reached = light_->GetType() == LightType::kPoint
-                              ? Distance(caster, placement.light) <= light_->GetRange()
+                              ? Distance(placement.caster, placement.light) <= light_->GetRange()
                               : Dot(placement.direction, light_->GetDirection()) >=
                                     std::cos(ToRadians(light_->GetSpotAngle()));
   return is_reached ? std::optional(placement) : std::nullopt;
@@ -110,14 +112,13 @@ std::optional<DxShadow::Placement> DxShadow::FindPlacement(Vector3 caster) const
 
 bool DxShadow::UpdateFrame(const MeshObject& caster, bool center_on_position) {
   if (!shadow_map_ || caster.is_empty()) return false;
-  const std::optional<Placement> placement = FindPlacement(caster.GetPosition());
+  const std::optional<Placement> placement = FindPlacement(caster);
   if (!placement || placement == placement_) return false;
-  const BoundingSphere bounds = caster.GetWorldBoundingSphere();
-  if (!(bounds.radius > 0)) return false;
+  if (!(placement->radius > 0)) return false;
 
   placement_ = placement;
-  reach_ = 2 * bounds.radius;
-  center_ = center_on_position ? placement->caster : bounds.center;
+  reach_ = 2 * placement->radius;
+  center_ = center_on_position ? placement->caster : caster.GetWorldBoundingSphere().center;
   const Vector3 along = placement->direction;
   const Vector3 side = Normalize({along.z, 0, -along.x}, {1, 0, 0});
   light_frame_ = Matrix::FromRows(side, Cross(along, side), along, center_ - along * reach_);

@@ -63,6 +63,7 @@ class DxShadow : public ShadowSettings {
     Vector3 caster;
     Vector3 light;
     Vector3 direction{0, -1, 0};
+    float radius = 0;  // Of the caster.
 
     friend bool operator==(const Placement&, const Placement&) = default;
   };
@@ -81,7 +82,8 @@ class DxShadow : public ShadowSettings {
     bool was_clipping_;
   };
 
-  std::optional<Placement> FindPlacement(Vector3 caster) const;
+  // Nothing when the light doesn't reach the caster.
+  std::optional<Placement> FindPlacement(const MeshObject& caster) const;
   void CopyMap(DxRenderTarget& from, DxRenderTarget& to, const Rect& area, float shift);
   void DrawScreenQuad(const Rect& area, float shift);
   void GatherReceivers(WorldBase& world);

@@ -212,19 +212,16 @@ void PxEntity::LeaveWorld() {
 void PxEntity::SetWorldMatrix(const Matrix& world) {
   SetTransform(world);
   DeriveLocalMatrix(world);
-  OnMoved();
 }
 
 void PxEntity::SetPosition(Vector3 position) {
   MeshObject::SetPosition(ToWorld(position));
   local_.set_translation(position);
-  OnMoved();
 }
 
 void PxEntity::MoveLocal(Vector3 offset) {
   MeshObject::MoveLocal(offset);
   local_.PreTranslate(offset);
-  OnMoved();
 }
 
 // A rotation replaces the axes, and with them the scale that they held.
@@ -241,7 +238,6 @@ void PxEntity::SetScale(Vector3 scale) {
     scale_[axis] = scale[axis];
   }
   SetTransform(ToWorld(local_));
-  OnMoved();
 }
 
 Matrix PxEntity::Upright(Vector3 forward, Vector3 position) const {
@@ -255,7 +251,6 @@ void PxEntity::SetDirection(float degrees) {
   const float angle = ToRadians(degrees);
   local_ = Upright({-std::sin(angle), 0, std::cos(angle)}, local_.translation());
   SetTransform(ToWorld(local_));
-  OnMoved();
 }
 
 float PxEntity::GetDirection() const {
@@ -295,6 +290,16 @@ void PxEntity::OnMoved() {
   transform_changed_ = true;
   if (blocking_mesh_) blocking_mesh_->SetTransform(GetTransform());
   if (walkable_mesh_) walkable_mesh_->SetTransform(GetTransform());
+  WorldBase* world = lighting();
+  if (!world) return;
+  if (camera_collidable) world->receiver_tree().MarkMoved();
+  if (blocking_mesh_) world->obstacle_tree().MarkMoved();
+  if (walkable_mesh_) world->floor_tree().MarkMoved();
+}
+
+void PxEntity::OnReshaped() {
+  MeshObject::OnReshaped();
+  if (camera_collidable && lighting()) lighting()->receiver_tree().MarkMoved();
 }
 
 // --- Picking and collision ---

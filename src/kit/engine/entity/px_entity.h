@@ -124,7 +124,8 @@ class PxEntity : public PxObject, public MeshObject, public EntitySwitches {
   Vector3 GetFarSide(const ViewCamera& camera) const;
   // A matrix with the entity's scale that faces this way along the ground.
   Matrix Upright(Vector3 forward, Vector3 position) const;
-  void OnMoved();
+  void OnMoved() override;
+  void OnReshaped() override;
   bool LoadHelperMesh(std::unique_ptr<MeshObject>& mesh, const std::string& path);
   // Lists its meshes in the trees of the world that it is in, or takes them out.
   void JoinWorld();

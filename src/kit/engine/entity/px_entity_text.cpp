@@ -33,7 +33,6 @@ bool PxEntity::LoadMesh(const std::string& mesh_file, const std::string& uv_anim
   if (root.m[1][1] / scale_.y < kLeastUpright) rotation_set_ = true;
   local_ = root;
   SetTransform(ToWorld(local_));
-  OnMoved();
   return true;
 }
 

@@ -1,15 +1,16 @@
 #include "kit/engine/entity/px_light.h"
 
-#include "kit/engine/entity/px_entity.h"
 #include "kit/engine/world/world_base.h"
 
 namespace quorli {
 
 PxLight& PxLight::operator=(const PxLight& other) {
   PxObject::operator=(other);
-  LeaveWorld();
+  // The world lists lights by their type.
+  LightOwner* const world = GetOwner();
+  SetOwner(nullptr);
   LightSource::operator=(other);
-  JoinWorld();
+  SetOwner(world);
   return *this;
 }
 
@@ -55,25 +56,8 @@ void PxLight::Show(bool show) {
 }
 
 void PxLight::SetScene(WorldBase* world) {
-  LeaveWorld();
-  world_ = world;
-  JoinWorld();
+  SetOwner(world);
   PxObject::SetScene(world);
-}
-
-void PxLight::JoinWorld() {
-  if (!world_) return;
-  const auto* entity = dynamic_cast<const PxEntity*>(GetParent());
-  if (entity && !entity->is_empty()) {
-    world_->light_box_tree().AddLight(*this, entity->GetWorldBoundingBox());
-  } else {
-    SetOwner(world_);
-  }
-}
-
-void PxLight::LeaveWorld() {
-  if (world_) world_->light_box_tree().RemoveLight(*this);
-  SetOwner(nullptr);
 }
 
 // --- Text form ---
@@ -81,10 +65,9 @@ void PxLight::LeaveWorld() {
 bool PxLight::SerializeCommon(TextForm form) {
   PxObject::SerializeCommon(form);
   if (LightType type = GetType(); form.Field("Type", type)) {
-    // The world lists lights by their type.
-    LeaveWorld();
+    LightOwner* const world = GetOwner();
     Reset(type);
-    JoinWorld();
+    SetOwner(world);
   }
   return true;
 }

@@ -5,7 +5,7 @@
 
 namespace quorli {
 
-// A light in a scene. As the child of an entity it shines only within that entity's box.
+// A light in a scene.
 class PxLight : public PxObject, public LightSource {
  public:
   QUORLI_SCENE_OBJECT(PxLight, "Light", 0x03, 0)
@@ -13,7 +13,6 @@ class PxLight : public PxObject, public LightSource {
   explicit PxLight(LightType type = LightType::kDirectional) : LightSource(type) {}
   PxLight(const PxLight& other) : PxObject(other), LightSource(other) {}
   PxLight& operator=(const PxLight& other);
-  ~PxLight() override { LeaveWorld(); }
 
   // These four are relative to the parent; the light's record is in world space.
   void SetPosition(Vector3 position) override;
@@ -27,12 +26,6 @@ class PxLight : public PxObject, public LightSource {
   void SetScene(WorldBase* world) override;
   void SetWorldMatrix(const Matrix& world) override;
   Matrix GetWorldMatrix() const override;
-
- private:
-  void JoinWorld();
-  void LeaveWorld();
-
-  WorldBase* world_ = nullptr;
 };
 
 }  // namespace quorli

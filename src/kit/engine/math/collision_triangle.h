@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cfloat>
 #include <functional>
 
@@ -32,6 +33,14 @@ inline BoundingBox TransformBox(const BoundingBox& box, const Matrix& matrix) {
     transformed.AddPoint(matrix.TransformPoint(GetBoxCorner(box, k)));
   }
   return transformed;
+}
+
+// Along the longest of the matrix's axes, so that it still encloses all that it did.
+inline BoundingSphere TransformSphere(const BoundingSphere& sphere, const Matrix& matrix) {
+  if (sphere.IsEmpty()) return {};
+  const float scale =
+      std::max({Length(matrix.row(0)), Length(matrix.row(1)), Length(matrix.row(2))});
+  return {matrix.TransformPoint(sphere.center), sphere.radius * scale};
 }
 
 // A triangle with its plane, for segment tests.

@@ -38,15 +38,6 @@ class PartitionTree {
   }
 
   void Clear() { root_.reset(); }
-  // Takes objects out of the built tree. The boxes stay as they are.
-  template <typename Predicate>
-  void RemoveIf(Predicate is_removed) {
-    const auto remove = [&](Node& node) {
-      std::erase_if(node.objects, is_removed);
-      return true;
-    };
-    Walk(root_.get(), remove);
-  }
   const Node* root() const { return root_.get(); }
 
   // Every node, also those without objects.

@@ -9,43 +9,10 @@ namespace {
 
 constexpr size_t kTrianglesPerCollisionSector = 100;
 
-// Reports the triangles that pass the test, which sees them in the mesh's own space.
-template <typename Test>
-bool ReportTriangles(const MeshBuffer& mesh, const Matrix& world, const TriangleCallback& callback,
-                     Test test) {
-  bool found = false;
-  for (size_t i = 0; i < mesh.triangle_count(); ++i) {
-    const Triangle local = mesh.GetCorners(i);
-    if (!test(local)) continue;
-    const Triangle placed = TransformTriangle(local, world);
-    callback(placed, placed.Normal());
-    found = true;
-  }
-  return found;
-}
-
 NearestHit FindNearestHit(const MeshBuffer& mesh, Vector3 start, Vector3 end) {
   NearestHit nearest{start, end};
   for (size_t i = 0; i < mesh.triangle_count(); ++i) nearest.Test(mesh.GetCorners(i));
   return nearest;
-}
-
-std::array<Edge2D, 3> EdgesBelow(const Triangle& t) {
-  return {Edge2D::Below(t.a, t.b), Edge2D::Below(t.b, t.c), Edge2D::Below(t.c, t.a)};
-}
-
-bool SegmentCrossesTriangle(const std::array<Edge2D, 3>& edges, const Edge2D& segment) {
-  return std::ranges::any_of(edges, [&](const Edge2D& edge) {
-    return edge.LineValue(segment.start) * edge.LineValue(segment.end()) < 0 &&
-           segment.LineValue(edge.start) * segment.LineValue(edge.end()) < 0;
-  });
-}
-
-// Whichever way the triangle faces.
-bool IsStrictlyInside(const std::array<Edge2D, 3>& edges, GroundPoint point) {
-  const auto [lowest, highest] = std::minmax(
-      {edges[0].LineValue(point), edges[1].LineValue(point), edges[2].LineValue(point)});
-  return lowest > 0 || highest < 0;
 }
 
 }  // namespace
@@ -66,7 +33,7 @@ void Atomic::SetGeometry(RefPtr<DcGeometry> geometry) {
   geometry_ = std::move(geometry);
   morph_state_.reset();
   if (skeleton_) skeleton_->Clear();
-  ForgetPlacedTriangles();
+  collision_world_ = nullptr;
 }
 
 void Atomic::SetFrame(Frame* frame) {
@@ -77,12 +44,6 @@ void Atomic::SetFrame(Frame* frame) {
   } else if (frame && frame->root().first_child()) {
     skeleton_ = std::make_unique<SkeletonInstance>();
   }
-  ForgetPlacedTriangles();
-}
-
-void Atomic::ForgetPlacedTriangles() {
-  boundary_edges_.reset();
-  collision_world_ = nullptr;
 }
 
 bool Atomic::EnableMorph() {
@@ -144,56 +105,67 @@ BoundingBox Atomic::GetWorldBoundingBox() const {
 }
 
 BoundingSphere Atomic::GetWorldBoundingSphere() const {
-  const BoundingSphere sphere = GetBoundingSphere();
-  if (!frame_ || sphere.IsEmpty()) return {};
-  const Matrix& world = frame_->world;
-  const float scale = (Length(world.row(0)) + Length(world.row(1)) + Length(world.row(2))) / 3;
-  return {world.TransformPoint(sphere.center), sphere.radius * scale};
+  return frame_ ? TransformSphere(GetBoundingSphere(), frame_->world) : BoundingSphere{};
+}
+
+template <typename Test>
+bool Atomic::ReportTriangles(const BoundingBox& box, const Test& test,
+                             const TriangleCallback& callback) const {
+  const MeshBuffer* mesh = GetPlacedMesh();
+  if (!mesh) return false;
+  bool found = false;
+  const auto offer = [&](const Triangle& triangle) {
+    const Triangle placed = TransformTriangle(triangle, frame_->world);
+    if (!test(placed)) return;
+    callback(placed, placed.Normal());
+    found = true;
+  };
+  if (collision_world_) {
+    collision_world_->ForEachTriangleInBox(
+        TransformBox(box, frame_->world.Inverse()),
+        [&](const Triangle& triangle, const Vector3&) { offer(triangle); });
+  } else {
+    for (size_t i = 0; i < mesh->triangle_count(); ++i) offer(mesh->GetCorners(i));
+  }
+  return found;
 }
 
 bool Atomic::ForEachTriangleInBox(const BoundingBox& box, const TriangleCallback& callback) const {
-  if (collision_world_) return collision_world_->ForEachTriangleInBox(box, callback);
-  const MeshBuffer* mesh = GetPlacedMesh();
-  return mesh && ReportTriangles(*mesh, frame_->world, callback, [&](const Triangle& triangle) {
-           return box.OverlapsTriangle(TransformTriangle(triangle, frame_->world));
-         });
+  return ReportTriangles(
+      box, [&](const Triangle& triangle) { return box.OverlapsTriangle(triangle); }, callback);
 }
 
 bool Atomic::ForEachTriangleInSphere(Vector3 center, float radius,
                                      const TriangleCallback& callback) const {
-  if (collision_world_) return collision_world_->ForEachTriangleInSphere(center, radius, callback);
-  const MeshBuffer* mesh = GetPlacedMesh();
-  if (!mesh) return false;
-  const Matrix& world = frame_->world;
-  const BoundingSphere local{world.Inverse().TransformPoint(center), radius / Length(world.row(0))};
-  return ReportTriangles(*mesh, world, callback, [&](const Triangle& triangle) {
-    return local.OverlapsTriangle(triangle);
-  });
+  const BoundingSphere sphere{center, radius};
+  const Vector3 reach{radius, radius, radius};
+  return ReportTriangles(
+      {center - reach, center + reach},
+      [&](const Triangle& triangle) { return sphere.OverlapsTriangle(triangle); }, callback);
 }
 
 bool Atomic::ForEachTriangleOnSegment(Vector3 start, Vector3 end,
                                       const TriangleCallback& callback) const {
-  if (collision_world_) return collision_world_->ForEachTriangleOnSegment(start, end, callback);
-  const MeshBuffer* mesh = GetPlacedMesh();
-  if (!mesh) return false;
-  const Matrix to_local = frame_->world.Inverse();
-  start = to_local.TransformPoint(start);
-  end = to_local.TransformPoint(end);
-  return ReportTriangles(*mesh, frame_->world, callback, [&](const Triangle& triangle) {
+  const auto is_hit = [&](const Triangle& triangle) {
     Vector3 point;
     return CollisionTriangle(triangle).IntersectSegment(start, end, point);
-  });
+  };
+  return ReportTriangles({ComponentMin(start, end), ComponentMax(start, end)}, is_hit, callback);
 }
 
+// The segment goes into the mesh's own space, and what it hits comes back.
 float Atomic::IntersectSegment(Vector3 start, Vector3 end, Triangle* hit) const {
-  if (collision_world_) return collision_world_->IntersectSegment(start, end, hit);
   const MeshBuffer* mesh = GetPlacedMesh();
   if (!mesh) return kNoHit;
-  const Matrix to_local = frame_->world.Inverse();
-  NearestHit nearest =
-      FindNearestHit(*mesh, to_local.TransformPoint(start), to_local.TransformPoint(end));
-  nearest.triangle = TransformTriangle(nearest.triangle, frame_->world);
-  return nearest.Report(hit);
+  const Matrix to_mesh = frame_->world.Inverse();
+  const Vector3 from = to_mesh.TransformPoint(start);
+  const Vector3 to = to_mesh.TransformPoint(end);
+  Triangle triangle;
+  const float distance = collision_world_ ? collision_world_->IntersectSegment(from, to, &triangle)
+                                          : FindNearestHit(*mesh, from, to).Report(&triangle);
+  if (distance == kNoHit) return kNoHit;
+  if (hit) *hit = TransformTriangle(triangle, frame_->world);
+  return distance * (Distance(start, end) / Distance(from, to));
 }
 
 float Atomic::IntersectSegmentSkinned(BoneMatrices bones, Vector3 start, Vector3 end,
@@ -204,66 +176,25 @@ float Atomic::IntersectSegmentSkinned(BoneMatrices bones, Vector3 start, Vector3
   return FindNearestHit(*posed, start, end).Report(hit);
 }
 
-bool Atomic::BuildBoundaryEdges() {
+void Atomic::AddTo(GroundCover& cover) const {
   const MeshBuffer* mesh = GetPlacedMesh();
-  if (!mesh) return false;
-  std::vector<Edge2D> open_edges;
-  const std::vector<int32_t> neighbors = mesh->BuildAdjacency(MeshBuffer::kWeldTolerance);
-  for (size_t edge = 0; edge < neighbors.size(); ++edge) {
-    if (neighbors[edge] >= 0) continue;
-    const Triangle placed = TransformTriangle(mesh->GetCorners(edge / 3), frame_->world);
-    open_edges.push_back(EdgesBelow(placed)[edge % 3]);
-  }
-  boundary_edges_ = std::move(open_edges);
-  return true;
-}
-
-int Atomic::IntersectBoundaryEdges(Vector3 start, Vector3 end, std::vector<GroundPoint>& points) {
-  if (!boundary_edges_ && !BuildBoundaryEdges()) return 0;
-  const Edge2D segment = Edge2D::Below(start, end);
-  int count = 0;
-  for (const Edge2D& edge : *boundary_edges_) {
-    const float slant = Cross(edge.direction, segment.direction);
-    if (slant == 0) continue;
-    const float along_edge = Cross(segment.direction, edge.start - segment.start) / slant;
-    const float along_segment = Cross(edge.direction, edge.start - segment.start) / slant;
-    // A corner belongs to the edge that ends in it.
-    if (!(along_edge > 0 && along_edge <= 1 && along_segment >= 0 && along_segment <= 1)) continue;
-    const GroundPoint crossing = edge.At(along_edge);
-    const auto is_farther = [&](GroundPoint point) {
-      return Distance(segment.start, point) > Distance(segment.start, crossing);
-    };
-    points.insert(std::ranges::find_if(points, is_farther), crossing);
-    ++count;
-  }
-  return count;
-}
-
-SegmentContact Atomic::ClassifySegment(Vector3 start, Vector3 end) const {
-  SegmentContact contact;
-  const MeshBuffer* mesh = GetPlacedMesh();
-  const Edge2D segment = Edge2D::Below(start, end);
   for (size_t i = 0; mesh && i < mesh->triangle_count(); ++i) {
-    const auto edges = EdgesBelow(TransformTriangle(mesh->GetCorners(i), frame_->world));
-    contact.crosses_edge |= SegmentCrossesTriangle(edges, segment);
-    contact.starts_inside |= IsStrictlyInside(edges, segment.start);
-    contact.ends_inside |= IsStrictlyInside(edges, segment.end());
+    cover.Add(TransformTriangle(mesh->GetCorners(i), frame_->world));
   }
-  return contact;
 }
 
 bool Atomic::BuildCollisionWorld() {
   collision_world_ = nullptr;
   const MeshBuffer* mesh = GetPlacedMesh();
   if (!mesh) return false;
-  WorldBuilderMesh placed;
+  WorldBuilderMesh source;
   for (size_t v = 0; v < mesh->vertex_count(); ++v) {
-    placed.positions.push_back(frame_->world.TransformPoint(mesh->GetPosition(v)));
+    source.positions.push_back(mesh->GetPosition(v));
   }
-  placed.triangles = mesh->GetTriangles();
-  placed.materials.emplace_back();
+  source.triangles = mesh->GetTriangles();
+  source.materials.emplace_back();
   WorldBuilder builder(0);
-  builder.AddMesh(std::move(placed));
+  builder.AddMesh(std::move(source));
   builder.Build(kTrianglesPerCollisionSector);
 
   auto world = MakeRef<DcWorld>();

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "kit/engine/math/collision_triangle.h"
-#include "kit/engine/math/ground_plane.h"
+#include "kit/engine/math/ground_cover.h"
 #include "kit/engine/mesh/dc_geometry.h"
 #include "kit/engine/mesh/frame.h"
 #include "kit/engine/mesh/skeleton_instance.h"
@@ -22,16 +22,6 @@ struct AtomicMorphState {
   float blend = 0;
 
   friend bool operator==(const AtomicMorphState&, const AtomicMorphState&) = default;
-};
-
-// How a segment meets the triangles of an atomic, as seen from above.
-struct SegmentContact {
-  bool crosses_edge = false;
-  bool starts_inside = false;
-  bool ends_inside = false;
-
-  bool any() const { return crosses_edge || starts_inside || ends_inside; }
-  friend bool operator==(const SegmentContact&, const SegmentContact&) = default;
 };
 
 // One part of a mesh: a geometry, which copies of the mesh share, hung on a frame.
@@ -74,19 +64,15 @@ class Atomic {
   bool ForEachTriangleInSphere(Vector3 center, float radius,
                                const TriangleCallback& callback) const;
   bool ForEachTriangleOnSegment(Vector3 start, Vector3 end, const TriangleCallback& callback) const;
-  // The distance to the nearest hit, or kNoHit. It is measured in the frame's own units.
+  // The distance to the nearest hit, or kNoHit.
   float IntersectSegment(Vector3 start, Vector3 end, Triangle* hit = nullptr) const;
-  // Against the posed skin, in world units.
+  // Against the posed skin.
   float IntersectSegmentSkinned(BoneMatrices bones, Vector3 start, Vector3 end,
                                 Triangle* hit = nullptr) const;
 
-  // Collects the edges that have a triangle on one side only, where they are now.
-  bool BuildBoundaryEdges();
-  // Sorts the segment's crossings of those edges into `points`, nearest first. Returns how many.
-  int IntersectBoundaryEdges(Vector3 start, Vector3 end, std::vector<GroundPoint>& points);
-  SegmentContact ClassifySegment(Vector3 start, Vector3 end) const;
+  void AddTo(GroundCover& cover) const;
 
-  // Sorts the triangles, where they are now, into a tree that answers the queries from then on.
+  // Sorts the triangles into a tree that answers the queries from then on.
   bool BuildCollisionWorld();
   bool has_collision_world() const { return collision_world_.IsSet(); }
 
@@ -103,16 +89,18 @@ class Atomic {
   Shape GetShape() const;
   // Null without a geometry or a frame.
   const MeshBuffer* GetPlacedMesh() const;
-  // Drops what was derived from the triangles' places in the world.
-  void ForgetPlacedTriangles();
+  // Reports the triangles that pass the test, which sees them in world space. None lies outside the
+  // box.
+  template <typename Test>
+  bool ReportTriangles(const BoundingBox& box, const Test& test,
+                       const TriangleCallback& callback) const;
 
   RefPtr<DcGeometry> geometry_;
   Frame* frame_ = nullptr;
   Clump* clump_ = nullptr;
   std::optional<AtomicMorphState> morph_state_;
   std::unique_ptr<SkeletonInstance> skeleton_;
-  std::optional<std::vector<Edge2D>> boundary_edges_;
-  RefPtr<DcWorld> collision_world_;
+  RefPtr<DcWorld> collision_world_;  // In the mesh's own space, like the mesh.
 };
 
 }  // namespace quorli

@@ -125,8 +125,7 @@ void MeshObject::Adopt(std::unique_ptr<Clump> clump) {
   clump_ = std::move(clump);
   clump_->root().UpdateWorld();
   materials_ = clump_->CopyMaterials();
-  bounding_sphere_.Reset();
-  bounding_box_.Reset();
+  OnReshaped();
   blend_player_a_ = blend_player_b_ = {};
   is_empty_ = false;
   is_lit_ = false;
@@ -137,6 +136,11 @@ void MeshObject::Adopt(std::unique_ptr<Clump> clump) {
   }
 }
 
+void MeshObject::OnReshaped() {
+  bounding_sphere_.Reset();
+  bounding_box_.Reset();
+}
+
 bool MeshObject::FindTranslucency() const {
   return std::ranges::any_of(materials_, [](const auto& each) { return each->IsTranslucent(); }) ||
          std::ranges::any_of(clump_->atomics(), HasTranslucentVertex, &Atomic::geometry);
@@ -145,16 +149,19 @@ bool MeshObject::FindTranslucency() const {
 void MeshObject::SetTransform(const Matrix& transform) {
   clump_->root().local = transform;
   clump_->root().UpdateWorld();
+  OnMoved();
 }
 
 void MeshObject::SetPosition(Vector3 position) {
-  clump_->root().local.set_translation(position);
-  clump_->root().UpdateWorld();
+  Matrix transform = GetTransform();
+  transform.set_translation(position);
+  SetTransform(transform);
 }
 
 void MeshObject::MoveLocal(Vector3 offset) {
-  clump_->root().local.PreTranslate(offset);
-  clump_->root().UpdateWorld();
+  Matrix transform = GetTransform();
+  transform.PreTranslate(offset);
+  SetTransform(transform);
 }
 
 void MeshObject::Rotate(Vector3 degrees) {
@@ -167,17 +174,20 @@ void MeshObject::Rotate(Vector3 degrees) {
 }
 
 void MeshObject::Scale(Vector3 scale) {
-  clump_->root().local.PreScale(scale);
-  clump_->root().UpdateWorld();
+  Matrix transform = GetTransform();
+  transform.PreScale(scale);
+  SetTransform(transform);
 }
 
 void MeshObject::ComputeBoundingSphere() const {
-  BoundingSphere sphere;
-  for (const auto& atomic : clump_->atomics()) sphere.Merge(atomic->GetWorldBoundingSphere());
-  bounding_sphere_ =
-      sphere.IsEmpty()
-          ? BoundingSphere{{}, 0}
-          : BoundingSphere{GetTransform().Inverse().TransformPoint(sphere.center), sphere.radius};
+  const Matrix to_object = GetTransform().Inverse();
+  bounding_sphere_.Reset();
+  for (const auto& atomic : clump_->atomics()) {
+    if (!atomic->frame()) continue;
+    bounding_sphere_.Merge(
+        TransformSphere(atomic->GetBoundingSphere(), atomic->frame()->world * to_object));
+  }
+  if (bounding_sphere_.IsEmpty()) bounding_sphere_ = {{}, 0};
 }
 
 void MeshObject::ComputeBoundingBox() const {
@@ -201,8 +211,7 @@ BoundingBox MeshObject::GetBoundingBox() const {
 }
 
 BoundingSphere MeshObject::GetWorldBoundingSphere() const {
-  const BoundingSphere sphere = GetBoundingSphere();
-  return {GetTransform().TransformPoint(sphere.center), sphere.radius};
+  return TransformSphere(GetBoundingSphere(), GetTransform());
 }
 
 BoundingBox MeshObject::GetWorldBoundingBox() const {
@@ -282,7 +291,8 @@ void MeshObject::Render() {
 
 bool MeshObject::IsVisible() const {
   const ViewCamera* camera = ViewCamera::Current();
-  if (!settings_.use_bounds || !camera || camera->IsSphereVisible(GetPosition(), 0)) return true;
+  if (!settings_.use_bounds || !camera || camera->IsSphereVisible(GetTransform().translation(), 0))
+    return true;
   return std::ranges::any_of(clump_->atomics(), [&](const auto& atomic) {
     const BoundingSphere sphere = atomic->GetWorldBoundingSphere();
     return !sphere.IsEmpty() && camera->IsSphereVisible(sphere.center, sphere.radius);
@@ -359,6 +369,7 @@ bool MeshObject::PlayAnimation(SkeletonAnimResource& clip) {
   }
   if (!HasSkeleton() || !Evaluate(clip, skeleton()->player())) return false;
   skeleton()->UpdateMatrices();
+  OnReshaped();
   return true;
 }
 
@@ -368,6 +379,7 @@ bool MeshObject::BlendAnimations(SkeletonAnimResource& base, SkeletonAnimResourc
   Evaluate(base, blend_player_a_);
   skeleton()->player().Add(blend_player_a_, blend_player_b_);
   skeleton()->UpdateMatrices();
+  OnReshaped();
   return true;
 }
 
@@ -378,6 +390,7 @@ bool MeshObject::CrossfadeAnimations(SkeletonAnimResource& from, SkeletonAnimRes
   }
   skeleton()->player().Blend(blend_player_a_, blend_player_b_, weight);
   skeleton()->UpdateMatrices();
+  OnReshaped();
   return true;
 }
 
@@ -395,6 +408,7 @@ void MeshObject::SetMorphFrame(float frame) {
     *state = target + 1 < count ? AtomicMorphState{target, target + 1, frame - target}
                                 : AtomicMorphState{target, target, 0};
   }
+  OnReshaped();
 }
 
 void MeshObject::SetMorphTargets(int a, int b, float blend) {
@@ -404,6 +418,7 @@ void MeshObject::SetMorphTargets(int a, int b, float blend) {
       *state = {a, b, blend};
     }
   }
+  OnReshaped();
 }
 
 int MeshObject::GetMorphTargetCount() const {
@@ -427,7 +442,7 @@ const Matrix& MeshObject::GetBoneMatrix(std::string_view name) const {
 }
 
 Vector3 MeshObject::GetSkeletonCentre() const {
-  if (!HasSkeleton()) return GetPosition();
+  if (!HasSkeleton()) return GetTransform().translation();
   Vector3 sum;
   for (const Frame* frame : skeleton()->frames()) sum += frame->world.translation();
   return sum / GetBoneCount();

@@ -75,7 +75,8 @@ class MeshObject : public MaterialHost {
   void Rotate(Vector3 degrees);
   void Scale(Vector3 scale);
 
-  // The bounds in object space are kept; these compute them anew.
+  // The bounds in object space are kept until the pose or the morph changes; these compute them
+  // anew.
   void ComputeBoundingSphere() const;
   void ComputeBoundingBox() const;
   BoundingSphere GetBoundingSphere() const;
@@ -135,6 +136,11 @@ class MeshObject : public MaterialHost {
   // In world space.
   bool GetVertexPosition(int index, Vector3& position) const;
   bool GetVertexNormal(int index, Vector3& normal) const;
+
+ protected:
+  // After a change of its place, and of its pose or morph.
+  virtual void OnMoved() {}
+  virtual void OnReshaped();
 
  private:
   using CountOf = size_t (DcGeometry::*)() const;

@@ -74,7 +74,7 @@ void Area::SetMainEntity(PxEntity* entity) {
   main_entity_.Assign(entity);
   if (main_camera_) {
     if (entity)
-      main_camera_->target_offset = {0, kEyeHeight * entity->GetBoundingSphere().radius, 0};
+      main_camera_->target_offset = {0, kEyeHeight * entity->GetWorldBoundingSphere().radius, 0};
     main_camera_->SetTarget(entity);
   }
   if (entity && entity->shadow()) {
@@ -137,7 +137,6 @@ void Area::Update(float seconds) {
   if (terrain_) terrain_->UpdateRiver(seconds);
   if (dispatcher_) dispatcher_->DispatchEvents(seconds);
   if (water_surface_) water_surface_->Update(seconds);
-  if (world_) world_->RebuildTrees();
   const auto update = [this, seconds](PxObject& object) {
     if (auto* entity = dynamic_cast<PxEntity*>(&object)) PrepareEntity(*entity);
     object.Update(seconds);

@@ -133,7 +133,6 @@ void Area::ReadDescription(TextForm form) {
   ReadMainObjects(form);
   dispatcher_ = CreateEventDispatcher();
   water_surface_ = ObjectAs<PxWaterSurface>(CreateFromTemplate("WaterSurface"));
-  world_->RebuildTrees();
   estimated_open_files_ = GetClosedFileCount() - files_before;
 }
 

@@ -118,19 +118,14 @@ bool Area::TestWalkOnTerrain(Vector3 from, Vector3 to, Vector3& stop) const {
   world_->floor_tree().FindCrossingsXZ(stop, to, &crossings);
   if (crossings.empty() || crossings[0] != gap) return false;
 
-  GroundPoint reached = gap;
-  const auto is_ahead = [&](GroundPoint point) {
-    return Distance(gap, point) > Distance(gap, reached);
-  };
-  const auto walk_to = [&](GroundPoint point) {
-    return !is_ahead(point) ||
-           terrain_->TestWalkLine(reached.AtHeight(to.y), point.AtHeight(to.y), &stop);
-  };
-  for (size_t i = 1; i < crossings.size(); ++i) {
-    if (i % 2 == 0 && !walk_to(crossings[i])) return false;
-    if (is_ahead(crossings[i])) reached = crossings[i];
+  crossings.push_back(Below(to));
+  for (size_t i = 1; i + 1 < crossings.size(); i += 2) {
+    const auto [off, next] = std::pair(crossings[i], crossings[i + 1]);
+    if (off != next && !terrain_->TestWalkLine(off.AtHeight(to.y), next.AtHeight(to.y), &stop)) {
+      return false;
+    }
   }
-  return walk_to(Below(to));
+  return true;
 }
 
 }  // namespace quorli

@@ -15,27 +15,18 @@ constexpr int kDepthBudget = 10;
 constexpr int kAtomicsPerLeaf = 10;
 constexpr int kLightsPerLeaf = 8;
 
-// Takes enabled lights while there is room.
-struct LightCollector {
-  void Add(LightSource* light) {
-    if (light->IsEnabled() && count < lights.size()) lights[count++] = light;
+// Those that are enabled, as far as there is room. Where the device can't take all, the strongest
+// at the point come first.
+int PickLights(std::vector<LightSource*> reaching, Vector3 point, std::span<LightSource*> lights) {
+  std::erase_if(reaching, [](const LightSource* light) { return !light->IsEnabled(); });
+  if (reaching.size() > DxDevice::kMaxLights) {
+    std::ranges::stable_sort(reaching, std::greater(), [&](const LightSource* light) {
+      return light->EstimateIntensity(point);
+    });
   }
-
-  std::span<LightSource*> lights;
-  size_t count = 0;
-};
-
-// Both lists hold pairs of points. Those of `points` are in order of their first point's distance.
-void MergePairs(std::span<const GroundPoint> more, GroundPoint start,
-                std::vector<GroundPoint>& points) {
-  for (size_t first = 0; first < more.size(); first += 2) {
-    const auto pair = more.subspan(first, std::min<size_t>(2, more.size() - first));
-    size_t place = 0;
-    while (place < points.size() && Distance(start, points[place]) <= Distance(start, pair[0])) {
-      place += 2;
-    }
-    points.insert(points.begin() + std::min(place, points.size()), pair.begin(), pair.end());
-  }
+  const size_t count = std::min(reaching.size(), lights.size());
+  std::copy_n(reaching.begin(), count, lights.begin());
+  return count;
 }
 
 }  // namespace
@@ -49,7 +40,6 @@ bool AtomicTree::AddClump(const Clump& clump) {
 bool AtomicTree::RemoveClump(const Clump& clump) {
   const auto belongs = [&](const Atomic* atomic) { return atomic->clump() == &clump; };
   if (std::erase_if(atomics_, belongs) == 0) return false;
-  RemoveIf(belongs);
   return is_dirty_ = true;
 }
 
@@ -62,7 +52,8 @@ void AtomicTree::Rebuild() {
 }
 
 template <typename BoxTest, typename SphereTest, typename Visitor>
-void AtomicTree::VisitAtomics(BoxTest box_test, SphereTest sphere_test, Visitor visit) const {
+void AtomicTree::VisitAtomics(BoxTest box_test, SphereTest sphere_test, Visitor visit) {
+  Rebuild();
   VisitWhere(box_test, [&](const Node& node) {
     for (Atomic* atomic : node.objects) {
       if (sphere_test(atomic->GetWorldBoundingSphere())) visit(*atomic);
@@ -72,20 +63,19 @@ void AtomicTree::VisitAtomics(BoxTest box_test, SphereTest sphere_test, Visitor 
 }
 
 template <typename Visitor>
-void AtomicTree::VisitAtomicsOnSegment(Vector3 start, Vector3 end, Visitor visit) const {
+void AtomicTree::VisitAtomicsOnSegment(Vector3 start, Vector3 end, Visitor visit) {
   const auto meets = [&](const auto& bounds) { return bounds.IntersectsSegment(start, end); };
   VisitAtomics(meets, meets, visit);
 }
 
-void AtomicTree::ForEachTriangleInBox(const BoundingBox& box,
-                                      const TriangleCallback& callback) const {
+void AtomicTree::ForEachTriangleInBox(const BoundingBox& box, const TriangleCallback& callback) {
   VisitAtomics([&](const BoundingBox& node) { return node.Overlaps(box); },
                [&](const BoundingSphere& s) { return box.OverlapsSphere(s.center, s.radius); },
                [&](const Atomic& atomic) { atomic.ForEachTriangleInBox(box, callback); });
 }
 
 void AtomicTree::ForEachTriangleInSphere(Vector3 center, float radius,
-                                         const TriangleCallback& callback) const {
+                                         const TriangleCallback& callback) {
   VisitAtomics(
       [&](const BoundingBox& node) { return node.OverlapsSphere(center, radius); },
       [&](const BoundingSphere& sphere) { return sphere.Overlaps(center, radius); },
@@ -93,13 +83,13 @@ void AtomicTree::ForEachTriangleInSphere(Vector3 center, float radius,
 }
 
 void AtomicTree::ForEachTriangleOnSegment(Vector3 start, Vector3 end,
-                                          const TriangleCallback& callback) const {
+                                          const TriangleCallback& callback) {
   VisitAtomicsOnSegment(start, end, [&](const Atomic& atomic) {
     atomic.ForEachTriangleOnSegment(start, end, callback);
   });
 }
 
-float AtomicTree::IntersectSegment(Vector3 start, Vector3 end, Triangle* hit) const {
+float AtomicTree::IntersectSegment(Vector3 start, Vector3 end, Triangle* hit) {
   NearestHit nearest{start, end};
   VisitAtomicsOnSegment(start, end, [&](const Atomic& atomic) {
     Triangle triangle;
@@ -108,29 +98,16 @@ float AtomicTree::IntersectSegment(Vector3 start, Vector3 end, Triangle* hit) co
   return nearest.Report(hit);
 }
 
-bool AtomicTree::FindCrossingsXZ(Vector3 start, Vector3 end,
-                                 std::vector<GroundPoint>* points) const {
-  bool found = false;
-  const auto meets = [&](const auto& bounds) {
-    return (points || !found) && bounds.IntersectsSegmentXZ(start, end);
-  };
-  VisitAtomics(meets, meets, [&](Atomic& atomic) {
-    const SegmentContact contact = atomic.ClassifySegment(start, end);
-    if (!points || !contact.any()) {
-      found |= contact.any();
-      return;
-    }
-    std::vector<GroundPoint> crossings;
-    if (contact.starts_inside) crossings.push_back(GroundPoint::Below(start));
-    atomic.IntersectBoundaryEdges(start, end, crossings);
-    if (contact.ends_inside) crossings.push_back(GroundPoint::Below(end));
-    found |= !crossings.empty();
-    MergePairs(crossings, GroundPoint::Below(start), *points);
-  });
-  return found;
+bool AtomicTree::FindCrossingsXZ(Vector3 start, Vector3 end, std::vector<GroundPoint>* points) {
+  GroundCover cover(start, end);
+  const auto meets = [&](const auto& bounds) { return bounds.IntersectsSegmentXZ(start, end); };
+  VisitAtomics(meets, meets, [&](const Atomic& atomic) { atomic.AddTo(cover); });
+  const std::vector<GroundPoint> crossings = cover.FindCrossings();
+  if (points) *points = crossings;
+  return !crossings.empty();
 }
 
-void AtomicTree::DrawHighlighted(uint32_t argb) const {
+void AtomicTree::DrawHighlighted(uint32_t argb) {
   const ViewCamera* camera = ViewCamera::Current();
   if (!camera) return;
   RenderMaterial highlight;
@@ -152,60 +129,43 @@ void AtomicTree::DrawHighlighted(uint32_t argb) const {
 
 std::vector<LightSource*> LightManager::GetLights() const {
   std::vector<LightSource*> lights = global_lights_;
-  lights.insert(lights.end(), tree_lights_.begin(), tree_lights_.end());
-  lights.insert(lights.end(), pending_lights_.begin(), pending_lights_.end());
+  lights.insert(lights.end(), local_lights_.begin(), local_lights_.end());
   return lights;
 }
 
 bool LightManager::AddLight(LightSource& light) {
   if (std::ranges::count(GetLights(), &light) > 0) return false;
-  if (light.GetType() == LightType::kDirectional) {
-    global_lights_.push_back(&light);
-  } else {
-    pending_lights_.push_back(&light);
-    is_dirty_ = true;
-  }
-  return true;
+  const bool is_global = light.GetType() == LightType::kDirectional;
+  (is_global ? global_lights_ : local_lights_).push_back(&light);
+  return is_dirty_ = true;
 }
 
 bool LightManager::RemoveLight(const LightSource& light) {
-  if (std::erase(global_lights_, &light) > 0) return true;
-  if (std::erase(pending_lights_, &light) + std::erase(tree_lights_, &light) == 0) return false;
-  RemoveIf([&](const LightSource* each) { return each == &light; });
+  if (std::erase(global_lights_, &light) + std::erase(local_lights_, &light) == 0) return false;
   return is_dirty_ = true;
 }
 
 void LightManager::Rebuild() {
+  if (!std::exchange(is_dirty_, false)) return;
   const auto reach_of = [](const LightSource& light) {
     const Vector3 reach = Vector3{1, 1, 1} * light.GetRange();
     return BoundingBox{light.record().position - reach, light.record().position + reach};
   };
-  const auto is_unmoved = [&](const LightSource* light, const BoundingBox& built) {
-    return reach_of(*light).min == built.min && reach_of(*light).max == built.max;
-  };
-  if (!std::exchange(is_dirty_, false) && std::ranges::equal(tree_lights_, reaches_, is_unmoved)) {
-    return;
-  }
-  tree_lights_.insert(tree_lights_.end(), pending_lights_.begin(), pending_lights_.end());
-  pending_lights_.clear();
-  reaches_.clear();
-  for (const LightSource* light : tree_lights_) reaches_.push_back(reach_of(*light));
-  std::vector<LightSource*> offered = tree_lights_;
+  std::vector<LightSource*> offered = local_lights_;
   Build(offered, kLightsPerLeaf, world_.GetBoundingBox(), reach_of, kDepthBudget);
 }
 
-int LightManager::GatherLights(Vector3 center, float radius, std::span<LightSource*> lights) const {
-  LightCollector found{lights};
-  for (LightSource* light : global_lights_) found.Add(light);
+int LightManager::GatherLights(Vector3 center, float radius, std::span<LightSource*> lights) {
+  Rebuild();
+  std::vector<LightSource*> reaching = global_lights_;
   VisitSphere(center, radius, [&](const Node& node) {
     for (LightSource* light : node.objects) {
       const BoundingSphere reach{light->record().position, light->GetRange()};
-      if (reach.Overlaps(center, radius)) found.Add(light);
+      if (reach.Overlaps(center, radius)) reaching.push_back(light);
     }
     return true;
   });
-  for (LightSource* light : pending_lights_) found.Add(light);
-  return found.count;
+  return PickLights(std::move(reaching), center, lights);
 }
 
 bool LightBoxTree::AddLight(LightSource& light, const BoundingBox& box) {
@@ -217,7 +177,6 @@ bool LightBoxTree::AddLight(LightSource& light, const BoundingBox& box) {
 bool LightBoxTree::RemoveLight(const LightSource& light) {
   const auto entry = std::ranges::find(entries_, &light, &BoxedLight::light);
   if (entry == entries_.end()) return false;
-  RemoveIf([&](const BoxedLight* each) { return each == &*entry; });
   entries_.erase(entry);
   return is_dirty_ = true;
 }
@@ -230,15 +189,16 @@ void LightBoxTree::Rebuild() {
         kDepthBudget);
 }
 
-int LightBoxTree::GatherLights(Vector3 center, float radius, std::span<LightSource*> lights) const {
-  LightCollector found{lights};
+int LightBoxTree::GatherLights(Vector3 center, float radius, std::span<LightSource*> lights) {
+  Rebuild();
+  std::vector<LightSource*> reaching;
   VisitSphere(center, radius, [&](const Node& node) {
     for (const BoxedLight* entry : node.objects) {
-      if (entry->box.OverlapsSphere(center, radius)) found.Add(entry->light);
+      if (entry->box.OverlapsSphere(center, radius)) reaching.push_back(entry->light);
     }
     return true;
   });
-  return found.count;
+  return PickLights(std::move(reaching), center, lights);
 }
 
 }  // namespace quorli

@@ -1,7 +1,7 @@
 #pragma once
 
-// The lists of meshes and lights that a world keeps for its scene. They borrow their objects. What
-// is removed is gone at once; what is added enters the tree at the next Rebuild.
+// The lists of meshes and lights that a world keeps for its scene. They borrow their objects. The
+// first query after a change sorts them into a tree anew.
 
 #include <list>
 #include <span>
@@ -23,28 +23,28 @@ class AtomicTree : private PartitionTree<Atomic> {
   // False when the clump has no atomics or is listed already.
   bool AddClump(const Clump& clump);
   bool RemoveClump(const Clump& clump);
-  void Rebuild();
+  // For whoever moves a listed clump.
+  void MarkMoved() { is_dirty_ = true; }
 
-  void ForEachTriangleInBox(const BoundingBox& box, const TriangleCallback& callback) const;
-  void ForEachTriangleInSphere(Vector3 center, float radius,
-                               const TriangleCallback& callback) const;
-  void ForEachTriangleOnSegment(Vector3 start, Vector3 end, const TriangleCallback& callback) const;
+  void ForEachTriangleInBox(const BoundingBox& box, const TriangleCallback& callback);
+  void ForEachTriangleInSphere(Vector3 center, float radius, const TriangleCallback& callback);
+  void ForEachTriangleOnSegment(Vector3 start, Vector3 end, const TriangleCallback& callback);
   // The distance to the nearest hit, or kNoHit.
-  float IntersectSegment(Vector3 start, Vector3 end, Triangle* hit = nullptr) const;
+  float IntersectSegment(Vector3 start, Vector3 end, Triangle* hit = nullptr);
   // Whether the segment meets a mesh, as seen from above. `points` gets where it enters and leaves
   // them, in pairs, the nearest pair first.
-  bool FindCrossingsXZ(Vector3 start, Vector3 end,
-                       std::vector<GroundPoint>* points = nullptr) const;
+  bool FindCrossingsXZ(Vector3 start, Vector3 end, std::vector<GroundPoint>* points = nullptr);
 
   // Draws the meshes in view again in the colour 0xAARRGGBB, to show what is listed.
-  void DrawHighlighted(uint32_t argb) const;
+  void DrawHighlighted(uint32_t argb);
 
  private:
+  void Rebuild();
   // The atomics whose node and whose own sphere pass the tests.
   template <typename BoxTest, typename SphereTest, typename Visitor>
-  void VisitAtomics(BoxTest box_test, SphereTest sphere_test, Visitor visit) const;
+  void VisitAtomics(BoxTest box_test, SphereTest sphere_test, Visitor visit);
   template <typename Visitor>
-  void VisitAtomicsOnSegment(Vector3 start, Vector3 end, Visitor visit) const;
+  void VisitAtomicsOnSegment(Vector3 start, Vector3 end, Visitor visit);
 
   std::vector<Atomic*> atomics_;
   bool is_dirty_ = false;
@@ -57,20 +57,21 @@ class LightManager : private PartitionTree<LightSource> {
 
   bool AddLight(LightSource& light);
   bool RemoveLight(const LightSource& light);
-  // Does nothing unless a light came, went, moved or changed its range.
-  void Rebuild();
+  // For lights that moved or changed their range.
+  void MarkMoved() { is_dirty_ = true; }
   std::vector<LightSource*> GetLights() const;
 
   // Fills `lights` from the front with those that may reach the sphere, and returns how many:
-  // directional ones, those of the tree, and then those added since, wherever they are.
-  int GatherLights(Vector3 center, float radius, std::span<LightSource*> lights) const;
+  // directional ones, then others. Of more than the device takes, the strongest at the centre come
+  // first.
+  int GatherLights(Vector3 center, float radius, std::span<LightSource*> lights);
 
  private:
+  void Rebuild();
+
   const WorldBase& world_;
   std::vector<LightSource*> global_lights_;
-  std::vector<LightSource*> tree_lights_;
-  std::vector<BoundingBox> reaches_;  // Of tree_lights_, when the tree was built.
-  std::vector<LightSource*> pending_lights_;
+  std::vector<LightSource*> local_lights_;
   bool is_dirty_ = false;
 };
 
@@ -86,11 +87,11 @@ class LightBoxTree : private PartitionTree<BoxedLight> {
 
   bool AddLight(LightSource& light, const BoundingBox& box);
   bool RemoveLight(const LightSource& light);
-  void Rebuild();
-
-  int GatherLights(Vector3 center, float radius, std::span<LightSource*> lights) const;
+  int GatherLights(Vector3 center, float radius, std::span<LightSource*> lights);
 
  private:
+  void Rebuild();
+
   const WorldBase& world_;
   std::list<BoxedLight> entries_;  // The tree points at them.
   bool is_dirty_ = false;

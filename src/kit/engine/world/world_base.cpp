@@ -48,15 +48,7 @@ std::vector<Triangle> WorldBase::CollectTrianglesAtScreen(int x, int y) const {
   return CollectTrianglesOnSegment(ray.near_point, ray.far_point);
 }
 
-void WorldBase::RebuildTrees() {
-  receiver_tree_.Rebuild();
-  obstacle_tree_.Rebuild();
-  floor_tree_.Rebuild();
-  light_manager_.Rebuild();
-  light_box_tree_.Rebuild();
-}
-
-LightSet WorldBase::GatherLights(Vector3 center, float radius) const {
+LightSet WorldBase::GatherLights(Vector3 center, float radius) {
   LightSet lights{};
   light_manager_.GatherLights(center, radius, lights);
   return lights;

@@ -62,13 +62,13 @@ class WorldBase : public DxResource, public MaterialHost, public LightOwner {
   AtomicTree& floor_tree() { return floor_tree_; }
   LightManager& light_manager() { return light_manager_; }
   LightBoxTree& light_box_tree() { return light_box_tree_; }
-  void RebuildTrees();
 
   // For LightSource::SetOwner.
   bool AddLight(LightSource& light) override { return light_manager_.AddLight(light); }
   bool RemoveLight(LightSource& light) override { return light_manager_.RemoveLight(light); }
+  void OnLightMoved() override { light_manager_.MarkMoved(); }
   // The lights that may reach the sphere, for ApplyLights.
-  LightSet GatherLights(Vector3 center, float radius) const;
+  LightSet GatherLights(Vector3 center, float radius);
 
  protected:
   std::string name_;

@@ -150,17 +150,19 @@ TEST(ClumpTest, ACopyHasFramesOfItsOwnAndSharesTheGeometry) {
   EXPECT_EQ(geometry, atomic.geometry());
   EXPECT_EQ(atomic.frame(), copy->root().first_child()->next_sibling());
   EXPECT_EQ(atomic.frame()->parent(), &copy->root());
-  EXPECT_FLOAT_EQ(atomic.GetWorldBoundingSphere().radius,
-                  atomic.GetBoundingSphere().radius * 4 / 3);
+  EXPECT_FLOAT_EQ(atomic.GetWorldBoundingSphere().radius, atomic.GetBoundingSphere().radius * 2);
 }
 
 TEST(ClumpTest, QueriesReportTheSameTrianglesWithAndWithoutACollisionWorld) {
   Clump clump;
   clump.AddAtomic(MakeGeometry(MakeGridMesh(20, 20)), clump.root());
-  clump.root().local = Matrix::Translation({100, 5, 0});
-  clump.root().UpdateWorld();
   for (const int min_triangles : {800, 799}) {
+    // It is built in one place and used in another.
+    clump.root().local = {};
+    clump.root().UpdateWorld();
     EXPECT_EQ(clump.BuildCollisionWorlds(min_triangles, false), min_triangles < 800);
+    clump.root().local = Matrix::Translation({100, 5, 0});
+    clump.root().UpdateWorld();
     int count = 0;
     const TriangleCallback add = [&](const Triangle& triangle, const Vector3& normal) {
       count += triangle.a.y == 5 && normal == Vector3{0, 1, 0};
@@ -194,6 +196,11 @@ TEST(MeshObjectTest, PicksStopAtTheSphereUnlessTrianglesAreAskedFor) {
   EXPECT_NEAR(mesh.IntersectSegment({18, 0, 3}, {-22, 0, 3}), 16, 0.001);
   mesh.settings().pick_triangles = true;
   EXPECT_NEAR(mesh.IntersectSegment({18, 0, 3}, {-22, 0, 3}), 20, 0.001);
+
+  // The mesh turned its y axis to -x.
+  mesh.Scale({1, 1, 3});
+  EXPECT_NEAR(mesh.IntersectSegment({18, 0, 11}, {-22, 0, 11}), 20, 0.001);
+  EXPECT_FLOAT_EQ(mesh.GetWorldBoundingSphere().radius, 15);
 }
 
 }  // namespace

@@ -25,6 +25,8 @@ constexpr char kTemplates[] = R"(
       <Rotation>0.707107 0 0 0.707107</Rotation></Entity>
     <Entity><Name>curtain</Name><P2M>large.mesh</P2M><SeeThrough>1</SeeThrough>
       <Rotation>0.707107 0 0 0.707107</Rotation></Entity>
+    <Entity><Name>lamppost</Name><P2M>small.mesh</P2M><Child><Objects>
+      <Light><Type>1</Type><Radius>40</Radius></Light></Objects></Child></Entity>
     <Sprite><Name>spark</Name></Sprite>)";
 
 constexpr char kDescription[] = R"(<Area><Name>yard</Name><Templates>things.xml</Templates>
@@ -136,9 +138,32 @@ TEST_F(AreaTest, AMoveStopsAtAnObstacleWhileThatIsThere) {
   Vector3 stop;
   EXPECT_FALSE(area_->TestMove({0, 0, 0.5f}, {38, 10, 0.5f}, &stop));
   EXPECT_THAT(stop, IsAt(19, 5, 0.5));
-  area_->RemoveChild(area_->FindChildByName("rock"));
+  auto* rock = dynamic_cast<PxEntity*>(area_->FindChildByName("rock"));
+  rock->SetPosition({20, 1, 30});
+  EXPECT_FALSE(area_->TestMove({0, 0, 30.5f}, {38, 10, 30.5f}, &stop));
+  EXPECT_THAT(stop, IsAt(19, 5, 30.5));
   area_->TestMove({0, 0, 0.5f}, {38, 10, 0.5f}, &stop);
   EXPECT_THAT(stop, IsAt(38, 10, 0.5));
+  area_->RemoveChild(rock);
+  area_->TestMove({0, 0, 30.5f}, {38, 10, 30.5f}, &stop);
+  EXPECT_THAT(stop, IsAt(38, 10, 30.5));
+}
+
+TEST_F(AreaTest, PicksMeasureScaledThingsInTheWorldsUnits) {
+  Add("floor", {300, 5, 0}).SetScale({2, 2, 2});
+  EXPECT_FLOAT_EQ(area_->world()->floor_tree().IntersectSegment({390, 10, 7}, {390, -10, 7}), 5);
+  Add("walker", {300, 8, 0}).SetScale({4, 4, 4});
+  PxEntity& nearer = Add("walker", {300, 9, 0});
+  EXPECT_EQ(area_->PickSegment({300.5f, 20, 0}, {300.5f, 0, 0}, kPickObjects).object, &nearer);
+}
+
+TEST_F(AreaTest, ALampOnAMeshShinesOnWhatStandsBesideIt) {
+  Add("lamppost", {500, 0, 0});
+  area_->Update(0);
+  const LightSet lights = area_->world()->GatherLights({520, 0, 0}, 1);
+  ASSERT_TRUE(lights[1]);
+  EXPECT_EQ(lights[1]->GetType(), LightType::kPoint);
+  EXPECT_FALSE(area_->world()->GatherLights({560, 0, 0}, 1)[1]);
 }
 
 TEST_F(AreaTest, AWalkerFollowsTheNavigationMeshOrAFloorAboveIt) {

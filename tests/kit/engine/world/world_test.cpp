@@ -126,7 +126,6 @@ TEST_F(WorldDrawingTest, EachSectorKeepsItsOwnLights) {
     lamp.SetColor(i % 2 ? Vector3{0, 1, 0} : Vector3{1, 0, 0});
     lamp.SetOwner(&world);
   }
-  world.RebuildTrees();
   DrawScene([&] { world.Draw(); });
   for (int i = 0; i < 6; ++i) {
     EXPECT_GT(ColorAt(5 + i * 10, 2)[i % 2], 0.1) << i;
@@ -134,7 +133,7 @@ TEST_F(WorldDrawingTest, EachSectorKeepsItsOwnLights) {
   }
 }
 
-TEST(LightGatheringTest, DirectionalLightsComeFirstAndNewOnesReachEverywhereUntilARebuild) {
+TEST(LightGatheringTest, DirectionalLightsComeFirstAndOthersOnlyWhereTheyReach) {
   LightSource lamp(LightType::kPoint), sun, room;
   DcWorld world;
   world.CreateEmpty({{-100, -100, -100}, {100, 100, 100}});
@@ -146,13 +145,11 @@ TEST(LightGatheringTest, DirectionalLightsComeFirstAndNewOnesReachEverywhereUnti
   lamp.SetOwner(&world);
   sun.SetOwner(&world);
   world.light_box_tree().AddLight(room, {{40, -1, -1}, {60, 1, 1}});
-  EXPECT_THAT(gather(50), ElementsAre(&sun, &lamp));
-  world.RebuildTrees();
+  EXPECT_THAT(gather(5), ElementsAre(&sun, &lamp));
   EXPECT_THAT(gather(50), ElementsAre(&sun));
   sun.SetEnabled(false);
   EXPECT_THAT(gather(10.5), ElementsAre(&lamp));
   lamp.SetPosition({-50, 0, 0});
-  world.RebuildTrees();
   EXPECT_THAT(gather(-50), ElementsAre(&lamp)) << "a lamp that is carried about";
   lamp.SetOwner(nullptr);
   EXPECT_THAT(gather(-50), ElementsAre());
@@ -164,7 +161,21 @@ TEST(LightGatheringTest, DirectionalLightsComeFirstAndNewOnesReachEverywhereUnti
   EXPECT_EQ(world.light_box_tree().GatherLights({50, 0, 0}, 0, lights), 0);
 }
 
-TEST(AtomicTreeTest, CrossingsComeInPairsAndRemovedMeshesAreGoneAtOnce) {
+TEST(LightGatheringTest, OfManyLightsTheStrongestComeFirst) {
+  DcWorld world;
+  world.CreateEmpty({{-100, -100, -100}, {100, 100, 100}});
+  std::deque<LightSource> lamps;
+  for (int distance = 20; distance > 0; --distance) {
+    LightSource& lamp = lamps.emplace_back(LightType::kPoint);
+    lamp.SetPosition({1.f * distance, 0, 0});
+    lamp.SetRange(50);
+    lamp.SetOwner(&world);
+  }
+  const LightSet lights = world.GatherLights({}, 1);
+  for (int i = 0; i < DxDevice::kMaxLights; ++i) EXPECT_EQ(lights[i]->GetPosition().x, 1 + i);
+}
+
+TEST(AtomicTreeTest, CrossingsComeInPairsAndMeshesMoveOrGoAtOnce) {
   std::deque<Clump> squares(30);
   AtomicTree tree;
   for (int i = 29; i >= 0; --i) {
@@ -173,8 +184,6 @@ TEST(AtomicTreeTest, CrossingsComeInPairsAndRemovedMeshesAreGoneAtOnce) {
     EXPECT_TRUE(tree.AddClump(squares[i]));
   }
   EXPECT_FALSE(tree.AddClump(squares[0]));
-  EXPECT_EQ(tree.IntersectSegment({10.2, 3, 0.7}, {10.2, -3, 0.7}), kNoHit);
-  tree.Rebuild();
   EXPECT_FLOAT_EQ(tree.IntersectSegment({10.2, 3, 0.7}, {10.2, -3, 0.7}), 3);
 
   const auto crossings = [&](float from, float to) {
@@ -189,6 +198,49 @@ TEST(AtomicTreeTest, CrossingsComeInPairsAndRemovedMeshesAreGoneAtOnce) {
   EXPECT_THAT(crossings(3, 9), ElementsAre());
   EXPECT_TRUE(tree.RemoveClump(squares[1]));
   EXPECT_THAT(crossings(25, 5), ElementsAre(22, 20));
+  squares[2].root().world = Matrix::Translation({6, 0, 0});
+  tree.MarkMoved();
+  EXPECT_THAT(crossings(25, 5), ElementsAre(8, 6));
+}
+
+// The triangles of a square meet along the diagonal from (0, 0) to (2, 2).
+TEST(GroundCoverTest, AWalkMeetsWhatItCrossesButNotWhatItTouches) {
+  const Vector3 corners[] = {{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}};
+  std::vector<Triangle> square = {{corners[0], corners[1], corners[2]},
+                                  {corners[0], corners[2], corners[3]}};
+  const std::vector<Triangle> fence = {{corners[0], corners[1], {0, 5, 0}}};
+  std::vector<Triangle> box = square;
+  for (const Triangle& t : square) {
+    const Vector3 up{0, 3, 0};
+    box.push_back({t.a + up, t.b + up, t.c + up});
+    box.push_back({t.a, t.b, t.b + up});
+    box.push_back({t.b, t.c, t.c + up});
+    box.push_back({t.c, t.a, t.a + up});
+  }
+  const struct {
+    const char* walk;
+    const std::vector<Triangle>& mesh;
+    Vector3 from, to;
+    std::vector<GroundPoint> crossings;
+  } kCases[] = {
+      {"through a square", square, {-1, 0, 1.5}, {4, 0, 1.5}, {{0, 1.5}, {2, 1.5}}},
+      {"through a box", box, {-1, 0, 1.5}, {4, 0, 1.5}, {{0, 1.5}, {2, 1.5}}},
+      {"along the diagonal", square, {-1, 0, -1}, {1, 0, 1}, {{0, 0}, {1, 1}}},
+      {"along the diagonal of a box", box, {1, 0, 1}, {4, 0, 4}, {{1, 1}, {2, 2}}},
+      {"along an edge", box, {-1, 0, 2}, {4, 0, 2}, {}},
+      {"past a corner", box, {-1, 0, 1}, {1, 0, -1}, {}},
+      {"away from an edge", box, {2, 0, 1}, {4, 0, 1}, {}},
+      {"through a fence", fence, {-1, 0, 1}, {1, 0, 1}, {{0, 1}, {0, 1}}},
+  };
+  for (const auto& [walk, mesh, from, to, crossings] : kCases) {
+    GroundCover cover(from, to);
+    for (const Triangle& triangle : mesh) cover.Add(triangle);
+    const std::vector<GroundPoint> found = cover.FindCrossings();
+    ASSERT_EQ(found.size(), crossings.size()) << walk;
+    for (size_t i = 0; i < found.size(); ++i) {
+      EXPECT_LT(Distance(found[i], crossings[i]), 0.001) << walk;
+    }
+  }
 }
 
 }  // namespace
