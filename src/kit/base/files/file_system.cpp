@@ -17,7 +17,7 @@ std::atomic<IFileSystem*> current_file_system;
 constexpr std::string_view kSeparators = "\\/";
 
 std::string ComparableDirectory(std::string_view directory) {
-  std::string result = LowerAscii(directory);
+  std::string result(directory);
   std::replace(result.begin(), result.end(), '\\', '/');
   if (!result.empty() && !result.ends_with('/')) result += '/';
   return result;

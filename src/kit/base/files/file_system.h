@@ -128,7 +128,7 @@ PathParts SplitPath(std::string_view path);
 
 // The current folder, ending in a separator.
 std::string GetWorkingDirectory();
-// `directory` as seen from `base`: lower case, with '/', and ending in one unless it is empty.
+// `directory` as seen from `base`: with '/', and ending in one unless it is empty.
 std::string MakeRelativePath(std::string_view directory, std::string_view base);
 // A file's name as seen from the current folder, for storing it in another file.
 std::string MakeWorkingRelativePath(const std::string& path);

@@ -184,13 +184,14 @@ bool DcTexture::ConvertHeightMapFormat(HeightMapKind kind) {
 }
 
 RefPtr<DcTexture> LoadTexture(std::string_view file_name) {
-  const std::string name = LowerAscii(file_name);
+  const std::string name(file_name);
   TextureCache* cache = TextureCache::Current();
   if (cache) {
     if (RefPtr<DcTexture> known = cache->Find(StripExtension(SplitPath(name).file))) return known;
   }
   auto texture = MakeRef<DcTexture>();
-  if (!texture->Load(name)) return nullptr;
+  // Those who don't mind case may have written the name otherwise than the file.
+  if (!texture->Load(name) && !texture->Load(LowerAscii(name))) return nullptr;
   if (cache) cache->Add(texture.get());
   return texture;
 }

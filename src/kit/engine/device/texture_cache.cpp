@@ -18,7 +18,7 @@ std::string NormalFolder(std::string_view folder) {
 }
 
 auto FindFolder(std::vector<std::string>& folders, std::string_view folder) {
-  return std::ranges::find(folders, LowerAscii(NormalFolder(folder)), LowerAscii);
+  return std::ranges::find(folders, NormalFolder(folder));
 }
 
 }  // namespace

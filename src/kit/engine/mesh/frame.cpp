@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace quorli {
 
@@ -10,18 +11,25 @@ bool IsSameBoneName(std::string_view a, std::string_view b) {
   return std::ranges::equal(a, b, {}, lower, lower);
 }
 
+// One sibling after the other: in a long row, each destroying the next would exhaust the stack.
+Frame::~Frame() {
+  while (next_sibling_) next_sibling_ = std::move(next_sibling_->next_sibling_);
+}
+
 Frame& Frame::AddChild(std::unique_ptr<Frame> child) {
-  std::unique_ptr<Frame>* link = &first_child_;
-  while (*link) link = &(*link)->next_sibling_;
   child->parent_ = this;
-  *link = std::move(child);
-  return **link;
+  std::unique_ptr<Frame>& link = last_child_ ? last_child_->next_sibling_ : first_child_;
+  link = std::move(child);
+  return *(last_child_ = link.get());
 }
 
 std::unique_ptr<Frame> Frame::Detach() {
   if (!parent_) return nullptr;
-  std::unique_ptr<Frame>* link = &std::exchange(parent_, nullptr)->first_child_;
-  while (link->get() != this) link = &(*link)->next_sibling_;
+  Frame& parent = *std::exchange(parent_, nullptr);
+  Frame* before = nullptr;
+  std::unique_ptr<Frame>* link = &parent.first_child_;
+  for (; link->get() != this; link = &before->next_sibling_) before = link->get();
+  if (parent.last_child_ == this) parent.last_child_ = before;
   return std::exchange(*link, std::move(next_sibling_));
 }
 
@@ -36,9 +44,13 @@ std::unique_ptr<Frame> Frame::CloneHierarchy() const {
 }
 
 void Frame::ForEach(const std::function<bool(Frame&)>& callback) {
-  if (!callback(*this)) return;
-  if (next_sibling_) next_sibling_->ForEach(callback);
-  if (first_child_) first_child_->ForEach(callback);
+  std::vector<Frame*> row;
+  for (Frame* frame = this; frame && callback(*frame); frame = frame->next_sibling()) {
+    row.push_back(frame);
+  }
+  for (; !row.empty(); row.pop_back()) {
+    if (Frame* child = row.back()->first_child()) child->ForEach(callback);
+  }
 }
 
 int Frame::Count() {

@@ -17,6 +17,7 @@ class Frame {
  public:
   explicit Frame(std::string frame_name = {}, const Matrix& local_matrix = {})
       : name(std::move(frame_name)), local(local_matrix), world(local_matrix) {}
+  ~Frame();
   Frame(const Frame&) = delete;
   Frame& operator=(const Frame&) = delete;
 
@@ -56,6 +57,7 @@ class Frame {
 
   std::unique_ptr<Frame> next_sibling_;
   std::unique_ptr<Frame> first_child_;
+  Frame* last_child_ = nullptr;
   Frame* parent_ = nullptr;
 };
 

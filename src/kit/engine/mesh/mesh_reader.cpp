@@ -6,37 +6,47 @@
 namespace quorli {
 namespace {
 
-// A frame's chunk holds its next sibling's too, so this bounds depth and breadth together.
-constexpr int kMaxFrameNesting = 1024;
+constexpr int kMaxFrameDepth = 1024;
 
-// Reads a frame with its descendants. Its following siblings are appended to the parent first.
-std::unique_ptr<Frame> ReadFrame(ChunkReader& outer, Frame* parent, int nesting) {
-  auto in = outer.ReadChunk(ChunkId::kFrame, "frame");
-  if (!in) return nullptr;
-  auto frame = std::make_unique<Frame>();
-  frame->id = in->Read<uint16_t>();
-  frame->name = in->ReadString();
-  frame->local = in->Read<Matrix>();
-  const uint8_t links = in->Read<uint8_t>();
-  if (!in->ok() || nesting > kMaxFrameNesting) {
-    in->Refuse(in->ok() ? "depth" : "TM");
-    return nullptr;
+// Reads a frame with its descendants. Its following siblings, each in the chunk of the one before,
+// are appended to the parent first.
+std::unique_ptr<Frame> ReadFrame(ChunkReader& outer, Frame* parent, int depth) {
+  struct OpenFrame {
+    ChunkReader in;
+    std::unique_ptr<Frame> frame;
+    bool has_child;
+  };
+  std::vector<OpenFrame> row;
+  for (bool has_next = true; has_next;) {
+    auto in = (row.empty() ? outer : row.back().in).ReadChunk(ChunkId::kFrame, "frame");
+    if (!in) return nullptr;
+    auto frame = std::make_unique<Frame>();
+    frame->id = in->Read<uint16_t>();
+    frame->name = in->ReadString();
+    frame->local = in->Read<Matrix>();
+    const uint8_t links = in->Read<uint8_t>();
+    if (!in->ok() || depth > kMaxFrameDepth) {
+      in->Refuse(in->ok() ? "depth" : "TM");
+      return nullptr;
+    }
+    has_next = links & DcMeshSerializer::kHasSibling;
+    row.push_back({*in, std::move(frame), (links & DcMeshSerializer::kHasChild) != 0});
   }
-  if (links & DcMeshSerializer::kHasSibling) {
-    std::unique_ptr<Frame> sibling = ReadFrame(*in, parent, nesting + 1);
-    if (!sibling) return nullptr;
+
+  for (;; row.pop_back()) {
+    auto& [in, frame, has_child] = row.back();
+    if (has_child) {
+      std::unique_ptr<Frame> child = ReadFrame(in, frame.get(), depth + 1);
+      if (!child) return nullptr;
+      frame->AddChild(std::move(child));
+    }
+    if (row.size() == 1) return std::move(frame);
     if (parent) {
-      parent->AddChild(std::move(sibling));
+      parent->AddChild(std::move(frame));
     } else {
-      in->Report("Sibling frame ignored (no parent frame).");
+      in.Report("Sibling frame ignored (no parent frame).");
     }
   }
-  if (links & DcMeshSerializer::kHasChild) {
-    std::unique_ptr<Frame> child = ReadFrame(*in, frame.get(), nesting + 1);
-    if (!child) return nullptr;
-    frame->AddChild(std::move(child));
-  }
-  return frame;
 }
 
 bool ReadMaterials(ChunkReader& parent, DcGeometry& geometry) {

@@ -1,3 +1,5 @@
+#include <deque>
+
 #include "kit/engine/mesh/material_chunks.h"
 #include "kit/engine/mesh/mesh_serializer.h"
 
@@ -6,15 +8,22 @@ namespace {
 
 using Chunk = ChunkWriter::Chunk;
 
-void WriteFrame(ChunkWriter& out, const Frame& frame) {
-  const Chunk chunk(out, ChunkId::kFrame);
-  out.WriteCount<uint16_t>(frame.id);
-  out.WriteString(frame.name);
-  out.Write(frame.local);
-  out.Write<uint8_t>((frame.next_sibling() ? DcMeshSerializer::kHasSibling : 0) |
-                     (frame.first_child() ? DcMeshSerializer::kHasChild : 0));
-  if (frame.next_sibling()) WriteFrame(out, *frame.next_sibling());
-  if (frame.first_child()) WriteFrame(out, *frame.first_child());
+// With its siblings, each in the chunk of the one before, and all their descendants.
+void WriteFrames(ChunkWriter& out, const Frame& first) {
+  std::vector<const Frame*> row;
+  std::deque<Chunk> chunks;
+  for (const Frame* frame = &first; frame; frame = frame->next_sibling()) {
+    row.push_back(frame);
+    chunks.emplace_back(out, ChunkId::kFrame);
+    out.WriteCount<uint16_t>(frame->id);
+    out.WriteString(frame->name);
+    out.Write(frame->local);
+    out.Write<uint8_t>((frame->next_sibling() ? DcMeshSerializer::kHasSibling : 0) |
+                       (frame->first_child() ? DcMeshSerializer::kHasChild : 0));
+  }
+  for (; !row.empty(); row.pop_back(), chunks.pop_back()) {
+    if (const Frame* child = row.back()->first_child()) WriteFrames(out, *child);
+  }
 }
 
 void WriteFaces(ChunkWriter& out, const MeshBuffer& mesh) {
@@ -81,7 +90,7 @@ void WriteGeometry(ChunkWriter& out, DcGeometry& geometry) {
 
 void DcMeshSerializer::WriteBody(ChunkWriter& out) {
   const Chunk chunk(out, ChunkId::kClump);
-  WriteFrame(out, clump_.root());
+  WriteFrames(out, clump_.root());
   out.WriteCount<uint16_t>(clump_.atomics().size());
   for (const auto& atomic : clump_.atomics()) {
     const Chunk atomic_chunk(out, ChunkId::kAtomic);

@@ -92,7 +92,7 @@ void SkeletonInstance::UpdateMatrices() {
     }
     const BoneAdjustment* adjustment = GetAdjustment(i);
     Matrix& local = frames_[i]->local;
-    local.SetRotation(adjustment ? pose->rotation * adjustment->rotation() : pose->rotation);
+    local.SetRotation(adjustment ? adjustment->rotation() * pose->rotation : pose->rotation);
     local.PreScale(pose->scale);
     local.set_translation(pose->translation);
   }

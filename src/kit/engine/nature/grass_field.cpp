@@ -224,20 +224,26 @@ const GrassField::Blade* GrassField::PickBlade(Vector3 from, Vector3 to) {
   return nearest;
 }
 
-int GrassField::CutInSphere(Vector3 center, float radius) {
-  const Vector3 reach{radius, radius, radius};
-  return CutInBox({center - reach, center + reach});
-}
-
-int GrassField::CutInBox(const BoundingBox& box) {
+template <typename Test>
+int GrassField::CutWhere(Test meets) {
   int count = 0;
   for (Blade& blade : blades_) {
-    if (blade.box.IsEmpty() || !blade.box.Overlaps(box)) continue;
+    if (blade.box.IsEmpty() || !meets(blade.box)) continue;
     blade.box.Reset();
     is_tree_outdated_ = true;
     ++count;
   }
   return count;
+}
+
+int GrassField::CutInSphere(Vector3 center, float radius) {
+  return CutWhere([&](const BoundingBox& blade) {
+    return Distance(center, ComponentMin(ComponentMax(center, blade.min), blade.max)) <= radius;
+  });
+}
+
+int GrassField::CutInBox(const BoundingBox& box) {
+  return CutWhere([&](const BoundingBox& blade) { return blade.Overlaps(box); });
 }
 
 std::vector<Matrix> GrassField::LiveMatrices() const {

@@ -93,6 +93,8 @@ class GrassField : public RefCountable {
   GrassSettings settings;
 
  private:
+  template <typename Test>
+  int CutWhere(Test meets);
   int BladesPerTank() const;
   void BuildVertices();
   void RebuildTree();

@@ -61,7 +61,8 @@ class NavMesh {
   // Speeds up finding and picking. Returns the number of nodes.
   int BuildTree(size_t max_cells_per_leaf);
 
-  const NavMeshCell* FindCell(GroundPoint point) const;
+  // The cell above or below the point. Where storeys lie over each other, the nearest.
+  const NavMeshCell* FindCell(Vector3 point) const;
   // Null only for a mesh without cells.
   const NavMeshCell* FindNearestCell(Vector3 point) const;
   std::optional<NavWaypoint> FindNearestAndSnap(Vector3 point) const;
@@ -109,7 +110,7 @@ class NavMesh {
   void WriteNode(BinaryWriter& out, const NavTreeNode& node) const;
   static int BuildNode(NavTreeNode& node, const std::vector<const NavMeshCell*>& offered,
                        size_t max_cells, int depth);
-  static const NavMeshCell* FindInNode(const NavTreeNode* node, GroundPoint point);
+  std::vector<const NavMeshCell*> FindCells(GroundPoint point) const;
   void Offer(const NavMeshCell& cell, const NavMeshCell& caller, float cost, Vector3 goal);
 
   std::deque<NavMeshCell> cells_;

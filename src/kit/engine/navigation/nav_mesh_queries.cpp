@@ -21,49 +21,47 @@ float EstimateCost(const NavMeshCell& cell, Vector3 goal) {
 
 }  // namespace
 
-const NavMeshCell* NavMesh::FindInNode(const NavTreeNode* node, GroundPoint point) {
-  if (!node || point.x < node->box.min.x || point.x >= node->box.max.x ||
-      point.z < node->box.min.z || point.z >= node->box.max.z) {
-    return nullptr;
-  }
-  for (const NavMeshCell* cell : node->cells) {
-    if (cell->ContainsXZ(point)) return cell;
-  }
-  const NavMeshCell* found = FindInNode(node->children[0].get(), point);
-  return found ? found : FindInNode(node->children[1].get(), point);
+std::vector<const NavMeshCell*> NavMesh::FindCells(GroundPoint point) const {
+  std::vector<const NavMeshCell*> found;
+  const auto test = [&](const NavMeshCell& cell) {
+    if (cell.ContainsXZ(point)) found.push_back(&cell);
+  };
+  const auto walk = [&](const auto& self, const NavTreeNode* node) -> void {
+    if (!node || point.x < node->box.min.x || point.x >= node->box.max.x ||
+        point.z < node->box.min.z || point.z >= node->box.max.z) {
+      return;
+    }
+    for (const NavMeshCell* cell : node->cells) test(*cell);
+    for (const auto& child : node->children) self(self, child.get());
+  };
+  walk(walk, tree_.get());
+  if (found.empty()) std::ranges::for_each(cells_, test);
+  return found;
 }
 
-const NavMeshCell* NavMesh::FindCell(GroundPoint point) const {
-  if (const NavMeshCell* cell = FindInNode(tree_.get(), point)) return cell;
-  for (const NavMeshCell& cell : cells_) {
-    if (cell.ContainsXZ(point)) return &cell;
-  }
-  return nullptr;
+const NavMeshCell* NavMesh::FindCell(Vector3 point) const {
+  const std::vector<const NavMeshCell*> storeys = FindCells(GroundPoint::Below(point));
+  const auto height_above = [&](const NavMeshCell* cell) {
+    Vector3 below = point;
+    cell->HeightAt(below);
+    return std::abs(point.y - below.y);
+  };
+  const auto nearest = std::ranges::min_element(storeys, {}, height_above);
+  return nearest == storeys.end() ? nullptr : *nearest;
 }
 
 const NavMeshCell* NavMesh::FindNearestCell(Vector3 point) const {
-  const GroundPoint below = GroundPoint::Below(point);
-  if (const NavMeshCell* cell = FindInNode(tree_.get(), below)) return cell;
-
   // A cell above or below the point beats every cell beside it.
-  const NavMeshCell* best = nullptr;
-  std::pair<bool, float> best_rank;
-  for (const NavMeshCell& cell : cells_) {
-    const bool is_beside = !cell.ContainsXZ(below);
-    Vector3 nearest = point;
-    if (is_beside) {
-      const GroundPoint middle = GroundPoint::Below(cell.centroid());
-      const Trace trace = cell.TraceMotion(Edge2D::Between(middle, below));
-      nearest = (trace.result == Trace::kLeaves ? trace.crossing : middle).AtHeight(point.y);
-    }
+  if (const NavMeshCell* cell = FindCell(point)) return cell;
+  const auto distance_to = [&](const NavMeshCell& cell) {
+    const GroundPoint middle = GroundPoint::Below(cell.centroid());
+    const Trace trace = cell.TraceMotion(Edge2D::Between(middle, GroundPoint::Below(point)));
+    Vector3 nearest = (trace.result == Trace::kLeaves ? trace.crossing : middle).AtHeight(point.y);
     cell.HeightAt(nearest);
-    const std::pair rank(is_beside, Distance(point, nearest));
-    if (!best || rank < best_rank) {
-      best = &cell;
-      best_rank = rank;
-    }
-  }
-  return best;
+    return Distance(point, nearest);
+  };
+  const auto nearest = std::ranges::min_element(cells_, {}, distance_to);
+  return nearest == cells_.end() ? nullptr : &*nearest;
 }
 
 std::optional<NavWaypoint> NavMesh::FindNearestAndSnap(Vector3 point) const {

@@ -57,9 +57,10 @@ bool PxObject::LoadFromText(const std::string& path) {
 }
 
 bool PxObject::SaveToText(const std::string& path, bool binary) {
+  const FileDirectoryScope scope(path);
   DocNode document(GetTypeName());
   return Save(document) &&
-         document.Save(path, binary ? DocNode::Form::kBinary : DocNode::Form::kXml);
+         document.Save(scope.file_name(), binary ? DocNode::Form::kBinary : DocNode::Form::kXml);
 }
 
 bool PxObject::Load(const DocNode& node) {

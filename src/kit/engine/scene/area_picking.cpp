@@ -9,7 +9,7 @@
 namespace quorli {
 namespace {
 
-// Lets walkable ground win against the world geometry that lies in the same place.
+// Weighs the distance to walkable ground, which so wins against what lies in the same place.
 constexpr float kGroundBias = 0.99f;
 
 float IntersectWorld(WorldBase& world, Vector3 from, Vector3 to) {
@@ -59,7 +59,9 @@ PickResult Area::PickGround(Vector3 from, Vector3 to) const {
     if (!terrain_->IsWalkableAt(ground.point.x, ground.point.z)) ground = {};
   }
   if (const float floor = world_->floor_tree().IntersectSegment(from, to); floor < FLT_MAX) {
-    KeepNearer(ground, HitAt(kGround, from, to, floor * kGroundBias));
+    PickResult hit = HitAt(kGround, from, to, floor);
+    hit.distance *= kGroundBias;
+    KeepNearer(ground, hit);
   }
 
   const BoundingBox box = world_->GetBoundingBox();

@@ -92,7 +92,7 @@ bool Area::TestMove(Vector3 from, Vector3 to, Vector3* stop) const {
   Vector3 end = to;
   bool has_ground = false;
   if (nav_mesh_) {
-    const NavMeshCell* cell = nav_mesh_->FindCell(Below(from));
+    const NavMeshCell* cell = nav_mesh_->FindCell(from);
     has_ground = cell && nav_mesh_->TestWalk(*cell, from, to, &end);
   } else if (terrain_) {
     has_ground = TestWalkOnTerrain(from, to, end);

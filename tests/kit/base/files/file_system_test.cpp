@@ -139,7 +139,8 @@ TEST(PathTest, MakesDirectoriesRelative) {
   } cases[] = {
       {"c:/game/data/", "c:/game/", "data/"},
       {"c:/game/", "c:/game/sub/deep/", "../../"},
-      {"c:/game/data/ui", "C:\\Game\\Sub\\", "../data/ui/"},
+      {"c:/Game/Data/ui", "c:\\Game\\Sub\\", "../Data/ui/"},
+      {"/Game", "/game", "../Game/"},
       {"/games", "/game", "../games/"},
       {"/game", "/games", "../game/"},
       {"/game//ui", "/game", "ui/"},

@@ -76,6 +76,7 @@ class TextureTest : public testing::Test {
     for (size_t i = 0; i < 27; ++i) ramp.bytes[i] = std::array{0, 40, 100}[i / 3 % 3] + i / 18 * 20;
     folder_.Write("tex/fish/body.png", "");
     SaveImageFile(folder_ / "tex/fish/body.png", ramp);
+    SaveImageFile(folder_ / "tex/Stone.png", ramp);
   }
 
   const TemporaryFolder folder_;
@@ -88,6 +89,7 @@ TEST_F(TextureTest, IsFoundInTheSearchFoldersAndSharedByBaseName) {
   EXPECT_THAT(TexelOf(*texture->device_texture(), 1, 0), ElementsAre(60, 60, 60)) << "top first";
   EXPECT_EQ(LoadTexture("other/body.png"), texture);
   EXPECT_FALSE(LoadTexture("fish/tail"));
+  EXPECT_TRUE(LoadTexture("Stone.png"));
   cache_.PurgeUnused();
   EXPECT_TRUE(cache_.Find("BODY"));
   texture = nullptr;
@@ -99,7 +101,7 @@ TEST_F(TextureTest, AThreadUsesTheCreatorsFoldersUntilItSetsItsOwn) {
   std::thread([&] {
     EXPECT_THAT(cache_.GetFolders(), ElementsAre("$/none/", "$/tex/"));
     cache_.SetFolderText("x;;maps;");
-    EXPECT_FALSE(cache_.AddFolder("Maps\\"));
+    EXPECT_FALSE(cache_.AddFolder("maps\\"));
     EXPECT_THAT(cache_.GetFolders(), ElementsAre("x/", "", "maps/"));
   }).join();
   EXPECT_EQ(cache_.GetFolderText(), "$/none;$/tex");

@@ -192,6 +192,24 @@ TEST_F(MeshFilesTest, ABoneAdjustmentTurnsAndScalesOnTopOfThePose) {
   mesh_.PlayAnimation(clip);
   EXPECT_THAT(mesh_.GetBoneMatrix("arm").TransformNormal({1, 1, 0}),
               IsNearPoint(Vector3{-0.1, 2, 0}));
+
+  const auto turned = MakeRef<SkeletonAnim>();
+  turned->Assign({{"arm", 1, {{0, {Quaternion::FromAxisAngle({1, 0, 0}, 90), {1, 1, 1}, {}}}}}}, 1);
+  mesh_.skeleton()->player().SetAnimation(turned.get());
+  mesh_.skeleton()->player().SetTime(0, false);
+  mesh_.skeleton()->UpdateMatrices();
+  EXPECT_THAT(mesh_.GetBoneMatrix("arm").TransformNormal({1, 1, 0}),
+              IsNearPoint(Vector3{0, 2, 0.1}));
+}
+
+TEST_F(MeshFilesTest, ALongRowOfFramesIsWrittenAndReadAgain) {
+  constexpr int kCount = 50'000;
+  Clump clump;
+  for (int i = 0; i < kCount; ++i) clump.root().AddChild(std::make_unique<Frame>());
+  const std::string bytes = DcMeshSerializer(clump).WriteRoot().value();
+  Clump read;
+  ASSERT_TRUE(DcMeshSerializer(read).ReadRoot(bytes));
+  EXPECT_EQ(read.root().Count(), 1 + kCount);
 }
 
 TEST_F(MeshFilesTest, AUVAnimationLoopsAndMayHoldItsKeys) {

@@ -133,6 +133,7 @@ TEST_F(GroundTest, CutGrassStaysCutInItsFile) {
       std::array{Matrix::Translation({20, 0, 5}), Matrix::Translation({20, 0, 50})});
   AddLayer("red");
   grass->field().DropToGround(*terrain_);
+  EXPECT_EQ(grass->field().CutInSphere({38, 48, 8}, 4), 0) << "past the corner of a blade's box";
   EXPECT_EQ(grass->field().CutInSphere({20, 20, 6}, 3), 1);
   EXPECT_EQ(grass->field().PickBlade({20, 20, 0}, {20, 20, 64})->matrix.translation().z, 50);
   ASSERT_TRUE(grass->SaveGrass("a.grs") && grass->ReloadGrass());

@@ -34,7 +34,7 @@ class YardTest : public testing::Test {
 
   static Vector3 At(float x, float z) { return {x, x / 10, z}; }
   static bool IsInWall(Vector3 p) { return p.x > 30 && p.x < 40 && p.z < 60; }
-  const NavMeshCell& CellAt(Vector3 point) { return *mesh_.FindCell(GroundPoint::Below(point)); }
+  const NavMeshCell& CellAt(Vector3 point) { return *mesh_.FindCell(point); }
   bool CanWalk(Vector3 from, Vector3 to) { return mesh_.TestWalk(CellAt(from), from, to); }
 
   NavMesh mesh_;
@@ -45,7 +45,7 @@ TEST_F(YardTest, PicksAndSearchesFindTheGroundEverywhereButInTheWall) {
     for (float z = 0.31; z < 80; z += 1.9) {
       Vector3 hit;
       const NavMeshCell* cell = mesh_.PickSegment({x, 50, z}, {x, -50, z}, hit);
-      ASSERT_EQ(cell, mesh_.FindCell({x, z})) << x << ' ' << z;
+      ASSERT_EQ(cell, mesh_.FindCell({x, 0, z})) << x << ' ' << z;
       ASSERT_EQ(!cell, IsInWall(At(x, z)));
       ASSERT_THAT(hit, IsNearPoint(cell ? At(x, z) : Vector3{}));
     }
@@ -123,6 +123,22 @@ TEST_F(YardTest, ABuiltGraphLinksWhatSeesEachOtherAndLeadsRoundTheWall) {
   EXPECT_GT(place(path.back()).x, 40);
   for (size_t i = 1; i < path.size(); ++i) EXPECT_TRUE(CanWalk(place(path[i - 1]), place(path[i])));
   EXPECT_EQ(NavGraphBuilder().BuildFromMesh(mesh_, 4)->node_count(), 0) << "less than one block";
+}
+
+TEST(NavMeshTest, APointBelongsToTheStoreyThatIsNearest) {
+  NavMesh house;
+  for (const float floor : {0, 10, 20}) {
+    house.AddCell({{0, floor, 0}, {0, floor, 9}, {9, floor, 9}});
+    house.AddCell({{0, floor, 0}, {9, floor, 9}, {9, floor, 0}});
+  }
+  for (const bool has_tree : {false, true}) {
+    if (has_tree) house.BuildTree(1);
+    for (const float height : {-3, 4, 6, 16, 30}) {
+      const float floor = std::clamp(std::round(height / 10) * 10, 0.f, 20.f);
+      EXPECT_EQ(house.FindNearestAndSnap({2, height, 5})->position.y, floor) << height;
+      EXPECT_EQ(house.FindCell({2, height, 5})->centroid().y, floor) << height;
+    }
+  }
 }
 
 TEST(NavFilesTest, AMeshIsReadAndWrittenByteForByte) {

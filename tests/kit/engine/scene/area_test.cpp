@@ -7,6 +7,7 @@
 #include "kit/engine/navigation/nav_mesh.h"
 #include "kit/engine/world/world_base.h"
 #include "tests/kit/engine/file_checks.h"
+#include "tests/kit/engine/sample_files.h"
 #include "tests/kit/engine/scene_fixture.h"
 
 namespace quorli {
@@ -95,6 +96,18 @@ TEST_F(AreaTest, ASavedDescriptionHoldsWhatDiffersFromTheTemplates) {
   EXPECT_EQ(area_->fog_density, 0.5f);
 }
 
+TEST_F(AreaTest, ASceneFindsItsFilesAgainWhereverItIsSaved) {
+  folder_.Write("Maps/Yard.world", sample_files::World());
+  folder_.Write("Saved/Old/scene.xml", "");
+  DocNode description("Area");
+  description.WriteField("P2W", "Maps/Yard.world");
+  ASSERT_TRUE(area_->Load(description));
+  ASSERT_TRUE(area_->SaveToText("Saved/Old/scene.xml", /*binary=*/false));
+  ASSERT_TRUE(area_->LoadFromText("Saved/Old/scene.xml"));
+  EXPECT_EQ(area_->world()->name(), folder_ / "Maps/Yard.world");
+  EXPECT_EQ(area_->world()->GetMaterialCount(), 1);
+}
+
 TEST_F(AreaTest, ABadOrMissingFileIsRefusedWithOneLine) {
   folder_.Write("empty", "");
   folder_.Write("cut", "<Terrain><Name>");
@@ -131,6 +144,7 @@ TEST_F(AreaTest, APickFindsTheNearestOfWhatIsAskedFor) {
     EXPECT_EQ(hit.kind, kind) << distance;
     EXPECT_FLOAT_EQ(hit.distance, distance);
     EXPECT_EQ(hit.object, kind == kObject ? &hero() : nullptr);
+    if (kind == kGround) EXPECT_THAT(hit.point, IsAt(0.5, 0, 0));
   }
 }
 
