@@ -39,6 +39,7 @@ bool DxRenderTarget::CreateDefault(int width, int height) {
 
 void DxRenderTarget::Invalidate() {
   End();
+  is_blank_ = true;
   color_surface_ = nullptr;
   depth_surface_ = nullptr;
   texture_ = nullptr;
@@ -51,6 +52,7 @@ bool DxRenderTarget::Begin(std::optional<Rect> viewport) {
   if (outer_ || device.IsInScene() || !color_surface_) return false;
   outer_ = {RefPtr(device.GetRenderTarget()), RefPtr(device.GetDepthStencilSurface()),
             device.GetViewport()};
+  is_blank_ = false;
   device.SetRenderTarget(color_surface_.get());
   device.SetDepthStencilSurface(depth_surface_.get());
   device.SetViewport(viewport.value_or(Rect{0, 0, size_.width, size_.height}));

@@ -25,6 +25,8 @@ class DxRenderTarget : public DxResource {
   void End();
 
   DxTexture* texture() const { return texture_.get(); }
+  // Until it is drawn into.
+  bool is_blank() const { return is_blank_; }
   Size GetSize() const { return size_; }
   std::pair<TextureFormat, DepthFormat> GetFormats() const {
     return {color_format_, depth_format_};
@@ -45,6 +47,7 @@ class DxRenderTarget : public DxResource {
   RefPtr<GpuResource> color_surface_;
   RefPtr<DxDepthSurface> depth_surface_;
   std::optional<Outer> outer_;  // Between Begin and End.
+  bool is_blank_ = true;
 };
 
 // A scene drawn into a target, also in the middle of another scene. When the guard ends, whether or

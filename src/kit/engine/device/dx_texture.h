@@ -80,7 +80,8 @@ class DxTexture : public RefCountable {
 
   // Empty while nothing was written.
   const std::vector<uint8_t>& pixels() const { return pixels_; }
-  // Whether the pixels changed since the last call.
+  // Whether the pixels changed since the last call of TakeChanged.
+  bool has_changed() const { return is_changed_; }
   bool TakeChanged() { return std::exchange(is_changed_, false); }
 
  private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/engine/device/dx_device.h"
+#include "kit/engine/math/collision_triangle.h"
 
 namespace quorli {
 namespace {
@@ -61,10 +62,39 @@ void ViewCamera::UpdateProjection() {
   view_projection_ = view_ * projection_;
 }
 
+// Follows the edges of the box, as far as they lie in front of the camera.
+ViewCamera::Part ViewCamera::FindFocus() const {
+  Part part{1, -1, 1, -1};
+  const auto add = [&](const Vector4& point) {
+    const float x = point.x / point.w, y = point.y / point.w;
+    part = {std::min(part.left, x), std::max(part.right, x), std::min(part.bottom, y),
+            std::max(part.top, y)};
+  };
+  for (int corner = 0; corner < 8; ++corner) {
+    for (const int axis_bit : {1, 2, 4}) {
+      if (corner & axis_bit) continue;
+      Vector4 a = view_projection_.TransformPoint4(GetBoxCorner(*focus_, corner));
+      Vector4 b = view_projection_.TransformPoint4(GetBoxCorner(*focus_, corner | axis_bit));
+      if (a.z < 0 && b.z < 0) continue;
+      const Vector4 at_near_plane = a + (b - a) * (a.z / (a.z - b.z));
+      add(a.z < 0 ? at_near_plane : a);
+      add(b.z < 0 ? at_near_plane : b);
+    }
+  }
+  const float margin = 2 * focus_margin_;
+  return {std::max(part.left - margin, -1.f), std::min(part.right + margin, 1.f),
+          std::max(part.bottom - margin, -1.f), std::min(part.top + margin, 1.f)};
+}
+
 void ViewCamera::UpdateFrustum() {
+  const Part part = focus_ ? FindFocus() : Part();
   const auto column = [&](int c) { return view_projection_.column(c); };
-  frustum_ = {column(3) + column(0), column(3) - column(0), column(3) - column(1),
-              column(3) + column(1), column(3) + column(2), column(3) - column(2)};
+  frustum_ = {column(0) - column(3) * part.left,
+              column(3) * part.right - column(0),
+              column(3) * part.top - column(1),
+              column(1) - column(3) * part.bottom,
+              column(3) + column(2),
+              column(3) - column(2)};
   for (Vector4& plane : frustum_) {
     if (const float length = Length(plane.xyz()); length > 0) plane = plane * (1 / length);
   }

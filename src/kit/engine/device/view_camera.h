@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "kit/engine/math/bounds.h"
 #include "kit/engine/math/matrix.h"
@@ -31,6 +32,12 @@ class ViewCamera {
   // From lens and viewport. A viewport that reaches past the screen shows an undistorted part.
   void UpdateProjection();
   void UpdateFrustum();
+  // With a focus, only what may be seen over or under that box counts as visible. The margin is a
+  // share of the picture. The next UpdateFrustum applies it.
+  void SetFocus(std::optional<BoundingBox> box, float margin = 0) {
+    focus_ = box;
+    focus_margin_ = margin;
+  }
   // Becomes the current camera, takes the device's viewport and gives it view and projection. With
   // false there is no current camera.
   void SetActive(bool active);
@@ -60,6 +67,11 @@ class ViewCamera {
   bool keeps_viewport = false;
 
  private:
+  // Part of the picture, which goes from -1 to 1 each way.
+  struct Part {
+    float left = -1, right = 1, bottom = -1, top = 1;
+  };
+  Part FindFocus() const;
   // Half the width and height of what the whole viewport shows at the near plane.
   Vector2<float> HalfExtent() const;
 
@@ -68,6 +80,8 @@ class ViewCamera {
   Matrix projection_;
   Matrix view_projection_;
   std::array<Vector4, 6> frustum_;
+  std::optional<BoundingBox> focus_;
+  float focus_margin_ = 0;
 };
 
 // A copy of the current camera, of which there must be one, that sees no further than the fog lets

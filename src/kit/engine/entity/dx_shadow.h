@@ -38,6 +38,8 @@ class DxShadow : public ShadowSettings {
   bool Create(int size);
   // Gives a copy maps of its own.
   bool Recreate() { return shadow_map_ && Create(size_); }
+  // Whether its map was never drawn, or lost its picture with the GL context.
+  bool IsBlank() const { return !shadow_map_ || shadow_map_->is_blank(); }
   void Release();
   // False without maps.
   bool Serialize(TextForm form);

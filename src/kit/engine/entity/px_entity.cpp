@@ -82,6 +82,7 @@ void PxEntity::Update(float seconds) {
   joints.Update(seconds);
   materials.Update(seconds);
   PxObject::Update(seconds);
+  is_shadow_outdated_ = true;
   if (shadow_) {
     if (scene_) SetMainLight(scene_->main_light());
     if (!shadow_->keep_fresh) shadow_->UpdateFrame(*this, true);
@@ -92,7 +93,9 @@ void PxEntity::Update(float seconds) {
 void PxEntity::Render() {
   const int level = GetLodLevel();
   if (shadow_ && shadow_->enabled && level < 2 && lighting()) {
-    if (shadow_->keep_fresh) UpdateShadow();
+    // The scene may be drawn several times, for reflections.
+    const bool is_outdated = std::exchange(is_shadow_outdated_, false) || shadow_->IsBlank();
+    if (shadow_->keep_fresh && is_outdated) UpdateShadow();
     shadow_->Draw(*lighting());
   }
   if (render_child_first) RenderAttachments();

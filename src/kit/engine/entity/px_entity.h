@@ -147,6 +147,7 @@ class PxEntity : public PxObject, public MeshObject, public EntitySwitches {
   bool hides_focus_ = false;       // by the last see-through test
   float lod_distance_ = 0;         // where level 1 begins; 0 without levels
   std::unique_ptr<DxShadow> shadow_;
+  bool is_shadow_outdated_ = true;  // since the last update
   std::unique_ptr<MeshObject> blocking_mesh_;
   std::unique_ptr<MeshObject> walkable_mesh_;
 };

@@ -226,7 +226,7 @@ void DcTerrain::DrawWater() {
 bool DcTerrain::RenderReflection(PxObject& scene) {
   if (!river_ || !ViewCamera::Current() || MirrorPass::IsRunning()) return false;
   river_->visible = CameraWithinFog().IsBoxVisible(river_->bounds());
-  if (!river_->visible || !water_effect_.BeginReflection()) return false;
+  if (!river_->visible || !water_effect_.BeginReflection(river_->bounds())) return false;
   scene.Render();
   water_effect_.EndReflection();
   return true;

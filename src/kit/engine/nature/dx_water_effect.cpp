@@ -1,5 +1,7 @@
 #include "kit/engine/nature/dx_water_effect.h"
 
+#include <cmath>
+
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/engine/device/light_source.h"
@@ -92,11 +94,14 @@ void DxWaterEffect::EndRenderMesh() {
   outer_states_.reset();
 }
 
-bool DxWaterEffect::BeginReflection() {
+bool DxWaterEffect::BeginReflection(BoundingBox bounds) {
   if (MirrorPass::IsRunning() || !diffuse_map_ || !CanReflect()) return false;
   const bool has_map = reflection_map_ && reflection_map_->GetSize() == ViewportSize();
   if (!has_map && !CreateReflectionMap()) return false;
-  if (!reflection_pass_.emplace(*reflection_map_, water_level, kReflectedBelowLevel)) {
+  const Vector3 waves{0, 2 * std::abs(wave_height), 0};
+  bounds = {bounds.min - waves, bounds.max + waves};
+  if (!reflection_pass_.emplace(*reflection_map_, MirroredWater{water_level, kReflectedBelowLevel,
+                                                                bounds, std::abs(bumpiness)})) {
     reflection_pass_.reset();
   }
   return IsReflecting();

@@ -21,8 +21,8 @@ class DxWaterEffect {
   bool BeginRenderMesh(const Matrix& world);
   void EndRenderMesh();
 
-  // What is drawn between the two is reflected in it.
-  bool BeginReflection();
+  // What is drawn between the two is reflected in it. The bounds are those of the calm water.
+  bool BeginReflection(BoundingBox bounds);
   void EndReflection() { reflection_pass_.reset(); }
   bool IsReflecting() const { return reflection_pass_.has_value(); }
   bool CanReflect() const { return reflectivity > 0; }

@@ -17,17 +17,18 @@ Matrix Mirrored(const Matrix& camera, float level) {
 
 }  // namespace
 
-MirrorPass::MirrorPass(DxRenderTarget& target, float level, float margin) {
+MirrorPass::MirrorPass(DxRenderTarget& target, const MirroredWater& water) {
   if (is_running || !ViewCamera::Current() || !target_pass_.emplace(target)) return;
   is_running = true;
   camera_ = ViewCamera::Current();
   real_world_matrix_ = camera_->world_matrix();
   kept_viewport_ = std::exchange(camera_->keeps_viewport, true);
-  camera_->SetWorldMatrix(Mirrored(real_world_matrix_, level));
+  camera_->SetWorldMatrix(Mirrored(real_world_matrix_, water.level));
+  camera_->SetFocus(water.bounds, water.bumpiness);
   camera_->SetActive(true);
 
   DxDevice& device = GetDxDevice();
-  device.SetClipPlane(0, {0, 1, 0, margin - level});
+  device.SetClipPlane(0, {0, 1, 0, water.shown_depth - water.level});
   device.EnableClipPlane(0, true);
   device.Clear(kClearColor | kClearDepth, PackColor(device.GetFog().color));
 }
@@ -39,6 +40,7 @@ MirrorPass::~MirrorPass() {
   GetDxDevice().EnableClipPlane(0, false);
   camera_->keeps_viewport = kept_viewport_;
   camera_->SetWorldMatrix(real_world_matrix_);
+  camera_->SetFocus({});
   camera_->SetActive(true);
 }
 

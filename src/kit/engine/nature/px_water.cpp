@@ -1,5 +1,7 @@
 #include "kit/engine/nature/px_water.h"
 
+#include <cmath>
+
 #include "kit/base/debug_log.h"
 #include "kit/engine/device/dx_device.h"
 #include "kit/engine/device/view_camera.h"
@@ -8,7 +10,6 @@ namespace quorli {
 namespace {
 
 constexpr int kMaxGridVertices = 65536;
-constexpr float kBumpiness = 0.025f;
 
 bool is_reflection_enabled = true;
 
@@ -123,8 +124,8 @@ void DxSurfacePlane::Render(const WaterReflection& reflection, double seconds) {
   SetWaterStates();
   SetWaterStages(texture_.get());
   if (WaterReflection::IsEnabled() && reflection.bump_texture() && reflection.map()->texture()) {
-    AddReflectionStages(*reflection.bump_texture(), kBumpiness, *reflection.map()->texture(),
-                        TextureOp::kModulate);
+    AddReflectionStages(*reflection.bump_texture(), WaterReflection::kBumpiness,
+                        *reflection.map()->texture(), TextureOp::kModulate);
   }
   if (!DrawStrip(*vertices_, *indices_)) {
     DebugLog("DrawIndexedPrimitive failed in DxSurfacePlane::Render()!");
@@ -195,6 +196,15 @@ void PxWater::Update(float seconds) {
 
 void PxWater::Render() {
   if (reflection_) plane.Render(*reflection_, time_);
+}
+
+BoundingBox PxWater::GetBounds(float water_level) const {
+  const float height = std::abs(plane.wave_peak_xy.x) + std::abs(plane.wave_peak_xy.y) +
+                       std::abs(plane.wave_peak_zw.x) + std::abs(plane.wave_peak_zw.y);
+  BoundingBox bounds = box_;
+  bounds.min.y = water_level - height;
+  bounds.max.y = water_level + height;
+  return bounds;
 }
 
 bool PxWater::IsVisible() const {

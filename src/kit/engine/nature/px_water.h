@@ -10,6 +10,8 @@ namespace quorli {
 // What the planes of one water surface share: the picture of the mirrored scene, and its ripples.
 class WaterReflection {
  public:
+  static constexpr float kBumpiness = 0.025f;
+
   // Does nothing after a success. Without a bump file, no water surface reflects from then on.
   bool Create(const std::string& bump_file);
   void Release();
@@ -75,6 +77,8 @@ class PxWater : public PxDummy {
   void Update(float seconds) override;
   void Render() override;
   bool IsVisible() const override;
+  // With its waves, around that level.
+  BoundingBox GetBounds(float water_level) const;
 
   DxSurfacePlane plane;
 

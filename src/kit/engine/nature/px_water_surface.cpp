@@ -57,7 +57,9 @@ void PxWaterSurface::Render(PxObject& scene) {
 bool PxWaterSurface::UpdateReflection(PxObject& scene) {
   if (MirrorPass::IsRunning()) return false;
   if (!reflection_.map()) return true;
-  if (const MirrorPass pass(*reflection_.map(), reflection_.water_level); pass) scene.Render();
+  MirroredWater water{.level = reflection_.water_level, .bumpiness = WaterReflection::kBumpiness};
+  for (const RefPtr<PxWater>& plane : planes_) water.bounds.Merge(plane->GetBounds(water.level));
+  if (const MirrorPass pass(*reflection_.map(), water); pass) scene.Render();
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kit/base/debug_log.h"
 #include "kit/engine/device/gles2/resources_gles2.h"
 #include "kit/engine/device/gles2/shader_program_gles2.h"
 
@@ -72,10 +73,13 @@ void DxDeviceGLES2::Invalidate() {
 bool DxDeviceGLES2::OpenScene() {
   if (!GlObject::EnterContext()) return false;
   glGetError();  // Somebody else's.
+  sent_ = {};
   return true;
 }
 
 void DxDeviceGLES2::CloseScene() {
+  if (const GLenum error = glGetError()) DebugLog("DxDeviceGLES2: GL error 0x%04X", error);
+  sent_ = {};
   for (int location = 0; location < kAttributeCount; ++location) {
     if (enabled_attributes_ >> location & 1) glDisableVertexAttribArray(location);
   }
@@ -106,6 +110,7 @@ bool DxDeviceGLES2::Clear(int flags, PackedColor color, float depth, int stencil
     glClearStencil(stencil);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);
+    sent_.raster.reset();
     glClear((flags & kClearColor ? GL_COLOR_BUFFER_BIT : 0) |
             (flags & kClearDepth ? GL_DEPTH_BUFFER_BIT : 0) |
             (flags & kClearStencil ? GL_STENCIL_BUFFER_BIT : 0));
@@ -117,8 +122,13 @@ bool DxDeviceGLES2::Clear(int flags, PackedColor color, float depth, int stencil
 bool DxDeviceGLES2::Draw(const DrawCall& call) {
   if (!BindTarget()) return false;
   const ShaderVariant variant = ChooseVariant(call.declaration);
-  DxShaderProgram& program = ProgramFor(variant);
-  if (!program.Use()) return false;
+  if (!sent_.program || sent_.variant != variant) {
+    sent_.variant = variant;
+    sent_.program.Assign(&ProgramFor(variant));
+    sent_.program->Use();
+  }
+  DxShaderProgramGLES2& program = *sent_.program;
+  if (!program.IsLinked()) return false;
   SendViewport();
   SendRasterState();
   SendTransforms(program, variant);
@@ -140,7 +150,7 @@ bool DxDeviceGLES2::Draw(const DrawCall& call) {
   } else {
     glDrawArrays(mode, call.first, count);
   }
-  return glGetError() == GL_NO_ERROR;
+  return true;
 }
 
 bool DxDeviceGLES2::BindTarget() {
@@ -148,6 +158,7 @@ bool DxDeviceGLES2::BindTarget() {
   DxDepthSurface* const depth = target ? GetDepthStencilSurface() : nullptr;
   if (attached_.first == target && attached_.second == depth) return true;
   attached_ = {};
+  sent_.textures = {};
   if (!target) {
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
     return true;
@@ -182,12 +193,29 @@ void DxDeviceGLES2::SendViewport() {
   const Rect viewport = GetViewport().Intersect(whole);
   Rect changeable = GetRenderState(kScissorTest) ? viewport : whole;
   if (window_clip_ && !GetRenderTarget()) changeable = changeable.Intersect(*window_clip_);
+  const TargetArea area{viewport, changeable, size, !GetRenderTarget()};
+  if (sent_.area == area) return;
+  sent_.area = area;
   send(glViewport, viewport);
   send(glScissor, changeable);
   Enable(GL_SCISSOR_TEST, changeable != whole);
 }
 
 void DxDeviceGLES2::SendRasterState() {
+  RasterState raster{.switches = {},
+                     .depth_func = depth_func_,
+                     .stencil = stencil_,
+                     .blend_func = blend_func_,
+                     .depth_bias = depth_bias_,
+                     .cull_mode = cull_mode_,
+                     .is_window = !GetRenderTarget()};
+  for (const RenderState state :
+       {kDepthTest, kDepthWrite, kStencilTest, kAlphaBlend, kColorWrite, kCullBackFaces}) {
+    raster.switches[static_cast<int>(state)] = GetRenderState(state);
+  }
+  if (sent_.raster == raster) return;
+  sent_.raster = raster;
+
   // With GL's test off nothing would be written either.
   Enable(GL_DEPTH_TEST, GetRenderState(kDepthTest) || GetRenderState(kDepthWrite));
   glDepthFunc(GetRenderState(kDepthTest) ? Lookup(kCompareFuncs, depth_func_) : GL_ALWAYS);
@@ -207,12 +235,11 @@ void DxDeviceGLES2::SendRasterState() {
   glBlendFunc(Lookup(kBlendFactors, blend_func_.source),
               Lookup(kBlendFactors, blend_func_.destination));
   // The window stays opaque, also in a snapshot.
-  const bool is_window = !GetRenderTarget();
   const bool writes = GetRenderState(kColorWrite);
-  glColorMask(writes, writes, writes, writes && !is_window);
+  glColorMask(writes, writes, writes, writes && !raster.is_window);
 
   Enable(GL_CULL_FACE, GetRenderState(kCullBackFaces));
-  glFrontFace((cull_mode_ == CullMode::kClockwiseFront) == is_window ? GL_CW : GL_CCW);
+  glFrontFace((cull_mode_ == CullMode::kClockwiseFront) == raster.is_window ? GL_CW : GL_CCW);
 }
 
 void DxDeviceGLES2::BindVertices(const DrawCall& call) {

@@ -12,25 +12,30 @@
 namespace quorli {
 namespace {
 
+using enum PipelineUniform;
 using enum RenderState;
 constexpr int8_t kOff = ShaderVariant::kOff;
 constexpr int kProgramCoordSets = 2;
 constexpr const char* kSamplers[] = {"texUnit0", "texUnit1", "texUnit2", "texUnit3"};
 
-// T consists of one to four floats, or is a Matrix.
+using NormalMatrix = std::array<Vector3, 3>;
+
+// T consists of one to four floats, or is a matrix.
 template <typename T>
-void Send(DxShaderProgram& program, std::string_view name, const T* values, int count) {
-  const auto* floats = reinterpret_cast<const float*>(values);
+void Send(DxShaderProgramGLES2& program, PipelineUniform uniform, const T* values, int count) {
+  using enum DxShaderProgramGLES2::ValueKind;
   if constexpr (std::is_same_v<T, Matrix>) {
-    program.SetUniformMatrices(name, floats, 4, count);
+    program.SetUniform(uniform, kMatrices, values, 4, count);
+  } else if constexpr (std::is_same_v<T, NormalMatrix>) {
+    program.SetUniform(uniform, kMatrices, values, 3, count);
   } else {
-    program.SetUniformFloats(name, floats, sizeof(T) / sizeof(float), count);
+    program.SetUniform(uniform, kFloats, values, sizeof(T) / sizeof(float), count);
   }
 }
 
 template <typename T>
-void Send(DxShaderProgram& program, std::string_view name, const T& value) {
-  Send(program, name, &value, 1);
+void Send(DxShaderProgramGLES2& program, PipelineUniform uniform, const T& value) {
+  Send(program, uniform, &value, 1);
 }
 
 ShaderVariant::Operation Narrow(const DxStageOp& op) {
@@ -48,21 +53,10 @@ DxVertexDeclaration AllAttributes() {
 }
 
 // The inverse transpose but for its scale, so that normals stay upright on a stretched mesh.
-std::array<Vector3, 3> NormalMatrix(const Matrix& world) {
+NormalMatrix MakeNormalMatrix(const Matrix& world) {
   const Vector3 x = world.row(0), y = world.row(1), z = world.row(2);
   const float sign = Dot(x, Cross(y, z)) < 0 ? -1 : 1;
   return {Cross(y, z) * sign, Cross(z, x) * sign, Cross(x, y) * sign};
-}
-
-void SetSampling(const DxTextureStage& stage) {
-  const GLint filter = stage.filter == TextureFilter::kPoint ? GL_NEAREST : GL_LINEAR;
-  const auto wrap = [](TextureAddress address) {
-    return address == TextureAddress::kWrap ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-  };
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap(stage.address_u));
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap(stage.address_v));
 }
 
 }  // namespace
@@ -110,50 +104,50 @@ ShaderVariant DxDeviceGLES2::ChooseVariant(VertexElements declaration) const {
   return variant;
 }
 
-DxShaderProgram& DxDeviceGLES2::ProgramFor(const ShaderVariant& variant) {
+DxShaderProgramGLES2& DxDeviceGLES2::ProgramFor(const ShaderVariant& variant) {
   auto& [program, has_failed] = programs_[variant];
   if (program && (program->IsLinked() || has_failed)) return *program;
-  program = CreateShaderProgram();
+  program = MakeRef<DxShaderProgramGLES2>();
   has_failed = !program->Compile(ShaderStage::kVertex, variant.VertexShader()) ||
                !program->Compile(ShaderStage::kFragment, variant.FragmentShader()) ||
                !program->Link(AllAttributes());
   if (has_failed) DebugLog("Failed to create shader! %s", program->GetInfoLog().c_str());
   program->Use();
-  for (int unit = 0; unit < kStageCount; ++unit) program->SetUniformInts(kSamplers[unit], &unit, 1);
+  for (int unit = 0; unit < kStageCount; ++unit)
+    program->SetUniformInts(kSamplers[unit], &unit, 1, 1);
   return *program;
 }
 
-void DxDeviceGLES2::SendTransforms(DxShaderProgram& program, const ShaderVariant& variant) {
+void DxDeviceGLES2::SendTransforms(DxShaderProgramGLES2& program, const ShaderVariant& variant) {
   const Matrix& view = GetTransform(TransformKind::kView);
-  Send(program, "viewMatrix", view);
-  Send(program, "viewProjMatrix", view * GetTransform(TransformKind::kProjection));
-  Send(program, "upward", GetRenderTarget() ? -1.f : 1.f);
+  Send(program, kViewMatrix, view);
+  Send(program, kViewProjMatrix, view * GetTransform(TransformKind::kProjection));
+  Send(program, kUpward, GetRenderTarget() ? -1.f : 1.f);
 
   if (vertex_program_) {
     for (const auto& [name, values] : vertex_program_->uniforms()) {
       if (values.size() > 4) {
-        program.SetUniformMatrices(name, values.data(), 4);
+        program.SetUniformMatrices(name, values.data(), 4, 1);
       } else {
-        program.SetUniformFloats(name, values.data(), values.size());
+        program.SetUniformFloats(name, values.data(), values.size(), 1);
       }
     }
   } else if (variant.blend_weights != kOff) {
-    Send(program, "boneMatrix", bones_.data(), bones_.size());
+    Send(program, kBoneMatrix, bones_.data(), bones_.size());
   } else {
     const Matrix& world = GetTransform(TransformKind::kWorld);
-    Send(program, "worldMatrix", world);
-    if (variant.has_normals)
-      program.SetUniformMatrices("normalMatrix", &NormalMatrix(world)[0].x, 3);
+    Send(program, kWorldMatrix, world);
+    if (variant.has_normals) Send(program, kNormalMatrix, MakeNormalMatrix(world));
   }
 }
 
-void DxDeviceGLES2::SendLights(DxShaderProgram& program) {
+void DxDeviceGLES2::SendLights(DxShaderProgramGLES2& program) {
   const DxMaterial& material = GetMaterial();
-  Send(program, "materialDiffuse", material.diffuse);
-  Send(program, "materialGlow", Rgb(material.emissive + material.ambient * GetAmbient()));
+  Send(program, kMaterialDiffuse, material.diffuse);
+  Send(program, kMaterialGlow, Rgb(material.emissive + material.ambient * GetAmbient()));
   if (GetRenderState(kSpecular)) {
-    Send(program, "materialPower", material.power);
-    Send(program, "eyePosition", GetTransform(TransformKind::kView).Inverse().translation());
+    Send(program, kMaterialPower, material.power);
+    Send(program, kEyePosition, GetTransform(TransformKind::kView).Inverse().translation());
   }
 
   // One formula serves all types: what a type lacks gets values that change nothing.
@@ -178,21 +172,22 @@ void DxDeviceGLES2::SendLights(DxShaderProgram& program) {
       const Vector3 terms = light.attenuation == Vector3{} ? Vector3{1, 0, 0} : light.attenuation;
       attenuation[n] = {terms.x, terms.y, terms.z, light.range};
     }
-    const Vector3 cone{std::cos(ToRadians(light.theta / 2)), std::cos(ToRadians(light.phi / 2)),
-                       light.falloff};
-    spot[n++] = light.type == LightType::kSpot ? cone : kNoCone;
+    spot[n++] = light.type != LightType::kSpot
+                    ? kNoCone
+                    : Vector3{std::cos(ToRadians(light.theta / 2)),
+                              std::cos(ToRadians(light.phi / 2)), light.falloff};
   }
   if (n == 0) return;
-  Send(program, "lightAmbient", ambient, n);
-  Send(program, "lightDiffuse", diffuse, n);
-  Send(program, "lightSpecular", specular, n);
-  Send(program, "lightPosition", position, n);
-  Send(program, "lightAttenuation", attenuation, n);
-  Send(program, "lightDirection", direction, n);
-  Send(program, "lightSpot", spot, n);
+  Send(program, kLightAmbient, ambient, n);
+  Send(program, kLightDiffuse, diffuse, n);
+  Send(program, kLightSpecular, specular, n);
+  Send(program, kLightPosition, position, n);
+  Send(program, kLightAttenuation, attenuation, n);
+  Send(program, kLightDirection, direction, n);
+  Send(program, kLightSpot, spot, n);
 }
 
-void DxDeviceGLES2::SendStages(DxShaderProgram& program, const ShaderVariant& variant) {
+void DxDeviceGLES2::SendStages(DxShaderProgramGLES2& program, const ShaderVariant& variant) {
   Color factors[kStageCount];
   Matrix transforms[kStageCount];
   for (int i = 0; i < variant.stage_count; ++i) {
@@ -200,26 +195,31 @@ void DxDeviceGLES2::SendStages(DxShaderProgram& program, const ShaderVariant& va
     factors[i] = stage.factor;
     if (stage.transform) transforms[i] = *stage.transform;
     if (!variant.stages[i].has_texture) continue;
+    auto& texture = static_cast<DxTextureGLES2&>(*stage.texture);
+    const DxTextureGLES2::Sampling sampling{stage.filter == TextureFilter::kPoint, stage.address_u,
+                                            stage.address_v};
+    if (sent_.textures[i] == &texture && texture.IsReady(sampling)) continue;
+    sent_.textures[i].Assign(&texture);
     glActiveTexture(GL_TEXTURE0 + i);
-    static_cast<DxTextureGLES2&>(*stage.texture).Bind();
-    SetSampling(stage);
+    texture.Bind();
+    texture.SetSampling(sampling);
   }
-  Send(program, "texFactor", factors, variant.stage_count);
-  Send(program, "texMatrix", transforms, variant.stage_count);
+  Send(program, kTexFactor, factors, variant.stage_count);
+  Send(program, kTexMatrix, transforms, variant.stage_count);
 }
 
-void DxDeviceGLES2::SendFogAndTests(DxShaderProgram& program, const ShaderVariant& variant) {
+void DxDeviceGLES2::SendFogAndTests(DxShaderProgramGLES2& program, const ShaderVariant& variant) {
   if (variant.fog_mode != kOff) {
     const DxFog& fog = GetFog();
-    Send(program, "fogColor", Rgb(fog.color));
-    Send(program, "fogParams",
+    Send(program, kFogColor, Rgb(fog.color));
+    Send(program, kFogParams,
          Vector3{fog.end, 1 / std::max(fog.end - fog.start, 1e-6f), fog.density});
   }
   if (variant.alpha_func != kOff) {
     // Comparing whole 255ths makes "equal" and "greater or equal" exact.
-    Send(program, "alphaTestThreshold", std::floor(alpha_test_.threshold * 255 + 0.01f));
+    Send(program, kAlphaTestThreshold, std::floor(alpha_test_.threshold * 255 + 0.01f));
   }
-  if (variant.has_clip_plane) Send(program, "clipPlane", clip_plane_);
+  if (variant.has_clip_plane) Send(program, kClipPlane, clip_plane_);
 }
 
 }  // namespace quorli

@@ -6,7 +6,10 @@ namespace quorli {
 
 GLuint DxTextureGLES2::Bind() {
   const bool is_new = !object_;
-  if (is_new) object_.Create();
+  if (is_new) {
+    object_.Create();
+    sampling_.reset();
+  }
   glBindTexture(GL_TEXTURE_2D, object_.name());
   if (TakeChanged() || is_new) Upload();
   return object_.name();
@@ -29,8 +32,22 @@ void DxTextureGLES2::Upload() {
   glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
   glTexImage2D(GL_TEXTURE_2D, 0, format, width(), height(), 0, format, GL_UNSIGNED_BYTE,
                adapted.empty() ? pixels().data() : adapted.data());
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+  // By default GL expects mipmaps.
+  if (!sampling_) SetSampling({true, TextureAddress::kWrap, TextureAddress::kWrap});
   holds_depth_ = false;
+}
+
+void DxTextureGLES2::SetSampling(const Sampling& sampling) {
+  if (sampling_ == sampling) return;
+  sampling_ = sampling;
+  const GLint filter = sampling.is_sharp ? GL_NEAREST : GL_LINEAR;
+  const auto wrap = [](TextureAddress address) {
+    return address == TextureAddress::kWrap ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+  };
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap(sampling.u));
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap(sampling.v));
 }
 
 GLuint DxTextureGLES2::BindAsDepth(bool with_stencil) {

@@ -3,8 +3,7 @@
 // The GL side of buffers, textures and depth surfaces. Each makes its GL object when it is bound
 // and has none, and sends what changed since.
 
-#include "kit/engine/device/dx_buffer.h"
-#include "kit/engine/device/dx_texture.h"
+#include "kit/engine/device/dx_state.h"
 #include "kit/engine/device/gles2/gl_object.h"
 
 namespace quorli {
@@ -40,10 +39,25 @@ class DxTextureGLES2 : public DxTexture {
   // The same, with depths in place of the pixels.
   GLuint BindAsDepth(bool with_stencil);
 
+  struct Sampling {
+    bool is_sharp;
+    TextureAddress u;
+    TextureAddress v;
+
+    friend bool operator==(const Sampling&, const Sampling&) = default;
+  };
+  // For the bound texture.
+  void SetSampling(const Sampling& sampling);
+  // Whether binding it anew would change nothing.
+  bool IsReady(const Sampling& sampling) const {
+    return object_ && !has_changed() && sampling_ == sampling;
+  }
+
  private:
   void Upload();
 
   GlObject object_{GlObject::Kind::kTexture};
+  std::optional<Sampling> sampling_;
   bool holds_depth_ = false;
 };
 

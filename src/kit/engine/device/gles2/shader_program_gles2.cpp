@@ -1,9 +1,20 @@
 #include "kit/engine/device/gles2/shader_program_gles2.h"
 
+#include <algorithm>
 #include <array>
+#include <span>
 
 namespace quorli {
 namespace {
+
+// By PipelineUniform.
+constexpr const char* kPipelineUniformNames[] = {
+    "worldMatrix",        "normalMatrix",     "viewMatrix",     "viewProjMatrix",  "upward",
+    "texMatrix",          "clipPlane",        "boneMatrix",     "materialDiffuse", "materialGlow",
+    "materialPower",      "eyePosition",      "lightAmbient",   "lightDiffuse",    "lightSpecular",
+    "lightPosition",      "lightAttenuation", "lightDirection", "lightSpot",       "texFactor",
+    "alphaTestThreshold", "fogColor",         "fogParams"};
+static_assert(std::size(kPipelineUniformNames) == kPipelineUniformCount);
 
 std::string AttributeName(int location) {
   constexpr const char* kNames[] = {"vertexPosition", "blendWeights", "blendIndices",
@@ -40,7 +51,7 @@ bool DxShaderProgramGLES2::Link(VertexElements declaration) {
   log_.clear();
   if (!vertex_shader_ || !fragment_shader_ || program_) return false;
   program_.Create();
-  locations_.clear();
+  other_uniforms_.clear();
   glAttachShader(program_.name(), vertex_shader_.name());
   glAttachShader(program_.name(), fragment_shader_.name());
   ForEachAttribute(declaration, [&](int location, VertexType, int) {
@@ -49,7 +60,11 @@ bool DxShaderProgramGLES2::Link(VertexElements declaration) {
   glLinkProgram(program_.name());
   GLint is_linked = GL_FALSE;
   glGetProgramiv(program_.name(), GL_LINK_STATUS, &is_linked);
-  if (is_linked) return true;
+  if (is_linked) {
+    std::ranges::transform(kPipelineUniformNames, pipeline_uniforms_.begin(),
+                           [this](const char* name) { return Locate(name); });
+    return true;
+  }
   log_ = ReadLog(glGetProgramInfoLog, program_.name());
   ReleaseGL();
   return false;
@@ -66,39 +81,61 @@ void DxShaderProgramGLES2::ReleaseGL() {
   fragment_shader_.Delete();
 }
 
-GLint DxShaderProgramGLES2::Locate(std::string_view name) {
-  if (!program_) return -1;
-  if (const auto found = locations_.find(name); found != locations_.end()) return found->second;
+DxShaderProgramGLES2::Uniform DxShaderProgramGLES2::Locate(const char* name) const {
+  return {program_ ? glGetUniformLocation(program_.name(), name) : -1, {}};
+}
+
+DxShaderProgramGLES2::Uniform& DxShaderProgramGLES2::Find(std::string_view name) {
+  const auto found = other_uniforms_.find(name);
+  if (found != other_uniforms_.end()) return found->second;
   const std::string key(name);
-  return locations_[key] = glGetUniformLocation(program_.name(), key.c_str());
+  return other_uniforms_[key] = Locate(key.c_str());
+}
+
+bool DxShaderProgramGLES2::Set(Uniform& uniform, ValueKind kind, const void* values, int size,
+                               int count) {
+  static constexpr std::array kFloatSetters = {glUniform1fv, glUniform2fv, glUniform3fv,
+                                               glUniform4fv};
+  static constexpr std::array kIntSetters = {glUniform1iv, glUniform2iv, glUniform3iv,
+                                             glUniform4iv};
+  static constexpr std::array kMatrixSetters = {glUniformMatrix2fv, glUniformMatrix3fv,
+                                                glUniformMatrix4fv};
+  const bool is_matrix = kind == ValueKind::kMatrices;
+  if (uniform.location < 0 || size < (is_matrix ? 2 : 1) || size > 4) return false;
+  const std::span bytes(static_cast<const std::byte*>(values),
+                        sizeof(float) * size * (is_matrix ? size : 1) * count);
+  if (std::ranges::equal(bytes, uniform.value)) return true;
+  uniform.value.assign(bytes.begin(), bytes.end());
+
+  const auto* floats = static_cast<const float*>(values);
+  if (is_matrix) {
+    kMatrixSetters[size - 2](uniform.location, count, GL_FALSE, floats);
+  } else if (kind == ValueKind::kFloats) {
+    kFloatSetters[size - 1](uniform.location, count, floats);
+  } else {
+    kIntSetters[size - 1](uniform.location, count, static_cast<const int*>(values));
+  }
+  return true;
+}
+
+bool DxShaderProgramGLES2::SetUniform(PipelineUniform uniform, ValueKind kind, const void* values,
+                                      int size, int count) {
+  return Set(pipeline_uniforms_[static_cast<int>(uniform)], kind, values, size, count);
 }
 
 bool DxShaderProgramGLES2::SetUniformFloats(std::string_view name, const float* values,
                                             int components, int count) {
-  const GLint location = Locate(name);
-  if (location < 0 || components < 1 || components > 4) return false;
-  static constexpr std::array kSetters = {glUniform1fv, glUniform2fv, glUniform3fv, glUniform4fv};
-  kSetters[components - 1](location, count, values);
-  return true;
+  return Set(Find(name), ValueKind::kFloats, values, components, count);
 }
 
 bool DxShaderProgramGLES2::SetUniformInts(std::string_view name, const int* values, int components,
                                           int count) {
-  const GLint location = Locate(name);
-  if (location < 0 || components < 1 || components > 4) return false;
-  static constexpr std::array kSetters = {glUniform1iv, glUniform2iv, glUniform3iv, glUniform4iv};
-  kSetters[components - 1](location, count, values);
-  return true;
+  return Set(Find(name), ValueKind::kInts, values, components, count);
 }
 
 bool DxShaderProgramGLES2::SetUniformMatrices(std::string_view name, const float* values,
                                               int dimension, int count) {
-  const GLint location = Locate(name);
-  if (location < 0 || dimension < 2 || dimension > 4) return false;
-  static constexpr std::array kSetters = {glUniformMatrix2fv, glUniformMatrix3fv,
-                                          glUniformMatrix4fv};
-  kSetters[dimension - 2](location, count, GL_FALSE, values);
-  return true;
+  return Set(Find(name), ValueKind::kMatrices, values, dimension, count);
 }
 
 }  // namespace quorli

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
+#include <vector>
 
 #include "kit/engine/device/dx_shader_program.h"
 #include "kit/engine/device/gles2/gl_object.h"
@@ -27,8 +29,38 @@ void ForEachAttribute(VertexElements declaration, Visit visit) {
   }
 }
 
+// What the device's own shaders read.
+enum class PipelineUniform {
+  kWorldMatrix,
+  kNormalMatrix,
+  kViewMatrix,
+  kViewProjMatrix,
+  kUpward,
+  kTexMatrix,
+  kClipPlane,
+  kBoneMatrix,
+  kMaterialDiffuse,
+  kMaterialGlow,
+  kMaterialPower,
+  kEyePosition,
+  kLightAmbient,
+  kLightDiffuse,
+  kLightSpecular,
+  kLightPosition,
+  kLightAttenuation,
+  kLightDirection,
+  kLightSpot,
+  kTexFactor,
+  kAlphaTestThreshold,
+  kFogColor,
+  kFogParams,
+};
+inline constexpr int kPipelineUniformCount = 23;
+
 class DxShaderProgramGLES2 : public DxShaderProgram {
  public:
+  enum class ValueKind { kFloats, kInts, kMatrices };
+
   bool Compile(ShaderStage stage, std::string_view source) override;
   bool Link(VertexElements declaration) override;
   bool Use() override;
@@ -41,14 +73,26 @@ class DxShaderProgramGLES2 : public DxShaderProgram {
   bool SetUniformInts(std::string_view name, const int* values, int components, int count) override;
   bool SetUniformMatrices(std::string_view name, const float* values, int dimension,
                           int count) override;
+  // The size is that of a vector, or of a matrix along each side.
+  bool SetUniform(PipelineUniform uniform, ValueKind kind, const void* values, int size, int count);
 
  private:
-  GLint Locate(std::string_view name);
+  // Where a uniform is, and what it holds.
+  struct Uniform {
+    GLint location = -1;
+    std::vector<std::byte> value;
+  };
+
+  Uniform Locate(const char* name) const;
+  Uniform& Find(std::string_view name);
+  // Sends only what differs from the value that is there.
+  static bool Set(Uniform& uniform, ValueKind kind, const void* values, int size, int count);
 
   GlObject vertex_shader_{GlObject::Kind::kShader};
   GlObject fragment_shader_{GlObject::Kind::kShader};
   GlObject program_{GlObject::Kind::kProgram};
-  std::map<std::string, GLint, std::less<>> locations_;
+  std::array<Uniform, kPipelineUniformCount> pipeline_uniforms_;
+  std::map<std::string, Uniform, std::less<>> other_uniforms_;
   std::string log_;
 };
 
