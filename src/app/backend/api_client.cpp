@@ -9,6 +9,17 @@
 #include "platform/service.h"
 
 namespace quorli {
+namespace {
+
+constexpr UIEventId kNoEvent{};
+
+std::string Describe(const ApiCall& call, const ApiParams& params) {
+  std::string text = std::string(call.name) + '\n';
+  for (const ApiParam& param : params) text += param.ToText();
+  return text;
+}
+
+}  // namespace
 
 ApiClient::ApiClient(Host host)
     : host_(std::move(host)), self_(std::make_shared<ApiClient*>(this)) {}
@@ -67,82 +78,59 @@ bool ApiClient::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handl
   return true;
 }
 
-CallHandle ApiClient::Start(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
-  const CallHandle call = CallHandle::Begin();
-  const auto finish = [call, handler = std::move(handler)](Answer& answer) {
-    if (handler) handler(answer);
-    call.Finish({answer.state, std::move(answer.data)});
-  };
-  return Send(std::move(request), busy, finish) ? call : CallHandle();
-}
-
-CallHandle ApiClient::SendOnce(bool& pending, RefPtr<HTTPRequest> request, bool busy,
-                               AnswerHandler handler) {
-  pending = true;
-  const CallHandle call = Start(std::move(request), busy,
-                                [this, &pending, handler = std::move(handler)](Answer& answer) {
-                                  pending = false;
-                                  pending_calls_.erase(&pending);
-                                  handler(answer);
-                                });
-  if (!call) pending = false;
-  if (pending) pending_calls_[&pending] = {call};
-  return call;
-}
-
-CallHandle ApiClient::AskLater(bool& pending, std::function<CallHandle()> ask) {
-  const CallHandle later = CallHandle::Begin();
-  const auto found = pending_calls_.find(&pending);
-  const CallHandle running = found == pending_calls_.end() ? CallHandle() : found->second.handle;
-  running.Then([self = self_, later, has_run = bool(running), ask = std::move(ask)](const Reply&) {
-    if (!*self || !has_run || !later.HasHandlers()) return later.Finish({});
-    ask().Then([later](const Reply& reply) { later.Finish(reply); });
-  });
-  return later;
-}
-
-AnswerHandler ApiClient::TellAnswer(const ApiCall& call, AnswerHandler apply) {
-  return [call, apply = std::move(apply)](Answer& answer) {
+CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+  if (IsRefused(call)) return {};
+  const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
+  if (!request) return {};
+  request->in_background = IsInBackground(call);
+  const CallHandle handle = CallHandle::Begin();
+  const auto finish = [call, handle, apply = std::move(apply)](Answer& answer) {
     answer.data = call.data;
     const bool changes = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
     if (apply && changes) apply(answer);
-    PostEvent(call.event, answer.state, answer.data);
+    if (call.event != kNoEvent) PostEvent(call.event, answer.state, answer.data);
+    handle.Finish({answer.state, std::move(answer.data)});
   };
+  return Send(request, call.traits & kBusy, finish) ? handle : CallHandle();
 }
 
-CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiParams& params,
+                           AnswerHandler apply) {
   if (IsRefused(call)) return {};
-  return Start(MakeRequest(call.name, call.traits, params), call.traits & kBusy,
-               TellAnswer(call, std::move(apply)));
-}
-
-CallHandle ApiClient::AskOnce(bool& pending, const ApiCall& call, const ApiParams& params,
-                              AnswerHandler apply) {
-  if (IsRefused(call)) return {};
-  if (pending) {
-    const auto running = pending_calls_.find(&pending);
-    const bool is_same = running != pending_calls_.end() && running->second.name == call.name &&
-                         running->second.params == params;
-    if (is_same) return running->second.handle;
-    return AskLater(pending, [=, this, &pending] { return AskOnce(pending, call, params, apply); });
+  list.countdown = list.lifetime;
+  const std::string question = Describe(call, params);
+  const CallHandle running = list.call.Get();
+  // Who waits isn't held up by what the program does by the way.
+  const bool is_soon = !list.in_background || IsInBackground(call);
+  if (running && is_soon) {
+    return question == list.question ? running : FillLater(list, call, params, std::move(apply));
   }
-  const CallHandle handle = SendOnce(pending, MakeRequest(call.name, call.traits, params),
-                                     call.traits & kBusy, TellAnswer(call, std::move(apply)));
-  if (pending) pending_calls_[&pending] = {handle, call.name, params};
+  list.question = question;
+  list.in_background = IsInBackground(call);
+  list.is_outdated = false;
+  const CallHandle handle =
+      Ask(call, params, [=, this, &list, subject = list.subject](Answer& answer) {
+        if (list.subject != subject) {
+          answer.state = 0;  // the records that were asked for aren't here
+          return;
+        }
+        list.call = {};  // so that `apply` can ask again
+        apply(answer);
+        if (list.TakeOutdated()) Fill(list, call, params, apply);
+      });
+  list.call = handle;
   return handle;
 }
 
-CallHandle ApiClient::Publish(const ApiCall& call, const ApiParams& params, AnswerHandler apply,
-                              bool* pending) {
-  if (IsRefused(call)) return {};
-  const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
-  const bool busy = call.traits & kBusy;
-  const auto handler = [event = call.event, apply = std::move(apply)](Answer& answer) {
-    if (answer.Succeeded()) apply(answer);
-    answer.data = answer.request;
-    PostEvent(event, answer.state, answer.data);
-  };
-  return pending ? SendOnce(*pending, request, busy, handler) : Start(request, busy, handler);
+CallHandle ApiClient::FillLater(ListFilling& list, const ApiCall& call, const ApiParams& params,
+                                AnswerHandler apply) {
+  const CallHandle later = CallHandle::Begin();
+  list.call.Get().Then([=, this, self = self_, &list, subject = list.subject](const Reply&) {
+    const bool is_wanted = *self && later.HasHandlers() && list.subject == subject;
+    if (!is_wanted) return later.Finish({});
+    Fill(list, call, params, apply).Then([later](const Reply& reply) { later.Finish(reply); });
+  });
+  return later;
 }
 
 void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {

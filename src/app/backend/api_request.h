@@ -39,9 +39,10 @@ enum CallTraits : uint8_t {
 
   kMembersOnly = 8,  // refused unless the user is signed in
   kMember = kMembersOnly | kSigned,
-  kBusy = 16,       // shows the spinner
-  kAnyState = 32,   // the answer changes the store whatever its state
-  kMultipart = 64,  // sent as a form with parts, even without a file
+  kBusy = 16,           // shows the spinner
+  kAnyState = 32,       // the answer changes the store whatever its state
+  kMultipart = 64,      // sent as a form with parts, even without a file
+  kInBackground = 128,  // nobody waits for it
 };
 constexpr CallTraits operator|(CallTraits a, CallTraits b) {
   return CallTraits(uint8_t(a) | uint8_t(b));
@@ -50,7 +51,7 @@ constexpr CallTraits operator|(CallTraits a, CallTraits b) {
 struct ApiCall {
   std::string_view name;
   CallTraits traits = kMember;
-  UIEventId event{};   // tells the screens that the answer has come, with its state
+  UIEventId event{};   // tells the screens that the answer has come, with its state; 0 for none
   std::any data = {};  // of the event, unless the answer brings better
 };
 
@@ -78,9 +79,8 @@ class ApiParam {
     return ApiParam(field, path, Kind::kFile);
   }
 
-  friend bool operator==(const ApiParam&, const ApiParam&) = default;
-
   CallTraits part() const { return part_; }
+  std::string ToText() const { return name_ + '=' + value_ + '\n'; }
   // False when it is a file that can't be read.
   bool AddTo(HTTPRequest& request) const;
 

@@ -27,4 +27,10 @@ GameCenter::GameCenter(Host host)
 
 GameCenter::~GameCenter() { game_center = nullptr; }
 
+CallHandle GameCenter::Submit(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
+  const CallHandle handle = Ask(call, params, std::move(apply));
+  submission_ = handle;
+  return handle;
+}
+
 }  // namespace quorli

@@ -66,6 +66,9 @@ struct PostQuery {
   std::string tag_id = {};
   bool bookmarked = false;
   std::string filter = {};
+
+  // What a list has to hold the posts of, besides its channel; a search names that as well.
+  std::string GetSubject(const Channel* searched = nullptr) const;
 };
 
 // Values of events.
@@ -131,13 +134,16 @@ class GameCenter : public ApiClient {
   AuthType auth_type() const { return auth_type_; }
   bool IsTestUser() const;
   const SavedLogin& GetSavedLogin() const { return saved_login_; }
-  // Signs in with the saved token; returns false when there is none.
-  bool SignInWithToken();
+  // Signs in with the saved token, if there is one.
+  CallHandle SignInWithToken();
+  // False unless somebody is being signed in.
+  const CallHandle& GetRunningSignIn() const { return sign_in_; }
   void ResetSession();
   // Returns the rewards of the last sign-in, and clears them.
   DailyRewards TakeDailyRewards();
 
-  void signIn(AuthType type, const std::string& aid, const std::string& token);
+  // The handle ends when session_state() says how it went.
+  CallHandle signIn(AuthType type, const std::string& aid, const std::string& token);
   // With `test`, only checks whether the account is available.
   CallHandle newAccount(AuthType type, const std::string& aid, const std::string& token,
                         const std::string& name, bool test);
@@ -223,8 +229,8 @@ class GameCenter : public ApiClient {
   // Chats.
   CallHandle getChatList(ChatSession& session, const ChatQuery& query);
   CallHandle getChatByDate(const ChatSession& session, const std::tm& date);
-  // Into a room, or into a channel whose room is not known. The reply's data is the request,
-  // whose `user_text` is the id of the new chat.
+  // Into a room, or into a channel whose room is not known. The reply's data is the id of the new
+  // chat, a std::string.
   CallHandle sendChat(const Channel* channel, const ChatSession* session, const Chat& draft,
                       const std::vector<std::string>& tagged_uids = {});
   // A preview of a link, behind the chat that has it.
@@ -430,10 +436,11 @@ class GameCenter : public ApiClient {
   template <class Document>
   void SerializeState(Document& document);
 
-  void StartSignIn(AuthType type, const std::string& aid, const std::string& token);
-  void OnSignInAnswered(Answer& answer, const std::string& aid, const std::string& token);
+  bool StartSignIn(AuthType type, const std::string& aid, const std::string& token);
+  void OnSignInAnswered(const Answer& answer, const std::string& aid, const std::string& token);
+  void EndSignIn(SessionState state);
   void BeginSession(const DocNode& answer);
-  void RenewAccount(const DocNode& answer, const std::string& aid, const std::string& token);
+  bool RenewAccount(const DocNode& answer, const std::string& aid, const std::string& token);
   std::string GetDeviceToken() const;
   void BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login);
 
@@ -460,9 +467,11 @@ class GameCenter : public ApiClient {
   void FollowRedemption(const RedeemResult& result);
   CallHandle AskForQuizBanks(std::string_view call, const std::string& id);
 
-  // Lets every list be asked for again at once.
-  void ClearPendingFlags();
-  bool RefreshDueList(float seconds);
+  // Sends what the user has made. One thing at a time.
+  CallHandle Submit(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
+  // Makes every list due.
+  void RefreshLists();
+  void RefreshDueList(float seconds);
   void ConnectMessenger();
   void CheckLiveSchedules();
   void WarnOfEnd(const Schedule& schedule);
@@ -489,11 +498,12 @@ class GameCenter : public ApiClient {
   SavedLogin saved_login_;
   DailyRewards daily_rewards_;
   std::string test_user_id_;
-  RefPtr<HTTPRequest> sign_in_;  // while it is under way
-  bool has_renewed_ = false;     // since the user last signed in
-  bool new_account_pending_ = false;
-  bool bind_account_pending_ = false;
-  bool submit_pending_ = false;  // a channel, a schedule or a vote is being saved
+  CallHandle sign_in_;  // for whoever waits for it
+  int sign_in_attempts_ = 0;
+  bool has_renewed_ = false;  // since the user last signed in
+  RunningCall new_account_;
+  RunningCall bind_account_;
+  RunningCall submission_;  // of a channel, a schedule or a vote
 
   int read_marks_in_flight_ = 0;
 

@@ -295,7 +295,7 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
     return Fail(message, reply);
   }
   if (message.removes) return Deliver(message, message.record->id);
-  const std::string id = (*reply.Data<RefPtr<HTTPRequest>>())->user_text;
+  const std::string id = reply.Data<std::string>() ? *reply.Data<std::string>() : "";
   if (is_chat) FollowUpChat(message, id);
   if (message.address.kind == Kind::kBoard) FollowUpPost(message, id);
   Deliver(message, id);

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "app/backend/call_handle.h"
 #include "app/backend/records/content.h"
+#include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
 

@@ -10,71 +10,82 @@ bool GameCenter::IsTestUser() const {
   return IsSignedIn() && !test_user_id_.empty() && GetUid() == test_user_id_;
 }
 
-bool GameCenter::SignInWithToken() {
+CallHandle GameCenter::SignInWithToken() {
   const bool may_sign_in =
       session_state_ == SessionState::kSignedOut || session_state_ == SessionState::kFailed;
-  if (!may_sign_in || otp_.empty()) return false;
-  signIn(AuthType::kToken, GetUid(), otp_);
+  if (!may_sign_in || otp_.empty()) return {};
+  return signIn(AuthType::kToken, GetUid(), otp_);
+}
+
+CallHandle GameCenter::signIn(AuthType type, const std::string& aid, const std::string& token) {
+  const bool is_under_way =
+      session_state_ == SessionState::kSigningIn || IsSignedIn() || new_account_ || bind_account_;
+  if (is_under_way) return {};
+  has_renewed_ = false;
+  const CallHandle outcome = CallHandle::Begin();
+  sign_in_ = outcome;
+  return StartSignIn(type, aid, token) ? outcome : CallHandle();
+}
+
+bool GameCenter::StartSignIn(AuthType type, const std::string& aid, const std::string& token) {
+  const SessionState state_before = std::exchange(session_state_, SessionState::kSigningIn);
+  const AuthType type_before = std::exchange(auth_type_, type);
+  // The user may give up before the answer comes, or try again.
+  const auto is_current = [this, attempt = ++sign_in_attempts_] {
+    return attempt == sign_in_attempts_ && session_state_ == SessionState::kSigningIn;
+  };
+  const CallHandle call = Ask({"signIn", kSignature | kBusy | kAnyState},
+                              {{"auth_type", type},
+                               {"aid", aid},
+                               {"token", token},
+                               {"device_id", host_.device_id},
+                               {"device_token", GetDeviceToken()},
+                               {"device_type", kDeviceType},
+                               {"notif_sound", play_notif_sound}},
+                              [=, this](Answer& answer) {
+                                if (is_current()) OnSignInAnswered(answer, aid, token);
+                              });
+  if (!call) {
+    session_state_ = state_before;
+    auth_type_ = type_before;
+    sign_in_ = {};
+    return false;
+  }
+  call.Then([=, this](const Reply&) {
+    if (is_current()) EndSignIn(SessionState::kFailed);
+  });
   return true;
 }
 
-void GameCenter::signIn(AuthType type, const std::string& aid, const std::string& token) {
-  has_renewed_ = false;
-  StartSignIn(type, aid, token);
-}
-
-void GameCenter::StartSignIn(AuthType type, const std::string& aid, const std::string& token) {
-  const bool is_under_way = session_state_ == SessionState::kSigningIn || IsSignedIn() ||
-                            new_account_pending_ || bind_account_pending_;
-  if (is_under_way) return;
-  const auto request = MakeRequest("signIn", kSignature,
-                                   {{"auth_type", type},
-                                    {"aid", aid},
-                                    {"token", token},
-                                    {"device_id", host_.device_id},
-                                    {"device_token", GetDeviceToken()},
-                                    {"device_type", kDeviceType},
-                                    {"notif_sound", play_notif_sound}});
-  const SessionState state_before = std::exchange(session_state_, SessionState::kSigningIn);
-  const AuthType type_before = std::exchange(auth_type_, type);
-  sign_in_ = request;
-  if (!Send(request, true, [=, this](Answer& answer) { OnSignInAnswered(answer, aid, token); })) {
-    session_state_ = state_before;
-    auth_type_ = type_before;
-  }
-}
-
-void GameCenter::OnSignInAnswered(Answer& answer, const std::string& aid,
+void GameCenter::OnSignInAnswered(const Answer& answer, const std::string& aid,
                                   const std::string& token) {
-  // The user may have given up meanwhile, or tried again.
-  if (answer.request != sign_in_) return;
-  sign_in_ = nullptr;
-  if (!answer.is_valid) {
-    session_state_ = SessionState::kFailed;
-    return;
-  }
   switch (answer.state) {
     case Answer::kDone:
       BeginSession(answer.node);
       if (auth_type_ == AuthType::kMember) saved_login_ = {aid, token};
       SaveState();
-      ClearPendingFlags();
+      RefreshLists();
       ConnectMessenger();
       searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
-      break;
+      return EndSignIn(SessionState::kSignedIn);
     case Answer::kSessionOver:
-      session_state_ = SessionState::kEnded;
-      break;
+      return EndSignIn(SessionState::kEnded);
     case 3:
-      session_state_ = SessionState::kDenied;
-      break;
+      return EndSignIn(SessionState::kDenied);
     case 5:
       session_state_ = SessionState::kRenew;
-      RenewAccount(answer.node, aid, token);
-      break;
+      if (!RenewAccount(answer.node, aid, token)) EndSignIn(SessionState::kRenew);
+      return;
     default:
-      session_state_ = SessionState::kRefused;
+      return EndSignIn(SessionState::kRefused);
   }
+}
+
+// Whoever waits for the sign-in finds that state.
+void GameCenter::EndSignIn(SessionState state) {
+  session_state_ = state;
+  const CallHandle outcome = std::exchange(sign_in_, {});
+  if (outcome) outcome.Finish({IsSignedIn()});
 }
 
 void GameCenter::BeginSession(const DocNode& answer) {
@@ -93,48 +104,56 @@ void GameCenter::BeginSession(const DocNode& answer) {
   answer.ReadField("daily_coins", daily_rewards_.coins);
   answer.ReadField("daily_rods", daily_rewards_.rods);
   session_state_ = SessionState::kSignedIn;
+  // What the former session has asked for may never come.
+  ForEachList([](auto& list) { list.call = {}; });
 }
 
-// Once for each time that the user signs in: a server that never has enough must not keep the
-// program busy for ever.
-void GameCenter::RenewAccount(const DocNode& answer, const std::string& aid,
+// Returns whether the sign-in goes on. Once for each time that the user signs in: a server that
+// never has enough must not keep the program busy for ever.
+bool GameCenter::RenewAccount(const DocNode& answer, const std::string& aid,
                               const std::string& token) {
-  if (std::exchange(has_renewed_, true)) return;
+  if (std::exchange(has_renewed_, true)) return false;
   bool need_relogin = false;
   answer.ReadField("need_relogin", need_relogin);
-  if (auth_type_ == AuthType::kMember && need_relogin) StartSignIn(auth_type_, aid, token);
-  if (auth_type_ == AuthType::kRenewed) newAccount(auth_type_, aid, token, "", /*test=*/false);
+  if (auth_type_ == AuthType::kMember && need_relogin) return StartSignIn(auth_type_, aid, token);
+  if (auth_type_ != AuthType::kRenewed) return false;
+  const CallHandle outcome = std::exchange(sign_in_, {});
+  newAccount(auth_type_, aid, token, "", /*test=*/false).Then([=, this](const Reply& reply) {
+    sign_in_ = outcome;
+    if (!reply.ok() || !StartSignIn(AuthType::kRenewed, aid, token)) EndSignIn(session_state_);
+  });
+  return true;
 }
 
 void GameCenter::ResetSession() {
   setPushNotifToken(/*clear=*/true);
-  session_state_ = SessionState::kSignedOut;
-  sign_in_ = nullptr;
   otp_.clear();
-  new_account_pending_ = false;
-  bind_account_pending_ = false;
-  submit_pending_ = false;
+  new_account_ = bind_account_ = submission_ = {};
   daily_rewards_ = {};
   messenger_->Logout();
+  EndSignIn(SessionState::kSignedOut);
 }
 
 CallHandle GameCenter::newAccount(AuthType type, const std::string& aid, const std::string& token,
                                   const std::string& name, bool test) {
-  if (!new_account_pending_) ResetSession();
-  return AskOnce(new_account_pending_, {"newAccount", kBusy, UIEventId::kNewAccountAnswered, test},
-                 {{"auth_type", type},
-                  {"aid", aid},
-                  {"token", token},
-                  {"name", name},
-                  {"device_id", host_.device_id},
-                  {"device_token", GetDeviceToken()},
-                  {"device_type", kDeviceType},
-                  {"is_version", IsTestUser()},
-                  {"is_test", test},
-                  {"is_nimbra", true}},
-                 [=, this](Answer& answer) {
-                   if (!test) BeginAccount(answer.node, type, {aid, token});
-                 });
+  if (const CallHandle running = new_account_.Get()) return running;
+  ResetSession();
+  const CallHandle call = Ask({"newAccount", kBusy, UIEventId::kNewAccountAnswered, test},
+                              {{"auth_type", type},
+                               {"aid", aid},
+                               {"token", token},
+                               {"name", name},
+                               {"device_id", host_.device_id},
+                               {"device_token", GetDeviceToken()},
+                               {"device_type", kDeviceType},
+                               {"is_version", IsTestUser()},
+                               {"is_test", test},
+                               {"is_nimbra", true}},
+                              [=, this](Answer& answer) {
+                                if (!test) BeginAccount(answer.node, type, {aid, token});
+                              });
+  new_account_ = call;
+  return call;
 }
 
 void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login) {
@@ -145,7 +164,6 @@ void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedL
   answer.ReadField("is_nimbra_member", user.is_nimbra_member);
   const bool has_password = type == AuthType::kMember || type == AuthType::kRenewed;
   if (has_password) saved_login_ = login;
-  if (type == AuthType::kRenewed) StartSignIn(type, login.account, login.password);
   SaveState();
 }
 
@@ -154,11 +172,9 @@ CallHandle GameCenter::deleteAccount() {
 }
 
 CallHandle GameCenter::setPushNotifToken(bool clear) {
-  if (!IsSignedIn()) return {};
-  return Start(MakeRequest("setPushNotifToken", kSigned,
-                           {{"device_token", clear ? "" : push_notif_token},
-                            {"device_type", kDeviceType},
-                            {"notif_sound", play_notif_sound}}));
+  return Ask({"setPushNotifToken", kMember}, {{"device_token", clear ? "" : push_notif_token},
+                                              {"device_type", kDeviceType},
+                                              {"notif_sound", play_notif_sound}});
 }
 
 CallHandle GameCenter::appBuild() {

@@ -27,7 +27,6 @@ RefPtr<UserDataLite> Store::ReadUserLite(const DocNode& node, const std::string&
 void Store::ResetUserData() {
   user = UserData();
   ForEachList([](auto& list) { list.Clear(); });
-  chat_filter.clear();
   payee = nullptr;
   summary = nullptr;
   drafts.clear();

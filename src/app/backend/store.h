@@ -41,10 +41,12 @@ class Store {
   RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channel_id,
                                     RecordScope scope = kAnswer);
 
+  // The numbers are the seconds after which a list is out of date.
+
   // Channels and their members.
-  GCArray<Channel> channels;  // those of the user
-  GCArray<Channel> channel_search;
-  GCArray<Channel> channel_ranks;
+  GCArray<Channel> channels{60};  // those of the user
+  GCArray<Channel> channel_search{60};
+  GCArray<Channel> channel_ranks{60};
   GCArray<Subscriber> users;
   GCArray<JoinSerial> join_serials;
   GCArray<ExAppInfo> ex_apps;
@@ -54,8 +56,7 @@ class Store {
   GCArray<ChatSession> chat_sessions;
   GCArray<ChatSession> public_chat_sessions;
   GCArray<Chat> chat_search;
-  std::string chat_filter;  // what chat_search was asked for with
-  GCArray<ChatFxEvent> chat_effects;
+  GCArray<ChatFxEvent> chat_effects{590};
 
   // Posts, votes, and what the user keeps.
   PostList posts;  // of all channels
@@ -68,16 +69,16 @@ class Store {
 
   // Classes, and what the user pays for.
   GCArray<Schedule> schedules;  // the latest first
-  GCArray<ScheduleTicket> schedule_tickets;
-  GCArray<Subscription> subscriptions;
-  GCArray<Notification> notifications;
+  GCArray<ScheduleTicket> schedule_tickets{310};
+  GCArray<Subscription> subscriptions{300};
+  GCArray<Notification> notifications{60};
   RefPtr<Payee> payee;
   RefPtr<SubscribeSummaryReport> summary;
 
   // What the user owns and can win.
-  GCArray<Item> items;
+  GCArray<Item> items{320};
   GCArray<ItemDelivery> item_deliveries;
-  GCArray<Pool> pools;
+  GCArray<Pool> pools{330};
   GCArray<IAP_Product> iap_products;
 
   // Quizzes and study cards.
@@ -87,7 +88,8 @@ class Store {
   GCArray<QuizActivity> quiz_activities;
   GCArray<QuizBank> quiz_banks;
   GCArray<QuizList> quiz_lists;
-  GCArray<QuizLog> quiz_logs;
+  GCArray<QuizLog> quiz_logs;   // the user's own
+  GCArray<QuizLog> quiz_ranks;  // everybody's, of one bank
   GCArray<QuizResponse> quiz_responses;
   GCArray<QuizReward> quiz_rewards;
   GCArray<StudyCardList> study_cards;
@@ -171,7 +173,7 @@ void Store::ForEachList(const Visit& visit) {
   visit_all(schedules, schedule_tickets, subscriptions, notifications);
   visit_all(items, item_deliveries, pools, iap_products);
   visit_all(quiz_temps, quiz_types, quiz_announcements, quiz_activities, quiz_banks, quiz_lists,
-            quiz_logs, quiz_responses, quiz_rewards, study_cards, study_card_pages);
+            quiz_logs, quiz_ranks, quiz_responses, quiz_rewards, study_cards, study_card_pages);
 }
 
 }  // namespace quorli

@@ -20,7 +20,10 @@ void GameCenter::Update(float seconds) {
     ConnectMessenger();
     CheckLiveSchedules();
   }
-  if (!RefreshDueList(seconds)) FlushReadMarks(seconds);
+  is_in_background_ = true;
+  RefreshDueList(seconds);
+  is_in_background_ = false;
+  FlushReadMarks(seconds);
 }
 
 std::string GameCenter::GetDraft(const ChatSession& session) const {
@@ -44,35 +47,33 @@ void GameCenter::SaveStateSoon() {
   save_countdown_ = kPauseSeconds;
 }
 
-// One list a frame at most, so that the many which are due after signing in don't come at once. A
-// list whose answer is still awaited holds up those behind it.
-bool GameCenter::RefreshDueList(float seconds) {
+// One list a frame at most, so that the many which are due after signing in don't come at once.
+void GameCenter::RefreshDueList(float seconds) {
   const auto is_due = [seconds](auto& list) {
     list.countdown -= seconds;
     return list.countdown <= 0;
   };
-  if (is_due(subscriptions)) return getSubscribeList(false), true;
   // Screens look at these three.
   for (GCArray<Channel>* list : {&channel_search, &channels, &channel_ranks}) {
     if (list->countdown >= 0) list->countdown -= seconds;
   }
-  if (is_due(schedule_tickets)) return getScheduleTicketList(false), true;
-  if (is_due(notifications)) {
-    return getNotificationList(50, FindNewestNotification().get(), nullptr), true;
+  if (is_due(subscriptions)) {
+    getSubscribeList(false);
+  } else if (is_due(schedule_tickets)) {
+    getScheduleTicketList(false);
+  } else if (is_due(notifications)) {
+    getNotificationList(50, FindNewestNotification().get(), nullptr);
+  } else if (is_due(pools)) {
+    getPoolList(false);
+  } else if (is_due(items)) {
+    getItemList(false);
+  } else if (is_due(chat_effects)) {
+    getChatFxEventList(false);
   }
-  if (is_due(pools)) return getPoolList(false), true;
-  if (is_due(items)) return getItemList(false), true;
-  if (is_due(chat_effects)) return getChatFxEventList(false), true;
-  return false;
 }
 
-void GameCenter::ClearPendingFlags() {
-  const bool is_searching = post_search.pending;
-  ForEachList([](auto& list) {
-    list.pending = false;
-    list.countdown = 0;
-  });
-  post_search.pending = is_searching;
+void GameCenter::RefreshLists() {
+  ForEachList([](auto& list) { list.countdown = 0; });
   messenger_countdown_ = 0;
 }
 
@@ -84,7 +85,7 @@ void GameCenter::OnPause() {
 
 void GameCenter::OnResume() {
   const auto now = static_cast<uint32_t>(ClockMilliseconds());
-  ClearPendingFlags();
+  RefreshLists();
   Update(static_cast<float>(now - paused_at_) / 1000);
   paused_at_ = now;
 }

@@ -4,9 +4,9 @@
 #include <memory>
 #include <string>
 
-#include "app/backend/call_handle.h"
 #include "kit/base/gc_array.h"
 #include "kit/base/http_request.h"
+#include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
 

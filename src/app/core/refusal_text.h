@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "app/backend/call_handle.h"
 #include "app/core/screen/screen_text.h"
+#include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
 

@@ -200,8 +200,8 @@ void Application::Start(const StartOptions& options) {
     auto& screen = ui_->Create<LoginSelectUI>();
     screen.Open(/*activate=*/false);
     screen.SetSigningIn(true);
-    screen.SetActive(true);
     store_->signIn(options.auth_type, options.uid, options.token);
+    screen.SetActive(true);
   } else if (was_here_before) {
     OpenSignIn(/*show_register=*/false);
   } else {

@@ -11,9 +11,30 @@
 
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/ref_countable.h"
+#include "kit/base/tasks/call_handle.h"
 #include "kit/base/tasks/main_thread.h"
 
 namespace quorli {
+
+// What a list knows of the call that fills it.
+struct ListFilling {
+  bool IsPending() const { return bool(call); }
+  // Whether there is no need yet to ask for the records again.
+  bool IsFresh() const { return !IsPending() && countdown > 0; }
+
+  // For news from elsewhere, which the answer that is on its way may not know of, and would undo.
+  // The call is then made once more.
+  void MarkChanged() { is_outdated |= IsPending(); }
+  bool TakeOutdated() { return std::exchange(is_outdated, false); }
+
+  std::string subject;  // whose records these are: those of a room and a filter, or of a bank
+  RunningCall call;
+  std::string question;        // what the call asks for
+  bool in_background = false;  // nobody waits for the call
+  bool is_outdated = false;
+  float lifetime = 0;   // seconds until the records are asked for again
+  float countdown = 0;  // what is left of them
+};
 
 // A list of records as a server sends them. Screens keep references to records, so an answer never
 // replaces a record that the list knows: it is read into the same object again.
@@ -25,12 +46,15 @@ namespace quorli {
 // Lists belong to the main thread. Code that may change the list while it walks through it walks
 // through a Snapshot.
 template <typename T>
-class GCArray {
+class GCArray : public ListFilling {
  public:
   using value_type = RefPtr<T>;
   using const_iterator = typename std::vector<RefPtr<T>>::const_iterator;
   using Factory = std::function<RefPtr<T>()>;
   static RefPtr<T> MakeDefault() { return MakeRef<T>(); }
+
+  GCArray() = default;
+  explicit GCArray(float seconds) { lifetime = seconds; }
 
   size_t size() const { return Elements().size(); }
   bool empty() const { return Elements().empty(); }
@@ -47,6 +71,7 @@ class GCArray {
     return found == end() ? nullptr : *found;
   }
   RefPtr<T> RemoveById(std::string_view id) {
+    MarkChanged();
     const auto found = Find(id);
     if (found == end()) return nullptr;
     const RefPtr<T> removed = *found;
@@ -96,6 +121,7 @@ class GCArray {
 
   // Takes in one record: it is read into the known one, or added. The list's own record.
   RefPtr<T> Take(const DocNode& node, const Factory& make = MakeDefault) {
+    MarkChanged();
     RefPtr<T> element = Read(node, make);
     if (const RefPtr<T> known = FindById(element->identity())) {
       known->ReadNode(node);
@@ -129,14 +155,6 @@ class GCArray {
     }
   }
 
-  // For news from elsewhere, which the answer that is on its way may not know of, and would undo.
-  void MarkChanged() { is_outdated_ |= pending; }
-  // Returns, once, whether the records have to be asked for again for that reason.
-  bool TakeOutdated() { return std::exchange(is_outdated_, false); }
-
-  bool pending = false;  // a request for the list's records is on its way
-  float countdown = 0;   // seconds until they are asked for again
-
  private:
   static RefPtr<T> Read(const DocNode& node, const Factory& make) {
     RefPtr<T> element = make();
@@ -160,7 +178,6 @@ class GCArray {
   }
 
   std::vector<RefPtr<T>> elements_;
-  bool is_outdated_ = false;
 };
 
 }  // namespace quorli

@@ -12,8 +12,13 @@ using testing::IsEmpty;
 
 class SessionTest : public StoreTest {
  protected:
-  void TrySignIn(AuthType type = AuthType::kMember) { store_->signIn(type, "me", "secret"); }
+  void TrySignIn(AuthType type = AuthType::kMember) {
+    ends_.clear();
+    store_->signIn(type, "me", "secret").Then([this](const Reply&) { ends_.push_back(state()); });
+  }
   SessionState state() const { return store_->session_state(); }
+
+  std::vector<SessionState> ends_;  // as whoever waits for the last sign-in has found them
 };
 
 std::string Describe(const HTTPRequest& request) {
@@ -74,12 +79,12 @@ TEST_F(SessionTest, EveryRefusalHasAStateOfItsOwn) {
   for (const auto& [answer, expected] : kCases) {
     TrySignIn();
     server_.Answer("signIn", answer);
-    EXPECT_EQ(state(), expected) << answer;
+    EXPECT_THAT(ends_, ElementsAre(expected)) << answer;
     EXPECT_THAT(server_.waiting(), IsEmpty());
   }
   TrySignIn();
   server_.Fail("signIn");
-  EXPECT_EQ(state(), SessionState::kFailed);
+  EXPECT_THAT(ends_, ElementsAre(SessionState::kFailed));
   TrySignIn();
   server_.AnswerExactly("signIn", R"({"state":1,"sig":"another"})");
   EXPECT_EQ(state(), SessionState::kFailed);
@@ -90,15 +95,16 @@ TEST_F(SessionTest, EveryRefusalHasAStateOfItsOwn) {
   store_->ResetSession();
   server_.refuses = true;
   TrySignIn();
-  EXPECT_EQ(state(), SessionState::kSignedOut);
+  DrainMainThreadWork();
+  EXPECT_THAT(ends_, ElementsAre(SessionState::kSignedOut));
 }
 
 TEST_F(SessionTest, RenewsOnceAndThenLeavesItToTheUser) {
   TrySignIn();
   server_.Answer("signIn", R"("state":5,"need_relogin":1)");
-  EXPECT_EQ(state(), SessionState::kSigningIn);
+  EXPECT_THAT(ends_, IsEmpty());
   server_.Answer("signIn", R"("state":5,"need_relogin":1)");
-  EXPECT_EQ(state(), SessionState::kRenew);
+  EXPECT_THAT(ends_, ElementsAre(SessionState::kRenew));
   EXPECT_THAT(server_.waiting(), IsEmpty());
 
   TrySignIn(AuthType::kRenewed);
@@ -106,7 +112,7 @@ TEST_F(SessionTest, RenewsOnceAndThenLeavesItToTheUser) {
   server_.Answer("newAccount", R"("user_sn":"8","otp":"new")");
   EXPECT_EQ(store_->GetUid(), "8");
   server_.Answer("signIn", R"("uid":"8","otp":"newer")");
-  EXPECT_EQ(state(), SessionState::kSignedIn);
+  EXPECT_THAT(ends_, ElementsAre(SessionState::kSignedIn));
 }
 
 TEST_F(SessionTest, ALateAnswerDoesNotSignInWhoHasLeft) {

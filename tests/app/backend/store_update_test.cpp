@@ -53,10 +53,14 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   EXPECT_THAT(server_.waiting(), ElementsAre("getNotificationList"));
   EXPECT_EQ(*server_.Find("getNotificationList")->GetParam("first_notif_sn"), "2");
 
-  // Lists wait for those before them.
+  // Who waits for a list isn't held up by what the program does by the way.
   store_->Update(300);
-  store_->Update(300);
-  EXPECT_THAT(server_.waiting(), ElementsAre("getNotificationList", "getSubscribeList"));
+  store_->Update(250);
+  EXPECT_THAT(server_.waiting(),
+              ElementsAre("getNotificationList", "getSubscribeList", "getScheduleTicketList"));
+  EXPECT_TRUE(server_.Find("getSubscribeList")->in_background);
+  store_->getSubscribeList(/*only_when_due=*/false);
+  EXPECT_FALSE(server_.Find("getSubscribeList")->in_background);
 }
 
 TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {

@@ -27,7 +27,7 @@ Client::~Client() {
 bool Client::SignIn(const std::string& mail, const std::string& password) {
   store.signIn(AuthType::kMember, mail, password);
   return WaitUntil([&] { return store.session_state() != SessionState::kSigningIn; }) &&
-         store.IsSignedIn() && WaitUntil([&] { return !store.channels.pending; });
+         store.IsSignedIn() && WaitUntil([&] { return !store.channels.IsPending(); });
 }
 
 bool Client::SignInAsReady() { return SignIn(server_.Get("account"), server_.Get("password")); }

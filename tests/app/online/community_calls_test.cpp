@@ -137,7 +137,7 @@ TEST_F(CommunityCallsTest, Chats) {
   const UIEvent sent = client_.Ask(
       kSendChatAnswered, [&] { return bool(store_.sendChat(channel_.get(), room_.get(), draft)); });
   ASSERT_EQ(sent.value, 1);
-  const std::string id = (*sent.Data<RefPtr<HTTPRequest>>())->user_text;
+  const std::string id = *sent.Data<std::string>();
   const RefPtr<Chat> chat = room_->chat_list.FindById(id);
   ASSERT_TRUE(chat);
   EXPECT_EQ(chat->sender->uid, store_.GetUid());
@@ -313,7 +313,7 @@ TEST_F(CommunityCallsTest, Quizzes) {
       Do(kUpdatePostQuizBankAnswered, [&] { return store_.updatePostQuizBank(bank, true); }));
   EXPECT_TRUE(Do(kSendQuizLogAnswered, [&] { return store_.sendQuizLog(bank, 100, 0, 0, 0); }));
   EXPECT_TRUE(Do(kQuizLogRanksAnswered, [&] { return store_.getQuizLogRanks(bank); }));
-  EXPECT_EQ(store_.quiz_logs.size(), 1u);
+  EXPECT_EQ(store_.quiz_ranks.size(), 1u);
   EXPECT_TRUE(Do(kSubmitQuizResponseAnswered,
                  [&] { return store_.submitQuizResponse(bank, quiz->id, 2, "普洱也綠"); }));
   EXPECT_TRUE(Do(kQuizResponseAnswered, [&] { return store_.getQuizResponse(bank, quiz->id); }));

@@ -14,10 +14,13 @@ using enum UIEventId;
 
 CallHandle GameCenter::bindAccount(AuthType type, const std::string& email,
                                    const std::string& token) {
-  return AskOnce(
-      bind_account_pending_, {"bindAccount", kSigned | kBusy | kAnyState, kBindAccountAnswered},
+  if (const CallHandle running = bind_account_.Get()) return running;
+  const CallHandle call = Ask(
+      {"bindAccount", kSigned | kBusy | kAnyState, kBindAccountAnswered},
       {{"auth_type", type}, {"email", email}, {"token", token}},
       [this](Answer& answer) { answer.node.ReadField("is_nimbra_member", user.is_nimbra_member); });
+  bind_account_ = call;
+  return call;
 }
 
 CallHandle GameCenter::findPassword(const std::string& email) {
@@ -30,18 +33,18 @@ CallHandle GameCenter::findPassword(const std::string& email) {
 }
 
 CallHandle GameCenter::resetNimbraPassword(const std::string& email) {
-  const auto request = MakeRequest("resetNimbraPassword", kSignature,
-                                   {{"email", email},
-                                    {"device_id", host_.device_id},
-                                    {"device_token", push_notif_token},
-                                    {"device_type", kDeviceType}});
-  return Start(request, /*busy=*/true, [](Answer& answer) {
-    std::string message;
-    answer.node.ReadField("message", message);
-    PostEvent(kNoticeRequested, 0,
-              answer.Succeeded() ? GetText(Text::NewPasswordSent)
-                                 : GetText(Text::NewPasswordNotSent, message));
-  });
+  return Ask({"resetNimbraPassword", kSignature | kBusy | kAnyState, kNoticeRequested,
+              GetText(Text::NewPasswordNotSent, "")},
+             {{"email", email},
+              {"device_id", host_.device_id},
+              {"device_token", push_notif_token},
+              {"device_type", kDeviceType}},
+             [](Answer& answer) {
+               std::string message;
+               answer.node.ReadField("message", message);
+               answer.data = answer.Succeeded() ? GetText(Text::NewPasswordSent)
+                                                : GetText(Text::NewPasswordNotSent, message);
+             });
 }
 
 CallHandle GameCenter::modifyPassword(const std::string& new_password) {

@@ -12,28 +12,24 @@ using enum UIEventId;
 
 CallHandle GameCenter::searchChannels(const std::string& filter, bool is_serial, bool has_joined) {
   GCArray<Channel>& list = has_joined ? channels : channel_search;
-  return AskAgain(list, 60, /*only_when_due=*/false,
-                  {"searchChannels", SessionIfAny() | kSignature, kChannelListChanged, has_joined},
-                  {{"filter", filter},
-                   {"is_serial", is_serial},
-                   {"has_joined", has_joined},
-                   {"has_hidden", hosted}},
-                  [this, &list, has_joined](Answer& answer) {
-                    list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
-                    if (!has_joined) return;
-                    PurgeOrphanPosts();
-                    if (channels.TakeOutdated())
-                      searchChannels("", /*is_serial=*/false, has_joined);
-                  });
+  return FillFor(list, is_serial ? "serial " + filter : filter,
+                 {"searchChannels", SessionIfAny() | kSignature, kChannelListChanged, has_joined},
+                 {{"filter", filter},
+                  {"is_serial", is_serial},
+                  {"has_joined", has_joined},
+                  {"has_hidden", hosted}},
+                 [this, &list, has_joined](Answer& answer) {
+                   list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
+                   if (has_joined) PurgeOrphanPosts();
+                 });
 }
 
 CallHandle GameCenter::getChannelRankList(bool only_when_due) {
-  if (channel_ranks.pending) return {};
-  return AskAgain(channel_ranks, 60, only_when_due,
-                  {"getChannelRankList", kSignature, kChannelRankListAnswered}, {},
-                  [this](Answer& answer) {
-                    channel_ranks.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
-                  });
+  if (only_when_due && channel_ranks.IsFresh()) return {};
+  return Fill(channel_ranks, {"getChannelRankList", kSignature, kChannelRankListAnswered}, {},
+              [this](Answer& answer) {
+                channel_ranks.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
+              });
 }
 
 CallHandle GameCenter::joinChannel(const std::string& channel_id, const std::string& join_answer,
@@ -88,34 +84,34 @@ CallHandle GameCenter::setChannelPersonalInfo(const std::string& channel_id,
 }
 
 CallHandle GameCenter::submitChannel(const Channel& draft) {
-  if (submit_pending_ || draft.name.empty()) return {};
-  return AskOnce(submit_pending_, {"submitChannel", kMember | kBusy, kSubmitChannelAnswered},
-                 {{"channel_sn", draft.id},
-                  {"name", draft.name},
-                  {"text", draft.text},
-                  {"image_url", draft.image_path},
-                  {"is_public", draft.is_public},
-                  {"is_searchable", draft.is_searchable},
-                  {"is_hidden", draft.is_hidden},
-                  {"auth_type", draft.auth_type},
-                  {"price", draft.price},
-                  {"pay_type", draft.pay_type},
-                  {"auth_bypass_pay", draft.auth_bypass_pay},
-                  {"welcome_msg", draft.welcome_msg},
-                  {"join_quiz", draft.join_quiz},
-                  ApiParam::IfAny("join_passwd", draft.join_passwd),
-                  {"wallpaper", draft.wallpaper}},
-                 [this](Answer& answer) {
-                   const DocNode* node = answer.node.Find("channel");
-                   if (!node) return;
-                   const RefPtr<Channel> channel = channels.Take(*node);
-                   channels.MarkChanged();
-                   if (answer.Sent("channel_sn").empty()) getChatSessionList(channel.get());
-                   DocNode body("channel");
-                   channel->WriteNode(body, kRelayed);
-                   body.WriteField("channel_sn", channel->id);
-                   RelayToChannel(channel->id, RelayType::kChannel, body);
-                 });
+  if (submission_ || draft.name.empty()) return {};
+  return Submit({"submitChannel", kMember | kBusy, kSubmitChannelAnswered},
+                {{"channel_sn", draft.id},
+                 {"name", draft.name},
+                 {"text", draft.text},
+                 {"image_url", draft.image_path},
+                 {"is_public", draft.is_public},
+                 {"is_searchable", draft.is_searchable},
+                 {"is_hidden", draft.is_hidden},
+                 {"auth_type", draft.auth_type},
+                 {"price", draft.price},
+                 {"pay_type", draft.pay_type},
+                 {"auth_bypass_pay", draft.auth_bypass_pay},
+                 {"welcome_msg", draft.welcome_msg},
+                 {"join_quiz", draft.join_quiz},
+                 ApiParam::IfAny("join_passwd", draft.join_passwd),
+                 {"wallpaper", draft.wallpaper}},
+                [this](Answer& answer) {
+                  const DocNode* node = answer.node.Find("channel");
+                  if (!node) return;
+                  const RefPtr<Channel> channel = channels.Take(*node);
+                  channels.MarkChanged();
+                  if (answer.Sent("channel_sn").empty()) getChatSessionList(channel.get());
+                  DocNode body("channel");
+                  channel->WriteNode(body, kRelayed);
+                  body.WriteField("channel_sn", channel->id);
+                  RelayToChannel(channel->id, RelayType::kChannel, body);
+                });
 }
 
 CallHandle GameCenter::getExAppInfo() {
@@ -125,16 +121,16 @@ CallHandle GameCenter::getExAppInfo() {
 }
 
 CallHandle GameCenter::getExSubscriptionProducts(Channel& channel) {
-  return AskOnce(channel.exapp_products.pending,
-                 {"getExSubscriptionProducts", kSigned | kBusy, kExSubscriptionProductsAnswered},
-                 {{"channel_sn", channel.id}}, [this, asked = RefPtr(&channel)](Answer& answer) {
-                   for (const GCArray<Channel>* list : {&channels, &channel_search}) {
-                     const RefPtr<Channel> known = list->FindById(asked->id);
-                     if (!known) continue;
-                     known->ReadNode(answer.node);
-                     known->products_fetched = true;
-                   }
-                 });
+  return Fill(channel.exapp_products,
+              {"getExSubscriptionProducts", kSigned | kBusy, kExSubscriptionProductsAnswered},
+              {{"channel_sn", channel.id}}, [this, asked = RefPtr(&channel)](Answer& answer) {
+                for (const GCArray<Channel>* list : {&channels, &channel_search}) {
+                  const RefPtr<Channel> known = list->FindById(asked->id);
+                  if (!known) continue;
+                  known->ReadNode(answer.node);
+                  known->products_fetched = true;
+                }
+              });
 }
 
 void GameCenter::PurgeOrphanPosts() {

@@ -1,11 +1,10 @@
 // What is said in the rooms. The server writes it down first; then this client tells the others.
 
-#include <strings.h>
-
 #include <cstdio>
 
 #include "app/backend/game_center.h"
 #include "kit/base/string_list.h"
+#include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
@@ -30,10 +29,6 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
   if (!IsSignedIn() || session.id.empty()) return {};
   const bool is_search = !query.filter.empty();
   const bool is_shared = query.options & kSharedChats;
-  if (is_search && strcasecmp(query.filter.c_str(), chat_filter.c_str()) != 0) {
-    chat_search.Clear();
-    chat_filter = query.filter;
-  }
   const UIEventId event = is_search   ? kChatSearchAnswered
                           : is_shared ? kSharedChatListChanged
                                       : kChatListChanged;
@@ -43,25 +38,29 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
                         ? IncludeWithheldChats(session, query.page)
                         : query.page;
   const RefPtr<ChatSession> room(&session);
-  return Ask({"getChatList", kSession | kSignature, event, room},
-             {{"channel_sn", session.channel_id},
-              {"session_sn", session.id},
-              kChecksum,
-              {"max_chats", page.max_count},
-              ApiParam::IfAny("first_chat_sn", page.first_id),
-              ApiParam::IfAny("last_chat_sn", page.last_id),
-              {"options", query.options},
-              ApiParam::IfAny("filter", query.filter)},
-             [=, this](Answer& answer) {
-               GCArray<Chat>& list = is_search   ? chat_search
-                                     : is_shared ? room->shared_chats
-                                                 : room->chat_list;
-               list.MergeFromNode(answer.node, "chat_list", /*keep=*/true,
-                                  [&] { return MakeRef<Chat>(room->channel_id); });
-               if (!is_search) list.SortById(/*ascending=*/true);
-               for (const RefPtr<Chat>& chat : list) chat->blocked = IsBlocked(*chat);
-               if (&list == &room->chat_list) FollowChats(room, answer);
-             });
+  const ApiCall call{"getChatList", kSession | kSignature, event, room};
+  const ApiParams params{{"channel_sn", session.channel_id},
+                         {"session_sn", session.id},
+                         kChecksum,
+                         {"max_chats", page.max_count},
+                         ApiParam::IfAny("first_chat_sn", page.first_id),
+                         ApiParam::IfAny("last_chat_sn", page.last_id),
+                         {"options", query.options},
+                         ApiParam::IfAny("filter", query.filter)};
+  const auto apply = [=, this](Answer& answer) {
+    GCArray<Chat>& list = is_search   ? chat_search
+                          : is_shared ? room->shared_chats
+                                      : room->chat_list;
+    list.MergeFromNode(answer.node, "chat_list", /*keep=*/true,
+                       [&] { return MakeRef<Chat>(room->channel_id); });
+    if (!is_search) list.SortById(/*ascending=*/true);
+    for (const RefPtr<Chat>& chat : list) chat->blocked = IsBlocked(*chat);
+    if (&list == &room->chat_list) FollowChats(room, answer);
+  };
+  if (!is_search) return Ask(call, params, apply);
+  const std::string subject =
+      session.id + ' ' + std::to_string(query.options) + ' ' + LowerAscii(query.filter);
+  return FillFor(chat_search, subject, call, params, apply);
 }
 
 void GameCenter::FollowChats(const RefPtr<ChatSession>& session, Answer& answer) {
@@ -97,28 +96,28 @@ CallHandle GameCenter::getChatByDate(const ChatSession& session, const std::tm& 
 CallHandle GameCenter::sendChat(const Channel* channel, const ChatSession* session,
                                 const Chat& draft, const std::vector<std::string>& tagged_uids) {
   if (!channel && !session) return {};
-  return Publish({"sendChat", kMember, kSendChatAnswered},
-                 {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
-                  ApiParam::IfAny("session_sn", session ? session->id : ""),
-                  {"type", draft.type},
-                  {"text", draft.text},
-                  {"image_url", draft.image_path},
-                  {"content_url", draft.content},
-                  {"content_size", draft.size},
-                  {"duration", draft.duration},
-                  ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
-                  ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
-                  ApiParam::IfAny("root_sn", draft.root_id),
-                  ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-                  {"shared", draft.shared}},
-                 [this](Answer& answer) { TakeSentChat(answer); });
+  return Ask({"sendChat", kMember, kSendChatAnswered},
+             {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
+              ApiParam::IfAny("session_sn", session ? session->id : ""),
+              {"type", draft.type},
+              {"text", draft.text},
+              {"image_url", draft.image_path},
+              {"content_url", draft.content},
+              {"content_size", draft.size},
+              {"duration", draft.duration},
+              ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
+              ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
+              ApiParam::IfAny("root_sn", draft.root_id),
+              ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+              {"shared", draft.shared}},
+             [this](Answer& answer) { TakeSentChat(answer); });
 }
 
 CallHandle GameCenter::sendOpenGraphChat(const ChatSession& session, const Chat& root,
                                          const std::string& link) {
-  return Publish({"sendOpenGraphChat", kMember, kSendChatAnswered},
-                 {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
-                 [this](Answer& answer) { TakeSentChat(answer); });
+  return Ask({"sendOpenGraphChat", kMember, kSendChatAnswered},
+             {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
+             [this](Answer& answer) { TakeSentChat(answer); });
 }
 
 void GameCenter::TakeSentChat(Answer& answer) {
@@ -127,7 +126,7 @@ void GameCenter::TakeSentChat(Answer& answer) {
   if (!session || !node) return;
   const auto chat = MakeRef<Chat>(session->channel_id);
   chat->ReadNode(*node);
-  answer.request->user_text = chat->id;
+  answer.data = chat->id;
   // Somebody may have asked for the room's news meanwhile.
   if (!session->FindChat(chat->id)) session->AddChat(chat);
 

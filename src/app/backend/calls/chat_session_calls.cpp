@@ -15,46 +15,45 @@ CallHandle GameCenter::getChatSessionList(const Channel* channel) {
   // The answer on its way may not know of the room that somebody asks for now.
   chat_sessions.MarkChanged();
   const std::string channel_id = channel ? channel->id : "";
-  return AskOnce(chat_sessions.pending, {"getChatSessionList", kMember, kChatSessionListAnswered},
-                 {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
-                 [=, this](Answer& answer) {
-                   chat_sessions.MergeFromNode(answer.node, "session_list",
-                                               /*keep=*/!channel_id.empty());
-                   for (const RefPtr<ChatSession>& session : chat_sessions) {
-                     session->RecountUnread();
-                     messenger_->JoinSession(session->id);
-                   }
-                   if (chat_sessions.TakeOutdated()) getChatSessionList(nullptr);
-                 });
+  return Fill(chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
+              {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
+              [=, this](Answer& answer) {
+                chat_sessions.MergeFromNode(answer.node, "session_list",
+                                            /*keep=*/!channel_id.empty());
+                for (const RefPtr<ChatSession>& session : chat_sessions) {
+                  session->RecountUnread();
+                  messenger_->JoinSession(session->id);
+                }
+                if (chat_sessions.TakeOutdated()) getChatSessionList(nullptr);
+              });
 }
 
 CallHandle GameCenter::getPublicChatSessionList(const std::string& channel_ids,
                                                 const std::string& last_read_time) {
-  const auto request =
-      MakeRequest("getPublicChatSessionList", kPlain,
-                  {{"channelList", channel_ids}, {"lastReadTime", last_read_time}});
-  return Start(request, /*busy=*/false, [this](Answer& answer) {
-    if (!answer.is_valid) return;
-    public_chat_sessions.MergeFromNode(answer.node, "session_list", /*keep=*/false);
-    for (const RefPtr<ChatSession>& session : public_chat_sessions) session->RecountUnread();
-  });
+  return Ask({"getPublicChatSessionList", kAnyState | kInBackground},
+             {{"channelList", channel_ids}, {"lastReadTime", last_read_time}},
+             [this](Answer& answer) {
+               public_chat_sessions.MergeFromNode(answer.node, "session_list", /*keep=*/false);
+               for (const RefPtr<ChatSession>& session : public_chat_sessions) {
+                 session->RecountUnread();
+               }
+             });
 }
 
 CallHandle GameCenter::getLastChatList(RefPtr<ChatSession> session, bool throttled) {
   constexpr double kMinSeconds = 60;
-  if (!IsSignedIn() || !session || session->id.empty() || session->last_reads.pending) return {};
+  if (!session || session->id.empty()) return {};
   const std::tm now = LocalTimeNow();
   const bool was_asked = IsTimeSet(session->last_reads_time);
   if (throttled && was_asked && SecondsBetween(now, session->last_reads_time) < kMinSeconds) {
     return {};
   }
-  const auto request = MakeRequest("getLastChatList", kSigned, {{"session_sn", session->id}});
   const CallHandle call =
-      SendOnce(session->last_reads.pending, request, /*busy=*/false, [session](Answer& answer) {
-        if (!answer.Succeeded()) return;
-        session->last_reads.MergeFromNode(answer.node, "list", /*keep=*/true);
-        session->RecountReadCounts();
-      });
+      Fill(session->last_reads, {"getLastChatList", kMember | kInBackground},
+           {{"session_sn", session->id}}, [session](Answer& answer) {
+             session->last_reads.MergeFromNode(answer.node, "list", /*keep=*/true);
+             session->RecountReadCounts();
+           });
   if (call) session->last_reads_time = now;
   return call;
 }
@@ -111,31 +110,28 @@ CallHandle GameCenter::setChatSessionHidden(const ChatSession& session, bool hid
 
 // For all members, who hear of it.
 CallHandle GameCenter::setChatSessionMuted(const ChatSession& session, bool muted) {
-  if (!IsSignedIn()) return {};
-  const auto request =
-      MakeRequest("setChatSessionMuted", kSigned, {{"session_sn", session.id}, {"muted", muted}});
-  return Start(request, /*busy=*/true, [=, this](Answer& answer) {
-    const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
-    if (!answer.Succeeded() || !known) return;
-    known->is_muted = muted;
-    DocNode body("mute");
-    body.WriteField("session_sn", known->id);
-    body.WriteField("muted", muted);
-    Relay(known->id, RelayType::kMuted, body);
-    PostEvent(kChatSessionMuteChanged, 0, known);
-  });
+  return Ask({"setChatSessionMuted", kMember | kBusy},
+             {{"session_sn", session.id}, {"muted", muted}}, [=, this](Answer& answer) {
+               const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
+               if (!known) return;
+               known->is_muted = muted;
+               DocNode body("mute");
+               body.WriteField("session_sn", known->id);
+               body.WriteField("muted", muted);
+               Relay(known->id, RelayType::kMuted, body);
+               PostEvent(kChatSessionMuteChanged, 0, known);
+             });
 }
 
 bool GameCenter::setLastReadChat(ChatSession& session) {
-  const auto request =
-      MakeRequest("setLastReadChat", kSigned,
-                  {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
-  const auto finish = [this, session = RefPtr(&session)](Answer& answer) {
-    --read_marks_in_flight_;
-    if (!answer.is_valid) session->read_pending = true;
-  };
-  if (!Send(request, /*busy=*/false, finish)) return false;
+  const CallHandle call = Ask({"setLastReadChat", kSigned},
+                              {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
+  if (!call) return false;
   ++read_marks_in_flight_;
+  call.Then([this, session = RefPtr(&session)](const Reply& reply) {
+    --read_marks_in_flight_;
+    if (!reply.answered()) session->read_pending = true;
+  });
   session.read_countdown = 10;
   session.read_pending = false;
   return true;

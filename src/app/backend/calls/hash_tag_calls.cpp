@@ -45,10 +45,10 @@ CallHandle GameCenter::removeHashTag(const Channel& channel, const HashTag& tag)
 }
 
 CallHandle GameCenter::getChatFxEventList(bool only_when_due) {
-  if (chat_effects.pending) return {};
-  return AskAgain(
-      chat_effects, 590, only_when_due,
-      {"getChatFxEventList", kSignature, kChatFxEventListAnswered}, {},
+  if (only_when_due && chat_effects.IsFresh()) return {};
+  return Fill(
+      chat_effects, {"getChatFxEventList", kSignature | kInBackground, kChatFxEventListAnswered},
+      {},
       [this](Answer& answer) { chat_effects.MergeFromNode(answer.node, "list", /*keep=*/false); });
 }
 

@@ -10,11 +10,11 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle GameCenter::getItemList(bool only_when_due) {
-  return AskAgain(items, 320, only_when_due, {"getItemList", kMember, kItemListAnswered}, {},
-                  [this](Answer& answer) {
-                    items.MergeFromNode(answer.node, "list", /*keep=*/false);
-                    SortLatestFirst(items, &Item::create_time);
-                  });
+  if (only_when_due && items.IsFresh()) return {};
+  return Fill(items, {"getItemList", kMember, kItemListAnswered}, {}, [this](Answer& answer) {
+    items.MergeFromNode(answer.node, "list", /*keep=*/false);
+    SortLatestFirst(items, &Item::create_time);
+  });
 }
 
 CallHandle GameCenter::readItems(ItemType type, const std::string& item_id) {
@@ -76,12 +76,11 @@ void GameCenter::TakeWealth(const DocNode& answer) {
 }
 
 CallHandle GameCenter::getPoolList(bool only_when_due) {
-  if (!IsSignedIn()) return {};
-  return AskAgain(pools, 330, only_when_due, {"getPoolList", kPlain, kPoolListAnswered}, {},
-                  [this](Answer& answer) {
-                    pools.MergeFromNode(answer.node, "list", /*keep=*/false);
-                    pools.Sort([](const Pool& a, const Pool& b) { return a.seq < b.seq; });
-                  });
+  if (only_when_due && pools.IsFresh()) return {};
+  return Fill(pools, {"getPoolList", kMembersOnly, kPoolListAnswered}, {}, [this](Answer& answer) {
+    pools.MergeFromNode(answer.node, "list", /*keep=*/false);
+    pools.Sort([](const Pool& a, const Pool& b) { return a.seq < b.seq; });
+  });
 }
 
 // Without the spinner: the cast is played meanwhile.
@@ -98,17 +97,16 @@ CallHandle GameCenter::drawPrize(const Pool& pool) {
 }
 
 CallHandle GameCenter::redeemCode(const std::string& code, bool redeem) {
-  if (!IsSignedIn() || code.empty()) return {};
-  const auto request = MakeRequest("redeemCode", kSigned, {{"code", code}, {"redeem", redeem}});
-  return Start(request, /*busy=*/true, [=, this](Answer& answer) {
-    RedeemResult result;
-    if (const DocNode* event = answer.node.Find("event")) result.ReadNode(*event);
-    result.code = code;
-    result.state = answer.state;
-    if (redeem && answer.is_valid) FollowRedemption(result);
-    answer.data = result;
-    PostEvent(kRedeemCodeAnswered, redeem, result);
-  });
+  if (code.empty()) return {};
+  return Ask({"redeemCode", kMember | kBusy | kAnyState, kRedeemCodeAnswered},
+             {{"code", code}, {"redeem", redeem}}, [=, this](Answer& answer) {
+               RedeemResult result;
+               if (const DocNode* event = answer.node.Find("event")) result.ReadNode(*event);
+               result.code = code;
+               result.state = answer.state;
+               if (redeem) FollowRedemption(result);
+               answer.data = result;
+             });
 }
 
 void GameCenter::FollowRedemption(const RedeemResult& result) {
@@ -149,11 +147,10 @@ CallHandle GameCenter::buyNimbraMedia(int32_t coins, const std::string& media_id
 }
 
 CallHandle GameCenter::getItemDeliveryList() {
-  return AskOnce(item_deliveries.pending,
-                 {"getItemDeliveryList", kMember, kItemDeliveryListAnswered}, {},
-                 [this](Answer& answer) {
-                   item_deliveries.MergeFromNode(answer.node, "list", /*keep=*/false);
-                 });
+  return Fill(item_deliveries, {"getItemDeliveryList", kMember, kItemDeliveryListAnswered}, {},
+              [this](Answer& answer) {
+                item_deliveries.MergeFromNode(answer.node, "list", /*keep=*/false);
+              });
 }
 
 CallHandle GameCenter::setItemDelivery(const ItemDelivery& delivery) {

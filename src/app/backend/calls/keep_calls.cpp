@@ -10,12 +10,12 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle GameCenter::getKeepList(int32_t max_count, const std::string& last_id) {
-  return AskOnce(keeps.pending, {"getKeepList", kMember, kKeepListAnswered},
-                 {{"max_keeps", max_count}, ApiParam::IfAny("last_keep_sn", last_id)},
-                 [=, this](Answer& answer) {
-                   keeps.MergeFromNode(answer.node, "keep_list", /*keep=*/!last_id.empty());
-                   SortLatestFirst(keeps, &Keep::create_time);
-                 });
+  return Fill(keeps, {"getKeepList", kMember, kKeepListAnswered},
+              {{"max_keeps", max_count}, ApiParam::IfAny("last_keep_sn", last_id)},
+              [=, this](Answer& answer) {
+                keeps.MergeFromNode(answer.node, "keep_list", /*keep=*/!last_id.empty());
+                SortLatestFirst(keeps, &Keep::create_time);
+              });
 }
 
 CallHandle GameCenter::addKeep(const std::string& target_id, bool is_chat, bool with_replies) {
@@ -34,11 +34,13 @@ CallHandle GameCenter::removeKeep(const std::string& keep_id) {
 
 CallHandle GameCenter::queryMultiMediaList(const std::string& category, int32_t page,
                                            int32_t page_size) {
-  return Ask({"queryMultiMediaList", SessionIfAny() | kChecksum | kSignature, kKeepListAnswered},
-             {{"categoryId", category}, {"page", page}, {"pageSize", page_size}},
-             [=, this](Answer& answer) {
-               media.MergeFromNode(answer.node, "nimbra_list", /*keep=*/page > 1);
-             });
+  return FillFor(
+      media, category,
+      {"queryMultiMediaList", SessionIfAny() | kChecksum | kSignature, kKeepListAnswered},
+      {{"categoryId", category}, {"page", page}, {"pageSize", page_size}},
+      [=, this](Answer& answer) {
+        media.MergeFromNode(answer.node, "nimbra_list", /*keep=*/page > 1);
+      });
 }
 
 }  // namespace quorli

@@ -11,42 +11,38 @@ using enum UIEventId;
 
 CallHandle GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
   const bool keep = !page.first_id.empty() || !page.last_id.empty();
-  return AskOnce(schedule.materials.pending,
-                 {"getMaterialList", kSession | kSignature, kMaterialListChanged},
-                 {{"schedule_sn", schedule.id},
-                  {"max_count", page.max_count},
-                  ApiParam::IfAny("first_sn", page.first_id),
-                  ApiParam::IfAny("last_sn", page.last_id)},
-                 [=, owner = RefPtr(&schedule)](Answer& answer) {
-                   owner->materials.MergeFromNode(answer.node, "list", keep);
-                   owner->materials.SortById(/*ascending=*/true);
-                 });
+  return Fill(schedule.materials, {"getMaterialList", kSession | kSignature, kMaterialListChanged},
+              {{"schedule_sn", schedule.id},
+               {"max_count", page.max_count},
+               ApiParam::IfAny("first_sn", page.first_id),
+               ApiParam::IfAny("last_sn", page.last_id)},
+              [=, owner = RefPtr(&schedule)](Answer& answer) {
+                owner->materials.MergeFromNode(answer.node, "list", keep);
+                owner->materials.SortById(/*ascending=*/true);
+              });
 }
 
 CallHandle GameCenter::sendMaterial(const Schedule& schedule, const Material& draft) {
-  const auto owner = schedules.FindById(schedule.id);
-  return Publish(
-      {"sendMaterial", kMember, kSendMaterialAnswered},
-      {{"schedule_sn", schedule.id},
-       {"type", draft.type},
-       {"text", draft.text},
-       {"image_url", draft.image_path},
-       {"content_url", draft.content},
-       {"content_size", draft.size},
-       {"duration", draft.duration},
-       {"seq", draft.seq},
-       ApiParam::IfAny("material_sn", draft.id),
-       ApiParam::IfAny("root_sn", draft.root_id)},
-      [this, owner](Answer& answer) {
-        const DocNode* node = answer.node.Find("material");
-        const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
-        if (!node || !known) return;
-        const RefPtr<Material> material = known->materials.Take(*node);
-        material->sender = UpdateOwnEntry();
-        answer.request->user_text = material->id;
-        answer.node.ReadField("total_count", known->material_count);
-      },
-      owner ? &owner->materials.pending : nullptr);
+  return Ask({"sendMaterial", kMember, kSendMaterialAnswered},
+             {{"schedule_sn", schedule.id},
+              {"type", draft.type},
+              {"text", draft.text},
+              {"image_url", draft.image_path},
+              {"content_url", draft.content},
+              {"content_size", draft.size},
+              {"duration", draft.duration},
+              {"seq", draft.seq},
+              ApiParam::IfAny("material_sn", draft.id),
+              ApiParam::IfAny("root_sn", draft.root_id)},
+             [this](Answer& answer) {
+               const DocNode* node = answer.node.Find("material");
+               const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
+               if (!node || !known) return;
+               const RefPtr<Material> material = known->materials.Take(*node);
+               material->sender = UpdateOwnEntry();
+               answer.data = material->id;
+               answer.node.ReadField("total_count", known->material_count);
+             });
 }
 
 CallHandle GameCenter::removeMaterial(const std::string& material_id) {

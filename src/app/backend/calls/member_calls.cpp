@@ -94,27 +94,28 @@ CallHandle GameCenter::getChannelBlockedUserList(const Channel& channel) {
 
 CallHandle GameCenter::generateJoinSerials(const std::string& channel_id, int32_t amount) {
   if (channel_id.empty()) return {};
-  return Ask({"generateJoinSerials", kMember | kBusy, kGenerateJoinSerialsAnswered, amount},
-             {{"channel_sn", channel_id}, {"amount", amount}}, [=, this](Answer& answer) {
-               if (const RefPtr<Channel> channel = channels.FindById(channel_id)) {
-                 answer.node.ReadField("total", channel->serials_total);
-                 answer.node.ReadField("used", channel->serials_used);
-               }
-               join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
-             });
+  return FillFor(join_serials, channel_id,
+                 {"generateJoinSerials", kMember | kBusy, kGenerateJoinSerialsAnswered, amount},
+                 {{"channel_sn", channel_id}, {"amount", amount}}, [=, this](Answer& answer) {
+                   if (const RefPtr<Channel> channel = channels.FindById(channel_id)) {
+                     answer.node.ReadField("total", channel->serials_total);
+                     answer.node.ReadField("used", channel->serials_used);
+                   }
+                   join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
+                 });
 }
 
 CallHandle GameCenter::getJoinSerialList(const std::string& channel_id, int32_t max_count,
                                          const std::string& last_id) {
   if (channel_id.empty()) return {};
-  return Ask({"getJoinSerialList", kMember, kJoinSerialListAnswered},
-             {{"channel_sn", channel_id},
-              {"max_count", max_count},
-              ApiParam::IfAny("last_serial_id", last_id)},
-             [this](Answer& answer) {
-               join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
-               SortLatestFirst(join_serials, &JoinSerial::create_time);
-             });
+  return FillFor(join_serials, channel_id, {"getJoinSerialList", kMember, kJoinSerialListAnswered},
+                 {{"channel_sn", channel_id},
+                  {"max_count", max_count},
+                  ApiParam::IfAny("last_serial_id", last_id)},
+                 [this](Answer& answer) {
+                   join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
+                   SortLatestFirst(join_serials, &JoinSerial::create_time);
+                 });
 }
 
 }  // namespace quorli

@@ -9,8 +9,8 @@ using enum UIEventId;
 
 CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification* first,
                                            const Notification* last) {
-  return AskAgain(
-      notifications, 60, /*only_when_due=*/false,
+  return Fill(
+      notifications,
       {"getNotificationList", kMembersOnly | kSession | kSignature, kNotificationListAnswered},
       {kChecksum,
        {"max_notif_count", max_count},

@@ -35,13 +35,9 @@ CallHandle GameCenter::getBlockedUserList() {
 CallHandle GameCenter::searchUsers(const Channel& channel, UserSearch type,
                                    const std::string& filter, int32_t start_index,
                                    int32_t page_size) {
-  if (users.pending) {
-    return AskLater(users.pending, [=, this, kept = RefPtr(&channel)] {
-      return searchUsers(*kept, type, filter, start_index, page_size);
-    });
-  }
-  if (start_index == 0) users.Clear();
-  return AskOnce(users.pending,
+  const std::string subject =
+      channel.id + ' ' + std::to_string(static_cast<int>(type)) + ' ' + filter;
+  return FillFor(users, subject,
                  {"searchUsers", SessionIfAny() | kChecksum | kSignature, kSearchUsersAnswered, 0},
                  {{"channel_sn", channel.id},
                   {"filter", filter},

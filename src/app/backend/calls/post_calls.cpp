@@ -1,10 +1,10 @@
 // The boards of the channels.
 
-#include <tuple>
 #include <unordered_set>
 
 #include "app/backend/game_center.h"
 #include "kit/base/string_list.h"
+#include "kit/base/text_convert.h"
 
 namespace quorli {
 namespace {
@@ -27,26 +27,26 @@ void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string
 
 }  // namespace
 
+std::string PostQuery::GetSubject(const Channel* searched) const {
+  std::string subject = searched ? searched->id : "";
+  if (!tag_id.empty()) subject += " tag " + tag_id;
+  if (bookmarked) subject += " bookmarked";
+  if (!filter.empty()) subject += " filter " + LowerAscii(filter);
+  return subject;
+}
+
 CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
   const bool is_search = !query.filter.empty();
   PostList& list = is_search ? post_search : channel ? channel->post_list : posts;
-  if (list.pending) {
-    return AskLater(list.pending,
-                    [=, this, kept = RefPtr(channel)] { return getPostList(kept.get(), query); });
-  }
-  const auto asked = std::tie(query.bookmarked, query.tag_id, query.filter);
-  const bool is_new = asked != std::tie(list.bookmarked, list.tag_id, list.filter);
-  if (is_new) {
-    list.Clear();
-    std::tie(list.bookmarked, list.tag_id, list.filter) = asked;
-  }
+  const std::string subject = query.GetSubject(is_search ? channel : nullptr);
+  const bool is_new = list.subject != subject;
   const Page page = is_new ? Page{.max_count = query.page.max_count} : query.page;
   const bool keep = is_search || !page.first_id.empty() || !page.last_id.empty();
   // Such an answer also tells which of the known posts have been deleted.
   const bool asks_for_all_since =
       !is_search && page.max_count == 0 && !page.first_id.empty() && page.last_id.empty();
   const std::string newest_id = list.empty() ? "" : list.At(list.size() - 1)->id;
-  return AskOnce(list.pending,
+  return FillFor(list, subject,
                  {"getPostList", SessionIfAny() | kSignature,
                   is_search ? kPostSearchAnswered : kPostListChanged},
                  {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
@@ -68,31 +68,28 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
 
 CallHandle GameCenter::sendPost(const Channel& channel, const Post& draft,
                                 const std::vector<std::string>& tagged_uids) {
-  const auto owner = channels.FindById(channel.id);
-  return Publish(
-      {"sendPost", kMember, kSendPostAnswered},
-      {{"channel_sn", channel.id},
-       {"type", draft.type},
-       {"text", draft.text},
-       {"image_url", draft.image_path},
-       {"content_url", draft.content},
-       {"content_size", draft.size},
-       {"duration", draft.duration},
-       ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-       ApiParam::IfAny("post_sn", draft.id),
-       ApiParam::IfAny("root_sn", draft.root_id),
-       {"locked", draft.locked},
-       {"sharable", draft.sharable},
-       {"tag_sn", draft.tag_id},
-       {"seq", draft.seq}},
-      [this, owner](Answer& answer) {
-        const DocNode* node = answer.node.Find("post_info");
-        if (!node) return;
-        answer.request->user_text = posts.Take(*node)->id;
-        PostList* list = GetPostListFor(answer.Sent("channel_sn"));
-        if (list && list != &posts) list->Take(*node);
-      },
-      owner ? &owner->post_list.pending : nullptr);
+  return Ask({"sendPost", kMember, kSendPostAnswered},
+             {{"channel_sn", channel.id},
+              {"type", draft.type},
+              {"text", draft.text},
+              {"image_url", draft.image_path},
+              {"content_url", draft.content},
+              {"content_size", draft.size},
+              {"duration", draft.duration},
+              ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+              ApiParam::IfAny("post_sn", draft.id),
+              ApiParam::IfAny("root_sn", draft.root_id),
+              {"locked", draft.locked},
+              {"sharable", draft.sharable},
+              {"tag_sn", draft.tag_id},
+              {"seq", draft.seq}},
+             [this](Answer& answer) {
+               const DocNode* node = answer.node.Find("post_info");
+               if (!node) return;
+               answer.data = posts.Take(*node)->id;
+               PostList* list = GetPostListFor(answer.Sent("channel_sn"));
+               if (list && list != &posts) list->Take(*node);
+             });
 }
 
 CallHandle GameCenter::likePost(const std::string& post_id, int32_t like_type) {
@@ -148,12 +145,13 @@ CallHandle GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
 
 CallHandle GameCenter::getPostLikerList(const Post& post, int32_t max_count,
                                         const std::string& first_uid) {
-  return Ask({"getPostLikerList", kMember, kPostLikerListAnswered},
-             {{"post_sn", post.id}, {"first_liker_uid", first_uid}, {"max_count", max_count}},
-             [=, this](Answer& answer) {
-               post_likers.MergeFromNode(answer.node, "liker_list", /*keep=*/!first_uid.empty());
-               UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/false);
-             });
+  return FillFor(post_likers, post.id, {"getPostLikerList", kMember, kPostLikerListAnswered},
+                 {{"post_sn", post.id}, {"first_liker_uid", first_uid}, {"max_count", max_count}},
+                 [=, this](Answer& answer) {
+                   post_likers.MergeFromNode(answer.node, "liker_list",
+                                             /*keep=*/!first_uid.empty());
+                   UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/false);
+                 });
 }
 
 }  // namespace quorli

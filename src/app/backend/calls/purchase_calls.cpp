@@ -13,12 +13,12 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle GameCenter::getSubscribeList(bool only_when_due) {
-  return AskAgain(subscriptions, 300, only_when_due,
-                  {"getSubscribeList", kMember, kSubscribeListAnswered}, {},
-                  [this](Answer& answer) {
-                    subscriptions.MergeFromNode(answer.node, "list", /*keep=*/false);
-                    SortLatestFirst(subscriptions, &Subscription::start_time);
-                  });
+  if (only_when_due && subscriptions.IsFresh()) return {};
+  return Fill(subscriptions, {"getSubscribeList", kMember, kSubscribeListAnswered}, {},
+              [this](Answer& answer) {
+                subscriptions.MergeFromNode(answer.node, "list", /*keep=*/false);
+                SortLatestFirst(subscriptions, &Subscription::start_time);
+              });
 }
 
 CallHandle GameCenter::addSubscription(Channel& channel, const std::string& discount_code,
@@ -110,10 +110,8 @@ CallHandle GameCenter::getSubscribeSummaryList(const std::string& channel_id,
 }
 
 CallHandle GameCenter::getIAPList() {
-  if (!IsSignedIn()) return {};
-  return Start(MakeRequest("getIAPList", kSigned), /*busy=*/true, [this](Answer& answer) {
-    if (answer.Succeeded()) iap_products.MergeFromNode(answer.node, "list", /*keep=*/true);
-    PostEvent(kIapListAnswered);
+  return Ask({"getIAPList", kMember | kBusy, kIapListAnswered}, {}, [this](Answer& answer) {
+    iap_products.MergeFromNode(answer.node, "list", /*keep=*/true);
   });
 }
 
@@ -139,33 +137,31 @@ CallHandle GameCenter::addIAPRecord(int32_t product_id, const std::string& recei
     iap_records.push_back(bought);
     SaveState();
   }
-  if (!IsSignedIn()) return {};
-  const auto request =
-      MakeRequest("addIAPRecord", kSession | kSignature,
-                  {{"product_id", product_id}, {"vender", 1}, kChecksum, {"receipt", receipt}});
-  return Start(request, /*busy=*/true,
-               [=, this](Answer& answer) { OnReceiptAnswered(product_id, receipt, answer); });
+  const CallHandle call =
+      Ask({"addIAPRecord", kMembersOnly | kSession | kSignature | kBusy | kAnyState},
+          {{"product_id", product_id}, {"vender", 1}, kChecksum, {"receipt", receipt}},
+          [=, this](Answer& answer) { OnReceiptAnswered(product_id, receipt, answer); });
+  if (!call) return {};
+  call.Then([](const Reply& reply) {
+    const bool has_failed = !reply.ok() && reply.state != Answer::kSessionOver;
+    if (has_failed) PostEvent(kAddIapRecordAnswered, 0, GetText(Text::PurchaseFailed));
+  });
+  return call;
 }
 
 void GameCenter::OnReceiptAnswered(int32_t product_id, const std::string& receipt,
                                    const Answer& answer) {
-  if (answer.state == Answer::kSessionOver) return;
   if (answer.Succeeded()) {
     if (IAPRecord* record = FindIAPRecord(product_id, receipt)) record->verified = true;
     const std::string text = DescribePurchase(answer.node);
     if (!text.empty()) PostEvent(kAddIapRecordAnswered, 0, text);
     getUserData("");
-    return;
-  }
-  // The user has paid: only a receipt that the server doesn't want is forgotten.
-  const bool is_refused = answer.is_valid && answer.state != 0;
-  if (is_refused) {
+  } else if (answer.state != 0 && answer.state != Answer::kSessionOver) {
+    // The user has paid: only a receipt that the server doesn't want is forgotten.
     std::erase_if(iap_records, [&](const IAPRecord& record) {
       return record.product_id == product_id && record.receipt == receipt;
     });
   }
-  const std::string details = answer.is_valid ? "" : answer.request->reply;
-  PostEvent(kAddIapRecordAnswered, 0, GetText(Text::PurchaseFailed) + details);
 }
 
 std::string GameCenter::DescribePurchase(const DocNode& answer) const {

@@ -1,6 +1,7 @@
 // Quizzes and study cards. Nearly every answer brings whole lists, those to changes as well.
 
 #include <string_view>
+#include <utility>
 
 #include "app/backend/game_center.h"
 
@@ -35,34 +36,46 @@ AnswerHandler IntoEmptied(GCArray<T>& list, std::string_view name) {
   };
 }
 
+// For a change, whose answer brings the whole list as well. The list may be another's by then.
+AnswerHandler IfSame(ListFilling& list, AnswerHandler apply) {
+  return [&list, subject = list.subject, apply = std::move(apply)](Answer& answer) {
+    if (list.subject != subject) return;
+    apply(answer);
+    list.MarkChanged();
+  };
+}
+
 }  // namespace
 
 // --- What there is ---
 
 CallHandle GameCenter::getQuizTypeList(int32_t type) {
-  return Ask({"getQuizTypeList", kSignature | kAnyState, kQuizTypeListAnswered},
-             {{"type", type}, kSession}, Into(quiz_types, "quiztype_list"));
+  return FillFor(quiz_types, std::to_string(type),
+                 {"getQuizTypeList", kSignature | kAnyState, kQuizTypeListAnswered},
+                 {{"type", type}, kSession}, Into(quiz_types, "quiztype_list"));
 }
 
 CallHandle GameCenter::getQuizAnnouncementList() {
-  return Ask({"getQuizAnnouncementList", kLook, kQuizAnnouncementListAnswered}, {},
-             Into(quiz_announcements, "quizannouncement_list"));
+  return Fill(quiz_announcements, {"getQuizAnnouncementList", kLook, kQuizAnnouncementListAnswered},
+              {}, Into(quiz_announcements, "quizannouncement_list"));
 }
 
 CallHandle GameCenter::getQuizActivityList() {
-  return Ask({"getQuizActivityList", kLook, kQuizActivityListAnswered}, {}, [this](Answer& answer) {
-    Replace(quiz_activities, answer, "quizactive_list");
-    Replace(quiz_logs, answer, "quizlog_list");
-  });
+  return Fill(quiz_activities, {"getQuizActivityList", kLook, kQuizActivityListAnswered}, {},
+              [this](Answer& answer) {
+                Replace(quiz_activities, answer, "quizactive_list");
+                Replace(quiz_logs, answer, "quizlog_list");
+              });
 }
 
 // --- Banks ---
 
 CallHandle GameCenter::AskForQuizBanks(std::string_view call, const std::string& id) {
-  return Ask({call, kLook, kQuizBankListAnswered}, {{"type_id", id}}, [this](Answer& answer) {
-    Replace(quiz_banks, answer, "quizbank_list");
-    Replace(quiz_logs, answer, "quizlog_list");
-  });
+  return FillFor(quiz_banks, std::string(call) + ' ' + id, {call, kLook, kQuizBankListAnswered},
+                 {{"type_id", id}}, [this](Answer& answer) {
+                   Replace(quiz_banks, answer, "quizbank_list");
+                   Replace(quiz_logs, answer, "quizlog_list");
+                 });
 }
 
 CallHandle GameCenter::getQuizBankList(const std::string& type_id) {
@@ -81,56 +94,60 @@ CallHandle GameCenter::setQuizBankList(const std::string& name, const std::strin
                                        int32_t seq, int32_t difficulty) {
   return Ask({"setQuizBankList", kChange, kSetQuizBankListAnswered},
              {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
-             Into(quiz_banks, "quizbank_list"));
+             IfSame(quiz_banks, Into(quiz_banks, "quizbank_list")));
 }
 
 CallHandle GameCenter::updateQuizBankList(const std::string& name, const std::string& bank_id,
                                           int32_t seq, int32_t difficulty) {
   return Ask({"updateQuizBankList", kChange, kQuizBankListAnswered},
              {{"name", name}, {"id", bank_id}, {"seq", seq}, {"difficulty", difficulty}},
-             Into(quiz_banks, "quizbank_list"));
+             IfSame(quiz_banks, Into(quiz_banks, "quizbank_list")));
 }
 
 CallHandle GameCenter::updatePostQuizBank(const std::string& bank_id, bool post) {
   return Ask({"updatePostQuizBank", kChange, kUpdatePostQuizBankAnswered},
-             {{"id", bank_id}, {"post", post}}, Into(quiz_banks, "quizbank_list"));
+             {{"id", bank_id}, {"post", post}},
+             IfSame(quiz_banks, Into(quiz_banks, "quizbank_list")));
 }
 
 CallHandle GameCenter::delQuizBankList(const std::string& bank_id) {
   return Ask({"delQuizBankList", kChange, kDelQuizBankListAnswered}, {{"id", bank_id}},
-             Into(quiz_banks, "quizbank_list"));
+             IfSame(quiz_banks, Into(quiz_banks, "quizbank_list")));
 }
 
 CallHandle GameCenter::cloneQuizBank(const std::string& bank_id,
                                      const std::string& target_type_id) {
   return Ask({"cloneQuizBank", kChange, kCloneQuizBankAnswered, false},
-             {{"bank_id", bank_id}, {"target_type_id", target_type_id}}, [this](Answer& answer) {
+             {{"bank_id", bank_id}, {"target_type_id", target_type_id}},
+             IfSame(quiz_banks, [this](Answer& answer) {
                if (!answer.node.Find("quizbank_list")) return;
                Replace(quiz_banks, answer, "quizbank_list");
                answer.data = true;
-             });
+             }));
 }
 
 // --- Questions ---
 
 CallHandle GameCenter::getQuizList(const std::string& bank_id) {
-  return Ask({"getQuizList", kChange, kQuizListAnswered}, {{"bank_id", bank_id}},
-             IntoEmptied(quiz_lists, "list"));
+  return FillFor(quiz_lists, bank_id, {"getQuizList", kChange, kQuizListAnswered},
+                 {{"bank_id", bank_id}}, IntoEmptied(quiz_lists, "list"));
 }
 
 CallHandle GameCenter::setQuiz(const std::string& bank_id, const std::string& text, float seq) {
   return Ask({"setQuiz", kChange, kQuizListAnswered},
-             {{"bank_id", bank_id}, {"text", text}, {"seq", seq}}, IntoEmptied(quiz_lists, "list"));
+             {{"bank_id", bank_id}, {"text", text}, {"seq", seq}},
+             IfSame(quiz_lists, IntoEmptied(quiz_lists, "list")));
 }
 
 CallHandle GameCenter::updateQuiz(const std::string& quiz_id, const std::string& text, float seq) {
   return Ask({"updateQuiz", kChange, kQuizListAnswered},
-             {{"id", quiz_id}, {"text", text}, {"seq", seq}}, IntoEmptied(quiz_lists, "list"));
+             {{"id", quiz_id}, {"text", text}, {"seq", seq}},
+             IfSame(quiz_lists, IntoEmptied(quiz_lists, "list")));
 }
 
 CallHandle GameCenter::removeQuiz(const std::string& quiz_id) {
   return Ask({"removeQuiz", kChange, kRemoveQuizAnswered}, {{"id", quiz_id}},
-             IntoEmptied(quiz_lists, "list"));
+             IfSame(quiz_lists, IntoEmptied(quiz_lists, "list")));
 }
 
 CallHandle GameCenter::submitQuizOption(const Quiz& quiz) {
@@ -160,24 +177,24 @@ CallHandle GameCenter::sendQuizLog(const std::string& bank_id, int32_t score, in
 }
 
 CallHandle GameCenter::getQuizLogRanks(const std::string& bank_id) {
-  return Ask({"getQuizLogRanks", kLook, kQuizLogRanksAnswered}, {{"bank_id", bank_id}},
-             Into(quiz_logs, "quizLog_list"));
+  return FillFor(quiz_ranks, bank_id, {"getQuizLogRanks", kLook, kQuizLogRanksAnswered},
+                 {{"bank_id", bank_id}}, Into(quiz_ranks, "quizLog_list"));
 }
 
 CallHandle GameCenter::getQuizRewardList(const std::string& action_id) {
-  return Ask({"getQuizRewardList", kLook, kQuizRewardListAnswered}, {{"action_id", action_id}},
-             [this](Answer& answer) {
-               // All rewards of an activity have the same identity, and must not be merged.
-               if (answer.Succeeded()) quiz_rewards.Clear();
-               Replace(quiz_rewards, answer, "quizReward_list");
-               Replace(quiz_logs, answer, "quizlog_list");
-             });
+  return FillFor(quiz_rewards, action_id, {"getQuizRewardList", kLook, kQuizRewardListAnswered},
+                 {{"action_id", action_id}}, [this](Answer& answer) {
+                   // All rewards of an activity have the same identity, and must not be merged.
+                   if (answer.Succeeded()) quiz_rewards.Clear();
+                   Replace(quiz_rewards, answer, "quizReward_list");
+                   Replace(quiz_logs, answer, "quizlog_list");
+                 });
 }
 
 CallHandle GameCenter::getQuizResponse(const std::string& bank_id, const std::string& quiz_id) {
-  return Ask({"getQuizResponse", kLook, kQuizResponseAnswered},
-             {{"bank_id", bank_id}, {"quiz_id", quiz_id}},
-             IntoEmptied(quiz_responses, "response_list"));
+  return FillFor(quiz_responses, quiz_id, {"getQuizResponse", kLook, kQuizResponseAnswered},
+                 {{"bank_id", bank_id}, {"quiz_id", quiz_id}},
+                 IntoEmptied(quiz_responses, "response_list"));
 }
 
 CallHandle GameCenter::submitQuizResponse(const std::string& bank_id, const std::string& quiz_id,
@@ -191,14 +208,14 @@ CallHandle GameCenter::updateQuizResponse(int32_t read_flag, const std::string& 
                                           const std::string& quiz_id) {
   return Ask({"updateQuizResponse", kChange, kUpdateQuizResponseAnswered},
              {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"read_flag", read_flag}},
-             IntoEmptied(quiz_responses, "response_list"));
+             IfSame(quiz_responses, IntoEmptied(quiz_responses, "response_list")));
 }
 
 // --- Study cards ---
 
 CallHandle GameCenter::getStudyCardList(const std::string& channel_id) {
-  return Ask({"getStudyCardList", kChange, kStudyCardListAnswered}, {{"channel_id", channel_id}},
-             IntoEmptied(study_cards, "study_card_list"));
+  return FillFor(study_cards, channel_id, {"getStudyCardList", kChange, kStudyCardListAnswered},
+                 {{"channel_id", channel_id}}, IntoEmptied(study_cards, "study_card_list"));
 }
 
 CallHandle GameCenter::setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
@@ -209,7 +226,8 @@ CallHandle GameCenter::setStudyCardTitle(const std::string& set_id, const std::s
 
 CallHandle GameCenter::updateStudyCardListSort(const std::string& set_id, float sort) {
   return Ask({"updateStudyCardListSort", kChange, kStudyCardListAnswered},
-             {{"id", set_id}, {"sort", sort}}, Into(study_cards, "study_card_list"));
+             {{"id", set_id}, {"sort", sort}},
+             IfSame(study_cards, Into(study_cards, "study_card_list")));
 }
 
 CallHandle GameCenter::evaluateStudyCardList(const std::string& set_id, int32_t difficulty) {
@@ -224,17 +242,18 @@ CallHandle GameCenter::evaluateStudyCardList(const std::string& set_id, int32_t 
 
 CallHandle GameCenter::removeStudyCard(const std::string& set_id) {
   return Ask({"removeStudyCard", kChange, kRemoveStudyCardAnswered}, {{"id", set_id}},
-             Into(study_cards, "study_card_list"));
+             IfSame(study_cards, Into(study_cards, "study_card_list")));
 }
 
 CallHandle GameCenter::getStudyCardContentList(const std::string& set_id) {
-  return Ask({"getStudyCardContentList", kChange, kStudyCardContentListAnswered, false},
-             {{"card_id", set_id}}, [this](Answer& answer) {
-               Replace(study_card_pages, answer, "study_card_content_list");
-               bool is_rated = false;
-               answer.node.ReadField("evaluated", is_rated);
-               answer.data = is_rated;
-             });
+  return FillFor(study_card_pages, set_id,
+                 {"getStudyCardContentList", kChange, kStudyCardContentListAnswered, false},
+                 {{"card_id", set_id}}, [this](Answer& answer) {
+                   Replace(study_card_pages, answer, "study_card_content_list");
+                   bool is_rated = false;
+                   answer.node.ReadField("evaluated", is_rated);
+                   answer.data = is_rated;
+                 });
 }
 
 CallHandle GameCenter::setStudyCardContent(const std::string& page_id, const std::string& set_id,
@@ -252,12 +271,13 @@ CallHandle GameCenter::updateStudyCardPage(const std::string& page_id, const std
                                            float page) {
   return Ask({"updateStudyCardPage", kChange, kStudyCardContentListAnswered},
              {{"id", page_id}, {"card_id", set_id}, {"page", page}},
-             Into(study_card_pages, "study_card_content_list"));
+             IfSame(study_card_pages, Into(study_card_pages, "study_card_content_list")));
 }
 
 CallHandle GameCenter::removeStudyCardContent(const std::string& page_id) {
   return Ask({"removeStudyCardContent", kChange, kRemoveStudyCardContentAnswered},
-             {{"id", page_id}}, IntoEmptied(study_card_pages, "study_card_content_list"));
+             {{"id", page_id}},
+             IfSame(study_card_pages, IntoEmptied(study_card_pages, "study_card_content_list")));
 }
 
 }  // namespace quorli

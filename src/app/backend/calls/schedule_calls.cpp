@@ -23,21 +23,20 @@ std::tm EndOf(const Schedule& schedule) {
 }  // namespace
 
 CallHandle GameCenter::getScheduleList(const Channel* channel) {
-  return AskOnce(schedules.pending, {"getScheduleList", kMember, kScheduleListChanged},
-                 {ApiParam::IfAny("channel_sn", channel ? channel->id : "")},
-                 [this](Answer& answer) {
-                   const std::string asked = answer.Sent("channel_sn");
-                   const auto before = schedules.Snapshot();
-                   schedules.MergeFromNode(answer.node, "list", /*keep=*/false);
-                   // The list of one channel says nothing about the others.
-                   for (const RefPtr<Schedule>& other : before) {
-                     const bool is_elsewhere = !asked.empty() && other->channel_id != asked;
-                     if (is_elsewhere && !schedules.FindById(other->id)) schedules.Add(other);
-                   }
-                   SortAndLinkSchedules();
-                   RefreshScheduleReminders();
-                   if (schedules.TakeOutdated()) getScheduleList(nullptr);
-                 });
+  return Fill(schedules, {"getScheduleList", kMember, kScheduleListChanged},
+              {ApiParam::IfAny("channel_sn", channel ? channel->id : "")}, [this](Answer& answer) {
+                const std::string asked = answer.Sent("channel_sn");
+                const auto before = schedules.Snapshot();
+                schedules.MergeFromNode(answer.node, "list", /*keep=*/false);
+                // The list of one channel says nothing about the others.
+                for (const RefPtr<Schedule>& other : before) {
+                  const bool is_elsewhere = !asked.empty() && other->channel_id != asked;
+                  if (is_elsewhere && !schedules.FindById(other->id)) schedules.Add(other);
+                }
+                SortAndLinkSchedules();
+                RefreshScheduleReminders();
+                if (schedules.TakeOutdated()) getScheduleList(nullptr);
+              });
 }
 
 // Also of a channel that the user doesn't have; it comes along.
@@ -60,31 +59,31 @@ CallHandle GameCenter::getSchedule(const std::string& schedule_id) {
 }
 
 CallHandle GameCenter::submitSchedule(const Schedule& draft) {
-  if (submit_pending_ || draft.name.empty()) return {};
-  return AskOnce(submit_pending_, {"submitSchedule", kMember | kBusy, kSubmitScheduleAnswered},
-                 {{"channel_sn", draft.channel_id},
-                  {"schedule_sn", draft.id},
-                  {"name", draft.name},
-                  {"text", draft.text},
-                  {"speaker", draft.speaker},
-                  {"theme", draft.theme},
-                  {"start_time", draft.start_time},
-                  {"book_time", draft.book_time},
-                  {"price", draft.price},
-                  {"est_hours", draft.est_hours},
-                  {"subscriber_only", draft.subscriber_only},
-                  {"material_sharable", draft.material_sharable},
-                  {"valid_days", draft.valid_days}},
-                 [this](Answer& answer) {
-                   const DocNode* node = answer.node.Find("schedule");
-                   if (!node) return;
-                   const RefPtr<Schedule> schedule = schedules.Take(*node);
-                   SortAndLinkSchedules();
-                   RefreshScheduleReminders();
-                   DocNode body("schedule");
-                   schedule->WriteNode(body, kRelayed);
-                   RelaySchedule(*schedule, RelayType::kSchedule, body);
-                 });
+  if (submission_ || draft.name.empty()) return {};
+  return Submit({"submitSchedule", kMember | kBusy, kSubmitScheduleAnswered},
+                {{"channel_sn", draft.channel_id},
+                 {"schedule_sn", draft.id},
+                 {"name", draft.name},
+                 {"text", draft.text},
+                 {"speaker", draft.speaker},
+                 {"theme", draft.theme},
+                 {"start_time", draft.start_time},
+                 {"book_time", draft.book_time},
+                 {"price", draft.price},
+                 {"est_hours", draft.est_hours},
+                 {"subscriber_only", draft.subscriber_only},
+                 {"material_sharable", draft.material_sharable},
+                 {"valid_days", draft.valid_days}},
+                [this](Answer& answer) {
+                  const DocNode* node = answer.node.Find("schedule");
+                  if (!node) return;
+                  const RefPtr<Schedule> schedule = schedules.Take(*node);
+                  SortAndLinkSchedules();
+                  RefreshScheduleReminders();
+                  DocNode body("schedule");
+                  schedule->WriteNode(body, kRelayed);
+                  RelaySchedule(*schedule, RelayType::kSchedule, body);
+                });
 }
 
 CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatus status) {

@@ -11,13 +11,13 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle GameCenter::getScheduleTicketList(bool only_when_due) {
-  return AskAgain(schedule_tickets, 310, only_when_due,
-                  {"getScheduleTicketList", kMember, kScheduleTicketListAnswered}, {},
-                  [this](Answer& answer) {
-                    schedule_tickets.MergeFromNode(answer.node, "list", /*keep=*/false);
-                    SortLatestFirst(schedule_tickets, &ScheduleTicket::create_time);
-                    RefreshScheduleReminders();
-                  });
+  if (only_when_due && schedule_tickets.IsFresh()) return {};
+  return Fill(schedule_tickets, {"getScheduleTicketList", kMember, kScheduleTicketListAnswered}, {},
+              [this](Answer& answer) {
+                schedule_tickets.MergeFromNode(answer.node, "list", /*keep=*/false);
+                SortLatestFirst(schedule_tickets, &ScheduleTicket::create_time);
+                RefreshScheduleReminders();
+              });
 }
 
 CallHandle GameCenter::signupSchedule(const Schedule& schedule, const std::string& discount_code) {
@@ -62,13 +62,8 @@ CallHandle GameCenter::useScheduleTicket(const ScheduleTicket& ticket) {
 
 CallHandle GameCenter::getSignupUsers(const Schedule& schedule, const std::string& filter,
                                       int32_t start_index, int32_t page_size) {
-  if (users.pending) {
-    return AskLater(users.pending, [=, this, kept = RefPtr(&schedule)] {
-      return getSignupUsers(*kept, filter, start_index, page_size);
-    });
-  }
-  if (start_index == 0) users.Clear();
-  return AskOnce(users.pending, {"getSignupUsers", kSigned, kSignupUsersAnswered},
+  return FillFor(users, schedule.id + ' ' + filter,
+                 {"getSignupUsers", kSigned, kSignupUsersAnswered},
                  {{"schedule_sn", schedule.id},
                   {"filter", filter},
                   {"start_index", start_index},

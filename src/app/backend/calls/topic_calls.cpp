@@ -25,43 +25,37 @@ GCArray<Topic>* GameCenter::GetTopicListFor(const std::string& channel_id,
 CallHandle GameCenter::getTopicList(Channel& channel, Topic* root, const Page& page) {
   const bool keep = !page.first_id.empty() || !page.last_id.empty();
   GCArray<Topic>& list = root ? root->replies : channel.topics;
-  return AskOnce(list.pending,
-                 {"getTopicList", kMembersOnly | kSession | kSignature, kTopicListAnswered},
-                 {{"channel_sn", channel.id},
-                  {"max_count", page.max_count},
-                  ApiParam::IfAny("first_topic_sn", page.first_id),
-                  ApiParam::IfAny("last_topic_sn", page.last_id),
-                  ApiParam::IfAny("root_topic_sn", root ? root->id : "")},
-                 [=, &list, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
-                   list.MergeFromNode(answer.node, "topic_list", keep);
-                 });
+  return Fill(list, {"getTopicList", kMembersOnly | kSession | kSignature, kTopicListAnswered},
+              {{"channel_sn", channel.id},
+               {"max_count", page.max_count},
+               ApiParam::IfAny("first_topic_sn", page.first_id),
+               ApiParam::IfAny("last_topic_sn", page.last_id),
+               ApiParam::IfAny("root_topic_sn", root ? root->id : "")},
+              [=, &list, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
+                list.MergeFromNode(answer.node, "topic_list", keep);
+              });
 }
 
 CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
-  const auto owner = channels.FindById(channel.id);
-  const RefPtr<Topic> root = owner ? owner->topics.FindById(draft.root_id) : nullptr;
-  GCArray<Topic>* const target = GetTopicListFor(channel.id, draft.root_id);
-  return Publish(
-      {"sendTopic", kMember | kBusy, kSendTopicAnswered},
-      {{"channel_sn", channel.id},
-       {"type", draft.type},
-       {"text", draft.text},
-       {"image_url", draft.image_path},
-       {"content_url", draft.content},
-       ApiParam::IfAny("topic_sn", draft.id),
-       ApiParam::IfAny("root_sn", draft.root_id)},
-      [this, owner, root, is_new = draft.id.empty()](Answer& answer) {
-        const DocNode* node = answer.node.Find("info");
-        if (!node) return;
-        Topic sent;
-        sent.ReadNode(*node);
-        answer.request->user_text = sent.id;
-        GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
-        const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
-        // Managers also change what others have written.
-        if (stored && is_new) stored->sender = UpdateOwnEntry();
-      },
-      target ? &target->pending : nullptr);
+  return Ask({"sendTopic", kMember | kBusy, kSendTopicAnswered},
+             {{"channel_sn", channel.id},
+              {"type", draft.type},
+              {"text", draft.text},
+              {"image_url", draft.image_path},
+              {"content_url", draft.content},
+              ApiParam::IfAny("topic_sn", draft.id),
+              ApiParam::IfAny("root_sn", draft.root_id)},
+             [this, is_new = draft.id.empty()](Answer& answer) {
+               const DocNode* node = answer.node.Find("info");
+               if (!node) return;
+               Topic sent;
+               sent.ReadNode(*node);
+               answer.data = sent.id;
+               GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
+               const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
+               // Managers also change what others have written.
+               if (stored && is_new) stored->sender = UpdateOwnEntry();
+             });
 }
 
 CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
@@ -75,15 +69,16 @@ CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
 
 CallHandle GameCenter::getTopicLikerList(const Topic& topic, int32_t max_count,
                                          const std::string& first_uid) {
-  return Ask({"getTopicLikerList", kMember, kTopicLikerListAnswered},
-             {{"topic_sn", topic.id},
-              {"channel_sn", topic.channel_id},
-              {"first_liker_uid", first_uid},
-              {"max_count", max_count}},
-             [=, this, root_id = topic.root_id](Answer& answer) {
-               post_likers.MergeFromNode(answer.node, "liker_list", /*keep=*/!first_uid.empty());
-               UpdateTopic(root_id, answer);
-             });
+  return FillFor(post_likers, topic.id, {"getTopicLikerList", kMember, kTopicLikerListAnswered},
+                 {{"topic_sn", topic.id},
+                  {"channel_sn", topic.channel_id},
+                  {"first_liker_uid", first_uid},
+                  {"max_count", max_count}},
+                 [=, this, root_id = topic.root_id](Answer& answer) {
+                   post_likers.MergeFromNode(answer.node, "liker_list",
+                                             /*keep=*/!first_uid.empty());
+                   UpdateTopic(root_id, answer);
+                 });
 }
 
 void GameCenter::UpdateTopic(const std::string& root_id, const Answer& answer) {

@@ -9,17 +9,15 @@ using enum UIEventId;
 
 CallHandle GameCenter::getVoteEventList(const Channel* channel, const std::string& vote_id,
                                         int32_t max_count) {
-  if (votes.pending) return {};
-  return AskOnce(
-      votes.pending, {"getVoteEventList", kMember, kVoteEventListAnswered},
-      {{"channel_sn", channel ? channel->id : ""},
-       {"event_sn", vote_id},
-       {"max_events", max_count}},
-      [this](Answer& answer) { votes.MergeFromNode(answer.node, "list", /*keep=*/true); });
+  return Ask({"getVoteEventList", kMember, kVoteEventListAnswered},
+             {{"channel_sn", channel ? channel->id : ""},
+              {"event_sn", vote_id},
+              {"max_events", max_count}},
+             [this](Answer& answer) { votes.MergeFromNode(answer.node, "list", /*keep=*/true); });
 }
 
 CallHandle GameCenter::submitVoteEvent(const VoteEvent& draft) {
-  if (submit_pending_ || draft.name.empty() || draft.options.empty()) return {};
+  if (submission_ || draft.name.empty() || draft.options.empty()) return {};
   ApiParams params{{"channel_sn", draft.channel_id},
                    {"event_sn", draft.id},
                    {"name", draft.name},
@@ -31,11 +29,11 @@ CallHandle GameCenter::submitVoteEvent(const VoteEvent& draft) {
   for (size_t i = 0; i < draft.options.size(); ++i) {
     params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
   }
-  return AskOnce(submit_pending_, {"submitVoteEvent", kMember | kBusy, kSubmitVoteEventAnswered},
-                 params, [this](Answer& answer) {
-                   const DocNode* node = answer.node.Find("event");
-                   if (node) answer.data = votes.Take(*node);
-                 });
+  return Submit({"submitVoteEvent", kMember | kBusy, kSubmitVoteEventAnswered}, params,
+                [this](Answer& answer) {
+                  const DocNode* node = answer.node.Find("event");
+                  if (node) answer.data = votes.Take(*node);
+                });
 }
 
 CallHandle GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options) {
@@ -48,11 +46,11 @@ CallHandle GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<Vote
 
 CallHandle GameCenter::getVoteResultList(const VoteEvent& vote, int32_t max_count,
                                          const std::string& first_uid) {
-  return Ask({"getVoteResultList", kMember, kVoteResultListAnswered},
-             {{"event_sn", vote.id}, {"first_uid", first_uid}, {"max_count", max_count}},
-             [=, this](Answer& answer) {
-               vote_results.MergeFromNode(answer.node, "list", /*keep=*/!first_uid.empty());
-             });
+  return FillFor(vote_results, vote.id, {"getVoteResultList", kMember, kVoteResultListAnswered},
+                 {{"event_sn", vote.id}, {"first_uid", first_uid}, {"max_count", max_count}},
+                 [=, this](Answer& answer) {
+                   vote_results.MergeFromNode(answer.node, "list", /*keep=*/!first_uid.empty());
+                 });
 }
 
 }  // namespace quorli

@@ -1,6 +1,7 @@
 #include "app/backend/records/chat.h"
 
 #include <algorithm>
+#include <tuple>
 #include <vector>
 
 #include "app/backend/game_center.h"
@@ -15,6 +16,14 @@ template class Record<Chat, ContentData>;
 template class Record<UserLastChat>;
 template class Record<ChatSession, ImageData>;
 template class Record<ChatFxEvent>;
+
+void ChatSession::ReadNode(const DocNode& node, RecordScope scope) {
+  const auto known = std::tuple(last_chat_seq, last_chat_text, last_chat_time);
+  Record::ReadNode(node, scope);
+  if (last_chat_seq < std::get<0>(known)) {
+    std::tie(last_chat_seq, last_chat_text, last_chat_time) = known;
+  }
+}
 
 void ChatSession::AddChat(RefPtr<Chat> chat) {
   chat_list.AddById(std::move(chat));

@@ -55,6 +55,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
  public:
   const std::string& identity() const { return id; }
 
+  // An answer may have left before the last chat came. What it says of an earlier one is skipped.
+  void ReadNode(const DocNode& node, RecordScope scope = kAnswer);
   // Puts a new chat in its place. What the list of rooms shows follows the last one.
   void AddChat(RefPtr<Chat> chat);
   // A binary search, since rooms can be long. Returns null when there is none.

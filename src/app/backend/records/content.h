@@ -4,9 +4,9 @@
 #include <ctime>
 #include <string>
 
-#include "app/backend/call_handle.h"
 #include "app/backend/records/record.h"
 #include "kit/base/http_request.h"
+#include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
 

@@ -32,13 +32,7 @@ class Post : public Record<Post, ContentData> {
   bool blocked = false;  // the user doesn't want to see it
 };
 
-// Posts, and the query that they were asked for with.
-class PostList : public GCArray<Post> {
- public:
-  bool bookmarked = false;
-  std::string tag_id;
-  std::string filter;
-};
+using PostList = GCArray<Post>;
 
 // A topic of a channel's forum, or a reply to one.
 class Topic : public Record<Topic, ContentData> {

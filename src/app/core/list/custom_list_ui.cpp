@@ -167,12 +167,14 @@ void CustomListBase::AskServer() {
   has_failed_ = false;
   seconds_waited_ = 0;
   CallSource();
+  if (IsVisible()) RefreshItems();  // what the store had may have been another's
 }
 
 void CustomListBase::CallSource() {
   const CallHandle call = source_();
   // The store doesn't ask for a list that is still fresh.
-  Await(call, [this, is_sent = bool(call)](const Reply& reply) {
+  Await(call, [this, number = ++calls_made_, is_sent = bool(call)](const Reply& reply) {
+    if (number != calls_made_) return;  // the list asks for something else by now
     seconds_waited_.reset();
     has_failed_ = is_sent && !reply.answered();
     seconds_to_next_try_ = kSecondsBetweenTries;

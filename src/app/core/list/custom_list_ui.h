@@ -120,6 +120,7 @@ class CustomListBase : public CustomUI {
   bool is_loading_more_ = false;
   bool needs_refresh_ = false;
   std::function<CallHandle()> source_;
+  int calls_made_ = 0;
   KW_Edit* search_ = nullptr;
   std::function<std::string(const ListItem&)> get_search_text_;
   std::optional<float> seconds_waited_;  // while an answer is awaited

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "app/backend/call_handle.h"
 #include "app/core/screen/screen_text.h"
+#include "kit/base/tasks/call_handle.h"
 #include "kit/ui/screen/ui.h"
 
 namespace quorli {

@@ -19,11 +19,12 @@ std::optional<SocialLogin> GetSocialLogin(AuthType type) {
   return SocialLogin{person.id, person.name, person.email, *token};
 }
 
-void SignInWithKept(AuthType type) {
+CallHandle SignInWithKept(AuthType type) {
   GameCenter& store = *GetGameCenter();
   if (const auto login = GetSocialLogin(type)) return store.signIn(type, login->id, login->token);
+  if (type != AuthType::kMember) return {};
   const SavedLogin login = store.GetSavedLogin();
-  if (type == AuthType::kMember) store.signIn(type, login.account, login.password);
+  return store.signIn(type, login.account, login.password);
 }
 
 void ForgetSocialLogin() {

@@ -23,7 +23,7 @@ FBFriendFetcher* GetSocialFetcher(AuthType type);
 // None while nobody is signed in there.
 std::optional<SocialLogin> GetSocialLogin(AuthType type);
 // Signs in with what is kept for this way: of a social provider, or of the last member.
-void SignInWithKept(AuthType type);
+CallHandle SignInWithKept(AuthType type);
 // The next sign-in there asks for an account again.
 void ForgetSocialLogin();
 

@@ -16,7 +16,8 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
   first_choice_->SetFocusable(true);
   // Who was only kept out by the network needn't sign in anew.
   OnClick("MemberButton", [this] {
-    if (!GetGameCenter()->SignInWithToken()) SlideOutTo(*member_login_);
+    const CallHandle call = GetGameCenter()->SignInWithToken();
+    call ? FollowSignIn(call) : SlideOutTo(*member_login_);
   });
   OnClick("FacebookButton", [this] { StartSocialSignIn(AuthType::kFacebook); });
   OnClick("GoogleButton", [this] { StartSocialSignIn(AuthType::kGoogle); });
@@ -30,14 +31,13 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
 
 // The choices come when they are needed, so that nobody sees them flash by.
 void LoginSelectUI::OnVisibleChanged(bool visible) {
-  SignInUI::OnVisibleChanged(visible);
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
   Await(store.appBuild(), [this](const Reply&) {
     if (!is_signing_in_) OfferUpdate(*this);
   });
-  const bool is_under_way = is_signing_in_ || IsOnTheWayIn() || store.SignInWithToken();
-  ShowChoices(!is_under_way);
+  FollowSignIn(IsOnTheWayIn() ? store.GetRunningSignIn() : store.SignInWithToken());
+  ShowChoices(!is_signing_in_ && !IsOnTheWayIn());
 }
 
 void LoginSelectUI::SetSigningIn(bool signing_in) {
@@ -75,7 +75,7 @@ void LoginSelectUI::ShowDocument(const std::string& link) {
 void LoginSelectUI::StartSocialSignIn(AuthType type) {
   GetGameCenter()->ResetSession();
   social_type_ = type;
-  if (GetSocialLogin(type)) return SignInWithKept(type);
+  if (GetSocialLogin(type)) return FollowSignIn(SignInWithKept(type));
   GetSocialFetcher(type)->Login();
 }
 
@@ -83,7 +83,7 @@ void LoginSelectUI::FollowSocialSignIn(FBFriendFetcher::State state) {
   using State = FBFriendFetcher::State;
   switch (state) {
     case State::kSignedIn:
-      return SignInWithKept(social_type_);
+      return FollowSignIn(SignInWithKept(social_type_));
     case State::kFailed:
       return Complain(Text::SocialSignInFailed);
     case State::kNoNetwork:

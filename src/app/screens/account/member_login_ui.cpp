@@ -45,9 +45,9 @@ void MemberLoginUI::BindFieldButtons() {
 }
 
 void MemberLoginUI::OnVisibleChanged(bool visible) {
-  SignInUI::OnVisibleChanged(visible);
   if (!visible) return;
   Fill();
+  FollowSignIn(GetGameCenter()->GetRunningSignIn());
   if (!IsOnTheWayIn()) GetGameCenter()->ResetSession();
 }
 
@@ -72,7 +72,7 @@ void MemberLoginUI::Login() {
                   {!password_->text().empty(), Text::EnterPassword}})) {
     return;
   }
-  GetGameCenter()->signIn(AuthType::kMember, mail_->text(), password_->text());
+  FollowSignIn(GetGameCenter()->signIn(AuthType::kMember, mail_->text(), password_->text()));
 }
 
 void MemberLoginUI::OnComplaintRead() { password_->SetFocus(); }

@@ -45,17 +45,15 @@ void SignInUI::BindControls(ContextObjects& context) {
   OnClick("ResetPwdButton", [this] { SlideOutTo(*reset_password_); });
   OnClick("ServiceButton", [this] { report_->ShowModal(); });
   Require<KW_Label>("VersionLabel")->SetCaption(GetVersionText());
+  WhenLeft([this] { followed_ = {}; });
 }
 
-// What has happened before is not told again.
-void SignInUI::OnVisibleChanged(bool visible) {
-  if (visible) seen_state_ = GetGameCenter()->session_state();
-}
-
-void SignInUI::Update(float seconds) {
-  CustomUI::Update(seconds);
-  const SessionState state = GetGameCenter()->session_state();
-  if (IsVisible() && std::exchange(seen_state_, state) != state) OnSessionState(state);
+void SignInUI::FollowSignIn(const CallHandle& call) {
+  if (!call || followed_) return;
+  followed_ = call;
+  Await(call, [this](const Reply&) {
+    if (IsVisible()) OnSessionState(GetGameCenter()->session_state());
+  });
 }
 
 bool SignInUI::IsOnTheWayIn() {
@@ -72,7 +70,7 @@ void SignInUI::OnSessionState(SessionState state) {
     // Who comes from elsewhere has no account of ours to begin with.
     Await(GetGameCenter()->newAccount(type, login->id, login->token, login->name, /*test=*/false),
           [=, this](const Reply& reply) {
-            if (reply.ok()) return SignInWithKept(type);
+            if (reply.ok()) return FollowSignIn(SignInWithKept(type));
             Complain(reply.Is(NewAccountRefusal::kAddressTaken) ? Text::AccountExists
                                                                 : Text::RegistrationFailed);
           });

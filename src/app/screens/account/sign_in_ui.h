@@ -17,12 +17,12 @@ class ResetPasswdUI;
 class SignInUI : public CustomUI {
  public:
   void BindControls(ContextObjects& context) override;
-  void OnVisibleChanged(bool visible) override;
-  void Update(float seconds) override;
 
   void ShowRegister();
 
  protected:
+  // Leads on when that sign-in has ended, if this screen is shown then.
+  void FollowSignIn(const CallHandle& call);
   // Whether the server is about to let somebody in, or has done so.
   static bool IsOnTheWayIn();
   // The server has let the user in, but something may still be missing.
@@ -45,7 +45,7 @@ class SignInUI : public CustomUI {
   // Whoever leaves it unfinished is signed out.
   void ShowRequiredForm(CustomUI& form);
 
-  SessionState seen_state_ = SessionState::kSignedOut;
+  RunningCall followed_;
   LazyScreen<AboutUI> privacy_{*this};  // comes before the registration
   LazyScreen<RegisterUI> register_{*this};
   LazyScreen<ResetPasswdUI> reset_password_{*this};

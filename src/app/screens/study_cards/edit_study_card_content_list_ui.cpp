@@ -15,7 +15,6 @@ namespace quorli {
 void EditStudyCardContentListUI::SetCard(const StudyCardList& deck, bool is_read_only) {
   is_read_only_ = is_read_only;
   deck_id_ = deck.id;
-  GetGameCenter()->study_card_pages.Clear();
 }
 
 void EditStudyCardContentListUI::BindControls(ContextObjects& context) {

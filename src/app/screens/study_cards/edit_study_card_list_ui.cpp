@@ -27,7 +27,6 @@ void EditStudyCardListUI::SetChannel(std::string channel_id, Mode mode, bool may
   channel_id_ = std::move(channel_id);
   mode_ = mode;
   may_edit_ = may_edit;
-  GetGameCenter()->study_cards.Clear();
 }
 
 void EditStudyCardListUI::BindControls(ContextObjects& context) {

@@ -56,7 +56,7 @@ bool RoomVotes::ShowVote(const std::string& id) {
 
 void RoomVotes::FetchWantedVote() {
   GameCenter& store = *GetGameCenter();
-  if (wanted_id_.empty() || ShowVote(wanted_id_) || store.votes.pending) return;
+  if (wanted_id_.empty() || ShowVote(wanted_id_)) return;
   const std::string id = std::exchange(wanted_id_, {});
   screen_.Await(store.getVoteEventList(screen_.channel().get(), id, 1), [this, id](const Reply&) {
     if (!ShowVote(id)) screen_.ShowNotice(Text::VoteUnavailable);

@@ -1,6 +1,7 @@
 // What answers do to the store where that is more than taking over a list.
 
 #include <atomic>
+#include <functional>
 #include <string>
 #include <thread>
 
@@ -95,17 +96,15 @@ TEST_F(AnswersTest, ChatsComeFromBothSides) {
 TEST_F(AnswersTest, ASentChatIsThereOnce) {
   Chat draft;
   draft.text = "Hi";
-  RefPtr<HTTPRequest> request;
+  std::string id;
   store_->sendChat(nullptr, room().get(), draft).Then([&](const Reply& reply) {
-    request = *reply.Data<RefPtr<HTTPRequest>>();
+    id = *reply.Data<std::string>();
   });
   store_->getChatList(*room(), {});
   server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"Hi"}])");
   server_.Answer("sendChat", R"("chat_info":{"id":"101","seq":1,"text":"Hi"})");
   EXPECT_THAT(Ids(room()->chat_list), ElementsAre("101"));
-  ASSERT_TRUE(request);
-  EXPECT_EQ(request->user_text, "101");
-  EXPECT_EQ(*Find(kSendChatAnswered).Data<RefPtr<HTTPRequest>>(), request);
+  EXPECT_EQ(id, "101");
 }
 
 TEST_F(AnswersTest, ASearchStartsWithItsFirstAnswer) {
@@ -334,32 +333,92 @@ TEST_F(AnswersTest, KnownRoomsAreJoinedToo) {
   EXPECT_EQ(chat.ReceiveFrame(), "\2" + ChatServer::Int(9) + "21" + '\0');
 }
 
-TEST_F(AnswersTest, ListsAreNotFetchedWhileSomethingIsSentToThem) {
-  store_->schedules.ReadNode(Xml("<l><o><id>30</id><channel_id>10</channel_id></o></l>"));
-  Schedule& schedule = *store_->schedules.At(0);
-  store_->sendPost(*channel(), Post());
-  store_->sendTopic(*channel(), Topic());
-  store_->sendMaterial(schedule, Material());
+// The answer that is on its way would bring back what is gone, and hide what is new.
+TEST_F(AnswersTest, AListThatChangesMeanwhileIsFetchedAgain) {
   store_->getPostList(channel().get(), {});
-  store_->getTopicList(*channel(), nullptr, {});
-  store_->getMaterialList(schedule, {});
-  for (const char* call : {"sendPost", "sendTopic", "sendMaterial"}) server_.Answer(call);
+  store_->sendPost(*channel(), Post());
+  store_->removePost("1");
+  server_.Answer("sendPost", R"("post_info":{"id":"2"})");
+  server_.Answer("removePost");
+  server_.Answer("getPostList", R"("post_list":[{"id":"1"}])");
+  EXPECT_THAT(server_.waiting(), ElementsAre("getPostList"));
+  server_.Answer("getPostList", R"("post_list":[{"id":"2"}])");
+  EXPECT_THAT(Ids(channel()->post_list), ElementsAre("2"));
   EXPECT_THAT(server_.waiting(), IsEmpty());
-  EXPECT_FALSE(channel()->post_list.pending || channel()->topics.pending ||
-               schedule.materials.pending);
 }
 
-TEST_F(AnswersTest, AReplyHoldsBackOnlyTheRepliesToItsTopic) {
-  channel()->topics.ReadNode(Xml("<l><o><id>40</id></o></l>"));
-  Topic reply;
-  reply.root_id = "40";
-  store_->sendTopic(*channel(), reply);
-  store_->getTopicList(*channel(), channel()->topics.At(0).get(), {});
-  EXPECT_THAT(server_.waiting(), ElementsAre("sendTopic"));
-  store_->getTopicList(*channel(), nullptr, {});
-  server_.Answer("getTopicList", R"("topic_list":[])");  // the topic is gone meanwhile
-  server_.Answer("sendTopic");
-  EXPECT_THAT(server_.waiting(), IsEmpty());
+TEST_F(AnswersTest, AnAnswerForAnotherChangesNothing) {
+  store_->chat_sessions.ReadNode(Xml("<l><o><id>1</id></o><o><id>2</id></o></l>"));
+  Post post;
+  const struct {
+    std::string call;
+    std::string list;
+    std::function<CallHandle(const std::string& subject)> ask;
+    std::function<std::vector<std::string>()> get;
+  } cases[] = {
+      {"getChatList", "chat_list",
+       [&](const std::string& room) {
+         return store_->getChatList(*store_->chat_sessions.FindById(room), {.filter = "tea"});
+       },
+       [&] { return Ids(store_->chat_search); }},
+      {"getPostList", "post_list",
+       [&](const std::string& tag) {
+         return store_->getPostList(channel().get(), {.tag_id = tag});
+       },
+       [&] { return Ids(channel()->post_list); }},
+      {"getPostLikerList", "liker_list",
+       [&](const std::string& id) {
+         post.id = id;
+         return store_->getPostLikerList(post, 50, "");
+       },
+       [&] { return Ids(store_->post_likers); }},
+      {"searchUsers", "user_list",
+       [&](const std::string& name) {
+         return store_->searchUsers(*channel(), UserSearch::kByName, name, 0, 50);
+       },
+       [&] { return Ids(store_->users); }},
+      {"getQuizList", "list", [&](const std::string& bank) { return store_->getQuizList(bank); },
+       [&] { return Ids(store_->quiz_lists); }},
+      {"getStudyCardList", "study_card_list",
+       [&](const std::string& channel) { return store_->getStudyCardList(channel); },
+       [&] { return Ids(store_->study_cards); }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.call);
+    const auto answer = [&](const std::string& id) {
+      server_.Answer(c.call, "\"" + c.list + "\":[{\"id\":\"" + id + "\",\"uid\":\"" + id + "\"}]");
+      return c.get();
+    };
+    std::vector<bool> ends;
+    const auto ask = [&](const std::string& subject) {
+      c.ask(subject).Then([&](const Reply& reply) { ends.push_back(reply.ok()); });
+    };
+    ask("1");
+    EXPECT_THAT(answer("1"), ElementsAre("1"));
+    ask("2");
+    EXPECT_THAT(c.get(), IsEmpty());
+    ask("1");
+    EXPECT_THAT(answer("2"), IsEmpty());
+    EXPECT_THAT(answer("1"), ElementsAre("1"));
+    EXPECT_THAT(ends, ElementsAre(true, false, true));
+  }
+}
+
+TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {
+  store_->getChatSessionList(nullptr);
+  room()->last_read_seq = 0;
+  const auto chat = MakeRef<Chat>();
+  chat->id = "102";
+  chat->seq = 2;
+  chat->display_text = "new";
+  room()->AddChat(chat);
+  const auto answer = [&](const std::string& last) {
+    server_.Answer("getChatSessionList", R"("session_list":[{"id":"20",)" + last + "}]");
+    return room()->last_chat_text + ' ' + std::to_string(room()->unread_count);
+  };
+  EXPECT_EQ(answer(R"("last_chat_seq":1,"last_chat_text":"old")"), "new 2");
+  store_->getChatSessionList(nullptr);
+  EXPECT_EQ(answer(R"("last_chat_seq":2,"last_chat_text":"deleted")"), "deleted 2");
 }
 
 TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {

@@ -142,9 +142,9 @@ void ChannelOptionUI::SetFilter(MessageSearch::Filter filter) {
 // One request at a time: what is typed meanwhile is asked for when the answer has come.
 void ChannelOptionUI::AskServerForFilter() {
   if (std::exchange(is_asking_, true)) return;
-  Await(search_.AskServer(filter_), [this, asked = filter_](const Reply&) {
+  Await(search_.AskServer(filter_), [this, asked = filter_](const Reply& reply) {
     is_asking_ = false;
-    search_.Update();
+    search_.Update(/*with_found=*/reply.ok());
     if (filter_ != asked && !filter_.IsEmpty()) AskServerForFilter();
     RefreshItems();
   });

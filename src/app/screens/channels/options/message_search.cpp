@@ -66,35 +66,32 @@ void MessageSearch::Begin(RefPtr<Channel> channel, RefPtr<ChatSession> session,
   channel_ = std::move(channel);
   session_ = std::move(session);
   tag_id_ = std::move(tag_id);
-  // The last search may have been that of another room.
-  GameCenter& store = *GetGameCenter();
-  store.chat_search.Clear();
-  store.chat_filter.clear();
-  store.post_search.Clear();
-  store.post_search.filter.clear();
-  Update();
+  Update(/*with_found=*/false);
 }
 
 void MessageSearch::Add(const RefPtr<ContentData>& message, const RefPtr<UserDataLite>& writer) {
   if (known_ids_.insert(message->id).second) rows_.push_back(MakeRef<SearchRow>(message, writer));
 }
 
-void MessageSearch::Update() {
-  GameCenter& store = *GetGameCenter();
+void MessageSearch::Update(bool with_found) {
+  const GameCenter& store = *GetGameCenter();
+  const auto add_chats = [this](const GCArray<Chat>& list) {
+    for (const RefPtr<Chat>& chat : list) {
+      if (!chat->IsHidden() && !chat->is_local) Add(chat, chat->sender);
+    }
+  };
+  const auto add_posts = [this](const PostList& list) {
+    for (const RefPtr<Post>& post : list) {
+      const bool has_tag = tag_id_.empty() || post->tag_id == tag_id_;
+      if (!post->IsHidden() && has_tag) Add(post, post->poster);
+    }
+  };
   if (session_) {
-    for (const GCArray<Chat>* list : {&session_->chat_list, &store.chat_search}) {
-      for (const RefPtr<Chat>& chat : *list) {
-        if (!chat->IsHidden() && !chat->is_local) Add(chat, chat->sender);
-      }
-    }
+    add_chats(session_->chat_list);
+    if (with_found) add_chats(store.chat_search);
   } else {
-    for (const PostList* list :
-         {channel_ ? &channel_->post_list : &store.posts, &store.post_search}) {
-      for (const RefPtr<Post>& post : *list) {
-        if (!post->IsHidden() && (tag_id_.empty() || post->tag_id == tag_id_))
-          Add(post, post->poster);
-      }
-    }
+    add_posts(channel_ ? channel_->post_list : store.posts);
+    if (with_found) add_posts(store.post_search);
   }
   std::ranges::sort(rows_, std::greater(),
                     [](const RefPtr<SearchRow>& row) -> auto& { return row->message->id; });

@@ -46,8 +46,8 @@ class MessageSearch {
 
   // Without a session it searches the posts of the channel, or of all channels, that have the tag.
   void Begin(RefPtr<Channel> channel, RefPtr<ChatSession> session, std::string tag_id);
-  // Takes in what the store has got since.
-  void Update();
+  // Takes in what the store has got since; `with_found` also what the last search has found.
+  void Update(bool with_found);
   // Asks for the next matches older than all that are known.
   CallHandle AskServer(const Filter& filter);
   // The newest first.

@@ -25,8 +25,6 @@ void MentionListUI::BindControls(ContextObjects& context) {
   Require("BgPanel")->SetFocusable(false);
   AddLabel("ItemLabel", &MentionItem::GetName);
   AddMark("AtImagePanel", &MentionItem::IsEverybody);
-  // One search runs at a time, and the user may have typed on.
-  Listen(UIEventId::kSearchUsersAnswered, [this] { Ask(); });
 }
 
 void MentionListUI::OnVisibleChanged(bool visible) {
@@ -45,11 +43,11 @@ void MentionListUI::Search(const RefPtr<Channel>& channel, const std::string& na
 
 void MentionListUI::Ask() {
   GameCenter& store = *GetGameCenter();
-  if (asked_name_ == name_ || store.users.pending) return;
-  asked_name_ = name_;
+  if (std::exchange(asked_name_, name_) == name_) return;
   Await(store.searchUsers(*channel_, UserSearch::kByName, name_, 0, Page().max_count),
-        [this](const Reply&) {
-          members_ = GetGameCenter()->users.Snapshot();
+        [this, &store, name = name_](const Reply& reply) {
+          if (name != name_ || !reply.ok()) return;  // the user may have typed on
+          members_ = store.users.Snapshot();
           LayoutItems();
           StandOn(bottom_);
         });

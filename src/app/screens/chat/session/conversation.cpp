@@ -81,7 +81,8 @@ void Conversation::FetchNews() {
   is_fetching_news_ = true;
   const std::string known = GetIdBeforeNews();
   const Page page = known.empty() ? Page() : Page{.max_count = 0, .first_id = known};
-  screen_.Await(Fetch(page, /*is_jump=*/false), [this](const Reply& reply) {
+  screen_.Await(Fetch(page, /*is_jump=*/false), [this, number = ++fetches_](const Reply& reply) {
+    if (number != fetches_) return;  // something else is to be shown by now
     is_fetching_news_ = false;
     seconds_waited_ = 0;
     news_ = reply.answered() ? News::kHere : News::kFailed;

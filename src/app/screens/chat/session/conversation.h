@@ -63,6 +63,7 @@ class Conversation : public SessionPart {
   News news_ = News::kAwaited;
   float seconds_waited_ = 0;  // since the news were asked for
   bool is_fetching_news_ = false;
+  int fetches_ = 0;  // of news
   bool is_fetching_older_ = false;
   std::string awaited_id_;   // to be shown once it has been fetched
   std::string deferred_id_;  // to be looked for once the news are here

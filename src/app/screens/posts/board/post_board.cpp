@@ -35,12 +35,6 @@ PostBoard::PostBoard(ChatSessionUI& screen)
                   const Reply reply{event.value};
                   if (reply.answered() && !reply.ok()) Load(/*keeps_place=*/true);
                 });
-  // A list that is on its way may be older than the user's own change, and would undo it.
-  screen.Listen({UIEventId::kSendPostAnswered, UIEventId::kRemovePostAnswered},
-                [this](const UIEvent& event) {
-                  if (Reply{event.value}.ok() && cards().GetPosts().pending)
-                    Load(/*keeps_place=*/true);
-                });
   screen.Handle(UIEventId::kPageSelecting, [this](const UIEvent&) {
     cards().ShowEnd(MessageList::Motion::kScroll);
     Load(/*keeps_place=*/true);
@@ -91,7 +85,7 @@ std::string PostBoard::GetOldestId() const {
 // visit begins with the newest page, and goes on with all that it has loaded.
 std::string PostBoard::GetIdBeforeNews() const {
   const PostList& posts = cards().GetPosts();
-  const bool is_same_query = !posts.bookmarked && posts.tag_id == tags_.tag_id();
+  const bool is_same_query = posts.subject == PostQuery{.tag_id = tags_.tag_id()}.GetSubject();
   return keeps_older_posts_ && is_same_query ? GetOldestId() : "";
 }
 

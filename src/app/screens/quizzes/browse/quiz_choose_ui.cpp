@@ -31,13 +31,9 @@ Bitmap* GetBackground(const QuizChoiceItem& item) {
 void QuizChooseUI::ShowBanks(std::string type_id, std::string title) {
   type_id_ = std::move(type_id);
   title_ = std::move(title);
-  GetGameCenter()->quiz_banks.Clear();
 }
 
-void QuizChooseUI::ShowActivities() {
-  ShowBanks("", GetText(Text::QuizActivities));
-  GetGameCenter()->quiz_activities.Clear();
-}
+void QuizChooseUI::ShowActivities() { ShowBanks("", GetText(Text::QuizActivities)); }
 
 void QuizChooseUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);

@@ -23,7 +23,6 @@ void DrawMedal(KW_Control& panel, Bitmap* medal) {
 void QuizRecordUI::SetActivity(std::string activity_id, const std::string& name) {
   activity_id_ = std::move(activity_id);
   Require<KW_Label>("TitleLabel")->SetCaption(name);
-  GetGameCenter()->quiz_rewards.Clear();
 }
 
 void QuizRecordUI::BindControls(ContextObjects& context) {
@@ -47,8 +46,8 @@ void QuizRecordUI::BindControls(ContextObjects& context) {
 void QuizRecordUI::OnVisibleChanged(bool visible) {
   DialogUI::OnVisibleChanged(visible);
   if (!visible) return;
-  ShowRecord();
   Await(GetGameCenter()->getQuizRewardList(activity_id_), [this](const Reply&) { ShowRecord(); });
+  ShowRecord();
 }
 
 bool QuizRecordUI::HasReached(const Grade& grade) const {

@@ -19,11 +19,6 @@ constexpr int kStyles = 4;
 
 }  // namespace
 
-void QuizTypeUI::SetMode(Mode mode) {
-  mode_ = mode;
-  GetGameCenter()->quiz_types.Clear();
-}
-
 void QuizTypeUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   carousel_.emplace(*this);

@@ -21,7 +21,7 @@ class QuizTypeUI final : public CustomListUI<QuizTypeItem> {
  public:
   // The numbers are the server's. Only knowledge has announcements and activities.
   enum class Mode { kKnowledge = 0, kLessons = 1 };
-  void SetMode(Mode mode);
+  void SetMode(Mode mode) { mode_ = mode; }
 
   const char* GetClassName() const override { return "QuizTypeUI"; }
   void BindControls(ContextObjects& context) override;

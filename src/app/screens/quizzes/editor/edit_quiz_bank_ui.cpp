@@ -14,7 +14,6 @@ void EditQuizBankUI::SetChannel(std::string channel_id, Mode mode) {
   channel_id_ = std::move(channel_id);
   first_mode_ = mode_ = mode;
   chosen_ = nullptr;
-  GetGameCenter()->quiz_banks.Clear();
 }
 
 void EditQuizBankUI::BindControls(ContextObjects& context) {

@@ -15,7 +15,6 @@ namespace quorli {
 void EditQuizListUI::SetBank(std::string bank_id) {
   bank_id_ = std::move(bank_id);
   count_before_adding_.reset();
-  GetGameCenter()->quiz_lists.Clear();
 }
 
 void EditQuizListUI::BindControls(ContextObjects& context) {

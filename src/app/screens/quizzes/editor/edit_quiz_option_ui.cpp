@@ -46,7 +46,6 @@ void EditQuizOptionUI::SetQuiz(const Quiz& question) {
   saved_picture_->SetImagePath(question.image);
   saved_picture_->LoadImage();
   saved_video_ = question.vedio;
-  GetGameCenter()->quiz_responses.Clear();
 }
 
 void EditQuizOptionUI::BindControls(ContextObjects& context) {
@@ -138,10 +137,11 @@ void EditQuizOptionUI::DrawPicture(KW_Control& panel) const {
 }
 
 void EditQuizOptionUI::ShowResponseCount() {
-  const auto unread = std::ranges::count_if(
-      GetGameCenter()->quiz_responses, [](const auto& response) { return !response->read_flag; });
+  const GCArray<QuizResponse>& responses = GetGameCenter()->quiz_responses;
+  const auto unread =
+      std::ranges::count_if(responses, [](const auto& response) { return !response->read_flag; });
   responses_button_->SetCaption(GetText(Text::QuizResponseCount, unread));
-  responses_button_->SetVisible(unread > 0);
+  responses_button_->SetVisible(unread > 0 && responses.subject == quiz_id_);
 }
 
 void EditQuizOptionUI::Submit() {

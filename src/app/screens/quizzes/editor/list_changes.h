@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/backend/call_handle.h"
+#include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
 

@@ -12,7 +12,6 @@ namespace quorli {
 void QuizBankHistoryUI::SetChannel(std::string channel_id) {
   channel_id_ = std::move(channel_id);
   shows_ranks_ = false;
-  GetGameCenter()->quiz_banks.Clear();
 }
 
 void QuizBankHistoryUI::BindControls(ContextObjects& context) {

@@ -39,7 +39,6 @@ void QuizRanksUI::SetBank(const QuizBank& bank) {
   bank_id_ = bank.id;
   Require<KW_Label>("RankTitleLabel")->SetCaption(bank.name);
   Require<KW_Label>("SubNumLabel")->SetCaption(DescribeBank(bank));
-  GetGameCenter()->quiz_logs.Clear();
 }
 
 void QuizRanksUI::BindControls(ContextObjects& context) {
@@ -67,9 +66,9 @@ std::optional<PageBars> QuizRanksUI::GetBars() { return PageBars{Text::QuizRanks
 
 void QuizRanksUI::FillItems() {
   const GameCenter& store = *GetGameCenter();
-  ranking_ = QuizRanking(store.quiz_logs, store.user.name);
+  ranking_ = QuizRanking(store.quiz_ranks, store.user.name);
   own_photo_ = nullptr;
-  for (const RefPtr<QuizLog>& log : store.quiz_logs) {
+  for (const RefPtr<QuizLog>& log : store.quiz_ranks) {
     QuizRankItem& item = AddItem();
     item.rank = ranking_.ranks[item_count() - 1];
     item.is_perfect_at_once = log->score == kGrades.back().lowest_score && log->count == 1;

@@ -13,7 +13,7 @@ struct Reply {
   bool ok() const { return state == 1; }
   // False without a network, and when the store has refused to send the call.
   bool answered() const { return state != 0; }
-  // For the refusals of refusals.h.
+  // For a call's refusals, which have names.
   template <typename Refusal>
     requires std::is_enum_v<Refusal>
   bool Is(Refusal refusal) const {
@@ -30,8 +30,7 @@ struct Reply {
 };
 using ReplyHandler = std::function<void(const Reply&)>;
 
-// One call to the server, for whoever has made it. False when the store has refused to send it.
-// Main thread only.
+// One call to a server, for whoever has made it. False when it wasn't sent. Main thread only.
 class CallHandle {
  public:
   CallHandle() = default;
@@ -39,15 +38,30 @@ class CallHandle {
 
   operator bool() const { return state_ != nullptr; }
 
-  // The handler runs once, after the store has taken in the answer, and never before Then returns.
-  // Screens use Await instead, which also drops the handler when the user leaves.
+  // The handler runs once, after the program has taken in the answer, and never before Then
+  // returns. Screens use Await instead, which also drops the handler when the user leaves.
   void Then(ReplyHandler handler) const;
   bool HasHandlers() const;
   void Finish(const Reply& reply) const;
 
  private:
+  friend class RunningCall;
   struct State;
   std::shared_ptr<State> state_;
+};
+
+// Remembers a call for as long as it is under way. Doesn't keep what waits for the call alive.
+class RunningCall {
+ public:
+  RunningCall() = default;
+  RunningCall(const CallHandle& call) : state_(call.state_) {}
+
+  // False when there is none, or when it has ended.
+  CallHandle Get() const;
+  explicit operator bool() const { return Get(); }
+
+ private:
+  std::weak_ptr<CallHandle::State> state_;
 };
 
 }  // namespace quorli

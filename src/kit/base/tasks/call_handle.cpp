@@ -1,4 +1,4 @@
-#include "app/backend/call_handle.h"
+#include "kit/base/tasks/call_handle.h"
 
 #include <optional>
 #include <utility>
@@ -31,6 +31,12 @@ bool CallHandle::HasHandlers() const { return state_ && !state_->handlers.empty(
 void CallHandle::Finish(const Reply& reply) const {
   state_->reply = reply;
   for (const ReplyHandler& handler : std::exchange(state_->handlers, {})) handler(reply);
+}
+
+CallHandle RunningCall::Get() const {
+  CallHandle call;
+  call.state_ = state_.lock();
+  return call && !call.state_->reply ? call : CallHandle();
 }
 
 }  // namespace quorli
