@@ -175,6 +175,7 @@ bool CBuddyChatCommunicator::ReadLogin(ByteReader& reader) {
   logged_in_at_ = spoke_at_ = ClockSeconds();
   chat_ = CBuddyChat{login_id, {}};
   for (const std::string& id : std::exchange(waiting_joins_, {})) JoinSession(id);
+  if (on_login) on_login();
   return true;
 }
 

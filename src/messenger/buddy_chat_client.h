@@ -24,6 +24,8 @@ class CBuddyChatCommunicator : public TCP {
 
   // A connection was made: time to log in.
   std::function<void()> on_ready;
+  // From now on messages come in and go out.
+  std::function<void()> on_login;
 
   // "host" or "host:port". Nothing happens while it is connecting.
   void Connect(const std::string& host);

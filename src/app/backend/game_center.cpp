@@ -18,10 +18,10 @@ GameCenter::GameCenter(Host host)
     : ApiClient(std::move(host)), messenger_(std::make_unique<CBuddyChatCommunicator>()) {
   game_center = this;
   paused_at_ = static_cast<uint32_t>(ClockMilliseconds());
-  messenger_->on_ready = [this, was_ready = false]() mutable {
-    ConnectMessenger();
-    // What was said while the line was down isn't told again.
-    if (std::exchange(was_ready, true)) getChatSessionList(nullptr);
+  messenger_->on_ready = [this] { ConnectMessenger(); };
+  messenger_->on_login = [this] {
+    RelayAgain();
+    RefreshRelayed();
   };
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <ctime>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -403,7 +404,8 @@ class GameCenter : public ApiClient {
   bool SendLikeEmoji(const std::string& session_id, int32_t emoji_id);  // false without a line
   void SendViewerPresence(const std::string& session_id, const std::string& schedule_id,
                           bool watching);
-  // Passes on a chat that the server has written for the user.
+  // The server has written down a chat of the user. The second form takes an answer's node.
+  void RelayChat(const std::string& session_id, const Chat& chat);
   void RelayChat(const DocNode& chat);
 
   // Downloads a stock's price chart into a file.
@@ -424,7 +426,8 @@ class GameCenter : public ApiClient {
   std::string ParseChannelShareUrl(std::string_view text) const;
 
  protected:
-  // Tells the other members of a room. Bodies of records go by what may be relayed.
+  // Tells the other members of a room, now or after the next login; returns whether it is sent.
+  // Bodies of records go by what may be relayed.
   bool Relay(const std::string& session_id, RelayType type, const DocNode& body);
   // The same for all members of a channel.
   bool RelayToChannel(const std::string& channel_id, RelayType type, const DocNode& body);
@@ -439,6 +442,7 @@ class GameCenter : public ApiClient {
   bool StartSignIn(AuthType type, const std::string& aid, const std::string& token);
   void OnSignInAnswered(const Answer& answer, const std::string& aid, const std::string& token);
   void EndSignIn(SessionState state);
+  void ForgetUser();
   void BeginSession(const DocNode& answer);
   bool RenewAccount(const DocNode& answer, const std::string& aid, const std::string& token);
   std::string GetDeviceToken() const;
@@ -447,6 +451,7 @@ class GameCenter : public ApiClient {
   // These apply answers to the store.
   RefPtr<UserDataLite> UpdateOwnEntry();
   void TakePayee(const DocNode& answer);
+  void ReadOwnChannels(const DocNode& answer);
   void HandOver(Channel& channel, const std::string& uid);
   RefPtr<ChatSession> TakeSession(const DocNode& node);
   void FollowChats(const RefPtr<ChatSession>& session, Answer& answer);
@@ -457,6 +462,9 @@ class GameCenter : public ApiClient {
                        const DocNode& ticket);
   void AnnounceStream(const Schedule& schedule);
   void OpenAudioRoom(const Schedule& schedule, const DocNode& answer);
+  void TakeSchedules(const Answer& answer);
+  // Tells the screens that a class has begun or ended.
+  void TellScheduleStatus(const RefPtr<Schedule>& schedule);
   RefPtr<ScheduleTicket> TakeTicket(const DocNode& answer);
   std::string GetPaymentUrl(const DocNode& answer) const;
   void TakeOpenSubscription(const DocNode& answer);
@@ -472,7 +480,14 @@ class GameCenter : public ApiClient {
   // Makes every list due.
   void RefreshLists();
   void RefreshDueList(float seconds);
+  // Fetches all that relays keep current, for who has been out of touch.
+  void RefreshRelayed();
+  // Fetches what the notification is about.
+  void RefreshSubject(const Notification& notification);
   void ConnectMessenger();
+  bool IsInTouch() const;  // with the chat server
+  void RelayAgain();
+  void ForgetOldRelays(float seconds);
   void CheckLiveSchedules();
   void WarnOfEnd(const Schedule& schedule);
   void FlushReadMarks(float seconds);
@@ -480,6 +495,7 @@ class GameCenter : public ApiClient {
 
   void ApplySession(const DocNode& body);
   void ApplyChat(const DocNode& body, const std::string& sender);
+  void FetchMissedChats(ChatSession& session);
   bool IsMentioned(const Chat& chat) const;
   void ApplyChatRemoved(const DocNode& body);
   void ApplySchedule(const DocNode& body);
@@ -493,6 +509,15 @@ class GameCenter : public ApiClient {
   void ApplyMuted(const DocNode& body);
   void ApplyChatEffect(const DocNode& body);
   void ApplyShared(const DocNode& body);
+
+  // Told to others, but perhaps never heard: nobody confirms a relay, and a dead line is noticed
+  // late.
+  struct KeptRelay {
+    std::string session_id;
+    RelayType type;
+    std::string body;
+    float seconds_left = 60;  // of being logged in
+  };
 
   AuthType auth_type_ = AuthType::kToken;
   SavedLogin saved_login_;
@@ -512,9 +537,11 @@ class GameCenter : public ApiClient {
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved
 
   std::unique_ptr<CBuddyChatCommunicator> messenger_;
-  float save_countdown_ = 0;       // seconds until the state is saved; 0 when it is
-  float messenger_countdown_ = 0;  // seconds until the connection is looked after
-  uint32_t paused_at_ = 0;         // the low 32 bits of ClockMilliseconds
+  std::vector<KeptRelay> relays_;
+  std::map<std::string, std::string> watched_;  // classes that the user watches, by their rooms
+  float save_countdown_ = 0;                    // seconds until the state is saved; 0 when it is
+  float messenger_countdown_ = 0;               // seconds until the connection is looked after
+  uint32_t paused_at_ = 0;                      // the low 32 bits of ClockMilliseconds
 };
 
 // The program's store; null before it is made.

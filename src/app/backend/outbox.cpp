@@ -364,6 +364,7 @@ void Outbox::ResolveDoubts(const ChatSession& room) {
              IsSameChat(*chat, static_cast<const Chat&>(*message->record));
     });
     if (stored == room.chat_list.end()) continue;
+    store_.RelayChat(room.id, **stored);  // nobody has told the others
     Deliver(*message, (*stored)->id);
     SendNext(address);
   }

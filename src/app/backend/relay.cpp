@@ -1,11 +1,21 @@
 // What the user's doings tell the other members, through the chat server.
 
+#include <utility>
 #include <vector>
 
 #include "app/backend/game_center.h"
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
+namespace {
+
+// A like or an effect is over at once. Whatever else has happened, the others have to hear some
+// time.
+bool IsMomentary(RelayType type) {
+  return type == RelayType::kLike || type == RelayType::kChatEffect;
+}
+
+}  // namespace
 
 // Run every ten seconds, and whenever there is something new to do: each call takes the next step
 // towards a login.
@@ -25,7 +35,30 @@ void GameCenter::ConnectMessenger() {
 }
 
 bool GameCenter::Relay(const std::string& session_id, RelayType type, const DocNode& body) {
-  return IsSignedIn() && messenger_->SendMessage(session_id, type, body.WriteXml());
+  if (!IsSignedIn()) return false;
+  std::string text = body.WriteXml();
+  const bool is_sent = messenger_->SendMessage(session_id, type, text);
+  if (!IsMomentary(type)) relays_.push_back({session_id, type, std::move(text)});
+  return is_sent;
+}
+
+// After a login: what had to wait for it, and what was sent into a line that may have been dead.
+void GameCenter::RelayAgain() {
+  for (const KeptRelay& relay : relays_) {
+    messenger_->SendMessage(relay.session_id, relay.type, relay.body);
+  }
+  for (const auto& [session_id, schedule_id] : watched_) {
+    messenger_->SendMessage(session_id, RelayType::kWatching, schedule_id);
+  }
+}
+
+bool GameCenter::IsInTouch() const {
+  return messenger_->login_state() == CBuddyChatCommunicator::LoginState::kLoggedIn;
+}
+
+void GameCenter::ForgetOldRelays(float seconds) {
+  if (!IsInTouch()) return;
+  std::erase_if(relays_, [=](KeptRelay& relay) { return (relay.seconds_left -= seconds) <= 0; });
 }
 
 bool GameCenter::RelayToChannel(const std::string& channel_id, RelayType type,
@@ -55,8 +88,17 @@ bool GameCenter::SendLikeEmoji(const std::string& session_id, int32_t emoji_id) 
 void GameCenter::SendViewerPresence(const std::string& session_id, const std::string& schedule_id,
                                     bool watching) {
   if (!IsSignedIn()) return;
+  watched_.erase(session_id);
+  if (watching) watched_[session_id] = schedule_id;
   messenger_->SendMessage(session_id, watching ? RelayType::kWatching : RelayType::kStoppedWatching,
                           schedule_id);
+}
+
+void GameCenter::RelayChat(const std::string& session_id, const Chat& chat) {
+  DocNode body("chat");
+  chat.WriteNode(body, kRelayed);
+  body.WriteField("session_sn", session_id);
+  Relay(session_id, RelayType::kChat, body);
 }
 
 void GameCenter::RelayChat(const DocNode& node) {
@@ -64,10 +106,7 @@ void GameCenter::RelayChat(const DocNode& node) {
   node.ReadField("session_id", session_id);
   Chat chat;
   chat.ReadNode(node);
-  DocNode body("chat");
-  chat.WriteNode(body, kRelayed);
-  body.WriteField("session_sn", session_id);
-  Relay(session_id, RelayType::kChat, body);
+  RelayChat(session_id, chat);
 }
 
 }  // namespace quorli

@@ -8,7 +8,6 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"
-#include "kit/base/debug_log.h"
 
 namespace quorli {
 namespace {
@@ -94,27 +93,40 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   if (!session) {
     notifications.countdown = 0;
+    chat_sessions.countdown = 0;
     return;
   }
   const auto chat = MakeRef<Chat>(session->channel_id);
   chat->ReadNode(body, kRelayed);
   const RefPtr<Chat> known = session->FindChat(chat->id);
-  const bool is_own = chat->sender->uid == sender && (!known || known->sender->uid == sender);
-  if (chat->id.empty() || !is_own) {
-    DebugLog("A chat was dropped that %s has sent in another name", sender.c_str());
+  if (chat->id.empty()) return;
+  if (chat->sender->uid != sender || (known && known->sender->uid != sender)) {
+    // What somebody says in another's name can't be checked here. The server knows.
+    chat_sessions.countdown = 0;
     return;
   }
   if (IsMentioned(*chat)) notifications.countdown = 1;
   if (known) {
     known->ReadNode(body, kRelayed);
   } else {
+    const bool leaves_gap = !session->chat_list.empty() && chat->seq > session->last_chat_seq + 1;
     chat->blocked = IsBlocked(*chat);
     session->AddChat(chat);
+    if (leaves_gap) FetchMissedChats(*session);
   }
   PostEvent(UIEventId::kChatListChanged, 1, session);
   if (session->type == SessionType::kScheduleRoom) {
     PostEvent(UIEventId::kLiveRoomUpdated, kNewLiveChat, session);
   }
+}
+
+void GameCenter::FetchMissedChats(ChatSession& session) {
+  const Page page{.max_count = 0, .first_id = session.GetChatIdBeforeGap()};
+  const CallHandle call = getChatList(session, {.page = page});
+  if (!call) return;
+  call.Then([this](const Reply& reply) {
+    if (!reply.answered()) chat_sessions.countdown = 0;
+  });
 }
 
 bool GameCenter::IsMentioned(const Chat& chat) const {
@@ -140,13 +152,7 @@ void GameCenter::ApplySchedule(const DocNode& body) {
     const ScheduleStatus status = known->status;
     known->ReadNode(body, kRelayed);
     AppReportSchedule(*known);
-    if (known->status == status) return;
-    // The class's room comes with it.
-    if (known->IsLive()) getChatSessionList(nullptr);
-    if (known->status == ScheduleStatus::kRecorded) {
-      PostEvent(UIEventId::kPlayerWindowChanged, kPlayerToBeStopped);
-    }
-    PostEvent(UIEventId::kScheduleStatusChanged, 1, known);
+    if (known->status != status) TellScheduleStatus(known);
     return;
   }
   const auto schedule = MakeRef<Schedule>();
@@ -187,6 +193,7 @@ void GameCenter::ApplyChannel(const DocNode& body) {
 void GameCenter::ApplyMember(const DocNode& body) {
   const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
   const std::string target = TextOf(body, "target_uid");
+  if (!channel && target == GetUid()) channels.countdown = 0;
   if (!channel || target.empty()) return;
   MemberAction method{};
   body.ReadField("method", method);

@@ -88,13 +88,17 @@ void GameCenter::EndSignIn(SessionState state) {
   if (outcome) outcome.Finish({IsSignedIn()});
 }
 
+void GameCenter::ForgetUser() {
+  outbox_.Clear();
+  relays_.clear();
+  watched_.clear();
+  ResetUserData();
+}
+
 void GameCenter::BeginSession(const DocNode& answer) {
   std::string uid = GetUid();
   answer.ReadField("uid", uid);
-  if (uid != GetUid()) {
-    outbox_.Clear();
-    ResetUserData();
-  }
+  if (uid != GetUid()) ForgetUser();
   if (const DocNode* node = answer.Find("user")) user.ReadNode(*node);
   user.uid = uid;
   answer.ReadField("is_verified", user.is_verified);
@@ -157,8 +161,7 @@ CallHandle GameCenter::newAccount(AuthType type, const std::string& aid, const s
 }
 
 void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login) {
-  outbox_.Clear();
-  ResetUserData();
+  ForgetUser();
   answer.ReadField("user_sn", user.uid);
   answer.ReadField("otp", otp_);
   answer.ReadField("is_nimbra_member", user.is_nimbra_member);

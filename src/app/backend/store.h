@@ -53,7 +53,7 @@ class Store {
   GCArray<UserDataLite> blocked_users;
 
   // Chats.
-  GCArray<ChatSession> chat_sessions;
+  GCArray<ChatSession> chat_sessions{60};
   GCArray<ChatSession> public_chat_sessions;
   GCArray<Chat> chat_search;
   GCArray<ChatFxEvent> chat_effects{590};
@@ -68,7 +68,7 @@ class Store {
   GCArray<NimbraMedia> media;
 
   // Classes, and what the user pays for.
-  GCArray<Schedule> schedules;  // the latest first
+  GCArray<Schedule> schedules{300};  // the latest first
   GCArray<ScheduleTicket> schedule_tickets{310};
   GCArray<Subscription> subscriptions{300};
   GCArray<Notification> notifications{60};
@@ -126,6 +126,7 @@ class Store {
   // Channels.
   RefPtr<Subscription> FindChannelSubscription(Channel* channel) const;
   std::vector<RefPtr<Channel>> GetManagedChannels() const;
+  std::set<std::string> GetJoinedChannelIds() const;
   bool IsShareTargetChannel(const Channel* channel) const;
 
   RefPtr<Notification> FindNewestNotification() const;

@@ -96,6 +96,14 @@ std::vector<RefPtr<Channel>> Store::GetManagedChannels() const {
   return managed;
 }
 
+std::set<std::string> Store::GetJoinedChannelIds() const {
+  std::set<std::string> ids;
+  for (const RefPtr<Channel>& channel : channels) {
+    if (channel->grant_status == GrantStatus::kMember) ids.insert(channel->id);
+  }
+  return ids;
+}
+
 bool Store::IsShareTargetChannel(const Channel* channel) const {
   return channel && !channel->NeedsPayment();
 }

@@ -1,5 +1,7 @@
 // What the store does by itself, frame by frame.
 
+#include <algorithm>
+
 #include "app/backend/game_center.h"
 #include "kit/base/clock.h"
 #include "messenger/buddy_chat_client.h"
@@ -12,6 +14,7 @@ void GameCenter::Update(float seconds) {
   if (!IsSignedIn()) return;
   messenger_->Poll();
   messenger_->KeepAlive();
+  ForgetOldRelays(seconds);
   while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
 
   messenger_countdown_ -= seconds;
@@ -49,26 +52,40 @@ void GameCenter::SaveStateSoon() {
 
 // One list a frame at most, so that the many which are due after signing in don't come at once.
 void GameCenter::RefreshDueList(float seconds) {
-  const auto is_due = [seconds](auto& list) {
-    list.countdown -= seconds;
-    return list.countdown <= 0;
+  static constexpr float kSecondsBetweenTries = 5;
+  ForEachList([=](auto& list) { list.countdown -= seconds; });
+  bool has_asked = false;
+  const auto refresh = [&](auto& list, const auto& ask) {
+    if (has_asked || list.countdown > 0 || list.IsPending()) return;
+    has_asked = true;
+    // Without a line, the next login makes up for it.
+    const CallHandle call = ask();
+    if (!call) return;
+    call.Then([this, &list](const Reply& reply) {
+      if (reply.answered() || !IsInTouch()) return;
+      list.countdown = std::min(list.countdown, kSecondsBetweenTries);
+    });
   };
-  // Screens look at these three.
-  for (GCArray<Channel>* list : {&channel_search, &channels, &channel_ranks}) {
-    if (list->countdown >= 0) list->countdown -= seconds;
-  }
-  if (is_due(subscriptions)) {
-    getSubscribeList(false);
-  } else if (is_due(schedule_tickets)) {
-    getScheduleTicketList(false);
-  } else if (is_due(notifications)) {
-    getNotificationList(50, FindNewestNotification().get(), nullptr);
-  } else if (is_due(pools)) {
-    getPoolList(false);
-  } else if (is_due(items)) {
-    getItemList(false);
-  } else if (is_due(chat_effects)) {
-    getChatFxEventList(false);
+  refresh(chat_sessions, [this] { return getChatSessionList(nullptr); });
+  refresh(channels, [this] { return searchChannels("", false, /*has_joined=*/true); });
+  refresh(schedules, [this] { return getScheduleList(nullptr); });
+  refresh(notifications,
+          [this] { return getNotificationList(50, FindNewestNotification().get(), nullptr); });
+  refresh(subscriptions, [this] { return getSubscribeList(false); });
+  refresh(schedule_tickets, [this] { return getScheduleTicketList(false); });
+  refresh(pools, [this] { return getPoolList(false); });
+  refresh(items, [this] { return getItemList(false); });
+  refresh(chat_effects, [this] { return getChatFxEventList(false); });
+}
+
+void GameCenter::RefreshRelayed() {
+  chat_sessions.countdown = 0;
+  channels.countdown = 0;
+  schedules.countdown = 0;
+  notifications.countdown = 0;
+  for (const RefPtr<ChatSession>& session : chat_sessions) {
+    session->is_outdated = !session->chat_list.empty();
+    session->last_reads_time = {};
   }
 }
 

@@ -21,7 +21,7 @@ class RelayedMessagesTest : public StoreTest {
             "</o></l>"));
     store_->schedules.ReadNode(
         Xml("<l><o><id>30</id><channel_id>10</channel_id><price>5</price></o></l>"));
-    store_->notifications.countdown = 50;
+    store_->notifications.countdown = store_->chat_sessions.countdown = 50;
   }
 
   void Hear(RelayType type, const std::string& body, const std::string& sender = "8") {
@@ -74,11 +74,24 @@ TEST_F(RelayedMessagesTest, NobodySpeaksInAnotherName) {
        "9");
   ASSERT_EQ(room()->chat_list.size(), 1u);
   EXPECT_EQ(room()->chat_list.At(0)->text, "mine");
+  // What is said in another's name may be true. The server is asked.
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
 
   // Nor do members rename each other.
   store_->GetUserLite("9", "10")->name = "Ting";
   HearChat("102", "<reply_chat><sender><uid>9</uid><name>Fool</name></sender></reply_chat>");
   EXPECT_EQ(store_->GetUserLite("9", "10")->name, "Ting");
+}
+
+TEST_F(RelayedMessagesTest, AChatThatWasMissedIsFetched) {
+  HearChat("100", "<seq>4</seq>");
+  HearChat("101", "<seq>5</seq>");
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  HearChat("103", "<seq>7</seq>");
+  ASSERT_THAT(server_.waiting(), ElementsAre("getChatList"));
+  EXPECT_EQ(*server_.Find("getChatList")->GetParam("first_chat_sn"), "101");
+  server_.Answer("getChatList", R"("chat_list":[{"id":"102","seq":6}])");
+  EXPECT_EQ(room()->chat_list.At(2)->id, "102");
 }
 
 TEST_F(RelayedMessagesTest, BlockedPeopleAndHiddenChatsStayUnseen) {

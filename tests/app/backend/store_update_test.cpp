@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <thread>
+
 #include "kit/base/clock.h"
 #include "kit/base/date_time.h"
 #include "tests/app/backend/store_fixture.h"
@@ -40,9 +43,10 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   store_->Update(1);
   EXPECT_THAT(server_.waiting(), IsEmpty());
   SignIn();
-  EXPECT_THAT(RunFrames(8),
-              ElementsAre("getSubscribeList", "getScheduleTicketList", "getNotificationList",
-                          "getPoolList", "getItemList", "getChatFxEventList"));
+  EXPECT_THAT(RunFrames(10),
+              ElementsAre("getChatSessionList", "getScheduleList", "getNotificationList",
+                          "getSubscribeList", "getScheduleTicketList", "getPoolList", "getItemList",
+                          "getChatFxEventList"));
   store_->notifications.ReadNode(
       Xml("<l><o><id>1</id><create_time>2024/1/2 0:0:0</create_time></o>"
           "<o><id>2</id><create_time>2024/1/3 0:0:0</create_time></o>"
@@ -50,17 +54,16 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   store_->Update(59);
   EXPECT_THAT(server_.waiting(), IsEmpty());
   store_->Update(2);
-  EXPECT_THAT(server_.waiting(), ElementsAre("getNotificationList"));
+  EXPECT_THAT(RunFrames(4),
+              ElementsAre("getChatSessionList", "searchChannels", "getNotificationList"));
   EXPECT_EQ(*server_.Find("getNotificationList")->GetParam("first_notif_sn"), "2");
 
   // Who waits for a list isn't held up by what the program does by the way.
   store_->Update(300);
-  store_->Update(250);
-  EXPECT_THAT(server_.waiting(),
-              ElementsAre("getNotificationList", "getSubscribeList", "getScheduleTicketList"));
-  EXPECT_TRUE(server_.Find("getSubscribeList")->in_background);
-  store_->getSubscribeList(/*only_when_due=*/false);
-  EXPECT_FALSE(server_.Find("getSubscribeList")->in_background);
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  EXPECT_TRUE(server_.Find("getChatSessionList")->in_background);
+  store_->getChatSessionList(nullptr);
+  EXPECT_FALSE(server_.Find("getChatSessionList")->in_background);
 }
 
 TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {
@@ -207,6 +210,50 @@ TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
   EXPECT_EQ(chat.ReceiveFrame(), "\3" + ChatServer::Int(9) + "20\0\x06\x33\x30\0"s);
   store_->ResetSession();
   EXPECT_EQ(chat.ReceiveFrame(), "\1" + ChatServer::Int(9));
+}
+
+// Nobody confirms a relay, so those of the last minute are sent again after each login.
+TEST_F(StoreUpdateTest, WhatNobodyMayHaveHeardIsToldAgain) {
+  ChatServer chat;
+  workers_.Start(1);
+  chat_server_ = chat.host();
+  StartAgain();
+  SignIn("7");
+  MakeRoom();
+  Chat draft;
+  draft.text = "hi";
+  store_->sendChat(nullptr, room().get(), draft);
+  server_.Answer("sendChat", R"("chat_info":{"id":"102","seq":3,"sender":{"uid":"7"}})");
+  EXPECT_FALSE(store_->SendLikeEmoji("20", 1));
+  store_->SendViewerPresence("20", "30", true);
+
+  // Returns the types of what is told after a login, up to that the user watches a class.
+  const auto log_in = [&] {
+    std::vector<RelayType> types;
+    std::atomic<bool> is_cut = false;
+    std::thread server([&] {
+      chat.Accept();
+      chat.ReceiveFrame();
+      chat.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+      while (types.empty() || types.back() != RelayType::kWatching) {
+        const std::string frame = chat.ReceiveFrame();
+        constexpr size_t kTypeAt = 1 + 4 + 3;  // behind command, login id and room
+        if (frame[0] == '\3') types.push_back(RelayType{static_cast<uint8_t>(frame[kTypeAt])});
+      }
+      chat.Disconnect();
+      is_cut = true;
+    });
+    store_->Update(10);
+    EXPECT_TRUE(EventRecorder::WaitUntil([&] {
+      store_->Update(0.01f);
+      return is_cut.load();
+    }));
+    server.join();
+    return types;
+  };
+  EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kWatching));
+  EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kWatching));
+  workers_.Stop();
 }
 
 }  // namespace

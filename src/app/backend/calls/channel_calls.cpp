@@ -1,3 +1,5 @@
+#include <set>
+#include <string>
 #include <string_view>
 
 #include "app/backend/game_center.h"
@@ -19,9 +21,22 @@ CallHandle GameCenter::searchChannels(const std::string& filter, bool is_serial,
                   {"has_joined", has_joined},
                   {"has_hidden", hosted}},
                  [this, &list, has_joined](Answer& answer) {
+                   const std::set<std::string> joined = GetJoinedChannelIds();
                    list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
+                   if (!has_joined) ReadOwnChannels(answer.node);
+                   // Who comes in gets the channel's rooms, and who goes loses them.
+                   if (GetJoinedChannelIds() != joined) chat_sessions.countdown = 0;
                    if (has_joined) PurgeOrphanPosts();
                  });
+}
+
+// A search finds the user's own channels too, and knows more than what is stored.
+void GameCenter::ReadOwnChannels(const DocNode& answer) {
+  for (const DocNode& node : answer.children()) {
+    const DocNode* const id = node.Find("id");
+    const RefPtr<Channel> own = id ? channels.FindById(id->value()) : nullptr;
+    if (own) own->ReadNode(node);
+  }
 }
 
 CallHandle GameCenter::getChannelRankList(bool only_when_due) {

@@ -130,11 +130,7 @@ void GameCenter::TakeSentChat(Answer& answer) {
   // Somebody may have asked for the room's news meanwhile.
   if (!session->FindChat(chat->id)) session->AddChat(chat);
 
-  DocNode body("chat_info");
-  chat->WriteNode(body, kRelayed);
-  body.WriteField("session_sn", session->id);
-  Relay(session->id, RelayType::kChat, body);
-
+  RelayChat(session->id, *chat);
   const auto effect = chat->type == ContentType::kText ? FindChatFxForText(chat->text) : nullptr;
   if (!effect) return;
   DocNode effect_body("chat_info");

@@ -15,17 +15,21 @@ CallHandle GameCenter::getChatSessionList(const Channel* channel) {
   // The answer on its way may not know of the room that somebody asks for now.
   chat_sessions.MarkChanged();
   const std::string channel_id = channel ? channel->id : "";
-  return Fill(chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
-              {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
-              [=, this](Answer& answer) {
-                chat_sessions.MergeFromNode(answer.node, "session_list",
-                                            /*keep=*/!channel_id.empty());
-                for (const RefPtr<ChatSession>& session : chat_sessions) {
-                  session->RecountUnread();
-                  messenger_->JoinSession(session->id);
-                }
-                if (chat_sessions.TakeOutdated()) getChatSessionList(nullptr);
-              });
+  const float seconds = chat_sessions.countdown;
+  const CallHandle call =
+      Fill(chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
+           {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
+           [=, this](Answer& answer) {
+             chat_sessions.MergeFromNode(answer.node, "session_list",
+                                         /*keep=*/!channel_id.empty());
+             for (const RefPtr<ChatSession>& session : chat_sessions) {
+               session->RecountUnread();
+               messenger_->JoinSession(session->id);
+             }
+             if (chat_sessions.TakeOutdated()) getChatSessionList(nullptr);
+           });
+  if (channel) chat_sessions.countdown = seconds;  // the others aren't put off by it
+  return call;
 }
 
 CallHandle GameCenter::getPublicChatSessionList(const std::string& channel_ids,

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "app/backend/game_center.h"
 
 namespace quorli {
@@ -17,9 +19,37 @@ CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification
        ApiParam::IfAny("first_notif_sn", first ? first->id : ""),
        ApiParam::IfAny("last_notif_sn", last ? last->id : "")},
       // The newest page replaces the list: another manager may have handled a request meanwhile.
-      [this, keep = first || last](Answer& answer) {
+      [this, keep = first || last, is_older = last != nullptr](Answer& answer) {
+        const auto known = notifications.Snapshot();
         notifications.MergeFromNode(answer.node, "list", keep);
+        for (const RefPtr<Notification>& notification : notifications) {
+          const bool is_new = !is_older && std::ranges::find(known, notification) == known.end();
+          if (is_new) RefreshSubject(*notification);
+        }
       });
+}
+
+// The server tells of something once, and what it is about has changed with it.
+void GameCenter::RefreshSubject(const Notification& notification) {
+  if (notification.status != NotificationStatus::kUnread) return;
+  const RefPtr<Channel> channel = channels.FindById(notification.channel_id);
+  const bool is_in = channel && channel->grant_status == GrantStatus::kMember;
+  if (!is_in) channels.countdown = 0;  // perhaps the user was let in
+  switch (notification.GetKind()) {
+    case NotificationType::kSchedule:
+      schedules.countdown = 0;
+      break;
+    case NotificationType::kSubscription:
+      subscriptions.countdown = 0;
+      break;
+    case NotificationType::kMention:
+    case NotificationType::kOwnerRoomChat:
+    case NotificationType::kOwnerRoomMention:
+      chat_sessions.countdown = 0;
+      break;
+    default:
+      break;
+  }
 }
 
 CallHandle GameCenter::setNotificationStatus(const Notification* notification,

@@ -23,20 +23,60 @@ std::tm EndOf(const Schedule& schedule) {
 }  // namespace
 
 CallHandle GameCenter::getScheduleList(const Channel* channel) {
-  return Fill(schedules, {"getScheduleList", kMember, kScheduleListChanged},
-              {ApiParam::IfAny("channel_sn", channel ? channel->id : "")}, [this](Answer& answer) {
-                const std::string asked = answer.Sent("channel_sn");
-                const auto before = schedules.Snapshot();
-                schedules.MergeFromNode(answer.node, "list", /*keep=*/false);
-                // The list of one channel says nothing about the others.
-                for (const RefPtr<Schedule>& other : before) {
-                  const bool is_elsewhere = !asked.empty() && other->channel_id != asked;
-                  if (is_elsewhere && !schedules.FindById(other->id)) schedules.Add(other);
-                }
-                SortAndLinkSchedules();
-                RefreshScheduleReminders();
-                if (schedules.TakeOutdated()) getScheduleList(nullptr);
-              });
+  const float seconds = schedules.countdown;
+  const CallHandle call = Fill(schedules, {"getScheduleList", kMember, kScheduleListChanged},
+                               {ApiParam::IfAny("channel_sn", channel ? channel->id : "")},
+                               [this](Answer& answer) {
+                                 TakeSchedules(answer);
+                                 if (schedules.TakeOutdated()) getScheduleList(nullptr);
+                               });
+  if (channel) schedules.countdown = seconds;  // the others aren't put off by it
+  return call;
+}
+
+void GameCenter::TakeSchedules(const Answer& answer) {
+  struct Known {
+    RefPtr<Schedule> schedule;
+    ScheduleStatus status;
+    std::string stream;
+  };
+  const auto stream_of = [](const Schedule& schedule) {
+    return schedule.stream_state + ' ' + schedule.video_url;
+  };
+  std::vector<Known> known;
+  for (const RefPtr<Schedule>& schedule : schedules) {
+    known.push_back({schedule, schedule->status, stream_of(*schedule)});
+  }
+  schedules.MergeFromNode(answer.node, "list", /*keep=*/false);
+  // The list of one channel says nothing about the others.
+  const std::string& asked = answer.Sent("channel_sn");
+  for (const auto& [schedule, status, stream] : known) {
+    const bool is_elsewhere = !asked.empty() && schedule->channel_id != asked;
+    if (is_elsewhere && !schedules.FindById(schedule->id)) schedules.Add(schedule);
+  }
+  SortAndLinkSchedules();
+  RefreshScheduleReminders();
+
+  // Its relay may have been missed.
+  for (const auto& [schedule, status, stream] : known) {
+    const bool has_ended_here = status == ScheduleStatus::kRecorded && schedule->IsLive() &&
+                                IsEarlier(EndOf(*schedule), LocalTimeNow()) &&
+                                !(schedule->channel && schedule->channel->IsManagedByUser());
+    if (has_ended_here) schedule->status = status;
+    if (schedule->status != status) {
+      TellScheduleStatus(schedule);
+    } else if (stream_of(*schedule) != stream) {
+      PostEvent(kLiveStreamChanged, kRelayedChange, schedule);
+    }
+  }
+}
+
+void GameCenter::TellScheduleStatus(const RefPtr<Schedule>& schedule) {
+  if (schedule->IsLive()) getChatSessionList(nullptr);  // the class's room comes with it
+  if (schedule->status == ScheduleStatus::kRecorded) {
+    PostEvent(kPlayerWindowChanged, kPlayerToBeStopped);
+  }
+  PostEvent(kScheduleStatusChanged, 1, schedule);
 }
 
 // Also of a channel that the user doesn't have; it comes along.

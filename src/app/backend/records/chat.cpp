@@ -102,6 +102,10 @@ void ChatSession::SetShared(const std::string& chat_id, bool shared) {
   }
 }
 
+void ChatSession::AfterRead(const DocNode& node) {
+  if (node.Find("chat_list")) chat_list.SortById(/*ascending=*/true);
+}
+
 std::string ChatSession::GetChatIdBeforeGap() const {
   const Chat* before = nullptr;
   std::string id;

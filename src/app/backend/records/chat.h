@@ -72,6 +72,7 @@ class ChatSession : public Record<ChatSession, ImageData> {
   void SetShared(const std::string& chat_id, bool shared);
   // The chat behind which the next ones are to be fetched: the last one, or the last before a gap.
   std::string GetChatIdBeforeGap() const;
+  void AfterRead(const DocNode& node);
 
   std::string id;
   std::string channel_id;
@@ -91,6 +92,7 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool is_muted = false;          // only managers may write
   std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
   GCArray<Chat> chat_list;        // ascending by id
+  bool is_outdated = false;       // some of them may have been recalled or shared unheard
 
   GCArray<Chat> shared_chats;
   GCArray<UserLastChat> last_reads;

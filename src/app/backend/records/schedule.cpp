@@ -73,6 +73,12 @@ bool Subscription::IsActive() const {
   return is_granted && !IsExpired();
 }
 
+NotificationType Notification::GetKind() const {
+  const auto number = static_cast<int32_t>(type);
+  if (number == 6 || number == 15) return NotificationType::kContent;
+  return number > 10 && number < 15 ? NotificationType::kSchedule : type;
+}
+
 void Notification::AfterRead(const DocNode& node) {
   if (node.Find("image")) return;
   // Up to this type people send notifications, above it channels do.

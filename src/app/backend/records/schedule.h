@@ -152,6 +152,8 @@ class Notification : public Record<Notification, ImageData> {
 
   // The picture may be that of a person or of a channel.
   void AfterRead(const DocNode& node);
+  // The type, with those that mean the same folded into one.
+  NotificationType GetKind() const;
 
   std::string id;
   std::string name;

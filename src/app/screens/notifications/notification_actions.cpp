@@ -30,23 +30,8 @@ int32_t DescribeRefusal(const Reply& reply, bool redeem) {
 
 }  // namespace
 
-NotificationType GetKind(const Notification& notification) {
-  switch (static_cast<int32_t>(notification.type)) {
-    case 6:
-    case 15:
-      return NotificationType::kContent;
-    case 11:
-    case 12:
-    case 13:
-    case 14:
-      return NotificationType::kSchedule;
-    default:
-      return notification.type;
-  }
-}
-
 void NotificationActions::Open(const RefPtr<Notification>& notification) {
-  switch (GetKind(*notification)) {
+  switch (notification->GetKind()) {
     case NotificationType::kInvitation:
       return OfferJoining(*notification);
     case NotificationType::kSubscription:
@@ -54,18 +39,33 @@ void NotificationActions::Open(const RefPtr<Notification>& notification) {
     case NotificationType::kRedeemCode:
       return Redeem(notification->redeem_code, /*redeem=*/false);
     default:
-      if (const RefPtr<Channel> channel =
-              GetGameCenter()->channels.FindById(notification->channel_id)) {
-        OpenInChannel(notification, channel);
-      } else if (!notification->content_id.empty()) {
-        screen_.ShowNotice(Text::NoLongerInChannel);
-      }
+      FindChannel(notification);
   }
+}
+
+// The channel may be newer than what is known here.
+void NotificationActions::FindChannel(const RefPtr<Notification>& notification) {
+  GameCenter& store = *GetGameCenter();
+  const auto find = [&store, notification] {
+    return store.channels.FindById(notification->channel_id);
+  };
+  if (const RefPtr<Channel> channel = find()) return OpenInChannel(notification, channel);
+  if (notification->channel_id.empty()) return;
+  const bool is_request = notification->GetKind() == NotificationType::kJoinRequest;
+  screen_.Await(store.searchChannels("", /*is_serial=*/false, /*has_joined=*/true),
+                [=, this](const Reply& reply) {
+                  if (!reply.ok()) return screen_.ShowNotice(Text::Offline);
+                  if (const RefPtr<Channel> channel = find()) {
+                    OpenInChannel(notification, channel);
+                  } else if (!notification->content_id.empty() || is_request) {
+                    screen_.ShowNotice(Text::NoLongerInChannel);
+                  }
+                });
 }
 
 void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification,
                                         const RefPtr<Channel>& channel) {
-  switch (GetKind(*notification)) {
+  switch (notification->GetKind()) {
     case NotificationType::kContent:
       return OpenPost(*notification, channel);
     case NotificationType::kSchedule:

@@ -13,9 +13,6 @@ class ChatSessionUI;
 class ReviewJoinerUI;
 class SubscribeListUI;
 
-// Returns the notification's type, with those that mean the same folded into one.
-NotificationType GetKind(const Notification& notification);
-
 // Does what a notification is for: opens a room, reviews a request, redeems a code, and so on.
 class NotificationActions {
  public:
@@ -24,6 +21,7 @@ class NotificationActions {
   void Open(const RefPtr<Notification>& notification);
 
  private:
+  void FindChannel(const RefPtr<Notification>& notification);
   void OpenInChannel(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
   void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel, SessionType type);
   void OpenPost(const Notification& notification, const RefPtr<Channel>& channel);

@@ -78,7 +78,7 @@ bool NotificationListUI::IsListed(const Notification& notification) const {
   }
   return session_->type == SessionType::kChannelRoom &&
          (notification.type == NotificationType::kMention ||
-          GetKind(notification) == NotificationType::kSchedule);
+          notification.GetKind() == NotificationType::kSchedule);
 }
 
 void NotificationListUI::FillItems() {

@@ -1,5 +1,7 @@
 #include "app/screens/chat/session/chat_room.h"
 
+#include <utility>
+
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "texts/chat.h"
@@ -22,7 +24,7 @@ ChatRoom::ChatRoom(ChatSessionUI& screen)
                    {"empty_messages", GetText(Text::NoMessages), GetText(Text::NoMessagesHint)}) {
   screen.Listen({UIEventId::kChatListChanged, UIEventId::kSendChatAnswered},
                 [this] { chats().TakeNewMessages(); });
-  // The list of rooms is fetched after the connection was lost, and with it what was said.
+  // The list of rooms tells when a relay was missed.
   screen.Listen(UIEventId::kChatSessionListAnswered, [this](const UIEvent& event) {
     if (event.value == 1) FetchNews();
   });
@@ -86,9 +88,14 @@ std::string ChatRoom::GetTitle() const {
 
 // Without a room, joining takes the place of fetching: it is waited for and retried alike.
 CallHandle ChatRoom::Fetch(const Page& page, bool is_jump) {
-  if (!room()) return Join();
-  return GetGameCenter()->getChatList(*room(),
-                                      {.page = page, .options = is_jump ? kJumpToChat : 0});
+  const RefPtr<ChatSession> room = screen_.session();
+  if (!room) return Join();
+  const bool renews_all = page.last_id.empty() && !page.first_id.empty();
+  const bool was_outdated = renews_all && std::exchange(room->is_outdated, false);
+  const CallHandle call =
+      GetGameCenter()->getChatList(*room, {.page = page, .options = is_jump ? kJumpToChat : 0});
+  if (was_outdated) call.Then([room](const Reply& reply) { room->is_outdated |= !reply.ok(); });
+  return call;
 }
 
 std::string ChatRoom::GetOldestId() const {
@@ -96,7 +103,8 @@ std::string ChatRoom::GetOldestId() const {
 }
 
 std::string ChatRoom::GetIdBeforeNews() const {
-  return room() && !IsBeginningMissing(*room()) ? room()->GetChatIdBeforeGap() : "";
+  if (!room() || IsBeginningMissing(*room())) return "";
+  return room()->is_outdated ? GetOldestId() : room()->GetChatIdBeforeGap();
 }
 
 void ChatRoom::MarkReadUpTo(const std::string& id) {

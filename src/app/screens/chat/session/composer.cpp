@@ -25,7 +25,7 @@ Composer::Composer(ChatSessionUI& screen)
   screen.WhenLeft([this] { Reset(); });
   screen.Listen({UIEventId::kChatSessionMuteChanged, UIEventId::kScheduleStatusChanged,
                  UIEventId::kSubscribeListAnswered, UIEventId::kAddSubscriptionAnswered,
-                 UIEventId::kChannelListChanged},
+                 UIEventId::kChannelListChanged, UIEventId::kChatSessionListAnswered},
                 [this] { UpdateInputBar(); });
   screen.Listen(UIEventId::kMentionTyped, [this](const UIEvent& event) {
     if (event.target.get() == &*input_) ShowMentions(*event.Data<std::optional<std::string>>());
