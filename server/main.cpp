@@ -8,6 +8,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <memory>
@@ -181,6 +182,9 @@ int Run(const std::string& folder) {
 }  // namespace quorli
 
 int main(int argc, char** argv) {
+  // All clients take its times for UTC+8.
+  setenv("TZ", "UTC-8", 1);
+  tzset();
   try {
     if (argc > 1 && argv[1] == std::string_view("--list-calls")) return quorli::ListCalls();
     return quorli::Run(quorli::FindFolder(argc, argv));

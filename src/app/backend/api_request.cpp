@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <iterator>
 
+#include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {
@@ -23,7 +24,7 @@ ApiParam::ApiParam(std::string_view name, float value, int decimals) : name_(nam
 }
 
 ApiParam::ApiParam(std::string_view name, const std::tm& value)
-    : name_(name), value_(IsTimeSet(value) ? WriteDateTime(value) : "") {}
+    : name_(name), value_(IsTimeSet(value) ? WriteServerTime(value) : "") {}
 
 bool ApiParam::AddTo(HTTPRequest& request) const {
   if (kind_ != Kind::kText && value_.empty()) return true;

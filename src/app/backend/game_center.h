@@ -452,6 +452,7 @@ class GameCenter : public ApiClient {
   RefPtr<UserDataLite> UpdateOwnEntry();
   void TakePayee(const DocNode& answer);
   void ReadOwnChannels(const DocNode& answer);
+  static void TakeBlockedUser(const Answer& answer, GCArray<UserDataLite>& list);
   void HandOver(Channel& channel, const std::string& uid);
   RefPtr<ChatSession> TakeSession(const DocNode& node);
   void FollowChats(const RefPtr<ChatSession>& session, Answer& answer);

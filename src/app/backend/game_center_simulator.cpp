@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
 #include "kit/base/random.h"
 
@@ -120,7 +121,7 @@ void GameCenterSimulator::ReplySignIn(Answer& answer) {
   answer.node.WriteField("uid", GetUid().empty() ? NewId() : GetUid());
   answer.node.WriteField("otp", NewId());
   answer.node.WriteField("key", NewId());
-  answer.node.WriteField("login_time", LocalTimeNow());
+  answer.node.WriteField("login_time", WriteServerTime(LocalTimeNow()));
 }
 
 void GameCenterSimulator::ReplyNewAccount(Answer& answer) {
@@ -250,7 +251,7 @@ void GameCenterSimulator::ReplySentPost(Answer& answer) {
   post.WriteField("root_id", answer.Sent("root_sn"));
   post.WriteField("image", answer.Sent("image_url"));
   post.WriteField("content", answer.Sent("content_url"));
-  post.WriteField("create_time", LocalTimeNow());
+  post.WriteField("create_time", WriteServerTime(LocalTimeNow()));
   UserDataLite poster;
   poster.CopyFrom(user);
   poster.WriteNode(post.AddChild("poster"));
@@ -301,7 +302,7 @@ void GameCenterSimulator::ReplyNewKeep(Answer& answer) {
   }
   if (keep.children().empty()) return;
   keep.WriteField("id", NewId());
-  keep.WriteField("create_time", LocalTimeNow());
+  keep.WriteField("create_time", WriteServerTime(LocalTimeNow()));
   answer.node.children().push_back(keep);
 }
 

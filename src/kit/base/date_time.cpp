@@ -14,6 +14,15 @@ std::time_t ToLocalSeconds(std::tm time) {
   return std::mktime(&time);
 }
 
+constexpr std::time_t kHour = 3600;
+
+std::tm TimeInZone(std::time_t seconds, int hours) {
+  seconds += hours * kHour;
+  std::tm time = {};
+  gmtime_r(&seconds, &time);
+  return time;
+}
+
 }  // namespace
 
 std::string_view ReadDateTime(std::string_view text, std::tm* time) {
@@ -53,12 +62,15 @@ std::tm LocalTimeNow() {
   return time;
 }
 
-std::tm ZoneTimeNow(int hours) {
-  const std::time_t now = std::time(nullptr) + hours * 3600;
-  std::tm time = {};
-  gmtime_r(&now, &time);
+std::tm ZoneTimeNow(int hours) { return TimeInZone(std::time(nullptr), hours); }
+
+std::tm FromZone(std::tm time, int hours) {
+  const std::time_t seconds = timegm(&time) - hours * kHour;
+  localtime_r(&seconds, &time);
   return time;
 }
+
+std::tm ToZone(const std::tm& time, int hours) { return TimeInZone(ToLocalSeconds(time), hours); }
 
 std::tm AddSeconds(std::tm time, int64_t seconds) {
   const std::time_t moved = ToLocalSeconds(time) + seconds;

@@ -22,6 +22,9 @@ bool IsEarlier(const std::tm& a, const std::tm& b);
 std::tm LocalTimeNow();
 // The present time at a fixed number of hours from UTC, whatever the system's own zone.
 std::tm ZoneTimeNow(int hours);
+// Between the user's clock and one that is so many hours ahead of UTC.
+std::tm FromZone(std::tm time, int hours);
+std::tm ToZone(const std::tm& time, int hours);
 std::tm AddSeconds(std::tm time, int64_t seconds);
 // Both ends belong to the range.
 bool IsTimeInRange(std::tm time, std::tm from, std::tm to);

@@ -2,23 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
+#include "tests/zone_scope.h"
 
 namespace quorli {
 namespace {
-
-// The system's time zone, in the form of the TZ variable.
-class ZoneScope {
- public:
-  explicit ZoneScope(const char* zone) {
-    setenv("TZ", zone, 1);
-    tzset();
-  }
-  ~ZoneScope() {
-    unsetenv("TZ");
-    tzset();
-  }
-};
 
 std::tm Date(std::string_view text) {
   std::tm time = {};

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/server_time.h"
 #include "platform/web_address.h"
 
 namespace quorli {
@@ -78,8 +79,8 @@ CallHandle GameCenter::pinChannel(const Channel& channel, bool pinned) {
              {{"channel_sn", channel.id}, {"flag", pinned}}, [this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
                if (!known) return;
-               known->pin_time = {};
-               answer.node.ReadField("pin_time", known->pin_time);
+               const DocNode* const time = answer.node.Find("pin_time");
+               known->pin_time = time ? ReadServerTime(time->value()) : std::tm();
              });
 }
 

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/server_time.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
 
@@ -79,9 +80,17 @@ void GameCenter::FollowChats(const RefPtr<ChatSession>& session, Answer& answer)
 
 CallHandle GameCenter::getChatByDate(const ChatSession& session, const std::tm& date) {
   if (session.id.empty()) return {};
-  char text[40];
-  std::snprintf(text, sizeof text, "%04d/%02d/%02d", date.tm_year + 1900, date.tm_mon + 1,
-                date.tm_mday);
+  std::tm midnight = date;
+  midnight.tm_hour = midnight.tm_min = midnight.tm_sec = 0;
+  std::tm start{};
+  ReadDateTime(WriteServerTime(midnight), &start);
+  char text[80];
+  const int length = std::snprintf(text, sizeof text, "%04d/%02d/%02d", start.tm_year + 1900,
+                                   start.tm_mon + 1, start.tm_mday);
+  // Elsewhere the day begins at another hour.
+  if (start.tm_hour + start.tm_min > 0) {
+    std::snprintf(text + length, sizeof text - length, " %02d:%02d", start.tm_hour, start.tm_min);
+  }
   return Ask({"getChatByDate", kMember, kChatByDateAnswered},
              {{"session_sn", session.id}, {"channel_sn", session.channel_id}, {"date", text}},
              [](Answer& answer) {

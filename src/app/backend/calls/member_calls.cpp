@@ -72,7 +72,7 @@ CallHandle GameCenter::channelBlockUser(const Channel& channel, const std::strin
   return Ask({"channelBlockUser", kMember | kBusy, kBlockUserAnswered},
              {{"channel_id", channel.id}, {"target_uid", uid}}, [this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_id"));
-               if (known) known->blocked_users.MergeFromNode(answer.node, "target", /*keep=*/true);
+               if (known) TakeBlockedUser(answer, known->blocked_users);
              });
 }
 

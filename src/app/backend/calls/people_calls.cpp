@@ -12,9 +12,16 @@ using enum UIEventId;
 CallHandle GameCenter::blockUser(const std::string& uid) {
   return Ask({"blockUser", kMember | kBusy, kBlockUserAnswered}, {{"target_uid", uid}},
              [this](Answer& answer) {
-               blocked_users.MergeFromNode(answer.node, "target", /*keep=*/true);
+               TakeBlockedUser(answer, blocked_users);
                ApplyBlockedUsers();
              });
+}
+
+// Somebody without a uid would stand for everybody who has none.
+void GameCenter::TakeBlockedUser(const Answer& answer, GCArray<UserDataLite>& list) {
+  const DocNode* const target = answer.node.Find("target");
+  const DocNode* const uid = target ? target->Find("uid") : nullptr;
+  if (uid && !uid->value().empty()) list.Take(*target);
 }
 
 CallHandle GameCenter::unblockUser(const std::string& uid) {

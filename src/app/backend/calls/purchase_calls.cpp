@@ -89,8 +89,9 @@ CallHandle GameCenter::getSubscribeSummaryList(const std::string& channel_id,
              {{"channel_sn", channel_id},
               {"types", type_bits},
               {"group_type", group},
-              {"start_time", start},
-              {"end_time", end}},
+              // Days, which are the server's, whatever the user's zone.
+              {"start_time", WriteDateTime(start)},
+              {"end_time", WriteDateTime(end)}},
              [=, this](Answer& answer) {
                summary = MakeRef<SubscribeSummaryReport>();
                summary->channel_sn = channel_id;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
 #include "messenger/buddy_chat_client.h"
@@ -134,8 +135,10 @@ CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatu
         const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
         if (known && channels.FindById(known->channel_id)) {
           known->status = status;
-          if (status == ScheduleStatus::kLive)
-            answer.node.ReadField("start_time", known->start_time);
+          const DocNode* const start = answer.node.Find("start_time");
+          if (status == ScheduleStatus::kLive && start) {
+            known->start_time = ReadServerTime(start->value());
+          }
           known->ReadLiveStream(answer.node);
           DocNode body("schedule");
           body.WriteField("status", status);

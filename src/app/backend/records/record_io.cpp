@@ -1,5 +1,6 @@
 #include "app/backend/records/record_io.h"
 
+#include "app/backend/records/server_time.h"
 #include "kit/base/string_list.h"
 #include "kit/base/value_text.h"
 
@@ -18,7 +19,9 @@ void ReadText(std::string_view text, std::string& value) { value = text; }
 void ReadText(std::string_view text, int32_t& value) { ReadValue(text, value); }
 void ReadText(std::string_view text, bool& value) { ReadValue(text, value); }
 void ReadText(std::string_view text, float& value) { ReadValue(text, value); }
-void ReadText(std::string_view text, std::tm& value) { ReadValue(text, value); }
+void ReadText(std::string_view text, std::tm& value) {
+  if (!text.empty()) value = ReadServerTime(text);
+}
 
 void ReadText(std::string_view text, std::vector<int32_t>& value) {
   value.clear();
@@ -51,7 +54,7 @@ void WriteText(std::string_view key, float value, DocNode& node) {
   node.AddChild(key).set_value(ValueText(value));
 }
 void WriteText(std::string_view key, const std::tm& value, DocNode& node) {
-  node.AddChild(key).set_value(ValueText(value));
+  node.AddChild(key).set_value(WriteServerTime(value));
 }
 
 void WriteText(std::string_view key, const std::vector<int32_t>& value, DocNode& node) {

@@ -278,6 +278,25 @@ TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
   EXPECT_TRUE(upload(R"("state":4)")->failed);
 }
 
+TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
+  const RefPtr<Channel> channel = store_->channels.At(0);
+  const struct {
+    const char* target;
+    size_t count;
+  } cases[] = {{"", 0},
+               {R"("target":{})", 0},
+               {R"("target":{"uid":"","name":"Ting"})", 0},
+               {R"("target":{"uid":"8"})", 1}};
+  for (const auto& [target, count] : cases) {
+    store_->blockUser("8");
+    server_.Answer("blockUser", target);
+    store_->channelBlockUser(*channel, "8");
+    server_.Answer("channelBlockUser", target);
+    EXPECT_EQ(store_->blocked_users.size(), count) << target;
+    EXPECT_EQ(channel->blocked_users.size(), count) << target;
+  }
+}
+
 // A class may belong to a channel that the user doesn't have.
 TEST_F(AnswersTest, AStrangeClassBringsItsChannel) {
   store_->getSchedule("30");

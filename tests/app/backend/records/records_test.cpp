@@ -10,6 +10,7 @@
 #include "app/backend/records/record_schema.h"
 #include "app/backend/records/schedule_fields.h"
 #include "tests/app/backend/store_fixture.h"
+#include "tests/zone_scope.h"
 
 namespace quorli {
 namespace {
@@ -196,6 +197,33 @@ TEST_F(RecordTest, SomeValuesFollowFromOthers) {
   Subscriber member;
   member.ReadNode(Xml("<m><name>Ting</name><nickname>T</nickname><avatar></avatar></m>"));
   EXPECT_EQ(member.name, "T");
+}
+
+TEST_F(RecordTest, ChatsInsideARoomAreFound) {
+  ChatSession room;
+  room.ReadNode(Xml("<r><chat_list><id>102</id></chat_list><chat_list><id>100</id></chat_list>"
+                    "<chat_list><id>101</id></chat_list></r>"));
+  for (const char* id : {"100", "101", "102"}) EXPECT_TRUE(room.FindChat(id)) << id;
+}
+
+// The server's clock is that of Taipei.
+TEST_F(RecordTest, TimesAreThoseOfTheUsersClock) {
+  const struct {
+    const char* zone;
+    const char* time;
+  } cases[] = {{"UTC-8", "2024/3/5 9:5:3"},
+               {"UTC", "2024/3/5 1:5:3"},
+               {"EST5", "2024/3/4 20:5:3"},
+               {"CET-1CEST,M3.5.0,M10.5.0/3", "2024/3/5 2:5:3"}};
+  for (const auto& [name, time] : cases) {
+    const ZoneScope zone(name);
+    Chat chat;
+    chat.ReadNode(Xml("<c><create_time>2024/3/5 9:5:3</create_time></c>"));
+    EXPECT_EQ(WriteDateTime(chat.create_time), time);
+    DocNode written;
+    chat.WriteNode(written);
+    EXPECT_EQ(written.Find("create_time")->value(), "2024/3/5 9:5:3");
+  }
 }
 
 }  // namespace
