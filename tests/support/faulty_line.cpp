@@ -2,10 +2,12 @@
 
 #include <arpa/inet.h>
 #include <netinet/in.h>
+#include <poll.h>
 #include <string.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <optional>
 #include <utility>
@@ -19,6 +21,29 @@ sockaddr_in Loopback(int port) {
   address.sin_port = htons(static_cast<uint16_t>(port));
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   return address;
+}
+
+// At any free port, which it tells.
+int Listen(int* port) {
+  const int listener = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address = Loopback(0);
+  socklen_t size = sizeof address;
+  if (bind(listener, reinterpret_cast<sockaddr*>(&address), size) != 0) std::abort();
+  listen(listener, 20);
+  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+  *port = ntohs(address.sin_port);
+  return listener;
+}
+
+// Returns -1 when nobody is there.
+int Connect(int port) {
+  const int server = socket(AF_INET, SOCK_STREAM, 0);
+  const sockaddr_in address = Loopback(port);
+  if (connect(server, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) {
+    return server;
+  }
+  close(server);
+  return -1;
 }
 
 // A whole HTTP message, as long as its header says. Nothing at the end of the connection.
@@ -49,13 +74,7 @@ void Write(int socket, std::string_view message) {
 }  // namespace
 
 FaultyLine::FaultyLine(int server_port) : server_port_(server_port) {
-  listener_ = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address = Loopback(0);
-  socklen_t size = sizeof address;
-  if (bind(listener_, reinterpret_cast<sockaddr*>(&address), size) != 0) std::abort();
-  listen(listener_, 20);
-  getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
-  port_ = ntohs(address.sin_port);
+  listener_ = Listen(&port_);
   acceptor_ = std::thread([this] { Accept(); });
 }
 
@@ -91,13 +110,10 @@ void FaultyLine::Serve(int client) {
 }
 
 std::string FaultyLine::Exchange(const std::string& request) {
-  const int server = socket(AF_INET, SOCK_STREAM, 0);
-  const sockaddr_in address = Loopback(server_port_);
-  std::string answer;
-  if (connect(server, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) {
-    Write(server, request);
-    answer = Read(server).value_or("");
-  }
+  const int server = Connect(server_port_);
+  if (server < 0) return "";
+  Write(server, request);
+  std::string answer = Read(server).value_or("");
   close(server);
   // The client keeps its connections, whatever the server does with its own.
   const size_t header = answer.find("\r\nConnection: close");
@@ -113,6 +129,72 @@ std::string FaultyLine::Spoiled(const std::string& request, std::string answer) 
     spoil = std::exchange(spoil_, nullptr);
   }
   return spoil(std::move(answer));
+}
+
+UnsteadyLine::UnsteadyLine(int server_port, unsigned seed)
+    : server_port_(server_port),
+      listener_(Listen(&port_)),
+      random_(seed),
+      thread_([this] { Run(); }) {}
+
+UnsteadyLine::~UnsteadyLine() {
+  is_over_ = true;
+  thread_.join();
+  close(listener_);
+}
+
+void UnsteadyLine::Run() {
+  constexpr int kMilliseconds = 20;
+  while (!is_over_) {
+    std::vector<pollfd> events{{listener_, POLLIN, 0}};
+    for (const Link& link : links_) {
+      events.push_back({link.client, POLLIN, 0});
+      events.push_back({link.server, POLLIN, 0});
+    }
+    poll(events.data(), events.size(), kMilliseconds);
+    for (size_t i = 0; i < links_.size(); ++i) {
+      Link& link = links_[i];
+      if (events[2 * i + 1].revents) Pass(link, link.client, link.server);
+      if (events[2 * i + 2].revents && !link.is_cut) Pass(link, link.server, link.client);
+      if (link.is_silent && !is_bad_) link.is_cut = true;
+    }
+    if (events[0].revents) Accept();
+    CloseLinks(&Link::is_cut);
+  }
+  CloseLinks([](const Link&) { return true; });
+}
+
+template <class Test>
+void UnsteadyLine::CloseLinks(Test test) {
+  std::erase_if(links_, [&](const Link& link) {
+    if (!std::invoke(test, link)) return false;
+    close(link.client);
+    close(link.server);
+    return true;
+  });
+}
+
+void UnsteadyLine::Accept() {
+  const int client = accept(listener_, nullptr, nullptr);
+  const int server = Connect(server_port_);
+  if (server >= 0) {
+    links_.push_back({client, server});
+  } else {
+    close(client);
+  }
+}
+
+void UnsteadyLine::Pass(Link& link, int from, int to) {
+  char bytes[65536];
+  const ssize_t count = recv(from, bytes, sizeof bytes, 0);
+  const unsigned roll = is_bad_ ? random_() % 100 : 100;
+  if (count <= 0 || roll < 5) {
+    link.is_cut = true;
+    return;
+  }
+  if (roll < 10) link.is_silent = true;
+  if (roll < 25) std::this_thread::sleep_for(std::chrono::milliseconds(random_() % 400));
+  if (!link.is_silent) Write(to, {bytes, static_cast<size_t>(count)});
 }
 
 }  // namespace quorli

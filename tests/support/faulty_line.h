@@ -3,6 +3,7 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
+#include <random>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -39,6 +40,41 @@ class FaultyLine {
   std::mutex mutex_;
   std::string call_;
   Spoil spoil_;
+};
+
+// Stands between a client and a server, whatever they say to each other. While it is bad, it
+// delays, swallows and cuts at random. What has been swallowed from stays silent until the line is
+// good again, and is cut then.
+class UnsteadyLine {
+ public:
+  UnsteadyLine(int server_port, unsigned seed);
+  ~UnsteadyLine();
+
+  int port() const { return port_; }
+  void SetBad(bool is_bad) { is_bad_ = is_bad; }
+
+ private:
+  struct Link {
+    int client = -1;
+    int server = -1;
+    bool is_silent = false;
+    bool is_cut = false;
+  };
+
+  void Run();
+  void Accept();
+  void Pass(Link& link, int from, int to);
+  template <class Test>
+  void CloseLinks(Test test);
+
+  const int server_port_;
+  int port_ = 0;
+  const int listener_;
+  std::mt19937 random_;
+  std::vector<Link> links_;
+  std::atomic<bool> is_bad_ = false;
+  std::atomic<bool> is_over_ = false;
+  std::thread thread_;
 };
 
 }  // namespace quorli

@@ -109,7 +109,7 @@ TEST_F(StoreUpdateTest, AResumeCountsTheTimeSpentAway) {
   SetClockForTest(61'000);
   store_->OnResume();
   ReleaseClockForTest();
-  EXPECT_THAT(server_.waiting(), ElementsAre("getSubscribeList"));
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
 }
 
 TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
@@ -215,7 +215,6 @@ TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
 // Nobody confirms a relay, so those of the last minute are sent again after each login.
 TEST_F(StoreUpdateTest, WhatNobodyMayHaveHeardIsToldAgain) {
   ChatServer chat;
-  workers_.Start(1);
   chat_server_ = chat.host();
   StartAgain();
   SignIn("7");
@@ -253,7 +252,6 @@ TEST_F(StoreUpdateTest, WhatNobodyMayHaveHeardIsToldAgain) {
   };
   EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kWatching));
   EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kWatching));
-  workers_.Stop();
 }
 
 }  // namespace

@@ -80,21 +80,30 @@ class JourneyTest : public testing::Test {
     }
   }
 
+  // Runs in the program's process before it starts.
+  using Preparation = std::function<void()>;
+
   // A second account besides the ready one, with its phone number verified.
-  Companion StartAsNewcomer(const std::string& mail, const Visit& visit) {
-    const TestClient client = TestClient::Register(server_, mail);
+  TestClient RegisterNewcomer(const std::string& mail) const {
+    TestClient client = TestClient::Register(server_, mail);
     client.Post("verifyPhone", {{"uid", client.uid}, {"phone_number", "0912345678"}});
     client.Post(
         "verifyPhone",
         {{"uid", client.uid}, {"phone_number", "0912345678"}, {"verify_code", ReadCode(server_)}});
+    return client;
+  }
+  Companion StartAsNewcomer(const std::string& mail, const Visit& visit) {
+    RegisterNewcomer(mail);
     return StartAs(mail, "secret123", visit);
   }
   Companion StartAsReady(const Visit& visit) {
     return StartAs(server_.Get("account"), server_.Get("password"), visit);
   }
   // Starts the program on a computer of its own, beside the others, and signs in there.
-  Companion StartAs(const std::string& mail, const std::string& password, const Visit& visit) {
-    return StartOn(mail, [&](Visitor& user) {
+  Companion StartAs(
+      const std::string& mail, const std::string& password, const Visit& visit,
+      const Preparation& prepare = [] {}) {
+    const Visit sign_in = [&](Visitor& user) {
       user.Click("開始使用");
       user.Click("同意");
       user.Click("會員登入");
@@ -103,16 +112,19 @@ class JourneyTest : public testing::Test {
       user.Click("登入");
       user.See("首頁");
       visit(user);
-    });
+    };
+    return StartOn(mail, sign_in, prepare);
   }
   // Starts it on the computer of that account, which remembers the last start.
-  Companion StartOn(const std::string& mail, const Visit& visit) {
+  Companion StartOn(
+      const std::string& mail, const Visit& visit, const Preparation& prepare = [] {}) {
     return Companion([&](const Companion::GoOn&) {
       const std::string home = home_ / mail;
       std::filesystem::create_directory(home);
       for (const char* name : {"HOME", "TEMP", "XDG_CONFIG_HOME", "XDG_STATE_HOME"}) {
         setenv(name, home.c_str(), 1);
       }
+      prepare();
       return RunProgram(visit);
     });
   }

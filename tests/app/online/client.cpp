@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
 #include <thread>
 
 namespace quorli {
@@ -65,7 +66,21 @@ bool Client::HasHeard(UIEventId id) const {
   return std::ranges::find(events_, id, &UIEvent::id) != events_.end();
 }
 
-UIEvent Client::Ask(UIEventId answer, const std::function<bool()>& call) {
+UIEvent Client::WaitForReply(UIEventId answer, const std::function<CallHandle()>& call) {
+  RunFrame();
+  events_.clear();
+  const auto reply = std::make_shared<std::optional<Reply>>();
+  call().Then([reply](const Reply& arrived) { *reply = arrived; });
+  if (!WaitUntil([&] { return reply->has_value(); })) return {};
+  RunFrame();
+  UIEvent event;
+  event.id = answer;
+  event.value = (*reply)->state;
+  event.data = (*reply)->data;
+  return event;
+}
+
+UIEvent Client::WaitForEvent(UIEventId answer, const std::function<bool()>& call) {
   RunFrame();
   events_.clear();
   if (!call()) return {};

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <concepts>
 #include <functional>
 #include <memory>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "app/backend/game_center.h"
@@ -32,12 +34,21 @@ class Client {
 
   // Runs frames until it is so. False when that takes far too long.
   bool WaitUntil(const std::function<bool()>& is_so);
-  // Makes a call, and waits for its event.
-  UIEvent Ask(UIEventId answer, const std::function<bool()>& call);
+  // Makes a call, and waits for its event: for that of its own answer when it returns a handle, or
+  // else for the next one, since lists are also fetched by the way.
+  template <class Call>
+  UIEvent Ask(UIEventId answer, const Call& call) {
+    if constexpr (std::same_as<std::invoke_result_t<Call>, CallHandle>) {
+      return WaitForReply(answer, call);
+    } else {
+      return WaitForEvent(answer, [&] { return bool(call()); });
+    }
+  }
   // Whether there was such an event since the last call.
   bool HasHeard(UIEventId id) const;
   // The same as Ask for a call that has to succeed.
-  bool Do(UIEventId answer, const std::function<bool()>& call) {
+  template <class Call>
+  bool Do(UIEventId answer, const Call& call) {
     return Ask(answer, call).value == 1;
   }
 
@@ -48,6 +59,8 @@ class Client {
   };
 
   void RunFrame();
+  UIEvent WaitForReply(UIEventId answer, const std::function<CallHandle()>& call);
+  UIEvent WaitForEvent(UIEventId answer, const std::function<bool()>& call);
 
   const ServerProcess& server_;
   EventRecorder recorder_;

@@ -36,7 +36,7 @@ class CommunityCallsTest : public testing::Test {
 
   template <class Call>
   bool Do(UIEventId event, const Call& call) {
-    return client_.Do(event, [&] { return bool(call()); });
+    return client_.Do(event, call);
   }
 
   ServerProcess server_;
@@ -256,9 +256,9 @@ TEST_F(CommunityCallsTest, Classes) {
   draft.est_hours = 1;
   EXPECT_TRUE(Do(kSubmitScheduleAnswered, [&] { return store_.submitSchedule(draft); }));
   EXPECT_TRUE(Do(kScheduleListChanged, [&] { return store_.getScheduleList(channel_.get()); }));
-  ASSERT_EQ(store_.schedules.size(), 1u);
-  const RefPtr<Schedule> schedule = store_.schedules.At(0);
-  EXPECT_EQ(schedule->channel, channel_);
+  const auto found = std::ranges::find(store_.schedules, channel_, &Schedule::channel);
+  ASSERT_NE(found, store_.schedules.end());
+  const RefPtr<Schedule> schedule = *found;
   EXPECT_TRUE(Do(kSignupScheduleAnswered, [&] { return store_.signupSchedule(*schedule, ""); }));
   EXPECT_TRUE(
       Do(kSignupUsersAnswered, [&] { return store_.getSignupUsers(*schedule, "", 0, 50); }));

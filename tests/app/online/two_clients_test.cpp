@@ -1,8 +1,11 @@
+#include <cmath>
 #include <memory>
 #include <utility>
 
 #include "tests/app/online/client.h"
 #include "tests/app/online/companion.h"
+#include "tests/server/test_client.h"
+#include "tests/zone_scope.h"
 
 namespace quorli {
 namespace {
@@ -12,6 +15,14 @@ using enum UIEventId;
 RefPtr<Chat> FindText(const ChatSession& room, std::string_view text) {
   for (const RefPtr<Chat>& chat : room.chat_list) {
     if (chat->text == text) return chat;
+  }
+  return nullptr;
+}
+
+// The class of that channel.
+RefPtr<Schedule> FindClass(const GameCenter& store, const Channel& channel) {
+  for (const RefPtr<Schedule>& schedule : store.schedules) {
+    if (schedule->channel_id == channel.id) return schedule;
   }
   return nullptr;
 }
@@ -132,7 +143,7 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     const auto is_managed = [&] { return channel->is_proxy; };
     const auto is_renamed = [&] { return channel->name == "茶書會"; };
     const auto is_live = [&] {
-      const RefPtr<Schedule> schedule = store.schedules.At(0);
+      const RefPtr<Schedule> schedule = FindClass(store, *channel);
       return schedule && schedule->IsLive() && store.FindScheduleChatSession(schedule->id);
     };
     return client.WaitUntil(is_managed) && client.WaitUntil(is_renamed) &&
@@ -182,9 +193,42 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   lesson.est_hours = 1;
   EXPECT_TRUE(client.Do(kSubmitScheduleAnswered, [&] { return store.submitSchedule(lesson); }));
   EXPECT_TRUE(client.Do(kScheduleStatusChanged, [&] {
-    return store.setScheduleStatus(*store.schedules.At(0), ScheduleStatus::kLive);
+    return store.setScheduleStatus(*FindClass(store, *channel), ScheduleStatus::kLive);
   }));
   EXPECT_TRUE(other.EndsWell());
+}
+
+// Whoever has decided uses no program that would relay it.
+TEST(TwoClientsTest, TheServerTellsAnApplicantOfTheDecision) {
+  const ServerProcess server;
+  const TestClient manager = TestClient::Register(server, "mei@example.com");
+  const std::string id = TextAt(
+      manager.Call("submitChannel", {{"channel_sn", ""}, {"name", "茶會"}, {"is_public", "0"}}),
+      "channel/id");
+  Client client(server);
+  GameCenter& store = client.store;
+  ASSERT_TRUE(client.Register("ting@example.com"));
+  ASSERT_TRUE(
+      client.Do(kJoinChannelAnswered, [&] { return store.joinChannel(id, "我喜歡茶", ""); }));
+  const RefPtr<Channel> channel = store.channels.FindById(id);
+  EXPECT_EQ(channel->grant_status, GrantStatus::kPending);
+  manager.Call("handleJoinRequest",
+               {{"channel_sn", id}, {"target_uid", store.GetUid()}, {"is_accept", "1"}});
+  EXPECT_TRUE(client.WaitUntil([&] {
+    return channel->grant_status == GrantStatus::kMember &&
+           store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
+  }));
+}
+
+TEST(TwoClientsTest, AMessageIsFromNowInEveryZone) {
+  const ZoneScope zone("EST5");
+  const ServerProcess server;
+  Client client(server);
+  const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
+  ASSERT_TRUE(room);
+  ASSERT_TRUE(Say(client, *room, "早安"));
+  const double age = SecondsBetween(LocalTimeNow(), FindText(*room, "早安")->create_time);
+  EXPECT_LT(std::abs(age), 600);
 }
 
 TEST(TwoClientsTest, GoesOnWhenTheServerIsBack) {

@@ -81,6 +81,7 @@ CallHandle GameCenter::pinChannel(const Channel& channel, bool pinned) {
                if (!known) return;
                const DocNode* const time = answer.node.Find("pin_time");
                known->pin_time = time ? ReadServerTime(time->value()) : std::tm();
+               channels.MarkChanged();
              });
 }
 
@@ -89,6 +90,7 @@ CallHandle GameCenter::setChannelNotifStatus(const Channel& channel, bool on) {
              {{"channel_sn", channel.id}, {"is_on", on}}, [=, this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
                if (known) known->notif_status = on;
+               channels.MarkChanged();
              });
 }
 

@@ -206,6 +206,7 @@ CallHandle GameCenter::setPinnedChat(const ChatSession& session, const Chat* cha
              [this](Answer& answer) {
                const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
                if (known) known->pinned_chat_id = answer.Sent("chat_sn");
+               chat_sessions.MarkChanged();
              });
 }
 

@@ -86,6 +86,7 @@ RefPtr<ChatSession> GameCenter::TakeSession(const DocNode& node) {
   RefPtr<ChatSession> known = chat_sessions.FindById(session->id);
   if (!known) {
     chat_sessions.Add(session);
+    chat_sessions.MarkChanged();
     known = session;
   }
   messenger_->JoinSession(known->id);
@@ -99,6 +100,7 @@ CallHandle GameCenter::setChatSessionPinned(const ChatSession& session, bool pin
                const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
                if (!known) return;
                known->is_pinned = pinned;
+               chat_sessions.MarkChanged();
                answer.data = pinned;
              });
 }
@@ -108,6 +110,7 @@ CallHandle GameCenter::setChatSessionHidden(const ChatSession& session, bool hid
              {{"session_sn", session.id}, {"hidden", hidden}}, [=, this](Answer& answer) {
                const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
                if (known) known->is_hidden = hidden;
+               chat_sessions.MarkChanged();
                answer.data = hidden;
              });
 }
@@ -119,6 +122,7 @@ CallHandle GameCenter::setChatSessionMuted(const ChatSession& session, bool mute
                const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
                if (!known) return;
                known->is_muted = muted;
+               chat_sessions.MarkChanged();
                DocNode body("mute");
                body.WriteField("session_sn", known->id);
                body.WriteField("muted", muted);

@@ -119,6 +119,7 @@ CallHandle GameCenter::submitSchedule(const Schedule& draft) {
                   const DocNode* node = answer.node.Find("schedule");
                   if (!node) return;
                   const RefPtr<Schedule> schedule = schedules.Take(*node);
+                  schedules.MarkChanged();
                   SortAndLinkSchedules();
                   RefreshScheduleReminders();
                   DocNode body("schedule");
@@ -135,6 +136,7 @@ CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatu
         const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
         if (known && channels.FindById(known->channel_id)) {
           known->status = status;
+          schedules.MarkChanged();
           const DocNode* const start = answer.node.Find("start_time");
           if (status == ScheduleStatus::kLive && start) {
             known->start_time = ReadServerTime(start->value());

@@ -48,6 +48,7 @@ CallHandle GameCenter::setLiveStreamStatus(const Schedule& schedule, bool on,
                answer.data = known;
                const auto before = std::pair(known->video_url, known->stream_state);
                known->ReadLiveStream(answer.node);
+               schedules.MarkChanged();
                const bool is_new = before != std::pair(known->video_url, known->stream_state);
                if (is_new && known->stream_state == "started") AnnounceStream(*known);
                DocNode body = DescribeStream(*known);
@@ -72,6 +73,7 @@ CallHandle GameCenter::setScheduleAudioRoom(const Schedule& schedule,
                const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
                if (!known) return;
                known->audio_room_id = audio_room_id;
+               schedules.MarkChanged();
                known->ReadLiveStream(answer.node);
                DocNode body = DescribeStream(*known);
                body.WriteField("audio_room_id", audio_room_id);

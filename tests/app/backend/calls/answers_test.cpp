@@ -278,8 +278,27 @@ TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
   EXPECT_TRUE(upload(R"("state":4)")->failed);
 }
 
+// Whoever has let the user in may be out of touch with the chat server.
+TEST_F(AnswersTest, AChannelThatLetsTheUserInBringsItsRooms) {
+  const auto wait = [&] {
+    channel()->grant_status = GrantStatus::kPending;
+    store_->channels.countdown = store_->chat_sessions.countdown = 50;
+  };
+  wait();
+  store_->getNotificationList(50, nullptr, nullptr);
+  server_.Answer("getNotificationList", R"("list":[{"id":"1","type":1,"channel_id":"10"}])");
+  EXPECT_EQ(store_->channels.countdown, 0);
+
+  for (const bool has_joined : {true, false}) {
+    wait();
+    store_->searchChannels("", /*is_serial=*/false, has_joined);
+    server_.Answer("searchChannels", R"("channel_list":[{"id":"10","grant_status":1}])");
+    EXPECT_EQ(channel()->grant_status, GrantStatus::kMember);
+    EXPECT_EQ(store_->chat_sessions.countdown, 0);
+  }
+}
+
 TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
-  const RefPtr<Channel> channel = store_->channels.At(0);
   const struct {
     const char* target;
     size_t count;
@@ -290,10 +309,10 @@ TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
   for (const auto& [target, count] : cases) {
     store_->blockUser("8");
     server_.Answer("blockUser", target);
-    store_->channelBlockUser(*channel, "8");
+    store_->channelBlockUser(*channel(), "8");
     server_.Answer("channelBlockUser", target);
     EXPECT_EQ(store_->blocked_users.size(), count) << target;
-    EXPECT_EQ(channel->blocked_users.size(), count) << target;
+    EXPECT_EQ(channel()->blocked_users.size(), count) << target;
   }
 }
 

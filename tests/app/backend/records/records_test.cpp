@@ -201,8 +201,9 @@ TEST_F(RecordTest, SomeValuesFollowFromOthers) {
 
 TEST_F(RecordTest, ChatsInsideARoomAreFound) {
   ChatSession room;
-  room.ReadNode(Xml("<r><chat_list><id>102</id></chat_list><chat_list><id>100</id></chat_list>"
-                    "<chat_list><id>101</id></chat_list></r>"));
+  room.ReadNode(
+      Xml("<r><chat_list><id>102</id></chat_list><chat_list><id>100</id></chat_list>"
+          "<chat_list><id>101</id></chat_list></r>"));
   for (const char* id : {"100", "101", "102"}) EXPECT_TRUE(room.FindChat(id)) << id;
 }
 

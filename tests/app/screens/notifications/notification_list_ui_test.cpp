@@ -41,6 +41,14 @@ TEST_F(NotificationListTest, AHandledRequestLeavesTheList) {
   Do("see=" + GetText(Text::NoNotifications));
 }
 
+TEST_F(NotificationListTest, AChannelThatIsNotKnownYetIsFetched) {
+  Show(R"({"id":"1","type":2,"status":1,"name":"Mei","sender_id":"5","channel_id":"9",
+           "redeem_code":"I grow basil"})");
+  Click("Mei");
+  Answer("searchChannels", R"("channel_list":[{"id":"9","grant_status":1}])");
+  Do("see=I grow basil");
+}
+
 TEST_F(NotificationListTest, AMentionOpensItsRoomAtAMessageThatIsNotLoadedYet) {
   const auto room = MakeRef<ChatSession>();
   room->id = "r";
