@@ -482,7 +482,7 @@ void SearchUsers(Call& call) {
   call.AnswerList<Subscriber>("user_list",
                               statement +
                                   " AND grant_status < 2 ORDER BY grant_status, is_proxy DESC, "
-                                  "join_time, uid LIMIT min(@max_users, 200) OFFSET @start_index");
+                                  "join_time, uid LIMIT min(@max_users, 1000) OFFSET @start_index");
 }
 
 void SubmitHashTag(Call& call) {

@@ -330,7 +330,7 @@ void GetSignupUsers(Call& call) {
       "1 AS grant_status FROM valid_ticket t JOIN user u ON u.uid = t.uid "
       "WHERE t.schedule_id = :schedule_sn "
       "AND (:filter = '' OR instr(lower(u.name), lower(:filter))) ORDER BY t.id "
-      "LIMIT min(max(@max_users, 1), 200) OFFSET @start_index");
+      "LIMIT min(max(@max_users, 1), 1000) OFFSET @start_index");
   call.AnswerFields<Schedule>(
       "SELECT signup_user_count FROM schedule_record WHERE id = :schedule_sn");
 }

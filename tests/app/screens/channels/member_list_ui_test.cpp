@@ -51,6 +51,15 @@ TEST_F(MemberListTest, FetchesPagesUntilOneIsShort) {
   scroll_to_end();
   Do("see=n52");
   EXPECT_TRUE(server_.waiting().empty());
+
+  // An action down there doesn't lead back to the first page.
+  Click("n52");
+  Click("禁止發言");
+  Answer("handleChannelMember");
+  EXPECT_EQ(Sent("searchUsers", "start_index"), "0");
+  EXPECT_EQ(Sent("searchUsers", "max_users"), "53");
+  Answer("searchUsers", Members(0, 53));
+  Do("see=n52");
 }
 
 TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {

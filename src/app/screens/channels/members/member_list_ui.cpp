@@ -12,8 +12,6 @@
 namespace quorli {
 namespace {
 
-constexpr int32_t kPageSize = 50;
-
 std::string DescribeStanding(const MemberRow& row, bool for_manager) {
   const Subscriber& member = *row.member;
   if (row.is_owner) return "";
@@ -40,7 +38,7 @@ void MemberListUI::BindControls(ContextObjects& context) {
   search_edit_->on_text_changed = [this] { OnSearchChanged(); };
   actions_.on_changed = [this] {
     UpdateBars();
-    AskServer();
+    RefreshMembers();
   };
   WhenLeft([this] { is_searching_ = false; });
 }
@@ -85,13 +83,14 @@ void MemberListUI::OnSearchChanged() {
   AskServer();
 }
 
-CallHandle MemberListUI::Search(size_t start_index) {
+CallHandle MemberListUI::Search(size_t start_index, size_t count) {
   GameCenter& store = *GetGameCenter();
   const std::string text = search_edit_->text();
   const auto start = static_cast<int32_t>(start_index);
+  const auto size = static_cast<int32_t>(count);
   const UserSearch type = searches_emails_ ? UserSearch::kByEmail : UserSearch::kByName;
-  const CallHandle call = schedule_ ? store.getSignupUsers(*schedule_, text, start, kPageSize)
-                                    : store.searchUsers(*channel_, type, text, start, kPageSize);
+  const CallHandle call = schedule_ ? store.getSignupUsers(*schedule_, text, start, size)
+                                    : store.searchUsers(*channel_, type, text, start, size);
   is_searching_ = true;
   Await(call, [=, this, &store](const Reply& reply) {
     is_searching_ = false;
@@ -107,6 +106,11 @@ bool MemberListUI::RequestMore() {
   if (!has_more_ || is_searching_) return false;
   Await(Search(members_.size()), [this](const Reply&) { RefreshItems(); });
   return true;
+}
+
+// After a change. The user stays where they are, however far down that is.
+void MemberListUI::RefreshMembers() {
+  Await(Search(0, std::max(members_.size(), kPageSize)), [this](const Reply&) { RefreshItems(); });
 }
 
 // --- Rows ---
@@ -153,7 +157,7 @@ void MemberListUI::OnItemClick(MemberRow& row, int part) {
     on_picked_(*member);
   } else if (row.is_pending) {
     review_->SetJoiner(channel_, member);
-    review_->Review(*this, [this] { AskServer(); });
+    review_->Review(*this, [this] { RefreshMembers(); });
   } else if (row.has_actions) {
     ShowMenu(actions_.GetActions(channel_, member), member->name);
   } else if (row.has_chat) {

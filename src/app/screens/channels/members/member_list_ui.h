@@ -50,6 +50,7 @@ class MemberListUI final : public CustomListUI<MemberRow> {
 
  private:
   enum Part { kReview = kFirstOwnPart, kMore };
+  static constexpr size_t kPageSize = 50;
 
   void FillItems() override;
   bool RequestMore() override;
@@ -57,7 +58,8 @@ class MemberListUI final : public CustomListUI<MemberRow> {
   void OnItemClick(MemberRow& row, int part) override;
 
   bool Manages() const { return !on_picked_ && !schedule_ && channel_->IsManagedByUser(); }
-  CallHandle Search(size_t start_index);
+  CallHandle Search(size_t start_index, size_t count = kPageSize);
+  void RefreshMembers();
   void OnSearchChanged();
   void SetEmailMode(bool on);
 
