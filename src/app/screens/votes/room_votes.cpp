@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/votes/vote_edit_ui.h"
@@ -26,6 +27,24 @@ RoomVotes::RoomVotes(ChatSessionUI& screen)
   });
   screen.Listen(UIEventId::kVoteEventListAnswered, [this] { FetchWantedVote(); });
   screen.WhenHidden([this] { Reset(); });
+  screen.EachFrame([this](float seconds) { RefreshInView(seconds); });
+}
+
+// Others vote while the messages are read.
+void RoomVotes::RefreshInView(float seconds) {
+  constexpr float kSecondsBetweenCalls = 15;
+  seconds_current_ += seconds;
+  if (seconds_current_ > kSecondsBetweenCalls) {
+    seconds_current_ = 0;
+    current_ids_.clear();
+  }
+  GameCenter& store = *GetGameCenter();
+  for (const MessageItem& item : screen_.list().GetItemsInView()) {
+    if (store.votes.pending) return;
+    const std::string id(FindVoteId(item.record->text));
+    if (id.empty() || !current_ids_.insert(id).second) continue;
+    store.getVoteEventList(store.channels.FindById(item.record.channel_id()).get(), id, 1);
+  }
 }
 
 void RoomVotes::MakeVote() {

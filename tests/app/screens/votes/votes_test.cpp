@@ -84,6 +84,24 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
   EXPECT_THAT(Sent("sendChat", "text"), HasSubstr("吃&lt;b&gt;什麼"));
 }
 
+TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
+  AddChat(1, "<a href=vote:9>吃什麼</a>");
+  OpenRoom();
+  const auto answer = [&](const char* votes) {
+    Answer("getVoteEventList", R"("list":[{"id":"9","options":[{"id":"91","text":"麵","votes":)" +
+                                   std::string(votes) + "}]}]");
+    EXPECT_EQ(store_.votes.At(0)->options.At(0)->votes, std::stoi(votes));
+  };
+  answer("0");
+  stage_.Wait(5);
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getVoteEventList")));
+  chat_.SetChatSession(room_);
+  stage_.Wait(0.1f);
+  answer("7");
+  stage_.Wait(20);
+  answer("8");
+}
+
 TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
   OpenVote();
   Do("click=SubmitButton");

@@ -161,11 +161,6 @@ std::string MessageItem::GetPlayTimeText() const {
 // --- Pictures ---
 
 bool MessageItem::LoadPicture() {
-  if (IsVote() && !was_vote_requested_) {
-    const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(record.channel_id());
-    const std::string id(FindVoteId(record->text));
-    was_vote_requested_ = bool(GetGameCenter()->getVoteEventList(channel.get(), id, 1));
-  }
   if (record.author().LoadAvatar() || LoadOwnPicture()) return true;
   is_picture_broken = !GetShownPicture();
   if (quote && quote->LoadPicture()) return true;

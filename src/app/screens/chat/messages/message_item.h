@@ -92,7 +92,6 @@ class MessageItem : public ListItem {
   bool IsBlurred() const;
   bool LoadOwnPicture();
 
-  bool was_vote_requested_ = false;
   bool was_blurred_ = false;
   std::unique_ptr<Bitmap> blurred_;
 };

@@ -42,6 +42,9 @@ class MessageList {
   bool IsEmpty() const { return list_.items().empty(); }
   // Each as a MessageItem&.
   auto items() const { return list_.items() | std::views::transform(&MessageList::Cast); }
+  auto GetItemsInView() const {
+    return list_.GetItemsInView() | std::views::transform(&MessageList::Cast);
+  }
   // Returns the row with that id, or the row that has such a part. Null when there is none.
   MessageItem* Find(const std::string& id) const;
   // The newest stored message that can be seen, or null.

@@ -30,10 +30,10 @@ Conversation::Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> l
     return false;
   });
   // Who is blocked and what is paid for decide what the list shows.
-  screen.Listen({UIEventId::kBlockUserAnswered, UIEventId::kSubscribeListAnswered,
-                 UIEventId::kAddSubscriptionAnswered, UIEventId::kChannelListChanged},
+  screen.Listen({UIEventId::kBlockUserAnswered, UIEventId::kBlockedUserListAnswered,
+                 UIEventId::kSubscribeListAnswered, UIEventId::kAddSubscriptionAnswered,
+                 UIEventId::kChannelListChanged},
                 [this] { list_->Refresh(); });
-  screen.Listen(UIEventId::kVoteEventListAnswered, [this] { list_->LayOut(); });
 }
 
 void Conversation::OnOpened() {
