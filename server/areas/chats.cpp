@@ -57,6 +57,8 @@ CREATE TABLE IF NOT EXISTS chat (
 CREATE UNIQUE INDEX IF NOT EXISTS chat_by_room ON chat (room_id, seq);
 CREATE INDEX IF NOT EXISTS chat_by_room_id ON chat (room_id, id);
 CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
+CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq) WHERE NOT hidden;
+CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq) WHERE hidden;
 
 CREATE TABLE IF NOT EXISTS report (
   target_id TEXT NOT NULL,
@@ -96,22 +98,32 @@ END;
 
 CREATE TEMP VIEW room_record AS
 SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.last_chat_seq, r.pinned_chat_id,
-  r.is_muted, last.display_text AS last_chat_text, last.create_time AS last_chat_time,
+  r.is_muted, iif(last.hidden, '訊息已刪除', last.display_text) AS last_chat_text,
+  last.create_time AS last_chat_time,
   CASE r.type WHEN 0 THEN c.name WHEN 1 THEN p.name ELSE s.name END AS name,
   CASE r.type WHEN 1 THEN p.thumbnail ELSE c.image END AS image
 FROM room r JOIN channel c ON c.id = r.channel_id
 LEFT JOIN chat last ON last.id = (
-  SELECT id FROM chat WHERE room_id = r.id AND NOT hidden ORDER BY seq DESC LIMIT 1)
+  SELECT id FROM chat WHERE room_id = r.id
+    AND sender NOT IN (SELECT target_uid FROM block WHERE uid = asker()) ORDER BY seq DESC LIMIT 1)
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = r.creator
 LEFT JOIN schedule s ON s.id = r.schedule_id;
 
+-- Removed chats and those of blocked people aren't unread.
 CREATE TEMP VIEW my_room AS
 SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.last_chat_seq,
   r.last_chat_time, r.is_muted, iif(m.may_read, r.last_chat_text, '') AS last_chat_text,
   iif(m.may_read, r.pinned_chat_id, '') AS pinned_chat_id,
   coalesce(seat.last_read_chat, '') AS last_read_chat,
   coalesce(seat.last_read_seq, 0) AS last_read_seq,
-  max(r.last_chat_seq - coalesce(seat.last_read_seq, 0), 0) AS unread_count,
+  max(r.last_chat_seq - coalesce(seat.last_read_seq, 0) - (
+    SELECT count(*) FROM chat c
+    WHERE c.room_id = r.id AND c.seq > coalesce(seat.last_read_seq, 0) AND c.hidden
+  ) - (
+    SELECT count(*) FROM block b CROSS JOIN chat c ON c.room_id = r.id
+      AND c.sender = b.target_uid AND c.seq > coalesce(seat.last_read_seq, 0) AND NOT c.hidden
+    WHERE b.uid = asker()
+  ), 0) AS unread_count,
   coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden
 FROM room_record r JOIN room_member m ON m.room_id = r.id AND m.uid = asker()
 LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker();
@@ -123,6 +135,7 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   q.id AS "reply_chat.id", q.seq AS "reply_chat.seq", q.create_time AS "reply_chat.create_time",
   q.type AS "reply_chat.type", q.text AS "reply_chat.text", q.image AS "reply_chat.image",
   q.content AS "reply_chat.content", q.display_text AS "reply_chat.display_text",
+  q.hidden AS "reply_chat.hidden",
   qp.uid AS "reply_chat.sender.uid", qp.name AS "reply_chat.sender.name",
   qp.thumbnail AS "reply_chat.sender.thumbnail",
   post.id AS "reply_post.id", post.channel_id AS "reply_post.channel_id",

@@ -22,7 +22,8 @@ CREATE INDEX IF NOT EXISTS notification_by_user ON notification (uid, id);
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Types up to 8 show the sender's name and picture, higher ones the channel's.
+-- Types up to 8 show the sender's name and picture, higher ones the channel's. Mentions by blocked
+-- people are left out, and those in chats that were removed.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type, n.text, n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, p.name, c.name), 'Quorli') AS name,
@@ -30,7 +31,10 @@ SELECT n.id, n.type, n.text, n.create_time, n.status, n.sender_id, n.channel_id,
 FROM notification n
 LEFT JOIN person p ON p.uid = n.sender_id
 LEFT JOIN channel c ON c.id = n.channel_id
-WHERE n.uid = asker() AND n.status < 2;
+WHERE n.uid = asker() AND n.status < 2
+  AND NOT (n.type IN (16, 17) AND n.sender_id IN
+    (SELECT target_uid FROM block WHERE uid = asker()))
+  AND NOT EXISTS (SELECT 1 FROM chat WHERE id = n.content_id AND hidden);
 )sql";
 
 constexpr CallEntry kCalls[] = {

@@ -88,7 +88,9 @@ constexpr Part kSharedParts[] = {
      "AND uid = :sender"},
     {"shared", "SELECT shared FROM chat WHERE id = :chat_sn"}};
 constexpr Part kReadParts[] = {
-    kRoomId, {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room"}};
+    kRoomId,
+    {"chat_sn", "SELECT id FROM chat WHERE id = :chat_sn AND room_id = :room"},
+    {"seq", "SELECT seq FROM chat WHERE id = :chat_sn"}};
 constexpr Part kLikeParts[] = {kRoomId, {"emoji_id", "SELECT @emoji_id"}};
 constexpr Part kMutedParts[] = {kRoomId, {"muted", "SELECT is_muted FROM room WHERE id = :room"}};
 constexpr Part kEffectParts[] = {kRoomId,
@@ -139,9 +141,12 @@ std::optional<DocNode> ComposeMember(const Composer& composer) {
 
 std::optional<DocNode> Compose(const Composer& composer, Relay type) {
   switch (type) {
+    // Without what was said last: members who block each other don't see the same.
     case Relay::kSession:
-      return composer.FindRecord<ChatSession>("session",
-                                              "SELECT * FROM room_record WHERE id = :room");
+      return composer.FindRecord<ChatSession>(
+          "session",
+          "SELECT id, channel_id, schedule_id, creator, type, name, image, is_muted "
+          "FROM room_record WHERE id = :room");
     case Relay::kChat: {
       std::optional<DocNode> chat =
           composer.FindRecord<Chat>("chat_info",

@@ -71,6 +71,50 @@ TEST_F(Chats, RemovedChatsKeepTheirPlace) {
   EXPECT_THAT(TextsOf(chats, "chat_list", "seq"), ElementsAre("1", "2"));
 }
 
+TEST_F(Chats, ARemovedChatIsNoNewsAndSaysSo) {
+  const std::string id = TextAt(Send(owner, "typo", {{"tag_users", guest.uid}}), "chat_info/id");
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"), ElementsAre("typo"));
+  Send(guest, "what?", {{"reply_chat_sn", id}});
+  const std::string last = TextAt(Send(owner, "oops"), "chat_info/id");
+  for (const std::string& removed : {id, last}) owner.Call("removeChat", {{"chat_sn", removed}});
+
+  const DocNode list = guest.Call("getChatSessionList");
+  EXPECT_EQ(TextAt(list, "session_list/unread_count"), "0");
+  EXPECT_EQ(TextAt(list, "session_list/last_chat_text"), "訊息已刪除");
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"), ElementsAre());
+  const DocNode chats = guest.Call("getChatList", {{"session_sn", room}, {"filter", "what"}});
+  EXPECT_EQ(TextAt(chats, "chat_list/reply_chat/hidden"), "1");
+}
+
+TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
+  Send(owner, "rules");
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  for (const char* text : {"boo", "buh"}) Send(stranger, text, {{"tag_users", guest.uid}});
+  guest.Call("blockUser", {{"target_uid", stranger.uid}});
+  const auto see = [&](const TestClient& who) {
+    const DocNode list = who.Call("getChatSessionList", {{"channel_sn", channel}});
+    return TextAt(list, "session_list/last_chat_text") + " " +
+           TextAt(list, "session_list/unread_count");
+  };
+  EXPECT_EQ(see(guest), "rules 1");
+  EXPECT_EQ(see(owner), "buh 2");
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"), ElementsAre());
+
+  // What members tell each other about a room goes to everybody alike.
+  ChatConnection owners(server), guests(server);
+  ASSERT_TRUE(owners.LogIn(owner));
+  ASSERT_TRUE(guests.LogIn(guest));
+  owners.Say(room, 0, "<session></session>");
+  const auto about_room = guests.Hear();
+  ASSERT_TRUE(about_room);
+  EXPECT_THAT(about_room->body, testing::Not(HasSubstr("buh")));
+
+  guest.Call("unblockUser", {{"target_uid", stranger.uid}});
+  EXPECT_EQ(see(guest), "buh 3");
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+              ElementsAre("buh", "boo"));
+}
+
 TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
   EXPECT_EQ(StateOf(Send(stranger, "spam")), 10);
   EXPECT_EQ(StateOf(stranger.Call("getChatList", {{"session_sn", room}})), 10);

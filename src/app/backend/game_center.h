@@ -75,6 +75,7 @@ struct PostQuery {
 // Values of events.
 inline constexpr int64_t kRelayedChange = 2;      // of two that are a call's answer as well
 inline constexpr int64_t kNewLiveChat = -1;       // of kLiveRoomUpdated
+inline constexpr int64_t kChatRemoved = -1;       // of kChatListChanged
 inline constexpr int64_t kPlayerToBeStopped = 2;  // of kPlayerWindowChanged
 
 // The data of kChatFxStarted.
@@ -412,7 +413,7 @@ class GameCenter : public ApiClient {
   RefPtr<HTTPRequest> RequestStockChart(const std::string& chart_path, const std::string& file_path,
                                         bool busy);
 
-  // Drops posts of channels that the user has left.
+  // Drops posts of channels that the user has left, and what they still wanted to say there.
   void PurgeOrphanPosts();
 
   // "https://host:port"

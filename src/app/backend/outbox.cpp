@@ -167,6 +167,12 @@ void Outbox::Cancel(const OutgoingMessage& message) {
   SendNext(address);
 }
 
+void Outbox::DropOrphans() {
+  for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
+    if (!store_.channels.FindById(message->address.channel_id)) Cancel(*message);
+  }
+}
+
 // A running upload holds its message, and may never end.
 void Outbox::Clear() {
   for (const RefPtr<OutgoingMessage>& message : messages_) message->upload_ = nullptr;

@@ -92,6 +92,8 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
+  // Drops what nobody would take, since the user isn't in its channel any more.
+  void DropOrphans();
   // Drops the chats in doubt that have turned out to be in the room.
   void ResolveDoubts(const ChatSession& room);
   void ReadNode(const DocNode& node);

@@ -73,6 +73,7 @@ bool GameCenter::SendChatRead(ChatSession& session, const Chat& chat) {
   DocNode body("chatread");
   body.WriteField("session_sn", session.id);
   body.WriteField("chat_sn", chat.id);
+  body.WriteField("seq", chat.seq);
   Relay(session.id, RelayType::kRead, body);
   session.read_pending = true;
   return session.read_countdown <= 0 && setLastReadChat(session);

@@ -71,22 +71,15 @@ void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
 
 void GameCenter::ApplySession(const DocNode& body) {
   notifications.countdown = 0;
-  const auto session = MakeRef<ChatSession>();
-  session->ReadNode(body, kRelayed);
-  if (session->id.empty()) return;
-  const RefPtr<ChatSession> known = chat_sessions.FindById(session->id);
-  if (!known) {
-    // Whatever was said before is not news.
-    session->last_read_seq = session->last_chat_seq;
-    chat_sessions.Add(session);
-    chat_sessions.MarkChanged();
-    return;
-  }
-  auto last_chat = std::tuple(known->last_chat_text, known->last_chat_seq, known->last_chat_time);
+  const std::string id = TextOf(body, "id");
+  const RefPtr<ChatSession> known = chat_sessions.FindById(id);
+  if (!known && !id.empty()) getChatSessionList(nullptr);
+  if (!known) return;
+  // What was said last looks different to everybody, since people block each other.
+  const auto last_chat =
+      std::tuple(known->last_chat_text, known->last_chat_seq, known->last_chat_time);
   known->ReadNode(body, kRelayed);
-  if (session->last_chat_seq <= std::get<int32_t>(last_chat)) {
-    std::tie(known->last_chat_text, known->last_chat_seq, known->last_chat_time) = last_chat;
-  }
+  std::tie(known->last_chat_text, known->last_chat_seq, known->last_chat_time) = last_chat;
 }
 
 void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
@@ -139,7 +132,14 @@ void GameCenter::ApplyChatRemoved(const DocNode& body) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   if (!session) return;
   const std::string id = TextOf(body, "chat_sn");
-  if (session->chat_list.RemoveById(id)) PostEvent(UIEventId::kChatListChanged, 1, session);
+  if (session->RemoveChat(id)) {
+    PostEvent(UIEventId::kChatListChanged, kChatRemoved, session);
+  } else {
+    // The list of rooms may show it.
+    getChatSessionList(nullptr);
+  }
+  const auto is_about_it = [&](const Notification& notice) { return notice.content_id == id; };
+  if (notifications.RemoveIf(is_about_it) > 0) PostEvent(UIEventId::kNotificationListAnswered, 1);
   if (session->shared_chats.RemoveById(id)) {
     PostEvent(UIEventId::kSharedChatListChanged, 1, session);
   }
@@ -237,7 +237,14 @@ void GameCenter::ApplyAudioRoom(const DocNode& body) {
 
 void GameCenter::ApplyRead(const DocNode& body, const std::string& reader) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
-  if (session) session->SetUserLastChat(reader, TextOf(body, "chat_sn"));
+  if (!session) return;
+  const std::string id = TextOf(body, "chat_sn");
+  session->SetUserLastChat(reader, id);
+  if (reader != GetUid()) return;
+  int32_t seq = 0;
+  body.ReadField("seq", seq);
+  session->TakeReadMark(id, seq);
+  PostEvent(UIEventId::kChatListChanged, 1, session);
 }
 
 void GameCenter::ApplyLike(const DocNode& body) {

@@ -78,6 +78,13 @@ void Store::ApplyBlockedUsers() {
     mark(session->chat_list);
     mark(session->shared_chats);
   }
+  DropBlockedMentions();
+}
+
+void Store::DropBlockedMentions() {
+  notifications.RemoveIf([this](const Notification& notice) {
+    return notice.IsMention() && blocked_uids_.contains(notice.sender_id);
+  });
 }
 
 void Store::addRecentId(int32_t emoji) {

@@ -50,7 +50,7 @@ class Store {
   GCArray<Subscriber> users;
   GCArray<JoinSerial> join_serials;
   GCArray<ExAppInfo> ex_apps;
-  GCArray<UserDataLite> blocked_users;
+  GCArray<UserDataLite> blocked_users{300};
 
   // Chats.
   GCArray<ChatSession> chat_sessions{60};
@@ -143,6 +143,8 @@ class Store {
   void HideItem(const std::string& id);
   // Sets `blocked` on all chats and posts of blocked people, and on hidden ones.
   void ApplyBlockedUsers();
+  // Leaves out the notifications by which blocked people would still speak to the user.
+  void DropBlockedMentions();
   bool IsBlocked(const Chat& chat) const { return IsBlocked(chat.id, *chat.sender); }
   bool IsBlocked(const Post& post) const { return IsBlocked(post.id, *post.poster); }
 

@@ -66,6 +66,7 @@ void GameCenter::RefreshDueList(float seconds) {
       list.countdown = std::min(list.countdown, kSecondsBetweenTries);
     });
   };
+  refresh(blocked_users, [this] { return getBlockedUserList(); });
   refresh(chat_sessions, [this] { return getChatSessionList(nullptr); });
   refresh(channels, [this] { return searchChannels("", false, /*has_joined=*/true); });
   refresh(schedules, [this] { return getScheduleList(nullptr); });

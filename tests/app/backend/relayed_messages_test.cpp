@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/backend/host_hooks.h"
+#include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
 
 namespace quorli {
@@ -36,6 +37,13 @@ class RelayedMessagesTest : public StoreTest {
                 const std::string& room = "20") {
     Hear(RelayType::kChat, "<chat><session_sn>" + room + "</session_sn><id>" + id +
                                "</id><sender><uid>" + uid + "</uid></sender>" + more + "</chat>");
+  }
+  // Somebody else speaks.
+  void HearNine(const std::string& id, const std::string& more) {
+    Hear(RelayType::kChat,
+         "<chat><session_sn>20</session_sn><id>" + id + "</id><sender><uid>9</uid></sender>" +
+             more + "</chat>",
+         "9");
   }
   RefPtr<ChatSession> room() { return store_->chat_sessions.FindById("20"); }
   RefPtr<Schedule> schedule() { return store_->schedules.FindById("30"); }
@@ -124,20 +132,105 @@ TEST_F(RelayedMessagesTest, MentionsAndAnswersAskForNotifications) {
 }
 
 TEST_F(RelayedMessagesTest, RoomsArriveWithTheirMembers) {
+  HearChat("100", "<seq>4</seq>");
+  // What was said last isn't the same for everybody.
   Hear(RelayType::kSession,
-       "<session><id>22</id><type>1</type><last_chat_seq>3</last_chat_seq>"
+       "<session><id>20</id><name>Ting</name><last_chat_seq>9</last_chat_seq>"
        "<is_pinned>1</is_pinned></session>");
-  const RefPtr<ChatSession> room = store_->chat_sessions.FindById("22");
-  ASSERT_TRUE(room);
-  EXPECT_FALSE(room->is_pinned);
-  HearChat("100", "<seq>4</seq>", "8", "22");
-  EXPECT_EQ(room->unread_count, 1);
+  EXPECT_EQ(room()->name, "Ting");
+  EXPECT_FALSE(room()->is_pinned);
+  EXPECT_EQ(room()->last_chat_seq, 4);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  Hear(RelayType::kSession, "<session><id>22</id><type>1</type></session>");
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+}
 
-  // An old summary doesn't take the place of a newer one.
-  Hear(RelayType::kSession,
-       "<session><id>22</id><name>Ting</name><last_chat_seq>2</last_chat_seq></session>");
-  EXPECT_EQ(room->name, "Ting");
-  EXPECT_EQ(room->last_chat_seq, 4);
+TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
+  store_->notifications.ReadNode(
+      Xml("<l><o><id>1</id><type>16</type><sender_id>9</sender_id></o>"
+          "<o><id>2</id><type>2</type><sender_id>9</sender_id></o>"
+          "<o><id>3</id><type>16</type><sender_id>8</sender_id></o></l>"));
+  store_->blocked_users.ReadNode(Xml("<l><o><uid>9</uid></o></l>"));
+  store_->ApplyBlockedUsers();
+  EXPECT_EQ(store_->notifications.size(), 2u) << "a manager still reviews their request";
+
+  HearChat("100", "<seq>2</seq><display_text>hi</display_text>");
+  HearNine("101", "<seq>3</seq><display_text>boo</display_text>");
+  EXPECT_EQ(room()->last_chat_text, "hi");
+  EXPECT_EQ(room()->unread_count, 1);
+
+  // Of four unread chats the server counts three, and has three more by then.
+  store_->getChatSessionList(nullptr);
+  server_.Answer("getChatSessionList",
+                 R"("session_list":[{"id":"20","last_chat_seq":8,"last_read_seq":1,)"
+                 R"("unread_count":3,"last_chat_text":"later"}])");
+  EXPECT_EQ(room()->unread_count, 3);
+  EXPECT_EQ(room()->last_chat_text, "later");
+  HearChat("110", "<seq>10</seq>");
+  HearNine("109", "<seq>9</seq>");  // relays may overtake each other
+  EXPECT_EQ(room()->unread_count, 4);
+}
+
+TEST_F(RelayedMessagesTest, TheReadMarkTakesWhatIsNotSeen) {
+  store_->blocked_users.ReadNode(Xml("<l><o><uid>9</uid></o></l>"));
+  store_->ApplyBlockedUsers();
+  HearChat("100", "<seq>2</seq>");
+  HearNine("101", "<seq>3</seq>");
+  HearChat("102", "<seq>4</seq>");
+  HearChat("103", "<seq>5</seq>");
+  Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>102</chat_sn></c>");
+  EXPECT_EQ(room()->unread_count, 2);
+  room()->MarkReadUpTo("100");
+  EXPECT_EQ(room()->last_read_chat, "102");
+  EXPECT_EQ(room()->unread_count, 1);
+  Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>103</chat_sn></c>");
+  EXPECT_EQ(room()->unread_count, 0);
+  room()->MarkReadUpTo("100");
+  EXPECT_EQ(room()->last_read_chat, "103");
+}
+
+TEST_F(RelayedMessagesTest, WhatIsReadOnAnotherComputerIsReadHere) {
+  HearChat("100", "<seq>2</seq>");
+  const auto read = [&](const std::string& id, const std::string& seq, const std::string& uid) {
+    Hear(RelayType::kRead,
+         "<r><session_sn>20</session_sn><chat_sn>" + id + "</chat_sn><seq>" + seq + "</seq></r>",
+         uid);
+  };
+  read("100", "2", "8");
+  EXPECT_EQ(room()->unread_count, 1);
+  read("100", "2", "7");
+  EXPECT_EQ(room()->unread_count, 0);
+  HearChat("110", "<seq>12</seq>");
+  read("109", "11", "7");  // which isn't loaded here
+  EXPECT_EQ(room()->unread_count, 1);
+  read("100", "2", "7");
+  EXPECT_EQ(room()->last_read_seq, 11);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+}
+
+TEST_F(RelayedMessagesTest, ARemovedChatIsReadableNowhere) {
+  store_->notifications.ReadNode(
+      Xml("<l><o><id>1</id><type>16</type><content_id>100</content_id></o></l>"));
+  HearChat("100", "<seq>2</seq><text>oops</text><display_text>oops</display_text>");
+  EXPECT_EQ(room()->last_chat_text, "oops");
+  HearChat("101", "<seq>3</seq><root_id>100</root_id><image>a.png</image>");
+  HearChat("102",
+           "<seq>4</seq><text>what?</text><display_text>what?</display_text>"
+           "<reply_chat><id>100</id><text>oops</text></reply_chat>");
+  Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>100</chat_sn></c>");
+  EXPECT_EQ(room()->chat_list.At(0)->text, "");
+  EXPECT_TRUE(room()->chat_list.At(1)->IsHidden()) << "a part of it";
+  EXPECT_TRUE(room()->chat_list.At(2)->reply_chat->IsHidden());
+  EXPECT_EQ(room()->chat_list.At(2)->reply_chat->text, "");
+  EXPECT_EQ(room()->GetChatIdBeforeGap(), "102");
+  EXPECT_TRUE(store_->notifications.empty());
+  EXPECT_EQ(room()->last_chat_text, "what?");
+  Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>102</chat_sn></c>");
+  EXPECT_EQ(room()->last_chat_text, GetText(Text::DeletedMessage));
+  // The list of rooms may show one that isn't loaded.
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>99</chat_sn></c>");
+  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
 }
 
 TEST_F(RelayedMessagesTest, RemovedAndSharedChats) {
@@ -151,12 +244,10 @@ TEST_F(RelayedMessagesTest, RemovedAndSharedChats) {
   TakeEvents();
 
   Hear(RelayType::kChatRemoved, which + "</chat>");
-  EXPECT_TRUE(room()->chat_list.empty());
+  EXPECT_TRUE(room()->chat_list.At(0)->IsHidden());
   EXPECT_TRUE(room()->shared_chats.empty());
   EXPECT_THAT(TakeEventIds(),
               ElementsAre(UIEventId::kChatListChanged, UIEventId::kSharedChatListChanged));
-  Hear(RelayType::kChatRemoved, which + "</chat>");
-  EXPECT_THAT(TakeEventIds(), IsEmpty());
 }
 
 TEST_F(RelayedMessagesTest, SchedulesBeginEndAndArrive) {
@@ -229,6 +320,9 @@ TEST_F(RelayedMessagesTest, ChannelsKeepWhatIsTheUsersOwn) {
 TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
   const std::string to = "<member><channel_sn>10</channel_sn><target_uid>";
   store_->posts.ReadNode(Xml("<l><o><id>1</id><channel_id>10</channel_id></o></l>"));
+  const auto address = OutboxAddress::Of(*room());
+  store_->outbox().Send(address, {{.record = address.MakeRecord()}});
+  server_.Fail("sendChat");
   const RefPtr<Channel> channel = store_->channels.At(0);
   Hear(RelayType::kMember, to + "9</target_uid><is_muted>1</is_muted></member>");
   EXPECT_FALSE(channel->is_muted);
@@ -244,6 +338,7 @@ TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
   Hear(RelayType::kMember, to + "7</target_uid><grant_status>3</grant_status></member>");
   EXPECT_TRUE(store_->channels.empty());
   EXPECT_TRUE(store_->posts.empty());
+  EXPECT_THAT(store_->outbox().GetMessages(address), IsEmpty()) << "nobody would take it";
 }
 
 // An answer that left the server before a change would undo it.

@@ -186,7 +186,7 @@ TEST_F(StoreQueriesTest, MergesRoomsOfOneChannelIntoTheRest) {
   const RefPtr<ChatSession> first = store_->chat_sessions.At(0);
   store_->getChatSessionList(own());
   server_.Answer("getChatSessionList",
-                 R"("session_list":[{"id":"3","last_chat_seq":9,"last_read_seq":7},
+                 R"("session_list":[{"id":"3","last_chat_seq":9,"last_read_seq":7,"unread_count":2},
                                     {"id":"1","last_read_seq":-1,"unread_count":4}])");
   ASSERT_EQ(store_->chat_sessions.size(), 3u);
   EXPECT_EQ(store_->chat_sessions.At(2)->unread_count, 2);

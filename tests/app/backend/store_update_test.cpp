@@ -44,7 +44,7 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   EXPECT_THAT(server_.waiting(), IsEmpty());
   SignIn();
   EXPECT_THAT(RunFrames(10),
-              ElementsAre("getChatSessionList", "getScheduleList", "getNotificationList",
+              ElementsAre("getBlockedUserList", "getChatSessionList", "getScheduleList", "getNotificationList",
                           "getSubscribeList", "getScheduleTicketList", "getPoolList", "getItemList",
                           "getChatFxEventList"));
   store_->notifications.ReadNode(
@@ -109,7 +109,7 @@ TEST_F(StoreUpdateTest, AResumeCountsTheTimeSpentAway) {
   SetClockForTest(61'000);
   store_->OnResume();
   ReleaseClockForTest();
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  EXPECT_THAT(server_.waiting(), ElementsAre("getBlockedUserList"));
 }
 
 TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
@@ -205,7 +205,8 @@ TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
   room()->MarkReadUpTo("102");
   EXPECT_EQ(chat.ReceiveFrame(), "\3" + ChatServer::Int(9) +
                                      "20\0\x0B<chatread>\r\n  <session_sn>20</session_sn>\r\n"
-                                     "  <chat_sn>102</chat_sn>\r\n</chatread>\r\n\0"s);
+                                     "  <chat_sn>102</chat_sn>\r\n  <seq>0</seq>\r\n"
+                                     "</chatread>\r\n\0"s);
   store_->SendViewerPresence("20", "30", true);
   EXPECT_EQ(chat.ReceiveFrame(), "\3" + ChatServer::Int(9) + "20\0\x06\x33\x30\0"s);
   store_->ResetSession();

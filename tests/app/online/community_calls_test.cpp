@@ -168,7 +168,7 @@ TEST_F(CommunityCallsTest, Chats) {
   ASSERT_EQ(store_.keeps.size(), 1u);
   EXPECT_TRUE(Do(kRemoveKeepAnswered, [&] { return store_.removeKeep(store_.keeps.At(0)->id); }));
   EXPECT_TRUE(Do(kRemoveChatAnswered, [&] { return store_.removeChat(*channel_, *chat); }));
-  EXPECT_FALSE(room_->chat_list.FindById(id));
+  EXPECT_TRUE(chat->IsHidden());
 
   EXPECT_TRUE(
       Do(kSetChatSessionPinnedAnswered, [&] { return store_.setChatSessionPinned(*room_, true); }));

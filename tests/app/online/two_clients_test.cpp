@@ -83,6 +83,43 @@ TEST(TwoClientsTest, TalkToEachOther) {
   EXPECT_TRUE(other.EndsWell());
 }
 
+TEST(TwoClientsTest, WhatIsReadOnOneComputerIsReadOnTheOther) {
+  const ServerProcess server;
+  Companion other([&](const Companion::GoOn& go_on) {
+    Client client(server);
+    const RefPtr<ChatSession> room = Enter(client, "mei@example.com");
+    if (!room) return false;
+    go_on();
+    if (!WaitForText(client, *room, "我來了") || !Say(client, *room, "早安")) return false;
+
+    // Ting takes the place at this computer.
+    GameCenter& store = client.store;
+    store.ResetSession();
+    if (!client.SignIn("ting@example.com", "secret12")) return false;
+    client.Do(kChatSessionListAnswered, [&] { return store.getChatSessionList(nullptr); });
+    const RefPtr<ChatSession> same = store.chat_sessions.FindById(room->id);
+    if (!same || !client.WaitUntilInTouch(same->id)) return false;
+    client.Do(kChatListChanged, [&] { return store.getChatList(*same, {}); });
+    const RefPtr<Chat> unread = FindText(*same, "早安");
+    if (!unread) return false;
+    same->MarkReadUpTo(unread->id);
+    return Say(client, *same, "你也早");
+  });
+
+  ASSERT_TRUE(other.WaitForSignal());
+  Client client(server);
+  const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
+  ASSERT_TRUE(room);
+  EXPECT_TRUE(Say(client, *room, "我來了"));
+  EXPECT_EQ(room->unread_count, 0);
+  EXPECT_TRUE(WaitForText(client, *room, "早安"));
+  EXPECT_GT(room->unread_count, 0);
+  EXPECT_TRUE(client.WaitUntil([&] { return room->unread_count == 0; }));
+  EXPECT_TRUE(WaitForText(client, *room, "你也早"));
+  EXPECT_TRUE(client.WaitUntil([&] { return room->unread_count == 0; }));
+  EXPECT_TRUE(other.EndsWell());
+}
+
 TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
   const ServerProcess server;
   Companion other([&](const Companion::GoOn& go_on) {

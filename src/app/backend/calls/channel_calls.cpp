@@ -155,6 +155,7 @@ void GameCenter::PurgeOrphanPosts() {
   const size_t count =
       posts.RemoveIf([this](const Post& post) { return !channels.FindById(post.channel_id); });
   if (count > 0) PostEvent(kPostListChanged, 1);
+  outbox_.DropOrphans();
 }
 
 std::string GameCenter::GetServerAddress() const {

@@ -1,6 +1,7 @@
 // What is said in the rooms. The server writes it down first; then this client tells the others.
 
 #include <cstdio>
+#include <utility>
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/server_time.h"
@@ -12,18 +13,6 @@ namespace {
 
 using enum UIEventId;
 
-// Chats that were fetched before the user paid came without their content. Widens a request for
-// the newest chats so that it brings those again.
-Page IncludeWithheldChats(const ChatSession& session, const Page& page) {
-  if (!page.last_id.empty()) return page;
-  for (const RefPtr<Chat>& chat : session.chat_list) {
-    if (!chat->hidden && chat->text.empty() && chat->image_path.empty() && chat->content.empty()) {
-      return {.max_count = 0, .first_id = chat->id};
-    }
-  }
-  return page;
-}
-
 }  // namespace
 
 CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query) {
@@ -33,11 +22,15 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
   const UIEventId event = is_search   ? kChatSearchAnswered
                           : is_shared ? kSharedChatListChanged
                                       : kChatListChanged;
-  const RefPtr<Channel> channel = channels.FindById(session.channel_id);
-  const bool has_paid = channel && channel->price > 0 && !channel->NeedsPayment();
-  const Page page = has_paid && event == kChatListChanged
-                        ? IncludeWithheldChats(session, query.page)
-                        : query.page;
+  Page page = query.page;
+  if (event == kChatListChanged) {
+    const RefPtr<Channel> channel = channels.FindById(session.channel_id);
+    const bool is_withheld = channel && channel->NeedsPayment();
+    if (std::exchange(session.is_withheld, is_withheld) && !is_withheld) {
+      session.chat_list.Clear();
+      page = {};
+    }
+  }
   const RefPtr<ChatSession> room(&session);
   const ApiCall call{"getChatList", kSession | kSignature, event, room};
   const ApiParams params{{"channel_sn", session.channel_id},
@@ -56,7 +49,9 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
                        [&] { return MakeRef<Chat>(room->channel_id); });
     if (!is_search) list.SortById(/*ascending=*/true);
     for (const RefPtr<Chat>& chat : list) chat->blocked = IsBlocked(*chat);
-    if (&list == &room->chat_list) FollowChats(room, answer);
+    if (&list != &room->chat_list) return;
+    room->RecountUnread();
+    FollowChats(room, answer);
   };
   if (!is_search) return Ask(call, params, apply);
   const std::string subject =
@@ -140,6 +135,9 @@ void GameCenter::TakeSentChat(Answer& answer) {
   if (!session->FindChat(chat->id)) session->AddChat(chat);
 
   RelayChat(session->id, *chat);
+  // Whoever writes has read what was said before, also on their other computers.
+  session->MarkReadUpTo(chat->id);
+
   const auto effect = chat->type == ContentType::kText ? FindChatFxForText(chat->text) : nullptr;
   if (!effect) return;
   DocNode effect_body("chat_info");
@@ -153,7 +151,7 @@ CallHandle GameCenter::removeChat(const Channel& channel, const Chat& chat) {
              {{"chat_sn", chat.id}, {"channel_sn", channel.id}}, [this](Answer& answer) {
                const std::string& id = answer.Sent("chat_sn");
                for (const RefPtr<ChatSession>& session : chat_sessions) {
-                 const RefPtr<Chat> removed = session->chat_list.RemoveById(id);
+                 const RefPtr<Chat> removed = session->RemoveChat(id);
                  if (!removed) continue;
                  session->shared_chats.RemoveById(id);
                  DocNode body("chat");

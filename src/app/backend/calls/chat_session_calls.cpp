@@ -22,8 +22,13 @@ CallHandle GameCenter::getChatSessionList(const Channel* channel) {
            [=, this](Answer& answer) {
              chat_sessions.MergeFromNode(answer.node, "session_list",
                                          /*keep=*/!channel_id.empty());
+             for (const DocNode& node : answer.node.children()) {
+               ChatSession answered;
+               answered.ReadNode(node);
+               const RefPtr<ChatSession> known = chat_sessions.FindById(answered.id);
+               if (known) known->TakeUnreadCount(answered);
+             }
              for (const RefPtr<ChatSession>& session : chat_sessions) {
-               session->RecountUnread();
                messenger_->JoinSession(session->id);
              }
              if (chat_sessions.TakeOutdated()) getChatSessionList(nullptr);
@@ -90,7 +95,7 @@ RefPtr<ChatSession> GameCenter::TakeSession(const DocNode& node) {
     known = session;
   }
   messenger_->JoinSession(known->id);
-  known->RecountUnread();
+  known->TakeUnreadCount(*session);
   return known;
 }
 

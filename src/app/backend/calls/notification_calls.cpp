@@ -22,6 +22,7 @@ CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification
       [this, keep = first || last, is_older = last != nullptr](Answer& answer) {
         const auto known = notifications.Snapshot();
         notifications.MergeFromNode(answer.node, "list", keep);
+        DropBlockedMentions();
         for (const RefPtr<Notification>& notification : notifications) {
           const bool is_new = !is_older && std::ranges::find(known, notification) == known.end();
           if (is_new) RefreshSubject(*notification);

@@ -14,6 +14,7 @@ CallHandle GameCenter::blockUser(const std::string& uid) {
              [this](Answer& answer) {
                TakeBlockedUser(answer, blocked_users);
                ApplyBlockedUsers();
+               getChatSessionList(nullptr);
              });
 }
 
@@ -29,14 +30,16 @@ CallHandle GameCenter::unblockUser(const std::string& uid) {
              [=, this](Answer&) {
                blocked_users.RemoveById(uid);
                ApplyBlockedUsers();
+               getChatSessionList(nullptr);
              });
 }
 
 CallHandle GameCenter::getBlockedUserList() {
-  return Ask({"getBlockedUserList", kMember, kBlockedUserListAnswered}, {}, [this](Answer& answer) {
-    blocked_users.MergeFromNode(answer.node, "list", /*keep=*/false);
-    ApplyBlockedUsers();
-  });
+  return Fill(blocked_users, {"getBlockedUserList", kMember, kBlockedUserListAnswered}, {},
+              [this](Answer& answer) {
+                blocked_users.MergeFromNode(answer.node, "list", /*keep=*/false);
+                ApplyBlockedUsers();
+              });
 }
 
 CallHandle GameCenter::searchUsers(const Channel& channel, UserSearch type,

@@ -1,6 +1,7 @@
 #include "app/backend/records/chat.h"
 
 #include <algorithm>
+#include <ranges>
 #include <tuple>
 #include <vector>
 
@@ -9,13 +10,28 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/record_io.h"
 #include "kit/base/date_time.h"
+#include "kit/base/text_table.h"
 
 namespace quorli {
+namespace {
+
+const std::string& IdOf(const RefPtr<Chat>& chat) { return chat->id; }
+
+}  // namespace
 
 template class Record<Chat, ContentData>;
 template class Record<UserLastChat>;
 template class Record<ChatSession, ImageData>;
 template class Record<ChatFxEvent>;
+
+void Chat::Empty() {
+  hidden = true;
+  shared = false;
+  text.clear();
+  display_text.clear();
+  content.clear();
+  SetImagePath("");
+}
 
 void ChatSession::ReadNode(const DocNode& node, RecordScope scope) {
   const auto known = std::tuple(last_chat_seq, last_chat_text, last_chat_time);
@@ -27,23 +43,59 @@ void ChatSession::ReadNode(const DocNode& node, RecordScope scope) {
 
 void ChatSession::AddChat(RefPtr<Chat> chat) {
   chat_list.AddById(std::move(chat));
-  const RefPtr<Chat> last = chat_list.At(chat_list.size() - 1);
-  last_chat_text = last->display_text;
-  last_chat_time = last->create_time;
-  last_chat_seq = last->seq;
   RecountUnread();
 }
 
+// People whom the user has blocked don't speak in the list of rooms either.
+void ChatSession::TakeLastChat() {
+  if (chat_list.empty() || chat_list.At(chat_list.size() - 1)->seq < last_chat_seq) return;
+  last_chat_seq = chat_list.At(chat_list.size() - 1)->seq;
+  const auto chats = chat_list | std::views::reverse;
+  const auto last = std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
+  if (last == chats.end()) return;
+  last_chat_text = (*last)->hidden ? GetText(Text::DeletedMessage) : (*last)->display_text;
+  last_chat_time = (*last)->create_time;
+}
+
+RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id) {
+  const RefPtr<Chat> removed = FindChat(chat_id);
+  for (const RefPtr<Chat>& chat : chat_list) {
+    if (chat->id == chat_id || chat->root_id == chat_id) chat->Empty();
+    if (chat->reply_chat && chat->reply_chat->id == chat_id) chat->reply_chat->Empty();
+  }
+  if (pinned_chat_id == chat_id) pinned_chat_id.clear();
+  RecountUnread();
+  return removed;
+}
+
 RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
-  const auto found = std::ranges::lower_bound(chat_list, chat_id, {},
-                                              [](const auto& chat) -> auto& { return chat->id; });
+  const auto found = std::ranges::lower_bound(chat_list, chat_id, {}, IdOf);
   return found != chat_list.end() && (*found)->id == chat_id ? *found : nullptr;
 }
 
 void ChatSession::RecountUnread() {
+  TakeLastChat();
   if (last_read_seq < 0) return;
-  unread_count = std::max(0, last_chat_seq - last_read_seq);
+  const auto count_hidden_behind = [this](int32_t seq) {
+    const auto is_behind = [=](const auto& chat) { return chat->seq > seq; };
+    return static_cast<int32_t>(
+        std::ranges::count_if(chat_list | std::views::reverse | std::views::take_while(is_behind),
+                              [](const auto& chat) { return chat->IsHidden(); }));
+  };
+  const int32_t hidden = count_hidden_behind(last_read_seq);
+  const int32_t hidden_since = count_hidden_behind(std::max(last_read_seq, counted_seq_));
+  const int32_t unseen = std::max(hidden, hidden_since + counted_unseen_);
+  unread_count = std::max(0, last_chat_seq - last_read_seq - unseen);
   AppReportUnread(*this);
+}
+
+void ChatSession::TakeUnreadCount(const ChatSession& answered) {
+  counted_seq_ = answered.last_chat_seq;
+  // The server may not know yet how far the user has read.
+  const bool is_current = answered.last_read_seq == last_read_seq;
+  const int32_t unread = answered.last_chat_seq - answered.last_read_seq;
+  counted_unseen_ = is_current ? std::max(0, unread - answered.unread_count) : 0;
+  RecountUnread();
 }
 
 void ChatSession::SetUserLastChat(const std::string& user_id, const std::string& chat_id) {
@@ -70,9 +122,8 @@ void ChatSession::RecountReadCounts(const std::string& behind, const std::string
   }
   std::ranges::sort(read_ids);
 
-  const auto id_of = [](const RefPtr<Chat>& chat) -> const std::string& { return chat->id; };
-  const auto first = std::ranges::upper_bound(chat_list, behind, {}, id_of);
-  const auto last = std::ranges::upper_bound(first, chat_list.end(), up_to, {}, id_of);
+  const auto first = std::ranges::upper_bound(chat_list, behind, {}, IdOf);
+  const auto last = std::ranges::upper_bound(first, chat_list.end(), up_to, {}, IdOf);
   for (const RefPtr<Chat>& chat : std::ranges::subrange(first, last)) {
     if (chat->sender->uid != uid) continue;
     const auto readers = std::ranges::lower_bound(read_ids, std::string_view(chat->id));
@@ -83,12 +134,25 @@ void ChatSession::RecountReadCounts(const std::string& behind, const std::string
 void ChatSession::MarkReadUpTo(const std::string& chat_id) {
   // Nobody else knows of a local chat; its id is that of the one before it and a blank.
   const std::string id = chat_id.substr(0, chat_id.find(' '));
-  if (id <= last_read_chat) return;
-  last_read_chat = id;
-  const RefPtr<Chat> chat = FindChat(id);
-  if (!chat) return;
-  GetGameCenter()->SendChatRead(*this, *chat);
-  last_read_seq = chat->seq;
+  const auto seen = std::ranges::lower_bound(chat_list, id, {}, IdOf);
+  if (seen == chat_list.end() || (*seen)->id != id) {
+    last_read_chat = std::max(last_read_chat, id);
+    return;
+  }
+  // Nothing is to be seen of what was removed behind it, or comes from blocked people.
+  const auto next = std::find_if_not(seen + 1, chat_list.end(),
+                                     [](const auto& chat) { return chat->IsHidden(); });
+  const Chat& last = **(next - 1);
+  if (last.id <= last_read_chat) return;
+  TakeReadMark(last.id, last.seq);
+  GetGameCenter()->SendChatRead(*this, last);
+}
+
+void ChatSession::TakeReadMark(const std::string& chat_id, int32_t seq) {
+  if (chat_id <= last_read_chat) return;
+  last_read_chat = chat_id;
+  last_read_seq = std::max(last_read_seq, seq);
+  counted_unseen_ = 0;
   RecountUnread();
 }
 

@@ -19,9 +19,11 @@ class Chat : public Record<Chat, ContentData> {
   explicit Chat(std::string channel_id = "") : channel_id(std::move(channel_id)) {}
 
   bool IsHidden() const { return hidden || blocked; }
+  // Leaves only its place, since somebody has removed it.
+  void Empty();
 
   int32_t seq = 0;      // its place in the room, without gaps
-  bool hidden = false;  // withheld by the server
+  bool hidden = false;  // removed
   bool shared = false;  // stands in the share strip
   int32_t reported = 0;
   std::string display_text;  // one plain line for the list of rooms
@@ -61,13 +63,21 @@ class ChatSession : public Record<ChatSession, ImageData> {
   void AddChat(RefPtr<Chat> chat);
   // A binary search, since rooms can be long. Returns null when there is none.
   RefPtr<Chat> FindChat(const std::string& chat_id) const;
+  // Empties the chat with its parts, and where it is quoted. Returns null when it isn't loaded.
+  RefPtr<Chat> RemoveChat(const std::string& chat_id);
+  // Call it when chats have changed: brings what the list of rooms shows up to date.
   void RecountUnread();
+  // Takes over how many unread chats the server has counted: it also knows those that aren't
+  // loaded.
+  void TakeUnreadCount(const ChatSession& answered);
   // A member has read up to that chat.
   void SetUserLastChat(const std::string& user_id, const std::string& chat_id);
   // Counts for each of the user's own chats who has read it.
   void RecountReadCounts();
   // The user has seen everything up to that chat.
   void MarkReadUpTo(const std::string& chat_id);
+  // The same, but the server knows it already: they have read it on another computer.
+  void TakeReadMark(const std::string& chat_id, int32_t seq);
   // Puts a chat into the share strip, or takes it out.
   void SetShared(const std::string& chat_id, bool shared);
   // The chat behind which the next ones are to be fetched: the last one, or the last before a gap.
@@ -89,7 +99,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   std::string pinned_chat_id;
   bool is_pinned = false;
   bool is_hidden = false;
-  bool is_muted = false;          // only managers may write
+  bool is_muted = false;     // only managers may write
+  bool is_withheld = false;  // its chats came without their content, since the user hasn't paid
   std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
   GCArray<Chat> chat_list;        // ascending by id
   bool is_outdated = false;       // some of them may have been recalled or shared unheard
@@ -101,8 +112,14 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool read_pending = false;  // it has yet to be told
 
  private:
+  void TakeLastChat();
   // The same for the chats behind one id, up to another.
   void RecountReadCounts(const std::string& behind, const std::string& up_to);
+
+  // When the server last counted the unread chats: the newest one then, and how many of them the
+  // user doesn't get to see.
+  int32_t counted_seq_ = 0;
+  int32_t counted_unseen_ = 0;
 };
 
 // An effect that plays while a word is written in a chat.

@@ -13,7 +13,7 @@ namespace quorli {
 template <>
 inline constexpr auto kFields<Chat> = std::tuple{
     Field{"seq", &Chat::seq, kShared},
-    Field{"hidden", &Chat::hidden, kOwn},
+    Field{"hidden", &Chat::hidden, kShared},
     Field{"shared", &Chat::shared, kShared},
     Field{"reported", &Chat::reported, kOwn},
     Field{"display_text", &Chat::display_text, kShared},

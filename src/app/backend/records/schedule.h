@@ -154,6 +154,10 @@ class Notification : public Record<Notification, ImageData> {
   void AfterRead(const DocNode& node);
   // The type, with those that mean the same folded into one.
   NotificationType GetKind() const;
+  // Somebody has named or quoted the user in a room.
+  bool IsMention() const {
+    return type == NotificationType::kMention || type == NotificationType::kOwnerRoomMention;
+  }
 
   std::string id;
   std::string name;

@@ -465,10 +465,15 @@ TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {
   store_->getChatList(*room(), {});
   server_.Answer("getChatList", R"("chat_list":[{"id":"101"},{"id":"102"}])");
   channel()->is_unlock = true;
-  store_->getChatList(*room(), {.page = {.first_id = "102"}});
-  EXPECT_EQ(*server_.Find("getChatList")->GetParam("first_chat_sn"), "101");
-  server_.Answer("getChatList", R"("chat_list":[{"id":"101","text":"Hi"}])");
-  EXPECT_EQ(room()->chat_list.At(0)->text, "Hi");
+  const auto ask_for_news = [&] {
+    store_->getChatList(*room(), {.page = {.first_id = "102"}});
+    const std::string* const first = server_.Find("getChatList")->GetParam("first_chat_sn");
+    const std::string asked = first ? *first : "";
+    server_.Answer("getChatList", R"("chat_list":[{"id":"101","text":""},{"id":"102"}])");
+    return asked;
+  };
+  EXPECT_EQ(ask_for_news(), "");
+  EXPECT_EQ(ask_for_news(), "102") << "an empty chat needn't be one that was withheld";
 }
 
 TEST_F(AnswersTest, ARemovedKeepTakesItsPartsAlong) {

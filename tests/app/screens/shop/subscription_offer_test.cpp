@@ -31,7 +31,7 @@ TEST_F(LockedRoomTest, FetchesWhatWasWithheldOnceItIsPaidFor) {
   Do("click=BuyButton");
   Answer("addSubscription", R"("subscription":{"id":"s","channel_id":"7","type":3,"status":1})");
   ReadMessage();
-  EXPECT_EQ(*server_.Find("getChatList")->GetParam("first_chat_sn"), GetId(1));
+  EXPECT_FALSE(server_.Find("getChatList")->GetParam("first_chat_sn"));
   Answer("getChatList", R"("chat_list":[{"id":"1001","seq":1,"text":"秘密"}])");
   Do("see=秘密");
 }

@@ -26,9 +26,10 @@ std::string GetCaption(MemberAction action) {
   return "";
 }
 
-// Only the owner can remove a member who has paid.
+// Only the owner can do something with managers, and remove a member who has paid.
 std::vector<MemberAction> GetAllowedActions(const Channel& channel, const Subscriber& member) {
   if (!channel.IsManagedByUser() || member.uid == channel.creator) return {};
+  if (member.is_proxy && !channel.IsCreatedByUser()) return {};
   std::vector<MemberAction> actions{member.is_muted ? kUnmute : kMute};
   if (channel.IsCreatedByUser()) {
     actions.push_back(member.is_proxy ? kRemoveManager : kMakeManager);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/screens/chat/messages/line_limit.h"
@@ -24,7 +25,10 @@ int MeasureCaption(KW_Label& label, const std::string& text) {
 
 }  // namespace
 
+// A quote is a copy, made when the answer was written.
 std::string ChatQuote::GetMarkup() const {
+  if (IsBlocked()) return GetText(Text::HiddenMessage);
+  if (record.IsHidden()) return GetText(Text::DeletedMessage);
   if (record.IsReported()) return GetText(Text::ReportedMessage);
   if (!record->text.empty()) return record->text;
   if (record->type == ContentType::kVoice) return GetText(Text::VoiceMessage);
@@ -32,8 +36,13 @@ std::string ChatQuote::GetMarkup() const {
   return HasPicture() ? GetText(Text::PictureMessage) : "";
 }
 
+bool ChatQuote::IsBlocked() const {
+  const GameCenter& store = *GetGameCenter();
+  return record.chat ? store.IsBlocked(*record.chat) : store.IsBlocked(*record.post);
+}
+
 bool ChatQuote::HasPicture() const {
-  return !record.IsReported() && record->type != ContentType::kSticker &&
+  return !record.IsReported() && !IsBlocked() && record->type != ContentType::kSticker &&
          !record->image_path.empty();
 }
 

@@ -25,6 +25,10 @@ class ChatQuote {
 
   const MessageRecord record;
   HTMLDocument document;
+
+ private:
+  // By the user, who doesn't want to see it here either.
+  bool IsBlocked() const;
 };
 
 // Measures and draws quotes with the layout's hidden controls.

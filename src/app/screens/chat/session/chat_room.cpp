@@ -23,7 +23,9 @@ ChatRoom::ChatRoom(ChatSessionUI& screen)
     : Conversation(screen, std::make_unique<ChatList>(screen.project(), screen.GetScrollCtrl()),
                    {"empty_messages", GetText(Text::NoMessages), GetText(Text::NoMessagesHint)}) {
   screen.Listen({UIEventId::kChatListChanged, UIEventId::kSendChatAnswered},
-                [this] { chats().TakeNewMessages(); });
+                [this](const UIEvent& event) {
+                  event.value == kChatRemoved ? chats().Refresh() : chats().TakeNewMessages();
+                });
   // The list of rooms tells when a relay was missed.
   screen.Listen(UIEventId::kChatSessionListAnswered, [this](const UIEvent& event) {
     if (event.value == 1) FetchNews();
@@ -108,7 +110,7 @@ std::string ChatRoom::GetIdBeforeNews() const {
 }
 
 void ChatRoom::MarkReadUpTo(const std::string& id) {
-  if (room() && id > room()->last_read_chat) room()->MarkReadUpTo(id);
+  if (room()) room()->MarkReadUpTo(id);
 }
 
 std::string ChatRoom::GetPinnedId() const { return room() ? room()->pinned_chat_id : ""; }
@@ -129,7 +131,11 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
   }
   screen_.Await(GetGameCenter()->outbox().Send(address, std::move(entries)),
                 [this](const Reply& reply) {
-                  if (reply.Is(SendChatRefusal::kMuted)) screen_.Tell(Text::MayNotWrite);
+                  if (!reply.Is(SendChatRefusal::kMuted)) return;
+                  screen_.Tell(Text::MayNotWrite);
+                  // The input bar goes when it is known who has been muted.
+                  GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+                  GetGameCenter()->getChatSessionList(nullptr);
                 });
   chats().TakeNewMessages();
   chats().ShowEnd(MessageList::Motion::kScroll);

@@ -6,6 +6,7 @@
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/photo/edit_photo_ui.h"
+#include "kit/ui/controls/label.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -62,7 +63,18 @@ bool Composer::MayWrite() const {
   if (!screen_.session() || screen_.IsContentLocked()) return false;
   const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
   if (schedule && schedule->status > ScheduleStatus::kLive) return false;
-  return !screen_.session()->is_muted || screen_.IsManagerSignedIn();
+  return GetReasonForSilence().empty();
+}
+
+// Stands in place of the input bar.
+std::string Composer::GetReasonForSilence() const {
+  const RefPtr<ChatSession>& room = screen_.session();
+  if (!room) return "";
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(room->channel_id);
+  if (!channel) return GetText(Text::UserWasRemoved);
+  if (channel->IsManagedByUser()) return "";
+  if (channel->is_muted) return GetText(Text::UserIsMuted);
+  return room->is_muted ? GetText(Text::OnlyManagersWrite) : "";
 }
 
 void Composer::UpdateInputBar() {
@@ -72,11 +84,12 @@ void Composer::UpdateInputBar() {
 }
 
 void Composer::PlaceBar(Rect& area) {
-  const bool is_muted = screen_.session() && screen_.session()->is_muted && !input_->IsVisible();
-  KW_Control& note = *screen_.Require("MutedLabel");
-  note.SetVisible(is_muted);
+  const std::string reason = input_->IsVisible() ? "" : GetReasonForSilence();
+  KW_Label& note = *screen_.Require<KW_Label>("MutedLabel");
+  note.SetCaption(reason);
+  note.SetVisible(!reason.empty());
   note.SetTop(area.bottom - note.height());
-  if (is_muted) area.bottom = note.top();
+  if (!reason.empty()) area.bottom = note.top();
   if (input_->IsVisible()) {
     area.bottom -= MainFrameUI::GetPageRect().bottom - input_->GetDefaultPosition().y;
     KW_Control& background = *screen_.Require("BgPanel");

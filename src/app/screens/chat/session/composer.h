@@ -36,6 +36,7 @@ class Composer final : public SessionPart {
   void PlaceBar(Rect& area) override;
 
  private:
+  std::string GetReasonForSilence() const;
   void SaveDraft();
   void ShowMentions(const std::optional<std::string>& typed_name);
   bool OnPicturePasted(const std::string& file);

@@ -154,6 +154,38 @@ TEST_F(ChatSessionTest, TheListEndsWhereTheInputBarBegins) {
   EXPECT_EQ(get_end(), end);
 }
 
+TEST_F(ChatSessionTest, SaysInPlaceOfTheInputBarWhyTheUserMayNotWrite) {
+  const auto get_reason = [&] {
+    chat_.manager().PostEvent(UIEventId::kChannelListChanged, 1, true);
+    stage_.Wait(0.1f);
+    const auto& note = *chat_.project().Find<KW_Label>("MutedLabel");
+    EXPECT_NE(note.visible(), IsShown("ChatInputUI"));
+    return note.visible() ? note.caption() : "";
+  };
+  EXPECT_EQ(get_reason(), "");
+  room_->is_muted = true;
+  EXPECT_EQ(get_reason(), GetText(Text::OnlyManagersWrite));
+  channel_->is_muted = true;
+  EXPECT_EQ(get_reason(), GetText(Text::UserIsMuted));
+  channel_->is_proxy = true;
+  EXPECT_EQ(get_reason(), "");
+  store_.channels.RemoveById("7");
+  EXPECT_EQ(get_reason(), GetText(Text::UserWasRemoved));
+}
+
+TEST_F(ChatSessionTest, AQuoteTellsThatItsMessageWasRemoved) {
+  const auto quoted = MakeRef<Chat>("7");
+  quoted->id = GetId(40);
+  quoted->text = "祕密";
+  AddChat(41)->reply_chat = quoted;
+  Relay();
+  Do("see=祕密");
+  room_->RemoveChat(GetId(40));
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
+  Do("see=" + GetText(Text::DeletedMessage));
+  EXPECT_FALSE(chat_.list().Find(GetId(40)));
+}
+
 TEST_F(ChatSessionTest, TheWayDownDoesNotFlashWhenAMessageArrives) {
   AddChat(41);
   chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);

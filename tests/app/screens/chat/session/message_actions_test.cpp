@@ -218,6 +218,15 @@ TEST_F(MessageActionsTest, RemovesAndBlocksAMember) {
   EXPECT_TRUE(server_.Find("channelBlockUser"));
 }
 
+TEST_F(MessageActionsTest, ManagersHaveNoSayOverEachOther) {
+  channel_->creator = "3";
+  channel_->is_proxy = true;
+  Do("click=50,835");
+  Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪","is_proxy":1}])");
+  Do("wait=0.5");
+  EXPECT_TRUE(IsShown("ProfileLiteUI")) << "there is nothing to choose from";
+}
+
 TEST_F(MessageActionsTest, RepliesToAPostInThePrivateRoom) {
   const auto post = MakeRef<Post>();
   post->id = "55";
