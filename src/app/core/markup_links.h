@@ -13,6 +13,9 @@ struct Mention {
   std::string name;
 };
 
+// The uid that stands for all members. Only managers can mention them all.
+inline constexpr std::string_view kEverybody = "all";
+
 // What a person has typed, as markup that shows just that. Whatever people have written goes
 // through it, or through MarkupLinks, before it enters markup.
 std::string EscapeHtml(std::string_view text);

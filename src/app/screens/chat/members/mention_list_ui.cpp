@@ -8,16 +8,9 @@
 namespace quorli {
 namespace {
 
-constexpr std::string_view kEverybody = "all";  // the uid and the name
 constexpr int kMaxRows = 4;
 
 }  // namespace
-
-bool MentionItem::IsEverybody() const { return member->uid == kEverybody; }
-
-std::string MentionItem::GetName() const {
-  return IsEverybody() ? GetText(Text::MentionEverybody) : member->name;
-}
 
 void MentionListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
@@ -54,10 +47,12 @@ void MentionListUI::Ask() {
 }
 
 void MentionListUI::FillItems() {
-  if (channel_->IsManagedByUser() && kEverybody.starts_with(name_)) {
-    const auto everybody = MakeRef<UserDataLite>();
-    everybody->uid = everybody->name = kEverybody;
-    AddItem(everybody);
+  const std::string everybody = GetText(Text::MentionEverybody);
+  if (channel_->IsManagedByUser() && everybody.starts_with(name_)) {
+    const auto member = MakeRef<UserDataLite>();
+    member->uid = kEverybody;
+    member->name = everybody;
+    AddItem(member);
   }
   for (const RefPtr<Subscriber>& member : members_) {
     const bool is_member = member->grant_status == GrantStatus::kMember;

@@ -16,8 +16,8 @@ class MentionItem : public ItemInfo {
 
   bool LoadPicture() override { return member->LoadAvatar(); }
   Bitmap* GetPicture() const override { return member->avatar; }
-  bool IsEverybody() const;
-  std::string GetName() const;
+  bool IsEverybody() const { return member->uid == kEverybody; }
+  const std::string& GetName() const { return member->name; }
 
   const RefPtr<UserDataLite> member;
 };

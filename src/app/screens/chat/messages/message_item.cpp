@@ -118,16 +118,6 @@ std::string MessageItem::GetTimeText() const {
 
 std::string MessageItem::GetPlainText() const { return StripMarkup(record->text); }
 
-std::string MessageItem::GetLinkText(const std::string& link) const {
-  HTMLDocument text;
-  text.SetText(record->text, KW_Font());
-  for (const HTMLLine& line : text.lines()) {
-    const auto run = std::ranges::find(line.runs, link, &HTMLRun::link);
-    if (run != line.runs.end()) return run->text;
-  }
-  return "";
-}
-
 // The server may withhold the address of a locked picture.
 bool MessageItem::HasPicture() const {
   if (is_locked && record->type == ContentType::kPicture) return true;

@@ -44,8 +44,6 @@ class MessageItem : public ListItem {
   std::string GetTimeText() const;
   // The text as it was typed, for the clipboard.
   std::string GetPlainText() const;
-  // The text of the link with that address.
-  std::string GetLinkText(const std::string& link) const;
   // Whether it shows a picture, a film's picture or a sticker, loaded or not.
   bool HasPicture() const;
   bool IsSticker() const { return record->type == ContentType::kSticker; }

@@ -172,8 +172,10 @@ bool Composer::OnTap(const MessageHit& hit) {
 bool Composer::OnLink(MessageItem& item, const std::string& link) {
   if (!link.starts_with('@')) return false;
   const std::string uid = link.substr(1);
-  const std::string name = item.GetLinkText(link);
-  if (uid != GetGameCenter()->GetUid() && input_->IsVisible() && name.starts_with('@')) {
+  const std::string name = item.document.GetLinkText(link);
+  const bool may_mention =
+      uid == kEverybody ? screen_.IsManagerSignedIn() : uid != GetGameCenter()->GetUid();
+  if (may_mention && input_->IsVisible() && name.starts_with('@')) {
     input_->InsertMention({uid, name.substr(1)});
   }
   return true;

@@ -204,6 +204,16 @@ TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
   EXPECT_EQ(GetParam("sendChat", "tag_users"), "4");
 }
 
+TEST_F(MessageActionsTest, AManagerMentionsEverybody) {
+  channel_->creator = store_.GetUid();
+  Do("click=ChatPanel");
+  Do("type=@所");
+  Do("click=" + GetText(Text::MentionEverybody));
+  Do("key=enter");
+  EXPECT_EQ(GetParam("sendChat", "tag_users"), "all");
+  EXPECT_THAT(GetSentText(), testing::HasSubstr("@" + GetText(Text::MentionEverybody)));
+}
+
 TEST_F(MessageActionsTest, RemovesAndBlocksAMember) {
   channel_->creator = store_.GetUid();
   Do("click=50,835");
