@@ -456,7 +456,7 @@ class GameCenter : public ApiClient {
   static void TakeBlockedUser(const Answer& answer, GCArray<UserDataLite>& list);
   void HandOver(Channel& channel, const std::string& uid);
   RefPtr<ChatSession> TakeSession(const DocNode& node);
-  void FollowChats(const RefPtr<ChatSession>& session, Answer& answer);
+  void FollowChats(const RefPtr<ChatSession>& session, const Answer& answer);
   void TakeSentChat(Answer& answer);
   GCArray<Topic>* GetTopicListFor(const std::string& channel_id, const std::string& root_id);
   void UpdateTopic(const std::string& root_id, const Answer& answer);

@@ -59,18 +59,10 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
   return FillFor(chat_search, subject, call, params, apply);
 }
 
-void GameCenter::FollowChats(const RefPtr<ChatSession>& session, Answer& answer) {
-  const std::string& asked_before = answer.Sent("last_chat_sn");
-  if (asked_before.empty()) {
-    outbox_.ResolveDoubts(*session);
-    getLastChatList(session, /*throttled=*/true);
-    return;
-  }
-  // The screens are told when there is nothing older.
-  const DocNode* oldest = answer.node.Find("chat_list");
-  std::string id = asked_before;
-  if (oldest) oldest->ReadField("id", id);
-  if (id == asked_before) answer.state = 0;
+void GameCenter::FollowChats(const RefPtr<ChatSession>& session, const Answer& answer) {
+  if (!answer.Sent("last_chat_sn").empty()) return;
+  outbox_.ResolveDoubts(*session);
+  getLastChatList(session, /*throttled=*/true);
 }
 
 CallHandle GameCenter::getChatByDate(const ChatSession& session, const std::tm& date) {

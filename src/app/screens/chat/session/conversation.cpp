@@ -38,27 +38,28 @@ Conversation::Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> l
 
 void Conversation::OnOpened() {
   news_ = News::kAwaited;
+  asked_before_.clear();
   FetchNews();
 }
 
 // The answers that these wait for are dropped.
 void Conversation::Reset() {
-  is_fetching_news_ = is_fetching_older_ = false;
-  awaited_id_.clear();
-  deferred_id_.clear();
+  awaited_pages_ = 0;
+  asked_before_.clear();
+  target_id_.clear();
 }
 
 void Conversation::Update(float seconds) {
   list_->Update(seconds);
   const MessageItem* const last = list_->GetLastInView();
-  if (last && awaited_id_.empty() && deferred_id_.empty()) MarkReadUpTo(last->GetLastId());
+  if (last && target_id_.empty()) MarkReadUpTo(last->GetLastId());
   if (screen_.GetScrollCtrl().IsPulled() && list_->IsAtTop()) FetchOlder();
 
   seconds_waited_ += seconds;
-  const bool may_retry = news_ == News::kFailed && !is_fetching_news_;
+  const bool may_retry = news_ == News::kFailed && awaited_pages_ == 0;
   if (may_retry && seconds_waited_ > kSecondsBetweenTries) FetchNews();
-  const bool is_late = news_ == News::kAwaited && seconds_waited_ > kSecondsBeforeSpinner;
-  spinner_.SetVisible((is_late && list_->IsEmpty()) || is_fetching_older_ || !awaited_id_.empty());
+  const bool is_late = awaited_pages_ > 0 && seconds_waited_ > kSecondsBeforeSpinner;
+  spinner_.SetVisible(is_late && (list_->IsAtTop() || !target_id_.empty()));
   spinner_.SetTop(screen_.Require("ItemPanel")->top() + spinner_.height() / 4);
   ShowNoData();
 }
@@ -77,58 +78,61 @@ void Conversation::ShowNoData() {
 // --- Fetching ---
 
 void Conversation::FetchNews() {
-  seconds_waited_ = 0;
-  is_fetching_news_ = true;
   const std::string known = GetIdBeforeNews();
-  const Page page = known.empty() ? Page() : Page{.max_count = 0, .first_id = known};
-  screen_.Await(Fetch(page, /*is_jump=*/false), [this, number = ++fetches_](const Reply& reply) {
-    if (number != fetches_) return;  // something else is to be shown by now
-    is_fetching_news_ = false;
-    seconds_waited_ = 0;
-    news_ = reply.answered() ? News::kHere : News::kFailed;
-    list_->Refresh();
-    if (reply.answered() && !deferred_id_.empty()) {
-      Conversation::Show(std::exchange(deferred_id_, ""), MessageList::Motion::kJump);
-    }
-  });
+  FetchPage(known.empty() ? Page() : Page{.max_count = 0, .first_id = known}, /*is_jump=*/false);
 }
 
-void Conversation::FetchOlder() {
+bool Conversation::FetchOlder() {
   const std::string oldest = GetOldestId();
-  if (oldest.empty() || std::exchange(is_fetching_older_, true)) return;
-  awaited_id_.clear();
-  screen_.Await(Fetch({.last_id = oldest}, /*is_jump=*/false), [this](const Reply&) {
-    is_fetching_older_ = false;
+  if (oldest.empty() || std::exchange(asked_before_, oldest) == oldest) return false;
+  const bool is_jump = !target_id_.empty() && target_id_ < oldest;
+  FetchPage(is_jump ? Page{.max_count = kMaxJump, .first_id = target_id_, .last_id = oldest}
+                    : Page{.last_id = oldest},
+            is_jump);
+  return true;
+}
+
+void Conversation::FetchPage(const Page& page, bool is_jump) {
+  ++awaited_pages_;
+  seconds_waited_ = 0;
+  screen_.Await(Fetch(page, is_jump), [this](const Reply& reply) {
+    --awaited_pages_;
+    if (!reply.answered() && awaited_pages_ > 0) return;  // something else is to be shown by now
+    seconds_waited_ = 0;
+    news_ = reply.answered() ? News::kHere : News::kFailed;
+    if (news_ == News::kFailed) asked_before_.clear();
     // Otherwise the list, still pulled, would ask again at once.
     UI_ScrollCtrl& scroll = screen_.GetScrollCtrl();
     const Point pointer = screen_.manager().desktop().pointer();
     if (scroll.IsPulled()) scroll.TouchUp(pointer.x, pointer.y);
     list_->Refresh();
+    SeekTarget();
   });
 }
 
-void Conversation::Show(const std::string& id, MessageList::Motion motion) {
-  if (id == awaited_id_ && !id.empty()) return;
-  awaited_id_.clear();
-  deferred_id_.clear();
-  if (!screen_.IsVisible()) return ShowAfterNews(id);
-  if (id.empty()) return list_->ShowEnd(motion);
-  if (MessageItem* const item = list_->Find(id)) return list_->Show(*item, motion);
-  const std::string oldest = GetOldestId();
-  if (!oldest.empty() && id > oldest) {
-    return is_fetching_news_ ? ShowAfterNews(id) : screen_.ShowNotice(Text::MessageIsGone);
-  }
+// --- Showing a message ---
 
-  awaited_id_ = id;
-  const Page page{.max_count = kMaxJump, .first_id = id, .last_id = oldest};
-  screen_.Await(Fetch(page, /*is_jump=*/true), [this, id](const Reply&) {
-    list_->Refresh();
-    if (awaited_id_ != id) return;
-    awaited_id_.clear();
-    MessageItem* const item = list_->Find(id);
-    if (!item) return screen_.ShowNotice(Text::MessageIsGone);
-    list_->Show(*item, MessageList::Motion::kScroll);
-  });
+void Conversation::Show(const std::string& id, MessageList::Motion motion) {
+  target_id_ = id;
+  target_motion_ = motion;
+  if (id.empty() && screen_.IsVisible()) return list_->ShowEnd(motion);
+  SeekTarget();
+}
+
+// Shows the target, or takes one step towards it; the next one follows the answer.
+void Conversation::SeekTarget() {
+  if (target_id_.empty() || !screen_.IsVisible()) return;
+  if (MessageItem* const item = list_->Find(target_id_)) {
+    target_id_.clear();
+    return list_->Show(*item, target_motion_);
+  }
+  const bool is_offline = news_ == News::kFailed;
+  if (awaited_pages_ > 0 || (is_offline && list_->IsEmpty())) return;
+  // The oldest one may itself be hidden: a picture whose message is still to come.
+  if (!is_offline && target_id_ <= GetOldestId() && FetchOlder()) return;
+  target_id_.clear();
+  asked_before_.clear();
+  screen_.ShowNotice(is_offline ? Text::Offline : Text::MessageIsGone);
 }
 
 }  // namespace quorli

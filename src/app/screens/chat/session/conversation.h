@@ -17,8 +17,8 @@ namespace quorli {
 class Conversation : public SessionPart {
  public:
   MessageList& list() const { return *list_; }
-  // Fetches the message first if it isn't known; on a hidden screen that waits until it is opened.
-  // An empty id is the end.
+  // Fetches what isn't loaded yet first; on a hidden screen that waits until it is opened. An empty
+  // id is the end.
   virtual void Show(const std::string& id, MessageList::Motion motion);
   void FetchNews();
 
@@ -37,9 +37,6 @@ class Conversation : public SessionPart {
  protected:
   Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list, NoDataMessage when_empty);
 
-  // Shows the message when the next news have arrived.
-  void ShowAfterNews(std::string id) { deferred_id_ = std::move(id); }
-
   // `is_jump` when the page reaches back to a certain message.
   virtual CallHandle Fetch(const Page& page, bool is_jump) = 0;
   // Both are empty when nothing is loaded. News are fetched from the second id on.
@@ -52,22 +49,26 @@ class Conversation : public SessionPart {
   enum class News { kAwaited, kHere, kFailed };
 
   void Update(float seconds);
-  void FetchOlder();
   void ShowNoData();
+  void FetchPage(const Page& page, bool is_jump);
+  // Returns false when that has been asked for already.
+  bool FetchOlder();
+  void SeekTarget();
 
   const std::unique_ptr<MessageList> list_;
   const NoDataMessage when_empty_;
   const NoDataMessage offline_;
   KW_Control& spinner_;
   LazyScreen<NoDataUI> no_data_;
-  News news_ = News::kAwaited;
-  float seconds_waited_ = 0;  // since the news were asked for
-  bool is_fetching_news_ = false;
-  int fetches_ = 0;  // of news
-  bool is_fetching_older_ = false;
-  std::string awaited_id_;   // to be shown once it has been fetched
-  std::string deferred_id_;  // to be looked for once the news are here
   const NoDataMessage* shown_message_ = nullptr;
+
+  News news_ = News::kAwaited;
+  int awaited_pages_ = 0;
+  float seconds_waited_ = 0;  // since a page was asked for, or has arrived
+  // The oldest message when older ones were asked for. It stays that where the room begins.
+  std::string asked_before_;
+  std::string target_id_;  // to be shown as soon as it is loaded
+  MessageList::Motion target_motion_ = MessageList::Motion::kJump;
 };
 
 }  // namespace quorli

@@ -90,10 +90,9 @@ std::string PostBoard::GetIdBeforeNews() const {
 }
 
 void PostBoard::Show(const std::string& id, MessageList::Motion motion) {
-  const bool may_be_filtered_out = !id.empty() && !tags_.tag_id().empty() && !cards().Find(id);
-  if (screen_.IsVisible() && !may_be_filtered_out) return Conversation::Show(id, motion);
-  ShowAfterNews(id);
-  tags_.SelectAllPosts();
+  const bool may_be_filtered_out = !id.empty() && !cards().Find(id);
+  if (may_be_filtered_out || !screen_.IsVisible()) tags_.SelectAllPosts();
+  Conversation::Show(id, motion);
 }
 
 void PostBoard::ShowNewPost() {

@@ -1,6 +1,7 @@
 #include "app/screens/chat/session/chat_session_ui.h"
 
 #include "app/core/overlays/clipboard_menu_ui.h"
+#include "app/core/overlays/notice_ui.h"
 #include "app/screens/chat/compose/chat_input_ui.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/controls/label.h"
@@ -352,16 +353,55 @@ TEST_F(ChatSessionTest, FetchesOlderMessages) {
   EXPECT_EQ(*server_.Find("getChatList")->GetParam("last_chat_sn"), GetId(1));
   Answer("getChatList", R"("chat_list":[{"id":"0999","seq":0,"text":"0"}])");
   EXPECT_GT(bar.value(), 0);
+
+  for (const int asked : {1, 0}) {
+    for (int i = 0; i < 5; ++i) {
+      Do("wheel=3");
+      stage_.Wait(0.2f);
+    }
+    EXPECT_EQ(CountWaiting("getChatList"), asked) << "the room begins here";
+    if (asked) Answer("getChatList", R"("chat_list":[])");
+  }
 }
 
-// A message that somebody refers to may be older than all that are known.
+// A message that somebody refers to may be far older than all that are known.
 TEST_F(ChatSessionTest, FetchesAMessageToShowIt) {
   chat_.ShowChat("0500", /*jump=*/false);
   chat_.ShowChat("0500", /*jump=*/false);
-  EXPECT_EQ(CountWaiting("getChatList"), 1);
-  Answer("getChatList", R"("chat_list":[{"id":"0500","seq":0,"text":"0"}])");
+  for (const std::string id : {"0900", "0500"}) {
+    EXPECT_EQ(CountWaiting("getChatList"), 1);
+    Answer("getChatList", R"("chat_list":[{"id":")" + id + R"(","seq":0,"text":"0"}])");
+  }
   stage_.Wait(0.5f);
   EXPECT_EQ(chat_.project().Find<KW_Scrollbar>("ScrollBar")->value(), 0);
+
+  const NoticeUI& notice = Open<NoticeUI>();
+  const auto get_notice = [&] {
+    stage_.Wait(0.2f);
+    return notice.Require<KW_Label>("TextLabel")->caption();
+  };
+  const auto show_other = [&] {
+    chat_.ShowChat("0400", /*jump=*/false);
+    EXPECT_EQ(CountWaiting("getChatList"), 1);
+  };
+  show_other();
+  server_.Fail("getChatList");
+  EXPECT_EQ(get_notice(), GetText(Text::Offline));
+  Do("wait=6");
+  Answer("getChatList");
+  show_other();
+  Answer("getChatList", R"("chat_list":[])");
+  EXPECT_EQ(get_notice(), GetText(Text::MessageIsGone));
+}
+
+// The name may be too long for one line.
+TEST_F(ChatSessionTest, ATapOnAMentionMentionsTheSamePerson) {
+  std::string name;
+  for (int i = 0; i < 50; ++i) name += "林";
+  AddChat(41, "<a href=\"@5\">@" + name + "</a>");
+  Relay();
+  Do("click=" + GetMiddleOf(41));
+  EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@" + name));
 }
 
 TEST_F(ChatSessionTest, TellsWhoHasWritten) {
