@@ -147,7 +147,8 @@ FROM chat c JOIN room r ON r.id = c.room_id
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
 LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
-LEFT JOIN post ON post.id = c.reply_post_id AND NOT post.locked
+LEFT JOIN post ON post.id = c.reply_post_id AND (NOT post.locked OR EXISTS (
+  SELECT 1 FROM standing WHERE channel_id = post.channel_id AND uid = asker() AND may_read))
 LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post.poster;
 
 -- What unpaid members get: who sent what kind of chat and when, and the stickers.

@@ -101,6 +101,10 @@ constexpr Part kAudioParts[] = {
     kPlayUrl,     kVodUrl,
     kStreamState, {"audio_room_id", "SELECT audio_room_id FROM schedule WHERE id = :schedule_sn"}};
 constexpr std::string_view kStreamFields[] = {"video_url", "play_url", "vod_url", "audio_room_id"};
+constexpr char kAttendees[] = "SELECT 1 FROM attendee WHERE schedule_id = :subject AND uid = :uid";
+constexpr char kPostReaders[] =
+    "SELECT 1 FROM post WHERE id = :subject AND (NOT locked OR EXISTS (SELECT 1 FROM standing "
+    "WHERE channel_id = post.channel_id AND uid = :uid AND may_read))";
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
 bool IsForManagers(Relay type) {
@@ -219,17 +223,26 @@ std::optional<RelayBody> ComposeRelay(Database& database, Relay type, const std:
     if (schedule.empty() || body != schedule) return std::nullopt;
     return RelayBody{schedule};
   }
+  // A chat is relayed as its sender sees it, with the post that it quotes.
+  database.set_asker(type == Relay::kChat ? sender : "");
   std::optional<DocNode> message = Compose(composer, type);
   if (!message) return std::nullopt;
   RelayBody relay{message->WriteXml()};
   if (type == Relay::kMember)
     relay.target_uid = composer.FindText(std::string("SELECT uid") + kOfTarget);
   if (const DocNode* schedule = message->Find("schedule_sn")) {
-    relay.schedule = schedule->value();
+    relay.subject = schedule->value();
+    relay.audience = kAttendees;
     for (DocNode& field : message->children()) {
       if (std::ranges::count(kStreamFields, field.name())) field.set_value("");
     }
-    relay.text_without_streams = message->WriteXml();
+    relay.reduced_text = message->WriteXml();
+  } else if (const DocNode* post = message->Find("reply_post")) {
+    relay.subject = post->Find("id")->value();
+    relay.audience = kPostReaders;
+    std::erase_if(message->children(),
+                  [](const DocNode& field) { return field.name() == "reply_post"; });
+    relay.reduced_text = message->WriteXml();
   }
   return relay;
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "server/database.h"
 
@@ -33,9 +34,11 @@ bool IsAboutChats(Relay type);
 
 struct RelayBody {
   std::string text;
-  // For a relay about a class: its id, and the text for members who may not attend it.
-  std::string schedule = {};
-  std::string text_without_streams = {};
+  // When not everybody may see all of it: the class or post in question, a query that finds whether
+  // ":uid" may see ":subject", and the text for those who may not.
+  std::string subject = {};
+  std::string_view audience = {};
+  std::string reduced_text = {};
   // For a relay about a member: that one hears it too, also when just removed or rejected.
   std::string target_uid = {};
 };

@@ -210,6 +210,32 @@ TEST_F(Chats, ARoomWithTheOwnerIsTheMembers) {
   EXPECT_THAT(TextsOf(rooms, "session_list", "id"), ElementsAre(room));
 }
 
+// New posts are locked, which only means something where people pay.
+TEST_F(Chats, AQuotedPostReachesThoseWhoMayReadIt) {
+  const std::string post =
+      TextAt(owner.Call("sendPost", {{"channel_sn", channel}, {"text", "貼文"}, {"locked", "1"}}),
+             "post_info/id");
+  room = TextAt(
+      owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}}),
+      "session/id");
+  ChatConnection owners(server), guests(server);
+  ASSERT_TRUE(owners.LogIn(owner) && guests.LogIn(guest));
+  for (const bool is_free : {true, false}) {
+    const DocNode sent = Send(owner, "看這篇", {{"reply_post_sn", post}});
+    EXPECT_EQ(TextAt(sent, "chat_info/reply_post/text"), "貼文");
+    owners.Say(room, 1, "<chat><id>" + TextAt(sent, "chat_info/id") + "</id></chat>");
+    auto heard = guests.Hear();
+    while (heard && heard->sender != owner.uid) heard = guests.Hear();  // others greet newcomers
+    ASSERT_TRUE(heard);
+    EXPECT_EQ(heard->body.find("貼文") != std::string::npos, is_free);
+    EXPECT_EQ(
+        TextAt(guest.Call("getChatList", {{"session_sn", room}}), "chat_list/reply_post/text"),
+        is_free ? "貼文" : "");
+    owner.Call("setPayeeData", {{"accountType", "1"}});
+    owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
+  }
+}
+
 TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
   const auto send = [&](const TestClient& client, const std::string& root) {
     return client.Call("sendChat", {{"session_sn", room}, {"text", "x"}, {"root_sn", root}});
