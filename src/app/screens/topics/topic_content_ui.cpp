@@ -86,7 +86,7 @@ int TopicContentUI::GetPictureHeight(const TopicItem& item) const {
   const Bitmap* const picture = item.GetPicture();
   const int height = picture && picture->width() > 0 ? width * picture->height() / picture->width()
                                                      : width * 2 / 3;
-  return GetPictureGap() + std::min(height, 2 * width);
+  return GetPictureGap() + height;
 }
 
 int TopicContentUI::MeasureItem(ListItem& row) {
