@@ -38,6 +38,8 @@ void ChatRoomListUI::BindControls(ContextObjects& context) {
           UIEventId::kChatListChanged, UIEventId::kSetChatSessionPinnedAnswered,
           UIEventId::kSetChatSessionHiddenAnswered});
   Listen(UIEventId::kRefreshRequested, [this] { AskServer(); });
+  Handle<Point>(UIEventId::kContextMenuRequested,
+                [this](Point point) { return ShowRoomMenu(point); });
 }
 
 std::optional<PageBars> ChatRoomListUI::GetBars() {
@@ -93,6 +95,19 @@ void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
   if (part == kWholeItem) OpenRoom(item.session);
   if (part == kPin) SetPinned(item.session, !item.IsPinned());
   if (part == kHide) AskToHide(item.session);
+}
+
+// What pulling the row aside would show.
+bool ChatRoomListUI::ShowRoomMenu(Point point) {
+  const RefPtr<ListItem> row = list().HitTest(point).item;
+  if (!row) return false;
+  const RefPtr<ChatSession> session = static_cast<RoomItem&>(*row).session;
+  const bool is_pinned = session->is_pinned;
+  ShowMenu(
+      {{is_pinned ? Text::UnpinRoom : Text::PinRoom, [=, this] { SetPinned(session, !is_pinned); }},
+       {Text::HideRoom, [=, this] { AskToHide(session); }}},
+      static_cast<RoomItem&>(*row).title);
+  return true;
 }
 
 void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {

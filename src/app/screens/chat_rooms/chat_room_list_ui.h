@@ -34,6 +34,7 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   enum Part { kPin = kFirstOwnPart, kHide };
 
   void AddRoom(const RefPtr<ChatSession>& session);
+  bool ShowRoomMenu(Point point);
   void SetPinned(const RefPtr<ChatSession>& session, bool pinned);
   void AskToHide(const RefPtr<ChatSession>& session);
   void ChangeSorting();

@@ -183,6 +183,25 @@ TEST_F(ChatRoomsTest, PinsAndHidesWhatIsPulledAside) {
   EXPECT_THAT(list.GetTitles(), ElementsAre("a"));
 }
 
+TEST_F(ChatRoomsTest, TheRightButtonOffersTheSame) {
+  AddRoom("a", 1);
+  AddRoom("b", 2);
+  Open<RoomList>();
+  const auto choose = [&](int row, const std::string& action) {
+    for (const std::string& step : {"menu=" + Row(row), "click=" + action}) {
+      Do(step);
+      Do("wait=0.5");
+    }
+  };
+  choose(1, GetText(Text::PinRoom));
+  ASSERT_TRUE(server_.Find("setChatSessionPinned"));
+  EXPECT_EQ(*server_.Find("setChatSessionPinned")->GetParam("session_sn"), "1");
+  choose(0, GetText(Text::HideRoom));
+  Do("click=YesButton");
+  ASSERT_TRUE(server_.Find("setChatSessionHidden"));
+  EXPECT_EQ(*server_.Find("setChatSessionHidden")->GetParam("session_sn"), "0");
+}
+
 TEST_F(ChatRoomsTest, StaysInPlaceWhilePeopleTalk) {
   for (int i = 0; i < 40; ++i) AddRoom("r" + std::to_string(i), i);
   auto& list = Open<RoomList>();
