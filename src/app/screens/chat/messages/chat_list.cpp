@@ -35,6 +35,18 @@ void ChatList::TakeNewMessages() {
   Append([this] { AddChatsFrom(chat_count_); });
 }
 
+// The day is pinned to the top while the user scrolls, and a moment longer. At rest it would hide
+// what is written there.
+void ChatList::Update(float seconds) {
+  constexpr float kSecondsPinned = 1.5f;
+  constexpr float kSecondsFading = 0.3f;
+  MessageList::Update(seconds);
+  const bool is_read_on = IsScrolling() && !FollowsEnd();
+  seconds_at_rest_ = is_read_on ? 0 : seconds_at_rest_ + seconds;
+  chat_painter().pinned_day_opacity =
+      std::clamp((kSecondsPinned - seconds_at_rest_) / kSecondsFading, 0.0f, 1.0f);
+}
+
 void ChatList::FillItems() {
   first_unread_ = nullptr;
   last_chat_ = nullptr;
@@ -65,10 +77,11 @@ std::optional<int> ChatList::GetStartPosition() const {
   return first_unread_->y - chat_painter().GetLineHeight();
 }
 
-// The day of the uppermost message stays in view until the next day's label pushes it away.
+// That of the uppermost message, until the next day's label pushes it away.
 void ChatList::DrawPinnedDay() const {
   const auto rows = list().GetItemsInView();
-  if (rows.empty()) return;
+  const float opacity = chat_painter().pinned_day_opacity;
+  if (rows.empty() || opacity == 0) return;
   const MessageItem& uppermost = Cast(rows.front());
   if (!uppermost.day.empty() && GetPlace(uppermost).top >= panel().top()) return;
   const ChatPainter& painter = chat_painter();
@@ -77,7 +90,7 @@ void ChatList::DrawPinnedDay() const {
     if (!Cast(row).day.empty())
       top = std::min(top, GetPlace(Cast(row)).top - painter.GetDayLabelHeight());
   }
-  painter.DrawDay(GetDayText(uppermost), top);
+  painter.DrawDay(GetDayText(uppermost), top, opacity);
 }
 
 }  // namespace quorli

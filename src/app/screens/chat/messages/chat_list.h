@@ -19,6 +19,7 @@ class ChatList final : public MessageList {
   // Takes in new messages and changes of the outbox, at a cost that doesn't depend on the length of
   // the room. Does a Refresh when messages were removed or inserted further up.
   void TakeNewMessages();
+  void Update(float seconds) override;
 
  private:
   void FillItems() override;
@@ -39,6 +40,7 @@ class ChatList final : public MessageList {
   // stays until the room is opened again.
   std::optional<std::string> read_before_;
   RefPtr<MessageItem> first_unread_;
+  float seconds_at_rest_ = 60;  // long enough that no day is pinned yet
 };
 
 }  // namespace quorli

@@ -83,7 +83,7 @@ Rect ChatPainter::GetMenuMarkPlace(const MessageItem& item, const Rect& bubble) 
 void ChatPainter::Draw(MessageItem& item, const Rect& place, bool is_pressed) const {
   int top = place.top;
   if (!item.day.empty()) {
-    if (top >= list_->top()) DrawDay(item.day, top + GetGap());
+    if (top >= list_->top() || pinned_day_opacity == 0) DrawDay(item.day, top + GetGap());
     top += GetLineHeight();
   }
   if (item.is_first_unread) {
@@ -104,9 +104,11 @@ void ChatPainter::Draw(MessageItem& item, const Rect& place, bool is_pressed) co
     DrawCentered(*menu_mark_, mark);
 }
 
-void ChatPainter::DrawDay(std::string_view day, int top) const {
+void ChatPainter::DrawDay(std::string_view day, int top, float opacity) const {
   day_->SetCaption(day);
-  FillShape(Rect::At(day_->left(), top, day_->width(), day_->height()), kDayColor, kCardCorner);
+  FillShape(Rect::At(day_->left(), top, day_->width(), day_->height()),
+            kDayColor.WithAlpha(kDayColor.a * opacity), kCardCorner);
+  day_->SetOpacity(list_->opacity() * opacity);
   DrawAt(*day_, day_->left(), top);
 }
 

@@ -13,7 +13,8 @@ class ChatPainter final : public MessagePainter {
  public:
   explicit ChatPainter(KW_Project& project);
 
-  bool counts_readers = true;  // a room for two only says "read"
+  bool counts_readers = true;    // a room for two only says "read"
+  float pinned_day_opacity = 0;  // of the day that the list pins to its top
 
   void Measure(MessageItem& item) const override;
   void Draw(MessageItem& item, const Rect& place, bool is_pressed) const override;
@@ -23,8 +24,8 @@ class ChatPainter final : public MessagePainter {
   int GetLineHeight() const;
   int GetGap() const;
   int GetDayLabelHeight() const;
-  // Draw leaves out a label that the list's top edge would cut: the list pins the day there.
-  void DrawDay(std::string_view day, int top) const;
+  // Draw leaves out a label that the list's top edge would cut while the list pins the day there.
+  void DrawDay(std::string_view day, int top, float opacity = 1) const;
 
  private:
   int GetWidthBesideTime() const;

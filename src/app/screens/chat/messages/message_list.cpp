@@ -10,6 +10,7 @@
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/layout/project.h"
 #include "kit/ui/motion/scroll_ctrl.h"
+#include "kit/ui/motion/tap_slop.h"
 
 namespace quorli {
 namespace {
@@ -289,6 +290,10 @@ void MessageList::Animate(float seconds) {
 
 bool MessageList::IsAtTop() const { return bar_.value() <= bar_.min(); }
 bool MessageList::IsAtEnd() const { return bar_.value() >= bar_.max(); }
+
+bool MessageList::IsScrolling() const {
+  return scroll_.IsMoving() || (scroll_.IsPressed() && scroll_.travelled() > TapSlop());
+}
 
 void MessageList::ShowEnd(Motion motion) {
   seeks_start_ = false;

@@ -29,7 +29,7 @@ class MessageList {
   void LayOut();
   // Call with a function that changes the size of the list's panel.
   void Resize(const std::function<void()>& resize);
-  void Update(float seconds);
+  virtual void Update(float seconds);
   // Shows the whole of a long text, which grows downwards.
   void Expand(MessageItem& row);
   // That message looks pressed, for as long as its menu is open.
@@ -93,6 +93,8 @@ class MessageList {
   ItemList& list() { return list_; }
   const ItemList& list() const { return list_; }
   KW_Control& panel() const { return panel_; }
+  // Whether the user drags the list, or it goes somewhere by itself.
+  bool IsScrolling() const;
 
  private:
   // What the user sees, taken before the list changes.
