@@ -58,6 +58,17 @@ TEST_F(BoardTest, ATagFiltersAndThePinnedPostIsFoundBehindIt) {
   EXPECT_EQ(cards().GetPlace(*cards().Find("050")).top, board_.Require("ItemPanel")->top());
 }
 
+TEST_F(BoardTest, ThePinnedPostKeepsItsTextWhenATagHidesIt) {
+  channel_->pinned_post_id = "100";
+  OpenBoard(Texts(100, 102));
+  const auto get_text = [&] { return board_.Require<KW_Label>("PinChatLabel")->caption(); };
+  EXPECT_EQ(get_text(), "post 100");
+  Click("#notes");
+  AnswerPosts(Json(101, R"("text":"a note","tag_id":"t2")"));
+  EXPECT_EQ(cards().Find("100"), nullptr);
+  EXPECT_EQ(get_text(), "post 100");
+}
+
 TEST_F(BoardTest, OpensAtThePostThatWasAskedForWhileItWasHidden) {
   board_.ShowChat("105", /*jump=*/true);
   OpenBoard(Texts(100, 130));

@@ -1,5 +1,7 @@
 #include "app/screens/chat/session/pinned_bar.h"
 
+#include <utility>
+
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/conversation.h"
 #include "kit/base/string_list.h"
@@ -27,7 +29,8 @@ void PinnedBar::AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& 
 }
 
 void PinnedBar::PlaceBar(Rect& area) {
-  shown_id_ = screen_.conversation().GetPinnedId();
+  const std::string id = screen_.conversation().GetPinnedId();
+  if (std::exchange(shown_id_, id) != id) shown_ = {};
   const bool is_shown = !shown_id_.empty();
   const KW_Control& panel = *screen_.Require("PinChatPanel");
   const int shift = area.top - panel.top();
@@ -40,13 +43,16 @@ void PinnedBar::PlaceBar(Rect& area) {
   if (is_shown) area.top = panel.bottom();
 }
 
-// The message may be older than all that are loaded, and arrive later.
+// The message may be older than all that are loaded, and arrive later. A chosen tag may take it out
+// of the list again.
 void PinnedBar::Update() {
   if (screen_.conversation().GetPinnedId() != shown_id_) screen_.FitToPage();
   if (shown_id_.empty()) return;
-  const MessageItem* const item = screen_.list().Find(shown_id_);
-  std::string markup = item && !item->IsCovered() ? ChatQuote(item->record).GetMarkup()
-                                                  : GetText(Text::PinnedMessage);
+  if (const MessageItem* const item = screen_.list().Find(shown_id_)) {
+    shown_ = item->IsCovered() ? MessageRecord() : item->record;
+  }
+  std::string markup =
+      shown_ && !shown_.IsHidden() ? ChatQuote(shown_).GetMarkup() : GetText(Text::PinnedMessage);
   if (markup == shown_markup_) return;
   HTMLDocument text;
   text.SetText(markup, KW_Font());

@@ -22,6 +22,7 @@ class PinnedBar final : public SessionPart {
   void Update();
 
   std::string shown_id_;
+  MessageRecord shown_;  // once it is known and may be read
   std::optional<std::string> shown_markup_;
 };
 
