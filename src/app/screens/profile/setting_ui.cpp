@@ -109,7 +109,6 @@ void SettingUI::FillRoot() {
     }
     BeginGroup();
     AddPage(Text::WindowSize, "window");
-    AddPage(Text::NotificationSettings, "volume");
     const SavedLogin& login = store.GetSavedLogin();
     if (!login.account.empty() && !login.password.empty()) {
       AddLink(Text::ChangePassword, "key", [this] { SlideOutTo(*change_password_); });

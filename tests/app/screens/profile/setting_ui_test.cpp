@@ -116,7 +116,8 @@ TEST_F(SettingTest, TellsTheServerWhetherToNotify) {
     return value;
   };
   store_.push_notif_token = "token";
-  Tap(GetText(Text::NotificationSettings));
+  settings_.OpenPage(Text::NotificationSettings);
+  stage_.Wait(1);
   Tap(notify);
   EXPECT_TRUE(store_.receive_push_notif) << "only the switch itself is one";
 
