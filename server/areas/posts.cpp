@@ -341,9 +341,11 @@ const std::vector<InnerList> kVoteLists = {
 void SubmitVote(Call& call) {
   constexpr int kMaxOptions = 50;
   RequireNotMuted(call);
-  Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty(),
+  Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty() &&
+                    call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
                 kInvalid);
   if (call.Get("event_sn").empty()) {
+    CountPublished(call);
     call.SetField("event_sn", call.NewId());
     call.Change(
         "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "

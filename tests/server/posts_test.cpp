@@ -101,6 +101,14 @@ TEST_F(Posts, TopicsHaveReplies) {
   EXPECT_EQ(StateOf(stranger.Call("getTopicList", {{"channel_sn", channel}})), 10);
 }
 
+TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
+  Fields vote{{"channel_sn", channel}, {"event_sn", ""}, {"name", "選一個"}};
+  for (int i = 1; i <= 50; ++i) vote.emplace_back("option" + std::to_string(i), "x");
+  EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 1);
+  vote.emplace_back("option51", "x");
+  EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 12);
+}
+
 TEST_F(Posts, VotesCountEachMemberOnce) {
   const DocNode made = guest.Call("submitVoteEvent", {{"channel_sn", channel},
                                                       {"event_sn", ""},

@@ -20,8 +20,9 @@ bool IsBlank(const std::string& text) { return TrimBlanks(text).empty(); }
 
 }  // namespace
 
-OptionGrid::OptionGrid(CustomUI& screen)
+OptionGrid::OptionGrid(CustomUI& screen, size_t most_options)
     : screen_(screen),
+      most_options_(most_options),
       list_(*screen.Require<KW_Listbox>("ListBox")),
       edit_(*screen.Require<KW_Edit>("OptionEdit")),
       delete_button_(*screen.Require<KW_BitButton>("DeleteOptionButton")) {
@@ -98,7 +99,8 @@ void OptionGrid::Remove(int row) {
 
 void OptionGrid::FitRows() {
   if (row_count() < kFewestRows) rows_.resize(kFewestRows);
-  if (mode_ == Mode::kGrowing && !rows_.back().empty()) rows_.emplace_back();
+  const bool may_grow = mode_ == Mode::kGrowing && rows_.size() < most_options_;
+  if (may_grow && !rows_.back().empty()) rows_.emplace_back();
   list_.SetItems(std::vector<std::string>(rows_.size() * kColumnCount));
   screen_.GrowPanel(list_, row_count() * list_.item_height() - list_.height(), list_.item_height());
   PlaceControls();

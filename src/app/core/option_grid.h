@@ -24,7 +24,7 @@ class OptionGrid {
     kReadOnly,
   };
 
-  explicit OptionGrid(CustomUI& screen);
+  OptionGrid(CustomUI& screen, size_t most_options);
 
   std::function<void()> on_text_changed;
   std::function<void()> on_removed;
@@ -52,6 +52,7 @@ class OptionGrid {
   void DrawCell(int item, const Rect& cell);
 
   CustomUI& screen_;
+  const size_t most_options_;
   KW_Listbox& list_;
   KW_Edit& edit_;
   KW_BitButton& delete_button_;

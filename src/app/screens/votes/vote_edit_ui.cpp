@@ -16,12 +16,17 @@
 #include "texts/votes.h"
 
 namespace quorli {
+namespace {
+
+constexpr size_t kMostOptions = 50;  // the server refuses more
+
+}  // namespace
 
 void VoteEditUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   context.focus = project().FindObject("DescEdit");
-  options_ = std::make_unique<OptionGrid>(*this);
+  options_ = std::make_unique<OptionGrid>(*this, kMostOptions);
   description_ = Require<KW_RichEdit>("DescEdit");
   description_->on_text_changed = [this] { FitEditToText(*description_); };
   description_->on_key_down = [this](KeyCode key) {
@@ -62,6 +67,11 @@ void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
   multiple_->SetChecked(shown.multi_vote);
   deadline_ = shown.expired_time;
   has_deadline_->SetChecked(IsTimeSet(deadline_));
+  if (!IsTimeSet(deadline_)) {
+    // A day that is picked without a time means its end.
+    deadline_.tm_hour = 23;
+    deadline_.tm_min = 59;
+  }
   ShowDeadline();
 }
 

@@ -102,6 +102,30 @@ TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
   answer("8");
 }
 
+TEST_F(VotesTest, TheFormStopsAtTheLastOptionAndADayEndsAtMidnight) {
+  OpenRoom();
+  Do("click=PlusButton");
+  stage_.Wait(0.5f);
+  Do("click=" + GetText(Text::StartVote));
+  CustomUI& form = Screen("VoteEditUI");
+  for (const char* action : {"type=吃什麼", "key=enter"}) Do(action);
+  for (int i = 0; i < 52; ++i) {
+    Do("type=" + std::to_string(i) + " ");
+    Do("key=enter");
+  }
+  EXPECT_EQ(form.Require<KW_Listbox>("ListBox")->RowCount(), 50);
+
+  Do("click=DateTimePanel0");
+  Do("click=CalNextPanel");
+  const Rect days =
+      stage_.manager().FindUI("CalendarUI")->project().Find("CalenderPanel")->bounds();
+  ClickAt((days.left + days.right) / 2, (days.top + days.bottom) / 2);
+  Do("click=OkButton");
+  stage_.Wait(0.5f);
+  Do("click=SubmitButton");
+  EXPECT_THAT(Sent("submitVoteEvent", "expired_time"), HasSubstr(" 23:59:"));
+}
+
 TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
   OpenVote();
   Do("click=SubmitButton");

@@ -68,7 +68,7 @@ void EditQuizOptionUI::BindControls(ContextObjects& context) {
 }
 
 void EditQuizOptionUI::BindOptions() {
-  options_.emplace(*this);
+  options_.emplace(*this, kMostOptions);
   answer_.emplace(*this, Text::RightAnswer);
   answer_->get_choices = [this] { return NumberOptions(options_->GetOptions()); };
   answer_->when_empty = Text::EnterQuizOptions;
@@ -151,7 +151,6 @@ void EditQuizOptionUI::Submit() {
                   {longest_text <= kMostQuizTextBytes, Text::QuizTextTooLong},
                   {!has_fixed_options_ || !options_->HasEmptyOption(), Text::QuizOptionIsEmpty},
                   {options >= kFewestOptions, Text::EnterQuizOptions},
-                  {options <= kMostOptions, Text::TooManyQuizOptions},
                   {answer_->value() != MenuField::kNone, Text::ChooseRightAnswer}})) {
     return;
   }
