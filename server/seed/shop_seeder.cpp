@@ -59,8 +59,13 @@ void ShopSeeder::AddToShop(const Section& section) {
         "FROM ex_app",
         values);
   } else if (section.kind == "announcement") {
-    data_.Change("INSERT INTO quiz_announcement VALUES (:id, :title, :second, :picture, '')",
-                 values);
+    values["page"] = context_.call.services.address + "api/channelInfo.do?id=";
+    context_.AddFinalStep([this, values] {
+      data_.Change(
+          "INSERT INTO quiz_announcement SELECT :id, :title, :second, :picture, :page || id "
+          "FROM channel WHERE name = :channel",
+          values);
+    });
   } else if (section.kind == "quiztype") {
     data_.Change("INSERT INTO quiz_type VALUES (:id, @kind, :title)", values);
     quiz_types_[section.title] = values["id"];
