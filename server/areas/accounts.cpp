@@ -58,6 +58,13 @@ CREATE TABLE IF NOT EXISTS guess (
   last_time INTEGER NOT NULL
 ) WITHOUT ROWID;
 
+-- How much somebody has published lately.
+CREATE TABLE IF NOT EXISTS published (
+  uid TEXT PRIMARY KEY,
+  count INTEGER NOT NULL,
+  last_time INTEGER NOT NULL
+) WITHOUT ROWID;
+
 CREATE TABLE IF NOT EXISTS session (
   token TEXT PRIMARY KEY,
   uid TEXT NOT NULL,
@@ -520,6 +527,15 @@ bool CountGuess(Call& call, const std::string& key) {
       {{"key", Sha256Hex(key)}, {"max", std::to_string(kMaxGuesses)}});
   call.Commit();
   return is_counted;
+}
+
+// So many at once, and one more with each second that passes.
+void CountPublished(Call& call) {
+  Call::Require(
+      call.Change("INSERT INTO published VALUES (asker(), 1, unixepoch()) "
+                  "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
+                  "count = max(count - (unixepoch() - last_time), 0) + 1 "
+                  "WHERE count - (unixepoch() - last_time) < 150"));
 }
 
 void ResetGuesses(Call& call, const std::string& key) {

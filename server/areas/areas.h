@@ -52,6 +52,10 @@ bool CountGuess(Call& call, const std::string& key);
 // The guess was right.
 void ResetGuesses(Call& call, const std::string& key);
 
+// Counts something new for all members of a channel: a post, topic, vote or class. Refuses it when
+// the asker makes more of them than people do.
+void CountPublished(Call& call);
+
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);
 

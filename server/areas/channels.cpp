@@ -297,7 +297,10 @@ void PinChannel(Call& call) {
 }
 
 void SetPersonalInfo(Call& call) {
-  Call::Require(IsPlainLine(call.Get("nickname"), 120), kBadName);
+  const bool is_taken = call.Has(
+      "SELECT 1 FROM channel_person WHERE channel_id = :channel_sn AND uid <> asker() "
+      "AND lower(name) = lower(trim(:nickname))");
+  Call::Require(IsPlainLine(call.Get("nickname"), 120) && !is_taken, kBadName);
   Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
@@ -512,7 +515,7 @@ constexpr CallEntry kCalls[] = {
     {"joinChannel", Caller::kSigned, kOwnData, JoinChannel},
     {"leaveChannel", Caller::kSigned, kOwnData, LeaveChannel},
     {"pinChannel", Caller::kSigned, kOwnData, PinChannel},
-    {"setChannelPersonalInfo", Caller::kSigned, MemberOf(kChannel), SetPersonalInfo},
+    {"setChannelPersonalInfo", Caller::kSigned, ManagerOf(kChannel), SetPersonalInfo},
     {"setChannelNotifStatus", Caller::kSigned, kOwnData,
      [](Call& call) {
        Call::Require(call.Change("UPDATE member SET notif_status = @is_on "

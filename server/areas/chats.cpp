@@ -56,6 +56,7 @@ CREATE TABLE IF NOT EXISTS chat (
 ) WITHOUT ROWID;
 CREATE UNIQUE INDEX IF NOT EXISTS chat_by_room ON chat (room_id, seq);
 CREATE INDEX IF NOT EXISTS chat_by_room_id ON chat (room_id, id);
+CREATE INDEX IF NOT EXISTS chat_by_time ON chat (room_id, create_time);
 CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
 CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq) WHERE NOT hidden;
 CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq) WHERE hidden;
@@ -109,24 +110,27 @@ LEFT JOIN chat last ON last.id = (
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = r.creator
 LEFT JOIN schedule s ON s.id = r.schedule_id;
 
--- Removed chats and those of blocked people aren't unread.
+-- Removed chats, those of blocked people and what was said before a member joined aren't unread.
 CREATE TEMP VIEW my_room AS
 SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.last_chat_seq,
   r.last_chat_time, r.is_muted, iif(m.may_read, r.last_chat_text, '') AS last_chat_text,
   iif(m.may_read, r.pinned_chat_id, '') AS pinned_chat_id,
-  coalesce(seat.last_read_chat, '') AS last_read_chat,
-  coalesce(seat.last_read_seq, 0) AS last_read_seq,
-  max(r.last_chat_seq - coalesce(seat.last_read_seq, 0) - (
+  coalesce(known.id, '') AS last_read_chat, coalesce(known.seq, 0) AS last_read_seq,
+  max(r.last_chat_seq - coalesce(known.seq, 0) - (
     SELECT count(*) FROM chat c
-    WHERE c.room_id = r.id AND c.seq > coalesce(seat.last_read_seq, 0) AND c.hidden
+    WHERE c.room_id = r.id AND c.seq > coalesce(known.seq, 0) AND c.hidden
   ) - (
     SELECT count(*) FROM block b CROSS JOIN chat c ON c.room_id = r.id
-      AND c.sender = b.target_uid AND c.seq > coalesce(seat.last_read_seq, 0) AND NOT c.hidden
+      AND c.sender = b.target_uid AND c.seq > coalesce(known.seq, 0) AND NOT c.hidden
     WHERE b.uid = asker()
   ), 0) AS unread_count,
   coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden
 FROM room_record r JOIN room_member m ON m.room_id = r.id AND m.uid = asker()
-LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker();
+LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker()
+LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coalesce((
+  SELECT id FROM chat WHERE room_id = r.id AND create_time < (
+    SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
+  ORDER BY create_time DESC, id DESC LIMIT 1), ''));
 
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
@@ -232,7 +236,7 @@ void GetChatByDate(Call& call) {
                           "AND create_time >= parse_time(:date) ORDER BY id LIMIT 1");
 }
 
-// Notifies the users who are mentioned or quoted; "all" mentions everybody. The notice shows the
+// Notifies the users who are mentioned or quoted; a manager can mention "all". The notice shows the
 // chat's text, so it goes to the room's readers only.
 void NotifyMentioned(Call& call, const std::string& chat) {
   std::vector<std::string> mentioned = SplitText(call.Get("tag_users"), ',');
@@ -241,7 +245,7 @@ void NotifyMentioned(Call& call, const std::string& chat) {
       call.FindText("SELECT sender FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"));
   std::erase(mentioned, "");
   if (mentioned.empty()) return;
-  const bool is_for_all = std::ranges::count(mentioned, "all");
+  const bool is_for_all = std::ranges::count(mentioned, "all") && ManagerOf(kRoom).Allows(call);
   const bool is_owner_room = call.Has("SELECT 1 FROM room WHERE id = :session_sn AND type = 1");
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM room_member WHERE room_id = :session_sn "

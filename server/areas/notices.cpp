@@ -19,6 +19,7 @@ CREATE TABLE IF NOT EXISTS notification (
   redeem_code TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS notification_by_user ON notification (uid, id);
+CREATE INDEX IF NOT EXISTS notification_by_channel ON notification (uid, channel_id, id);
 )sql";
 
 constexpr char kViews[] = R"sql(
@@ -58,7 +59,7 @@ constexpr CallEntry kCalls[] = {
 }  // namespace
 
 void Notify(Call& call, const std::string& uid, const Notice& notice) {
-  constexpr int kMaxKept = 500;
+  constexpr int kMaxOfChannel = 100;  // so that none can push out what others have to say
   const Values values{{"id", call.database.NewId()},
                       {"uid", uid},
                       {"type", std::to_string(static_cast<int>(notice.type))},
@@ -68,7 +69,7 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                       {"content", notice.content},
                       {"code", notice.redeem_code},
                       {"time", std::to_string(notice.time)},
-                      {"max", std::to_string(kMaxKept)}};
+                      {"max", std::to_string(kMaxOfChannel)}};
   call.database.Change(
       "INSERT INTO notification (id, uid, type, text, create_time, sender_id, channel_id, "
       "content_id, redeem_code) VALUES (:id, :uid, @type, :text, iif(@time, @time, unixepoch()), "
@@ -77,7 +78,7 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
       values);
   call.database.Change(
       "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
-      "ORDER BY id DESC LIMIT -1 OFFSET @max)",
+      "AND channel_id = :channel ORDER BY id DESC LIMIT -1 OFFSET @max)",
       values);
   call.after_commit.push_back(
       [&chat = call.services.chat, uid] { chat.SendToUser(uid, Relay::kNotification); });

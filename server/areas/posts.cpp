@@ -225,6 +225,7 @@ void SendPost(Call& call) {
   const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
     RequireAuthorOrManager(call, kChannel, "SELECT poster FROM post WHERE id = :root_sn");
+    if (!is_part) CountPublished(call);
     call.SetField("post_sn", call.NewId());
     call.Change(
         "INSERT INTO post (id, channel_id, root_id, poster, create_time) "
@@ -314,6 +315,7 @@ void SendTopic(Call& call) {
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
   if (call.Get("topic_sn").empty()) {
+    CountPublished(call);
     call.SetField("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
@@ -474,11 +476,14 @@ constexpr CallEntry kCalls[] = {
     {"vote", Caller::kSigned, ReaderOf(kPoll), Vote},
     {"getVoteEventList", Caller::kSigned, kOwnData,
      [](Call& call) {
-       call.AnswerList<VoteEvent>("list",
-                                  "SELECT * FROM my_vote WHERE :channel_sn IN ('', channel_id) "
-                                  "AND :event_sn IN ('', id) ORDER BY id DESC "
-                                  "LIMIT iif(@max_events > 0, @max_events, 200)",
-                                  kVoteLists);
+       // So many of each channel, so that none can push out those of others.
+       call.AnswerList<VoteEvent>(
+           "list",
+           "SELECT * FROM (SELECT *, row_number() OVER (PARTITION BY channel_id ORDER BY id DESC) "
+           "AS place FROM my_vote WHERE :channel_sn IN ('', channel_id) "
+           "AND :event_sn IN ('', id)) WHERE place <= iif(@max_events > 0, @max_events, 200) "
+           "ORDER BY id DESC",
+           kVoteLists);
      }},
     {"getVoteResultList", Caller::kSigned, ReaderOf(kPoll),
      [](Call& call) {

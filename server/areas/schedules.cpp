@@ -140,6 +140,17 @@ void UseChannelOfClass(Call& call) {
                 call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn"));
 }
 
+// The latest of each channel, so that none can push out those of others.
+void GetSchedules(Call& call) {
+  call.AnswerList<Schedule>(
+      "list",
+      "SELECT * FROM my_schedule WHERE id IN (SELECT id FROM (SELECT id, row_number() "
+      "OVER (PARTITION BY channel_id ORDER BY start_time DESC) AS place FROM schedule "
+      "WHERE channel_id = :channel_sn OR (:channel_sn = '' AND channel_id IN "
+      "(SELECT channel_id FROM member WHERE uid = asker() AND grant_status = 1))) "
+      "WHERE place <= iif(:channel_sn = '', 200, 1000)) ORDER BY start_time DESC");
+}
+
 void GetSchedule(Call& call) {
   Call::Require(
       call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn"),
@@ -166,6 +177,7 @@ void SubmitSchedule(Call& call) {
                                        "WHERE channel.id = :channel_sn"),
                 kNoPayee);
   if (is_new) {
+    CountPublished(call);
     call.SetField("schedule_sn", call.NewId());
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
@@ -362,14 +374,7 @@ void SendMaterial(Call& call) {
 }
 
 constexpr CallEntry kCalls[] = {
-    {"getScheduleList", Caller::kSigned, VisitorOf(kChannel).IfGiven(),
-     [](Call& call) {
-       call.AnswerList<Schedule>(
-           "list",
-           "SELECT * FROM my_schedule WHERE channel_id = :channel_sn OR (:channel_sn = '' "
-           "AND channel_id IN (SELECT channel_id FROM member WHERE uid = asker() "
-           "AND grant_status = 1)) ORDER BY start_time DESC LIMIT 1000");
-     }},
+    {"getScheduleList", Caller::kSigned, VisitorOf(kChannel).IfGiven(), GetSchedules},
     {"getSchedule", Caller::kSigned, VisitorOf(kClass), GetSchedule},
     {"submitSchedule", Caller::kSigned, ManagerOf(kClass).OrElse(kChannel), SubmitSchedule},
     {"setScheduleStatus", Caller::kSigned, ManagerOf(kClass), SetStatus},

@@ -49,7 +49,7 @@ const Rule kRules[] = {
      "addSubscription add3rdPartySubscription recoverSubscription cancelSubscription "
      "getSubscribeList addIAPRecord getIAPList getPayeeInfo setPayeeData uploadFiles joinChannel"},
     {kUnpaid,
-     "setChannelPersonalInfo searchUsers getLastChatList getChatList reportChat joinChat "
+     "searchUsers getLastChatList getChatList reportChat joinChat "
      "setLastReadChat setChatSessionPinned setChatSessionHidden getPostList likePost reportPost "
      "getPostLikerList getScheduleList getSchedule signupSchedule "
      "signup3rdPartySchedule"},
@@ -61,7 +61,8 @@ const Rule kRules[] = {
     {kPaid, "evaluateStudyCardList", {{"id", "card_id"}}},
     {kTicketHolder, "getMaterialList"},
     {kManager,
-     "submitChannel handleJoinRequest channelUnblockUser getChannelBlockedUserList "
+     "setChannelPersonalInfo submitChannel handleJoinRequest channelUnblockUser "
+     "getChannelBlockedUserList "
      "generateJoinSerials getJoinSerialList submitHashTag removeHashTag shareChat setPinnedChat "
      "setChatSessionMuted removeChat sendPost setPinnedPost removePost sendTopic removeTopic "
      "submitSchedule setScheduleStatus setLiveStreamStatus setScheduleAudioRoom "

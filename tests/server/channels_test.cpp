@@ -56,6 +56,17 @@ TEST_F(Channels, PasswordsAndCodesOpen) {
   EXPECT_EQ(TextAt(owner.Call("generateJoinSerials", {{"channel_sn", coded}}), "used"), "2");
 }
 
+TEST_F(Channels, NobodyTakesTheNameOfAnother) {
+  const auto rename = [&](const TestClient& client, const std::string& name) {
+    return StateOf(
+        client.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", name}}));
+  };
+  EXPECT_EQ(rename(guest, "小梅"), 10) << "only managers go by another name";
+  EXPECT_EQ(rename(owner, "Guest "), 910);
+  EXPECT_EQ(rename(owner, "小梅"), 1);
+  EXPECT_EQ(rename(owner, "小梅"), 1);
+}
+
 TEST_F(Channels, WhoIsBlockedStaysOut) {
   const Fields block{{"channel_id", channel}, {"target_uid", guest.uid}};
   EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10);

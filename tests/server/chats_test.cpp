@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <thread>
+
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -58,6 +61,16 @@ TEST_F(Chats, ARoomKnowsWhatIsNew) {
   EXPECT_THAT(
       TextsOf(owner.Call("getLastChatList", {{"session_sn", room}}), "list", "last_chat_id"),
       testing::UnorderedElementsAre(testing::Ne(""), first));
+}
+
+TEST_F(Chats, WhatWasSaidBeforeSomebodyJoinedIsRead) {
+  const std::string last = TextAt(Send(owner, "三週前"), "chat_info/id");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // times are whole seconds
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  Send(owner, "歡迎！");
+  const DocNode rooms = stranger.Call("getChatSessionList");
+  EXPECT_EQ(TextAt(rooms, "session_list/unread_count"), "1");
+  EXPECT_EQ(TextAt(rooms, "session_list/last_read_chat"), last);
 }
 
 TEST_F(Chats, RemovedChatsKeepTheirPlace) {
@@ -245,7 +258,9 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
   EXPECT_EQ(TextAt(send(guest, root), "chat_info/root_id"), "");
 }
 
-TEST_F(Chats, AMentionOfAllNotifiesTheRoom) {
+TEST_F(Chats, AManagersMentionOfAllNotifiesTheRoom) {
+  guest.Call("sendChat", {{"session_sn", room}, {"text", "看我"}, {"tag_users", "all"}});
+  EXPECT_EQ(owner.Call("getNotificationList").Find("list"), nullptr);
   owner.Call("sendChat", {{"session_sn", room}, {"text", "集合"}, {"tag_users", "all"}});
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "集合");
   EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "");

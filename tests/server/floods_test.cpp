@@ -81,6 +81,25 @@ TEST_F(Floods, WhoSendsWithoutEndWaits) {
   ExpectService();
 }
 
+TEST_F(Floods, NobodyPublishesWithoutEnd) {
+  const Fields topic{{"channel_sn", channel}, {"text", "買！"}};
+  int state = 1;
+  for (int i = 0; i < 5000 && state == 1; ++i) state = StateOf(guest.Call("sendTopic", topic));
+  EXPECT_EQ(state, 10);
+  EXPECT_EQ(StateOf(owner.Call("sendTopic", topic)), 1);
+}
+
+TEST_F(Floods, OneChannelLeavesTheNotificationsOfOthers) {
+  const std::string other = Create({{"name", "晨讀"}});
+  guest.Call("joinChannel", {{"channel_sn", other}});
+  owner.Call("sendPost", {{"channel_sn", other}, {"text", "公告"}});
+  for (int i = 0; i < 510; ++i) {
+    owner.Call("sendChat", {{"session_sn", room}, {"text", "喂"}, {"tag_users", guest.uid}});
+  }
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "channel_id"),
+              testing::Contains(other));
+}
+
 TEST_F(Floods, OddRequests) {
   SeedRandom(1);
   for (int i = 0; i < 50; ++i) {

@@ -99,7 +99,7 @@ TEST_F(CommunityCallsTest, Channels) {
   EXPECT_TRUE(Do(kSetChannelNotifStatusAnswered,
                  [&] { return store_.setChannelNotifStatus(*known, false); }));
   EXPECT_TRUE(Do(kSetChannelPersonalInfoAnswered,
-                 [&] { return store_.setChannelPersonalInfo(known->id, "婷婷", ""); }));
+                 [&] { return store_.setChannelPersonalInfo(channel_->id, "婷婷", ""); }));
   EXPECT_TRUE(Do(kLeaveChannelAnswered, [&] { return store_.leaveChannel(*known); }));
   EXPECT_FALSE(store_.channels.FindById(found->id));
 
