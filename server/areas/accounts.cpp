@@ -135,10 +135,7 @@ bool IsGoodPassword(std::string_view text) {
          has([](int c) { return std::isdigit(c); });
 }
 
-// The profile is shown as a document: no tags may come in with a name.
-bool IsGoodName(std::string_view name) {
-  return !name.empty() && name.size() <= 120 && name.find_first_of("<>&\"\r\n") == name.npos;
-}
+bool IsGoodName(std::string_view name) { return !name.empty() && IsPlainLine(name, 120); }
 
 void UseLogin(Call& call, int auth_type, const std::string& aid) {
   call.Set("_login_type", std::to_string(auth_type));

@@ -13,9 +13,11 @@
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/label.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/private_home.h"
 #include "tests/support/paths.h"
+#include "texts/common.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -97,6 +99,45 @@ TEST_P(SampleTest, LeavesTheDraftBehindADialogAlone) {
   }
   EXPECT_TRUE(bar.IsEnabled()) << "the dialog stays";
   EXPECT_EQ(draft.text(), "草稿");
+}
+
+// Where something could be typed that belongs to a form.
+KW_EditBase* FindFormField(const UIManager& manager) {
+  constexpr std::string_view kNotOfAForm[] = {"SearchEdit", "ChatEdit", "QuantityEdit"};
+  for (KW_Control* control : manager.desktop().controls()) {
+    auto* const field = dynamic_cast<KW_EditBase*>(control);
+    if (!field || !field->visible() || !field->pickable()) continue;
+    if (!manager.desktop().TakesInput(*field)) continue;
+    const std::string& name = field->project()->FindObjectByControl(field)->name();
+    if (std::ranges::find(kNotOfAForm, name) == std::end(kNotOfAForm)) return field;
+  }
+  return nullptr;
+}
+
+bool IsAskedToDiscard(const UIManager& manager) {
+  return std::ranges::any_of(manager.screens(), [](const UI* screen) {
+    const auto* const text = screen->project().Find<KW_Label>("TextLabel");
+    return screen->IsVisible() && text && text->caption() == GetText(Text::AskDiscardInput);
+  });
+}
+
+TEST_P(SampleTest, AsksBeforeWhatWasTypedIsLost) {
+  UsePrivateHome();
+  LoadStringPresets();
+  for (const bool is_filled_in : {false, true}) {
+    Stage stage({640, 960});
+    ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+    stage.Wait(0.5f);
+    KW_EditBase* const field = FindFormField(stage.manager());
+    if (is_filled_in) {
+      if (!field) return;
+      field->SetFocus();
+      stage.Do("type=5");
+      stage.Do("key=escape");  // only leaves the field
+    }
+    stage.Do("key=escape");
+    EXPECT_EQ(IsAskedToDiscard(stage.manager()), is_filled_in);
+  }
 }
 
 std::vector<std::string> GetSampleNames() {

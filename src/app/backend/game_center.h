@@ -225,8 +225,8 @@ class GameCenter : public ApiClient {
   bool SendChatRead(ChatSession& session, const Chat& chat);
   // What the user has begun to write there. It is saved when they pause, in case the program is
   // killed.
-  std::string GetDraft(const ChatSession& session) const;
-  void KeepDraft(ChatSession& session, const std::string& text);
+  RoomDraft GetDraft(const ChatSession& session) const;
+  void KeepDraft(ChatSession& session, const RoomDraft& draft);
 
   // Chats.
   CallHandle getChatList(ChatSession& session, const ChatQuery& query);

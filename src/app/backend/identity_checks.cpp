@@ -31,18 +31,12 @@ bool IsValidEmail(std::string_view text) {
   const std::string_view host = text.substr(at + 1);
   const size_t dot = host.rfind('.');
   if (dot == std::string_view::npos) return false;
-  // A plus sign may stand before the first dot, a hyphen in the host's first part.
-  const size_t person_dot = person.find('.');
-  const size_t host_dot = host.find('.');
-  const auto in_name = [](char c) { return IsLetterOrDigit(c) || c == '_' || c == '-'; };
-  const auto in_first_name = [&](char c) { return in_name(c) || c == '+'; };
+  const auto in_name = [](char c) {
+    return IsLetterOrDigit(c) || c == '_' || c == '-' || c == '+';
+  };
   const auto in_host = [](char c) { return IsLetterOrDigit(c) || c == '-'; };
   const std::string_view top = host.substr(dot + 1);
-  return AllParts(person.substr(0, person_dot), in_first_name) &&
-         (person_dot == std::string_view::npos ||
-          AllParts(person.substr(person_dot + 1), in_name)) &&
-         AllParts(host.substr(0, host_dot), in_host) &&
-         AllParts(host.substr(host_dot + 1), IsLetterOrDigit) && top.size() >= 2 &&
+  return AllParts(person, in_name) && AllParts(host, in_host) && top.size() >= 2 &&
          std::ranges::all_of(top, IsLetter);
 }
 

@@ -53,12 +53,17 @@ class StateWriter {
   void Ids(std::string_view key, const std::set<std::string>& ids) {
     node_.WriteField(key, JoinText({ids.begin(), ids.end()}, ' '));
   }
-  void Drafts(std::string_view key, const std::map<std::string, std::string>& drafts) {
+  void Drafts(std::string_view key, const std::map<std::string, RoomDraft>& drafts) {
     DocNode& list = node_.AddChild(key);
-    for (const auto& [room, text] : drafts) {
-      DocNode& draft = list.AddChild("draft");
-      draft.WriteField("session_id", room);
-      draft.WriteField("text", text);
+    for (const auto& [room, draft] : drafts) {
+      DocNode& node = list.AddChild("draft");
+      node.WriteField("session_id", room);
+      node.WriteField("text", draft.text);
+      for (const Mention& mention : draft.mentions) {
+        DocNode& person = node.AddChild("mention");
+        person.WriteField("uid", mention.uid);
+        person.WriteField("name", mention.name);
+      }
     }
   }
   void Receipts(std::string_view key, const std::vector<IAPRecord>& records) {
@@ -130,14 +135,21 @@ class StateReader {
     const std::vector<std::string> texts = SplitText(node->value(), ' ');
     ids = {texts.begin(), texts.end()};
   }
-  void Drafts(std::string_view key, std::map<std::string, std::string>& drafts) {
+  void Drafts(std::string_view key, std::map<std::string, RoomDraft>& drafts) {
     const DocNode* node = Take(key);
     if (!node) return;
     drafts.clear();
-    for (const DocNode& draft : node->children()) {
+    for (const DocNode& child : node->children()) {
       std::string room;
-      draft.ReadField("session_id", room);
-      draft.ReadField("text", drafts[room]);
+      child.ReadField("session_id", room);
+      RoomDraft& draft = drafts[room];
+      child.ReadField("text", draft.text);
+      for (const DocNode& person : child.children()) {
+        if (person.name() != "mention") continue;
+        Mention& mention = draft.mentions.emplace_back();
+        person.ReadField("uid", mention.uid);
+        person.ReadField("name", mention.name);
+      }
     }
   }
   void Receipts(std::string_view key, std::vector<IAPRecord>& records) {

@@ -95,7 +95,7 @@ class Store {
   GCArray<StudyCardList> study_cards;
   GCArray<StudyCardContentList> study_card_pages;
 
-  std::map<std::string, std::string> drafts;  // what is being written, by the room's id
+  std::map<std::string, RoomDraft> drafts;  // by the room's id
 
   // What belongs to this computer rather than to the user.
   std::set<std::string> hidden_ids;    // chats and posts that are not to be seen

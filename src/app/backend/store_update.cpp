@@ -29,18 +29,18 @@ void GameCenter::Update(float seconds) {
   FlushReadMarks(seconds);
 }
 
-std::string GameCenter::GetDraft(const ChatSession& session) const {
+RoomDraft GameCenter::GetDraft(const ChatSession& session) const {
   const auto draft = drafts.find(session.id);
-  return draft == drafts.end() ? session.last_editing_text : draft->second;
+  return draft == drafts.end() ? RoomDraft{session.last_editing_text} : draft->second;
 }
 
-void GameCenter::KeepDraft(ChatSession& session, const std::string& text) {
-  if (text == GetDraft(session)) return;
-  session.last_editing_text = text;
-  if (text.empty()) {
+void GameCenter::KeepDraft(ChatSession& session, const RoomDraft& draft) {
+  if (draft == GetDraft(session)) return;
+  session.last_editing_text = draft.text;
+  if (draft.text.empty()) {
     drafts.erase(session.id);
   } else {
-    drafts[session.id] = text;
+    drafts[session.id] = draft;
   }
   SaveStateSoon();
 }

@@ -5,13 +5,9 @@
 #include <string_view>
 #include <vector>
 
-namespace quorli {
+#include "app/backend/records/chat.h"
 
-// Somebody whom a text mentions as "@name".
-struct Mention {
-  std::string uid;
-  std::string name;
-};
+namespace quorli {
 
 // The uid that stands for all members. Only managers can mention them all.
 inline constexpr std::string_view kEverybody = "all";

@@ -5,6 +5,7 @@
 
 #include "app/core/drawing.h"
 #include "app/core/screen/custom_ui.h"
+#include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit.h"
@@ -39,6 +40,7 @@ OptionGrid::OptionGrid(CustomUI& screen, size_t most_options)
     return step != 0;
   };
   screen.EachFrame([this](float) { PlaceControls(); });
+  screen.AddInput([this] { return JoinText(GetOptions(), '\n'); }, &edit_);
 }
 
 void OptionGrid::SetOptions(std::vector<std::string> options, Mode mode) {

@@ -28,7 +28,9 @@ std::unique_ptr<Bitmap> CopyPicture(const std::string& path, int longest_side) {
 }  // namespace
 
 PictureField::PictureField(CustomUI& screen, int longest_side)
-    : screen_(screen), longest_side_(longest_side) {}
+    : screen_(screen), longest_side_(longest_side) {
+  screen.AddInput([this] { return path(); });
+}
 
 PictureField::~PictureField() { Clear(); }
 

@@ -13,12 +13,12 @@ namespace quorli {
 namespace {
 
 TEST(IdentityChecksTest, Emails) {
-  for (const char* good : {"a@b.co", "a+b.c-d_e@x-y.com.tw", "A1@b.c3.org"}) {
+  for (const char* good : {"a@b.co", "a+b.c-d_e@x-y.com.tw", "A1@b.c3.org",
+                           "first.last+tag@example.com", "me@mail.my-company.com"}) {
     EXPECT_TRUE(IsValidEmail(good)) << good;
   }
-  for (const char* bad :
-       {"", "a", "a@b", "@b.co", "a@.co", "a@b.c", "a@b.c1", "a..b@c.de", "a.b+c@d.ef",
-        "a@b.c-d.ef", "a@b@c.de", "a b@c.de", "\xE8\xB2\x93@b.co"}) {
+  for (const char* bad : {"", "a", "a@b", "@b.co", "a@.co", "a@b.c", "a@b.c1", "a..b@c.de",
+                          "a@b.c.d-e", "a@b@c.de", "a b@c.de", "\xE8\xB2\x93@b.co"}) {
     EXPECT_FALSE(IsValidEmail(bad)) << bad;
   }
   EXPECT_FALSE(IsValidEmail(std::string(100'000, 'a')));

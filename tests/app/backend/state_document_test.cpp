@@ -90,15 +90,16 @@ TEST_F(StateDocumentTest, SavesAMessageWhileItIsWritten) {
   SignIn("7");
   ChatSession room;
   room.id = "5";
-  store_->KeepDraft(room, "還沒\n寫完");
+  const RoomDraft draft{"@小梅 還沒\n寫完", {{"8", "小梅"}}};
+  store_->KeepDraft(room, draft);
   store_->Update(2);
   EXPECT_TRUE(LoadAgain());
-  EXPECT_EQ(store_->GetDraft(room), "還沒\n寫完");
+  EXPECT_EQ(store_->GetDraft(room), draft);
 
-  store_->KeepDraft(room, "");
+  store_->KeepDraft(room, {});
   store_->Update(2);
   EXPECT_TRUE(LoadAgain());
-  EXPECT_EQ(store_->GetDraft(room), "");
+  EXPECT_EQ(store_->GetDraft(room), RoomDraft());
 }
 
 TEST_F(StateDocumentTest, ADamagedFileIsKeptAside) {
@@ -185,9 +186,9 @@ TEST_F(StateDocumentTest, ReadsTicksEmojisAndDraftsOfOlderDocuments) {
   ASSERT_TRUE(store_->LoadState(path()));
   EXPECT_THAT(store_->recent_emojis, ElementsAre(12, 5));
   ChatSession& room = *store_->chat_sessions.At(0);
-  EXPECT_EQ(store_->GetDraft(room), "half");
-  store_->KeepDraft(room, "");
-  EXPECT_EQ(store_->GetDraft(room), "");
+  EXPECT_EQ(store_->GetDraft(room).text, "half");
+  store_->KeepDraft(room, {});
+  EXPECT_EQ(store_->GetDraft(room), RoomDraft());
 
   SetClockForTest((int64_t{1} << 32) + 77);
   store_->OnPause();

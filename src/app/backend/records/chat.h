@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "app/backend/records/content.h"
 #include "app/backend/records/post.h"
@@ -120,6 +121,22 @@ class ChatSession : public Record<ChatSession, ImageData> {
   // user doesn't get to see.
   int32_t counted_seq_ = 0;
   int32_t counted_unseen_ = 0;
+};
+
+// Somebody whom a text mentions as "@name".
+struct Mention {
+  std::string uid;
+  std::string name;
+
+  friend bool operator==(const Mention&, const Mention&) = default;
+};
+
+// What the user has begun to write in a room.
+struct RoomDraft {
+  std::string text = {};
+  std::vector<Mention> mentions = {};
+
+  friend bool operator==(const RoomDraft&, const RoomDraft&) = default;
 };
 
 // An effect that plays while a word is written in a chat.

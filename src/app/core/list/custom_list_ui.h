@@ -60,6 +60,8 @@ class CustomListBase : public CustomUI {
   void SetNotFoundMessage(ScreenText title, ScreenText hint = {});
 
  protected:
+  std::string GetInput() const override { return {}; }  // its field searches
+
   // --- For BindControls ---
   // The call that fetches the records. It is made whenever the list is shown, and again while no
   // answer comes; an empty list tells whether it waits, has no network or really is empty.

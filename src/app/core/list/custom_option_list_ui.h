@@ -65,6 +65,7 @@ class CustomOptionListUI : public CustomUI {
   virtual void Cancel() { CloseWith(DialogResult::kCancel); }
 
  protected:
+  std::string GetInput() const override { return {}; }  // its field searches
   // Whether the sheet shrinks to the height of its options.
   virtual bool FitHeightToOptions() const { return false; }
   // The opening and closing animations.

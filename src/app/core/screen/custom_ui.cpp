@@ -17,11 +17,13 @@
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
+#include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -120,6 +122,7 @@ void CustomUI::OnClick(std::string_view control, std::function<void()> action) {
 
 void CustomUI::BeforeVisibleChange(bool visible) {
   HandlerUI::BeforeVisibleChange(visible);
+  if (visible && !IsReturning()) RememberInput();
   UpdateBars();
 }
 
@@ -129,6 +132,10 @@ void CustomUI::UpdateBars() {
 }
 
 bool CustomUI::DispatchEvent(const UIEvent& event) {
+  if (event.id == UIEventId::kBackRequested && TakesInput() && HasUnsavedInput()) {
+    Discard([this] { manager().SendEvent({.id = UIEventId::kBackRequested}); });
+    return true;
+  }
   return HandlerUI::DispatchEvent(event) || DispatchToBars(event);
 }
 
@@ -343,6 +350,7 @@ void CustomUI::Update(float seconds) {
   slide_.Update(seconds);
   if (departure_ && !IsSliding()) return FinishLeaving();
   HandlerUI::Update(seconds);
+  if (!known_input_) known_input_ = GetInput();
   fade_.Update(seconds);
   list_scroll_.Update(seconds);
   if (!IsSliding()) page_scroll_.Update(seconds);
@@ -413,6 +421,39 @@ bool CustomUI::OnEvent(const UIEvent& event) {
     default:
       return false;
   }
+}
+
+// --- What the user has filled in ---
+
+void CustomUI::AddInput(std::function<std::string()> read, const KW_Control* field) {
+  input_parts_.push_back({std::move(read), field});
+}
+
+std::string CustomUI::GetInput() const {
+  std::string input;
+  bool has_field = false;
+  for (const auto& object : project().objects()) {
+    const KW_Control& control = object->control();
+    const auto* const field = dynamic_cast<const KW_EditBase*>(&control);
+    const auto* const box = dynamic_cast<const KW_CheckBox*>(&control);
+    has_field = has_field || field;
+    if (std::ranges::find(input_parts_, &control, &InputPart::field) != input_parts_.end())
+      continue;
+    if (field) input += field->text() + '\0';
+    if (box) input += box->checked() ? '1' : '0';
+  }
+  // Without a field the boxes are switches, which work at once.
+  if (!has_field) return {};
+  for (const InputPart& part : input_parts_) input += part.read() + '\0';
+  return input;
+}
+
+void CustomUI::Discard(std::function<void()> action) {
+  if (!HasUnsavedInput()) return action();
+  Confirm(Text::AskDiscardInput, [this, action = std::move(action)] {
+    known_input_ = GetInput();
+    action();
+  });
 }
 
 // --- Growing ---

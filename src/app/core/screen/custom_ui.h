@@ -131,6 +131,16 @@ class CustomUI : public HandlerUI {
   // Returns the height that the screen itself covers above the keyboard.
   virtual int GetKeyboardMargin() const { return 0; }
 
+  // --- What the user has filled in ---
+  // Back asks before it is lost, when it isn't what the form was opened with. Fields and boxes
+  // count by themselves; whoever keeps more of a form adds it here, or reads a field better.
+  void AddInput(std::function<std::string()> read, const KW_Control* field = nullptr);
+  // Call this when the screen has filled in its fields itself, or has saved them.
+  void RememberInput() { known_input_.reset(); }
+  bool HasUnsavedInput() const { return known_input_ && GetInput() != *known_input_; }
+  // For other ways to leave a form: runs the action, but asks first when input would be lost.
+  void Discard(std::function<void()> action);
+
   // --- Growing ---
   // Makes a control higher, but not lower than the minimum. What lies behind it grows as well, and
   // everything below moves. Returns the actual change.
@@ -163,8 +173,14 @@ class CustomUI : public HandlerUI {
 
  protected:
   bool TakesInput() const final { return HandlerUI::TakesInput() && !departure_; }
+  // Empty for a screen that is no form: its fields search, or keep what they hold.
+  virtual std::string GetInput() const;
 
  private:
+  struct InputPart {
+    std::function<std::string()> read;
+    const KW_Control* field;  // which it stands for, or null
+  };
   // The destination of a screen that is sliding out.
   struct Departure {
     UIRef next;
@@ -198,6 +214,8 @@ class CustomUI : public HandlerUI {
   UIRef parent_screen_;
   std::optional<Departure> departure_;
   std::vector<KW_Control*> blocked_controls_;  // while the screen leaves
+  std::vector<InputPart> input_parts_;
+  std::optional<std::string> known_input_;  // as the form was opened; from the first frame on
 };
 
 }  // namespace quorli

@@ -25,7 +25,8 @@ void LinkFields(const std::vector<KW_EditBase*>& fields, std::function<void()> s
 
 void FormUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
-  if (project().Find("BackButton")) OnClick("BackButton", [this] { GoBack(); });
+  if (project().Find("BackButton"))
+    OnClick("BackButton", [this] { Discard([this] { GoBack(); }); });
   Handle(UIEventId::kBackRequested, [this](const UIEvent&) {
     GoBack();
     return true;

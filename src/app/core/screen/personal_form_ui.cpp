@@ -73,6 +73,7 @@ void PersonalFormUI::SetEditMode(bool edit) {
   for (KW_EditBase* field : typed_fields_) field->SetPickable(edit);
   for (KW_Control* control : edit_controls_) control->SetVisible(edit);
   manager().desktop().SetFocus(nullptr);
+  RememberInput();
   UpdateBars();
 }
 
@@ -81,7 +82,8 @@ std::optional<PageBars> PersonalFormUI::GetBars() {
     return PageBars{GetTitle(), {{OptionButton::kEdit, [this] { SetEditMode(true); }}}};
   const BarButton save{OptionButton::kAction, [this] { Save(); }, Text::Save};
   if (!CanBeRead()) return PageBars{GetTitle(), {save}};
-  return PageBars{GetTitle(), {{OptionButton::kCancel, [this] { Restore(); }}, save}};
+  const auto cancel = [this] { Discard([this] { Restore(); }); };
+  return PageBars{GetTitle(), {{OptionButton::kCancel, cancel}, save}};
 }
 
 void PersonalFormUI::OnVisibleChanged(bool visible) {

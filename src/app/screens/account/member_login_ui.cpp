@@ -19,7 +19,7 @@ void MemberLoginUI::BindControls(ContextObjects& context) {
   LinkFields({mail_, password_}, [this] { Login(); });
   BindFieldButtons();
   OnClick("LoginButton", [this] { Login(); });
-  OnClick("BackButton", [this] { SlideBack(); });
+  OnClick("BackButton", [this] { Discard([this] { SlideBack(); }); });
   Handle(UIEventId::kBackRequested, [this](const UIEvent&) {
     SlideBack();
     return true;

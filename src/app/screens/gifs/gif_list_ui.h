@@ -28,6 +28,9 @@ class GIFListUI final : public CustomUI {
 
   const std::string& picked_file() const { return picked_file_; }
 
+ protected:
+  std::string GetInput() const override { return {}; }  // its field searches
+
  private:
   struct Cell {
     RefPtr<TenorGIF_Center::ImageData> image;

@@ -29,7 +29,7 @@ void DeliveryFormUI::BindControls(ContextObjects& context) {
     return item_->bitmap;
   });
   OnClick("SubmitButton", [this] { Save(); });
-  OnClick("CancelButton", [this] { SlideBack(); });
+  OnClick("CancelButton", [this] { Discard([this] { SlideBack(); }); });
 }
 
 int32_t DeliveryFormUI::GetTitle() const { return Text::ItemDetails; }

@@ -63,7 +63,7 @@ void EditPhotoUI::BindControls(ContextObjects& context) {
   header_->on_after_draw = [this] { DrawHeader(); };
   header_aspect_ = static_cast<float>(header_->height()) / static_cast<float>(header_->width());
   title_ = Require<KW_Label>("TitleLabel");
-  OnClick("CloseButton", [this] { FadeClose(); });
+  OnClick("CloseButton", [this] { Discard([this] { FadeClose(); }); });
   OnClick("SubmitButton", [this] { Submit(); });
   OnClick("SaveButton", [this] { ImageFileDialog::GetInstance().SaveImage(result_path_); });
   OnClick("PrevButton", [this] { TurnPage(-1); });
@@ -246,6 +246,10 @@ void EditPhotoUI::PlaceSticker(Bitmap* bitmap) {
 void EditPhotoUI::PickGif() {
   gifs_->SetFlag(kTopMost, true);
   ShowDialog(*gifs_, [this] { PlaceSticker(BitmapCache::Get().Find(gifs_->picked_file())); });
+}
+
+std::string EditPhotoUI::GetInput() const {
+  return text_edit_->text() + std::string(sketch_.strokes().size() + sketch_.objects().size(), '.');
 }
 
 // --- Pages ---

@@ -57,6 +57,9 @@ class EditPhotoUI final : public CustomUI {
   const PhotoViewport& viewport() const { return viewport_; }
   const PhotoSketch& sketch() const { return sketch_; }
 
+ protected:
+  std::string GetInput() const override;
+
  private:
   // What the first pointer does between press and release.
   enum class Drag { kNone, kPan, kTopEdge, kBottomEdge, kSketch };

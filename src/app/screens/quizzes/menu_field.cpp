@@ -12,6 +12,7 @@ MenuField::MenuField(CustomUI& screen, ScreenText title)
   for (const char* name : {"AnsPanel", "AnsLabel", "DropButton"}) {
     screen.OnClick(name, [this] { ShowChoices(); });
   }
+  screen.AddInput([this] { return std::to_string(value_); });
 }
 
 void MenuField::SetValue(int value) {

@@ -51,7 +51,7 @@ void ExAppLoginUI::BindControls(ContextObjects& context) {
   password_->SetPasswordChar("●");
   LinkFields({account_, password_}, [this] { SignIn(); });
   ShowPictureOn(*Require<KW_BitPanel>("IconPanel"), [this] { return GetIcon(); });
-  OnClick("BasePanel", [this] { SetVisible(false); });
+  OnClick("BasePanel", [this] { Discard([this] { SetVisible(false); }); });
   OnClick("LoginButton", [this] { SignIn(); });
   OnClick("FBLoginLabel", [this] { OfferAppPage(); });
 }

@@ -25,6 +25,9 @@ class BuyStockUI final : public DialogUI {
   int32_t quantity() const { return quantity_; }
   float price() const { return price_; }
 
+ protected:
+  std::string GetInput() const override { return {}; }  // a number is soon typed again
+
  private:
   void SetQuantity(int32_t quantity);
   void UpdateStock();

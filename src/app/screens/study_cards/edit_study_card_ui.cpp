@@ -35,7 +35,8 @@ void EditStudyCardUI::BindControls(ContextObjects& context) {
   content_ = Require<KW_RichEdit>("ContentEdit");
   content_->on_text_changed = [this] { FitEditToText(*content_); };
   OnClick("SubmitButton", [this] { Submit(); });
-  OnClick("CancelButton", [this] { SlideBack(DialogResult::kCancel); });
+  OnClick("CancelButton", [this] { Discard([this] { SlideBack(); }); });
+  AddInput([this] { return std::to_string(wallpaper_.id); });
 }
 
 std::optional<PageBars> EditStudyCardUI::GetBars() {

@@ -28,7 +28,8 @@ void EditTopicUI::BindControls(ContextObjects& context) {
     ShowPicture(false);
   });
   OnClick("SubmitButton", [this] { Submit(); });
-  OnClick("NoButton", [this] { SetVisible(false); });
+  OnClick("NoButton", [this] { Discard([this] { SetVisible(false); }); });
+  AddInput([this] { return std::to_string(sections_.IsShown("PicturePanel")); });
   WhenLeft([this] { picture_.Clear(); });
 }
 

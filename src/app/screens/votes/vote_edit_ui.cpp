@@ -1,5 +1,6 @@
 #include "app/screens/votes/vote_edit_ui.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/backend/date_text.h"
@@ -19,6 +20,7 @@ namespace quorli {
 namespace {
 
 constexpr size_t kMostOptions = 50;  // the server refuses more
+constexpr size_t kMostTextBytes = 1000;  // that the server takes, for each
 
 }  // namespace
 
@@ -38,7 +40,8 @@ void VoteEditUI::BindControls(ContextObjects& context) {
   OnClick("DateTimePanel0", [this] { PickDate(); });
   OnClick("DateTimePanel1", [this] { PickTime(); });
   OnClick("SubmitButton", [this] { Submit(); });
-  OnClick("CancelButton", [this] { GoBack(); });
+  OnClick("CancelButton", [this] { Discard([this] { GoBack(); }); });
+  AddInput([this] { return FormatVoteDate(deadline_) + FormatTimeOfDay(deadline_, 12); });
 }
 
 std::optional<PageBars> VoteEditUI::GetBars() {
@@ -125,6 +128,10 @@ RefPtr<VoteEvent> VoteEditUI::BuildVote() const {
 void VoteEditUI::Submit() {
   const RefPtr<VoteEvent> draft = BuildVote();
   const bool is_endless = !has_deadline_->checked();
+  size_t longest_text = draft->name.size();
+  for (const RefPtr<VoteOption>& option : draft->options) {
+    longest_text = std::max(longest_text, option->text.size());
+  }
   if (draft->name.empty()) {
     description_->SetFocus();
     KeepFocusVisible(/*force=*/true);
@@ -134,6 +141,7 @@ void VoteEditUI::Submit() {
   if (!CheckForm(
           {{!draft->name.empty(), Text::EnterVoteQuestion},
            {draft->options.size() >= 2, Text::EnterVoteOptions},
+           {longest_text <= kMostTextBytes, Text::VoteTooLong},
            {is_endless || IsTimeSet(deadline_), Text::PickVoteDeadline},
            {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
     return;

@@ -19,7 +19,7 @@ void EditAvatarUI::BindControls(ContextObjects& context) {
   CropWhenPicked(picture_);
   ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"),
                 [this] { return picture_.IsSet() ? picture_.bitmap() : avatar_.bitmap; });
-  OnClick("BasePanel", [this] { SetVisible(false); });
+  OnClick("BasePanel", [this] { Discard([this] { SetVisible(false); }); });
   OnClick("PhotoButton", [this] { picture_.Pick(); });
   OnClick("ClearLabel", [this] { Clear(); });
   OnClick("SubmitButton", [this] { Send(); });

@@ -60,7 +60,7 @@ void ChannelEditUI::BindControls(ContextObjects& context) {
   ShowPictureOn(*Require<KW_BitPanel>("OwnerImagePanel"),
                 [this] { return channel_ ? channel_->owner->avatar : nullptr; });
   OnClick("JoinButton", [this] { joining_->Join(channel_); });
-  OnClick("CancelButton", [this] { GoBack(); });
+  OnClick("CancelButton", [this] { Discard([this] { GoBack(); }); });
   Listen(UIEventId::kImageDownloaded, [this] { LoadPictures(); });
   Listen(UIEventId::kChannelListChanged, [this] { OnChannelsChanged(); });
 }
@@ -79,6 +79,7 @@ void ChannelEditUI::SetEditMode(bool edit) {
   if (!IsVisible()) return;
   manager().desktop().SetFocus(nullptr);
   form_->Load(channel_, is_editing_);
+  RememberInput();
   Refresh();
   auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   SetScrollBar(bar);

@@ -50,6 +50,7 @@ ChannelForm::ChannelForm(CustomUI& screen, FormSections& sections)
   screen.OnClick("SerialListButton", [this] { ListSerials(); });
   screen.OnClick("SubmitButton", [this] { Submit(); });
   screen.WhenLeft([this] { picture_.Clear(); });
+  screen.AddInput([this] { return std::to_string(wallpaper_); });
 }
 
 // --- Fields ---

@@ -17,6 +17,8 @@
 namespace quorli {
 namespace {
 
+constexpr size_t kMostBytes = 30'000;  // that the server takes, in markup
+
 bool IsBlank(char c) { return std::isspace(static_cast<unsigned char>(c)); }
 
 }  // namespace
@@ -93,7 +95,6 @@ void ChatInputUI::OnVisibleChanged(bool visible) {
   voice_->Show(shows_enter_panel_);
   soft_keyboard_height_ = 0;
   if (!visible) return;
-  mentions_.clear();
   told_name_.reset();
   SetTypingMode(false);
 }
@@ -207,10 +208,13 @@ void ChatInputUI::UpdateEnterPanel() {
 
 // --- Text ---
 
-const std::string& ChatInputUI::GetText() const { return edit_->text(); }
+RoomDraft ChatInputUI::GetDraft() const {
+  return edit_->text().empty() ? RoomDraft() : RoomDraft{edit_->text(), mentions_};
+}
 
-void ChatInputUI::SetText(std::string_view text) {
-  edit_->SetText(text);
+void ChatInputUI::SetDraft(RoomDraft draft) {
+  mentions_ = std::move(draft.mentions);
+  edit_->SetText(draft.text);
   edit_->SetCaret(edit_->text().size());
   OnTextChanged();
 }
@@ -225,6 +229,7 @@ void ChatInputUI::SendText() {
   if (edit_->IsEmpty()) return;
   ChatMessageDraft draft;
   draft.text = MarkupLinks(TrimBlanks(edit_->text()), mentions_, &draft.tagged_users);
+  if (!CheckForm({{draft.text.size() <= kMostBytes, Text::MessageTooLong}})) return;
   if (draft.text.empty() || Submit(std::move(draft))) edit_->Clear();
 }
 

@@ -51,8 +51,8 @@ class ChatInputUI : public CustomUI {
   // stands on the bar.
   std::function<void()> on_resized;
 
-  const std::string& GetText() const;
-  void SetText(std::string_view text);
+  RoomDraft GetDraft() const;
+  void SetDraft(RoomDraft draft);
   void SetTypingMode(bool is_typing);
   // The row with the line, and below it the one with buttons only. The bar grows upwards.
   void ShowEnterPanel(bool show);
@@ -72,6 +72,9 @@ class ChatInputUI : public CustomUI {
   // The store's mask must allow it too.
   bool IsFeatureOn(ChatFeature feature) const;
   void ShowPlusMenu();
+
+ protected:
+  std::string GetInput() const override { return {}; }  // the room keeps it as a draft
 
  private:
   // A name after "@" that is being written, with the sign, in bytes.

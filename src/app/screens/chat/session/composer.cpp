@@ -41,7 +41,7 @@ void Composer::OnOpened() {
   SaveDraft();
   if (draft_room_ != screen_.session()) {
     draft_room_ = screen_.session();
-    input_->SetText(draft_room_ ? GetGameCenter()->GetDraft(*draft_room_) : "");
+    input_->SetDraft(draft_room_ ? GetGameCenter()->GetDraft(*draft_room_) : RoomDraft());
   }
   UpdateInputBar();
 }
@@ -56,7 +56,7 @@ void Composer::Reset() {
 }
 
 void Composer::SaveDraft() {
-  if (draft_room_) GetGameCenter()->KeepDraft(*draft_room_, input_->GetText());
+  if (draft_room_) GetGameCenter()->KeepDraft(*draft_room_, input_->GetDraft());
 }
 
 bool Composer::MayWrite() const {

@@ -62,8 +62,13 @@ bool MessageMenu::Show(const MessageHit& hit, Point point) {
 }
 
 MessageMenu::Actions MessageMenu::GetActions(const MessageHit& hit) {
-  if (const RefPtr<OutgoingMessage> unsent = hit.item->GetUnsent()) return GetUnsentActions(unsent);
   Actions actions;
+  if (const RefPtr<OutgoingMessage> unsent = hit.item->GetUnsent()) {
+    actions = GetUnsentActions(unsent);
+    const RefPtr<MessageItem> item = hit.item;
+    if (!item->GetPlainText().empty()) actions[kCopy] = [=, this] { CopyText(*item); };
+    return actions;
+  }
   if (hit.item->is_locked || !HasMenu(hit.part)) return actions;
   for (const auto& part : screen_.parts()) part->AddMenuActions(hit, actions);
   if (GetGameCenter()->hosted) {

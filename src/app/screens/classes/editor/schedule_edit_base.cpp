@@ -53,7 +53,7 @@ void ScheduleEditBase::BindControls(ContextObjects& context) {
               [this](int hours) { return std::clamp(hours, 1, GetMaxHours()); });
 
   OnClick("SubmitButton", [this] { OnSubmit(); });
-  OnClick("CancelButton", [this] { OnCancel(); });
+  OnClick("CancelButton", [this] { Discard([this] { OnCancel(); }); });
   OnClick("SignupButton", [this] { OnSignup(); });
   OnClick("PrepareButton", [this] { runner_.Start(ScheduleStatus::kUpcoming, GetLiveType()); });
   OnClick("StartButton", [this] { runner_.Start(ScheduleStatus::kLive, GetLiveType()); });
@@ -121,6 +121,7 @@ void ScheduleEditBase::ShowMode(bool editing) {
   SetScrollBar(bar);
   bar->SetValue(bar->min());
   if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
+  RememberInput();
 }
 
 // What a manager is typing is left alone.
@@ -192,6 +193,9 @@ void ScheduleEditBase::ShowForm(const Schedule& schedule) {
 
 void ScheduleEditBase::BindMoment(std::tm& moment, const char* date_button,
                                   const char* time_button) {
+  AddInput([=, this] {
+    return Require<KW_Button>(date_button)->caption() + Require<KW_Button>(time_button)->caption();
+  });
   OnClick(date_button, [=, this, &moment] {
     calendar_->SetTime(moment);
     ShowDialog(*calendar_, [=, this, &moment] {

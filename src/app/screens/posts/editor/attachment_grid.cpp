@@ -27,6 +27,14 @@ AttachmentGrid::AttachmentGrid(CustomUI& screen)
   screen.Handle<Point>(UIEventId::kPointerReleased,
                        [this](Point point) { return OnRelease(point); });
   screen.Listen(UIEventId::kImageDownloaded, [this] { LayOut(); });
+  screen.AddInput([this] {
+    std::string files;
+    for (const Attachment& item : items_) {
+      const ContentData& content = *item.content;
+      files += content.id + content.image_path + content.content + item.picture_file + item.file;
+    }
+    return files;
+  });
 }
 
 void AttachmentGrid::SetItems(std::vector<Attachment> items) {

@@ -36,6 +36,7 @@ void PostEditUI::BindControls(ContextObjects& context) {
   OnClick("TagButton", [this] { PickTag(); });
   ShowPictureOn(*Require<KW_BitPanel>("PhotoPanel"), [this] { return author_->avatar; });
   Listen(UIEventId::kImageDownloaded, [this] { author_->LoadAvatar(); });
+  AddInput([this] { return tag_id_; });
   BindAttachments();
 }
 
@@ -119,12 +120,6 @@ std::optional<PageBars> PostEditUI::GetBars() {
   return PageBars{
       post_ ? Text::EditPost : Text::WritePost,
       {{OptionButton::kAction, [this] { Publish(); }, post_ ? Text::Save : Text::Publish}}};
-}
-
-void PostEditUI::GoBack() {
-  if (description_->IsEmpty() && attachments_->items().empty()) return SlideBack();
-  Confirm(post_ ? Text::AskDiscardChanges : Text::AskDiscardPost,
-          [this] { SlideBack(DialogResult::kCancel); });
 }
 
 void PostEditUI::OnVisibleChanged(bool visible) {

@@ -34,7 +34,6 @@ class PostEditUI final : public CustomUI {
   bool UsesFontScale() const override { return true; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
-  void GoBack() override;
   void OnVisibleChanged(bool visible) override;
   void OnResize(int width, int height) override;
 

@@ -105,6 +105,10 @@ void HashTagListUI::OnItemClick(TagItem& item, int part) {
 
 // --- Typing a tag ---
 
+std::string HashTagListUI::GetInput() const {
+  return edited_ && edit_->text() != edited_->text ? edit_->text() : "";
+}
+
 void HashTagListUI::AddTag() {
   const auto tag = MakeRef<HashTag>();
   for (const RefPtr<HashTag>& other : channel_->hashtag_list) {

@@ -32,6 +32,9 @@ class HashTagListUI final : public CustomListUI<TagItem> {
   std::optional<PageBars> GetBars() override;
   void GoBack() override;
 
+ protected:
+  std::string GetInput() const override;
+
  private:
   void FillItems() override;
   void OnItemClick(TagItem& item, int part) override;

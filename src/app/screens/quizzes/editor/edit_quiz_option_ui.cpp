@@ -64,7 +64,7 @@ void EditQuizOptionUI::BindControls(ContextObjects& context) {
     SlideOutTo(*responses_);
   };
   OnClick("SubmitButton", [this] { Submit(); });
-  OnClick("CancelButton", [this] { SlideBack(DialogResult::kCancel); });
+  OnClick("CancelButton", [this] { Discard([this] { SlideBack(); }); });
 }
 
 void EditQuizOptionUI::BindOptions() {
@@ -102,6 +102,7 @@ void EditQuizOptionUI::BindPicture() {
     saved_picture_->SetImagePath("");
     saved_video_.clear();
   };
+  AddInput([this] { return saved_picture_->image_path + saved_video_; });
   Listen(UIEventId::kImageDownloaded, [this] { saved_picture_->LoadImage(); });
   EachFrame([this, play, remove](float) {
     play->SetVisible(!GetVideo().empty());

@@ -35,20 +35,20 @@ void EditQzBankContentUI::SetBank(const QuizBank* bank, std::string channel_id) 
   sort_ = bank ? bank->sort : GetLastSort() + 1;
   name_->SetText(bank ? bank->name : "");
   difficulty_->SetValue(bank ? bank->difficulty : MenuField::kNone);
-  has_changes_ = !bank;
+  RememberInput();
 }
 
 void EditQzBankContentUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   name_ = Require<KW_Edit>("QuizEdit");
-  name_->on_text_changed = [this] { has_changes_ = true; };
   difficulty_.emplace(*this, Text::QuizDifficulty);
   difficulty_->get_choices = GetDifficulties;
-  difficulty_->on_chosen = [this] { has_changes_ = true; };
   KW_Control* const submit_button = Require("SubmitButton");
   submit_button->on_click = [this] { Submit(); };
-  EachFrame([this, submit_button](float) { submit_button->SetVisible(has_changes_); });
+  EachFrame([this, submit_button](float) {
+    submit_button->SetVisible(bank_id_.empty() || HasUnsavedInput());
+  });
 }
 
 void EditQzBankContentUI::OnVisibleChanged(bool visible) {
@@ -66,7 +66,7 @@ void EditQzBankContentUI::Submit() {
         [this](const Reply& reply) {
           if (!reply.ok()) return Tell(Text::QuizBankNotSaved);
           ShowNotice(Text::QuizBankSaved);
-          has_changes_ = false;
+          RememberInput();
         });
 }
 
@@ -81,7 +81,7 @@ void EditQzBankContentUI::Create(const std::string& name) {
           }
           if (bank_id_.empty()) return Tell(Text::QuizBankNotCreated);
           ShowNotice(Text::QuizBankCreated);
-          has_changes_ = false;
+          RememberInput();
           on_created();
         });
 }

@@ -34,7 +34,6 @@ class EditQzBankContentUI final : public CustomUI {
   int sort_ = 0;
   KW_Edit* name_ = nullptr;
   std::optional<MenuField> difficulty_;
-  bool has_changes_ = false;
 };
 
 }  // namespace quorli

@@ -128,6 +128,15 @@ bool QuizListUI::IsRight(const ExamOptionItem& item) const {
 
 // --- Handing in ---
 
+std::string QuizListUI::GetInput() const {
+  std::string answers;
+  if (is_review_) return answers;
+  for (const auto& [index, option] : answers_) {
+    answers += std::to_string(index) + ':' + std::to_string(option) + ' ';
+  }
+  return answers;
+}
+
 void QuizListUI::AskToFinish() {
   const size_t open = questions_.size() - answers_.size();
   Confirm(open == 0 ? GetText(Text::AskFinishExam) : GetText(Text::AskFinishIncompleteExam, open),

@@ -29,6 +29,9 @@ class QuizListUI final : public CustomListUI<ExamOptionItem> {
   void OnVisibleChanged(bool visible) override;
   void OnResize(int width, int height) override;
 
+ protected:
+  std::string GetInput() const override;
+
  private:
   void ResetAttempt();
   void ShowQuestion(size_t index);

@@ -19,6 +19,9 @@ class EditQuizResponseUI final : public DialogUI {
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
 
+ protected:
+  std::string GetInput() const override { return {}; }  // the text stays with its question
+
  private:
   void Submit();
 

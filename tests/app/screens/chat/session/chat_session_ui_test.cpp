@@ -297,10 +297,10 @@ TEST_F(ChatSessionTest, KeepsADraftForEachRoom) {
   chat_.SetChatSession(room_);  // from a notification
   chat_.SlideBack();
   stage_.Wait(1);
-  EXPECT_EQ(GetGameCenter()->GetDraft(*room_), "快好了");
+  EXPECT_EQ(GetGameCenter()->GetDraft(*room_).text, "快好了");
   chat_.SetChatSession(other);
   chat_.SetChatSession(room_);
-  EXPECT_EQ(GetGameCenter()->GetDraft(*other), "");
+  EXPECT_EQ(GetGameCenter()->GetDraft(*other), RoomDraft());
 }
 
 TEST_F(ChatSessionTest, MarksWhatWasSeen) {

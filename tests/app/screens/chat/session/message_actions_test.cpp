@@ -200,6 +200,12 @@ TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
   Do("click=小 梅");
   EXPECT_EQ(GetEdit().text(), "嗨 @小 梅 ");
   EXPECT_FALSE(IsShown("MentionListUI"));
+
+  const auto other = MakeRef<ChatSession>();
+  other->id = "71";
+  chat_.SetChatSession(other);
+  chat_.SetChatSession(room_);
+  Do("click=ChatPanel");
   Do("key=enter");
   EXPECT_EQ(GetParam("sendChat", "tag_users"), "4");
 }
@@ -212,6 +218,15 @@ TEST_F(MessageActionsTest, AManagerMentionsEverybody) {
   Do("key=enter");
   EXPECT_EQ(GetParam("sendChat", "tag_users"), "all");
   EXPECT_THAT(GetSentText(), testing::HasSubstr("@" + GetText(Text::MentionEverybody)));
+}
+
+TEST_F(MessageActionsTest, AMessageThatIsTooLongStaysInItsField) {
+  const std::string text(30'001, 'x');
+  GetEdit().SetText(text);
+  Do("click=ChatPanel");
+  Do("key=enter");
+  EXPECT_FALSE(server_.Find("sendChat"));
+  EXPECT_EQ(GetEdit().text(), text);
 }
 
 TEST_F(MessageActionsTest, RemovesAndBlocksAMember) {
