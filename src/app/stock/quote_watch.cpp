@@ -52,6 +52,11 @@ void QuoteWatch::OnMatchHistoryStored(const std::string& code) {
   needs_trades_ = false;
 }
 
+bool HasLostQuotes(const Security& security) {
+  StockFeeds& feeds = GetStockCenter()->feeds();
+  return security.is_index() ? feeds.IsIndexFailing() : feeds.IsQuoteFailing(security.code);
+}
+
 std::optional<LiveQuote> FindLiveQuote(const Security& security) {
   StockFeeds& feeds = GetStockCenter()->feeds();
   if (!security.is_index()) return ReadLiveQuote(feeds.GetQuote(security.code));

@@ -27,6 +27,8 @@ class QuoteWatch {
   float seconds_to_next_try_ = 0;
 };
 
+// Whether there are no live quotes, so that what is known is old.
+bool HasLostQuotes(const Security& security);
 // Returns nothing before the first quote.
 std::optional<LiveQuote> FindLiveQuote(const Security& security);
 

@@ -25,12 +25,12 @@ PLIX_Center::PLIX_Center(Host host)
       feeds_({.url = host_.feed,
               .ca_file = host_.ca_file,
               .get_token = [this]() -> std::optional<std::string> {
-                if (is_signing_in_ || (wants_token_ && !HasToken())) return std::nullopt;
-                return token_;
+                if (wants_token_ && !token_.IsSettled()) return std::nullopt;
+                return token_.text();
               },
               .on_refused =
                   [this](const std::string& token) {
-                    if (token == token_) DropToken();
+                    if (token == token_.text()) token_.Replace();
                   },
               .is_reachable = host_.is_reachable}) {
   g_center = this;
@@ -54,41 +54,31 @@ std::string PLIX_Center::MakeUrl(const std::string& path) const {
 bool PLIX_Center::Login(bool force) {
   if (!IsConfigured()) return false;
   wants_token_ = true;
-  if (!force && HasToken()) return true;
-  if (is_signing_in_ || (!force && sign_in_back_off_.IsWaiting())) return false;
+  if (force ? token_.is_requested() : !token_.IsDue()) return HasToken();
 
   const auto request = MakeRef<HTTPRequest>(MakeUrl(GetText(Text::StockSignInPath)));
   request->SetParam("appId", host_.app_id);
   request->SetParam("appSecret", host_.app_secret);
-  is_signing_in_ = SendRequest(request, [this](const HTTPRequest& sent, const DocNode* answer) {
-    is_signing_in_ = false;
+  token_.OnRequested();
+  const bool is_sent = SendRequest(request, [this](const HTTPRequest& sent, const DocNode* answer) {
     const StockAnswerState state = OnRequestDone(sent, answer);
     std::string token;
     if (state == kStockAnswerOk) answer->ReadField("token", token);
     // The token becomes part of header lines.
-    if (token.empty() || token.find_first_of("\r\n") != std::string::npos) {
-      sign_in_back_off_.Fail();
-    } else {
-      token_ = std::move(token);
-    }
+    if (token.find_first_of("\r\n") != std::string::npos) token.clear();
+    token_.OnAnswered(std::move(token));
     PostServiceEvent(UIEventId::kStockSignInAnswered, state);
   });
-  if (!is_signing_in_) sign_in_back_off_.Fail();
-  return is_signing_in_;
-}
-
-void PLIX_Center::DropToken() {
-  if (!HasToken()) return;
-  token_.clear();
-  sign_in_back_off_.Fail();
+  if (!is_sent) token_.OnAnswered("");
+  return is_sent;
 }
 
 // Returns whether the service has refused the request's token. A newer token is kept.
 bool PLIX_Center::TakeRefusal(const HTTPRequest& request) {
   if (request.header_text.empty()) return false;
-  if (IsDone(request)) sign_in_back_off_.Reset();
+  if (IsDone(request)) token_.OnAccepted();
   if (request.http_code != kStockTokenRefused) return false;
-  if (request.header_text == GetAuthorization()) DropToken();
+  if (request.header_text == GetAuthorization()) token_.Drop();
   return true;
 }
 
@@ -100,7 +90,7 @@ void PLIX_Center::OnResume() {
 
 void PLIX_Center::Tick(float seconds) {
   constexpr float kSecondsOfDay = 86400;
-  sign_in_back_off_.Tick(seconds);
+  token_.Tick(seconds);
   if (wants_token_) Login();
   daily_countdown_ -= seconds;
   if (daily_countdown_ <= 0 && RequestDailyList()) daily_countdown_ = kSecondsOfDay;

@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "app/stock/back_off.h"
 #include "app/stock/candle_chart_data.h"
 #include "app/stock/feed/stock_feeds.h"
 #include "app/stock/live_quote.h"
+#include "app/stock/stock_token.h"
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/http_request.h"
 #include "kit/base/text_table.h"
@@ -59,7 +59,7 @@ class PLIX_Center {
   ~PLIX_Center();
 
   bool IsConfigured() const;
-  bool HasToken() const { return !token_.empty(); }
+  bool HasToken() const { return token_.IsHeld(); }
   // Returns whether a token is held or has now been asked for. From the first call on, the centre
   // signs in again by itself whenever it lacks one.
   bool Login(bool force = false);
@@ -123,16 +123,13 @@ class PLIX_Center {
   void OnDailyList(const HTTPRequest& request, const DocNode* report);
 
   std::string MakeUrl(const std::string& path) const;
-  std::string GetAuthorization() const { return "Authorization:Bearer " + token_; }
+  std::string GetAuthorization() const { return "Authorization:Bearer " + token_.text(); }
   bool TakeRefusal(const HTTPRequest& request);
-  void DropToken();
   void ShowFailure(const std::string& text);
 
   const Host host_;
-  std::string token_;
+  StockToken token_;
   bool wants_token_ = false;
-  bool is_signing_in_ = false;
-  BackOff sign_in_back_off_;
   std::string last_failure_;
 
   std::map<std::string, ThrottleEntry> throttle_;

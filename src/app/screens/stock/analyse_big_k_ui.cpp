@@ -47,7 +47,10 @@ void AnalyseBigKUI::BindControls(ContextObjects& context) {
   };
 
   using enum UIEventId;
-  EachFrame([this](float seconds) { watch_.Update(seconds); });
+  EachFrame([this](float seconds) {
+    watch_.Update(seconds);
+    Require("NoQuotesLabel")->SetVisible(HasLostQuotes(watch_.security()));
+  });
   WhenShown([this] { UpdateQuoteHeader(); });
   Listen({kQuoteUpdated, kIndexUpdated}, [this] { UpdateQuoteHeader(); });
   Listen(kMatchHistoryStored,

@@ -115,7 +115,7 @@ void IntradayUI::DrawRealTimePanel() {
         {rows_, GetCrossRow(), chart_->bounds(), GetAxisFont()}, *quote_,
         shows_limits_->checked() ? IntradayZoom::kLimits : IntradayZoom::kAroundOpen);
   }
-  if (rows_.empty()) DrawPlaceholder(chart_->bounds(), is_waiting_);
+  if (rows_.empty()) DrawPlaceholder(chart_->bounds(), is_waiting_ && !HasLostQuotes(security()));
 }
 
 void IntradayUI::DrawMatchCell(int item, const Rect&) {
@@ -129,7 +129,10 @@ void IntradayUI::DrawMatchCell(int item, const Rect&) {
 void IntradayUI::DrawFivePricePanel() {
   StockFeeds& feeds = GetStockCenter()->feeds();
   const SubscribedFivePrice* const book = feeds.FindFivePrice(security().code);
-  if (!book || book->IsEmpty()) return DrawPlaceholder(Require("FivePricePanel")->bounds(), !book);
+  if (!book || book->IsEmpty()) {
+    return DrawPlaceholder(Require("FivePricePanel")->bounds(),
+                           !book && !HasLostQuotes(security()));
+  }
 
   const auto [bought, sold] = feeds.GetQuote(security().code).GetBuySellCounts();
   const auto buy = static_cast<float>(bought), sell = static_cast<float>(sold);

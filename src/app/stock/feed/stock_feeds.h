@@ -82,6 +82,10 @@ class StockFeeds {
     return indices_.FindIndex(destination);
   }
 
+  // Whether several attempts in a row to hear of a stock or an index have failed.
+  bool IsQuoteFailing(const std::string& code) { return quotes_.Choose(code).KeepsFailing(); }
+  bool IsIndexFailing() const { return indices_.KeepsFailing(); }
+
   FeedPool<CorvaneStockStomp>& quotes() { return quotes_; }
   FeedPool<TarselStockStompClient>& order_books() { return order_books_; }
   FeedPool<CorvaneStockMinuteKBarStomp>& minute_bars() { return minute_bars_; }

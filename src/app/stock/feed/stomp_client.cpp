@@ -12,8 +12,8 @@ namespace quorli {
 namespace {
 
 constexpr float kSubscribePause = 0.01f;
-// A line can die without a word: a quiet feed is pinged, and given up when it stays quiet.
-constexpr float kSecondsBeforePing = 20;
+// A line can die without a word, and servers cut a client that says nothing while quotes flow.
+constexpr float kSecondsBetweenPings = 20;
 constexpr float kSecondsBeforeGivingUp = 40;
 
 }  // namespace
@@ -64,7 +64,7 @@ void TarselStompClient::Tick(float seconds) {
   if (!socket_) return;
   if (state_ == State::kSocketOpen) ConnectWithToken();
 
-  WatchSilence(seconds);
+  WatchLine(seconds);
   socket_->Poll([](const WebSocketError& error) {
     DebugLog("Quote feed: error %d (%s)", error.code, error.message.c_str());
   });
@@ -93,10 +93,12 @@ void TarselStompClient::OnText(std::string_view text) {
   OnMessage(frame.GetHeader("subscription"), frame.GetHeader("destination"), frame.body);
 }
 
-void TarselStompClient::WatchSilence(float seconds) {
-  const bool has_pinged = silent_seconds_ > kSecondsBeforePing;
+void TarselStompClient::WatchLine(float seconds) {
   silent_seconds_ += seconds;
-  if (!has_pinged && silent_seconds_ > kSecondsBeforePing) socket_->SendPing();
+  seconds_to_ping_ -= seconds;
+  if (seconds_to_ping_ > 0) return;
+  seconds_to_ping_ = kSecondsBetweenPings;
+  socket_->SendPing();
 }
 
 void TarselStompClient::OnLost() {

@@ -40,6 +40,8 @@ class TarselStompClient {
   void Tick(float seconds);
 
   State state() const { return state_; }
+  // Whether several attempts in a row have brought no data.
+  bool KeepsFailing() const { return back_off_.KeepsFailing(); }
   bool HasKey(const std::string& key) const { return ids_by_key_.contains(key); }
   size_t key_count() const { return ids_by_key_.size(); }
   void Unsubscribe(const std::string& key);
@@ -66,7 +68,7 @@ class TarselStompClient {
   void OnConnectEnded(std::shared_ptr<WsClient::WebSocket> socket);
   void ConnectWithToken();
   void OnText(std::string_view text);
-  void WatchSilence(float seconds);
+  void WatchLine(float seconds);
   void OnLost();
 
   const FeedHost& host_;
@@ -79,6 +81,7 @@ class TarselStompClient {
   BackOff back_off_;
   float subscribe_pause_ = 0;
   float silent_seconds_ = 0;
+  float seconds_to_ping_ = 0;
   const WeakRefSource<TarselStompClient> self_{this};
 };
 

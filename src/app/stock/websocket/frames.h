@@ -34,7 +34,6 @@ struct WebSocketMessage {
 class WebSocketReader {
  public:
   void Append(std::string_view bytes);
-  size_t buffered() const { return input_.size() - position_; }
 
   // Returns nothing while more bytes are needed. An unknown opcode and a message over the limit
   // read as kClose, and all input after a kClose is ignored.

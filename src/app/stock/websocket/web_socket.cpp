@@ -16,6 +16,8 @@ constexpr size_t kMaxOrigin = 199;
 constexpr size_t kMaxResponseHead = 64 << 10;
 constexpr size_t kMaxBuffered = kMaxWebSocketMessage + 16;  // with the longest frame header
 constexpr size_t kReadSize = 16 << 10;
+// What one poll takes, so that a busy server never holds up a frame.
+constexpr size_t kMaxPollSize = 256 << 10;
 
 class _RealWebSocket final : public WsClient::WebSocket {
  public:
@@ -51,13 +53,14 @@ class _RealWebSocket final : public WsClient::WebSocket {
   }
 
   void Dispatch(const MessageHandler& on_message) override {
-    while (const std::optional<WebSocketMessage> message = reader_.Next()) {
+    std::optional<std::string> last_ping;  // a pong to it answers the others as well
+    while (std::optional<WebSocketMessage> message = reader_.Next()) {
       if (message->opcode == WebSocketOpcode::kText) on_message(message->payload);
       if (message->opcode == WebSocketOpcode::kPong) on_message("PONG\n\n");
-      if (message->opcode == WebSocketOpcode::kPing)
-        Queue(WebSocketOpcode::kPong, message->payload);
+      if (message->opcode == WebSocketOpcode::kPing) last_ping = std::move(message->payload);
       if (message->opcode == WebSocketOpcode::kClose) Close();
     }
+    if (last_ping) Queue(WebSocketOpcode::kPong, *last_ping);
   }
 
   void SendText(std::string_view text) override {
@@ -102,12 +105,13 @@ class _RealWebSocket final : public WsClient::WebSocket {
 
   std::optional<WebSocketError> Transfer() {
     const WebSocketError closed{WebSocketError::kClosed, "Connection closed"};
-    while (state_ == State::kOpen && reader_.buffered() < kMaxBuffered) {
+    for (size_t size = 0; state_ == State::kOpen && size < kMaxPollSize;) {
       char buffer[kReadSize];
       const int count = socket_->Receive(buffer);
       if (count == BaseSocket::kWouldBlock) break;
       if (count <= 0) return WebSocketError{WebSocketError::kReceiveFailed, closed.message};
       reader_.Append({buffer, static_cast<size_t>(count)});
+      size += count;
     }
     const int sent = Flush();
     // Output piles up only for a peer that pings without reading.
