@@ -7,8 +7,8 @@
 
 namespace quorli {
 
-// The token by which the stock service knows the program: when to ask for a new one, and how long to
-// wait after a failure. Reports and feeds use it, and say when it was refused.
+// The token by which the stock service knows the program: when to ask for a new one, and how long
+// to wait after a failure. Reports and feeds use it, and say when it was refused.
 class StockToken {
  public:
   const std::string& text() const { return text_; }

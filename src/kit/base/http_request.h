@@ -25,6 +25,13 @@ class HTTPRequest : public RefCountable {
     kFailed,  // any other answer, or none
     kCancelled,
   };
+  // Why no answer has come, where the user can do something about it.
+  enum class Fault {
+    kNone,
+    kUnknownHost,
+    kCertificate,
+    kNeedsHttps,  // The server only says where it can be reached with encryption.
+  };
 
   explicit HTTPRequest(std::string url, Method method = Method::kPost, Body body = Body::kAutomatic)
       : url(std::move(url)), method(method), body(body) {}
@@ -70,6 +77,7 @@ class HTTPRequest : public RefCountable {
   std::chrono::seconds patience{60};  // how long the server may be silent
 
   int http_code = 0;  // 0 when no answer came
+  Fault fault = Fault::kNone;
   std::string reply;  // the body, also of an answer that reports a failure
 
  private:

@@ -40,6 +40,7 @@ bool HTTPConnectionImp::Submit(RefPtr<HTTPRequest> request) {
   if (is_on_its_way || !scheduler_ || !scheduler_->IsRunning()) return false;
   Rewrite(&request->url);
   request->http_code = 0;
+  request->fault = HTTPRequest::Fault::kNone;
   request->reply.clear();
   SetStatus(*request, HTTPRequest::Status::kPending);
   pending_.push_back(request);
@@ -114,6 +115,7 @@ void HTTPConnectionImp::Answer(HTTPTransfer& transfer) {
     std::lock_guard lock(mutex_);
     if (request.IsPending()) {  // not cancelled
       request.http_code = transfer.http_code();
+      request.fault = transfer.fault();
       request.reply = std::move(transfer.reply());
       SetStatus(request, succeeded ? HTTPRequest::Status::kDone : HTTPRequest::Status::kFailed);
     }

@@ -47,6 +47,7 @@ void HTTPTransfer::End(CURLM* transfers) {
     long code = 0;
     curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
     http_code_ = static_cast<int>(code);
+    fault_ = FindFault();
     // Without this, libcurl would keep the line of a cancelled transfer for the next one.
     curl_multi_remove_handle(transfers, easy_.get());
     easy_.reset();
@@ -54,10 +55,23 @@ void HTTPTransfer::End(CURLM* transfers) {
   if (!request_->IsPending()) {
     DebugLog("%s: cancelled", address.c_str());
   } else if (result_ != CURLE_OK) {
-    DebugLog("%s: failed, HTTP %d, %s", address.c_str(), http_code_, curl_easy_strerror(*result_));
+    DebugLog("%s: failed, HTTP %d, %s", address.c_str(), http_code_,
+             *error_ ? error_ : curl_easy_strerror(*result_));
   } else {
     DebugLog("%s: HTTP %d", address.c_str(), http_code_);
   }
+}
+
+HTTPRequest::Fault HTTPTransfer::FindFault() const {
+  if (result_ == CURLE_COULDNT_RESOLVE_HOST) return HTTPRequest::Fault::kUnknownHost;
+  if (result_ == CURLE_PEER_FAILED_VERIFICATION) return HTTPRequest::Fault::kCertificate;
+  // What was posted is lost when a redirect is followed as browsers do it.
+  const char* method = nullptr;
+  curl_easy_getinfo(easy_.get(), CURLINFO_EFFECTIVE_METHOD, &method);
+  const bool is_lost = body_ && method && std::string_view(method) == "GET";
+  const bool was_secure = curl_strnequal(request_->url.c_str(), "https:", 6);
+  return is_lost && is_secure_ && !was_secure ? HTTPRequest::Fault::kNeedsHttps
+                                              : HTTPRequest::Fault::kNone;
 }
 
 bool HTTPTransfer::Keep() {
@@ -82,6 +96,7 @@ void HTTPTransfer::AddHeaders() {
 void HTTPTransfer::Configure() {
   CURL* easy = easy_.get();
   curl_easy_setopt(easy, CURLOPT_PRIVATE, this);
+  curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, error_);
   curl_easy_setopt(easy, CURLOPT_URL, EncodeBlanks(AddressWithParams(*request_)).c_str());
   curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers_.get());
   curl_easy_setopt(easy, CURLOPT_USERAGENT, kUserAgent);

@@ -42,6 +42,7 @@ class HTTPTransfer {
   // goes to a file.
   bool Keep();
   int http_code() const { return http_code_; }
+  HTTPRequest::Fault fault() const { return fault_; }
   std::string& reply() { return reply_; }
 
  private:
@@ -56,6 +57,7 @@ class HTTPTransfer {
   size_t Receive(std::string_view bytes);
 
   void ReportProgress();
+  HTTPRequest::Fault FindFault() const;
 
   const RefPtr<HTTPRequest> request_;
   const HTTPRequest::UploadProgress& on_progress_;
@@ -72,7 +74,9 @@ class HTTPTransfer {
   std::chrono::steady_clock::time_point report_time_;
 
   std::optional<CURLcode> result_;
+  char error_[CURL_ERROR_SIZE] = "";  // libcurl's own words
   int http_code_ = 0;
+  HTTPRequest::Fault fault_ = HTTPRequest::Fault::kNone;
   std::string reply_;
   AtomicFile file_;
 };

@@ -126,6 +126,27 @@ gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* address, GErr
   return on_load_failed != nullptr;
 }
 
+// WebKit loads pages in a process of its own, which knows only the system's certificates.
+gboolean OnUntrusted(WebKitWebView* view, const char* address, GTlsCertificate* certificate,
+                     GTlsCertificateFlags, gpointer) {
+  constexpr uint16_t kHttpsPort = 443;
+  GSocketConnectable* const server = g_network_address_parse_uri(address, kHttpsPort, nullptr);
+  if (!server) return FALSE;
+  GTlsDatabase* const trusted = g_tls_backend_get_default_database(g_tls_backend_get_default());
+  const bool is_trusted = g_tls_database_verify_chain(
+                              trusted, certificate, G_TLS_DATABASE_PURPOSE_AUTHENTICATE_SERVER,
+                              server, nullptr, G_TLS_DATABASE_VERIFY_NONE, nullptr, nullptr) == 0;
+  if (is_trusted) {
+    webkit_web_context_allow_tls_certificate_for_host(
+        webkit_web_view_get_context(view), certificate,
+        g_network_address_get_hostname(G_NETWORK_ADDRESS(server)));
+    webkit_web_view_load_uri(view, address);
+  }
+  g_object_unref(trusted);
+  g_object_unref(server);
+  return is_trusted;
+}
+
 void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gpointer page) {
   if (reason == WEBKIT_WEB_PROCESS_TERMINATED_BY_API) return;
   DebugLog("The process of a web page has ended (%d)", reason);
@@ -159,6 +180,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), this);
   g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);
   g_signal_connect(view_, "load-failed", G_CALLBACK(OnLoadFailed), this);
+  g_signal_connect(view_, "load-failed-with-tls-errors", G_CALLBACK(OnUntrusted), this);
   g_signal_connect(view_, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
 }
 

@@ -31,10 +31,12 @@
   DO(webkit_user_content_manager_register_script_message_handler) \
   DO(webkit_user_script_new)                                      \
   DO(webkit_user_script_unref)                                    \
+  DO(webkit_web_context_allow_tls_certificate_for_host)           \
   DO(webkit_web_context_get_cookie_manager)                       \
   DO(webkit_web_context_new_ephemeral)                            \
   DO(webkit_web_context_new_with_website_data_manager)            \
   DO(webkit_web_view_can_go_back)                                 \
+  DO(webkit_web_view_get_context)                                 \
   DO(webkit_web_view_get_title)                                   \
   DO(webkit_web_view_get_type)                                    \
   DO(webkit_web_view_get_uri)                                     \

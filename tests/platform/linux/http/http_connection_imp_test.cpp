@@ -318,7 +318,9 @@ TEST_F(HTTPConnectionTest, TrustsOnlyKnownCertificates) {
       "https://127.0.0.1:" + std::to_string(server.bind_to_any_port("127.0.0.1"));
   std::thread thread([&] { server.listen_after_bind(); });
 
-  EXPECT_EQ(Fetch(Get(address + "/hello")), Status::kFailed);
+  const auto distrusted = Get(address + "/hello");
+  EXPECT_EQ(Fetch(distrusted), Status::kFailed);
+  EXPECT_EQ(distrusted->fault, HTTPRequest::Fault::kCertificate);
   EXPECT_EQ(Fetch(Get("https://127.0.0.1:" + std::to_string(port_) + "/hello")), Status::kFailed);
 
   HTTPOptions options;
@@ -328,6 +330,13 @@ TEST_F(HTTPConnectionTest, TrustsOnlyKnownCertificates) {
   const auto request = Get(address + "/hello");
   EXPECT_EQ(Send(trusting, request).get(), Status::kDone);
   EXPECT_EQ(request->reply, "secret");
+  // What is posted doesn't survive the usual redirect into one.
+  server_.Post("/hello", [&](const httplib::Request&, httplib::Response& response) {
+    response.set_redirect(address + "/hello", 301);
+  });
+  const auto post = MakeRef<HTTPRequest>(Address("/hello"));
+  Send(trusting, post).get();
+  EXPECT_EQ(post->fault, HTTPRequest::Fault::kNeedsHttps);
   // A redirect must not lead out of the secure connection.
   EXPECT_EQ(Send(trusting, Get(address + "/down")).get(), Status::kFailed);
 

@@ -3,13 +3,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
 
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
+#include "platform/linux/http/trusted_certificates.h"
 #include "tests/platform/linux/desktop_session.h"
+#include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/web_site.h"
 #include "tests/temporary_folder.h"
 
@@ -74,6 +77,25 @@ TEST_F(WebViewDialogTest, NewWindowsOpenInPlaceAndBackLeadsBack) {
   dialog_.OpenUrl(site_.Address("/first"));
   EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/second") == 1; }));
   EXPECT_TRUE(ClickUntil(30, 140, [&] { return !GtkHost::HasWindow(); }));
+}
+
+TEST_F(WebViewDialogTest, PagesTrustTheCertificatesOfTheProgram) {
+  const TemporaryFolder folder;
+  const TestCertificate certificate;
+  certificate.Save(folder / "ca.pem");
+  httplib::SSLServer server(certificate.certificate(), certificate.key());
+  server.set_keep_alive_max_count(1);
+  std::atomic<int> visits = 0;
+  server.Get("/pay", [&](const httplib::Request&, httplib::Response&) { ++visits; });
+  const int port = server.bind_to_any_port("127.0.0.1");
+  std::thread thread([&] { server.listen_after_bind(); });
+
+  TrustCertificates(folder / "ca.pem");
+  dialog_.OpenUrl("https://127.0.0.1:" + std::to_string(port) + "/pay");
+  EXPECT_TRUE(session_.WaitUntil([&] { return visits > 0; }));
+  dialog_.Close();
+  server.stop();
+  thread.join();
 }
 
 // Writes down what pages offer for saving.
