@@ -87,6 +87,7 @@ bool PLIX_Center::Fetch(const std::string& url, bool use_max_age, Handler handle
 
   const auto request = MakeRef<HTTPRequest>(url, HTTPRequest::Method::kGet);
   request->header_text = GetAuthorization();
+  request->in_background = use_max_age;  // small pictures in chats and posts
   const auto on_answer = [&entry, handler](const HTTPRequest& sent, const DocNode* report) {
     entry.is_in_flight = false;
     if (sent.http_code == kStockTokenRefused) entry.last_start.reset();

@@ -1,5 +1,8 @@
 #include "platform/linux/http/http_transfer.h"
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+
 #include "kit/base/debug_log.h"
 #include "platform/web_address.h"
 
@@ -111,6 +114,14 @@ void HTTPTransfer::Configure() {
 
   curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS,
                    static_cast<long>(options_.connect_timeout.count()));
+  // A kept line whose network has gone is given up as early as one that can't be made.
+  curl_easy_setopt(easy, CURLOPT_SOCKOPTDATA, &options_);
+  curl_easy_setopt(
+      easy, CURLOPT_SOCKOPTFUNCTION, +[](const HTTPOptions* options, curl_socket_t socket, int) {
+        const int timeout = static_cast<int>(options->connect_timeout.count());
+        setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &timeout, sizeof timeout);
+        return CURL_SOCKOPT_OK;
+      });
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_->patience.count()));
   curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
