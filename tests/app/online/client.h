@@ -20,7 +20,9 @@ class Client {
  public:
   explicit Client(const ServerProcess& server) : Client(server, server.call_port()) {}
   // Through something in between.
-  Client(const ServerProcess& server, int call_port);
+  Client(const ServerProcess& server, int call_port)
+      : Client(server, call_port, server.Get("chat_server")) {}
+  Client(const ServerProcess& server, int call_port, const std::string& chat_server);
   ~Client();
 
   // A new member of the community, signed in.
@@ -28,6 +30,8 @@ class Client {
   // With the account that the server has ready.
   bool SignInAsReady();
   bool SignIn(const std::string& mail, const std::string& password);
+
+  HTTPConnection& connection() { return connection_; }
 
   // Until the chat server has let the user in.
   bool WaitUntilInTouch(const std::string& room_id);
