@@ -3,8 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "kit/base/files/file_system.h"
-#include "kit/graphics/animated_image.h"
+#include "kit/graphics/formats/animation_decoder.h"
 #include "kit/graphics/image_file.h"
 
 namespace quorli {
@@ -100,18 +99,13 @@ std::string MakeGif(int frames) {
 
 void GifOf30Frames(benchmark::State& state) {
   constexpr int kFrames = 30;
-  const std::string path = std::filesystem::temp_directory_path() / "quorli-benchmark.gif";
-  if (!SaveFileAtomically(path, MakeGif(kFrames))) std::abort();
-  const auto image = LoadAnimatedImage(path);
-  if (!image) std::abort();
+  const std::string gif = MakeGif(kFrames);
   for (auto _ : state) {
-    image->ReleaseFrames();
+    const auto decoder = OpenGif(AsImageBytes(gif));
     for (int frame = 0; frame < kFrames; ++frame) {
-      Bitmap* bitmap = image->GetFrameAt((frame + 0.5f) * image->total_seconds() / kFrames);
-      if (!bitmap || !bitmap->LoadPixels()) std::abort();
+      benchmark::DoNotOptimize(decoder->Compose(frame).bytes.data());
     }
   }
-  std::filesystem::remove(path);
 }
 BENCHMARK(GifOf30Frames)->Unit(benchmark::kMillisecond);
 

@@ -39,6 +39,10 @@ std::string MakeMediaPath(std::string_view prefix, std::string_view ending) {
 void ClearMediaFolder() {
   std::error_code error;
   std::filesystem::remove_all(MediaFolder(), error);
+  // Snapshots had their place beside it, and were never deleted.
+  for (const auto& file : std::filesystem::directory_iterator(GetWritablePath(), error)) {
+    if (file.path().filename().string().starts_with("snapshot")) std::filesystem::remove(file);
+  }
   if (error) DebugLog("%s can't be emptied: %s", MediaFolder().c_str(), error.message().c_str());
 }
 

@@ -1,5 +1,7 @@
 #include "platform/user_folders.h"
 
+#include <unistd.h>
+
 #include <cstdlib>
 #include <filesystem>
 #include <system_error>
@@ -42,6 +44,13 @@ std::string WritablePath() {
   return folder;
 }
 
+std::string MemoryPath() {
+  const fs::path session = FromEnvironment("XDG_RUNTIME_DIR");
+  const fs::path folder = (session.is_absolute() ? session : "/dev/shm") /
+                          fs::path("quorli-" + std::to_string(getuid()));
+  return MakePrivate(folder) ? folder.string() : "";
+}
+
 std::string SettingsPath() {
   const fs::path folder = BaseFolder("XDG_CONFIG_HOME", ".config") / "quorli";
   if (!MakePrivate(folder)) DebugLog("%s can't be made or closed to others", folder.c_str());
@@ -52,6 +61,11 @@ std::string SettingsPath() {
 
 const std::string& GetWritablePath() {
   static const std::string path = WritablePath();
+  return path;
+}
+
+const std::string& GetMemoryPath() {
+  static const std::string path = MemoryPath();
   return path;
 }
 

@@ -9,6 +9,8 @@ namespace quorli {
 
 // The program's state, caches and downloads.
 const std::string& GetWritablePath();
+// In memory, for what the disk doesn't take. Empty when there is none.
+const std::string& GetMemoryPath();
 // Settings and keys.
 const std::string& GetSettingsPath();
 

@@ -1,6 +1,7 @@
 #include "platform/video_play_dialog.h"
 
 #include "kit/base/text_table.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 
@@ -16,6 +17,10 @@ void VideoPlayDialog::Play(std::string address, Kind kind, std::optional<Dock> d
   if (page.empty() ? OpenPlayer(url_, kind) : OpenPage(page)) return;
   Close();
   PostNotice(Text::NotAvailable);
+}
+
+void VideoPlayDialog::PlayMedia(std::string address) {
+  IsWebAddress(address) ? Play(std::move(address)) : PostNotice(Text::CannotPlay);
 }
 
 void VideoPlayDialog::Close() {

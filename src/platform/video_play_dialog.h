@@ -23,8 +23,10 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
   };
 
   // A web address, or a local file, in place of what plays now.
-  void Play(std::string address, Kind kind, std::optional<Dock> dock = std::nullopt);
-  void PlayMedia(std::string address) { Play(std::move(address), Kind::kRecorded); }
+  void Play(std::string address, Kind kind = Kind::kRecorded,
+            std::optional<Dock> dock = std::nullopt);
+  // For what other people have sent: anything but a web address is refused, with a notice.
+  void PlayMedia(std::string address);
   void Close();
   // Brings the window back, or to the front. Nothing happens before the first Play.
   void Show();

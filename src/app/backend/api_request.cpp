@@ -6,6 +6,8 @@
 
 #include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
+#include "kit/base/files/file_system.h"
+#include "kit/graphics/image_file.h"
 
 namespace quorli {
 
@@ -26,9 +28,21 @@ ApiParam::ApiParam(std::string_view name, float value, int decimals) : name_(nam
 ApiParam::ApiParam(std::string_view name, const std::tm& value)
     : name_(name), value_(IsTimeSet(value) ? WriteServerTime(value) : "") {}
 
+namespace {
+
+// All members can save it, so it goes without what the camera wrote into it.
+bool AddPicture(HTTPRequest& request, const std::string& name, const std::string& path) {
+  std::optional<std::string> file = ReadWholeFile(path);
+  if (!file) return false;
+  request.AddFileContent(name, path, RemoveMetadata(std::move(*file)));
+  return true;
+}
+
+}  // namespace
+
 bool ApiParam::AddTo(HTTPRequest& request) const {
   if (kind_ != Kind::kText && value_.empty()) return true;
-  if (kind_ == Kind::kFile) return request.AddFile(name_, value_);
+  if (kind_ == Kind::kPicture) return AddPicture(request, name_, value_);
   request.SetParam(name_, value_);
   return true;
 }

@@ -75,8 +75,8 @@ class ApiParam {
   static ApiParam IfAny(std::string_view name, const std::string& value) {
     return ApiParam(name, value, Kind::kOptional);
   }
-  static ApiParam File(std::string_view field, const std::string& path) {
-    return ApiParam(field, path, Kind::kFile);
+  static ApiParam Picture(std::string_view field, const std::string& path) {
+    return ApiParam(field, path, Kind::kPicture);
   }
 
   CallTraits part() const { return part_; }
@@ -85,7 +85,7 @@ class ApiParam {
   bool AddTo(HTTPRequest& request) const;
 
  private:
-  enum class Kind { kText, kOptional, kFile };
+  enum class Kind { kText, kOptional, kPicture };
   ApiParam(std::string_view name, const std::string& value, Kind kind)
       : name_(name), value_(value), kind_(kind) {}
 

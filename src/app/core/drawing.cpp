@@ -63,8 +63,11 @@ void Fill(const std::vector<Vertex>& points, const Color& color) {
 
 // The part of a texture that shows what `crop` shows of the bitmap.
 Rect InTexture(const Rect& crop, Size bitmap, Size texture) {
-  const auto x = [&](int pixel) { return pixel * texture.width / std::max(bitmap.width, 1); };
-  const auto y = [&](int pixel) { return pixel * texture.height / std::max(bitmap.height, 1); };
+  const auto scale = [](int64_t pixel, int to, int from) {
+    return static_cast<int>(pixel * to / std::max(from, 1));
+  };
+  const auto x = [&](int pixel) { return scale(pixel, texture.width, bitmap.width); };
+  const auto y = [&](int pixel) { return scale(pixel, texture.height, bitmap.height); };
   return {x(crop.left), y(crop.top), x(crop.right), y(crop.bottom)};
 }
 

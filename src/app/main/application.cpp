@@ -1,6 +1,8 @@
 #include "app/main/application.h"
 
+#include <atomic>
 #include <chrono>
+#include <filesystem>
 #include <random>
 #include <thread>
 #include <utility>
@@ -23,6 +25,7 @@
 #include "app/screens/account/login_select_ui.h"
 #include "app/stock/stock_preset.h"
 #include "kit/base/clock.h"
+#include "kit/base/files/atomic_file.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/presets/lookup_presets.h"
 #include "kit/base/random.h"
@@ -96,9 +99,24 @@ void OpenBaseScreens(UIManager& manager) {
   manager.Create<NoticeUI>().Open(/*activate=*/false);
 }
 
+// With a full disk, every attempt to save the settings or the unsent messages would say so.
+void TellOnceThatNothingIsSaved() {
+  SetSaveFailureHandler([](const std::string& path) {
+    static std::atomic<bool> is_told = false;
+    const auto is_in = [&](const std::string& folder) {
+      std::error_code error;
+      return path.starts_with(folder) ||
+             path.starts_with(std::filesystem::weakly_canonical(folder, error).string());
+    };
+    if (!is_in(GetWritablePath()) && !is_in(GetSettingsPath())) return;
+    if (!is_told.exchange(true)) RunOnMainThread([] { PostNotice(Text::NothingCanBeSaved); });
+  });
+}
+
 }  // namespace
 
 void Application::Init(MainWindow& window) {
+  TellOnceThatNothingIsSaved();
   SeedRandom(std::random_device()());
   SetChineseLocale(true);
   SetRegionCode("TW");
@@ -183,6 +201,7 @@ void Application::InitGraphics(MainWindow& window) {
   InitImageDownloader({
       .connection = connection_.get(),
       .folder = GetWritablePath() + "/download",
+      .memory_folder = GetMemoryPath(),
       .on_downloaded = [this] { ui_->PostEvent(UIEventId::kImageDownloaded); },
       .make_context_current = [&window] { return window.CreateSharedContext(); },
   });

@@ -36,4 +36,11 @@ bool HTTPRequest::AddFile(std::string_view field, const std::string& path, bool 
   return true;
 }
 
+void HTTPRequest::AddFileContent(std::string_view field, const std::string& path,
+                                 std::string content) {
+  const int64_t size = content.size();
+  Store(files_, &UploadFile::field, UploadFile{std::string(field), path, size, std::move(content)},
+        /*append=*/false);
+}
+
 }  // namespace quorli

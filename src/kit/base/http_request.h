@@ -44,6 +44,7 @@ class HTTPRequest : public RefCountable {
     std::string field;
     std::string path;
     int64_t size = 0;
+    std::string content = {};  // sent in place of the file's own, unless it is empty
   };
 
   // Replaces the value of the first parameter of that name, unless `append` asks for another one.
@@ -54,6 +55,7 @@ class HTTPRequest : public RefCountable {
 
   // False when the file can't be opened. Replaces a file of the same field, unless `append` is set.
   bool AddFile(std::string_view field, const std::string& path, bool append = false);
+  void AddFileContent(std::string_view field, const std::string& path, std::string content);
   const std::vector<UploadFile>& files() const { return files_; }
 
   // Called exactly once, on the worker that finished the request, whatever its status.

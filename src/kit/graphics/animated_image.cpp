@@ -1,12 +1,14 @@
 #include "kit/graphics/animated_image.h"
 
-#include <algorithm>
 #include <map>
+#include <mutex>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/graphics/formats/animation_decoder.h"
 #include "kit/graphics/formats/image_formats.h"
+#include "kit/graphics/remote_image.h"
 
 namespace quorli {
 namespace {
@@ -31,6 +33,34 @@ std::unique_ptr<AnimationDecoder> OpenAnimation(ImageBytes file) {
   }
 }
 
+// The file with its decoder, for one thread at a time.
+class FrameComposer {
+ public:
+  explicit FrameComposer(std::string file)
+      : file_(std::move(file)), decoder_(OpenAnimation(AsImageBytes(file_))) {
+    if (int64_t{size().width} * size().height > kMaxFramePixels)
+      throw ImageError("it is too large to play");
+  }
+
+  Size size() const { return decoder_->size(); }
+  const std::vector<AnimationDecoder::Frame>& frames() const { return decoder_->frames(); }
+
+  std::optional<PixelBuffer> Compose(size_t index) {
+    const std::lock_guard lock(mutex_);
+    try {
+      return decoder_->Compose(index);
+    } catch (const std::exception& error) {
+      DebugLog("animation: frame %zu can't be shown: %s", index, error.what());
+      return std::nullopt;
+    }
+  }
+
+ private:
+  const std::string file_;
+  const std::unique_ptr<AnimationDecoder> decoder_;
+  std::mutex mutex_;
+};
+
 }  // namespace
 
 AnimatedImage::AnimatedImage(std::string path) : path_(std::move(path)) {}
@@ -42,44 +72,56 @@ bool AnimatedImage::Load() {
   failed_ = stamp;
   std::optional<std::string> file = ReadWholeFile(path_);
   if (!file) return false;
-  file_ = std::move(*file);
   try {
-    decoder_ = OpenAnimation(AsImageBytes(file_));
-    const Size size = decoder_->size();
-    if (int64_t{size.width} * size.height > kMaxFramePixels)
-      throw ImageError("it is too large to play");
-    decoder_->Compose(0);
+    const auto composer = std::make_shared<FrameComposer>(std::move(*file));
+    for (const AnimationDecoder::Frame& frame : composer->frames()) {
+      auto bitmap = std::make_unique<Bitmap>();
+      bitmap->CreateFromSource(composer->size(), true, [composer, index = frames_.size()] {
+        return composer->Compose(index);
+      });
+      frames_.push_back({frame.seconds, std::move(bitmap)});
+    }
   } catch (const std::exception& error) {
     DebugLog("animation %s refused: %s", path_.c_str(), error.what());
     ReleaseFrames();
     return false;
   }
   failed_.reset();
-  total_seconds_ = 0;
-  for (const AnimationDecoder::Frame& frame : decoder_->frames()) {
-    total_seconds_ += frame.seconds;
-    frames_.push_back({total_seconds_, nullptr});
-  }
+  is_moving_ = frames_.size() > 1;
   return true;
 }
 
-Bitmap* AnimatedImage::GetFrameAt(float seconds) {
+Bitmap* AnimatedImage::GetFrame() {
   if (frames_.empty() && !Load()) return nullptr;
-  auto frame = std::upper_bound(frames_.begin(), frames_.end() - 1, seconds,
-                                [](float time, const Frame& frame) { return time < frame.end; });
-  if (!frame->bitmap) {
-    frame->bitmap = std::make_unique<Bitmap>();
-    const size_t index = frame - frames_.begin();
-    frame->bitmap->CreateFromSource(decoder_->size(), true,
-                                    [this, index] { return decoder_->Compose(index); });
+  const double now = ClockSeconds();
+  if (!IsReady(shown_)) {
+    // Its texture was released, and can't be had without composing all frames before it.
+    shown_ = 0;
+    shown_until_.reset();
+    if (!IsReady(0)) return nullptr;
   }
-  return frame->bitmap.get();
+  if (!shown_until_) shown_until_ = now + frames_[shown_].seconds;
+  const size_t next = (shown_ + 1) % frames_.size();
+  if (IsReady(next) && now >= shown_until_) {
+    shown_ = next;
+    *shown_until_ += frames_[next].seconds;
+    if (shown_until_ <= now) shown_until_ = now + frames_[next].seconds;  // late by a whole frame
+    if (next == 0) ++finished_plays_;
+  }
+  return frames_[shown_].bitmap.get();
+}
+
+// Asks the image worker for a frame that isn't.
+bool AnimatedImage::IsReady(size_t frame) {
+  Bitmap& bitmap = *frames_[frame].bitmap;
+  BuildTexturesOnWorker(bitmap);
+  return bitmap.GetTexture() != nullptr;
 }
 
 void AnimatedImage::ReleaseFrames() {
   frames_.clear();
-  decoder_.reset();
-  file_ = {};
+  shown_ = 0;
+  shown_until_.reset();
 }
 
 std::shared_ptr<AnimatedImage> LoadAnimatedImage(const std::string& file_name) {

@@ -10,19 +10,20 @@
 
 namespace quorli {
 
-class AnimationDecoder;
-
-// A GIF or an animated PNG: full-size frames with their times. Holders of the same file share one.
-// It keeps the file in memory and decodes each frame when it is drawn and has no texture.
+// A GIF or an animated PNG, which plays for as long as it is drawn. Holders of the same file share
+// one and show the same frame, so that each is composed only once, and after the one before. The
+// image worker composes it ahead: a large animation plays slowly, but never holds up a draw.
 class AnimatedImage {
  public:
   ~AnimatedImage();
 
-  // The frame to show at a time in seconds. After the end it stays the last one: callers restart
-  // their clock when it passes the total. Null when the file can't be read any more.
-  Bitmap* GetFrameAt(float seconds);
-  // 0 for a still picture that has no time.
-  float total_seconds() const { return total_seconds_; }
+  // The frame to show now; null until the first one is ready, and when the file can't be read any
+  // more.
+  Bitmap* GetFrame();
+  // How often it has played to its end.
+  int finished_plays() const { return finished_plays_; }
+  // False for a still picture.
+  bool IsMoving() const { return is_moving_; }
   const std::string& path() const { return path_; }
   // Saves memory; they come back on demand.
   void ReleaseFrames();
@@ -31,18 +32,20 @@ class AnimatedImage {
   friend std::shared_ptr<AnimatedImage> LoadAnimatedImage(const std::string& file_name);
 
   struct Frame {
-    float end = 0;                   // seconds
-    std::unique_ptr<Bitmap> bitmap;  // once it was shown
+    double seconds = 0;
+    std::unique_ptr<Bitmap> bitmap;
   };
 
   explicit AnimatedImage(std::string path);
   bool Load();
+  bool IsReady(size_t frame);
 
   const std::string path_;
-  std::string file_;
-  std::unique_ptr<AnimationDecoder> decoder_;
   std::vector<Frame> frames_;
-  float total_seconds_ = 0;
+  size_t shown_ = 0;
+  std::optional<double> shown_until_;  // in ClockSeconds
+  int finished_plays_ = 0;
+  bool is_moving_ = false;
   std::optional<FileStamp> failed_;  // the file that could not be read
 };
 

@@ -99,7 +99,7 @@ bool Bitmap::CreateTexture() {
   if (!pixels_.IsEmpty()) return Upload(pixels_);
   const std::optional<PixelBuffer> read = ReadPixels(NeededTextureSize());
   if (read && Upload(*read)) return true;
-  failed_ = ReadFileStamp(path_);
+  SetFailed();
   return false;
 }
 
@@ -130,6 +130,11 @@ Size Bitmap::NeededTextureSize() const {
   return needs_all_pixels || !device ? Size{} : device->GetScreenSize();
 }
 
+Bitmap::PixelSource Bitmap::GetTextureSource() const {
+  if (source_) return source_;
+  return [path = path_, needed = NeededTextureSize()] { return LoadImageFile(path, needed); };
+}
+
 Bitmap::TextureDelivery Bitmap::ExpectTexture() {
   expected_ = std::make_shared<Bitmap*>(this);
   return [promise = std::weak_ptr(expected_)](std::shared_ptr<Texture2D> texture) {
@@ -140,7 +145,7 @@ Bitmap::TextureDelivery Bitmap::ExpectTexture() {
     if (texture) {
       bitmap.TakeTexture(std::move(texture));
     } else {
-      bitmap.failed_ = ReadFileStamp(bitmap.path_);
+      bitmap.SetFailed();
     }
   };
 }
@@ -162,6 +167,12 @@ void Bitmap::DropTexture() {
 // Draws nothing, and costs nothing, until the file has changed.
 bool Bitmap::HasFailed() const { return failed_ && *failed_ == ReadFileStamp(path_); }
 
+void Bitmap::SetFailed() {
+  failed_ = ReadFileStamp(path_);
+  const bool is_gone = cache_ && failed_ == FileStamp();
+  if (is_gone && cache_->on_file_missing) cache_->on_file_missing(path_);
+}
+
 void Bitmap::SetBlendMode(BlendMode mode) {
   blend_mode_ = mode;
   if (texture_) texture_->blend_mode = mode;
@@ -172,7 +183,7 @@ bool Bitmap::LoadPixels() {
   if (HasFailed()) return false;
   std::optional<PixelBuffer> read = ReadPixels({});
   if (!read) {
-    failed_ = ReadFileStamp(path_);
+    SetFailed();
     return false;
   }
   pixels_ = std::move(*read);

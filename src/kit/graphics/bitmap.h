@@ -28,7 +28,7 @@ class Bitmap {
   bool LoadFromFile(const std::string& name);
   // A picture that has no file keeps its pixels.
   bool CreateFromPixels(PixelBuffer pixels);
-  // So does whoever can make them again at any time.
+  // So does whoever can make them again at any time, on any thread.
   using PixelSource = std::function<std::optional<PixelBuffer>()>;
   bool CreateFromSource(Size size, bool has_alpha, PixelSource source);
   // Forgets everything but where the file is.
@@ -74,8 +74,8 @@ class Bitmap {
 
   // Set for pictures whose textures the image worker builds: called instead of CreateTexture.
   std::function<void(Bitmap&)> restore_callback;
-  // The size that a texture from the file needs, or none.
-  Size NeededTextureSize() const;
+  // Reads the pixels for a texture, on any thread.
+  PixelSource GetTextureSource() const;
   // False while somebody has promised the texture already.
   bool IsTextureExpected() const { return expected_ != nullptr; }
   // Delivers the promised texture, or none when the picture can't be read, on the main thread. It
@@ -89,8 +89,11 @@ class Bitmap {
   void SetPath(const std::string& name);
   bool ReadHeader();
   void Announce();
+  // The size that a texture from the file needs, or none.
+  Size NeededTextureSize() const;
   void SetHasAlpha(bool has_alpha);
   bool HasFailed() const;
+  void SetFailed();
   std::optional<PixelBuffer> ReadPixels(Size needed);
   bool Upload(const PixelBuffer& pixels);
   void TakeTexture(std::shared_ptr<Texture2D> texture);

@@ -36,6 +36,9 @@ class BitmapCache {
   // another file in its place, and sets the size at which it is drawn.
   std::function<void(Bitmap&)> on_header_read;
 
+  // Called when the file of one of them is gone, which may have been one that can be had again.
+  std::function<void(const std::string& path)> on_file_missing;
+
   // Above it, textures that were not drawn of late are released, the oldest first.
   void SetTextureLimit(size_t bytes) { texture_limit_ = bytes; }
   size_t TextureMemory() const;

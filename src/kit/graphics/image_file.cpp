@@ -45,7 +45,7 @@ PixelBuffer Decode(ImageBytes file, Size needed) {
     case ImageFileType::kWebp:
       return ReadWebp(file, needed);
     case ImageFileType::kGif:
-      return ReadGif(file);
+      return ReadGif(file, needed);
     case ImageFileType::kBmp:
       return ReadBmp(file);
     default:

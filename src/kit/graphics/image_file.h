@@ -37,4 +37,8 @@ std::optional<PixelBuffer> LoadPngImageWithColourJpeg(const std::string& path);
 // 99, WebP keeps every pixel. PNG also takes grey pixels of one channel.
 bool SaveImageFile(const std::string& path, const PixelBuffer& pixels, int quality = 90);
 
+// The file's content without what a camera writes beside the picture, like the place where it was
+// taken. The pixels aren't packed anew, and it is shown as before. For JPEG and PNG.
+std::string RemoveMetadata(std::string file);
+
 }  // namespace quorli

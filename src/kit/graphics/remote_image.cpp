@@ -1,13 +1,17 @@
 #include "kit/graphics/remote_image.h"
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
+#include "kit/base/files/cache_folder.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/async_task.h"
 #include "kit/base/tasks/main_thread.h"
@@ -20,6 +24,61 @@
 namespace quorli {
 namespace {
 
+constexpr size_t kMaxPictureFile = 20'000'000;
+constexpr int64_t kMaxOnDisk = 500'000'000;
+constexpr int64_t kMaxInMemory = 100'000'000;
+
+// Where the downloads are kept. Any thread.
+class PictureStore {
+ public:
+  PictureStore(const std::string& folder, const std::string& memory_folder)
+      : disk_(WithSeparator(folder), kMaxOnDisk),
+        memory_(WithSeparator(memory_folder), kMaxInMemory) {
+    MakeFolder(disk_);
+  }
+  void FreeMemory() {
+    std::error_code error;
+    if (uses_memory_) std::filesystem::remove_all(memory_.path(), error);
+  }
+
+  // Where the file of that name is, or would be.
+  std::string GetPath(const std::string& name) const {
+    const std::string on_disk = disk_.path() + name;
+    const bool is_in_memory = uses_memory_ && ReadFileStamp(on_disk) == FileStamp();
+    return is_in_memory ? memory_.path() + name : on_disk;
+  }
+  bool IsPath(const std::string& path) const {
+    return std::ranges::any_of(std::array{&disk_.path(), &memory_.path()}, [&](const auto* folder) {
+      return !folder->empty() && path.starts_with(*folder) &&
+             IsAssetName(path.substr(folder->size()));
+    });
+  }
+  // Returns where it lies now, or nothing.
+  std::string Save(const std::string& path, const std::string& content) {
+    const std::string name = SplitPath(path).file;
+    if (disk_.Save(name, content)) return disk_.path() + name;
+    if (memory_.path().empty()) return "";
+    MakeFolder(memory_);
+    if (!memory_.Save(name, content)) return "";
+    uses_memory_ = true;
+    return memory_.path() + name;
+  }
+
+ private:
+  static std::string WithSeparator(const std::string& path) {
+    return path.empty() || path.ends_with('/') ? path : path + '/';
+  }
+  static void MakeFolder(const CacheFolder& folder) {
+    std::error_code error;
+    std::filesystem::create_directories(folder.path(), error);
+    if (error) DebugLog("No folder for pictures: %s", error.message().c_str());
+  }
+
+  CacheFolder disk_;
+  CacheFolder memory_;
+  std::atomic<bool> uses_memory_ = false;
+};
+
 struct Download {
   std::string cache_file;
   RefPtr<HTTPRequest> request;
@@ -27,7 +86,9 @@ struct Download {
 
 struct ImageDownloader {
   ImageDownloaderHost host;
+  std::shared_ptr<PictureStore> store;  // downloads may end later
   std::vector<Download> downloads;
+  std::unordered_map<std::string, std::string> addresses;  // by their files
   std::atomic<bool> has_context = false;
   TaskScheduler worker;
 };
@@ -41,9 +102,9 @@ void MakeContextCurrent(ImageDownloader& owner) {
   if (!owner.has_context) DebugLog("The image worker has no context; the main thread does it all");
 }
 
-void BuildTexture(const std::string& path, Size needed_size, Bitmap::TextureDelivery deliver) {
+void BuildTexture(const Bitmap::PixelSource& read_pixels, Bitmap::TextureDelivery deliver) {
   std::shared_ptr<Texture2D> texture;
-  if (const auto pixels = LoadImageFile(path, needed_size)) {
+  if (const auto pixels = read_pixels()) {
     texture = GetRenderDevice()->CreateTexture();
     if (!texture->Upload(*pixels)) texture = nullptr;
   }
@@ -52,34 +113,33 @@ void BuildTexture(const std::string& path, Size needed_size, Bitmap::TextureDeli
 
 void BuildTextureOnWorker(Bitmap& bitmap) {
   if (bitmap.IsTextureExpected()) return;
-  const bool needs_file = bitmap.pixels().IsEmpty();
-  if (!needs_file || !downloader || !GetRenderDevice() ||
-      !downloader->worker.Submit(std::bind_front(
-          BuildTexture, bitmap.path(), bitmap.NeededTextureSize(), bitmap.ExpectTexture()))) {
+  const bool is_read = !bitmap.pixels().IsEmpty();
+  if (is_read || !downloader || !GetRenderDevice() ||
+      !downloader->worker.Submit(
+          std::bind_front(BuildTexture, bitmap.GetTextureSource(), bitmap.ExpectTexture()))) {
     bitmap.CreateTexture();
   }
 }
 
 Bitmap* FindRemoteBitmap(const std::string& cache_file) {
   Bitmap* bitmap = BitmapCache::Get().Find(cache_file);
-  if (bitmap && downloader && downloader->has_context) {
-    bitmap->restore_callback = BuildTextureOnWorker;
-  }
+  if (!bitmap) return nullptr;
+  BuildTexturesOnWorker(*bitmap);
+  CacheFolder::MarkUsed(cache_file);
   return bitmap;
 }
 
 // On the thread of the transfer. An error page or half a picture never takes the place of a file.
-void KeepDownload(HTTPRequest& request, const std::string& cache_file) {
+void KeepDownload(HTTPRequest& request, const std::string& cache_file, PictureStore& store) {
   if (request.status() != HTTPRequest::Status::kDone) return;
   const std::string reply = std::move(request.reply);
-  if (!IsPicture(AsImageBytes(reply))) {
-    DebugLog("%s is no picture", request.url.c_str());
+  if (reply.size() > kMaxPictureFile || !IsPicture(AsImageBytes(reply))) {
+    DebugLog("%s is no picture, or too large", request.url.c_str());
     return;
   }
-  const bool is_new = ReadWholeFile(cache_file) != reply;
-  if (is_new && SaveFileAtomically(cache_file, reply)) {
-    RunOnMainThread([cache_file] { BitmapCache::Get().OnFileChanged(cache_file); });
-  }
+  if (ReadWholeFile(cache_file) == reply) return;
+  const std::string file = store.Save(cache_file, reply);
+  if (!file.empty()) RunOnMainThread([file] { BitmapCache::Get().OnFileChanged(file); });
 }
 
 // Rows that show the same picture share its download.
@@ -91,14 +151,20 @@ RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string&
   }
   auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
   request->in_background = true;
-  request->SetCallback(
-      [cache_file, on_downloaded = downloader->host.on_downloaded](HTTPRequest& request) {
-        KeepDownload(request, cache_file);
-        on_downloaded();
-      });
+  request->SetCallback([cache_file, store = downloader->store,
+                        on_downloaded = downloader->host.on_downloaded](HTTPRequest& request) {
+    KeepDownload(request, cache_file, *store);
+    on_downloaded();
+  });
   downloads.push_back({cache_file, request});
   downloader->host.connection->Submit(request);
   return request;
+}
+
+// It has given way to others while somebody still held its bitmap.
+void DownloadAgain(const std::string& cache_file) {
+  const auto known = downloader->addresses.find(cache_file);
+  if (known != downloader->addresses.end()) StartDownload(known->second, cache_file);
 }
 
 // Safe in a file name, whatever the address holds.
@@ -117,37 +183,41 @@ std::string SafeEnding(const std::string& address) {
 
 void InitImageDownloader(ImageDownloaderHost host) {
   ShutdownImageDownloader();
-  if (!host.folder.empty() && !host.folder.ends_with('/')) host.folder += '/';
-  std::error_code error;
-  std::filesystem::create_directories(host.folder, error);
-  if (error) DebugLog("No folder for pictures: %s", error.message().c_str());
   downloader = std::make_unique<ImageDownloader>();
+  downloader->store = std::make_shared<PictureStore>(host.folder, host.memory_folder);
   downloader->host = std::move(host);
   downloader->worker.Start(1);
+  BitmapCache::Get().on_file_missing = DownloadAgain;
   if (downloader->host.make_context_current) {
     downloader->worker.Submit([&owner = *downloader] { MakeContextCurrent(owner); });
   }
 }
 
 void ShutdownImageDownloader() {
-  if (downloader) downloader->worker.Stop();
+  BitmapCache::Get().on_file_missing = nullptr;
+  if (!downloader) return;
+  downloader->worker.Stop();
+  downloader->store->FreeMemory();
   downloader = nullptr;
 }
 
+void BuildTexturesOnWorker(Bitmap& bitmap) {
+  if (downloader && downloader->has_context) bitmap.restore_callback = BuildTextureOnWorker;
+}
+
 std::string RemoteImageCachePath(const std::string& address) {
-  const std::string folder = downloader ? downloader->host.folder : "";
-  return folder + Md5Hex(address) + SafeEnding(address);
+  const std::string name = Md5Hex(address) + SafeEnding(address);
+  return downloader ? downloader->store->GetPath(name) : name;
 }
 
 bool IsRemoteImageCachePath(const std::string& path) {
-  if (!downloader || downloader->host.folder.empty()) return false;
-  const std::string& folder = downloader->host.folder;
-  return path.starts_with(folder) && IsAssetName(path.substr(folder.size()));
+  return downloader && downloader->store->IsPath(path);
 }
 
 bool GetRemoteImage(const std::string& address, const std::string& cache_file, Bitmap** bitmap,
                     RefPtr<HTTPRequest>* request, RemoteImageMode mode) {
   if (address.empty()) return false;
+  if (downloader) downloader->addresses[cache_file] = address;
   const bool is_downloaded = request->IsSet() && (*request)->status() == HTTPRequest::Status::kDone;
   if (is_downloaded || mode != RemoteImageMode::kAlwaysLoad) {
     if (Bitmap* found = FindRemoteBitmap(cache_file)) {
@@ -168,6 +238,7 @@ void RemoveRemoteImage(const std::string& address) {
     const bool is_on_way = download.cache_file == cache_file && download.request->IsPending();
     if (is_on_way) downloader->host.connection->Cancel(*download.request);
   }
+  downloader->addresses.erase(cache_file);
   std::remove(cache_file.c_str());
 }
 

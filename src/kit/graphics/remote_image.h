@@ -13,11 +13,15 @@ namespace quorli {
 struct ImageDownloaderHost {
   HTTPConnection* connection = nullptr;        // borrowed
   std::string folder;                          // for the downloads, and nothing else
+  std::string memory_folder;                   // the same, when the disk takes no more
   std::function<void()> on_downloaded;         // any thread; a download has ended, well or badly
   std::function<bool()> make_context_current;  // on the worker: a context that shares the window's
 };
 void InitImageDownloader(ImageDownloaderHost host);
 void ShutdownImageDownloader();
+
+// From now on the image worker makes the bitmap's textures, once it can; draws go on without.
+void BuildTexturesOnWorker(Bitmap& bitmap);
 
 // The local file for an address, or for another name that must not clash with any: it is made from
 // a digest, and has the ending of the address.

@@ -63,7 +63,9 @@ TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
   EXPECT_TRUE(menu_opened);
   EXPECT_FALSE(drawn_while_minimized);
   EXPECT_TRUE(drawn_again);
-  const auto snapshot = LoadImageFile(GetWritablePath() + "/snapshot00.png");
+  const std::filesystem::directory_iterator media(GetWritablePath() + "/media");
+  ASSERT_NE(media, std::filesystem::directory_iterator());
+  const auto snapshot = LoadImageFile(media->path());
   ASSERT_TRUE(snapshot);
   EXPECT_EQ(snapshot->width, 20);
 }

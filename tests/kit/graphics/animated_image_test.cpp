@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/formats/animation_decoder.h"
+#include "tests/kit/graphics/drawing_fixture.h"
 #include "tests/kit/graphics/test_picture.h"
 #include "tests/temporary_folder.h"
 
@@ -11,7 +14,7 @@ namespace quorli {
 namespace {
 
 // A letter for each pixel: red, green, blue, yellow, white, or a dot where it is transparent.
-std::string Draw(const PixelBuffer& pixels) {
+std::string Letters(const PixelBuffer& pixels) {
   std::string drawing;
   for (int y = pixels.height - 1; y >= 0; --y) {
     for (int x = 0; x < pixels.width; ++x) {
@@ -21,11 +24,6 @@ std::string Draw(const PixelBuffer& pixels) {
     drawing += '\n';
   }
   return drawing;
-}
-
-std::string FrameAt(AnimatedImage& image, float seconds) {
-  Bitmap* frame = image.GetFrameAt(seconds);
-  return frame && frame->LoadPixels() ? Draw(frame->pixels()) : "nothing";
 }
 
 constexpr const char* kFrames[] = {
@@ -47,40 +45,64 @@ constexpr const char* kFrames[] = {
     "RRRRRR\n",
 };
 
-TEST(AnimatedImageTest, ComposesItsFrames) {
-  for (const char* file : {"disposal.gif", "disposal.png", "hidden_picture.png"}) {
-    SCOPED_TRACE(file);
-    const auto image = LoadAnimatedImage(TestPicture(file));
-    ASSERT_TRUE(image);
-    EXPECT_FLOAT_EQ(image->total_seconds(), 1.0f);
-    // Also backwards, and past the end.
-    constexpr std::pair<float, int> kTimes[] = {{0, 0},     {0.15f, 1}, {0.29f, 1}, {0.35f, 2},
-                                                {0.65f, 3}, {5, 3},     {0.05f, 0}, {0.5f, 2}};
-    for (const auto& [seconds, frame] : kTimes) {
-      EXPECT_EQ(FrameAt(*image, seconds), kFrames[frame]) << seconds;
+TEST(AnimationDecoderTest, ComposesFrames) {
+  for (const char* name : {"disposal.gif", "disposal.png", "hidden_picture.png"}) {
+    SCOPED_TRACE(name);
+    const std::string file = *ReadWholeFile(TestPicture(name));
+    const auto decoder = (name[9] == 'g' ? OpenGif : OpenApng)(AsImageBytes(file));
+    for (const int frame : {0, 1, 1, 2, 3, 0, 2}) {  // also backwards
+      EXPECT_EQ(Letters(decoder->Compose(frame)), kFrames[frame]) << frame;
     }
   }
 }
 
-TEST(AnimatedImageTest, IsSharedAndComesBackAfterARelease) {
+class AnimatedImageTest : public DrawingTest {
+ protected:
+  ~AnimatedImageTest() override { ReleaseClockForTest(); }
+
+  static std::string FrameAt(AnimatedImage& image, int milliseconds) {
+    SetClockForTest(milliseconds);
+    Bitmap* const frame = image.GetFrame();
+    return frame && frame->LoadPixels() ? Letters(frame->pixels()) : "nothing";
+  }
+};
+
+TEST_F(AnimatedImageTest, PlaysAgainAndAgainAndSkipsNothing) {
+  const auto image = LoadAnimatedImage(TestPicture("disposal.gif"));
+  ASSERT_TRUE(image);
+  EXPECT_TRUE(image->IsMoving());
+  constexpr std::pair<int, int> kTimes[] = {{0, 0},    {50, 0},   {120, 1}, {290, 1},
+                                            {310, 2},  {620, 3},  {990, 3}, {1010, 0},
+                                            {9000, 1}, {9010, 1}, {9210, 2}};
+  for (const auto& [time, frame] : kTimes) EXPECT_EQ(FrameAt(*image, time), kFrames[frame]) << time;
+  EXPECT_EQ(image->finished_plays(), 1);
+}
+
+TEST_F(AnimatedImageTest, IsSharedAndBeginsAgainAfterARelease) {
   const std::string file = TestPicture("disposal.gif");
   const auto image = LoadAnimatedImage(file);
   EXPECT_EQ(LoadAnimatedImage(file), image);
-  FlushAnimatedImageCache();
-  EXPECT_EQ(FrameAt(*image, 0.35f), kFrames[2]);
+  FrameAt(*image, 0);
+  for (const auto release :
+       {+[] { FlushAnimatedImageCache(); }, +[] { BitmapCache::Get().ReleaseTextures(); }}) {
+    EXPECT_EQ(FrameAt(*image, 110), kFrames[1]);
+    release();
+    EXPECT_EQ(FrameAt(*image, 0), kFrames[0]);
+  }
 }
 
-TEST(AnimatedImageTest, AStillPictureHasOneFrame) {
-  const auto png = LoadAnimatedImage(TestPicture("color.png"));
-  ASSERT_TRUE(png);
-  EXPECT_FLOAT_EQ(png->total_seconds(), 0.1f);
-  EXPECT_EQ(png->GetFrameAt(3)->size(), (Size{13, 11}));
-  EXPECT_EQ(LoadAnimatedImage(TestPicture("plain.gif"))->total_seconds(), 0);
+TEST_F(AnimatedImageTest, AStillPictureHasOneFrame) {
+  for (const char* name : {"color.png", "plain.gif"}) {
+    const auto image = LoadAnimatedImage(TestPicture(name));
+    ASSERT_TRUE(image);
+    EXPECT_FALSE(image->IsMoving());
+    EXPECT_EQ(image->GetFrame()->size(), (Size{13, 11}));
+  }
   EXPECT_FALSE(LoadAnimatedImage(TestPicture("color.jpg")));
   EXPECT_FALSE(LoadAnimatedImage(TestPicture("missing.gif")));
 }
 
-TEST(AnimatedImageTest, PlaysWhatADamagedFileStillHolds) {
+TEST_F(AnimatedImageTest, PlaysWhatADamagedFileStillHolds) {
   const TemporaryFolder folder;
   for (const char* name : {"disposal.gif", "disposal.png"}) {
     SCOPED_TRACE(name);
@@ -89,23 +111,24 @@ TEST(AnimatedImageTest, PlaysWhatADamagedFileStillHolds) {
     const size_t third = whole.rfind(name[9] == 'g' ? "\x21\xF9" : "fcTL");
     const auto image = LoadAnimatedImage(folder.Write(name, whole.substr(0, third - 8)));
     ASSERT_TRUE(image);
-    EXPECT_EQ(FrameAt(*image, 0.15f), kFrames[1]);
-    EXPECT_NE(FrameAt(*image, 9), "nothing");
+    EXPECT_EQ(FrameAt(*image, 0), kFrames[0]);
+    EXPECT_EQ(FrameAt(*image, 150), kFrames[1]);
+    EXPECT_NE(FrameAt(*image, 400), "nothing");
     EXPECT_FALSE(LoadAnimatedImage(folder.Write(std::string("cut_") + name, whole.substr(0, 30))));
   }
 }
 
-TEST(AnimatedImageTest, ShowsAFileThatWasWrittenAnew) {
+TEST_F(AnimatedImageTest, ShowsAFileThatWasWrittenAnew) {
   const TemporaryFolder folder;
   const std::string file = folder.Write("sticker.gif", *ReadWholeFile(TestPicture("disposal.gif")));
   const auto image = LoadAnimatedImage(file);
   ASSERT_EQ(FrameAt(*image, 0), kFrames[0]);
   folder.Write("sticker.gif", *ReadWholeFile(TestPicture("plain.gif")));
   BitmapCache::Get().OnFileChanged(file);
-  EXPECT_EQ(image->GetFrameAt(0)->size(), (Size{13, 11}));
+  EXPECT_EQ(image->GetFrame()->size(), (Size{13, 11}));
   folder.Write("sticker.gif", "damaged");
   BitmapCache::Get().OnFileChanged(file);
-  EXPECT_EQ(image->GetFrameAt(0), nullptr);
+  EXPECT_EQ(image->GetFrame(), nullptr);
 }
 
 }  // namespace

@@ -247,7 +247,7 @@ TEST(ScaleImageDownTest, TransparentPixelsLendNoColor) {
 
 TEST(ImageFileTest, EveryFormatShrinksAndKeepsItsFields) {
   for (const char* name : {"color.png", "interlaced.png", "palette_transparent.png", "plain.gif",
-                           "color.bmp", "color.tga", "lossless.webp"}) {
+                           "interlaced.gif", "color.bmp", "color.tga", "lossless.webp"}) {
     SCOPED_TRACE(name);
     const PixelBuffer whole = *LoadImageFile(TestPicture(name));
     const PixelBuffer small = LoadImageFile(TestPicture(name), {4, 4}).value_or(PixelBuffer());
@@ -282,6 +282,27 @@ TEST(ImageFileTest, PngAndWebpAreUprightToo) {
     EXPECT_EQ(CornersOf(LoadImageFile(path).value()), (Corners{kBlue, kRed, kYellow, kGreen}))
         << path;
   }
+}
+
+TEST(ImageFileTest, APhotoGoesOutWithoutThePlaceWhereItWasTaken) {
+  using namespace std::string_literals;
+  const TemporaryFolder folder;
+  std::string jpeg = WithOrientation(*ReadWholeFile(TestPicture("progressive.jpg")), 6, false);
+  jpeg.insert(2, "\xFF\xFE\0\x08secret"s);
+  jpeg += "secret film behind the picture";
+  std::string png = *ReadWholeFile(TestPicture("interlaced.png"));
+  png.insert(33, "\0\0\0\x08tEXtsecret!!crc!"s);
+  for (const auto& [name, photo] : {std::pair("a.jpg", jpeg), std::pair("a.png", png)}) {
+    SCOPED_TRACE(name);
+    const std::string sent = RemoveMetadata(photo);
+    EXPECT_EQ(sent.find("secret"), sent.npos);
+    const PixelBuffer before = LoadImageFile(folder.Write(name, photo)).value();
+    const PixelBuffer after = LoadImageFile(folder.Write(name, sent)).value();
+    EXPECT_EQ(after.width, before.width);
+    EXPECT_EQ(after.bytes, before.bytes);
+    EXPECT_EQ(RemoveMetadata(sent), sent);
+  }
+  EXPECT_EQ(RemoveMetadata("no picture"), "no picture");
 }
 
 TEST(ImageFileTest, GreyPixelsCarryAlpha) {

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "kit/base/files/file_system.h"
@@ -54,8 +55,8 @@ class RemoteImageTest : public DrawingTest {
   }
 
   void Init(std::function<bool()> make_context_current) {
-    InitImageDownloader({&connection_, folder_ / "downloads", [this] { ++ended_; },
-                         std::move(make_context_current)});
+    InitImageDownloader({&connection_, folder_ / "downloads", folder_ / "memory",
+                         [this] { ++ended_; }, std::move(make_context_current)});
   }
 
   bool Get(RemoteImageMode mode = RemoteImageMode::kCached) {
@@ -159,6 +160,31 @@ TEST_F(RemoteImageTest, ARefreshedPictureReplacesTheOldOne) {
   connection_.Answer("busy");
   EXPECT_TRUE(Get(RemoteImageMode::kAlwaysLoad));
   EXPECT_EQ(ShowWhenReady(), "\nbbbb\nbbbb");
+}
+
+TEST_F(RemoteImageTest, APictureWhoseFileGaveWayIsDownloadedAgain) {
+  Get();
+  connection_.Answer(red_);
+  ASSERT_TRUE(Get());
+  ASSERT_EQ(ShowWhenReady(), "\nrrrr\nrrrr");
+  std::filesystem::remove(bitmap_->path());
+  BitmapCache::Get().ReleaseTextures();
+  EXPECT_EQ(bitmap_->GetTexture(), nullptr);
+  ASSERT_EQ(connection_.requests.size(), 1);
+  connection_.Answer(blue_);
+  EXPECT_EQ(ShowWhenReady(), "\nbbbb\nbbbb");
+}
+
+TEST_F(RemoteImageTest, WhatTheDiskRefusesIsShownFromMemory) {
+  Get();
+  std::filesystem::remove_all(folder_ / "downloads");
+  folder_.Write("downloads", "a file in its place");
+  connection_.Answer(red_);
+  ASSERT_TRUE(Get());
+  EXPECT_TRUE(IsRemoteImageCachePath(bitmap_->path()));
+  EXPECT_EQ(ShowWhenReady(), "\nrrrr\nrrrr");
+  ShutdownImageDownloader();
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "memory"));
 }
 
 TEST_F(RemoteImageTest, TheMainThreadBuildsTexturesWhenTheWorkerHasNoContext) {

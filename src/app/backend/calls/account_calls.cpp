@@ -89,7 +89,7 @@ CallHandle GameCenter::modifyUserData(const UserData& draft, const std::string& 
               {"address", draft.address},
               {"zipcode", draft.zipcode},
               {"gender", draft.gender},
-              ApiParam::File("image", picture_path)},
+              ApiParam::Picture("image", picture_path)},
              [this](Answer& answer) {
                if (const DocNode* node = answer.node.Find("user")) user.ReadNode(*node);
                UpdateOwnEntry();

@@ -36,7 +36,7 @@ RefPtr<UploadState> GameCenter::uploadFiles(const std::string& picture_path,
   const std::string large_file = file_path == picture_path ? "" : file_path;
   const auto request = MakeRequest("uploadFiles", kSession | kSignature | kMultipart,
                                    {{"is_temp", is_temporary},
-                                    ApiParam::File("image", picture_path),
+                                    ApiParam::Picture("image", picture_path),
                                     ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)});
   const auto upload = MakeRef<UploadState>();
   if (request) ShowProgress(upload, *request);

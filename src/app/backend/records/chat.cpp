@@ -85,7 +85,7 @@ void ChatSession::RecountUnread() {
   const int32_t hidden = count_hidden_behind(last_read_seq);
   const int32_t hidden_since = count_hidden_behind(std::max(last_read_seq, counted_seq_));
   const int32_t unseen = std::max(hidden, hidden_since + counted_unseen_);
-  unread_count = std::max(0, last_chat_seq - last_read_seq - unseen);
+  unread_count = std::max(0, std::max(last_chat_seq, last_read_seq) - last_read_seq - unseen);
   AppReportUnread(*this);
 }
 
@@ -175,7 +175,7 @@ std::string ChatSession::GetChatIdBeforeGap() const {
   std::string id;
   for (const RefPtr<Chat>& chat : chat_list) {
     if (chat->is_local) continue;
-    if (before && chat->seq - before->seq > 1) id = before->id;
+    if (before && int64_t{chat->seq} - before->seq > 1) id = before->id;
     before = chat.get();
   }
   return id.empty() && before ? before->id : id;

@@ -51,7 +51,7 @@ void ChatEffectPlayer::Start(UIManager& manager, const KW_Control& panel) {
 void ChatEffectPlayer::Update(float seconds) {
   Load(background_);
   Load(foreground_);
-  if (foreground_.bitmap) animation_.Advance(*foreground_.bitmap, seconds);
+  if (foreground_.bitmap) animation_.Advance(*foreground_.bitmap);
   if (model_) model_->Update(seconds);
   elapsed_ += seconds;
   AppRequestRedraw();

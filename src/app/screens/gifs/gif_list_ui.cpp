@@ -1,7 +1,6 @@
 #include "app/screens/gifs/gif_list_ui.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "app/core/drawing.h"
@@ -93,11 +92,10 @@ void GIFListUI::Update(float seconds) {
     patience_.reset();
     GetGIFCenter()->CancelRequests();
   }
-  for (Cell& cell : cells_) {
-    if (!cell.animation || cell.animation->total_seconds() <= 0) continue;
-    cell.clock = std::fmod(cell.clock + seconds, cell.animation->total_seconds());
-    AppRequestRedraw();
-  }
+  const auto is_moving = [](const Cell& cell) {
+    return cell.animation && cell.animation->IsMoving();
+  };
+  if (std::ranges::any_of(cells_, is_moving)) AppRequestRedraw();
   CustomUI::Update(seconds);
 }
 
@@ -235,8 +233,8 @@ void GIFListUI::DrawCells() {
     const Cell& cell = cells_[i];
     const Rect place = GetCellRect(i);
     if (place.Intersect(grid_->bounds()).IsEmpty()) continue;
-    Bitmap* const frame =
-        cell.animation ? cell.animation->GetFrameAt(cell.clock) : cell.image->bitmap;
+    Bitmap* frame = cell.animation ? cell.animation->GetFrame() : nullptr;
+    if (!frame) frame = cell.image->bitmap;
     const float light = i == pressed_ ? 0.5f : 1;
     DrawRoundImage(place, 0, frame, frame ? Color{light, light, light, 1} : look::kSunk,
                    kSmallCorner);

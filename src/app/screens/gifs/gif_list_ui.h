@@ -36,7 +36,6 @@ class GIFListUI final : public CustomUI {
     RefPtr<TenorGIF_Center::ImageData> image;
     std::string name;  // of a category
     std::shared_ptr<AnimatedImage> animation = {};
-    float clock = 0;
   };
 
   void BindGrid();

@@ -255,7 +255,7 @@ void KeepListUI::Update(float seconds) {
     auto& cell = static_cast<KeptCell&>(*item);
     const KeptEntry& entry = cell.entry();
     if (entry.type() == ContentType::kAnimation && entry.record->bitmap && !entry.is_locked) {
-      cell.animation.Advance(*entry.record->bitmap, seconds);
+      cell.animation.Advance(*entry.record->bitmap);
     }
     if (entry.type() == ContentType::kVoice && IsPlaying(entry)) AppRequestRedraw();
   }

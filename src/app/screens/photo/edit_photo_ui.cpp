@@ -16,6 +16,7 @@
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/look.h"
 #include "kit/ui/motion/tap_slop.h"
+#include "platform/app_notification.h"
 #include "platform/image_file_dialog.h"
 #include "platform/media_folder.h"
 #include "platform/video_play_dialog.h"
@@ -65,7 +66,7 @@ void EditPhotoUI::BindControls(ContextObjects& context) {
   title_ = Require<KW_Label>("TitleLabel");
   OnClick("CloseButton", [this] { Discard([this] { FadeClose(); }); });
   OnClick("SubmitButton", [this] { Submit(); });
-  OnClick("SaveButton", [this] { ImageFileDialog::GetInstance().SaveImage(result_path_); });
+  OnClick("SaveButton", [this] { Save(); });
   OnClick("PrevButton", [this] { TurnPage(-1); });
   OnClick("NextButton", [this] { TurnPage(1); });
   BindTools();
@@ -83,6 +84,7 @@ void EditPhotoUI::BindControls(ContextObjects& context) {
   });
   Listen(UIEventId::kImageDownloaded, [this] {
     if (pager_.current().LoadRemotePicture()) FitPicture();
+    UpdateControls();
   });
 }
 
@@ -160,7 +162,7 @@ void EditPhotoUI::OnResize(int width, int height) {
 void EditPhotoUI::Update(float seconds) {
   viewport_.pan().Update(seconds);
   if (tool_ == PhotoTool::kText) text_edit_->SetFont(pen_options_->StyleFont(text_font_));
-  if (tool_ == PhotoTool::kSticker) stickers_->Update(seconds);
+  if (tool_ == PhotoTool::kSticker) stickers_->Update();
   if (!is_fading_out_) {
     const auto pull = static_cast<float>(std::abs(viewport_.pan().GetOvershoot().y));
     project().SetOpacity(std::clamp(1 - pull / static_cast<float>(area_->width()), 0.0f, 1.0f));
@@ -208,9 +210,10 @@ void EditPhotoUI::UpdateControls() {
   }
   const bool is_viewing = tool_ == PhotoTool::kView;
   const bool has_picture = pager_.current().bitmap() && !pager_.current().IsVideo();
+  const bool is_unreadable = pager_.current().IsUnreadable();
   const std::pair<const char*, bool> conditions[] = {
       {"SubmitButton", !is_viewing},
-      {"SaveButton", is_viewing && has_picture},
+      {"SaveButton", is_viewing && (has_picture || is_unreadable)},
       {"PrevButton", is_viewing && pager_.CanTurn(-1)},
       {"NextButton", is_viewing && pager_.CanTurn(1)},
       {"HintLabel", tool_ == PhotoTool::kCrop},
@@ -224,6 +227,7 @@ void EditPhotoUI::UpdateControls() {
   for (const PhotoTool tool : kDrawingTools) {
     Require<KW_Button>(GetButtonName(tool))->SetDown(tool == tool_);
   }
+  Require("UnreadableLabel")->SetVisible(is_unreadable);
   Require("ScriptPanel")->SetVisible(is_drawing);
   text_edit_->SetVisible(tool_ == PhotoTool::kText);
   delete_button_->SetVisible(sketch_.IsHoldingObject());
@@ -408,6 +412,15 @@ void EditPhotoUI::Scale(float factor, Point point) {
 }
 
 // --- Confirming ---
+
+void EditPhotoUI::Save() {
+  const PageSlot& page = pager_.current();
+  if (page.IsUnreadable()) {
+    AppNotification::GetInstance().DownloadToFile(page.page().pictureUrl, "");
+  } else {
+    ImageFileDialog::GetInstance().SaveImage(result_path_);
+  }
+}
 
 void EditPhotoUI::Submit() {
   if (!pager_.current().bitmap() || is_fading_out_) return;

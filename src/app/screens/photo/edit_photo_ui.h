@@ -89,6 +89,7 @@ class EditPhotoUI final : public CustomUI {
   void PlaceSticker(Bitmap* bitmap);
 
   void PickGif();
+  void Save();
   void Submit();
   void Capture();
   void SaveCrop();

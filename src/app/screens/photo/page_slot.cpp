@@ -40,6 +40,10 @@ void PageSlot::UseAllPixels() {
   bitmap_->CreateTexture();
 }
 
+bool PageSlot::IsUnreadable() const {
+  return !bitmap_ && download_ && download_->status() == HTTPRequest::Status::kDone;
+}
+
 Size PageSlot::GetSize() const { return bitmap_ ? bitmap_->pixel_size() : Size(); }
 
 }  // namespace quorli

@@ -20,6 +20,8 @@ class PageSlot {
   void UseAllPixels();
 
   Bitmap* bitmap() const { return bitmap_; }
+  // It was downloaded, and there is nothing to show: it has a format that only others can read.
+  bool IsUnreadable() const;
   // In the picture's own pixels; empty without one.
   Size GetSize() const;
   bool IsVideo() const { return !page_.videoUrl.empty(); }

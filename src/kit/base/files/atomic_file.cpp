@@ -33,7 +33,16 @@ void SyncDirectory(const std::string& directory) {
   if (descriptor >= 0) close(descriptor);
 }
 
+std::function<void(const std::string&)>& FailureHandler() {
+  static std::function<void(const std::string&)> handler;
+  return handler;
+}
+
 }  // namespace
+
+void SetSaveFailureHandler(std::function<void(const std::string& path)> handler) {
+  FailureHandler() = std::move(handler);
+}
 
 AtomicFile::~AtomicFile() {
   if (descriptor_ >= 0) close(descriptor_);
@@ -90,8 +99,10 @@ bool AtomicFile::SyncAndMove() {
 }
 
 bool AtomicFile::Report(bool succeeded) const {
-  if (!succeeded) DebugLog("Can't save %s: %s", target_.c_str(), std::strerror(errno));
-  return succeeded;
+  if (succeeded) return true;
+  DebugLog("Can't save %s: %s", target_.c_str(), std::strerror(errno));
+  if (FailureHandler()) FailureHandler()(target_);
+  return false;
 }
 
 bool SaveFileAtomically(const std::string& path, std::string_view content) {

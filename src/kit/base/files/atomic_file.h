@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -29,5 +30,8 @@ class AtomicFile {
   std::string path_;  // the temporary file
   int descriptor_ = -1;
 };
+
+// Called on any thread with each file that could not be saved.
+void SetSaveFailureHandler(std::function<void(const std::string& path)> handler);
 
 }  // namespace quorli

@@ -1,47 +1,14 @@
-#include <zlib.h>
-
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "kit/graphics/formats/animation_decoder.h"
-#include "kit/graphics/formats/image_byte_reader.h"
 #include "kit/graphics/formats/image_formats.h"
+#include "kit/graphics/formats/png_chunk.h"
 #include "kit/graphics/pixel_operations.h"
 
 namespace quorli {
 namespace {
-
-constexpr std::string_view kPngMark("\x89PNG\r\n\x1A\n", 8);
-
-struct Chunk {
-  std::string_view type;
-  ImageBytes data;
-};
-
-std::string_view AsText(ImageBytes bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
-Chunk ReadChunk(ImageByteReader& reader) {
-  const uint32_t size = reader.U32BE();
-  const std::string_view type = AsText(reader.Take(4));
-  const ImageBytes data = reader.Take(size);
-  reader.Skip(4);  // the checksum
-  return {type, data};
-}
-
-void AppendU32BE(std::string& file, uint32_t value) {
-  for (int shift = 24; shift >= 0; shift -= 8) file += static_cast<char>(value >> shift);
-}
-
-void AppendChunk(std::string& file, std::string_view type, std::string_view data) {
-  AppendU32BE(file, static_cast<uint32_t>(data.size()));
-  const size_t start = file.size();
-  file.append(type).append(data);
-  AppendU32BE(file, static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(&file[start]),
-                                                static_cast<uInt>(file.size() - start))));
-}
 
 // Every frame is stored like a PNG picture of its own, without the header. It gets one, and the
 // reader of still pictures does the rest.
@@ -52,7 +19,7 @@ class ApngDecoder : public AnimationDecoder {
     ImageByteReader reader(file);
     reader.Skip(kPngMark.size());
     try {
-      while (AddChunk(ReadChunk(reader))) {
+      while (AddChunk(ReadPngChunk(reader))) {
       }
     } catch (const ImageError&) {
       // What came before a damage still plays.
@@ -73,16 +40,16 @@ class ApngDecoder : public AnimationDecoder {
     AppendU32BE(size, area.height());
 
     std::string png(kPngMark);
-    AppendChunk(png, "IHDR", size.append(AsText(header_).substr(size.size())));
-    for (const Chunk& chunk : colors_) AppendChunk(png, chunk.type, AsText(chunk.data));
-    for (const ImageBytes& data : frame_data_[index]) AppendChunk(png, "IDAT", AsText(data));
-    AppendChunk(png, "IEND", {});
+    AppendPngChunk(png, "IHDR", size.append(AsText(header_).substr(size.size())));
+    for (const PngChunk& chunk : colors_) AppendPngChunk(png, chunk.type, AsText(chunk.data));
+    for (const ImageBytes& data : frame_data_[index]) AppendPngChunk(png, "IDAT", AsText(data));
+    AppendPngChunk(png, "IEND", {});
     return WithAlpha(ReadPng(AsImageBytes(png)));
   }
 
  private:
   // False when nothing useful follows.
-  bool AddChunk(const Chunk& chunk) {
+  bool AddChunk(const PngChunk& chunk) {
     if (chunk.type == "IHDR") {
       header_ = chunk.data;
     } else if (chunk.type == "PLTE" || chunk.type == "tRNS") {
@@ -131,7 +98,7 @@ class ApngDecoder : public AnimationDecoder {
 
   const ImageBytes file_;
   ImageBytes header_;
-  std::vector<Chunk> colors_;
+  std::vector<PngChunk> colors_;
   bool is_animated_ = false;
   std::vector<std::vector<ImageBytes>> frame_data_;  // one for each frame, none for a still picture
 };

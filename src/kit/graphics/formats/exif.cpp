@@ -6,7 +6,7 @@
 namespace quorli {
 
 int ParseExifOrientation(ImageBytes tiff) {
-  constexpr uint16_t kOrientationTag = 274;
+  constexpr uint16_t kOrientationTag = 274;  // 0x112
   constexpr uint16_t kShort = 3;
   try {
     ImageByteReader reader(tiff);
@@ -29,6 +29,11 @@ int ParseExifOrientation(ImageBytes tiff) {
     // A damaged block is like none; the picture may still be fine.
   }
   return 0;
+}
+
+std::string MakeExifOrientation(int orientation) {
+  constexpr std::string_view kStart("II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0", 18);
+  return std::string(kStart) + static_cast<char>(orientation) + std::string(7, '\0');
 }
 
 Size TurnSize(Size size, int orientation) {

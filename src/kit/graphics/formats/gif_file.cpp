@@ -1,11 +1,13 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <utility>
 #include <vector>
 
 #include "kit/graphics/formats/animation_decoder.h"
 #include "kit/graphics/formats/image_byte_reader.h"
 #include "kit/graphics/formats/image_formats.h"
+#include "kit/graphics/formats/row_shrinker.h"
 #include "kit/graphics/pixel_operations.h"
 
 namespace quorli {
@@ -17,8 +19,10 @@ constexpr int kMaxCodes = 1 << kMaxCodeBits;
 // Colours with alpha; what a table doesn't define is transparent.
 using Palette = std::array<std::array<uint8_t, 4>, 256>;
 
-// Palette indexes from LZW codes. They end early when the codes do, or when one makes no sense.
-std::vector<uint8_t> DecodeLzw(ImageBytes codes, int root_bits, size_t pixel_count) {
+// Hands out the palette indexes of each row as they are decoded from LZW codes. They end early when
+// the codes do, or when one makes no sense.
+template <typename TakeRow>
+void DecodeLzw(ImageBytes codes, int root_bits, Size size, const TakeRow& take_row) {
   const int clear_code = 1 << root_bits;
   const int end_code = clear_code + 1;
 
@@ -34,7 +38,8 @@ std::vector<uint8_t> DecodeLzw(ImageBytes codes, int root_bits, size_t pixel_cou
     table[i] = {0, 1, static_cast<uint8_t>(i), static_cast<uint8_t>(i)};
   }
 
-  std::vector<uint8_t> pixels(pixel_count);
+  const size_t row_size = size.width;
+  std::vector<uint8_t> pixels(row_size + kMaxCodes);  // what is left of a row, and a string
   size_t written = 0;
   int code_count = end_code + 1;
   int code_bits = root_bits + 1;
@@ -42,7 +47,7 @@ std::vector<uint8_t> DecodeLzw(ImageBytes codes, int root_bits, size_t pixel_cou
   uint32_t buffer = 0;
   int buffered_bits = 0;
   size_t position = 0;
-  while (written < pixel_count) {
+  for (int rows_left = size.height; rows_left > 0;) {
     while (buffered_bits < code_bits && position < codes.size()) {
       buffer |= static_cast<uint32_t>(codes[position++]) << buffered_bits;
       buffered_bits += 8;
@@ -73,31 +78,44 @@ std::vector<uint8_t> DecodeLzw(ImageBytes codes, int root_bits, size_t pixel_cou
 
     const size_t length = table[code].length;
     for (size_t at = written + length, walk = code; at > written; walk = table[walk].prefix) {
-      if (--at < pixel_count) pixels[at] = table[walk].last;
+      pixels[--at] = table[walk].last;
     }
     written += length;
+
+    size_t taken = 0;
+    for (; written - taken >= row_size && rows_left > 0; taken += row_size, --rows_left) {
+      take_row(ImageBytes(&pixels[taken], row_size));
+    }
+    if (rows_left == 0) return;
+    if (taken > 0) std::memmove(pixels.data(), &pixels[taken], written -= taken);
   }
-  pixels.resize(std::min(written, pixel_count));
-  return pixels;
+  if (written > 0) take_row(ImageBytes(pixels.data(), written));
 }
 
 // The picture rows in the order in which they are stored.
-std::vector<int> RowOrder(int height, bool interlaced) {
-  std::vector<int> rows;
-  rows.reserve(height);
-  const auto add_pass = [&](int start, int step) {
-    for (int row = start; row < height; row += step) rows.push_back(row);
-  };
-  if (interlaced) {
-    add_pass(0, 8);
-    add_pass(4, 8);
-    add_pass(2, 4);
-    add_pass(1, 2);
-  } else {
-    add_pass(0, 1);
+class RowOrder {
+ public:
+  RowOrder(int height, bool interlaced)
+      : height_(height), pass_(interlaced ? kInterlaced : &kStraight) {}
+
+  // To be called once for each row.
+  int Next() {
+    while (row_ >= height_) row_ = (++pass_)->start;
+    return std::exchange(row_, row_ + pass_->step);
   }
-  return rows;
-}
+
+ private:
+  struct Pass {
+    int start;
+    int step;
+  };
+  static constexpr Pass kStraight = {0, 1};
+  static constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+
+  const int height_;
+  const Pass* pass_;
+  int row_ = 0;
+};
 
 // A length byte and that many bytes, until the length is 0 or the file ends.
 std::vector<uint8_t> ReadSubBlocks(ImageByteReader& reader) {
@@ -158,32 +176,31 @@ class GifDecoder : public AnimationDecoder {
     return frames_[0].blend || frames_[0].area != Rect{0, 0, size_.width, size_.height};
   }
 
+  // The first frame. A few kilobytes can hold one of 256 MB, so of a picture that is shrunk no more
+  // than a row is kept.
+  PixelBuffer ReadStill(Size needed) {
+    const Size kept = ShrinkToNeeded(size_, needed);
+    if (kept == size_) return Compose(0);
+    const Rect& area = frames_[0].area;
+    RowShrinker shrinker(size_, kept, 4);
+    std::vector<uint8_t> row(size_t{4} * size_.width);
+    for (int y = 0; y < size_.height; ++y) {
+      if (y < area.top || y >= area.bottom) shrinker.AddRow(row.data(), y, 0, 1);
+    }
+    DecodeRows(0, [&](int y, const std::vector<uint8_t>& colors) {
+      std::ranges::copy(colors, row.begin() + 4 * area.left);
+      shrinker.AddRow(row.data(), area.top + y, 0, 1);
+    });
+    return shrinker.GetPixels();
+  }
+
  protected:
   PixelBuffer DecodeFrame(size_t index) override {
-    const Picture& picture = pictures_[index];
     const Rect& area = frames_[index].area;
-    ImageByteReader reader(file_);
-    reader.Seek(picture.position);
-    const Palette local_palette =
-        picture.flags & 0x80 ? ReadPalette(reader, picture.flags) : Palette{};
-    const Palette& palette = picture.flags & 0x80 ? local_palette : global_palette_;
-
-    const int root_bits = reader.U8();
-    if (root_bits < 1 || root_bits > 8) throw ImageError("its code size is odd");
-    const std::vector<uint8_t> codes = ReadSubBlocks(reader);
     PixelBuffer pixels(area.width(), area.height(), 4);
-    const std::vector<uint8_t> indexes =
-        DecodeLzw(codes, root_bits, static_cast<size_t>(pixels.width) * pixels.height);
-    const std::vector<int> rows = RowOrder(pixels.height, picture.flags & 0x40);
-    for (size_t i = 0, stored_row = 0; i < indexes.size(); ++stored_row) {
-      uint8_t* to = pixels.Row(pixels.height - 1 - rows[stored_row]);
-      const size_t row_end = std::min(i + pixels.width, indexes.size());
-      for (; i < row_end; ++i, to += 4) {
-        if (indexes[i] != picture.transparent_index) {
-          std::memcpy(to, palette[indexes[i]].data(), 4);
-        }
-      }
-    }
+    DecodeRows(index, [&](int y, const std::vector<uint8_t>& colors) {
+      std::ranges::copy(colors, pixels.Row(pixels.height - 1 - y));
+    });
     return pixels;
   }
 
@@ -193,6 +210,33 @@ class GifDecoder : public AnimationDecoder {
     uint8_t flags = 0;
     int transparent_index = -1;
   };
+
+  // Hands out each row of a frame with its distance from the frame's top.
+  template <typename TakeRow>
+  void DecodeRows(size_t index, const TakeRow& take_row) {
+    const Picture& picture = pictures_[index];
+    const Size size{frames_[index].area.width(), frames_[index].area.height()};
+    ImageByteReader reader(file_);
+    reader.Seek(picture.position);
+    const Palette local_palette =
+        picture.flags & 0x80 ? ReadPalette(reader, picture.flags) : Palette{};
+    const Palette& palette = picture.flags & 0x80 ? local_palette : global_palette_;
+
+    const int root_bits = reader.U8();
+    if (root_bits < 1 || root_bits > 8) throw ImageError("its code size is odd");
+    const std::vector<uint8_t> codes = ReadSubBlocks(reader);
+    RowOrder order(size.height, picture.flags & 0x40);
+    std::vector<uint8_t> colors;
+    DecodeLzw(codes, root_bits, size, [&](ImageBytes indexes) {
+      colors.assign(size_t{4} * size.width, 0);
+      uint8_t* to = colors.data();
+      for (const uint8_t index : indexes) {
+        if (index != picture.transparent_index) std::memcpy(to, palette[index].data(), 4);
+        to += 4;
+      }
+      take_row(order.Next(), colors);
+    });
+  }
 
   static Palette ReadPalette(ImageByteReader& reader, uint8_t flags) {
     Palette palette = {};
@@ -274,9 +318,9 @@ ImageInfo ReadGifInfo(ImageBytes file) {
   return {gif.size(), gif.first_frame_has_alpha(), ImageFileType::kGif};
 }
 
-PixelBuffer ReadGif(ImageBytes file) {
+PixelBuffer ReadGif(ImageBytes file, Size needed) {
   GifDecoder gif(file);
-  PixelBuffer pixels = gif.Compose(0);
+  PixelBuffer pixels = gif.ReadStill(needed);
   return gif.first_frame_has_alpha() ? pixels : WithoutAlpha(pixels);
 }
 

@@ -5,6 +5,7 @@
 #include <span>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 #include "kit/graphics/image_file.h"
 
@@ -19,6 +20,10 @@ using ImageBytes = std::span<const uint8_t>;
 
 inline ImageBytes AsImageBytes(const std::string& file) {
   return {reinterpret_cast<const uint8_t*>(file.data()), file.size()};
+}
+
+inline std::string_view AsText(ImageBytes bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
 class ImageError : public std::runtime_error {
@@ -47,7 +52,7 @@ Size ShrinkToNeeded(Size size, Size needed);
 PixelBuffer ReadPng(ImageBytes file, Size needed = {});
 PixelBuffer ReadJpeg(ImageBytes file, Size needed);
 PixelBuffer ReadWebp(ImageBytes file, Size needed);
-PixelBuffer ReadGif(ImageBytes file);
+PixelBuffer ReadGif(ImageBytes file, Size needed = {});
 PixelBuffer ReadBmp(ImageBytes file);
 PixelBuffer ReadTga(ImageBytes file);
 

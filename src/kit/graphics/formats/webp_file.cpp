@@ -49,39 +49,49 @@ int ReadOrientation(ImageBytes file) {
   return 0;
 }
 
-PixelBuffer ReadFirstFrame(ImageBytes file) {
-  const WebPData data{file.data(), file.size()};
-  const std::unique_ptr<WebPAnimDecoder, decltype(&WebPAnimDecoderDelete)> decoder(
-      WebPAnimDecoderNew(&data, nullptr), WebPAnimDecoderDelete);
-  WebPAnimInfo info;
-  uint8_t* canvas = nullptr;
-  int milliseconds = 0;
-  if (!decoder || !WebPAnimDecoderGetInfo(decoder.get(), &info) ||
-      !WebPAnimDecoderGetNext(decoder.get(), &canvas, &milliseconds)) {
-    throw ImageError("its first frame is damaged");
-  }
-  PixelBuffer pixels(info.canvas_width, info.canvas_height, 4);
-  std::memcpy(pixels.bytes.data(), canvas, pixels.bytes.size());
-  MirrorPixels(pixels, false, true);
-  return pixels;
-}
-
-PixelBuffer ReadStill(ImageBytes file, const WebPBitstreamFeatures& features, Size needed) {
-  const Size size = ShrinkToNeeded({features.width, features.height}, needed);
+PixelBuffer DecodeAt(Size size, ImageBytes file, bool has_alpha) {
   WebPDecoderConfig config;
   if (!WebPInitDecoderConfig(&config)) throw ImageError("the library has another version");
-  config.options.use_scaling = size.width != features.width || size.height != features.height;
+  const WebPBitstreamFeatures stored = ReadFeatures(file);
+  config.options.use_scaling = size != Size{stored.width, stored.height};
   config.options.scaled_width = size.width;
   config.options.scaled_height = size.height;
   config.options.flip = 1;
-  PixelBuffer pixels(size.width, size.height, features.has_alpha ? 4 : 3);
-  config.output.colorspace = features.has_alpha ? MODE_RGBA : MODE_RGB;
+  PixelBuffer pixels(size.width, size.height, has_alpha ? 4 : 3);
+  config.output.colorspace = has_alpha ? MODE_RGBA : MODE_RGB;
   config.output.is_external_memory = 1;
   config.output.u.RGBA = {pixels.bytes.data(), static_cast<int>(pixels.RowSize()),
                           pixels.bytes.size()};
   const VP8StatusCode status = WebPDecode(file.data(), file.size(), &config);
   WebPFreeDecBuffer(&config.output);
   if (status != VP8_STATUS_OK) throw ImageError("its picture data is damaged");
+  return pixels;
+}
+
+// It may cover only a part of the picture.
+PixelBuffer ReadFirstFrame(ImageBytes file, Size whole, Size kept) {
+  const WebPData data{file.data(), file.size()};
+  const std::unique_ptr<WebPDemuxer, decltype(&WebPDemuxDelete)> demuxer(WebPDemux(&data),
+                                                                         WebPDemuxDelete);
+  WebPIterator frame;
+  if (!demuxer || !WebPDemuxGetFrame(demuxer.get(), 1, &frame)) {
+    throw ImageError("its first frame is damaged");
+  }
+  const std::unique_ptr<WebPIterator, decltype(&WebPDemuxReleaseIterator)> release(
+      &frame, WebPDemuxReleaseIterator);
+  const auto across = [&](int64_t x) { return static_cast<int>(x * kept.width / whole.width); };
+  const auto down = [&](int64_t y) { return static_cast<int>(y * kept.height / whole.height); };
+  const Rect area = {across(frame.x_offset), down(frame.y_offset),
+                     across(int64_t{frame.x_offset} + frame.width),
+                     down(int64_t{frame.y_offset} + frame.height)};
+  PixelBuffer pixels(kept.width, kept.height, 4);
+  if (area.IsEmpty()) return pixels;
+  const PixelBuffer part =
+      DecodeAt({area.width(), area.height()}, {frame.fragment.bytes, frame.fragment.size}, true);
+  for (int y = 0; y < part.height; ++y) {
+    std::memcpy(pixels.Row(pixels.height - area.bottom + y) + area.left * 4, part.Row(y),
+                part.RowSize());
+  }
   return pixels;
 }
 
@@ -96,9 +106,10 @@ ImageInfo ReadWebpInfo(ImageBytes file) {
 PixelBuffer ReadWebp(ImageBytes file, Size needed) {
   const WebPBitstreamFeatures features = ReadFeatures(file);
   const int orientation = ReadOrientation(file);
-  PixelBuffer pixels = features.has_animation
-                           ? ReadFirstFrame(file)
-                           : ReadStill(file, features, TurnSize(needed, orientation));
+  const Size whole{features.width, features.height};
+  const Size kept = ShrinkToNeeded(whole, TurnSize(needed, orientation));
+  PixelBuffer pixels = features.has_animation ? ReadFirstFrame(file, whole, kept)
+                                              : DecodeAt(kept, file, features.has_alpha);
   MakeUpright(pixels, orientation);
   return pixels;
 }

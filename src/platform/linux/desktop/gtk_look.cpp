@@ -49,6 +49,7 @@ std::string MakeStyleSheet() {
       << "px; }\n"
       << ".overlay button:hover { background: @sunk; }\n"
       << ".overlay button:active { background: @press; }\n"
+      << ".overlay .on_film { color: white; }\n"
       << ".overlay scale trough { background: @line; border: none; min-height: 4px; }\n"
       << ".overlay scale highlight, .overlay scale slider { background: @primary; border: none;"
       << " box-shadow: none; }\n";

@@ -60,7 +60,9 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
       files.push_back({PickedFile::Kind::kPicture, path, path});
     }
   }
-  if (files.size() < paths.size()) PostNotice(Text::FileKindRefused);
+  if (files.size() < paths.size()) {
+    PostNotice(include_videos_ ? Text::OnlyPicturesAndFilms : Text::OnlyPictures);
+  }
   if (files.empty()) return;
   workers_->Submit([files = std::move(files)]() mutable {
     for (PickedFile& file : files) {

@@ -113,6 +113,7 @@ void HTTPBody::AddText(std::string text) {
 }
 
 void HTTPBody::AddFile(const HTTPRequest::UploadFile& file) {
+  if (!file.content.empty()) return AddText(file.content);
   pieces_.push_back({.text = {}, .path = file.path, .size = file.size});
   size_ += file.size;
 }

@@ -8,6 +8,7 @@
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
+#include "platform/linux/media/web_source.h"
 #include "platform/web_address.h"
 
 namespace quorli {
@@ -35,7 +36,10 @@ constexpr int kUsefulMessages = GST_MESSAGE_EOS | GST_MESSAGE_ERROR | GST_MESSAG
 
 bool InitGStreamer() {
   GError* error = nullptr;
-  if (gst_init_check(nullptr, nullptr, &error)) return true;
+  if (gst_init_check(nullptr, nullptr, &error)) {
+    GuardWebSources();
+    return true;
+  }
   const GErrorPtr owned(error);
   DebugLog("No sound and no film: %s", error ? error->message : "GStreamer can't start");
   return false;
@@ -79,6 +83,12 @@ MediaPipeline::MediaPipeline(const std::string& source, GstElement* playbin, Opt
     volume_.reset(gst_bin_get_by_name(GST_BIN(filter), "volume"));
     g_object_set(playbin, "audio-filter", filter, nullptr);
   }
+  if (has_video_) {
+    // Phones store films as they were held.
+    g_object_set(playbin, "video-filter",
+                 gst_parse_bin_from_description("videoflip video-direction=auto", true, nullptr),
+                 nullptr);
+  }
   // Left alone, the playbin tries all sinks of the system on a film, even when nobody wants to see
   // it.
   GstElement* video_sink =
@@ -111,6 +121,11 @@ void MediaPipeline::Restart() {
   is_speed_applied_ = speed_ == 1.0;
   position_ = 0;
   SetPlaying(true);
+}
+
+bool MediaPipeline::IsLoading() const {
+  return buffering_ ||
+         gst_element_get_state(playbin_.get(), nullptr, nullptr, 0) == GST_STATE_CHANGE_ASYNC;
 }
 
 void MediaPipeline::SetVolume(double volume) {

@@ -44,6 +44,8 @@ class MediaPipeline {
   // Plays from the beginning; what failed or is live, by asking for it again.
   void Restart();
   bool IsPlaying() const { return playing_; }
+  // It has to wait for its data before it can play on.
+  bool IsLoading() const;
   // From 0, silence, to 1.
   void SetVolume(double volume);
 

@@ -30,7 +30,7 @@ bool VideoPlayDialogImp::OpenWindow() {
     window_->SetBare(is_docked_);
     window_->on_close_requested = [this] { Close(); };
   }
-  window_->on_back_requested = on_back();
+  window_->on_back_requested = window_->on_escape = on_back();
   window_->Show();
   return true;
 }

@@ -4,7 +4,8 @@
 #include <cstdio>
 #include <utility>
 
-#include "kit/base/debug_log.h"
+#include "kit/base/clock.h"
+#include "kit/base/text_table.h"
 #include "kit/ui/look.h"
 #include "platform/linux/desktop/gtk_look.h"
 
@@ -12,6 +13,9 @@ namespace quorli {
 namespace {
 
 constexpr guint kRefreshMilliseconds = 200;
+// Of a live film that has broken off, in milliseconds.
+constexpr int64_t kRetryPause = 2'000;
+constexpr int64_t kPatience = 30'000;
 // How far the arrow and page keys go, in milliseconds.
 constexpr double kShortStep = 5'000;
 constexpr double kLongStep = 30'000;
@@ -44,32 +48,24 @@ std::string FormatTime(int64_t milliseconds) {
 }  // namespace
 
 std::unique_ptr<VideoPlayer> VideoPlayer::Create(const std::string& source, bool live) {
-  GstElement* sink = StartGStreamer() ? gst_element_factory_make("gtksink", nullptr) : nullptr;
-  if (!sink) {
-    DebugLog("No films: GStreamer has no gtksink");
-    return nullptr;
-  }
-  GtkWidget* picture = nullptr;
-  g_object_get(sink, "widget", &picture, nullptr);
-  std::unique_ptr<MediaPipeline> pipeline = MediaPipeline::Create(source, {.video_sink = sink});
-  if (!pipeline) return nullptr;
-  return std::unique_ptr<VideoPlayer>(new VideoPlayer(std::move(pipeline), picture, live));
+  if (!StartGStreamer()) return nullptr;
+  std::unique_ptr<VideoPlayer> player(new VideoPlayer(source, live));
+  return player->pipeline_ ? std::move(player) : nullptr;
 }
 
-VideoPlayer::VideoPlayer(std::unique_ptr<MediaPipeline> pipeline, GtkWidget* picture, bool live)
-    : pipeline_(std::move(pipeline)), box_(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0)) {
-  gtk_box_pack_start(GTK_BOX(box_), picture, TRUE, TRUE, 0);
-  g_object_unref(picture);
-  MakeBar(live);
+VideoPlayer::VideoPlayer(const std::string& source, bool live)
+    : is_live_(live),
+      pipeline_(MediaPipeline::Create(source, {.video_sink = picture_.sink()})),
+      box_(GTK_WIDGET(g_object_ref_sink(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0)))) {
+  MakePicture();
+  MakeBar();
   gtk_widget_show_all(box_);
+  if (!pipeline_) return;
 
-  pipeline_->on_end = [this] {
-    SetPlaying(false);
-    has_ended_ = true;
-  };
+  pipeline_->on_end = [this] { OnEnd(); };
   pipeline_->on_failure = [this] {
-    // A stream that breaks off leaves its last picture, as at the end.
-    if (pipeline_->GetPosition() > 0) return pipeline_->on_end();
+    // What breaks off leaves its last picture, as at the end.
+    if (pipeline_->GetPosition() > 0 || broke_off_at_) return OnEnd();
     if (const auto callback = on_failure) callback();
   };
   const auto refresh = +[](gpointer self) -> gboolean {
@@ -80,12 +76,29 @@ VideoPlayer::VideoPlayer(std::unique_ptr<MediaPipeline> pipeline, GtkWidget* pic
 }
 
 VideoPlayer::~VideoPlayer() {
-  g_source_remove(timer_);
+  if (timer_) g_source_remove(timer_);
   pipeline_.reset();  // it draws into the widget
   gtk_widget_destroy(box_);
+  g_object_unref(box_);
 }
 
-void VideoPlayer::MakeBar(bool live) {
+void VideoPlayer::MakePicture() {
+  GtkWidget* const layers = gtk_overlay_new();
+  gtk_container_add(GTK_CONTAINER(layers), picture_.widget());
+  spinner_ = gtk_spinner_new();
+  gtk_widget_set_size_request(spinner_, GtkLength(look::kHit), GtkLength(look::kHit));
+  broken_off_ = gtk_label_new(GetText(Text::LiveFilmBrokeOff).c_str());
+  for (GtkWidget* const notice : {spinner_, broken_off_}) {
+    gtk_widget_set_halign(notice, GTK_ALIGN_CENTER);
+    gtk_widget_set_valign(notice, GTK_ALIGN_CENTER);
+    gtk_widget_set_no_show_all(notice, TRUE);
+    gtk_style_context_add_class(gtk_widget_get_style_context(notice), "on_film");
+    gtk_overlay_add_overlay(GTK_OVERLAY(layers), notice);
+  }
+  gtk_box_pack_start(GTK_BOX(box_), layers, TRUE, TRUE, 0);
+}
+
+void VideoPlayer::MakeBar() {
   GtkWidget* bar = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, GtkLength(look::kGap));
   play_button_ = MakeIconButton(TracePlay);
   pause_button_ = MakeIconButton(TracePause);
@@ -98,7 +111,7 @@ void VideoPlayer::MakeBar(bool live) {
   gtk_box_pack_start(GTK_BOX(bar), play_button_, FALSE, FALSE, 0);
   gtk_box_pack_start(GTK_BOX(bar), pause_button_, FALSE, FALSE, 0);
   gtk_box_pack_end(GTK_BOX(box_), bar, FALSE, FALSE, 0);
-  if (live) return;
+  if (is_live_) return;
 
   slider_ = gtk_scale_new_with_range(GTK_ORIENTATION_HORIZONTAL, 0, 1, 1);
   gtk_scale_set_draw_value(GTK_SCALE(slider_), FALSE);
@@ -116,17 +129,49 @@ void VideoPlayer::MakeBar(bool live) {
 
 void VideoPlayer::SetPlaying(bool playing) {
   if (playing && std::exchange(has_ended_, false)) {
+    broke_off_at_.reset();
+    gtk_widget_hide(broken_off_);
     pipeline_->Restart();
   } else {
     pipeline_->SetPlaying(playing);
+    if (!playing && std::exchange(try_again_at_, std::nullopt)) has_ended_ = true;
   }
   gtk_widget_set_visible(play_button_, !playing);
   gtk_widget_set_visible(pause_button_, playing);
 }
 
-// Dragging the slider asks for more places than can be shown, so only the latest counts.
+void VideoPlayer::OnEnd() {
+  if (is_live_) return OnLiveEnd();
+  SetPlaying(false);
+  has_ended_ = true;
+}
+
+void VideoPlayer::OnLiveEnd() {
+  const int64_t now = ClockMilliseconds();
+  if (!broke_off_at_) broke_off_at_ = now;
+  if (now - *broke_off_at_ < kPatience) {
+    try_again_at_ = now + kRetryPause;
+    return;
+  }
+  SetPlaying(false);
+  has_ended_ = true;
+  gtk_widget_show(broken_off_);
+}
+
 void VideoPlayer::Refresh() {
-  if (!slider_) return;
+  if (try_again_at_ && ClockMilliseconds() >= *try_again_at_) {
+    try_again_at_.reset();
+    pipeline_->Restart();
+  }
+  const bool is_loading = !has_ended_ && (try_again_at_ || pipeline_->IsLoading());
+  if (!is_loading && pipeline_->GetPosition() > 0) broke_off_at_.reset();
+  gtk_widget_set_visible(spinner_, is_loading);
+  (is_loading ? gtk_spinner_start : gtk_spinner_stop)(GTK_SPINNER(spinner_));
+  if (slider_) RefreshSlider();
+}
+
+// Dragging the slider asks for more places than can be shown, so only the latest counts.
+void VideoPlayer::RefreshSlider() {
   if (wanted_position_) {
     if (pipeline_->Seek(*wanted_position_)) has_ended_ = false;
     wanted_position_.reset();

@@ -8,10 +8,12 @@
 #include <string>
 
 #include "platform/linux/media/media_pipeline.h"
+#include "platform/linux/media/video_picture.h"
 
 namespace quorli {
 
 // A film with a bar below it: to pause and go on, and for what isn't live, to go to another place.
+// A live film that breaks off is asked for again, for a while.
 class VideoPlayer {
  public:
   // Null when GStreamer can't show films, which is in the log.
@@ -30,12 +32,20 @@ class VideoPlayer {
   void SetPlaying(bool playing);
 
  private:
-  VideoPlayer(std::unique_ptr<MediaPipeline> pipeline, GtkWidget* picture, bool live);
-  void MakeBar(bool live);
+  VideoPlayer(const std::string& source, bool live);
+  void MakePicture();
+  void MakeBar();
+  void OnEnd();
+  void OnLiveEnd();
   void Refresh();
+  void RefreshSlider();
 
+  const bool is_live_;
+  VideoPicture picture_;
   std::unique_ptr<MediaPipeline> pipeline_;
   GtkWidget* const box_;
+  GtkWidget* spinner_ = nullptr;
+  GtkWidget* broken_off_ = nullptr;  // says so
   GtkWidget* play_button_ = nullptr;
   GtkWidget* pause_button_ = nullptr;
   GtkWidget* slider_ = nullptr;  // none for live films
@@ -43,6 +53,9 @@ class VideoPlayer {
   guint timer_ = 0;
   std::optional<int64_t> wanted_position_;
   bool has_ended_ = false;
+  // Of a live film, in ClockMilliseconds.
+  std::optional<int64_t> broke_off_at_;
+  std::optional<int64_t> try_again_at_;
 };
 
 }  // namespace quorli

@@ -1,8 +1,11 @@
 #include "platform/linux/web/web_page.h"
 
+#include <cmath>
 #include <utility>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/look.h"
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/system_opener.h"
@@ -21,6 +24,11 @@ bool HasScheme(const std::string& address, std::initializer_list<const char*> sc
   for (const char* one : schemes) found |= scheme && g_ascii_strcasecmp(scheme, one) == 0;
   g_free(scheme);
   return found;
+}
+
+std::string ToCss(const Color& color) {
+  const auto percent = [](float part) { return std::to_string(std::lround(part * 100)) + "% "; };
+  return "rgb(" + percent(color.r) + percent(color.g) + percent(color.b) + ")";
 }
 
 void OfferDownload(const std::string& address, const std::string& name) {
@@ -113,17 +121,16 @@ void OnTitle(WebKitWebView* view, GParamSpec*, gpointer page) {
   if (on_title_changed) on_title_changed(ToText(webkit_web_view_get_title(view)));
 }
 
-gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error,
-                      gpointer page) {
+gboolean OnFailure(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error,
+                   gpointer page) {
   const bool is_refused = g_error_matches(
       error, WEBKIT_POLICY_ERROR, WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
   const bool is_replaced =
       g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   if (is_refused || is_replaced) return TRUE;
   DebugLog("%s can't be loaded: %s", AddressForLog(address).c_str(), error->message);
-  const auto on_load_failed = static_cast<WebPage*>(page)->on_load_failed;
-  if (on_load_failed) on_load_failed();
-  return on_load_failed != nullptr;
+  static_cast<WebPage*>(page)->OnLoadFailed(address);
+  return TRUE;
 }
 
 // WebKit loads pages in a process of its own, which knows only the system's certificates.
@@ -150,9 +157,12 @@ gboolean OnUntrusted(WebKitWebView* view, const char* address, GTlsCertificate* 
 void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gpointer page) {
   if (reason == WEBKIT_WEB_PROCESS_TERMINATED_BY_API) return;
   DebugLog("The process of a web page has ended (%d)", reason);
-  const auto on_load_failed = static_cast<WebPage*>(page)->on_load_failed;
-  if (on_load_failed) on_load_failed();
+  static_cast<WebPage*>(page)->OnLoadFailed(static_cast<WebPage*>(page)->GetAddress());
 }
+
+// WebKit would open the system's dialog, which stops the program until it is closed, as often as a
+// page asks for it.
+gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE; }
 
 void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpointer on_message) {
   JSCValue* const value = webkit_javascript_result_get_js_value(result);
@@ -179,7 +189,8 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecidePolicy), this);
   g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), this);
   g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);
-  g_signal_connect(view_, "load-failed", G_CALLBACK(OnLoadFailed), this);
+  g_signal_connect(view_, "print", G_CALLBACK(OnPrint), nullptr);
+  g_signal_connect(view_, "load-failed", G_CALLBACK(OnFailure), this);
   g_signal_connect(view_, "load-failed-with-tls-errors", G_CALLBACK(OnUntrusted), this);
   g_signal_connect(view_, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
 }
@@ -193,6 +204,21 @@ WebPage::~WebPage() {
 }
 
 void WebPage::Load(const std::string& address) { webkit_web_view_load_uri(view_, address.c_str()); }
+
+void WebPage::OnLoadFailed(const std::string& address) {
+  if (const auto callback = on_load_failed) return callback();
+  char* const link = g_markup_escape_text(address.c_str(), -1);
+  const std::string page =
+      "<!doctype html><meta charset='utf-8'><style>"
+      "body { font: 18px 'Noto Sans CJK TC'; text-align: center; margin: 35vh 24px; }"
+      "a { display: inline-block; margin-top: 16px; padding: 12px 40px; border-radius: 8px;"
+      " background: " +
+      ToCss(look::kPrimary) + "; color: white; text-decoration: none; }</style>" +
+      GetText(Text::PageUnreachable) + "<br><a href='" + link + "'>" + GetText(Text::TryAgain) +
+      "</a>";
+  g_free(link);
+  webkit_web_view_load_alternate_html(view_, page.c_str(), address.c_str(), nullptr);
+}
 
 bool WebPage::GoBack() {
   if (!webkit_web_view_can_go_back(view_)) return false;

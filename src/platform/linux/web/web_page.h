@@ -40,8 +40,9 @@ class WebPage {
   // Asked before every step, also for a redirect.
   std::function<bool(const std::string& address)> is_allowed;
   std::function<void(const std::string& title)> on_title_changed;
-  // Without it, a page that can't be loaded shows the reason itself.
+  // Without it, a page that can't be loaded gives way to one that offers to try again.
   std::function<void()> on_load_failed;
+  void OnLoadFailed(const std::string& address);
 
  private:
   WebKitWebView* const view_;

@@ -42,6 +42,7 @@
   DO(webkit_web_view_get_uri)                                     \
   DO(webkit_web_view_get_user_content_manager)                    \
   DO(webkit_web_view_go_back)                                     \
+  DO(webkit_web_view_load_alternate_html)                         \
   DO(webkit_web_view_load_uri)                                    \
   DO(webkit_web_view_new_with_context)                            \
   DO(webkit_website_data_manager_new)

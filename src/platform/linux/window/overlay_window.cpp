@@ -1,5 +1,7 @@
 #include "platform/linux/window/overlay_window.h"
 
+#include <utility>
+
 #include "kit/ui/look.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/gtk_look.h"
@@ -29,10 +31,9 @@ void Run(std::function<void()> action) {
 }
 
 // Comes after whatever has the focus: Escape may first end something there.
-gboolean OnKeyPress(GtkWidget*, GdkEventKey* event, gpointer overlay) {
-  if (event->keyval != GDK_KEY_Escape) return FALSE;
-  Run(static_cast<OverlayWindow*>(overlay)->on_close_requested);
-  return TRUE;
+gboolean OnKeyPress(GtkWidget*, GdkEventKey* event, gpointer is_escaping) {
+  *static_cast<bool*>(is_escaping) = event->keyval == GDK_KEY_Escape;
+  return event->keyval == GDK_KEY_Escape;
 }
 
 // The window manager has closed the window.
@@ -49,12 +50,20 @@ OverlayWindow::OverlayWindow()
   gtk_style_context_add_class(gtk_widget_get_style_context(window_), "overlay");
   GtkWindow* window = GTK_WINDOW(window_);
   gtk_window_set_decorated(window, FALSE);
-  gtk_window_set_resizable(window, FALSE);
   gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
   gtk_container_add(GTK_CONTAINER(window_), box_);
   MakeBar();
   gtk_widget_show_all(box_);
-  g_signal_connect_after(window_, "key-press-event", G_CALLBACK(OnKeyPress), this);
+  g_signal_connect_after(window_, "key-press-event", G_CALLBACK(OnKeyPress), &is_escaping_);
+  // The main window would take a key that is still down when it gets the keyboard back for its own.
+  const auto on_key_release = +[](GtkWidget*, GdkEventKey* event, gpointer self) -> gboolean {
+    auto& overlay = *static_cast<OverlayWindow*>(self);
+    if (event->keyval != GDK_KEY_Escape || !std::exchange(overlay.is_escaping_, false))
+      return FALSE;
+    Run(overlay.on_escape ? overlay.on_escape : overlay.on_close_requested);
+    return TRUE;
+  };
+  g_signal_connect(window_, "key-release-event", G_CALLBACK(on_key_release), this);
   g_signal_connect(window_, "delete-event", G_CALLBACK(OnDelete), this);
 }
 

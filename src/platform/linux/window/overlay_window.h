@@ -33,8 +33,10 @@ class OverlayWindow {
   void Hide();
   bool IsShown() const;
 
-  // The close button, or Escape. The window may be destroyed in both of these calls.
+  // The close button, or Escape. The window may be destroyed in all of these calls.
   std::function<void()> on_close_requested;
+  // Escape, when it is to do something else.
+  std::function<void()> on_escape;
   // With this set before Show, the bar has a back button.
   std::function<void()> on_back_requested;
 
@@ -52,6 +54,7 @@ class OverlayWindow {
   Rect rect_;
   Rect place_;  // on the screen, in GTK's pixels
   guint timer_ = 0;
+  bool is_escaping_ = false;  // Escape is down, and nothing in the window wanted it
 };
 
 }  // namespace quorli

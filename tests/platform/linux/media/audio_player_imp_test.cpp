@@ -8,8 +8,10 @@
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "platform/linux/http/trusted_certificates.h"
+#include "tests/platform/linux/raw_server.h"
 #include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/test_media.h"
+#include "tests/platform/linux/web_site.h"
 #include "tests/support/event_recorder.h"
 #include "tests/support/paths.h"
 
@@ -93,6 +95,42 @@ TEST_F(AudioPlayerTest, PlaysFromServersThatAreTrusted) {
   EXPECT_EQ(listen(), UIEventId::kAudioEnded);
   server.stop();
   thread.join();
+}
+
+// What others have sent may be a playlist.
+TEST_F(AudioPlayerTest, APlaylistLeadsNowhereButToTheWebAndEnds) {
+  const std::string sound = folder_ / "sound.ts";
+  ASSERT_TRUE(
+      RunGStreamer("audiotestsrc num-buffers=20 ! audioconvert ! avenc_aac ! mpegtsmux ! "
+                   "filesink location=" +
+                   sound));
+  const std::string start = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n";
+  const std::string end = "\n#EXT-X-ENDLIST\n";
+  WebSite site;
+  site.Add("/sound.ts", *ReadWholeFile(sound), "video/mp2t");
+  // Many servers can't send a part of a file.
+  const RawServer simple_server("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + start +
+                                "#EXTINF:1,\n" + site.Address("/sound.ts") + end);
+  site.server().Get("/endless", [&](const httplib::Request&, httplib::Response& response) {
+    response.set_chunked_content_provider("", [&](size_t offset, httplib::DataSink& sink) {
+      const std::string more = offset == 0 ? start : "#EXTINF:1,\nsound.ts\n";
+      return sink.write(more.data(), more.size());
+    });
+  });
+  const std::pair<std::string, UIEventId> cases[] = {
+      {site.Add("/good", start + "#EXTINF:1,\nsound.ts" + end), UIEventId::kAudioEnded},
+      {simple_server.address(), UIEventId::kAudioEnded},
+      {site.Add("/part", start + "#EXTINF:1,\nfile://" + sound + end), UIEventId::kAudioStopped},
+      {site.Add("/key", start + "#EXT-X-KEY:METHOD=AES-128,URI=\"file://" + sound +
+                            "\"\n#EXTINF:1,\nsound.ts" + end),
+       UIEventId::kAudioStopped},
+      {site.Address("/endless"), UIEventId::kAudioStopped},
+  };
+  for (const auto& [address, outcome] : cases) {
+    EXPECT_TRUE(player_.PlayAddress(address));
+    EXPECT_TRUE(WaitUntilIdle());
+    EXPECT_EQ(TakeEvents()[1].first, outcome) << address;
+  }
 }
 
 TEST_F(AudioPlayerTest, PlaysAtAnotherSpeed) {

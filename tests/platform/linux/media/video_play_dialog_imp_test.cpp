@@ -72,7 +72,7 @@ TEST_F(VideoPlayDialogTest, ShowsAFilmOverTheMainWindowAgainAndAgain) {
   dialog_.Show();
   EXPECT_THAT(TakeChanges(), ElementsAre());
 
-  dialog_.PlayMedia(film);
+  dialog_.Play(film);
   EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
   // The last picture stays, and the film begins anew when it is shown again.
   EXPECT_TRUE(session_.WaitUntil([this] {
@@ -92,19 +92,19 @@ TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
   dialog_.PlayMedia(address);
   EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
   EXPECT_EQ(dialog_.GetUrl(), address);
-  dialog_.PlayMedia(folder_.Write("sound.wav", MakeSound(60'000)));
+  dialog_.Play(folder_.Write("sound.wav", MakeSound(60'000)));
   EXPECT_TRUE(session_.WaitUntil([this] { return !IsRedInTheMiddle(); }));
 }
 
 TEST_F(VideoPlayDialogTest, PlaysSoundsToo) {
-  dialog_.PlayMedia(folder_.Write("sound.wav", MakeSound(300)));
+  dialog_.Play(folder_.Write("sound.wav", MakeSound(300)));
   EXPECT_TRUE(session_.WaitUntil([this] { return ear_.GetHeardMilliseconds() >= 300; }));
   EXPECT_THAT(TakeChanges(), ElementsAre(true));
 }
 
 TEST_F(VideoPlayDialogTest, TellsTheScreensWhoeverClosesIt) {
   const std::string film = MakeFilm();
-  dialog_.PlayMedia(film);
+  dialog_.Play(film);
   dialog_.Close();
   dialog_.Close();
   EXPECT_FALSE(GtkHost::HasWindow());
@@ -118,7 +118,7 @@ TEST_F(VideoPlayDialogTest, TellsTheScreensWhoeverClosesIt) {
 }
 
 TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilm) {
-  dialog_.PlayMedia(folder_.Write("film.mp4", "This is no film at all."));
+  dialog_.Play(folder_.Write("film.mp4", "This is no film at all."));
   EXPECT_TRUE(GtkHost::HasWindow());
   EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); }));
   const std::vector<UIEvent> events = events_.Take();

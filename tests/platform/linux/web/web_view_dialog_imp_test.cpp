@@ -7,7 +7,9 @@
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <thread>
 
+#include "kit/base/debug_log.h"
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/trusted_certificates.h"
@@ -96,6 +98,37 @@ TEST_F(WebViewDialogTest, PagesTrustTheCertificatesOfTheProgram) {
   dialog_.Close();
   server.stop();
   thread.join();
+}
+
+TEST_F(WebViewDialogTest, APageThatCannotBeReachedOffersToTryAgain) {
+  const std::string address = WebSite().Address("/pay");
+  bool has_failed = false;
+  SetDebugLogSink([&](std::string_view) { has_failed = true; });
+  dialog_.OpenUrl(address);
+  EXPECT_TRUE(session_.WaitUntil([&] { return has_failed; }));
+  SetDebugLogSink(nullptr);
+
+  httplib::Server server;
+  std::atomic<bool> is_reached = false;
+  server.Get("/pay", [&](const httplib::Request&, httplib::Response&) { is_reached = true; });
+  const size_t port = address.rfind(':') + 1;
+  ASSERT_TRUE(server.bind_to_port("127.0.0.1", std::stoi(address.substr(port))));
+  std::thread thread([&] { server.listen_after_bind(); });
+  int y = 200;
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    if (++y % 20 == 0) Click(session_.form().GetClientRect().width() / 2, y);
+    if (y > 700) y = 200;
+    return is_reached.load();
+  }));
+  server.stop();
+  thread.join();
+}
+
+TEST_F(WebViewDialogTest, AskingForAPrinterStopsNobody) {
+  site_.Add("/page", "<script>window.print(); location = '/printed';</script>");
+  site_.Add("/printed", "printed");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/printed"));
 }
 
 // Writes down what pages offer for saving.

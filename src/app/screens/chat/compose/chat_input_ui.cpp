@@ -126,7 +126,7 @@ void ChatInputUI::DockAtBottom() {
 // It goes where its owner goes.
 void ChatInputUI::Update(float seconds) {
   CustomUI::Update(seconds);
-  if (shows_stickers_) stickers_->Update(seconds);
+  if (shows_stickers_) stickers_->Update();
   if (parent()) SetPosition(parent()->GetPosition().x, GetPosition().y);
 }
 

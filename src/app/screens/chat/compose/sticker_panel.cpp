@@ -135,8 +135,8 @@ void StickerPanel::Send() {
   if (selected_ && on_sent) on_sent(*selected_);
 }
 
-void StickerPanel::Update(float seconds) {
-  if (selected_ && selected_->bitmap) animation_.Advance(*selected_->bitmap, seconds);
+void StickerPanel::Update() {
+  if (selected_ && selected_->bitmap) animation_.Advance(*selected_->bitmap);
   LoadPictures();
   UpdateDots();
 }

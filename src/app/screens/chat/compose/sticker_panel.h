@@ -28,7 +28,7 @@ class StickerPanel {
   void Close();
   // Turns to a sticker. False when no page has it.
   bool Show(std::string_view image_path);
-  void Update(float seconds);
+  void Update();
 
  private:
   struct Cell {

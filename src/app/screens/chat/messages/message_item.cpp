@@ -186,11 +186,10 @@ Bitmap* MessageItem::GetShownPicture() const {
   return frame ? frame : GetPicture();
 }
 
-void MessageItem::Animate(float seconds) {
-  for (const RefPtr<MessageItem>& part : parts) part->Animate(seconds);
+void MessageItem::Animate() {
+  for (const RefPtr<MessageItem>& part : parts) part->Animate();
   const bool may_move = IsSticker() || record->type == ContentType::kAnimation;
-  if (const Bitmap* picture = may_move ? GetPicture() : nullptr)
-    animation.Advance(*picture, seconds);
+  if (const Bitmap* picture = may_move ? GetPicture() : nullptr) animation.Advance(*picture);
 }
 
 void MessageItem::ReleaseAnimation() {

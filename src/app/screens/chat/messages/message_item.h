@@ -65,7 +65,7 @@ class MessageItem : public ListItem {
   // What to draw now: the picture, a frame of its animation, or its blurred preview.
   Bitmap* GetShownPicture() const;
   // Only while it is in view.
-  void Animate(float seconds);
+  void Animate();
   void ReleaseAnimation();
   PictureAnimation animation;
   bool is_picture_broken = false;  // otherwise a missing one is still to come

@@ -255,7 +255,7 @@ void MessageList::Update(float seconds) {
   if (!is_going_to_end_ && bar_.value() != placed_at_) seeks_start_ = false;
   placed_at_ = bar_.value();
   LoadPictures();
-  Animate(seconds);
+  Animate();
 }
 
 // One download at a time, for the rows in view from the newest on.
@@ -273,7 +273,7 @@ void MessageList::LoadPictures() {
   if (first_resized) Place(GetIndex(*first_resized), anchor, Motion::kJump);
 }
 
-void MessageList::Animate(float seconds) {
+void MessageList::Animate() {
   const auto in_view = list_.GetItemsInView();
   for (const RefPtr<ListItem>& item : animated_) {
     if (std::ranges::find(in_view, item) == in_view.end()) Cast(item).ReleaseAnimation();
@@ -281,7 +281,7 @@ void MessageList::Animate(float seconds) {
   animated_.assign(in_view.begin(), in_view.end());
   for (const RefPtr<ListItem>& item : animated_) {
     MessageItem& row = Cast(item);
-    row.Animate(seconds);
+    row.Animate();
     if (row.IsVoice() && row.IsPlaying()) AppRequestRedraw();
   }
 }

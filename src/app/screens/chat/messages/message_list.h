@@ -114,7 +114,7 @@ class MessageList {
   void Restore(const Anchor& anchor);
   bool IsListed(const ListItem& row) const;
   void LoadPictures();
-  void Animate(float seconds);
+  void Animate();
   void MoveTo(int value, Motion motion);
   bool HasScrollTarget() const;
 

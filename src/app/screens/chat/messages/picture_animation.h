@@ -15,7 +15,7 @@ class PictureAnimation {
   explicit PictureAnimation(int plays) : plays_(plays), plays_left_(plays) {}
 
   // Loads the picture's file when needed, and keeps the window drawing while it runs.
-  void Advance(const Bitmap& picture, float seconds);
+  void Advance(const Bitmap& picture);
   // Plays it again after it has ended. Returns false for one that is running or still.
   bool Restart();
   // Frees the file and its frames until the next Advance.
@@ -29,7 +29,7 @@ class PictureAnimation {
   std::shared_ptr<AnimatedImage> image_;
   int plays_;
   int plays_left_;
-  float time_ = 0;
+  int finished_plays_ = 0;  // of the image, when they were last counted
   bool is_still_ = false;
 };
 

@@ -96,7 +96,10 @@ void EditQuizOptionUI::BindPicture() {
   KW_Control* const remove = Require("DeletePicPanel");
   panel->on_after_draw = [this, panel] { DrawPicture(*panel); };
   OnClick("PicButton", [this] { picked_.Pick(); });
-  play->on_click = [this] { VideoPlayDialog::GetInstance().PlayMedia(GetVideo()); };
+  play->on_click = [this] {
+    VideoPlayDialog& player = VideoPlayDialog::GetInstance();
+    picked_.IsSet() ? player.Play(picked_.video_path()) : player.PlayMedia(saved_video_);
+  };
   remove->on_click = [this] {
     picked_.Clear();
     saved_picture_->SetImagePath("");
