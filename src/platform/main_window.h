@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "kit/base/geometry.h"
 
 namespace quorli {
@@ -31,8 +33,9 @@ class MainWindow {
 
   // Makes the window's GL context current anew, after other code (GTK) may have changed that.
   virtual void RestoreContext() = 0;
-  // Any one other thread: from now on it has a GL context that shares the window's textures.
-  virtual bool CreateSharedContext() = 0;
+  // Another context with the same textures. The function makes it current on the one other thread
+  // that calls it.
+  virtual std::function<bool()> CreateSharedContext() = 0;
 };
 
 // Null before the window stands and after it has gone.

@@ -197,13 +197,12 @@ void Application::InitStockCenter() {
 void Application::InitGraphics(MainWindow& window) {
   SetRenderDevice(CreateRenderDeviceGLES2());
   GetRenderDevice()->CreateResources();
-  GetRenderDevice()->SetShapeFont(CreateShapeFont());
+  GetRenderDevice()->SetShapeFont(font_.get());
   InitImageDownloader({
       .connection = connection_.get(),
       .folder = GetWritablePath() + "/download",
       .memory_folder = GetMemoryPath(),
       .on_downloaded = [this] { ui_->PostEvent(UIEventId::kImageDownloaded); },
-      .make_context_current = [&window] { return window.CreateSharedContext(); },
   });
   const Rect client = window.GetClientRect();
   Resize({client.width(), client.height()});
@@ -279,7 +278,12 @@ bool Application::Tick() {
   stocks_->Tick(seconds);
   music_->Update(seconds);
   OpenWhatIsWanted();
-  return !paused_ && Draw();
+  if (paused_ || !Draw()) return false;
+  if (!std::exchange(has_drawn_, true)) {
+    // The first picture doesn't wait for what only later ones need.
+    RunOnMainThread([] { StartTextureWorker(GetMainWindow()->CreateSharedContext()); });
+  }
+  return true;
 }
 
 float Application::TakeFrameSeconds() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <memory>
 
 #include "app/backend/game_center.h"
@@ -10,6 +11,7 @@
 #include "app/core/music_manager.h"
 #include "app/stock/stock_center.h"
 #include "kit/base/tasks/async_task.h"
+#include "kit/graphics/text/shape_font.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/linux/http/http_connection_imp.h"
 #include "platform/window_client.h"
@@ -74,6 +76,8 @@ class Application final : public WindowClient {
 
   std::unique_ptr<HTTPConnectionImp> connection_;
   TaskScheduler tasks_;
+  // Read while the window is being made.
+  std::future<std::unique_ptr<ShapeFont>> font_ = std::async(std::launch::async, CreateShapeFont);
   std::unique_ptr<GameCenter> store_;
   std::unique_ptr<TenorGIF_Center> gifs_;
   std::unique_ptr<PLIX_Center> stocks_;
@@ -86,6 +90,7 @@ class Application final : public WindowClient {
   std::string wanted_link_;
   UIRef link_offered_to_;
   bool paused_ = false;
+  bool has_drawn_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
 };
 

@@ -96,12 +96,6 @@ struct ImageDownloader {
 // Belongs to the main thread, like every function here that uses it.
 std::unique_ptr<ImageDownloader> downloader;
 
-// On the worker's only thread, before anything else.
-void MakeContextCurrent(ImageDownloader& owner) {
-  owner.has_context = owner.host.make_context_current();
-  if (!owner.has_context) DebugLog("The image worker has no context; the main thread does it all");
-}
-
 void BuildTexture(const Bitmap::PixelSource& read_pixels, Bitmap::TextureDelivery deliver) {
   std::shared_ptr<Texture2D> texture;
   if (const auto pixels = read_pixels()) {
@@ -188,9 +182,15 @@ void InitImageDownloader(ImageDownloaderHost host) {
   downloader->host = std::move(host);
   downloader->worker.Start(1);
   BitmapCache::Get().on_file_missing = DownloadAgain;
-  if (downloader->host.make_context_current) {
-    downloader->worker.Submit([&owner = *downloader] { MakeContextCurrent(owner); });
-  }
+}
+
+void StartTextureWorker(std::function<bool()> make_context_current) {
+  downloader->worker.Submit(
+      [&owner = *downloader, make_context_current = std::move(make_context_current)] {
+        owner.has_context = make_context_current();
+        if (owner.has_context) return;
+        DebugLog("The image worker has no context; the main thread does it all");
+      });
 }
 
 void ShutdownImageDownloader() {

@@ -11,13 +11,15 @@ namespace quorli {
 // Pictures that the server names by address: downloaded once, then drawn from their files. Their
 // textures are built by a worker of its own, whose GL context shares them with the window's.
 struct ImageDownloaderHost {
-  HTTPConnection* connection = nullptr;        // borrowed
-  std::string folder;                          // for the downloads, and nothing else
-  std::string memory_folder;                   // the same, when the disk takes no more
-  std::function<void()> on_downloaded;         // any thread; a download has ended, well or badly
-  std::function<bool()> make_context_current;  // on the worker: a context that shares the window's
+  HTTPConnection* connection = nullptr;  // borrowed
+  std::string folder;                    // for the downloads, and nothing else
+  std::string memory_folder;             // the same, when the disk takes no more
+  std::function<void()> on_downloaded;   // any thread; a download has ended, well or badly
 };
 void InitImageDownloader(ImageDownloaderHost host);
+// The function makes the worker's context current there. Until then the main thread builds all
+// textures.
+void StartTextureWorker(std::function<bool()> make_context_current);
 void ShutdownImageDownloader();
 
 // From now on the image worker makes the bitmap's textures, once it can; draws go on without.

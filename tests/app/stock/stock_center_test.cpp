@@ -20,10 +20,8 @@ class StockCenter : public WithStockTexts {
   StockCenter() {
     connection_.SetScheduler(workers_);
     workers_.Start(3);
-    InitImageDownloader({.connection = &connection_,
-                         .folder = downloads_.path(),
-                         .on_downloaded = [] {},
-                         .make_context_current = [] { return false; }});
+    InitImageDownloader(
+        {.connection = &connection_, .folder = downloads_.path(), .on_downloaded = [] {}});
     MakeCenter(server_.Get("stock_app_secret"));
   }
   ~StockCenter() override {

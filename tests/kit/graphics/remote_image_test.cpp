@@ -56,7 +56,8 @@ class RemoteImageTest : public DrawingTest {
 
   void Init(std::function<bool()> make_context_current) {
     InitImageDownloader({&connection_, folder_ / "downloads", folder_ / "memory",
-                         [this] { ++ended_; }, std::move(make_context_current)});
+                         [this] { ++ended_; }});
+    StartTextureWorker(std::move(make_context_current));
   }
 
   bool Get(RemoteImageMode mode = RemoteImageMode::kCached) {

@@ -45,8 +45,8 @@ TEST_F(ProgramTest, RunsFromTheFirstScreenToTheLastFrame) {
 TEST_F(ProgramTest, WorkerSharesTexturesWithTheWindow) {
   RunScripted(client_, {[] {
                 GLuint texture = 0;
-                std::thread([&] {
-                  ASSERT_TRUE(GetMainWindow()->CreateSharedContext());
+                std::thread([&, make_current = GetMainWindow()->CreateSharedContext()] {
+                  ASSERT_TRUE(make_current());
                   glGenTextures(1, &texture);
                   glBindTexture(GL_TEXTURE_2D, texture);
                   glFinish();

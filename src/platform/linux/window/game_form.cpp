@@ -296,6 +296,9 @@ void GameForm::Quit() {
 
 void GameForm::RestoreContext() { context_->Restore(); }
 
-bool GameForm::CreateSharedContext() { return context_->MakeSharedCurrent(); }
+std::function<bool()> GameForm::CreateSharedContext() {
+  context_->CreateShared();
+  return [this] { return context_->MakeSharedCurrent(); };
+}
 
 }  // namespace quorli

@@ -59,7 +59,7 @@ class GameForm final : public MainWindow {
   void SetAspectRatio(float ratio) override;
   void Quit() override;
   void RestoreContext() override;
-  bool CreateSharedContext() override;
+  std::function<bool()> CreateSharedContext() override;
 
  private:
   Size GetClientSize() const;

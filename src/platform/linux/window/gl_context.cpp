@@ -24,9 +24,8 @@ std::unique_ptr<GLContext> GLContext::Create(SDL_Window* window) {
   return std::unique_ptr<GLContext>(new GLContext(window, context));
 }
 
-GLContext::GLContext(SDL_Window* window, SDL_GLContext context)
-    : window_(window), context_(context) {
-  // SDL makes windows on the main thread only, so all that the worker needs is made here.
+// SDL makes windows on the main thread only, so all that the worker needs is made here.
+void GLContext::CreateShared() {
   shared_window_ = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
   SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
   if (shared_window_) shared_context_ = SDL_GL_CreateContext(shared_window_);

@@ -20,11 +20,12 @@ class GLContext {
   void SwapBuffers();
   // Code beside SDL may have made another context current, and SDL would not notice.
   void Restore();
+  void CreateShared();
   // On the worker, once.
   bool MakeSharedCurrent();
 
  private:
-  GLContext(SDL_Window* window, SDL_GLContext context);
+  GLContext(SDL_Window* window, SDL_GLContext context) : window_(window), context_(context) {}
 
   SDL_Window* const window_;
   const SDL_GLContext context_;

@@ -16,10 +16,8 @@ class RecordPicturesTest : public StoreTest {
  protected:
   RecordPicturesTest() {
     SetClockForTest(0);
-    InitImageDownloader({.connection = &server_,
-                         .folder = folder_ / "downloads",
-                         .on_downloaded = [] {},
-                         .make_context_current = nullptr});
+    InitImageDownloader(
+        {.connection = &server_, .folder = folder_ / "downloads", .on_downloaded = [] {}});
   }
   ~RecordPicturesTest() override {
     ShutdownImageDownloader();

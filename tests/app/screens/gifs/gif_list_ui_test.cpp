@@ -22,9 +22,7 @@ constexpr const char* kResults =
 class GIFListTest : public ScreenTest {
  protected:
   GIFListTest() {
-    InitImageDownloader({.folder = folder_ / "download",
-                         .on_downloaded = [] {},
-                         .make_context_current = [] { return false; }});
+    InitImageDownloader({.folder = folder_ / "download", .on_downloaded = [] {}});
   }
   ~GIFListTest() override { ShutdownImageDownloader(); }
 

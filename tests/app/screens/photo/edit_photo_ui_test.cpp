@@ -220,9 +220,7 @@ TEST_F(EditPhotoTest, TheViewerTurnsPagesAndIsPulledAway) {
 }
 
 TEST_F(EditPhotoLookTest, TheFullPictureTakesThePlaceOfItsPreview) {
-  InitImageDownloader({.folder = folder_ / "download",
-                       .on_downloaded = [] {},
-                       .make_context_current = [] { return false; }});
+  InitImageDownloader({.folder = folder_ / "download", .on_downloaded = [] {}});
   const std::string address = "http://localhost/full.png";
   SaveImageFile(folder_ / "preview.png", PixelBuffer(40, 40, 3));
   editor_.SetImages({{folder_ / "preview.png", address}}, 0);

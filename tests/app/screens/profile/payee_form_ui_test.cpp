@@ -27,7 +27,7 @@ class PayeeFormTest : public ScreenTest {
     SaveImageFile(folder_ / "photo.png", PixelBuffer(2048, 1536, 3));
     ClearMediaFolder();
     InitImageDownloader(
-        {&server_, media_folder_, [] { PostServiceEvent(UIEventId::kImageDownloaded); }, {}});
+        {&server_, media_folder_, [] { PostServiceEvent(UIEventId::kImageDownloaded); }});
     const std::string photo = folder_ / "photo.png";
     ImageFileDialog::Install(std::make_unique<PickingDialog>(
         std::vector<PickedFile>{{PickedFile::Kind::kPicture, photo, photo}}));

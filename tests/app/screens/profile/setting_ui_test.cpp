@@ -26,7 +26,7 @@ class TestWindow : public MainWindow {
   void SetAspectRatio(float ratio) override { orders.push_back(ratio); }
   void Quit() override { orders.push_back(kQuit); }
   void RestoreContext() override {}
-  bool CreateSharedContext() override { return false; }
+  std::function<bool()> CreateSharedContext() override { return {}; }
 
   static constexpr float kQuit = -1;
   std::vector<float> orders;
