@@ -44,9 +44,9 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   EXPECT_THAT(server_.waiting(), IsEmpty());
   SignIn();
   EXPECT_THAT(RunFrames(10),
-              ElementsAre("getBlockedUserList", "getChatSessionList", "getScheduleList", "getNotificationList",
-                          "getSubscribeList", "getScheduleTicketList", "getPoolList", "getItemList",
-                          "getChatFxEventList"));
+              ElementsAre("getBlockedUserList", "getChatSessionList", "getScheduleList",
+                          "getNotificationList", "getSubscribeList", "getScheduleTicketList",
+                          "getPoolList", "getItemList", "getChatFxEventList"));
   store_->notifications.ReadNode(
       Xml("<l><o><id>1</id><create_time>2024/1/2 0:0:0</create_time></o>"
           "<o><id>2</id><create_time>2024/1/3 0:0:0</create_time></o>"

@@ -32,10 +32,8 @@ TEST_F(SilenceTest, AChatWaitsForNothingElse) {
   gifs.RequestCategories();
   gifs.Search("tea", 10);
   const TemporaryFolder folder;
-  InitImageDownloader({.connection = &client.connection(),
-                       .folder = folder.path(),
-                       .on_downloaded = [] {},
-                       .make_context_current = [] { return false; }});
+  InitImageDownloader(
+      {.connection = &client.connection(), .folder = folder.path(), .on_downloaded = [] {}});
   for (int i = 0; i < 40; ++i) {
     const std::string picture = silent_address_ + "/" + std::to_string(i);
     RefPtr<HTTPRequest> request;

@@ -55,8 +55,8 @@ class RemoteImageTest : public DrawingTest {
   }
 
   void Init(std::function<bool()> make_context_current) {
-    InitImageDownloader({&connection_, folder_ / "downloads", folder_ / "memory",
-                         [this] { ++ended_; }});
+    InitImageDownloader(
+        {&connection_, folder_ / "downloads", folder_ / "memory", [this] { ++ended_; }});
     StartTextureWorker(std::move(make_context_current));
   }
 

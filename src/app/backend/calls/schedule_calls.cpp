@@ -25,12 +25,12 @@ std::tm EndOf(const Schedule& schedule) {
 
 CallHandle GameCenter::getScheduleList(const Channel* channel) {
   const float seconds = schedules.countdown;
-  const CallHandle call = Fill(schedules, {"getScheduleList", kMember, kScheduleListChanged},
-                               {ApiParam::IfAny("channel_sn", channel ? channel->id : "")},
-                               [this](Answer& answer) {
-                                 TakeSchedules(answer);
-                                 if (schedules.TakeOutdated()) getScheduleList(nullptr);
-                               });
+  const CallHandle call =
+      Fill(schedules, {"getScheduleList", kMember, kScheduleListChanged},
+           {ApiParam::IfAny("channel_sn", channel ? channel->id : "")}, [this](Answer& answer) {
+             TakeSchedules(answer);
+             if (schedules.TakeOutdated()) getScheduleList(nullptr);
+           });
   if (channel) schedules.countdown = seconds;  // the others aren't put off by it
   return call;
 }

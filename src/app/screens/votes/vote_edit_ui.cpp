@@ -19,7 +19,7 @@
 namespace quorli {
 namespace {
 
-constexpr size_t kMostOptions = 50;  // the server refuses more
+constexpr size_t kMostOptions = 50;      // the server refuses more
 constexpr size_t kMostTextBytes = 1000;  // that the server takes, for each
 
 }  // namespace
