@@ -5,7 +5,6 @@ set(standard_headers <algorithm> <any> <array> <atomic> <chrono> <cmath> <cstrin
   <filesystem> <functional> <map> <memory> <mutex> <optional> <ranges> <set> <span> <string> <thread>
   <unordered_map> <unordered_set> <variant> <vector>)
 
-# A precompiled header holds the name of its folder. ccache goes by the .sum file instead.
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 endif()
@@ -13,8 +12,8 @@ function(quorli_shared_headers name)
   file(CONFIGURE OUTPUT ${name}.cpp CONTENT "")
   add_library(${name} OBJECT ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
   target_precompile_headers(${name} PRIVATE ${standard_headers} ${ARGN})
-  file(CONFIGURE OUTPUT CMakeFiles/${name}.dir/cmake_pch.hxx.pch.sum
-    CONTENT "${standard_headers};${ARGN}")
+  set_target_properties(${name} PROPERTIES
+    CXX_COMPILER_LAUNCHER "${PROJECT_SOURCE_DIR}/tools/sum_headers;${CMAKE_CXX_COMPILER_LAUNCHER}")
 endfunction()
 
 quorli_shared_headers(standard_library)
@@ -23,12 +22,16 @@ function(quorli_precompile name)
 endfunction()
 
 # quorli_library(kit_base LINKS ZLIB::ZLIB ...): all sources of the current folder and its
-# sub-folders but main.cpp. With FLAT, the sub-folders are libraries of their own.
+# sub-folders but main.cpp. With FLAT, the sub-folders are libraries of their own. HEADERS names other
+# shared headers than the standard library's.
 function(quorli_library name)
-  cmake_parse_arguments(ARG "FLAT" "" "LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "FLAT" "HEADERS" "LINKS" ${ARGN})
   quorli_find_sources(sources ${ARG_FLAT})
   add_library(${name} STATIC ${sources})
-  quorli_precompile(${name})
+  if(NOT ARG_HEADERS)
+    set(ARG_HEADERS standard_library)
+  endif()
+  target_precompile_headers(${name} REUSE_FROM ${ARG_HEADERS})
   target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(${name} PUBLIC ${ARG_LINKS})
 endfunction()
@@ -37,7 +40,7 @@ endfunction()
 # sources of the current folder. It links the library of its name, if there is one. Drawing takes most
 # of a screen's time: with BLIND, only the tests that have "Look" in their names draw.
 function(quorli_test name)
-  cmake_parse_arguments(ARG "BLIND;FLAT" "" "LINKS;NEEDS;SOURCES" ${ARGN})
+  cmake_parse_arguments(ARG "BLIND;FLAT" "HEADERS" "LINKS;NEEDS;SOURCES" ${ARGN})
   if(NOT ARG_SOURCES)
     quorli_find_sources(ARG_SOURCES ${ARG_FLAT})
   endif()
@@ -46,7 +49,10 @@ function(quorli_test name)
     $<TARGET_NAME_IF_EXISTS:${name}> ${ARG_LINKS} paths GTest::gmock GTest::gtest_main)
   # What is tested is optimised; the tests themselves only have to compile quickly.
   target_compile_options(${name}_test PRIVATE -O0)
-  target_precompile_headers(${name}_test REUSE_FROM test_headers)
+  if(NOT ARG_HEADERS)
+    set(ARG_HEADERS test_headers)
+  endif()
+  target_precompile_headers(${name}_test REUSE_FROM ${ARG_HEADERS})
   if(ARG_NEEDS)
     add_dependencies(${name}_test ${ARG_NEEDS})
   endif()
