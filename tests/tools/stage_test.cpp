@@ -102,7 +102,7 @@ TEST_P(SampleTest, LeavesTheDraftBehindADialogAlone) {
 }
 
 // Where something could be typed that belongs to a form.
-KW_EditBase* FindFormField(const UIManager& manager) {
+KW_EditBase* FindFormField(UIManager& manager) {
   constexpr std::string_view kNotOfAForm[] = {"SearchEdit", "ChatEdit", "QuantityEdit"};
   for (KW_Control* control : manager.desktop().controls()) {
     auto* const field = dynamic_cast<KW_EditBase*>(control);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr MarketMoment kNoon{.day = 20'645, .trade = 38'200};
 
-std::string Answer(const std::string& url) {
+std::string AnswerTo(const std::string& url) {
   const auto has = [&](const char* part) { return url.find(part) != std::string::npos; };
   if (has("auth")) return R"({"token":"sample"})";
   if (has("reports/stocks")) return WriteStockList();
@@ -41,7 +41,7 @@ SampleMarket::~SampleMarket() { StockPresets().Clear(); }
 bool SampleMarket::Submit(RefPtr<HTTPRequest> request) {
   const bool fails = !failing_.empty() && request->url.find(failing_) != std::string::npos;
   if (fails) failing_.clear();
-  request->reply = fails ? "" : Answer(request->url);
+  request->reply = fails ? "" : AnswerTo(request->url);
   SetStatus(*request, fails ? HTTPRequest::Status::kFailed : HTTPRequest::Status::kDone);
   CallbackOf (*request)(*request);
   return true;

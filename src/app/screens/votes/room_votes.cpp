@@ -40,7 +40,6 @@ void RoomVotes::RefreshInView(float seconds) {
   }
   GameCenter& store = *GetGameCenter();
   for (const MessageItem& item : screen_.list().GetItemsInView()) {
-    if (store.votes.pending) return;
     const std::string id(FindVoteId(item.record->text));
     if (id.empty() || !current_ids_.insert(id).second) continue;
     store.getVoteEventList(store.channels.FindById(item.record.channel_id()).get(), id, 1);

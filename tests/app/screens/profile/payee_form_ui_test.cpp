@@ -26,8 +26,8 @@ class PayeeFormTest : public ScreenTest {
     LoadZipCodePresets();
     SaveImageFile(folder_ / "photo.png", PixelBuffer(2048, 1536, 3));
     ClearMediaFolder();
-    InitImageDownloader(
-        {&server_, media_folder_, [] { PostServiceEvent(UIEventId::kImageDownloaded); }});
+    InitImageDownloader({&server_, media_folder_, media_folder_ + "/memory",
+                         [] { PostServiceEvent(UIEventId::kImageDownloaded); }});
     const std::string photo = folder_ / "photo.png";
     ImageFileDialog::Install(std::make_unique<PickingDialog>(
         std::vector<PickedFile>{{PickedFile::Kind::kPicture, photo, photo}}));

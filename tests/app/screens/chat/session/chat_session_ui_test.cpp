@@ -149,7 +149,7 @@ TEST_F(ChatSessionTest, TheListEndsWhereTheInputBarBegins) {
   stage_.input().Text("早安");
   Do("click=PlusCheckBox");
   Do("see=" + GetText(Text::SendFile));
-  EXPECT_EQ(input.GetText(), "");
+  EXPECT_EQ(input.GetDraft().text, "");
   input.ShowPostPanel(false);
   input.ShowEnterPanel(true);
   EXPECT_EQ(get_end(), end);
