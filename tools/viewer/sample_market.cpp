@@ -29,7 +29,14 @@ std::string AnswerTo(const std::string& url) {
 
 }  // namespace
 
-SampleMarket::SampleMarket() : center_({*this, "sample:/", "sample:/", "id", "secret"}) {
+// Reports come from here, and nothing from the feeds.
+SampleMarket::SampleMarket()
+    : center_({.connection = *this,
+               .server = "sample:/",
+               .feed = "sample:/",
+               .app_id = "id",
+               .app_secret = "secret",
+               .is_reachable = [] { return false; }}) {
   center_.Login();
   DrainMainThreadWork();
   center_.RequestDailyList();

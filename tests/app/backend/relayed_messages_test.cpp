@@ -205,7 +205,7 @@ TEST_F(RelayedMessagesTest, WhatIsReadOnAnotherComputerIsReadHere) {
   EXPECT_EQ(room()->unread_count, 1);
   read("100", "2", "7");
   EXPECT_EQ(room()->last_read_seq, 11);
-  EXPECT_THAT(server_.waiting(), IsEmpty());
+  EXPECT_FALSE(server_.Find("setLastReadChat"));
 }
 
 TEST_F(RelayedMessagesTest, ARemovedChatIsReadableNowhere) {

@@ -60,15 +60,15 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
 
   // Who waits for a list isn't held up by what the program does by the way.
   store_->Update(300);
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
-  EXPECT_TRUE(server_.Find("getChatSessionList")->in_background);
-  store_->getChatSessionList(nullptr);
-  EXPECT_FALSE(server_.Find("getChatSessionList")->in_background);
+  EXPECT_THAT(server_.waiting(), ElementsAre("getBlockedUserList"));
+  EXPECT_TRUE(server_.Find("getBlockedUserList")->in_background);
+  store_->getBlockedUserList();
+  EXPECT_FALSE(server_.Find("getBlockedUserList")->in_background);
 }
 
 TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {
   SignIn();
-  RunFrames(8);
+  RunFrames(10);
   MakeRoom();
   room()->last_chat_seq = 2;
   room()->MarkReadUpTo("100");
@@ -103,7 +103,7 @@ TEST_F(StoreUpdateTest, WhatIsStillToBeToldGoesOutWithAPause) {
 
 TEST_F(StoreUpdateTest, AResumeCountsTheTimeSpentAway) {
   SignIn();
-  RunFrames(8);
+  RunFrames(10);
   SetClockForTest(1000);
   store_->OnPause();
   SetClockForTest(61'000);
@@ -251,8 +251,8 @@ TEST_F(StoreUpdateTest, WhatNobodyMayHaveHeardIsToldAgain) {
     server.join();
     return types;
   };
-  EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kWatching));
-  EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kWatching));
+  EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kRead, RelayType::kWatching));
+  EXPECT_THAT(log_in(), ElementsAre(RelayType::kChat, RelayType::kRead, RelayType::kWatching));
 }
 
 }  // namespace

@@ -144,11 +144,8 @@ TEST_F(CommunityCallsTest, Chats) {
 
   EXPECT_TRUE(Do(kChatListChanged, [&] { return store_.getChatList(*room_, {}); }));
   EXPECT_EQ(room_->chat_list.size(), 1u);
-  EXPECT_EQ(client_
-                .Ask(kChatListChanged,
-                     [&] { return store_.getChatList(*room_, {.page = {.last_id = id}}); })
-                .value,
-            0);
+  EXPECT_TRUE(
+      Do(kChatListChanged, [&] { return store_.getChatList(*room_, {.page = {.last_id = id}}); }));
   EXPECT_TRUE(
       Do(kChatSearchAnswered, [&] { return store_.getChatList(*room_, {.filter = "大家"}); }));
   EXPECT_EQ(store_.chat_search.size(), 1u);

@@ -48,8 +48,11 @@ void ChatSession::AddChat(RefPtr<Chat> chat) {
 
 // People whom the user has blocked don't speak in the list of rooms either.
 void ChatSession::TakeLastChat() {
-  if (chat_list.empty() || chat_list.At(chat_list.size() - 1)->seq < last_chat_seq) return;
-  last_chat_seq = chat_list.At(chat_list.size() - 1)->seq;
+  if (chat_list.empty()) return;
+  const Chat& newest = *chat_list.At(chat_list.size() - 1);
+  // Of the same chat the server may know more: somebody has removed it.
+  if (newest.seq < last_chat_seq || (newest.seq == last_chat_seq && !newest.IsHidden())) return;
+  last_chat_seq = newest.seq;
   const auto chats = chat_list | std::views::reverse;
   const auto last = std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
   if (last == chats.end()) return;

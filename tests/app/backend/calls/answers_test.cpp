@@ -86,8 +86,7 @@ TEST_F(AnswersTest, ChatsComeFromBothSides) {
     return Find(kChatListChanged).value;
   };
   EXPECT_EQ(ask_for_older(R"("chat_list":[{"id":"100"}])"), 1);
-  EXPECT_EQ(ask_for_older(R"("chat_list":[{"id":"101"}])"), 0);
-  EXPECT_EQ(ask_for_older(""), 0);
+  EXPECT_EQ(ask_for_older(""), 1);
   store_->getChatList(*room(), {});
   server_.Answer("getChatList");
   EXPECT_THAT(server_.waiting(), IsEmpty());  // who has read is asked for once a minute

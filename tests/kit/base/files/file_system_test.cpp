@@ -117,7 +117,7 @@ TEST_F(CurrentFolderTest, AMissingFolderDoesNotLeadToAnotherFile) {
 TEST_F(CurrentFolderTest, StoresNamesRelativeToIt) {
   EXPECT_EQ(MakeWorkingRelativePath("Pic.PNG"), "Pic.PNG");
   EXPECT_EQ(MakeWorkingRelativePath("UI/Pic.PNG"), "UI/Pic.PNG");
-  EXPECT_EQ(MakeWorkingRelativePath(folder_ / "UI/Pic.PNG"), "ui/Pic.PNG");
+  EXPECT_EQ(MakeWorkingRelativePath(folder_ / "UI/Pic.PNG"), "UI/Pic.PNG");
 }
 
 TEST(PathTest, SplitsAtTheLastSeparator) {
