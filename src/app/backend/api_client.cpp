@@ -108,16 +108,15 @@ CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiPara
   list.question = question;
   list.in_background = IsInBackground(call);
   list.is_outdated = false;
-  const CallHandle handle =
-      Ask(call, params, [=, this, &list, subject = list.subject](Answer& answer) {
-        if (list.subject != subject) {
-          answer.state = 0;  // the records that were asked for aren't here
-          return;
-        }
-        list.call = {};  // so that `apply` can ask again
-        apply(answer);
-        if (list.TakeOutdated()) Fill(list, call, params, apply);
-      });
+  const CallHandle handle = Ask(call, params, [=, this, &list, turn = ++list.turn](Answer& answer) {
+    if (list.turn != turn) {
+      answer.state = 0;  // the list is another's by now, or somebody has asked again meanwhile
+      return;
+    }
+    list.call = {};  // so that `apply` can ask again
+    apply(answer);
+    if (list.TakeOutdated()) Fill(list, call, params, apply);
+  });
   list.call = handle;
   return handle;
 }

@@ -484,6 +484,8 @@ class GameCenter : public ApiClient {
   void RefreshDueList(float seconds);
   // Fetches all that relays keep current, for who has been out of touch.
   void RefreshRelayed();
+  // The user is in a channel more, or less, and so in its rooms and classes.
+  void RefreshMembership();
   // Fetches what the notification is about.
   void RefreshSubject(const Notification& notification);
   void ConnectMessenger();
@@ -497,7 +499,6 @@ class GameCenter : public ApiClient {
 
   void ApplySession(const DocNode& body);
   void ApplyChat(const DocNode& body, const std::string& sender);
-  void FetchMissedChats(ChatSession& session);
   bool IsMentioned(const Chat& chat) const;
   void ApplyChatRemoved(const DocNode& body);
   void ApplySchedule(const DocNode& body);
@@ -505,6 +506,7 @@ class GameCenter : public ApiClient {
   void ApplyViewerCount(const std::string& schedule_id, int32_t count);
   void ApplyChannel(const DocNode& body);
   void ApplyMember(const DocNode& body);
+  void ApplyStanding(Channel& channel, const DocNode& body);
   void ApplyAudioRoom(const DocNode& body);
   void ApplyRead(const DocNode& body, const std::string& reader);
   void ApplyLike(const DocNode& body);

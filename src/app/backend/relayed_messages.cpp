@@ -73,7 +73,7 @@ void GameCenter::ApplySession(const DocNode& body) {
   notifications.countdown = 0;
   const std::string id = TextOf(body, "id");
   const RefPtr<ChatSession> known = chat_sessions.FindById(id);
-  if (!known && !id.empty()) getChatSessionList(nullptr);
+  if (!known && !id.empty()) chat_sessions.countdown = 0;
   if (!known) return;
   // What was said last looks different to everybody, since people block each other.
   const auto last_chat =
@@ -105,21 +105,12 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     const bool leaves_gap = !session->chat_list.empty() && chat->seq > session->last_chat_seq + 1;
     chat->blocked = IsBlocked(*chat);
     session->AddChat(chat);
-    if (leaves_gap) FetchMissedChats(*session);
+    if (leaves_gap) chat_sessions.countdown = 0;  // the open room fetches what it lacks
   }
   PostEvent(UIEventId::kChatListChanged, 1, session);
   if (session->type == SessionType::kScheduleRoom) {
     PostEvent(UIEventId::kLiveRoomUpdated, kNewLiveChat, session);
   }
-}
-
-void GameCenter::FetchMissedChats(ChatSession& session) {
-  const Page page{.max_count = 0, .first_id = session.GetChatIdBeforeGap()};
-  const CallHandle call = getChatList(session, {.page = page});
-  if (!call) return;
-  call.Then([this](const Reply& reply) {
-    if (!reply.answered()) chat_sessions.countdown = 0;
-  });
 }
 
 bool GameCenter::IsMentioned(const Chat& chat) const {
@@ -132,11 +123,11 @@ void GameCenter::ApplyChatRemoved(const DocNode& body) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   if (!session) return;
   const std::string id = TextOf(body, "chat_sn");
+  chat_sessions.MarkChanged();
   if (session->RemoveChat(id)) {
     PostEvent(UIEventId::kChatListChanged, kChatRemoved, session);
   } else {
-    // The list of rooms may show it.
-    getChatSessionList(nullptr);
+    chat_sessions.countdown = 0;  // it may be what the list of rooms shows
   }
   const auto is_about_it = [&](const Notification& notice) { return notice.content_id == id; };
   if (notifications.RemoveIf(is_about_it) > 0) PostEvent(UIEventId::kNotificationListAnswered, 1);
@@ -159,7 +150,7 @@ void GameCenter::ApplySchedule(const DocNode& body) {
   schedule->ReadNode(body, kRelayed);
   if (schedule->id.empty()) return;
   schedules.Add(schedule);
-  if (schedule->IsLive()) getChatSessionList(nullptr);
+  if (schedule->IsLive()) chat_sessions.countdown = 0;
   SortAndLinkSchedules();
   RefreshScheduleReminders();
   PostEvent(UIEventId::kScheduleListChanged, 1);
@@ -191,39 +182,32 @@ void GameCenter::ApplyChannel(const DocNode& body) {
 }
 
 void GameCenter::ApplyMember(const DocNode& body) {
-  const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
   const std::string target = TextOf(body, "target_uid");
-  if (!channel && target == GetUid()) channels.countdown = 0;
-  if (!channel || target.empty()) return;
   MemberAction method{};
   body.ReadField("method", method);
-  if (method == MemberAction::kMakeOwner || target == GetUid()) channels.MarkChanged();
-  if (method == MemberAction::kMakeOwner) {
-    channel->creator = target;
-    PostEvent(UIEventId::kChannelListChanged, 1, true);
-    getChatSessionList(channel.get());
-  }
+  const bool has_new_owner = method == MemberAction::kMakeOwner;
+  if (target.empty() || (target != GetUid() && !has_new_owner)) return;
   // The relay has neither the new owner's name nor what only managers see, like the password.
-  const bool is_promoted = method == MemberAction::kMakeManager && target == GetUid();
-  if (method == MemberAction::kMakeOwner || is_promoted) {
-    searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
-  }
-  if (target != GetUid()) return;
+  channels.countdown = 0;
+  RefreshMembership();
+  const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
+  if (!channel) return;
+  if (has_new_owner) channel->creator = target;
+  if (target == GetUid()) ApplyStanding(*channel, body);
+  PostEvent(UIEventId::kChannelListChanged, 1, true);
+}
 
-  const GrantStatus status = channel->grant_status;
-  body.ReadField("is_muted", channel->is_muted);
-  body.ReadField("is_proxy", channel->is_proxy);
-  body.ReadField("grant_status", channel->grant_status);
+// What the user is in the channel from now on.
+void GameCenter::ApplyStanding(Channel& channel, const DocNode& body) {
+  body.ReadField("is_muted", channel.is_muted);
+  body.ReadField("is_proxy", channel.is_proxy);
+  body.ReadField("grant_status", channel.grant_status);
   if (const DocNode* notice = body.Find("notif")) {
     PostEvent(UIEventId::kNoticeRequested, 0, TextOf(*notice, "name") + TextOf(*notice, "text"));
   }
-  if (channel->grant_status != status && channel->grant_status == GrantStatus::kRemoved) {
-    channels.RemoveById(channel->id);
-    PurgeOrphanPosts();
-  }
-  // Who comes in gets the channel's rooms, and who goes loses them.
-  if (channel->grant_status != status) getChatSessionList(nullptr);
-  PostEvent(UIEventId::kChannelListChanged, 1, true);
+  if (channel.grant_status != GrantStatus::kRemoved) return;
+  channels.RemoveById(channel.id);
+  PurgeOrphanPosts();
 }
 
 void GameCenter::ApplyAudioRoom(const DocNode& body) {

@@ -85,9 +85,14 @@ void GameCenter::RefreshRelayed() {
   schedules.countdown = 0;
   notifications.countdown = 0;
   for (const RefPtr<ChatSession>& session : chat_sessions) {
-    session->is_outdated = !session->chat_list.empty();
+    session->chat_list.is_outdated = true;
     session->last_reads_time = {};
   }
+}
+
+void GameCenter::RefreshMembership() {
+  chat_sessions.countdown = 0;
+  schedules.countdown = 0;
 }
 
 void GameCenter::RefreshLists() {

@@ -29,6 +29,7 @@ struct ListFilling {
 
   std::string subject;  // whose records these are: those of a room and a filter, or of a bank
   RunningCall call;
+  int turn = 0;                // counts the calls: only the last one fills the list
   std::string question;        // what the call asks for
   bool in_background = false;  // nobody waits for the call
   bool is_outdated = false;

@@ -7,8 +7,10 @@
 namespace quorli {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 // The user is "7". They are in channel 10, with the rooms 20 (of all) and 21 (of class 30).
 class RelayedMessagesTest : public StoreTest {
@@ -91,15 +93,13 @@ TEST_F(RelayedMessagesTest, NobodySpeaksInAnotherName) {
   EXPECT_EQ(store_->GetUserLite("9", "10")->name, "Ting");
 }
 
-TEST_F(RelayedMessagesTest, AChatThatWasMissedIsFetched) {
+TEST_F(RelayedMessagesTest, AChatThatWasMissedMakesTheRoomFetch) {
   HearChat("100", "<seq>4</seq>");
   HearChat("101", "<seq>5</seq>");
-  EXPECT_THAT(server_.waiting(), IsEmpty());
+  EXPECT_EQ(store_->chat_sessions.countdown, 50);
   HearChat("103", "<seq>7</seq>");
-  ASSERT_THAT(server_.waiting(), ElementsAre("getChatList"));
-  EXPECT_EQ(*server_.Find("getChatList")->GetParam("first_chat_sn"), "101");
-  server_.Answer("getChatList", R"("chat_list":[{"id":"102","seq":6}])");
-  EXPECT_EQ(room()->chat_list.At(2)->id, "102");
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
+  EXPECT_EQ(room()->GetChatIdBeforeGap(), "101");
 }
 
 TEST_F(RelayedMessagesTest, BlockedPeopleAndHiddenChatsStayUnseen) {
@@ -142,7 +142,7 @@ TEST_F(RelayedMessagesTest, RoomsArriveWithTheirMembers) {
   EXPECT_EQ(room()->last_chat_seq, 4);
   EXPECT_THAT(server_.waiting(), IsEmpty());
   Hear(RelayType::kSession, "<session><id>22</id><type>1</type></session>");
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
 }
 
 TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
@@ -228,9 +228,9 @@ TEST_F(RelayedMessagesTest, ARemovedChatIsReadableNowhere) {
   Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>102</chat_sn></c>");
   EXPECT_EQ(room()->last_chat_text, GetText(Text::DeletedMessage));
   // The list of rooms may show one that isn't loaded.
-  EXPECT_THAT(server_.waiting(), IsEmpty());
+  EXPECT_EQ(store_->chat_sessions.countdown, 50);
   Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>99</chat_sn></c>");
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
 }
 
 TEST_F(RelayedMessagesTest, RemovedAndSharedChats) {
@@ -257,7 +257,7 @@ TEST_F(RelayedMessagesTest, SchedulesBeginEndAndArrive) {
   };
   hear_status(1);
   EXPECT_TRUE(schedule()->IsLive());
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
   EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kScheduleStatusChanged));
   hear_status(1);
   EXPECT_THAT(TakeEventIds(), IsEmpty());
@@ -361,22 +361,29 @@ TEST_F(RelayedMessagesTest, AListThatNewsHasOvertakenIsAskedForAgain) {
     server_.Answer(call, R"("channel_list":[{"id":"10"}],"list":[{"id":"30"}],)"
                          R"("session_list":[{"id":"20"}])");
   };
+  const auto run_frames = [&] {
+    for (int i = 0; i < 5; ++i) store_->Update(0);
+  };
   for (const auto& [call, type, body] : cases) {
     SCOPED_TRACE(body);
     store_->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
     store_->getScheduleList(nullptr);
     store_->getChatSessionList(nullptr);
+    store_->ForEachList([](auto& list) { list.countdown = 1; });
     Hear(type, std::string("<news>") + body + "</news>");
+    store_->notifications.countdown = 1;
     for (const std::string& waiting : server_.waiting()) answer(waiting);
-    ASSERT_THAT(server_.waiting(), ElementsAre(call));
+    run_frames();
+    ASSERT_THAT(server_.waiting(), Contains(call));
     answer(call);
-    ASSERT_THAT(server_.waiting(), IsEmpty());
+    run_frames();
+    ASSERT_THAT(server_.waiting(), Not(Contains(call)));
   }
 }
 
 TEST_F(RelayedMessagesTest, AClassThatIsLiveWhenFirstHeardOfGetsItsRoom) {
   Hear(RelayType::kSchedule, "<s><schedule_sn>31</schedule_sn><id>31</id><status>1</status></s>");
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
 }
 
 TEST_F(RelayedMessagesTest, ReadersAreCounted) {

@@ -25,8 +25,7 @@ CallHandle GameCenter::searchChannels(const std::string& filter, bool is_serial,
                    const std::set<std::string> joined = GetJoinedChannelIds();
                    list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
                    if (!has_joined) ReadOwnChannels(answer.node);
-                   // Who comes in gets the channel's rooms, and who goes loses them.
-                   if (GetJoinedChannelIds() != joined) chat_sessions.countdown = 0;
+                   if (GetJoinedChannelIds() != joined) RefreshMembership();
                    if (has_joined) PurgeOrphanPosts();
                  });
 }
@@ -57,8 +56,7 @@ CallHandle GameCenter::joinChannel(const std::string& channel_id, const std::str
              [this](Answer& answer) {
                if (const DocNode* node = answer.node.Find("channel")) {
                  const RefPtr<Channel> channel = channels.Take(*node);
-                 channels.MarkChanged();
-                 getChatSessionList(channel.get());
+                 RefreshMembership();
                  answer.data = channel;
                }
                if (const DocNode* chat = answer.node.Find("chat")) RelayChat(*chat);
@@ -69,7 +67,7 @@ CallHandle GameCenter::leaveChannel(const Channel& channel) {
   return Ask({"leaveChannel", kMember | kBusy, kLeaveChannelAnswered}, {{"channel_sn", channel.id}},
              [this](Answer& answer) {
                channels.RemoveById(answer.Sent("channel_sn"));
-               channels.MarkChanged();
+               RefreshMembership();
                PurgeOrphanPosts();
              });
 }
@@ -123,8 +121,7 @@ CallHandle GameCenter::submitChannel(const Channel& draft) {
                   const DocNode* node = answer.node.Find("channel");
                   if (!node) return;
                   const RefPtr<Channel> channel = channels.Take(*node);
-                  channels.MarkChanged();
-                  if (answer.Sent("channel_sn").empty()) getChatSessionList(channel.get());
+                  if (answer.Sent("channel_sn").empty()) RefreshMembership();
                   DocNode body("channel");
                   channel->WriteNode(body, kRelayed);
                   body.WriteField("channel_sn", channel->id);

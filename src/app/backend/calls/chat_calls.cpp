@@ -50,10 +50,15 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
     if (!is_search) list.SortById(/*ascending=*/true);
     for (const RefPtr<Chat>& chat : list) chat->blocked = IsBlocked(*chat);
     if (&list != &room->chat_list) return;
-    room->RecountUnread();
+    if (list.is_outdated) chat_sessions.countdown = 0;  // the open room asks again behind it
+    room->UpdateLastChat();
     FollowChats(room, answer);
   };
-  if (!is_search) return Ask(call, params, apply);
+  if (!is_search) {
+    const CallHandle handle = Ask(call, params, apply);
+    if (!is_shared) room->chat_list.call = handle;
+    return handle;
+  }
   const std::string subject =
       session.id + ' ' + std::to_string(query.options) + ' ' + LowerAscii(query.filter);
   return FillFor(chat_search, subject, call, params, apply);
@@ -145,6 +150,7 @@ CallHandle GameCenter::removeChat(const Channel& channel, const Chat& chat) {
                for (const RefPtr<ChatSession>& session : chat_sessions) {
                  const RefPtr<Chat> removed = session->RemoveChat(id);
                  if (!removed) continue;
+                 chat_sessions.MarkChanged();
                  session->shared_chats.RemoveById(id);
                  DocNode body("chat");
                  body.WriteField("session_sn", session->id);

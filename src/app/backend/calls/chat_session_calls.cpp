@@ -12,8 +12,6 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle GameCenter::getChatSessionList(const Channel* channel) {
-  // The answer on its way may not know of the room that somebody asks for now.
-  chat_sessions.MarkChanged();
   const std::string channel_id = channel ? channel->id : "";
   const float seconds = chat_sessions.countdown;
   const CallHandle call =
@@ -31,7 +29,6 @@ CallHandle GameCenter::getChatSessionList(const Channel* channel) {
              for (const RefPtr<ChatSession>& session : chat_sessions) {
                messenger_->JoinSession(session->id);
              }
-             if (chat_sessions.TakeOutdated()) getChatSessionList(nullptr);
            });
   if (channel) chat_sessions.countdown = seconds;  // the others aren't put off by it
   return call;

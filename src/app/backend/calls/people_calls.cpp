@@ -14,7 +14,7 @@ CallHandle GameCenter::blockUser(const std::string& uid) {
              [this](Answer& answer) {
                TakeBlockedUser(answer, blocked_users);
                ApplyBlockedUsers();
-               getChatSessionList(nullptr);
+               chat_sessions.countdown = 0;
              });
 }
 
@@ -30,7 +30,7 @@ CallHandle GameCenter::unblockUser(const std::string& uid) {
              [=, this](Answer&) {
                blocked_users.RemoveById(uid);
                ApplyBlockedUsers();
-               getChatSessionList(nullptr);
+               chat_sessions.countdown = 0;
              });
 }
 

@@ -25,12 +25,9 @@ std::tm EndOf(const Schedule& schedule) {
 
 CallHandle GameCenter::getScheduleList(const Channel* channel) {
   const float seconds = schedules.countdown;
-  const CallHandle call =
-      Fill(schedules, {"getScheduleList", kMember, kScheduleListChanged},
-           {ApiParam::IfAny("channel_sn", channel ? channel->id : "")}, [this](Answer& answer) {
-             TakeSchedules(answer);
-             if (schedules.TakeOutdated()) getScheduleList(nullptr);
-           });
+  const CallHandle call = Fill(schedules, {"getScheduleList", kMember, kScheduleListChanged},
+                               {ApiParam::IfAny("channel_sn", channel ? channel->id : "")},
+                               [this](Answer& answer) { TakeSchedules(answer); });
   if (channel) schedules.countdown = seconds;  // the others aren't put off by it
   return call;
 }
@@ -73,7 +70,7 @@ void GameCenter::TakeSchedules(const Answer& answer) {
 }
 
 void GameCenter::TellScheduleStatus(const RefPtr<Schedule>& schedule) {
-  if (schedule->IsLive()) getChatSessionList(nullptr);  // the class's room comes with it
+  if (schedule->IsLive()) chat_sessions.countdown = 0;  // the class's room comes with it
   if (schedule->status == ScheduleStatus::kRecorded) {
     PostEvent(kPlayerWindowChanged, kPlayerToBeStopped);
   }
@@ -119,7 +116,6 @@ CallHandle GameCenter::submitSchedule(const Schedule& draft) {
                   const DocNode* node = answer.node.Find("schedule");
                   if (!node) return;
                   const RefPtr<Schedule> schedule = schedules.Take(*node);
-                  schedules.MarkChanged();
                   SortAndLinkSchedules();
                   RefreshScheduleReminders();
                   DocNode body("schedule");

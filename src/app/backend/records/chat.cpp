@@ -43,31 +43,34 @@ void ChatSession::ReadNode(const DocNode& node, RecordScope scope) {
 
 void ChatSession::AddChat(RefPtr<Chat> chat) {
   chat_list.AddById(std::move(chat));
-  RecountUnread();
+  UpdateLastChat();
 }
 
-// People whom the user has blocked don't speak in the list of rooms either.
-void ChatSession::TakeLastChat() {
-  if (chat_list.empty()) return;
-  const Chat& newest = *chat_list.At(chat_list.size() - 1);
-  // Of the same chat the server may know more: somebody has removed it.
-  if (newest.seq < last_chat_seq || (newest.seq == last_chat_seq && !newest.IsHidden())) return;
-  last_chat_seq = newest.seq;
-  const auto chats = chat_list | std::views::reverse;
-  const auto last = std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
-  if (last == chats.end()) return;
-  last_chat_text = (*last)->hidden ? GetText(Text::DeletedMessage) : (*last)->display_text;
-  last_chat_time = (*last)->create_time;
+void ChatSession::UpdateLastChat() {
+  const RefPtr<Chat> newest = chat_list.At(chat_list.size() - 1);
+  if (newest && newest->seq >= last_chat_seq) {
+    last_chat_seq = newest->seq;
+    // People whom the user has blocked don't speak in the list of rooms either.
+    const auto chats = chat_list | std::views::reverse;
+    const auto last =
+        std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
+    if (last != chats.end()) {
+      last_chat_text = (*last)->hidden ? GetText(Text::DeletedMessage) : (*last)->display_text;
+      last_chat_time = (*last)->create_time;
+    }
+  }
+  RecountUnread();
 }
 
 RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id) {
   const RefPtr<Chat> removed = FindChat(chat_id);
+  chat_list.MarkChanged();
   for (const RefPtr<Chat>& chat : chat_list) {
     if (chat->id == chat_id || chat->root_id == chat_id) chat->Empty();
     if (chat->reply_chat && chat->reply_chat->id == chat_id) chat->reply_chat->Empty();
   }
   if (pinned_chat_id == chat_id) pinned_chat_id.clear();
-  RecountUnread();
+  UpdateLastChat();
   return removed;
 }
 
@@ -77,7 +80,6 @@ RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
 }
 
 void ChatSession::RecountUnread() {
-  TakeLastChat();
   if (last_read_seq < 0) return;
   const auto count_hidden_behind = [this](int32_t seq) {
     const auto is_behind = [=](const auto& chat) { return chat->seq > seq; };
@@ -160,8 +162,9 @@ void ChatSession::TakeReadMark(const std::string& chat_id, int32_t seq) {
 }
 
 void ChatSession::SetShared(const std::string& chat_id, bool shared) {
-  const RefPtr<Chat> chat = chat_list.FindById(chat_id);
+  const RefPtr<Chat> chat = FindChat(chat_id);
   if (chat) chat->shared = shared;
+  chat_list.MarkChanged();
   if (!shared) {
     shared_chats.RemoveById(chat_id);
   } else if (chat && !shared_chats.FindById(chat_id)) {

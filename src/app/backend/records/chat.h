@@ -67,6 +67,7 @@ class ChatSession : public Record<ChatSession, ImageData> {
   // Empties the chat with its parts, and where it is quoted. Returns null when it isn't loaded.
   RefPtr<Chat> RemoveChat(const std::string& chat_id);
   // Call it when chats have changed: brings what the list of rooms shows up to date.
+  void UpdateLastChat();
   void RecountUnread();
   // Takes over how many unread chats the server has counted: it also knows those that aren't
   // loaded.
@@ -103,8 +104,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool is_muted = false;     // only managers may write
   bool is_withheld = false;  // its chats came without their content, since the user hasn't paid
   std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
-  GCArray<Chat> chat_list;        // ascending by id
-  bool is_outdated = false;       // some of them may have been recalled or shared unheard
+  // Ascending by id. Outdated while some of them may have been recalled or shared unheard.
+  GCArray<Chat> chat_list;
 
   GCArray<Chat> shared_chats;
   GCArray<UserLastChat> last_reads;
@@ -113,7 +114,6 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool read_pending = false;  // it has yet to be told
 
  private:
-  void TakeLastChat();
   // The same for the chats behind one id, up to another.
   void RecountReadCounts(const std::string& behind, const std::string& up_to);
 

@@ -157,12 +157,8 @@ TEST_F(AnswersTest, RoomsOfANewChannelAreNotMissed) {
   store_->joinChannel("12", "", "");
   server_.Answer("joinChannel", R"("channel":{"id":"12"})");
   EXPECT_EQ((*Find(kJoinChannelAnswered).Data<RefPtr<Channel>>())->id, "12");
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
   server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"}])");
-  EXPECT_THAT(server_.waiting(), ElementsAre("getChatSessionList"));
-  server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"},{"id":"21"}])");
-  EXPECT_THAT(Ids(store_->chat_sessions), ElementsAre("20", "21"));
-  EXPECT_THAT(server_.waiting(), IsEmpty());
+  EXPECT_EQ(store_->chat_sessions.countdown, 0) << "they are fetched again";
 }
 
 TEST_F(AnswersTest, AChannelIsHandedOver) {
@@ -439,6 +435,28 @@ TEST_F(AnswersTest, AnAnswerForAnotherChangesNothing) {
     EXPECT_THAT(answer("1"), ElementsAre("1"));
     EXPECT_THAT(ends, ElementsAre(true, false, true));
   }
+}
+
+// What is fetched by the way may take its time. Somebody has asked again meanwhile.
+TEST_F(AnswersTest, AnOlderAnswerDoesntReplaceANewerOne) {
+  store_->ForEachList([](auto& list) { list.countdown = 1; });
+  store_->chat_sessions.countdown = 0;
+  store_->Update(0);
+  store_->getChatSessionList(nullptr);
+  ASSERT_THAT(server_.waiting(), ElementsAre("getChatSessionList", "getChatSessionList"));
+  server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"}])");
+  EXPECT_TRUE(store_->chat_sessions.IsPending());
+  server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"},{"id":"21"}])");
+  EXPECT_THAT(Ids(store_->chat_sessions), ElementsAre("20", "21"));
+}
+
+TEST_F(AnswersTest, AChatThatWasRemovedMeanwhileIsFetchedAgain) {
+  store_->getChatList(*room(), {});
+  store_->chat_sessions.countdown = 50;
+  EXPECT_FALSE(room()->RemoveChat("101"));
+  server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"oops"}])");
+  EXPECT_TRUE(room()->chat_list.is_outdated);
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
 }
 
 TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {

@@ -28,7 +28,11 @@ ChatRoom::ChatRoom(ChatSessionUI& screen)
                 });
   // The list of rooms tells when a relay was missed.
   screen.Listen(UIEventId::kChatSessionListAnswered, [this](const UIEvent& event) {
-    if (event.value == 1) FetchNews();
+    if (event.value == 1 && !ComeBack()) FetchNews();
+  });
+  // An open menu has bars of its own, and gives them back.
+  screen.Listen(UIEventId::kChannelListChanged, [this] {
+    if (screen_.IsEnabled()) screen_.UpdateBars();
   });
 }
 
@@ -86,17 +90,28 @@ std::string ChatRoom::GetTitle() const {
   return "";
 }
 
+// The store has new records for a room from which the user was removed and is let in again.
+bool ChatRoom::ComeBack() {
+  const GameCenter& store = *GetGameCenter();
+  const RefPtr<ChatSession> current = room() ? store.chat_sessions.FindById(room()->id) : nullptr;
+  const RefPtr<Channel> channel = current ? store.channels.FindById(current->channel_id) : nullptr;
+  if (!channel || current == screen_.session()) return false;
+  screen_.SetChannel(channel);
+  if (screen_.session() != current) screen_.SetChatSession(current);
+  return true;
+}
+
 // --- Its chats ---
 
 // Without a room, joining takes the place of fetching: it is waited for and retried alike.
 CallHandle ChatRoom::Fetch(const Page& page, bool is_jump) {
   const RefPtr<ChatSession> room = screen_.session();
   if (!room) return Join();
-  const bool renews_all = page.last_id.empty() && !page.first_id.empty();
-  const bool was_outdated = renews_all && std::exchange(room->is_outdated, false);
+  const bool was_outdated = page.last_id.empty() && room->chat_list.TakeOutdated();
   const CallHandle call =
       GetGameCenter()->getChatList(*room, {.page = page, .options = is_jump ? kJumpToChat : 0});
-  if (was_outdated) call.Then([room](const Reply& reply) { room->is_outdated |= !reply.ok(); });
+  if (was_outdated)
+    call.Then([room](const Reply& reply) { room->chat_list.is_outdated |= !reply.ok(); });
   return call;
 }
 
@@ -106,7 +121,7 @@ std::string ChatRoom::GetOldestId() const {
 
 std::string ChatRoom::GetIdBeforeNews() const {
   if (!room() || IsBeginningMissing(*room())) return "";
-  return room()->is_outdated ? GetOldestId() : room()->GetChatIdBeforeGap();
+  return room()->chat_list.is_outdated ? GetOldestId() : room()->GetChatIdBeforeGap();
 }
 
 void ChatRoom::MarkReadUpTo(const std::string& id) {
@@ -134,8 +149,8 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                   if (!reply.Is(SendChatRefusal::kMuted)) return;
                   screen_.Tell(Text::MayNotWrite);
                   // The input bar goes when it is known who has been muted.
-                  GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
-                  GetGameCenter()->getChatSessionList(nullptr);
+                  GetGameCenter()->channels.countdown = 0;
+                  GetGameCenter()->chat_sessions.countdown = 0;
                 });
   chats().TakeNewMessages();
   chats().ShowEnd(MessageList::Motion::kScroll);

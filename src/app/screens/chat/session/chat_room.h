@@ -25,6 +25,7 @@ class ChatRoom final : public Conversation {
 
   bool MayFindRoom() const;
   CallHandle Join();
+  bool ComeBack();
   ChatList& chats() const { return static_cast<ChatList&>(list()); }
   ChatSession* room() const;
 };

@@ -1,0 +1,176 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <thread>
+
+#include "kit/base/string_list.h"
+#include "tests/app/journey/journey_fixture.h"
+#include "tests/app/journey/member.h"
+#include "tests/app/online/client.h"
+#include "tests/support/faulty_line.h"
+
+namespace quorli {
+
+// The ready account has a channel, and Mei is a member there. Somebody whom nobody minds is in it
+// as well, and speaks next door. One of the two programs has bad lines. Once these are good again,
+// both show what somebody sees who has only just come.
+class MeetingTest : public JourneyTest {
+ protected:
+  static constexpr char kMail[] = "mei@example.com", kPassword[] = "secret123";
+
+  MeetingTest() : owner_(server_), mei_(RegisterNewcomer(kMail)) {
+    owner_.SignIn(1, server_.Get("account"), server_.Get("password"));
+    here_ = MakeChannel(owner_, "茶會");
+    next_door_ = MakeChannel(neighbour_, "隔壁");
+    Join(mei_, here_);
+    Join(neighbour_, here_);
+    Join(mei_, next_door_);
+    Join(owner_, next_door_);
+    owner_.Call("handleChannelMember",
+                {{"channel_sn", here_.channel}, {"target_uid", neighbour_.uid}, {"method", "4"}});
+    owner_.Call("submitSchedule", {{"channel_sn", here_.channel},
+                                   {"name", "泡茶入門"},
+                                   {"start_time", WriteDateTime(ZoneTimeNow(8))},
+                                   {"est_hours", "2"}});
+    const std::string vote = TextAt(owner_.Call("submitVoteEvent", {{"channel_sn", here_.channel},
+                                                                    {"name", "喝什麼？"},
+                                                                    {"option1", "綠茶"},
+                                                                    {"option2", "紅茶"}}),
+                                    "event/id");
+    card_ = "<a href=vote:" + vote + ">喝什麼？</a>";
+    Speak(here_, card_);
+  }
+
+  // In the process of the program that shall have them, before it starts.
+  void TakeBadLines(unsigned seed) {
+    lines_.reset(new Lines{{server_.call_port(), seed}, {server_.chat_port(), seed + 1}});
+    const auto use = [](const char* setting, const UnsteadyLine& line) {
+      setenv(setting, ("127.0.0.1:" + std::to_string(line.port())).c_str(), 1);
+    };
+    use("QUORLI_API_SERVER", lines_->calls);
+    use("QUORLI_CHAT_SERVER", lines_->chat);
+  }
+  void SetBad(bool is_bad) {
+    if (!lines_) return;
+    lines_->calls.SetBad(is_bad);
+    lines_->chat.SetBad(is_bad);
+  }
+
+  static void OpenRoom(Visitor& user) {
+    user.Click("聊天");
+    user.Click("茶會");
+    user.See("喝什麼？");
+  }
+  // When all is quiet again.
+  void Compare(Visitor& user, const std::string& name, Member& member) {
+    Announce(name + " is done");
+    WaitFor(user, "end");
+    user.WaitUntil([&] {
+      const RefPtr<ChatSession> room = FindRoom(*GetGameCenter(), here_.channel);
+      const bool has_read = !room || (room->FindChat(home_.Read("last")) && !room->unread_count);
+      return has_read && member.HasFinished();
+    });
+    Announce(name + " has heard");
+    WaitFor(user, "truth");
+    const std::string truth = home_.Read(name + "'s truth");
+    std::string seen;
+    try {
+      user.WaitUntil([&] { return (seen = Describe(*GetGameCenter(), here_.channel)) == truth; });
+    } catch (const std::runtime_error&) {
+      ADD_FAILURE() << name << " doesn't see the truth\n"
+                    << FindMissing("shown: ", seen, truth) << FindMissing("true: ", truth, seen);
+    }
+  }
+
+  void SpeakNextDoor() { Speak(next_door_, "有人嗎？"); }
+  // What Compare waits for.
+  void TellTruth() {
+    WaitForStep("owner is done");
+    WaitForStep("mei is done");
+    home_.Write("last", Speak(here_, card_));
+    Announce("end");
+    WaitForStep("owner has heard");
+    WaitForStep("mei has heard");
+    home_.Write("owner's truth", FindTruth(server_.Get("account"), server_.Get("password")));
+    home_.Write("mei's truth", FindTruth(kMail, kPassword));
+    Announce("truth");
+  }
+  void WaitForStep(const std::string& step) const {
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(5);
+    while (!std::filesystem::exists(home_ / step)) {
+      ASSERT_LT(std::chrono::steady_clock::now(), limit) << step;
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+  }
+
+  struct Place {
+    std::string channel;
+    std::string room;
+  };
+  struct Lines {
+    UnsteadyLine calls;
+    UnsteadyLine chat;
+  };
+  TestClient owner_;
+  const TestClient mei_;
+  const TestClient neighbour_ = TestClient::Register(server_, "fu@example.com");
+  Place here_;
+  Place next_door_;
+
+ private:
+  // The lines that the other text lacks.
+  static std::string FindMissing(const std::string& name, const std::string& text,
+                                 const std::string& other) {
+    std::string missing;
+    for (const std::string& line : SplitText(text, '\n')) {
+      if (("\n" + other).find("\n" + line + "\n") == std::string::npos)
+        missing += name + line + "\n";
+    }
+    return missing;
+  }
+  static Place MakeChannel(const TestClient& owner, const char* name) {
+    const std::string channel = TextAt(
+        owner.Call("submitChannel", {{"channel_sn", ""}, {"name", name}, {"is_public", "1"}}),
+        "channel/id");
+    return {channel,
+            TextAt(owner.Call("getChatSessionList", {{"channel_sn", channel}}), "session_list/id")};
+  }
+  static void Join(const TestClient& member, const Place& place) {
+    member.Call("joinChannel", {{"channel_sn", place.channel}});
+  }
+  // Returns the message's id.
+  std::string Speak(const Place& place, const std::string& text) const {
+    const DocNode answer =
+        neighbour_.Call("sendChat", {{"session_sn", place.room}, {"type", "0"}, {"text", text}});
+    const std::string id = TextAt(answer, "chat_info/id");
+    ChatConnection line(server_);
+    EXPECT_TRUE(line.LogIn(neighbour_));
+    line.Say(place.room, 1, "<chat_info><id>" + id + "</id></chat_info>");
+    return id;
+  }
+  // As a program would see it that is started now.
+  std::string FindTruth(const std::string& mail, const std::string& password) const {
+    Client fresh(server_);
+    GameCenter& store = fresh.store;
+    using enum UIEventId;
+    EXPECT_TRUE(fresh.SignIn(mail, password));
+    EXPECT_TRUE(fresh.Do(kBlockedUserListAnswered, [&] { return store.getBlockedUserList(); }));
+    EXPECT_TRUE(
+        fresh.Do(kChatSessionListAnswered, [&] { return store.getChatSessionList(nullptr); }));
+    EXPECT_TRUE(fresh.Do(kScheduleListChanged, [&] { return store.getScheduleList(nullptr); }));
+    if (const RefPtr<ChatSession> room = FindRoom(store, here_.channel)) {
+      EXPECT_TRUE(fresh.Do(kChatListChanged,
+                           [&] { return store.getChatList(*room, {.page = {.max_count = 0}}); }));
+      EXPECT_TRUE(fresh.Do(kVoteEventListAnswered, [&] {
+        return store.getVoteEventList(store.channels.FindById(here_.channel).get(), "", 0);
+      }));
+    }
+    return Describe(store, here_.channel);
+  }
+
+  std::string card_;  // of a vote
+  std::unique_ptr<Lines> lines_;
+};
+
+}  // namespace quorli

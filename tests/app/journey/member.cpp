@@ -1,0 +1,174 @@
+#include "tests/app/journey/member.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace quorli {
+
+RefPtr<ChatSession> FindRoom(const GameCenter& store, const std::string& channel) {
+  return store.FindChannelChatSession(store.channels.FindById(channel).get(),
+                                      SessionType::kChannelRoom);
+}
+
+void Member::Act() {
+  GameCenter& store = *GetGameCenter();
+  ++count_;
+  const RefPtr<Channel> channel = store.channels.FindById(channel_);
+  if (!channel) return Do([this, &store] { return store.joinChannel(channel_, "", ""); });
+  const RefPtr<ChatSession> room = FindRoom(store, channel_);
+  if (!room) return;
+  switch (random_() % (channel->IsCreatedByUser() ? 12 : 8)) {
+    case 0:
+    case 1:
+    case 2:
+    case 3:
+      return Write(*room);
+    case 4:
+    case 5:
+      return ChangeOwnChat(*channel, *room);
+    case 6:
+      return Vote();
+    case 7:
+      return Block();
+    default:
+      return Manage(*channel, *room);
+  }
+}
+
+void Member::Write(const ChatSession& room) {
+  const OutboxAddress address = OutboxAddress::Of(room);
+  OutboxEntry entry{address.MakeRecord()};
+  entry.record->text = GetGameCenter()->user.name + " " + std::to_string(count_);
+  GetGameCenter()->outbox().Send(address, {entry});
+}
+
+void Member::ChangeOwnChat(const Channel& channel, const ChatSession& room) {
+  GameCenter& store = *GetGameCenter();
+  std::vector<RefPtr<Chat>> own;
+  for (const RefPtr<Chat>& chat : room.chat_list) {
+    if (chat->sender->uid == store.GetUid() && !chat->IsHidden()) own.push_back(chat);
+  }
+  if (own.empty()) return;
+  const RefPtr<Chat> chat = own[random_() % own.size()];
+  Do([=, &store, channel = RefPtr(&channel), recalls = Toss()] {
+    return recalls ? store.removeChat(*channel, *chat)
+                   : store.shareChat(*channel, *chat, !chat->shared);
+  });
+}
+
+void Member::Vote() {
+  GameCenter& store = *GetGameCenter();
+  for (const RefPtr<VoteEvent>& vote : store.votes) {
+    if (vote->channel_id != channel_) continue;
+    const RefPtr<VoteOption> option = vote->options.At(random_() % vote->options.size());
+    return Do([=, &store] { return store.vote(*vote, {option}); });
+  }
+}
+
+void Member::Block() {
+  GameCenter& store = *GetGameCenter();
+  Do([this, &store, blocks = !store.blocked_users.FindById(friend_)] {
+    return blocks ? store.blockUser(friend_) : store.unblockUser(friend_);
+  });
+}
+
+void Member::Manage(const Channel& channel, const ChatSession& room) {
+  GameCenter& store = *GetGameCenter();
+  switch (random_() % 6) {
+    case 0: {
+      Channel draft = channel;
+      draft.name = "茶會 " + std::to_string(count_);
+      return Do([=, &store] { return store.submitChannel(draft); });
+    }
+    case 1: {
+      const RefPtr<Schedule> lesson = store.FindChannelCurrentSchedule(&channel);
+      if (!lesson) return;
+      const auto status = lesson->IsLive() ? ScheduleStatus::kUpcoming : ScheduleStatus::kLive;
+      return Do([=, &store] { return store.setScheduleStatus(*lesson, status); });
+    }
+    case 2:
+      return Treat(channel, Toss() ? MemberAction::kMakeManager : MemberAction::kRemoveManager);
+    case 3:
+      return Treat(channel, Toss() ? MemberAction::kMute : MemberAction::kUnmute);
+    case 4:
+      return Treat(channel, MemberAction::kRemove);
+    default:
+      return Do([&store, room = RefPtr(&room), mutes = Toss()] {
+        return store.setChatSessionMuted(*room, mutes);
+      });
+  }
+}
+
+void Member::Treat(const Channel& channel, MemberAction action) {
+  Do([=, this, channel = RefPtr(&channel)] {
+    return GetGameCenter()->handleChannelMember(*channel, friend_, action);
+  });
+}
+
+void Member::Do(const Call& call) {
+  ++under_way_;
+  call().Then([this, call](const Reply& reply) {
+    --under_way_;
+    if (!reply.answered()) unanswered_.push_back(call);
+  });
+}
+
+bool Member::HasFinished() {
+  GameCenter& store = *GetGameCenter();
+  for (const Call& call : std::exchange(unanswered_, {})) Do(call);
+  const RefPtr<ChatSession> room = FindRoom(store, channel_);
+  if (!room) return under_way_ == 0;
+  const auto unsent = store.outbox().GetMessages(OutboxAddress::Of(*room));
+  for (const RefPtr<OutgoingMessage>& message : unsent) {
+    // Whoever was muted meanwhile gives up.
+    const bool may_write = !room->is_muted && !store.channels.FindById(channel_)->is_muted;
+    if (!message->HasFailed()) continue;
+    may_write ? store.outbox().Retry(*message) : store.outbox().Cancel(*message);
+  }
+  const bool has_marks = std::ranges::any_of(store.chat_sessions, &ChatSession::read_pending,
+                                             [](const auto& session) -> auto& { return *session; });
+  return under_way_ == 0 && unsent.empty() && !has_marks && !store.IsSendingReadMarks();
+}
+
+std::string Describe(const GameCenter& store, const std::string& channel) {
+  std::vector<std::string> lines;
+  const auto add = [&](std::string line,
+                       std::initializer_list<std::pair<const char*, bool>> marks) {
+    for (const auto& [name, is_set] : marks) line += is_set ? std::string(", ") + name : "";
+    lines.push_back(line);
+  };
+  for (const RefPtr<Channel>& each : store.channels) {
+    add("channel " + each->id + " " + each->name,
+        {{"managed", each->is_proxy}, {"muted", each->is_muted}});
+  }
+  for (const RefPtr<ChatSession>& room : store.chat_sessions) {
+    add("room " + room->id + " " + room->last_chat_text + ", " +
+            std::to_string(room->unread_count) + " unread",
+        {{"muted", room->is_muted}});
+  }
+  for (const RefPtr<Schedule>& lesson : store.schedules) {
+    add("class " + lesson->id + " " + lesson->name, {{"live", lesson->IsLive()}});
+  }
+  for (const RefPtr<UserDataLite>& person : store.blocked_users) add("blocked " + person->uid, {});
+  if (const RefPtr<ChatSession> room = FindRoom(store, channel)) {
+    for (const RefPtr<VoteEvent>& vote : store.votes) {
+      std::string line = "vote " + vote->id;
+      for (const RefPtr<VoteOption>& option : vote->options) {
+        line += " " + std::to_string(option->votes);
+      }
+      if (vote->channel_id == channel) add(line, {});
+    }
+    constexpr int kNewest = 30;
+    for (const RefPtr<Chat>& chat : room->chat_list) {
+      if (chat->IsHidden() || chat->seq <= room->last_chat_seq - kNewest) continue;
+      const std::string quote = chat->reply_chat ? " about " + chat->reply_chat->text : "";
+      add("message " + chat->id + " " + chat->text + quote, {{"shared", chat->shared}});
+    }
+  }
+  std::ranges::sort(lines);
+  std::string text;
+  for (const std::string& line : lines) text += line + "\n";
+  return text;
+}
+
+}  // namespace quorli

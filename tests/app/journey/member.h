@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "app/backend/game_center.h"
+
+namespace quorli {
+
+// Uses the store of the running program as members and managers of a channel do, whatever the
+// screens show. What got no answer is done again. Main thread only.
+class Member {
+ public:
+  Member(std::string channel, std::string friend_uid, unsigned seed)
+      : channel_(std::move(channel)), friend_(std::move(friend_uid)), random_(seed) {}
+
+  void Act();
+  // Whether the server knows everything.
+  bool HasFinished();
+
+ private:
+  using Call = std::function<CallHandle()>;
+
+  void Do(const Call& call);
+  void Write(const ChatSession& room);
+  void ChangeOwnChat(const Channel& channel, const ChatSession& room);
+  void Vote();
+  void Block();
+  void Manage(const Channel& channel, const ChatSession& room);
+  void Treat(const Channel& channel, MemberAction action);
+  bool Toss() { return random_() % 2 == 0; }
+
+  const std::string channel_;
+  const std::string friend_;
+  std::mt19937 random_;
+  int count_ = 0;
+  int under_way_ = 0;
+  std::vector<Call> unanswered_;
+};
+
+RefPtr<ChatSession> FindRoom(const GameCenter& store, const std::string& channel);
+
+// What the user can see, sorted: their channels and rooms, classes, and whom they have blocked; the
+// newest messages and the votes of that channel.
+std::string Describe(const GameCenter& store, const std::string& channel);
+
+}  // namespace quorli
