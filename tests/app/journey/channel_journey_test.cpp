@@ -76,7 +76,7 @@ TEST_F(JourneyTest, AJoinLinkOpensItsChannelFromAnywhere) {
         [&] { GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "quorle://join/" + id); });
     user.Click("JoinButton");
     WaitUntilMemberOf(user, "陽台菜園");
-    user.See("通知設定");
+    user.See("個人資料");
   });
   EXPECT_TRUE(visitor.EndsWell());
 }

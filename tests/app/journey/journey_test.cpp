@@ -103,7 +103,7 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.See("ting小婷");
     ting.Press("escape");
 
-    ting.Do("hover=通知設定");
+    ting.Do("hover=個人資料");
     ting.Do("wheel=-20");
     ting.Do("wait=1");
     ting.Click("登出");

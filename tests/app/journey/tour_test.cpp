@@ -113,8 +113,12 @@ class Tour {
       if (!std::ranges::count(manager.screens(), left.screen) || !left.screen->IsVisible())
         return true;
       const bool is_at_rest = FindAtRest([](const UI&) { return true; });
-      if (is_at_rest && looks++ % kLooksBetweenPresses == 0)
-        SimulatedUser(manager).Do("key=escape");
+      if (is_at_rest && looks++ % kLooksBetweenPresses == 0) {
+        // A form asks whether what was filled in may go.
+        const UI* const question = manager.FindUI("MessageBox");
+        const bool is_asked = question && question->IsVisible();
+        SimulatedUser(manager).Do(is_asked ? "click=YesButton" : "key=escape");
+      }
       return false;
     });
     const Place& opener = way_.back();
