@@ -94,15 +94,15 @@ bool AnimatedImage::Load() {
 Bitmap* AnimatedImage::GetFrame() {
   if (frames_.empty() && !Load()) return nullptr;
   const double now = ClockSeconds();
-  if (!IsReady(shown_)) {
-    // Its texture was released, and can't be had without composing all frames before it.
+  if (!HasTexture(shown_)) {
+    // Not there yet, or released; a later frame can't be had without composing all before it.
     shown_ = 0;
     shown_until_.reset();
-    if (!IsReady(0)) return nullptr;
+    if (!Prepare(0)) return nullptr;
   }
   if (!shown_until_) shown_until_ = now + frames_[shown_].seconds;
   const size_t next = (shown_ + 1) % frames_.size();
-  if (IsReady(next) && now >= shown_until_) {
+  if (Prepare(next) && now >= shown_until_) {
     shown_ = next;
     *shown_until_ += frames_[next].seconds;
     if (shown_until_ <= now) shown_until_ = now + frames_[next].seconds;  // late by a whole frame
@@ -111,9 +111,15 @@ Bitmap* AnimatedImage::GetFrame() {
   return frames_[shown_].bitmap.get();
 }
 
-// Asks the image worker for a frame that isn't.
-bool AnimatedImage::IsReady(size_t frame) {
+bool AnimatedImage::HasTexture(size_t frame) {
   Bitmap& bitmap = *frames_[frame].bitmap;
+  bitmap.restore_callback = [](Bitmap&) {};  // without it, a missing one would be made at once
+  return bitmap.GetTexture() != nullptr;
+}
+
+bool AnimatedImage::Prepare(size_t frame) {
+  Bitmap& bitmap = *frames_[frame].bitmap;
+  bitmap.restore_callback = nullptr;
   BuildTexturesOnWorker(bitmap);
   return bitmap.GetTexture() != nullptr;
 }

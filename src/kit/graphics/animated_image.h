@@ -38,7 +38,9 @@ class AnimatedImage {
 
   explicit AnimatedImage(std::string path);
   bool Load();
-  bool IsReady(size_t frame);
+  bool HasTexture(size_t frame);
+  // Has it composed, by the image worker if there is one. False until it can be drawn.
+  bool Prepare(size_t frame);
 
   const std::string path_;
   std::vector<Frame> frames_;

@@ -89,10 +89,12 @@ void DrawObject::ScaleBy(float factor) {
 }
 
 void DrawObject::Transform(float scale, Vertex offset) {
-  position_ = {(position_.x + size_.x / 2) * scale + offset.x - size_.x / 2,
-               (position_.y + size_.y / 2) * scale + offset.y - size_.y / 2};
+  position_ = {position_.x * scale + offset.x, position_.y * scale + offset.y};
+  size_ = {size_.x * scale, size_.y * scale};
+  if (text_.empty()) return;
   // Fonts follow the window by themselves, but not as the picture does.
-  ScaleBy(text_.empty() ? scale : scale * size_.x / std::max(MeasureText().x, 1.0f));
+  font_size_ *= size_.y / std::max(MeasureText().y, 1.0f);
+  font_.size = static_cast<int>(std::lround(font_size_));
 }
 
 Stroke DrawObject::ToStroke() const {
@@ -122,7 +124,12 @@ void DrawObject::Draw(bool is_selected) const {
   canvas.color = {1, 1, 1, canvas.opacity};
   if (bitmap_) return canvas.StretchDraw(box.width(), box.height(), *bitmap_);
   canvas.SetFont(font_);
+  // There are no letters as large as some pictures need.
+  const float enlargement = size_.y / std::max(canvas.TextExtent(text_).height, 1);
+  RenderDevice& device = *GetRenderDevice();
+  if (enlargement > 1.05f) device.SetTransform({enlargement, enlargement, 0, position_});
   canvas.TextOut(text_);
+  device.SetTransform({});
 }
 
 }  // namespace quorli

@@ -4,12 +4,13 @@
 #include <cmath>
 
 #include "app/core/drawing.h"
-#include "app/core/snapshot.h"
 #include "app/screens/chat/compose/sticker_panel.h"
 #include "app/screens/gifs/gif_list_ui.h"
 #include "app/screens/photo/pen_options.h"
+#include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/drawn_layer.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/pixel_operations.h"
 #include "kit/ui/controls/button.h"
@@ -76,12 +77,6 @@ void EditPhotoUI::BindControls(ContextObjects& context) {
     FadeClose();
     return true;
   });
-  Handle(UIEventId::kSnapshotWritten, [this](const UIEvent& event) {
-    if (!is_capturing_) return false;
-    if (event.value == 1) result_path_ = *event.Data<std::string>();
-    Finish(event.value == 1 ? DialogResult::kOk : DialogResult::kCancel);
-    return true;
-  });
   Listen(UIEventId::kImageDownloaded, [this] {
     if (pager_.current().LoadRemotePicture()) FitPicture();
     UpdateControls();
@@ -143,7 +138,8 @@ void EditPhotoUI::OnVisibleChanged(bool visible) {
   sketch_.Clear();
   pinch_ = {};
   drag_ = Drag::kNone;
-  is_capturing_ = is_fading_out_ = false;
+  is_fading_out_ = false;
+  SetSaving(false);
   shows_chrome_ = true;
   if (!visible) return pager_.Reset();
   Require<KW_Button>("BoldButton")->SetDown(false);
@@ -231,7 +227,6 @@ void EditPhotoUI::UpdateControls() {
   Require("ScriptPanel")->SetVisible(is_drawing);
   text_edit_->SetVisible(tool_ == PhotoTool::kText);
   delete_button_->SetVisible(sketch_.IsHoldingObject());
-  header_->SetVisible(is_capturing_ && force_save_);
 }
 
 void EditPhotoUI::PlaceText() {
@@ -242,7 +237,8 @@ void EditPhotoUI::PlaceText() {
 }
 
 void EditPhotoUI::PlaceSticker(Bitmap* bitmap) {
-  if (bitmap) sketch_.Add(DrawObject::MakeSticker(*bitmap, GetCenter(area_->bounds())));
+  if (!bitmap) return;  // still on its way
+  sketch_.Add(DrawObject::MakeSticker(*bitmap, GetCenter(area_->bounds())));
   SetTool(PhotoTool::kMove);
 }
 
@@ -328,7 +324,7 @@ Rect EditPhotoUI::GetPlayMark() const {
 
 bool EditPhotoUI::IsOnPicture(Point point) const {
   const KW_Control* const control = manager().desktop().ControlAt(point.x, point.y);
-  return !is_capturing_ && (control == area_ || control == Require("ScriptPanel"));
+  return !is_saving_ && (control == area_ || control == Require("ScriptPanel"));
 }
 
 bool EditPhotoUI::OnPress(int pointer, Point point) {
@@ -423,42 +419,79 @@ void EditPhotoUI::Save() {
 }
 
 void EditPhotoUI::Submit() {
-  if (!pager_.current().bitmap() || is_fading_out_) return;
+  if (!pager_.current().bitmap() || is_fading_out_ || is_saving_) return;
   if (tool_ == PhotoTool::kText || tool_ == PhotoTool::kSticker) SetTool(PhotoTool::kMove);
-  IsDrawingTool(tool_) && (force_save_ || !sketch_.IsEmpty()) ? Capture() : SaveCrop();
+  if (tool_ == PhotoTool::kCrop) {
+    SaveEdited([crop = viewport_.GetCrop(), longest_side = max_image_size_](PixelBuffer picture) {
+      return LimitPixels(CropPixels(picture, crop), longest_side);
+    });
+  } else if (force_save_ || !sketch_.IsEmpty()) {
+    SaveDrawing();
+  } else {
+    Finish();
+  }
 }
 
-void EditPhotoUI::Capture() {
-  Rect area = viewport_.GetPlace();
-  if (force_save_) {
-    const auto height = static_cast<int>(static_cast<float>(area.width()) * header_aspect_);
-    area.top = std::max(area.top - height, 0);
-    header_->SetBounds(Rect::At(area.left, area.top, area.width(), height));
-  }
-  is_capturing_ = true;
-  ShowChrome(false);
-  AppRequestSnapshot(area);
+// The file's own pixels stay as they are. A picture that is smaller than it was shown grows to that
+// size, so that what was drawn stays as sharp as it was seen.
+void EditPhotoUI::SaveDrawing() {
+  const Rect shown = viewport_.GetPlace();
+  const Size own = pager_.current().GetSize();
+  const Size size = own.width < shown.width() ? Size{shown.width(), shown.height()} : own;
+  const int header =
+      force_save_ ? static_cast<int>(static_cast<float>(size.width) * header_aspect_) : 0;
+
+  RenderDevice& device = *GetRenderDevice();
+  const float text_scale = device.GetTextScale();
+  device.SetTextScale(text_scale * size.width / shown.width());
+  PhotoSketch sketch = sketch_;
+  sketch.Follow(shown, Rect::At(0, header, size.width, size.height));
+  header_->SetBounds(Rect::At(0, 0, size.width, header));
+  DrawnLayer drawing({size.width, size.height + header}, [&] {
+    if (force_save_) header_->Draw();
+    sketch.Draw();
+  });
+  device.SetTextScale(text_scale);
+
+  SaveEdited([=, drawing = std::move(drawing)](PixelBuffer picture) {
+    if (size != own) picture = ScaleImageDown(picture, size.width, size.height);
+    picture.height += header;  // the last rows are the top ones
+    picture.bytes.resize(picture.RowSize() * picture.height);
+    drawing.PutOn(picture);
+    return picture;
+  });
 }
 
-// From the file, so that the result doesn't depend on the window's size.
-void EditPhotoUI::SaveCrop() {
-  const std::string& source = pager_.current().bitmap()->path();
-  const std::optional<PixelBuffer> pixels = LoadImageFile(source);
-  if (!pixels || Size{pixels->width, pixels->height} != pager_.current().GetSize()) {
-    return ShowNotice(Text::PhotoNotSaved);
-  }
-  const bool is_photo = GetImageFileType(source) == ImageFileType::kJpeg && !pixels->HasAlpha();
-  const std::string file = MakeMediaPath("crop", is_photo ? ".jpg" : ".png");
-  if (!SaveImageFile(file,
-                     LimitPixels(CropPixels(*pixels, viewport_.GetCrop()), max_image_size_))) {
-    return ShowNotice(Text::PhotoNotSaved);
-  }
-  result_path_ = file;
-  Finish(DialogResult::kOk);
+void EditPhotoUI::SaveEdited(PixelEdit edit) {
+  SetSaving(true);
+  const auto finish = DuringVisit([this](const std::string& file) {
+    SetSaving(false);
+    if (file.empty()) return ShowNotice(Text::PhotoNotSaved);
+    result_path_ = file;
+    Finish();
+  });
+  if (!saver_.IsRunning()) saver_.Start(1);
+  saver_.Submit([finish, edit = std::move(edit), source = pager_.current().bitmap()->path(),
+                 size = pager_.current().GetSize()] {
+    std::string file;
+    std::optional<PixelBuffer> pixels = LoadImageFile(source);
+    if (pixels && Size{pixels->width, pixels->height} == size) {
+      const bool is_photo = GetImageFileType(source) == ImageFileType::kJpeg && !pixels->HasAlpha();
+      file = MakeMediaPath("photo", is_photo ? ".jpg" : ".png");
+      if (!SaveImageFile(file, edit(std::move(*pixels)))) file.clear();
+    }
+    RunOnMainThread([=] { finish(file); });
+  });
 }
 
-void EditPhotoUI::Finish(DialogResult result) {
-  FinishWith(result);
+void EditPhotoUI::SetSaving(bool is_saving) {
+  if (std::exchange(is_saving_, is_saving) != is_saving) {
+    manager().PostEvent(UIEventId::kBusyChanged, is_saving);
+  }
+}
+
+void EditPhotoUI::Finish() {
+  FinishWith(DialogResult::kOk);
   SetVisible(false);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -12,6 +13,8 @@
 #include "app/screens/photo/photo_sketch.h"
 #include "app/screens/photo/photo_viewport.h"
 #include "app/screens/photo/pinch.h"
+#include "kit/base/tasks/async_task.h"
+#include "kit/graphics/pixel_buffer.h"
 
 namespace quorli {
 
@@ -44,12 +47,13 @@ class EditPhotoUI final : public CustomUI {
   void SetTool(PhotoTool tool);
   // Of a cropped picture, in pixels.
   void SetMaxImageSize(int pixels) { max_image_size_ = pixels; }
-  // Confirming captures the picture even with nothing drawn, and with its title above it.
+  // A picture that was drawn on gets its title above it, and so does one with nothing drawn.
   void SetForceSave(bool force) { force_save_ = force; }
   // Puts the crop frame around these rows of the picture's pixels. Also while it is shown.
   void SetCropRows(int first, int last);
 
-  // The cropped or captured picture, a new file each time. In viewing, the page last shown.
+  // The cropped picture or the one that was drawn on, a new file each time. With nothing drawn, and
+  // in viewing, the page last shown.
   const std::string& result_path() const { return result_path_; }
   const std::string& GetTitle() const;
 
@@ -91,9 +95,12 @@ class EditPhotoUI final : public CustomUI {
   void PickGif();
   void Save();
   void Submit();
-  void Capture();
-  void SaveCrop();
-  void Finish(DialogResult result);
+  void SaveDrawing();
+  // Changes what the file holds, and keeps the outcome as the result.
+  using PixelEdit = std::function<PixelBuffer(PixelBuffer)>;
+  void SaveEdited(PixelEdit edit);
+  void SetSaving(bool is_saving);
+  void Finish();
 
   void DrawPages();
   void DrawCrop();
@@ -122,11 +129,12 @@ class EditPhotoUI final : public CustomUI {
 
   bool shows_chrome_ = true;
   bool shows_options_ = false;
-  bool is_capturing_ = false;
+  bool is_saving_ = false;
   bool is_fading_out_ = false;
   Pinch pinch_;
   Drag drag_ = Drag::kNone;
   int edge_grip_ = 0;  // from the pointer to the edge of the crop frame that it moves
+  TaskScheduler saver_;
 };
 
 }  // namespace quorli

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kit/graphics/image_file.h"
+#include "kit/graphics/pixel_operations.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "kit/graphics/remote_image.h"
 #include "tests/app/core/screen_fixture.h"
@@ -64,7 +65,7 @@ class EditPhotoTest : public ScreenTest {
   }
   PixelBuffer Confirm() {
     Do("click=SubmitButton");
-    stage_.Wait(0.1f);
+    while (!result_) stage_.Wait(0.1f);
     EXPECT_EQ(result_, DialogResult::kOk);
     return LoadImageFile(editor_.result_path()).value_or(PixelBuffer(1, 1, 3));
   }
@@ -140,10 +141,11 @@ TEST_F(EditPhotoLookTest, SavesTheDrawingAsItWasSeenAlsoAfterAResize) {
   const PixelBuffer seen = See();
   const PixelBuffer saved = Confirm();
   ExpectSame(saved, seen, place);
-  // The picture was 640 x 480 at y 240, and is three quarters of that now.
+  EXPECT_EQ(saved.width, kPicture.width) << "in the file's own pixels";
+  // The picture was 640 x 480 at y 240 when it was drawn on.
   const std::array<int, 3> red{255, 59, 48};
   const auto color_of = [&](int x, int y) {
-    return ColorAt(saved, {x * 3 / 4, (y - 240) * 3 / 4});
+    return ColorAt(saved, {x * kPicture.width / 640, (y - 240) * kPicture.width / 640});
   };
   EXPECT_EQ(color_of(300, 480), red) << "the line";
   EXPECT_EQ(color_of(200, 560), red) << "the rectangle's side";
@@ -155,8 +157,26 @@ TEST_F(EditPhotoLookTest, SavesTheDrawingAsItWasSeenAlsoAfterAResize) {
   editor_.SetForceSave(true);
   Edit(PhotoTool::kPen);
   const PixelBuffer with_header = Confirm();
-  EXPECT_GT(with_header.height, place.height());
+  EXPECT_GT(with_header.height, kPicture.height);
   EXPECT_EQ(ColorAt(with_header, {2, 2}), (std::array{255, 255, 255}));
+}
+
+TEST_F(EditPhotoLookTest, ASmallPictureGrowsSoThatTheDrawingStaysSharp) {
+  SaveImageFile(file_, ScaleImageDown(MakeMap(), 160, 120));
+  Edit(PhotoTool::kText);
+  Do("type=看這裡");
+  Do("click=100,300");
+  const PixelBuffer seen = See();
+  const Rect text = editor_.sketch().objects().at(0).GetBounds();
+  const PixelBuffer saved = Confirm();
+  ASSERT_EQ((Size{saved.width, saved.height}), (Size{640, 480}));
+  int differing = 0;
+  for (int y = text.top; y < text.bottom; ++y) {
+    for (int x = text.left; x < text.right; ++x) {
+      differing += std::abs(ColorAt(saved, {x, y - 240})[0] - ColorAt(seen, {x, y})[0]) > 8;
+    }
+  }
+  EXPECT_EQ(differing, 0);
 }
 
 TEST_F(EditPhotoTest, TextsAndStickersAreMovedScaledAndDeleted) {
@@ -178,7 +198,6 @@ TEST_F(EditPhotoTest, TextsAndStickersAreMovedScaledAndDeleted) {
   Do("click=FuncButton7");
   const Rect stickers = editor_.Require("EmojiListPanel")->bounds();
   Drag({stickers.left + 30, stickers.top + 30}, {stickers.left + 30, stickers.top + 30});
-  Do("click=SelectPanel");
   ASSERT_THAT(objects, SizeIs(2));
   const int width = objects[1].GetBounds().width();
   stage_.input().PointerDown(0, {320, 480});

@@ -56,7 +56,9 @@ class ProfileTest : public ScreenTest {
     Do("click=PhotoButton");
     stage_.Wait(0.1f);
     const UI* const editor = stage_.manager().FindUI("EditPhotoUI");
-    if (editor && editor->IsVisible()) Do("click=完成");
+    if (!editor || !editor->IsVisible()) return;
+    Do("click=完成");
+    while (editor->IsVisible()) stage_.Wait(0.1f);
   }
   KW_EditBase& Field(int number) {
     return *profile_.project().Find<KW_EditBase>("Edit" + std::to_string(number));

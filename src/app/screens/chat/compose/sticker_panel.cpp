@@ -30,14 +30,12 @@ std::vector<EmojiPreset*> GetStickers(const EmojiCategoryPreset& category) {
 StickerPanel::StickerPanel(CustomUI& screen)
     : pages_(screen, *screen.Require("EmojiListPanel")),
       tabs_strip_(screen, *screen.Require("EmojiPagePanel")),
-      dots_(*screen.Require<KW_Label>("DotLabel")),
-      preview_{screen.Require("SelectBgPanel"), screen.Require("SelectPanel"),
-               screen.Require("SelectCloseButton")} {
+      dots_(*screen.Require<KW_Label>("DotLabel")) {
   pages_.on_tap = [this](Point point) {
     const auto cell = std::ranges::find_if(
         cells_, [&](const Cell& other) { return other.place.Contains(point); });
     if (cell == cells_.end()) return;
-    if (cell->sticker == selected_) return Send();
+    if (preview_.empty() || cell->sticker == selected_) return on_sent(*cell->sticker);
     Select(cell->sticker);
   };
   tabs_strip_.on_tap = [this](Point point) {
@@ -48,14 +46,22 @@ StickerPanel::StickerPanel(CustomUI& screen)
   };
   pages_.panel().on_after_draw = [this] { DrawPages(); };
   tabs_strip_.panel().on_after_draw = [this] { DrawTabs(); };
-  preview_[1]->on_click = [this] { Send(); };
-  preview_[1]->on_after_draw = [this] {
+  if (screen.project().Find("SelectPanel")) BindPreview(screen);
+}
+
+void StickerPanel::BindPreview(CustomUI& screen) {
+  KW_Control& picture = *screen.Require("SelectPanel");
+  KW_Control& close = *screen.Require("SelectCloseButton");
+  preview_ = {screen.Require("SelectBgPanel"), &picture, &close};
+  picture.on_click = [this] {
+    if (selected_) on_sent(*selected_);
+  };
+  picture.on_after_draw = [this, &picture] {
     if (!selected_) return;
     Bitmap* const frame = animation_.GetFrame();
-    DrawBitmapInRect(preview_[1]->bounds(), frame ? frame : selected_->bitmap, nullptr, 1,
-                     Fit::kInside);
+    DrawBitmapInRect(picture.bounds(), frame ? frame : selected_->bitmap, nullptr, 1, Fit::kInside);
   };
-  preview_[2]->on_click = [this] { Select(nullptr); };
+  close.on_click = [this] { Select(nullptr); };
 }
 
 // --- Categories ---
@@ -129,10 +135,6 @@ void StickerPanel::Select(const EmojiPreset* sticker) {
   selected_ = sticker;
   animation_ = PictureAnimation(PictureAnimation::kForever);
   for (KW_Control* control : preview_) control->SetVisible(sticker != nullptr);
-}
-
-void StickerPanel::Send() {
-  if (selected_ && on_sent) on_sent(*selected_);
 }
 
 void StickerPanel::Update() {

@@ -14,7 +14,8 @@ class KW_Control;
 class KW_Label;
 
 // The stickers below the text that is written: a tab for each category, and its stickers on pages
-// beside each other. The first tap on one shows it large, the second sends it.
+// beside each other. The first tap on one shows it large, the second sends it. A layout without a
+// "SelectPanel" has no place for that, and the first tap sends it.
 class StickerPanel {
  public:
   explicit StickerPanel(CustomUI& screen);
@@ -40,10 +41,10 @@ class StickerPanel {
     EmojiCategoryPreset* category;
   };
 
+  void BindPreview(CustomUI& screen);
   void PlaceTabs();
   void SelectCategory(const EmojiCategoryPreset& category);
   void Select(const EmojiPreset* sticker);
-  void Send();
   void LoadPictures();
   void DrawTabs() const;
   void DrawPages() const;

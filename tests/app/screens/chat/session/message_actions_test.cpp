@@ -144,6 +144,7 @@ TEST_F(MessageActionsTest, SendsASnapshot) {
   Do("wait=0.5");
   ASSERT_TRUE(IsShown("EditPhotoUI"));
   Do("click=SubmitButton");
+  while (IsShown("EditPhotoUI")) Do("wait=0.1");
   ChooseFromSheet(GetText(Text::SendSnapshot));
   const Bitmap* const sent = GetOutgoing().at(0)->record->bitmap;
   ASSERT_TRUE(sent);
