@@ -58,8 +58,9 @@ CREATE UNIQUE INDEX IF NOT EXISTS chat_by_room ON chat (room_id, seq);
 CREATE INDEX IF NOT EXISTS chat_by_room_id ON chat (room_id, id);
 CREATE INDEX IF NOT EXISTS chat_by_time ON chat (room_id, create_time);
 CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
-CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq) WHERE NOT hidden;
-CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq) WHERE hidden;
+-- They hold "hidden" as well, so that counting reads the index alone.
+CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq, hidden) WHERE NOT hidden;
+CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq, hidden) WHERE hidden;
 
 CREATE TABLE IF NOT EXISTS report (
   target_id TEXT NOT NULL,
