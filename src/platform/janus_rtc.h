@@ -81,6 +81,8 @@ class JanusRTC : public Service<JanusRTC> {
   // The room that the user is in; empty in none.
   const std::string& room_id() const { return room_id_; }
   bool IsConnected() const { return connected_; }
+  // Whether people hear each other. Without that the service only keeps its books.
+  virtual bool CarriesSound() const = 0;
 
   virtual void Connect() = 0;
   // Forgets everything, without a notice.

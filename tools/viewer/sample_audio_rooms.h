@@ -24,6 +24,7 @@ class SampleAudioRooms final : public JanusRTC {
   using JanusRTC::OnSlowNetwork;
 
   // --- What the user does ---
+  bool CarriesSound() const override { return carries_sound; }
   void Connect() override;
   void JoinRoom(const std::string& uid, const std::string& room_id, const std::string& json,
                 bool muted) override;
@@ -45,6 +46,7 @@ class SampleAudioRooms final : public JanusRTC {
   bool IsRecording() const override { return is_recording; }
 
   bool is_reachable = true;  // or else connecting and creating get no answer
+  bool carries_sound = true;
   bool is_muted = true;
   bool is_speaker_on = true;
   bool is_recording = false;

@@ -3,6 +3,7 @@
 #include <ctime>
 #include <string>
 
+#include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
 
 namespace quorli {
@@ -16,6 +17,9 @@ enum DateTextFlags {
 
 inline bool IsSameDay(const std::tm& a, const std::tm& b) {
   return a.tm_year == b.tm_year && a.tm_mon == b.tm_mon && a.tm_mday == b.tm_mday;
+}
+inline bool IsSameTime(const std::tm& a, const std::tm& b) {
+  return !IsEarlier(a, b) && !IsEarlier(b, a);
 }
 
 // A date as one would say it today: "3 minutes ago", "yesterday", "5/7".

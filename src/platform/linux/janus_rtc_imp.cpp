@@ -23,13 +23,24 @@ void JanusRTCImp::JoinRoom(const std::string& uid, const std::string& room_id,
   const RefPtr<AudioRoom> room = rooms().FindById(room_id);
   OnRoomEntered(room_id, room ? room->ToJson() : "{}");
   OnParticipantJoined(uid, participant_json, muted);
+  CountPeople();
+}
+
+void JanusRTCImp::LeaveRoom() {
+  OnRoomLeft();
+  CountPeople();
+}
+
+// Nobody but the user is ever in a room.
+void JanusRTCImp::CountPeople() {
+  for (const RefPtr<AudioRoom>& room : rooms()) room->count = room->id == room_id() ? 1 : 0;
 }
 
 void JanusRTCImp::CreateRoom(const std::string& room_id, const std::string& json) {
-  if (!room_id.empty()) return OnRoomCreated(room_id, json);
   int64_t number = ClockMilliseconds();
   while (rooms().FindById(MakeId(number))) ++number;
-  OnRoomCreated(MakeId(number), json);
+  OnRoomCreated(room_id.empty() ? MakeId(number) : room_id, json);
+  CountPeople();
 }
 
 void JanusRTCImp::RequestRoomList() {

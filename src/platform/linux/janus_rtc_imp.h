@@ -8,10 +8,11 @@ namespace quorli {
 // the screens work, and every call is answered at once.
 class JanusRTCImp final : public JanusRTC {
  public:
+  bool CarriesSound() const override { return false; }
   void Connect() override;
   void JoinRoom(const std::string& uid, const std::string& room_id,
                 const std::string& participant_json, bool muted) override;
-  void LeaveRoom() override { OnRoomLeft(); }
+  void LeaveRoom() override;
   void CreateRoom(const std::string& room_id, const std::string& json) override;
   void UpdateRoom(const std::string& room_id, const std::string& json) override {
     OnRoomUpdated(room_id, json);
@@ -28,6 +29,9 @@ class JanusRTCImp final : public JanusRTC {
   void SetPublishUrl(const std::string& room_id, const std::string& address) override {}
   void StartRecording() override {}
   bool IsRecording() const override { return false; }
+
+ private:
+  void CountPeople();
 };
 
 }  // namespace quorli

@@ -42,6 +42,7 @@ TEST_F(JanusRTCTest, AVisitorEntersAnUnknownRoomWithoutCreatingIt) {
 
   rtc_.RequestParticipants(rtc_.room_id());
   rtc_.LeaveRoom();
+  EXPECT_EQ(rtc_.rooms().At(0)->count, 0);
   EXPECT_THAT(TakeNotices(), ElementsAre(Notice::kParticipantJoined, Notice::kRoomLeft));
   EXPECT_EQ(rtc_.room_id(), "");
   EXPECT_TRUE(rtc_.participants().empty());
@@ -74,8 +75,10 @@ TEST_F(JanusRTCTest, NewRoomsGetIdsOfTheirOwnAndTheCurrentOneEndsForAll) {
   ASSERT_EQ(rtc_.rooms().size(), 2u);
   EXPECT_EQ(rtc_.rooms().At(1)->name, "b");
 
+  EXPECT_EQ(rtc_.rooms().At(0)->count, 0);
   rtc_.JoinRoom("7", rtc_.rooms().At(0)->id, "{}", true);
   EXPECT_EQ(rtc_.rooms().At(0)->name, "a");
+  EXPECT_EQ(rtc_.rooms().At(0)->count, 1);
   rtc_.DestroyRoom(rtc_.room_id());
   EXPECT_EQ(rtc_.room_id(), "");
   EXPECT_TRUE(rtc_.participants().empty());

@@ -43,6 +43,21 @@ void OpenRoom(UIManager& manager, const std::string& id) {
   if (id == "other") service.OnSlowNetwork();
 }
 
+// As it is on this system.
+void OpenSilentClass(UIManager& manager) {
+  MakeRooms().carries_sound = false;
+  JoinAudioRoom("own");
+  const auto schedule = MakeRef<Schedule>();
+  schedule->id = "1";
+  const auto chat = MakeRef<ChatSession>();
+  chat->type = SessionType::kScheduleRoom;
+  chat->schedule_id = schedule->id;
+  GetSampleStore().chat_sessions.Add(chat);
+  auto& screen = MakeScreen<TalkRoomUI>(manager);
+  screen.SetRoom(FindCurrentAudioRoom(), schedule);
+  screen.SetActive(true);
+}
+
 void OpenList(UIManager& manager) {
   MakeRooms();
   manager.Create<TalkRoomListUI>().Open();
@@ -61,6 +76,7 @@ void OpenEditor(UIManager& manager) {
 const SampleRegistration kSamples({
     {"talkroomui", [](UIManager& manager) { OpenRoom(manager, "own"); }},
     {"talkroomui_listener", [](UIManager& manager) { OpenRoom(manager, "other"); }},
+    {"talkroomui_silent", OpenSilentClass},
     {"talkroomlistui", OpenList},
     {"talkroomlistui_waiting", OpenWaitingList},
     {"talkroomeditui", OpenEditor},

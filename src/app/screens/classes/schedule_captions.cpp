@@ -46,6 +46,9 @@ std::string ScheduleCountdownCaption(const Schedule& schedule, const std::tm& no
   constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
   const auto seconds = static_cast<int64_t>(SecondsBetween(schedule.start_time, now));
   if (seconds < kMinute) return GetText(Text::ClassBeginsNow);
+  if (seconds < kHour) {
+    return GetText(Text::ClassBeginsInMinutes, static_cast<int>(seconds / kMinute));
+  }
   const auto hours = static_cast<int>(seconds % kDay / kHour);
   if (seconds >= kDay)
     return GetText(Text::ClassBeginsInDays, static_cast<int>(seconds / kDay), hours);

@@ -158,8 +158,10 @@ void ScheduleListUI::Refresh() {
   }
   if (mode_ == ViewMode::kCalendar && IsInShownMonth(LocalTimeNow())) {
     for (const RefPtr<Schedule>& schedule : schedules) {
-      const bool is_open = schedule->IsBookable() && !HasTicketExpired(*schedule);
-      if (is_open && IsListed(*schedule) && !IsInShownMonth(schedule->start_time)) {
+      const bool is_ahead = schedule->status == ScheduleStatus::kUpcoming &&
+                            IsEarlier(LocalTimeNow(), schedule->start_time);
+      if ((is_ahead || schedule->IsLive()) && schedule->IsBookable() && IsListed(*schedule) &&
+          !IsInShownMonth(schedule->start_time)) {
         AddRow(schedule, /*is_of_other_month=*/true);
       }
     }

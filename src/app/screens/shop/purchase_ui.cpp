@@ -125,9 +125,10 @@ void PurchaseUI::ShowOffers() {
   if (is_channel) {
     Require<KW_Label>("ComboLabel")
         ->SetCaption(GetText(Text::ComboName, channel_->combo_schedule_name));
+    const bool is_paid_once = channel_->pay_type == PayType::kOnce;
     Require<KW_Button>("ComboButton")
-        ->SetCaption(
-            FormatPrice(channel_->combo_schedule_price, channel_->pay_type == PayType::kOnce));
+        ->SetCaption(GetText(is_paid_once ? Text::OneTimePrice : Text::FirstMonthPrice,
+                             channel_->combo_schedule_price));
   }
   ShowExAppOffer();
   sections_.Show("AuthPanel",

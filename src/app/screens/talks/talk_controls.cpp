@@ -31,6 +31,7 @@ TalkControls::TalkControls(CustomUI& screen)
       hand_(screen.Require("HandUpButton")),
       record_(screen.Require("RecordButton")),
       record_hint_(screen.Require("RecordHint")),
+      no_sound_(screen.Require("NoSoundLabel")),
       slow_network_(screen.Require("SlowlinkPanel")) {
   slow_network_->Hide();
   record_hint_->Hide();
@@ -50,18 +51,23 @@ TalkControls::TalkControls(CustomUI& screen)
 
 const KW_Control& TalkControls::Place() {
   const int dy = GetUIManager()->GetScreenSize().height - bar_->bottom();
-  for (const char* name : {"CtrlPanel", "CtrlLine", "LeaveButton", "RecordButton", "SpeakerButton",
-                           "MicButton", "HandUpButton", "RecordHint", "SlowlinkPanel"}) {
+  for (const char* name :
+       {"CtrlPanel", "CtrlLine", "LeaveButton", "ChatButton", "NoSoundLabel", "RecordButton",
+        "SpeakerButton", "MicButton", "HandUpButton", "RecordHint", "SlowlinkPanel"}) {
     screen_.Require(name)->MoveBy(0, dy);
   }
   return *bar_;
 }
 
 void TalkControls::Update(const TalkRoles& roles) {
-  microphone_->SetVisible(!roles.is_listener);
-  hand_->SetVisible(roles.is_listener);
+  const JanusRTC& service = JanusRTC::GetInstance();
+  const bool has_sound = service.CarriesSound();
+  no_sound_->SetVisible(!has_sound);
+  speaker_->SetVisible(has_sound);
+  microphone_->SetVisible(has_sound && !roles.is_listener);
+  hand_->SetVisible(has_sound && roles.is_listener);
   if (const auto user = FindUser()) microphone_->SetDown(user->is_muted);
-  const bool may_record = roles.is_host && !JanusRTC::GetInstance().IsRecording();
+  const bool may_record = has_sound && roles.is_host && !service.IsRecording();
   if (may_record != record_->visible()) record_hint_seconds_ = may_record ? kRecordHintSeconds : 0;
   record_->SetVisible(may_record);
 }

@@ -33,6 +33,7 @@ class TalkControls {
   KW_Control* hand_;
   KW_Control* record_;
   KW_Control* record_hint_;
+  KW_Control* no_sound_;
   KW_Control* slow_network_;
   float slow_network_seconds_ = 0;
   float record_hint_seconds_ = 0;

@@ -28,6 +28,7 @@ void TalkRoomListUI::BindControls(ContextObjects& context) {
   AddLabel("HostLabel", [](const TalkRoomCard& card) { return NameOf(card.room->host); });
   AddLabel("GuestLabel", [](const TalkRoomCard& card) { return NameOf(card.room->guest); });
   AddLabel("CountLabel", [](const TalkRoomCard& card) {
+    if (card.room->count == 0) return GetText(Text::TalkRoomIsEmpty);
     const int speakers = static_cast<int>(card.room->guest_ids.size()) + 1;
     return GetText(Text::TalkRoomCounts, card.room->count, speakers);
   });

@@ -24,6 +24,7 @@ void TalkRoomUI::BindControls(ContextObjects& context) {
   heading_ = RequireTemplate<KW_Label>("TitleLabel");
   seat_painter_.emplace(*this);
   controls_.emplace(*this);
+  OnClick("ChatButton", [this] { class_chat_.Open(*schedule_); });
   Listen(UIEventId::kAudioRoomNotified, [this](const UIEvent& event) { OnNotice(event); });
   EachFrame([this](float) { LeaveIfClassHasEnded(); });
 }
@@ -63,6 +64,8 @@ void TalkRoomUI::OnVisibleChanged(bool visible) {
     return WebViewDialog::GetInstance().SetInsets({});
   }
   FitAboveControls();
+  Require("ChatButton")
+      ->SetVisible(schedule_ && GetGameCenter()->FindScheduleChatSession(schedule_->id));
   controls_->Update(GetOwnRoles());
   JanusRTC::GetInstance().RequestParticipants(JanusRTC::GetInstance().room_id());
 }

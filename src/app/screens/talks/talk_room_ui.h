@@ -6,6 +6,7 @@
 
 #include "app/backend/records/schedule.h"
 #include "app/core/list/custom_list_ui.h"
+#include "app/screens/classes/room/class_chat.h"
 #include "app/screens/talks/talk_controls.h"
 #include "app/screens/talks/talk_room_edit_ui.h"
 #include "app/screens/talks/talk_seats.h"
@@ -30,7 +31,7 @@ class TalkRoomUI final : public CustomListUI<TalkLine> {
   void OnVisibleChanged(bool visible) override;
   void OnResize(int width, int height) override;
 
-  // The room that the user has entered. That of a class offers the class's materials.
+  // The room that the user has entered. That of a class leads to the class's chat and materials.
   void SetRoom(RefPtr<JanusRTC::AudioRoom> room, RefPtr<Schedule> schedule = nullptr);
 
  private:
@@ -58,6 +59,7 @@ class TalkRoomUI final : public CustomListUI<TalkLine> {
   KW_Label* heading_ = nullptr;
   LazyScreen<TalkRoomEditUI> editor_{*this};
   LazyScreen<KeepListUI> materials_{*this};
+  ClassChat class_chat_{*this};
 };
 
 }  // namespace quorli

@@ -92,6 +92,56 @@ TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
   EXPECT_TRUE(page_.IsVisible());
 }
 
+TEST_F(ScheduleEditTest, ADeadlineAtTheStartMovesWithItAndNoClassIsMovedBehindItsDeadline) {
+  const auto move_by_a_week = [&] {
+    Click("StartDateButton");
+    Do("key=down");
+    Click("OkButton");
+  };
+  BecomeOwner();
+  OpenClass(nullptr);
+  for (const char* field : {"Name", "Speaker", "Theme", "Desc"}) Fill(field, "散文");
+  move_by_a_week();
+  Submit();
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
+  EXPECT_EQ(GetSent("submitSchedule", "book_time"), GetSent("submitSchedule", "start_time"));
+  Answer("submitSchedule");
+  ReadMessage();
+  stage_.Wait(1);
+
+  class_->book_time = AddSeconds(LocalTimeNow(), -3600);
+  OpenClass(class_);
+  editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
+  Submit();
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
+  Answer("submitSchedule");
+  ReadMessage();
+  editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
+  move_by_a_week();
+  Submit();
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassDeadlineIsOver));
+}
+
+TEST_F(ScheduleEditTest, WhoSubscribesToAttendAClassJoinsItsChannel) {
+  store_.channels.RemoveById(channel_->id);
+  channel_->price = 199;
+  class_->subscriber_only = true;
+  OpenClass(class_);
+  Click("SignupButton");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassIsForSubscribers));
+  Answer("getExSubscriptionProducts");
+  Answer("recoverSubscription", R"("state":11)");
+  stage_.Wait(1);
+  Click("BuyButton");
+  Answer("addSubscription",
+         R"("subscription":{"id":"s","channel_id":"7","type":3,"cost":199,"status":1})");
+  ReadMessage();
+  Answer("joinChannel", R"("channel":{"id":"7","name":"茶會","price":199,"grant_status":1,
+                                     "is_unlock":1})");
+  stage_.Wait(1);
+  EXPECT_EQ(GetActions(), "Countdown");
+}
+
 TEST_F(ScheduleEditTest, NewsLeaveTheFormAloneAndThePageKeepsItsHeight) {
   BecomeOwner();
   OpenClass(class_);
@@ -199,6 +249,26 @@ TEST_F(ScheduleEditTest, AVisitorSignsUpOnTheWayIntoAFreeAudioClass) {
   EXPECT_EQ(audio_.room_id(), "");
 }
 
+TEST_F(ScheduleEditTest, WithoutSoundATalkRoomSaysSoAndLeadsToTheChatOfItsClass) {
+  audio_.carries_sound = false;
+  BecomeOwner();
+  AddClassRoom();
+  class_->status = kLive;
+  class_->audio_room_id = "s1";
+  OpenClass(class_);
+  Click("EnterButton");
+  Answer("getSchedule");
+  stage_.Wait(1);
+  UI* const room = FindShown("TalkRoomUI");
+  ASSERT_TRUE(room);
+  EXPECT_TRUE(room->project().Find("NoSoundLabel")->visible());
+  for (const char* name : {"MicButton", "HandUpButton", "SpeakerButton", "RecordButton"}) {
+    EXPECT_FALSE(room->project().Find(name)->visible()) << name;
+  }
+  Click("ChatButton");
+  EXPECT_TRUE(FindShown("ChatSessionUI"));
+}
+
 TEST_F(ScheduleEditTest, AHostPlansAndDeletesLiveClassesOnTheSmallPage) {
   store_.hosted = true;
   BecomeOwner();
@@ -231,6 +301,7 @@ TEST_F(ScheduleEditTest, Captions) {
   EXPECT_EQ(FormatScheduleMoment(now), "2030年5月6日 上午12:30");
   const std::pair<int, const char*> countdowns[] = {{-5, "馬上就要開始了"},
                                                     {59, "馬上就要開始了"},
+                                                    {1200, "再 20 分鐘開始"},
                                                     {11'100, "再 3 小時 5 分鐘開始"},
                                                     {86'400, "再 1 天 0 小時開始"}};
   for (const auto& [seconds, caption] : countdowns) {

@@ -28,9 +28,12 @@ TEST_F(ScheduleListsTest, TheCalendarHasTheMonthAndWhatElseCanBeBooked) {
   AddClass("s2", "以後的課", 24 * 40);
   AddClass("s3", "取消的課", 0)->status = ScheduleStatus::kClosed;
   AddClass("s4", "別人的課", 0)->channel_id = "8";
+  AddClass("s5", "上過的課", -24 * 70)->status = ScheduleStatus::kRecorded;
+  AddClass("s6", "沒開成的課", -24 * 70);
   auto& list = Open<ScheduleListUI>();
   EXPECT_TRUE(Sees(class_->name) && Sees("以後的課"));
-  EXPECT_FALSE(Sees("取消的課") || Sees("別人的課"));
+  for (const char* name : {"取消的課", "別人的課", "上過的課", "沒開成的課"})
+    EXPECT_FALSE(Sees(name));
   EXPECT_EQ(list.GetBars()->buttons.size(), 1u) << "only managers plan classes";
 
   list.SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kList));

@@ -1,7 +1,8 @@
 #include "app/screens/channels/joining/channel_joining.h"
 
+#include <utility>
+
 #include "app/backend/game_center.h"
-#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/join_channel_ui.h"
 #include "app/screens/shop/purchase_ui.h"
 #include "texts/channels.h"
@@ -19,8 +20,9 @@ std::string DescribeJoinRefusal(const Reply& reply) {
 }
 
 // Products of other apps count as a price, so they have to be known first.
-void ChannelJoining::Join(const RefPtr<Channel>& channel) {
+void ChannelJoining::Join(const RefPtr<Channel>& channel, std::function<void()> then) {
   channel_ = channel;
+  then_ = std::move(then);
   if (channel->products_fetched) return ChooseMethod();
   screen_.Await(GetGameCenter()->getExSubscriptionProducts(*channel), [this](const Reply& reply) {
     reply.ok() ? ChooseMethod() : screen_.Tell(Text::NotJoined);
@@ -61,7 +63,7 @@ void ChannelJoining::OnJoined() {
   const RefPtr<Channel> joined = GetGameCenter()->channels.FindById(channel_->id);
   const bool is_in = joined && joined->grant_status == GrantStatus::kMember;
   screen_.ShowNotice(GetText(is_in ? Text::Joined : Text::JoinRequestSent, channel_->name));
-  MainFrameUI::ShowSelectedPage();
+  then_();
 }
 
 }  // namespace quorli

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "app/backend/records/channel.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
@@ -15,7 +17,8 @@ class ChannelJoining {
  public:
   explicit ChannelJoining(CustomUI& screen) : screen_(screen) {}
 
-  void Join(const RefPtr<Channel>& channel);
+  // `then` runs when the user is in, or has asked to be.
+  void Join(const RefPtr<Channel>& channel, std::function<void()> then);
 
  private:
   void ChooseMethod();
@@ -25,6 +28,7 @@ class ChannelJoining {
 
   CustomUI& screen_;
   RefPtr<Channel> channel_;
+  std::function<void()> then_;
   LazyScreen<JoinChannelUI> request_{screen_};
   LazyScreen<PurchaseUI> purchase_{screen_};
 };

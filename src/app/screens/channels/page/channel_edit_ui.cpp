@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/picture_panel.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/channel_joining.h"
 #include "app/screens/channels/page/channel_form.h"
 #include "app/screens/channels/page/channel_menu.h"
@@ -59,7 +60,7 @@ void ChannelEditUI::BindControls(ContextObjects& context) {
   });
   ShowPictureOn(*Require<KW_BitPanel>("OwnerImagePanel"),
                 [this] { return channel_ ? channel_->owner->avatar : nullptr; });
-  OnClick("JoinButton", [this] { joining_->Join(channel_); });
+  OnClick("JoinButton", [this] { joining_->Join(channel_, &MainFrameUI::ShowSelectedPage); });
   OnClick("CancelButton", [this] { Discard([this] { GoBack(); }); });
   Listen(UIEventId::kImageDownloaded, [this] { LoadPictures(); });
   Listen(UIEventId::kChannelListChanged, [this] { OnChannelsChanged(); });

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
-#include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/classes/editor/live_select_ui.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "app/screens/talks/audio_rooms.h"
@@ -39,7 +38,11 @@ void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status)
 }
 
 ClassRunner::ClassRunner(CustomUI& screen)
-    : screen_(screen), type_choice_(screen), broadcast_choice_(screen), talk_room_(screen) {
+    : screen_(screen),
+      chat_(screen),
+      type_choice_(screen),
+      broadcast_choice_(screen),
+      talk_room_(screen) {
   screen.Listen(UIEventId::kAudioRoomNotified,
                 [this](const UIEvent& event) { OnAudioRoomNotice(event); });
 }
@@ -99,7 +102,7 @@ void ClassRunner::Enter() {
   screen_.Await(GetGameCenter()->getSchedule(schedule_->id), [this](const Reply& reply) {
     if (schedule_->status <= ScheduleStatus::kLive && !schedule_->audio_room_id.empty()) {
       WhenConnected([this] { EnterAudioRoom(); });
-    } else if (!OpenScheduleChat()) {
+    } else if (!chat_.Open(*schedule_)) {
       if (!reply.answered()) return screen_.ShowNotice(Text::Offline);
       if (!AttendWithoutRoom()) return;
     }
@@ -108,17 +111,6 @@ void ClassRunner::Enter() {
       store.useScheduleTicket(*ticket);
     }
   });
-}
-
-bool ClassRunner::OpenScheduleChat() {
-  const RefPtr<ChatSession> room = GetGameCenter()->FindScheduleChatSession(schedule_->id);
-  if (!room) return false;
-  if (!chat_) chat_ = &MakeChild<ChatSessionUI>(screen_, SessionType::kScheduleRoom);
-  auto& chat = static_cast<ChatSessionUI&>(*chat_.get());
-  chat.SetChannel(channel_);
-  chat.SetChatSession(room);
-  screen_.SlideOutTo(chat);
-  return true;
 }
 
 // A class's chat is for the channel's members; its film is for all who have a ticket. Returns

@@ -6,10 +6,10 @@
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/classes/editor/live_type_select_ui.h"
+#include "app/screens/classes/room/class_chat.h"
 
 namespace quorli {
 
-class ChatSessionUI;
 class LiveSelectUI;
 class TalkRoomUI;
 
@@ -32,7 +32,6 @@ class ClassRunner {
  private:
   void SetUp(LiveType type, ScheduleStatus status);
   void SetStatus(ScheduleStatus status);
-  bool OpenScheduleChat();
   bool AttendWithoutRoom();
 
   void WhenConnected(std::function<void()> action);
@@ -49,7 +48,7 @@ class ClassRunner {
   std::function<void()> on_room_created_;
   bool is_joining_ = false;
 
-  UIRef chat_;
+  ClassChat chat_;
   LazyScreen<LiveTypeSelectUI> type_choice_;
   LazyScreen<LiveSelectUI> broadcast_choice_;
   LazyScreen<TalkRoomUI> talk_room_;

@@ -1,5 +1,6 @@
 #include "app/screens/classes/editor/live_schedule_edit_ui.h"
 
+#include "app/backend/date_text.h"
 #include "texts/classes.h"
 
 namespace quorli {
@@ -42,7 +43,10 @@ void LiveScheduleEditUI::ShowForm(const Schedule& schedule) {
 void LiveScheduleEditUI::ReadForm(Schedule& draft) const {
   draft.material_sharable = true;
   if (schedule()) draft = *schedule();
+  const bool ends_at_start =
+      IsTimeSet(draft.book_time) && IsSameTime(draft.book_time, draft.start_time);
   ScheduleEditBase::ReadForm(draft);
+  if (ends_at_start) draft.book_time = draft.start_time;
 }
 
 int32_t LiveScheduleEditUI::GetStatusMessage(const Schedule& schedule) const {

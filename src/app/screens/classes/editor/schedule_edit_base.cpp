@@ -48,7 +48,8 @@ void ScheduleEditBase::BindControls(ContextObjects& context) {
     shows_owner ? channel_->owner->LoadAvatar() : channel_->LoadImage();
     return shows_owner ? channel_->owner->avatar : channel_->bitmap;
   });
-  BindMoment(start_time_, "StartDateButton", "StartTimeButton");
+  BindMoment(start_time_, "StartDateButton", "StartTimeButton",
+             [this](const std::tm& start) { SetStart(start); });
   hours_.Bind(*Require<KW_Edit>("HoursEdit"),
               [this](int hours) { return std::clamp(hours, 1, GetMaxHours()); });
 
@@ -185,14 +186,19 @@ void ScheduleEditBase::ShowForm(const Schedule& schedule) {
   SetLabel("StatusLabel", schedule_ ? ScheduleStatusCaption(schedule).text : "");
   Require<KW_Edit>("NameEdit")->SetText(schedule.name);
   Require<KW_Edit>("SpeakerEdit")->SetText(schedule.speaker);
-  start_time_ = schedule.start_time;
-  ShowMoment(start_time_, "StartDateButton", "StartTimeButton");
+  SetStart(schedule.start_time);
   hours_.SetValue(schedule.est_hours);
   SetLabel("HoursHintLabel", GetText(Text::MaxClassHours, GetMaxHours()));
 }
 
-void ScheduleEditBase::BindMoment(std::tm& moment, const char* date_button,
-                                  const char* time_button) {
+void ScheduleEditBase::SetStart(const std::tm& start) {
+  start_time_ = start;
+  ShowMoment(start, "StartDateButton", "StartTimeButton");
+}
+
+void ScheduleEditBase::BindMoment(const std::tm& moment, const char* date_button,
+                                  const char* time_button,
+                                  std::function<void(const std::tm&)> on_picked) {
   AddInput([=, this] {
     return Require<KW_Button>(date_button)->caption() + Require<KW_Button>(time_button)->caption();
   });
@@ -201,15 +207,15 @@ void ScheduleEditBase::BindMoment(std::tm& moment, const char* date_button,
     ShowDialog(*calendar_, [=, this, &moment] {
       std::tm picked = moment;
       calendar_->GetTime(&picked);
-      if (picked.tm_mday != CalendarUI::kNoDay) moment = picked;
-      ShowMoment(moment, date_button, time_button);
+      if (picked.tm_mday != CalendarUI::kNoDay) on_picked(picked);
     });
   });
   OnClick(time_button, [=, this, &moment] {
     time_picker_->SetTime(moment);
     ShowDialog(*time_picker_, [=, this, &moment] {
-      time_picker_->GetTime(&moment);
-      ShowMoment(moment, date_button, time_button);
+      std::tm picked = moment;
+      time_picker_->GetTime(&picked);
+      on_picked(picked);
     });
   });
 }
@@ -338,9 +344,19 @@ void ScheduleEditBase::SignUpForFree(std::function<void()> then) {
 
 void ScheduleEditBase::OfferSubscription() {
   Tell(Text::ClassIsForSubscribers, [this] {
+    if (!GetGameCenter()->channels.FindById(channel_->id)) {
+      return joining_.Join(channel_, [this] { OnJoined(); });
+    }
     purchase_->SetChannel(channel_);
     ShowDialog(*purchase_, [this] { seconds_to_refresh_ = 0; });
   });
+}
+
+// The user has a record of their own of the channel now.
+void ScheduleEditBase::OnJoined() {
+  if (const auto joined = GetGameCenter()->channels.FindById(channel_->id)) channel_ = joined;
+  Reload();
+  seconds_to_refresh_ = 0;
 }
 
 void ScheduleEditBase::EnterClass() {

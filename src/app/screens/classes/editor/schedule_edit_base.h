@@ -1,11 +1,13 @@
 #pragma once
 
 #include <ctime>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "app/core/screen/form_sections.h"
+#include "app/screens/channels/joining/channel_joining.h"
 #include "app/screens/classes/editor/class_runner.h"
 #include "app/screens/classes/editor/number_field.h"
 
@@ -53,8 +55,10 @@ class ScheduleEditBase : public CustomUI {
   virtual int32_t GetStatusMessage(const Schedule& schedule) const;
 
   // A date and a time, on two buttons that open their pickers.
-  void BindMoment(std::tm& moment, const char* date_button, const char* time_button);
+  void BindMoment(const std::tm& moment, const char* date_button, const char* time_button,
+                  std::function<void(const std::tm&)> on_picked);
   void ShowMoment(const std::tm& moment, const char* date_button, const char* time_button);
+  virtual void SetStart(const std::tm& start);
   void SetLabel(std::string_view label, std::string_view text);
   // For a label that grows with its text.
   void SetLongLabel(std::string_view label, std::string_view text);
@@ -81,6 +85,7 @@ class ScheduleEditBase : public CustomUI {
   void OfferTicket(std::function<void()> then);
   void SignUpForFree(std::function<void()> then);
   void OfferSubscription();
+  void OnJoined();
   void EnterClass();
   void OnMaterialList();
 
@@ -92,6 +97,7 @@ class ScheduleEditBase : public CustomUI {
   std::tm start_time_{};
   NumberField hours_;
   ClassRunner runner_{*this};
+  ChannelJoining joining_{*this};
   LazyScreen<CalendarUI> calendar_{*this};
   LazyScreen<KeepListUI> materials_{*this};
   LazyScreen<PurchaseUI> purchase_{*this};

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/copy_text.h"
 #include "app/screens/channels/members/member_list_ui.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/classes/schedule_captions.h"
-#include "kit/base/date_time.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit.h"
@@ -29,7 +29,8 @@ void ScheduleEditUI::BindControls(ContextObjects& context) {
                    "AboutPanel", "FormPanel", "SignupTimePanel", "PriceFormPanel", "SubmitPanel"});
   deadline_.Bind(*this, {"NoDeadlineButton", "DeadlineButton"});
   deadline_.on_changed = [this] { OnDeadlineChosen(); };
-  BindMoment(book_time_, "BookDateButton", "BookTimeButton");
+  BindMoment(book_time_, "BookDateButton", "BookTimeButton",
+             [this](const std::tm& deadline) { SetDeadline(deadline); });
   price_.Bind(*Require<KW_Edit>("PriceEdit"),
               [](int price) { return price > 0 ? std::max(price, kLowestPrice) : 0; });
   valid_days_.Bind(*Require<KW_Edit>("DaysEdit"), [](int days) { return std::max(days, 0); });
@@ -90,8 +91,19 @@ void ScheduleEditUI::ShowForm(const Schedule& schedule) {
 
 void ScheduleEditUI::OnDeadlineChosen() {
   sections().Show("SignupTimePanel", deadline_.selected() == kWithDeadline);
-  if (!IsTimeSet(book_time_)) book_time_ = start_time();
-  ShowMoment(book_time_, "BookDateButton", "BookTimeButton");
+  SetDeadline(IsTimeSet(book_time_) ? book_time_ : start_time());
+}
+
+void ScheduleEditUI::SetDeadline(const std::tm& deadline) {
+  book_time_ = deadline;
+  ShowMoment(deadline, "BookDateButton", "BookTimeButton");
+}
+
+// A deadline at the start of the class moves along with it.
+void ScheduleEditUI::SetStart(const std::tm& start) {
+  const bool ends_at_start = IsSameTime(book_time_, start_time());
+  ScheduleEditBase::SetStart(start);
+  if (ends_at_start) SetDeadline(start);
 }
 
 void ScheduleEditUI::ReadForm(Schedule& draft) const {
@@ -111,6 +123,10 @@ std::optional<ScheduleEditBase::Complaint> ScheduleEditUI::CheckDraft(const Sche
   if (const auto complaint = ScheduleEditBase::CheckDraft(draft)) return complaint;
   if (draft.theme.empty()) return Complaint{"ThemeEdit", Text::EnterClassTheme};
   if (draft.text.empty()) return Complaint{"DescEdit", Text::EnterClassText};
+  const bool is_closed = IsTimeSet(draft.book_time) && !IsEarlier(LocalTimeNow(), draft.book_time);
+  const bool has_moved = !schedule() || !IsSameTime(draft.start_time, schedule()->start_time) ||
+                         !IsSameTime(draft.book_time, schedule()->book_time);
+  if (is_closed && has_moved) return Complaint{"BookDateButton", Text::ClassDeadlineIsOver};
   return std::nullopt;
 }
 

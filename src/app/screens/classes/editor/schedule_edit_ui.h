@@ -25,6 +25,8 @@ class ScheduleEditUI final : public ScheduleEditBase {
  private:
   enum Deadline { kWithoutDeadline, kWithDeadline };
 
+  void SetStart(const std::tm& start) override;
+  void SetDeadline(const std::tm& deadline);
   void OnDeadlineChosen();
   void OnSignupList();
   void OnShare();
