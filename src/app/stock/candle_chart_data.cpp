@@ -38,7 +38,7 @@ class ReportColumns {
     Read(6, &candle->close);
     Read(7, &candle->volume);
     Read({8, 9}, &candle->others.of_candle);
-    return true;
+    return ArePrices({candle->open, candle->high, candle->low, candle->close});
   }
 
  private:

@@ -51,7 +51,8 @@ struct OtherFigures {
 
 // One day, week or month of a chart report.
 struct CandleChartData {
-  // Each takes a row of its report, and returns false for one that is too short or has no date.
+  // Each takes a row of its report, and returns false for one that is too short or lacks its date
+  // or a price.
   bool ReadChartRow(const DocNode& row);
   bool ReadWeekRow(const DocNode& row) { return ReadLongRow(row, 0); }
   bool ReadMonthRow(const DocNode& row) { return ReadLongRow(row, 1); }

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <initializer_list>
 #include <string_view>
 #include <type_traits>
 #include <vector>
@@ -21,6 +23,11 @@ T ReadFigure(std::string_view text) {
     if (!(std::abs(figure) < kLargest)) return 0;
   }
   return figure;
+}
+
+// A price that couldn't be read is 0, and would pull a chart's scale down to it.
+inline bool ArePrices(std::initializer_list<float> figures) {
+  return std::ranges::min(figures) > 0;
 }
 
 // The non-empty pieces of a comma-separated text, which must outlive the list.

@@ -10,7 +10,6 @@
 #include "kit/graphics/remote_image.h"
 #include "platform/service.h"
 #include "platform/web_address.h"
-#include "texts/stock_data.h"
 
 namespace quorli {
 namespace {
@@ -18,7 +17,6 @@ namespace {
 constexpr int64_t kMaxAgeMilliseconds = 600'000;
 constexpr float kDailyListRetrySeconds = 15;
 constexpr int32_t kFirstListedId = 10000;
-constexpr std::string_view kDayReport = "BU1-10001a", kInvestorReport = "BU1-10002a";
 
 auto GetRows(const DocNode& report) {
   return report.children() |
@@ -29,9 +27,13 @@ std::string GetCell(const DocNode& row, size_t column) {
   return std::string(row.children()[column].value());
 }
 
-TextId<2> GetChartPath(ChartPeriod period) {
-  if (period == ChartPeriod::kDay) return Text::DayChartPath;
-  return period == ChartPeriod::kWeek ? Text::WeekChartPath : Text::MonthChartPath;
+const char* GetReportName(ChartPeriod period) {
+  if (period == ChartPeriod::kDay) return "BU1-10001a";
+  return period == ChartPeriod::kWeek ? "weeks" : "months";
+}
+
+std::string MakeReportPath(const std::string& name, const std::string& code, int count) {
+  return "reports/" + name + "/" + UrlEncode(code) + "?count=" + std::to_string(count);
 }
 
 std::vector<CandleChartData> ReadCandles(ChartPeriod period, const DocNode& report) {
@@ -107,14 +109,11 @@ void PLIX_Center::ClearReports(const std::string& code) {
 
 bool PLIX_Center::RequestChart(ChartPeriod period, const std::string& code, int count,
                                bool use_max_age) {
-  const std::string url = MakeUrl(GetText(GetChartPath(period), UrlEncode(code), count));
+  const std::string url = MakeUrl(MakeReportPath(GetReportName(period), code, count));
   return Fetch(url, use_max_age, [=, this](const HTTPRequest& request, const DocNode* report) {
     const StockAnswerState state = OnRequestDone(request, report);
     if (state == kStockAnswerOk) StoreChart(period, code, count, *report);
-    if (const size_t name = url.find(kDayReport); state == kStockAnswerOk && name != url.npos) {
-      FetchInvestors(std::string(url).replace(name, kDayReport.size(), kInvestorReport), code,
-                     count, false);
-    }
+    if (state == kStockAnswerOk && period == ChartPeriod::kDay) RequestInvestorReport(code, count);
     PostServiceEvent(UIEventId::kChartAnswered, state, code);
   });
 }
@@ -134,12 +133,7 @@ void PLIX_Center::StoreChart(ChartPeriod period, const std::string& code, int co
 }
 
 bool PLIX_Center::RequestInvestorReport(const std::string& code, int count, bool use_max_age) {
-  const std::string path = GetText(Text::InvestorReportPath, UrlEncode(code), count);
-  return FetchInvestors(MakeUrl(path), code, count, use_max_age);
-}
-
-bool PLIX_Center::FetchInvestors(const std::string& url, const std::string& code, int count,
-                                 bool use_max_age) {
+  const std::string url = MakeUrl(MakeReportPath("BU1-10002a", code, count));
   return Fetch(url, use_max_age, [=, this](const HTTPRequest& request, const DocNode* report) {
     const StockAnswerState state = OnRequestDone(request, report);
     if (state == kStockAnswerOk) MergeInvestors(code, count, *report);
@@ -162,7 +156,7 @@ void PLIX_Center::MergeInvestors(const std::string& code, int count, const DocNo
 // --- The calendar ---
 
 bool PLIX_Center::RequestCalendar(const std::string& code, bool use_max_age) {
-  const std::string url = MakeUrl(GetText(Text::CalendarPath, UrlEncode(code)));
+  const std::string url = MakeUrl("reports/calendar/" + UrlEncode(code));
   return Fetch(url, use_max_age, [=, this](const HTTPRequest& request, const DocNode* report) {
     const StockAnswerState state = OnRequestDone(request, report);
     if (state == kStockAnswerOk) {
@@ -186,26 +180,25 @@ const std::vector<PLIX_Center::CalendarData>* PLIX_Center::FindCalendar(
 // --- Today's trades ---
 
 bool PLIX_Center::FetchQuoteReport(
-    TextId<1> path, const std::string& code,
+    const std::string& name, const std::string& code,
     std::function<void(CorvaneStock&, const std::string& reply)> apply) {
   const auto on_answer = [=, this](const HTTPRequest& request, const DocNode*) {
     if (TakeRefusal(request) || request.status() != HTTPRequest::Status::kDone) return;
     apply(feeds_.GetQuote(code), request.reply);
   };
-  return Fetch(MakeUrl(GetText(path, UrlEncode(code))), false, on_answer, Reply::kText);
+  return Fetch(MakeUrl("realtime/" + UrlEncode(code) + "/" + name), false, on_answer, Reply::kText);
 }
 
 bool PLIX_Center::RequestMatchHistory(const std::string& code) {
-  return FetchQuoteReport(Text::MatchHistoryPath, code,
-                          [=](CorvaneStock& stock, const auto& reply) {
-                            stock.RestartMatchHistory();
-                            stock.SetMatchHistory(reply);
-                            PostServiceEvent(UIEventId::kMatchHistoryStored, 0, code);
-                          });
+  return FetchQuoteReport("matches", code, [=](CorvaneStock& stock, const auto& reply) {
+    stock.RestartMatchHistory();
+    stock.SetMatchHistory(reply);
+    PostServiceEvent(UIEventId::kMatchHistoryStored, 0, code);
+  });
 }
 
 bool PLIX_Center::RequestTradeTotals(const std::string& code) {
-  return FetchQuoteReport(Text::TradeTotalsPath, code, [=](CorvaneStock& stock, const auto& reply) {
+  return FetchQuoteReport("totals", code, [=](CorvaneStock& stock, const auto& reply) {
     stock.ApplyTradeTotals(reply);
     PostServiceEvent(UIEventId::kQuoteUpdated, 0, code);
   });
@@ -216,8 +209,7 @@ bool PLIX_Center::RequestTradeTotals(const std::string& code) {
 bool PLIX_Center::RequestDailyList() {
   if (!HasToken()) return false;
   if (daily_list_time_ && !IsDailyListDue(*daily_list_time_, LocalTimeNow())) return true;
-  return Fetch(MakeUrl(GetText(Text::DailyListPath)), false,
-               std::bind_front(&PLIX_Center::OnDailyList, this));
+  return Fetch(MakeUrl("reports/stocks"), false, std::bind_front(&PLIX_Center::OnDailyList, this));
 }
 
 void PLIX_Center::OnDailyList(const HTTPRequest& request, const DocNode* report) {

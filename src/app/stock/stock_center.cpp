@@ -56,7 +56,7 @@ bool PLIX_Center::Login(bool force) {
   wants_token_ = true;
   if (force ? token_.is_requested() : !token_.IsDue()) return HasToken();
 
-  const auto request = MakeRef<HTTPRequest>(MakeUrl(GetText(Text::StockSignInPath)));
+  const auto request = MakeRef<HTTPRequest>(MakeUrl("auth/token"));
   request->SetParam("appId", host_.app_id);
   request->SetParam("appSecret", host_.app_secret);
   token_.OnRequested();

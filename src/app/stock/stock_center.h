@@ -13,7 +13,6 @@
 #include "app/stock/stock_token.h"
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/http_request.h"
-#include "kit/base/text_table.h"
 #include "kit/base/weak_ref.h"
 
 namespace quorli {
@@ -115,8 +114,7 @@ class PLIX_Center {
   };
 
   bool Fetch(const std::string& url, bool use_max_age, Handler handler, Reply reply = Reply::kJson);
-  bool FetchInvestors(const std::string& url, const std::string& code, int count, bool use_max_age);
-  bool FetchQuoteReport(TextId<1> path, const std::string& code,
+  bool FetchQuoteReport(const std::string& name, const std::string& code,
                         std::function<void(CorvaneStock&, const std::string& reply)> apply);
   void StoreChart(ChartPeriod period, const std::string& code, int count, const DocNode& report);
   void MergeInvestors(const std::string& code, int count, const DocNode& report);

@@ -7,20 +7,20 @@ namespace quorli {
 namespace {
 
 struct MarketIndex {
-  std::string_view number;
+  const char* number;
   int32_t name;
-  int32_t code;
-  int32_t destination;
+  const char* code;
+  const char* destination;
 };
 
 constexpr MarketIndex kIndices[] = {
-    {"1", Text::MainIndexName, Text::MainIndexCode, Text::MainIndexDestination},
-    {"101", Text::SecondIndexName, Text::SecondIndexCode, Text::SecondIndexDestination},
+    {"1", Text::MainIndexName, "IDX1", "/topic/index.1"},
+    {"101", Text::SecondIndexName, "IDX101", "/topic/index.101"},
 };
 
 const MarketIndex* FindIndexByCode(std::string_view code) {
   for (const MarketIndex& index : kIndices) {
-    if (!code.empty() && code == GetText(index.code)) return &index;
+    if (code == index.code) return &index;
   }
   return nullptr;
 }
@@ -63,7 +63,7 @@ std::optional<Security> FindSecurity(std::string_view text) {
   const std::string code = NormalizeStockCode(text);
   for (const MarketIndex& index : kIndices) {
     if (code != index.number && &index != FindIndexByCode(code)) continue;
-    return Security{GetText(index.code), GetText(index.name), GetText(index.destination)};
+    return Security{index.code, GetText(index.name), index.destination};
   }
   const StockPreset* const stock = StockPresets().FindByKey(code);
   if (!stock) return std::nullopt;

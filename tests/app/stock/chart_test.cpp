@@ -102,10 +102,14 @@ TEST_F(Chart, DaysAreLabelledByMonthAndEndWithTheLiveQuote) {
   std::vector<ChartRow> rows = BuildPeriodRows(days, ChartPeriod::kDay);
   EXPECT_THAT(Column(rows, &ChartRow::axis_label), ElementsAre("12", "2026", "07", ""));
 
-  ApplyLiveQuote({.time = At("1030"), .price = 11}, 8, &rows);
+  const auto apply = [&](const std::string& clock, float price) {
+    ApplyLiveQuote({.time = At(clock), .price = price, .open = 11, .high = 12, .low = 10}, &rows);
+  };
+  apply("0859", 11);
   EXPECT_EQ(rows.size(), 4u) << "before the opening";
-  ApplyLiveQuote({.time = At("1030"), .price = 11}, 10, &rows);
-  ApplyLiveQuote({.time = At("1031"), .price = 12}, 10, &rows);
+  apply("1030", 11);
+  apply("1031", 12);
+  apply("1032", 0);
   EXPECT_THAT(Column(rows, &ChartRow::close), ElementsAre(0, 0, 0, 0, 12));
   EXPECT_EQ(rows.back().date, "07/11");
 }
@@ -114,23 +118,26 @@ TEST_F(Chart, TradesBelongToTheNextFullMinute) {
   const MatchRow trades[] = {{.time = At("090000"), .price = 10, .total_volume = 5},
                              {.time = At("090001"), .price = 12, .total_volume = 6},
                              {.time = At("090100"), .price = 11, .total_volume = 9},
+                             {.time = At("090200"), .price = 11},
                              {.time = At("133000"), .price = 15, .total_volume = 19},
                              {.time = At("133001"), .price = 99, .total_volume = 99}};
   const std::vector<ChartRow> rows = BuildRealTimeRows(trades);
-  EXPECT_THAT(Column(rows, &ChartRow::date), ElementsAre("09:00:00", "09:01:00", "13:30:00"));
-  EXPECT_THAT(Column(rows, &ChartRow::high), ElementsAre(10, 12, 15));
-  EXPECT_THAT(Column(rows, &ChartRow::volume), ElementsAre(5, 4, 10));
-  EXPECT_THAT(Column(rows, &ChartRow::avg_price), ElementsAre(10, 11, 12));
+  EXPECT_THAT(Column(rows, &ChartRow::date),
+              ElementsAre("09:00:00", "09:01:00", "09:02:00", "13:30:00"));
+  EXPECT_THAT(Column(rows, &ChartRow::high), ElementsAre(10, 12, 11, 15));
+  EXPECT_THAT(Column(rows, &ChartRow::volume), ElementsAre(5, 4, 0, 10)) << "one has no total";
+  EXPECT_THAT(Column(rows, &ChartRow::avg_price), ElementsAre(10, 11, 11, 11.8f));
 }
 
 TEST_F(Chart, AnIndexsLateValuesChangeOnlyItsLastRow) {
-  const IndexRow samples[] = {{At("090005"), 100, 1}, {At("090300"), 101, 3},
-                              {At("090500"), 102, 4}, {At("133000"), 103, 8},
-                              {At("134500"), 104, 9}, {At("140000"), 1, 1}};
+  const IndexRow samples[] = {{At("090005"), 100, 1, 10}, {At("090300"), 101, 3, 30},
+                              {At("090500"), 102, 4, 40}, {At("133000"), 103, 8, 80},
+                              {At("134500"), 104, 9, 90}, {At("140000"), 1, 1, 1}};
   const std::vector<ChartRow> rows = BuildIndexRows(samples, 5);
   EXPECT_THAT(Column(rows, &ChartRow::date), ElementsAre("09:00:00", "09:05:00", "13:30:00"));
   EXPECT_THAT(Column(rows, &ChartRow::close), ElementsAre(100, 102, 104));
   EXPECT_THAT(Column(rows, &ChartRow::volume), ElementsAre(1, 3, 5));
+  EXPECT_THAT(Column(rows, &ChartRow::trade_value), ElementsAre(10, 30, 50));
 }
 
 TEST_F(Chart, ShortBarsAreLabelledByHourAndLongOnesByDay) {

@@ -7,7 +7,6 @@
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/gzip.h"
-#include "tests/app/stock/stock_texts.h"
 
 namespace quorli {
 namespace {
@@ -15,7 +14,6 @@ namespace {
 using namespace std::literals;
 using testing::ElementsAre;
 using testing::FieldsAre;
-using FeedRecords = WithStockTexts;
 
 std::string Body(const std::string& content) {
   return R"({"content":")" + JsonEscape(content) + "\"}";
@@ -54,7 +52,7 @@ TEST(Gzip, KeepsWhatPrecedesDamageAndRefusesBombs) {
   EXPECT_EQ(GzipDecompress(GzipCompress(std::string(kMaxInflatedSize + 1, 'a'))), "");
 }
 
-TEST_F(FeedRecords, AQuoteKeepsOnlyRealTradesOfItsDay) {
+TEST(FeedRecords, AQuoteKeepsOnlyRealTradesOfItsDay) {
   CorvaneStock stock;
   stock.OnMessage(Quote("20260711085900", 1));
   EXPECT_TRUE(ReadLiveQuote(stock)->is_trial);
@@ -78,7 +76,19 @@ TEST_F(FeedRecords, AQuoteKeepsOnlyRealTradesOfItsDay) {
   EXPECT_FALSE(stock.HasWholeHistory()) << "a new day has a new history";
 }
 
-TEST_F(FeedRecords, MessagesReachTheStockThatTheyName) {
+TEST(FeedRecords, ATradeWithoutAPriceIsIgnored) {
+  CorvaneStock stock;
+  SubscribedExponent index;
+  for (const std::string price : {"50", "0", "--", "nan", "-50"}) {
+    stock.OnMessage(Body(R"({"match":")" + price + R"(,2,100,50,20260711090100,50,51"})"));
+    index.OnMessage(Body(R"({"data":")" + price + R"(,2,0,9,20260711090100,49"})"));
+  }
+  EXPECT_EQ(ReadLiveQuote(stock)->price, 50);
+  EXPECT_EQ(stock.GetMatchRows().size(), 1u);
+  EXPECT_EQ(ReadLiveQuote(index)->price, 50);
+}
+
+TEST(FeedRecords, MessagesReachTheStockThatTheyName) {
   CorvaneStockTable table;
   table.Dispatch("sub-0050", "/topic/quote.0050", Quote("20260711090100", 1));
   table.Dispatch("s", "/topic/quote.1001", Quote("20260711090100", 1));
@@ -90,7 +100,7 @@ TEST_F(FeedRecords, MessagesReachTheStockThatTheyName) {
   EXPECT_THAT(table.GetOrCreate("0050").GetBuySellAmounts(), FieldsAre(353'500, 151'500));
 }
 
-TEST_F(FeedRecords, AStockKeepsItsSpreadUntilThatIsTakenBack) {
+TEST(FeedRecords, AStockKeepsItsSpreadUntilThatIsTakenBack) {
   SubscribedStock stock;
   EXPECT_FALSE(stock.GetSpread());
   stock.OnMessage(Body(R"({"spread":"-0.5","spreadRatio":"1.25"})"));
@@ -124,7 +134,7 @@ TEST(ReportRows, AlsoKeepTheColumnsThatNoChartDraws) {
   EXPECT_THAT(short_month.others.of_groups, ElementsAre(0, 0, 0));
 }
 
-TEST_F(FeedRecords, AnIndexHasOneRowForEachTime) {
+TEST(FeedRecords, AnIndexHasOneRowForEachTime) {
   const auto data = [](const std::string& time) {
     return R"("data":"101,7,0,9,)" + time + ",100\"";
   };
@@ -141,17 +151,17 @@ TEST_F(FeedRecords, AnIndexHasOneRowForEachTime) {
   EXPECT_TRUE(index.IsEmpty() && index.rows().empty());
 }
 
-TEST_F(FeedRecords, ABarWithTheSameStampReplacesTheLast) {
+TEST(FeedRecords, ABarWithTheSameStampReplacesTheLast) {
   CorvaneKBars bars;
-  for (const char* bar :
-       {R"("0901","close":1)", R"("0902","close":2)", R"("0902","close":3)", R"("9")"}) {
-    bars.OnMessage(Body(R"([{"date":"20260711","hhmm":)"s + bar + "}]"));
+  for (const char* bar : {R"("0901","close":1)", R"("0902","close":2)", R"("0902","close":3)",
+                          R"("0902","close":0)", R"("9","close":1)"}) {
+    bars.OnMessage(Body(R"([{"date":"20260711","open":1,"high":3,"low":1,"hhmm":)"s + bar + "}]"));
   }
   ASSERT_EQ(bars.rows().size(), 2u);
   EXPECT_EQ(bars.rows()[1].close, 3);
 }
 
-TEST_F(FeedRecords, ABookReadsPairsAndNoInfinities) {
+TEST(FeedRecords, ABookReadsPairsAndNoInfinities) {
   SubscribedFivePrice book;
   book.OnMessage(Body(R"({"depthBuy":"50,3,49.5,1e99,49","depthSell":""})"));
   EXPECT_THAT(book.GetBuyDepth(), ElementsAre(BookRow{50, 3}, BookRow{49.5f, 0}));

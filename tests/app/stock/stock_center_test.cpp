@@ -134,6 +134,25 @@ TEST_F(StockCenter, EverySubscriptionBeginsWithASnapshot) {
   EXPECT_GT(BuildRealTimeRows(stock.GetMatchRows()).size(), 60u);
 }
 
+TEST_F(StockCenter, AHeldOrderBookIsReportedAtOnceOrAskedForAgain) {
+  StockFeeds& feeds = center_->feeds();
+  std::string id;
+  ASSERT_TRUE(RunUntil([&] { return feeds.SubscribeOrderBook("/topic/book.1001", &id); }));
+  const std::string code = id.substr(kSubscriptionPrefix.size());
+  ASSERT_TRUE(feeds.FindFivePrice(code));
+  recorder_.Take();
+  EXPECT_TRUE(feeds.SubscribeOrderBook("/topic/book.1001", &id));
+  EXPECT_THAT(recorder_.TakeIds(), testing::ElementsAre(UIEventId::kOrderBookUpdated));
+
+  id.clear();
+  ASSERT_TRUE(RunUntil([&] {
+    EXPECT_FALSE(feeds.SubscribeOrderBook("/topic/book.1001", &id, /*renews=*/true));
+    return !id.empty();
+  }));
+  EXPECT_FALSE(feeds.FindFivePrice(code));
+  EXPECT_TRUE(RunUntil([&] { return feeds.FindFivePrice(code); }));
+}
+
 TEST_F(StockCenter, OpensAnotherConnectionAfterThirtySubscriptions) {
   StockFeeds& feeds = center_->feeds();
   for (int number = 0; number < 31; ++number) {

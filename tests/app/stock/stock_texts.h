@@ -8,7 +8,7 @@
 
 namespace quorli {
 
-// Addresses, destinations and units are texts.
+// Units, and the names of the indices, are texts.
 class WithStockTexts : public testing::Test {
  protected:
   static void SetUpTestSuite() {

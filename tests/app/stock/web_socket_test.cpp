@@ -93,6 +93,14 @@ TEST(WebSocketFrames, MayArriveByteByByte) {
   EXPECT_EQ(reader.Next()->payload, std::string(300, 'a'));
 }
 
+TEST(WebSocketFrames, EndWithOneThatUsesWhatWasNeverAgreedOn) {
+  for (const int first_byte : {0xC1, 0xA1, 0x91, 0x83}) {
+    WebSocketReader reader;
+    reader.Append(std::string{static_cast<char>(first_byte), 1, 'a'});
+    EXPECT_EQ(reader.Next()->opcode, WebSocketOpcode::kClose);
+  }
+}
+
 TEST(WebSocketUrls, NeedASchemeAHostAndAGoodPort) {
   EXPECT_EQ(ParseWebSocketUrl("wss://host/a/b"), (WebSocketUrl{true, "host", 443, "a/b"}));
   EXPECT_EQ(ParseWebSocketUrl("ws://host:81"), (WebSocketUrl{false, "host", 81, ""}));

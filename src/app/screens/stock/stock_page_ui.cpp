@@ -9,7 +9,6 @@
 #include "app/stock/chart/row_builders.h"
 #include "app/stock/quote_watch.h"
 #include "app/stock/stock_center.h"
-#include "kit/base/date_time.h"
 #include "kit/engine/object/key_frame_set.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -94,9 +93,7 @@ std::vector<ChartRow> StockPageUI::GetChartRows(ChartPeriod period, bool with_li
   std::vector<ChartRow> rows =
       BuildPeriodRows(GetStockCenter()->GetChart(period, security_.code).rows, period);
   const std::optional<LiveQuote> quote = FindLiveQuote(security_);
-  if (with_live_day && quote && period == ChartPeriod::kDay) {
-    ApplyLiveQuote(*quote, ZoneTimeNow(kMarketZone).tm_hour, &rows);
-  }
+  if (with_live_day && quote && period == ChartPeriod::kDay) ApplyLiveQuote(*quote, &rows);
   return rows;
 }
 

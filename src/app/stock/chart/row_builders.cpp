@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/stock/chart/number_formats.h"
+#include "app/stock/figures.h"
 
 namespace quorli {
 namespace {
@@ -26,6 +27,12 @@ std::string GetAxisLabel(MarketDate date, MarketDate previous, ChartPeriod perio
 
 int RoundUp(int seconds, int step) {
   return (seconds > 0 ? seconds + step - 1 : seconds) / step * step;
+}
+
+// Returns what has been added to the day's total. One that couldn't be read is 0, and adds nothing.
+template <typename T>
+T TakeGrowth(T total, T* last) {
+  return total < *last ? 0 : total - std::exchange(*last, total);
 }
 
 // Gathers prices into one row for each minute of the day.
@@ -60,14 +67,15 @@ class IntradayRows {
   std::vector<ChartRow> Finish() {
     std::vector<ChartRow> rows;
     rows.reserve(minutes_.size());
-    double sum = 0;
-    int64_t count = 0, volume_before = 0;
+    double sum = 0, value_before = 0;
+    int64_t count = 0;
+    int32_t volume_before = 0;
     for (auto& [minute, tick_count, trade_sum, row] : minutes_) {
       sum += trade_sum;
       count += tick_count;
       row.avg_price = static_cast<float>(sum / static_cast<double>(count));
-      row.volume = static_cast<int32_t>(row.total_volume - volume_before);
-      volume_before = row.total_volume;
+      row.volume = TakeGrowth(row.total_volume, &volume_before);
+      row.trade_value = TakeGrowth(row.trade_value, &value_before);
       rows.push_back(std::move(row));
     }
     return rows;
@@ -110,10 +118,10 @@ std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles,
   return rows;
 }
 
-void ApplyLiveQuote(const LiveQuote& quote, int market_hour, std::vector<ChartRow>* days) {
+void ApplyLiveQuote(const LiveQuote& quote, std::vector<ChartRow>* days) {
   const MarketDate today = quote.time.date;
-  if (days->empty() || today < days->back().day) return;
-  if (market_hour < kOpeningHour || quote.time.hour() < kOpeningHour) return;
+  if (days->empty() || today < days->back().day || quote.time.hour() < kOpeningHour) return;
+  if (!ArePrices({quote.open, quote.high, quote.low, quote.price})) return;
   if (days->back().day != today) {
     days->push_back({.day = today, .date = FormatMonthAndDay(today), .open = quote.open});
   }

@@ -13,9 +13,9 @@ namespace quorli {
 
 // Days, weeks or months. The rows carry the report's own averages of 5, 20 and 60.
 std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles, ChartPeriod period);
-// Makes the last day row that of the quote. Nothing changes before the opening hour, be it that of
-// the quote or the exchange's present one.
-void ApplyLiveQuote(const LiveQuote& quote, int market_hour, std::vector<ChartRow>* days);
+// Makes the last day row that of the quote, unless the quote is from before the opening or
+// lacks a price.
+void ApplyLiveQuote(const LiveQuote& quote, std::vector<ChartRow>* days);
 
 std::vector<ChartRow> BuildMinuteRows(std::span<const KBarRow> bars, int minutes);
 

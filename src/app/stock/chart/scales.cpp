@@ -58,7 +58,7 @@ IntradayAxis FitIntradayAxis(std::span<const ChartRow> rows, const LiveQuote& qu
   const float reference = wanted > 0 ? wanted : quote.price;
   float reach = quote.HasLimits() && !shows_limits ? reference * kBand : kLeastReach;
   for (const ChartRow& row : rows) {
-    if (row.close > 0) reach = std::max({reach, row.high - reference, reference - row.low});
+    reach = std::max({reach, row.high - reference, reference - row.low});
   }
   ValueScale scale{reference + reach, reference - reach};
   if (quote.HasLimits() && shows_limits) {

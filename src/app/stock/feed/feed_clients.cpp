@@ -2,9 +2,7 @@
 
 #include "app/stock/figures.h"
 #include "kit/base/string_list.h"
-#include "kit/base/text_table.h"
 #include "platform/service.h"
-#include "texts/stock_data.h"
 
 namespace quorli {
 namespace {
@@ -37,18 +35,27 @@ void TarselExponentStompClient::OnMessage(std::string_view, std::string_view des
 
 bool TarselStockStompClient::Subscribe(const std::string& code, std::string* id) {
   const Request request{code, MakeSubscriptionId(code),
-                        GetText(Text::OrderBookDestination, ReadFigure<int>(code))};
+                        "/topic/book." + std::to_string(ReadFigure<int>(code))};
   return TarselStompClient::Subscribe(request, id) && records_.contains(code);
 }
 
-bool TarselStockStompClient::SubscribeOrderBook(const std::string& destination, std::string* id) {
+bool TarselStockStompClient::SubscribeOrderBook(const std::string& destination, std::string* id,
+                                                bool renews) {
   static int next_number = 0;
-  const Request request{destination, MakeSubscriptionId(std::to_string(next_number)), destination};
-  if (TarselStompClient::Subscribe(request, id)) {
-    return records_.contains(id->substr(kSubscriptionPrefix.size()));
+  const std::string new_id = MakeSubscriptionId(std::to_string(next_number));
+  std::string held_id;
+  const bool was_in_place =
+      TarselStompClient::Subscribe({destination, new_id, destination, renews}, &held_id);
+  if (held_id.empty()) return false;
+  *id = held_id;
+  const std::string code = held_id.substr(kSubscriptionPrefix.size());
+  if (!was_in_place) {
+    ++next_number;
+    records_.erase(code);
   }
-  if (HasKey(destination)) ++next_number;
-  return false;
+  if (!records_.contains(code)) return false;
+  PostServiceEvent(UIEventId::kOrderBookUpdated, 0, code);
+  return true;
 }
 
 void TarselStockStompClient::OnMessage(std::string_view id, std::string_view,
@@ -65,8 +72,7 @@ void TarselStockStompClient::OnMessage(std::string_view id, std::string_view,
 }
 
 bool CorvaneStockStomp::Subscribe(const std::string& code, std::string* id) {
-  return TarselStompClient::Subscribe(
-      {code, MakeSubscriptionId(code), GetText(Text::QuoteDestination) + code}, id);
+  return TarselStompClient::Subscribe({code, MakeSubscriptionId(code), "/topic/quote." + code}, id);
 }
 
 std::string CorvaneStockMinuteKBarStomp::MakeId(int minutes, const std::string& code) {

@@ -39,8 +39,9 @@ class TarselStockStompClient final : public TarselStompClient {
       : TarselStompClient(host, UIEventId::kOrderBookFeedLost), records_(records) {}
 
   bool Subscribe(const std::string& code, std::string* id);
-  // For a destination that the caller knows. Its record's code is a number made up for it.
-  bool SubscribeOrderBook(const std::string& destination, std::string* id);
+  // For a destination that the caller knows. Its record's code is a number made up for it, and is
+  // posted at once when the record is there. `renews` drops the record and asks for it again.
+  bool SubscribeOrderBook(const std::string& destination, std::string* id, bool renews);
 
  private:
   void OnMessage(std::string_view id, std::string_view, std::string_view body) override;

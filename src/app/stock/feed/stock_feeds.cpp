@@ -12,9 +12,9 @@ bool StockFeeds::SubscribeStock(const std::string& code, std::string* id) {
   return !code.empty() && order_books_.Choose(code).Subscribe(code, id);
 }
 
-bool StockFeeds::SubscribeOrderBook(const std::string& destination, std::string* id) {
+bool StockFeeds::SubscribeOrderBook(const std::string& destination, std::string* id, bool renews) {
   return !destination.empty() &&
-         order_books_.Choose(destination).SubscribeOrderBook(destination, id);
+         order_books_.Choose(destination).SubscribeOrderBook(destination, id, renews);
 }
 
 bool StockFeeds::SubscribeMinuteKBars(int minutes, const std::string& code, std::string* id) {

@@ -68,7 +68,7 @@ class StockFeeds {
 
   bool SubscribeQuote(const std::string& code, std::string* id);
   bool SubscribeStock(const std::string& code, std::string* id);
-  bool SubscribeOrderBook(const std::string& destination, std::string* id);
+  bool SubscribeOrderBook(const std::string& destination, std::string* id, bool renews = false);
   bool SubscribeMinuteKBars(int minutes, const std::string& code, std::string* id);
   bool SubscribeIndex(const std::string& destination, std::string* id) {
     return indices_.Subscribe(destination, id);

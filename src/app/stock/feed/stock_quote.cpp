@@ -6,9 +6,7 @@
 
 #include "app/stock/figures.h"
 #include "kit/base/documents/json.h"
-#include "kit/base/text_table.h"
 #include "platform/service.h"
-#include "texts/stock_data.h"
 
 namespace quorli {
 namespace {
@@ -46,7 +44,7 @@ std::optional<MatchRow> MatchRow::Parse(std::string_view text) {
   const SeparatedFloatList pieces(text);
   if (pieces.size() < 7) return std::nullopt;
   const std::optional<MarketTime> time = MarketTime::Parse(pieces.GetPiece(4));
-  if (!time) return std::nullopt;
+  if (!time || !ArePrices({pieces[0]})) return std::nullopt;
   return MatchRow{.time = *time,
                   .price = pieces[0],
                   .volume = pieces.GetInteger(1),
@@ -156,11 +154,11 @@ void CorvaneStock::LoadMatchHistory() {
 
 void CorvaneStockTable::Dispatch(std::string_view subscription_id, std::string_view destination,
                                  std::string_view body) {
-  if (destination == GetText(Text::MatchHistoryDestination)) {
+  if (destination == "/user/queue/matches") {
     const std::string code(FindSymbol(body));
     GetOrCreate(code).SetMatchHistory(std::string(body));
     PostServiceEvent(UIEventId::kMatchHistoryStored, 0, code);
-  } else if (destination == GetText(Text::TradeTotalsDestination)) {
+  } else if (destination == "/user/queue/totals") {
     const std::string code(FindSymbol(body));
     GetOrCreate(code).ApplyTradeTotals(body);
     PostServiceEvent(UIEventId::kQuoteUpdated, 0, code);

@@ -14,7 +14,8 @@ namespace quorli {
 
 // One trade, which the exchange calls a match.
 struct MatchRow {
-  // Takes "price,volume,total volume,opening price,time,bid,ask[,sequence]".
+  // Takes "price,volume,total volume,opening price,time,bid,ask[,sequence]". A trade without a time
+  // or a price is none.
   static std::optional<MatchRow> Parse(std::string_view text);
 
   // The volume counts for the side whose price the trade is nearer to, and for none in the middle.

@@ -110,14 +110,15 @@ void TarselStompClient::OnLost() {
 }
 
 bool TarselStompClient::Subscribe(const Request& request, std::string* id) {
-  if (const auto held = ids_by_key_.find(request.key); held != ids_by_key_.end()) {
+  const auto held = ids_by_key_.find(request.key);
+  if (held != ids_by_key_.end() && !request.renews) {
     *id = held->second;
     return true;
   }
   if (Connect() != State::kConnected || subscribe_pause_ > 0) return false;
-  const StompFrame frame{"SUBSCRIBE", {{"id", request.id}, {"destination", request.destination}}};
+  *id = ids_by_key_.try_emplace(request.key, request.id).first->second;
+  const StompFrame frame{"SUBSCRIBE", {{"id", *id}, {"destination", request.destination}}};
   socket_->SendText(frame.Serialize());
-  *id = ids_by_key_[request.key] = request.id;
   if (PausesBetweenSubscriptions()) subscribe_pause_ = kSubscribePause;
   return false;
 }

@@ -53,8 +53,9 @@ class TarselStompClient {
     std::string key;
     std::string id;
     std::string destination;
+    bool renews = false;  // also sends it when it is in place
   };
-  // Sets the id once the subscription is sent or in place. Returns true when it was in place.
+  // Sets the id once the subscription is sent or in place. Returns true when nothing was sent.
   bool Subscribe(const Request& request, std::string* id);
   // Whether the feed wants a moment between two subscriptions.
   virtual bool PausesBetweenSubscriptions() const { return true; }

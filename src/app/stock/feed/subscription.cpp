@@ -22,7 +22,7 @@ std::optional<IndexRow> ReadIndexRow(const SeparatedFloatList& pieces, size_t ti
                                      size_t figures) {
   if (pieces.size() < kIndexPieces) return std::nullopt;
   const std::optional<MarketTime> stamp = MarketTime::Parse(pieces.GetPiece(time));
-  if (!stamp) return std::nullopt;
+  if (!stamp || !ArePrices({pieces[figures]})) return std::nullopt;
   return IndexRow{.time = *stamp,
                   .value = pieces[figures],
                   .total_volume = pieces.GetInteger(figures + 1),
@@ -71,7 +71,6 @@ void SubscribedExponent::ApplyContent(const DocNode& content) {
   if (const DocNode* data = content.Find("data")) {
     const SeparatedFloatList pieces(data->value());
     const std::optional<IndexRow> row = ReadIndexRow(pieces, 4, 0);
-    latest_.reset();
     if (row) latest_ = IndexQuote{*row, pieces[5]};
     if (row && !details) AppendRow(*row);
   }
@@ -109,14 +108,19 @@ void CorvaneKBars::ApplyContent(const DocNode& content) {
     bar.ReadField("hhmm", time);
     const std::optional<MarketTime> stamp = MarketTime::Parse(date + time);
     if (!stamp) continue;
-    auto row = FindByTime(rows_, *stamp);
-    if (row == rows_.end() || row->time != *stamp) row = rows_.insert(row, KBarRow());
-    *row = {.time = *stamp};
-    ReadMember(bar, "open", &row->open);
-    ReadMember(bar, "high", &row->high);
-    ReadMember(bar, "low", &row->low);
-    ReadMember(bar, "close", &row->close);
-    ReadMember(bar, "volume", &row->volume);
+    KBarRow row{.time = *stamp};
+    ReadMember(bar, "open", &row.open);
+    ReadMember(bar, "high", &row.high);
+    ReadMember(bar, "low", &row.low);
+    ReadMember(bar, "close", &row.close);
+    ReadMember(bar, "volume", &row.volume);
+    if (!ArePrices({row.open, row.high, row.low, row.close})) continue;
+    const auto place = FindByTime(rows_, *stamp);
+    if (place == rows_.end() || place->time != *stamp) {
+      rows_.insert(place, row);
+    } else {
+      *place = row;
+    }
   }
 }
 

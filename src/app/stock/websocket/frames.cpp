@@ -5,7 +5,9 @@
 namespace quorli {
 namespace {
 
-constexpr uint8_t kFinalBit = 0x80, kOpcodeBits = 0x0F, kMaskBit = 0x80, kLengthBits = 0x7F;
+// The opcode is read with the three bits above it. They belong to extensions, which are never
+// agreed on, so a frame that sets one has an unknown opcode.
+constexpr uint8_t kFinalBit = 0x80, kOpcodeBits = 0x7F, kMaskBit = 0x80, kLengthBits = 0x7F;
 constexpr uint8_t kLength16 = 126, kLength64 = 127;
 constexpr size_t kMaskSize = 4;
 
