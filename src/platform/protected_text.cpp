@@ -4,11 +4,9 @@
 #include <mbedtls/gcm.h>
 #include <unistd.h>
 
-#include <cerrno>
-#include <cstring>
-
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
+#include "kit/base/files/atomic_file.h"
 #include "kit/base/files/file_system.h"
 #include "platform/user_folders.h"
 
@@ -31,13 +29,9 @@ std::optional<std::string> ReadKey() {
 std::optional<std::string> MakeKey() {
   const std::string path = KeyPath();
   const std::string key = RandomBytes(kKeySize);
-  unlink(path.c_str());  // damaged: what it protected is lost already
-  const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  const bool written =
-      file >= 0 && write(file, key.data(), kKeySize) == ssize_t{kKeySize} && fsync(file) == 0;
-  if (!written) DebugLog("No key for secrets in %s: %s", path.c_str(), std::strerror(errno));
-  if (file >= 0) close(file);
-  if (!written) return std::nullopt;
+  // Saving keeps the rights of the file that it replaces.
+  close(open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600));
+  if (!SaveFileAtomically(path, key)) return std::nullopt;
   return key;
 }
 

@@ -95,8 +95,12 @@ void ScriptedServer::AnswerExactly(std::string_view call, std::string reply) {
   Finish(Take(call), HTTPRequest::Status::kDone, std::move(reply));
 }
 
-void ScriptedServer::Fail(std::string_view call) {
-  Finish(Take(call), HTTPRequest::Status::kFailed, "");
+void ScriptedServer::Fail(std::string_view call, int http_code, HTTPRequest::Fault fault) {
+  const RefPtr<HTTPRequest> request = Take(call);
+  if (!request) return;
+  request->http_code = http_code;
+  request->fault = fault;
+  Finish(request, HTTPRequest::Status::kFailed, "");
 }
 
 }  // namespace quorli

@@ -27,7 +27,8 @@ class ScriptedServer : public HTTPConnection {
   void Answer(std::string_view call, std::string_view members = "");
   // The same, but for the answer, which is sent as it stands.
   void AnswerExactly(std::string_view call, std::string reply);
-  void Fail(std::string_view call);
+  void Fail(std::string_view call, int http_code = 0,
+            HTTPRequest::Fault fault = HTTPRequest::Fault::kNone);
 
   bool refuses = false;
 

@@ -33,8 +33,8 @@ bool SignIn() {
   if (store.session_state() == SessionState::kSignedOut) {
     if (UI* const intro = GetUIManager()->FindUI("IntroUI")) intro->Close();
     store.read_nimbra_eula = true;
-    OpenSignIn(/*show_register=*/false);
     store.signIn(AuthType::kMember, std::getenv("QUORLI_ACCOUNT"), std::getenv("QUORLI_PASSWORD"));
+    OpenSignIn(/*show_register=*/false);
   }
   return store.IsSignedIn() && MainFrameUI::Get();
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/refusals.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
@@ -140,6 +141,8 @@ void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {
 void ApiClient::CheckAnswer(Answer& answer) {
   PostEvent(UIEventId::kBusyChanged, 0, answer.request);
   answer.is_valid = answer.is_valid && IsForUser(answer);
+  const auto too_large = static_cast<int>(UploadRefusal::kTooLarge);
+  if (answer.request->http_code == too_large) answer.state = too_large;
   if (!answer.is_valid) answer.node.Clear();
 }
 

@@ -136,10 +136,12 @@ class GameCenter : public ApiClient {
   AuthType auth_type() const { return auth_type_; }
   bool IsTestUser() const;
   const SavedLogin& GetSavedLogin() const { return saved_login_; }
-  // Signs in with the saved token, if there is one.
-  CallHandle SignInWithToken();
+  // Signs in with the saved token, if there is one. With `busy` the user sees the spinner.
+  CallHandle SignInWithToken(bool busy = true);
   // False unless somebody is being signed in.
   const CallHandle& GetRunningSignIn() const { return sign_in_; }
+  // Why the last sign-in has failed without a valid answer.
+  HTTPRequest::Fault sign_in_fault() const { return sign_in_fault_; }
   void ResetSession();
   // Returns the rewards of the last sign-in, and clears them.
   DailyRewards TakeDailyRewards();
@@ -529,6 +531,7 @@ class GameCenter : public ApiClient {
   std::string test_user_id_;
   CallHandle sign_in_;  // for whoever waits for it
   int sign_in_attempts_ = 0;
+  HTTPRequest::Fault sign_in_fault_ = HTTPRequest::Fault::kNone;
   bool has_renewed_ = false;  // since the user last signed in
   RunningCall new_account_;
   RunningCall bind_account_;

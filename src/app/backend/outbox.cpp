@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/refusals.h"
 #include "kit/base/date_time.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -339,6 +340,7 @@ void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
 
 void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   message.state_ = State::kFailed;
+  message.is_too_large_ = reply.Is(UploadRefusal::kTooLarge);
   const CallHandle outcome = message.outcome_;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) unsent->outcome_ = {};
   if (outcome) outcome.Finish({reply.state});

@@ -49,6 +49,8 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   OutgoingMessage(OutboxAddress address, OutboxEntry entry, RefPtr<OutgoingMessage> root);
 
   bool HasFailed() const { return state_ == State::kFailed; }
+  // Whether it has failed because its picture or file is larger than the server takes.
+  bool IsTooLarge() const { return HasFailed() && is_too_large_; }
   bool IsUploading() const { return state_ == State::kUploading; }
   int GetUploadProgress() const { return upload_ ? upload_->progress : 0; }
 
@@ -63,6 +65,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 
   State state_ = State::kWaiting;
+  bool is_too_large_ = false;
   RefPtr<UploadState> upload_;
   CallHandle outcome_;  // shared with its parts
   // A chat that was sent without an answer may be in the room all the same, behind that id.

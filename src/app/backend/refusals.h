@@ -15,4 +15,7 @@ enum class BindAccountRefusal {
   kAlreadyBound = 7,
 };
 
+// By what stands in front of the server: it takes no picture or file of that size.
+enum class UploadRefusal { kTooLarge = 413 };
+
 }  // namespace quorli

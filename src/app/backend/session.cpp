@@ -6,15 +6,29 @@
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
+namespace {
+
+HTTPRequest::Fault FindFault(const HTTPRequest& request) {
+  // Somebody else's server answers as well, but not to our calls.
+  const bool is_another = request.http_code == 200 || request.http_code / 100 == 4;
+  const bool is_explained = request.fault != HTTPRequest::Fault::kNone;
+  return is_another && !is_explained ? HTTPRequest::Fault::kUnknownHost : request.fault;
+}
+
+}  // namespace
+
 bool GameCenter::IsTestUser() const {
   return IsSignedIn() && !test_user_id_.empty() && GetUid() == test_user_id_;
 }
 
-CallHandle GameCenter::SignInWithToken() {
+CallHandle GameCenter::SignInWithToken(bool busy) {
   const bool may_sign_in =
       session_state_ == SessionState::kSignedOut || session_state_ == SessionState::kFailed;
   if (!may_sign_in || otp_.empty()) return {};
-  return signIn(AuthType::kToken, GetUid(), otp_);
+  is_in_background_ = !busy;
+  const CallHandle call = signIn(AuthType::kToken, GetUid(), otp_);
+  is_in_background_ = false;
+  return call;
 }
 
 CallHandle GameCenter::signIn(AuthType type, const std::string& aid, const std::string& token) {
@@ -30,31 +44,27 @@ CallHandle GameCenter::signIn(AuthType type, const std::string& aid, const std::
 bool GameCenter::StartSignIn(AuthType type, const std::string& aid, const std::string& token) {
   const SessionState state_before = std::exchange(session_state_, SessionState::kSigningIn);
   const AuthType type_before = std::exchange(auth_type_, type);
-  // The user may give up before the answer comes, or try again.
-  const auto is_current = [this, attempt = ++sign_in_attempts_] {
-    return attempt == sign_in_attempts_ && session_state_ == SessionState::kSigningIn;
-  };
-  const CallHandle call = Ask({"signIn", kSignature | kBusy | kAnyState},
-                              {{"auth_type", type},
-                               {"aid", aid},
-                               {"token", token},
-                               {"device_id", host_.device_id},
-                               {"device_token", GetDeviceToken()},
-                               {"device_type", kDeviceType},
-                               {"notif_sound", play_notif_sound}},
-                              [=, this](Answer& answer) {
-                                if (is_current()) OnSignInAnswered(answer, aid, token);
-                              });
-  if (!call) {
-    session_state_ = state_before;
-    auth_type_ = type_before;
-    sign_in_ = {};
-    return false;
-  }
-  call.Then([=, this](const Reply&) {
-    if (is_current()) EndSignIn(SessionState::kFailed);
+  const int attempt = ++sign_in_attempts_;
+  const RefPtr<HTTPRequest> request = MakeRequest("signIn", kSignature,
+                                                  {{"auth_type", type},
+                                                   {"aid", aid},
+                                                   {"token", token},
+                                                   {"device_id", host_.device_id},
+                                                   {"device_token", GetDeviceToken()},
+                                                   {"device_type", kDeviceType},
+                                                   {"notif_sound", play_notif_sound}});
+  const bool is_sent = Send(request, /*busy=*/!is_in_background_, [=, this](Answer& answer) {
+    // The user may have given up meanwhile, or tried again.
+    if (attempt != sign_in_attempts_ || session_state_ != SessionState::kSigningIn) return;
+    if (answer.is_valid) return OnSignInAnswered(answer, aid, token);
+    sign_in_fault_ = FindFault(*answer.request);
+    EndSignIn(SessionState::kFailed);
   });
-  return true;
+  if (is_sent) return true;
+  session_state_ = state_before;
+  auth_type_ = type_before;
+  sign_in_ = {};
+  return false;
 }
 
 void GameCenter::OnSignInAnswered(const Answer& answer, const std::string& aid,

@@ -16,6 +16,7 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
   first_choice_->SetFocusable(true);
   // Who was only kept out by the network needn't sign in anew.
   OnClick("MemberButton", [this] {
+    has_asked_ = true;
     const CallHandle call = GetGameCenter()->SignInWithToken();
     call ? FollowSignIn(call) : SlideOutTo(*member_login_);
   });
@@ -24,6 +25,7 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
   Require<KW_HTMLViewer>("InfoHTML")->on_link = [this](const std::string& link) {
     ShowDocument(link);
   };
+  EachFrame([this](float seconds) { TryAgain(seconds); });
   Listen(UIEventId::kSocialStateChanged, [this](const UIEvent& event) {
     FollowSocialSignIn(static_cast<FBFriendFetcher::State>(event.value));
   });
@@ -32,6 +34,8 @@ void LoginSelectUI::BindControls(ContextObjects& context) {
 // The choices come when they are needed, so that nobody sees them flash by.
 void LoginSelectUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
+  has_asked_ = false;
+  WaitForServer(false);
   GameCenter& store = *GetGameCenter();
   Await(store.appBuild(), [this](const Reply&) {
     if (!is_signing_in_) OfferUpdate(*this);
@@ -54,6 +58,30 @@ void LoginSelectUI::OnSignInFailed() {
   SetSigningIn(false);
   // While our server is out of reach, nothing speaks against the account.
   if (GetGameCenter()->session_state() != SessionState::kFailed) ForgetSocialLogin();
+}
+
+// The network may only be coming up: whoever was here before gets in as soon as it is there, and is
+// told why not when they press the button.
+void LoginSelectUI::OnUnreachable(int32_t text) {
+  const bool may_pass = text != Text::ServerNotTrusted && text != Text::ServerNeedsHttps;
+  const bool waits = may_pass && GetGameCenter()->auth_type() == AuthType::kToken;
+  WaitForServer(waits);
+  waits && !has_asked_ ? OnSignInFailed() : Complain(text);
+}
+
+void LoginSelectUI::WaitForServer(bool wait) {
+  constexpr float kSecondsBetweenTries = 5;
+  seconds_to_next_try_ = wait ? kSecondsBetweenTries : 0;
+  Require("WaitingLabel")->SetVisible(wait);
+}
+
+void LoginSelectUI::TryAgain(float seconds) {
+  if (seconds_to_next_try_ <= 0 || !manager().IsInFront(*this)) return;
+  seconds_to_next_try_ -= seconds;
+  if (seconds_to_next_try_ > 0) return;
+  has_asked_ = false;
+  const CallHandle call = GetGameCenter()->SignInWithToken(/*busy=*/false);
+  call ? FollowSignIn(call) : WaitForServer(false);
 }
 
 void LoginSelectUI::ShowChoices(bool show) {

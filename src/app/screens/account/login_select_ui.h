@@ -23,10 +23,13 @@ class LoginSelectUI final : public SignInUI {
 
  protected:
   void OnSignedIn() override;
+  void OnUnreachable(int32_t text) override;
   void OnSignInFailed() override;
 
  private:
   void ShowChoices(bool show);
+  void WaitForServer(bool wait);
+  void TryAgain(float seconds);
   void ShowDocument(const std::string& link);
   void StartSocialSignIn(AuthType type);
   void FollowSocialSignIn(FBFriendFetcher::State state);
@@ -35,6 +38,8 @@ class LoginSelectUI final : public SignInUI {
   LazyScreen<AboutUI> document_{*this};
   KW_Control* first_choice_ = nullptr;
   bool is_signing_in_ = false;
+  bool has_asked_ = false;         // to be signed in with it, by pressing the button
+  float seconds_to_next_try_ = 0;  // to sign in with what the last time has left; 0 for none
   AuthType social_type_ = AuthType::kFacebook;
 };
 

@@ -21,11 +21,23 @@
 namespace quorli {
 namespace {
 
+int32_t ExplainSilence() {
+  if (!InternetState::GetInstance().IsReachable()) return Text::NoNetwork;
+  switch (GetGameCenter()->sign_in_fault()) {
+    case HTTPRequest::Fault::kUnknownHost:
+      return Text::NoSuchServer;
+    case HTTPRequest::Fault::kCertificate:
+      return Text::ServerNotTrusted;
+    case HTTPRequest::Fault::kNeedsHttps:
+      return Text::ServerNeedsHttps;
+    case HTTPRequest::Fault::kNone:
+      return Text::NoConnection;
+  }
+  return Text::NoConnection;
+}
+
 // The server says little about a refusal. What it means depends on how the user has tried.
 int32_t ExplainRefusal(SessionState state, AuthType type) {
-  if (state == SessionState::kFailed) {
-    return InternetState::GetInstance().IsReachable() ? Text::NoConnection : Text::NoNetwork;
-  }
   if (state == SessionState::kEnded || type == AuthType::kToken) return Text::SignInExpired;
   if (IsSocial(type)) return Text::SocialSignInFailed;
   if (state == SessionState::kDenied) return Text::WrongPassword;
@@ -74,6 +86,8 @@ void SignInUI::OnSessionState(SessionState state) {
             Complain(reply.Is(NewAccountRefusal::kAddressTaken) ? Text::AccountExists
                                                                 : Text::RegistrationFailed);
           });
+  } else if (state == SessionState::kFailed) {
+    OnUnreachable(ExplainSilence());
   } else if (state != SessionState::kSignedOut && state != SessionState::kSigningIn) {
     Complain(ExplainRefusal(state, type));
   }

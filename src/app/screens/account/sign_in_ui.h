@@ -30,6 +30,8 @@ class SignInUI : public CustomUI {
   // Into the main frame, as a member.
   void GoOn();
   void Complain(int32_t text);
+  // The server has said nothing, for the reason in that text.
+  virtual void OnUnreachable(int32_t text) { Complain(text); }
   // It was refused, or the user has given up.
   virtual void OnSignInFailed() {}
   // The user has read why.

@@ -33,8 +33,9 @@ void KeptCell::SetEntry(KeptEntry entry) {
   if (markup != markup_) laid_out_width_ = 0;
   markup_ = std::move(markup);
   const RefPtr<OutgoingMessage> unsent = GetUnsent();
-  time_text = unsent && unsent->HasFailed() ? GetText(Text::NotSent)
-                                            : FormatTime(entry_.record->create_time);
+  time_text = unsent && unsent->HasFailed()
+                  ? GetText(unsent->IsTooLarge() ? Text::TooLarge : Text::NotSent)
+                  : FormatTime(entry_.record->create_time);
   right_text = entry_.channel_name;
 }
 

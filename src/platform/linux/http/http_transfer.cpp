@@ -67,7 +67,9 @@ void HTTPTransfer::End(CURLM* transfers) {
 
 HTTPRequest::Fault HTTPTransfer::FindFault() const {
   if (result_ == CURLE_COULDNT_RESOLVE_HOST) return HTTPRequest::Fault::kUnknownHost;
-  if (result_ == CURLE_PEER_FAILED_VERIFICATION) return HTTPRequest::Fault::kCertificate;
+  if (result_ == CURLE_PEER_FAILED_VERIFICATION || result_ == CURLE_SSL_CACERT_BADFILE) {
+    return HTTPRequest::Fault::kCertificate;
+  }
   // What was posted is lost when a redirect is followed as browsers do it.
   const char* method = nullptr;
   curl_easy_getinfo(easy_.get(), CURLINFO_EFFECTIVE_METHOD, &method);

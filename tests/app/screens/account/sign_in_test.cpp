@@ -102,11 +102,26 @@ TEST_F(SignInTest, EveryRefusalIsExplained) {
     Answer("signIn", answer);
     EXPECT_EQ(ReadMessage(), GetText(text)) << answer;
   }
-  Do("key=enter");
-  stage_.Wait(0.1f);
-  server_.Fail("signIn");
-  stage_.Wait(0.1f);
-  EXPECT_EQ(ReadMessage(), GetText(Text::NoConnection));
+  using Fault = HTTPRequest::Fault;
+  const struct {
+    int http_code;
+    Fault fault;
+    int32_t text;
+  } failures[] = {
+      {0, Fault::kNone, Text::NoConnection},
+      {503, Fault::kNone, Text::NoConnection},
+      {404, Fault::kNone, Text::NoSuchServer},
+      {0, Fault::kUnknownHost, Text::NoSuchServer},
+      {0, Fault::kCertificate, Text::ServerNotTrusted},
+      {405, Fault::kNeedsHttps, Text::ServerNeedsHttps},
+  };
+  for (const auto& [http_code, fault, text] : failures) {
+    Do("key=enter");
+    stage_.Wait(0.1f);
+    server_.Fail("signIn", http_code, fault);
+    stage_.Wait(0.1f);
+    EXPECT_EQ(ReadMessage(), GetText(text)) << http_code;
+  }
 
   // Nothing had to be typed again.
   EXPECT_EQ(Sent("signIn", "aid"), "me@example.com");
@@ -161,6 +176,27 @@ TEST_F(SignInTest, WhoWasHereBeforeIsNotAsked) {
   Answer("signIn", Session());
   EXPECT_TRUE(MainFrameUI::Get());
   EXPECT_FALSE(stage_.manager().FindUI("LoginSelectUI"));
+}
+
+TEST_F(SignInTest, WhoWasHereBeforeIsInWhenTheNetworkComesUp) {
+  store_.newAccount(AuthType::kMember, "me@example.com", "secret12", "me", /*test=*/false);
+  server_.Answer("newAccount", R"("user_sn":"1000000001","otp":"kept")");
+  Open<LoginSelectUI>();
+  for (int attempt = 0; attempt < 3; ++attempt) {
+    server_.Fail("signIn", 0, HTTPRequest::Fault::kUnknownHost);
+    stage_.Wait(0.1f);
+    EXPECT_TRUE(SeesControl("LoginSelectUI", "WaitingLabel"));
+    EXPECT_EQ(ReadMessage(), "");
+    if (attempt < 2) stage_.Wait(6);
+  }
+  Do("click=MemberButton");
+  server_.Fail("signIn", 0, HTTPRequest::Fault::kUnknownHost);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(ReadMessage(), GetText(Text::NoSuchServer));
+  Do("key=enter");
+  stage_.Wait(6);
+  Answer("signIn", Session());
+  EXPECT_TRUE(MainFrameUI::Get());
 }
 
 TEST_F(SignInTest, AnOldSessionLeadsToTheChoice) {

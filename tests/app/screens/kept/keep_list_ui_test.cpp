@@ -149,9 +149,9 @@ TEST_F(KeepListTest, NewMaterialsAreSentAfterTheScreenIsLeftAndCanBeRepeated) {
   ShowMaterials();
   PressBarButton(OptionButton::kNew);
   Click(GetText(Text::AddPictureMaterial));
-  server_.Fail("uploadFiles");
+  server_.Fail("uploadFiles", 413);
   Settle();
-  Do("see=" + GetText(Text::NotSent));
+  Do("see=" + GetText(Text::TooLarge));
   Click("100,480");
   Click(GetText(Text::SendMaterialAgain));
   list_.SlideBack();

@@ -111,7 +111,9 @@ std::string MessageItem::GetMarkup() const {
 
 std::string MessageItem::GetTimeText() const {
   const RefPtr<OutgoingMessage> unsent = GetUnsent();
-  if (unsent && unsent->HasFailed()) return GetText(Text::NotSent);
+  if (unsent && unsent->HasFailed()) {
+    return GetText(unsent->IsTooLarge() ? Text::TooLarge : Text::NotSent);
+  }
   const std::string time = FormatTimeOfDay(record->create_time);
   return unsent ? time + GetText(Text::Sending) : time;
 }
