@@ -142,7 +142,7 @@ TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
   store_->Update(10);
   EXPECT_EQ(store_->schedules.At(0)->status, ScheduleStatus::kRecorded);
   EXPECT_THAT(TakeEventIds(),
-              ElementsAre(UIEventId::kScheduleStatusChanged, UIEventId::kPlayerWindowChanged));
+              ElementsAre(UIEventId::kPlayerWindowChanged, UIEventId::kScheduleStatusChanged));
   EXPECT_EQ(*server_.Find("setScheduleStatus")->GetParam("status"), "2");
 }
 

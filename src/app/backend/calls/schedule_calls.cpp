@@ -70,7 +70,7 @@ void GameCenter::TakeSchedules(const Answer& answer) {
 }
 
 void GameCenter::TellScheduleStatus(const RefPtr<Schedule>& schedule) {
-  if (schedule->IsLive()) chat_sessions.countdown = 0;  // the class's room comes with it
+  chat_sessions.countdown = 0;  // the class's room comes and goes with it
   if (schedule->status == ScheduleStatus::kRecorded) {
     PostEvent(kPlayerWindowChanged, kPlayerToBeStopped);
   }
@@ -133,6 +133,7 @@ CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatu
         if (known && channels.FindById(known->channel_id)) {
           known->status = status;
           schedules.MarkChanged();
+          chat_sessions.countdown = 0;
           const DocNode* const start = answer.node.Find("start_time");
           if (status == ScheduleStatus::kLive && start) {
             known->start_time = ReadServerTime(start->value());
@@ -186,8 +187,7 @@ void GameCenter::CheckLiveSchedules() {
     const std::tm end = EndOf(*schedule);
     if (IsEarlier(end, now)) {
       schedule->status = ScheduleStatus::kRecorded;
-      PostEvent(kScheduleStatusChanged, 1, schedule);
-      PostEvent(kPlayerWindowChanged, kPlayerToBeStopped);
+      TellScheduleStatus(schedule);
       const RefPtr<Channel> channel = channels.FindById(schedule->channel_id);
       if (channel->IsManagedByUser()) setScheduleStatus(*schedule, ScheduleStatus::kRecorded);
     } else if (!schedule->end_warned && IsEarlier(AddSeconds(end, -kWarnedBefore), now)) {
