@@ -62,43 +62,46 @@ class MeetingTest : public JourneyTest {
     user.Click("茶會");
     user.See("喝什麼？");
   }
-  // When all is quiet again.
-  void Compare(Visitor& user, const std::string& name, Member& member) {
+  // When all is quiet again. Messages and votes are only up to date in an open room.
+  void Compare(Visitor& user, const std::string& name, Member& member, bool is_in_room = true) {
+    user.WaitUntil([&] { return member.HasFinished(); });
     Announce(name + " is done");
     WaitFor(user, "end");
-    user.WaitUntil([&] {
-      const RefPtr<ChatSession> room = FindRoom(*GetGameCenter(), here_.channel);
-      const bool has_read = !room || (room->FindChat(home_.Read("last")) && !room->unread_count);
-      return has_read && member.HasFinished();
-    });
-    Announce(name + " has heard");
-    WaitFor(user, "truth");
-    const std::string truth = home_.Read(name + "'s truth");
+    const std::string channel = is_in_room ? here_.channel : "";
     std::string seen;
+    std::string truth;
     try {
-      user.WaitUntil([&] { return (seen = Describe(*GetGameCenter(), here_.channel)) == truth; });
+      user.WaitUntil([&] {
+        seen = Describe(*GetGameCenter(), channel);
+        truth = home_.Read(name + " sees " + channel);
+        return seen == truth && member.HasFinished();
+      });
     } catch (const std::runtime_error&) {
       ADD_FAILURE() << name << " doesn't see the truth\n"
                     << FindMissing("shown: ", seen, truth) << FindMissing("true: ", truth, seen);
     }
+    Announce(name + " has compared");
   }
 
   void SpeakNextDoor() { Speak(next_door_, "有人嗎？"); }
-  // What Compare waits for.
-  void TellTruth() {
-    WaitForStep("owner is done");
-    WaitForStep("mei is done");
-    home_.Write("last", Speak(here_, card_));
+  // What Compare waits for. It changes, since the community's other members go on talking.
+  void TellTruth(const Companion& owner, const Companion& mei) {
+    const auto is_awaited = [&](const std::string& step) {
+      return (owner.IsRunning() && !IsDone("owner " + step)) ||
+             (mei.IsRunning() && !IsDone("mei " + step));
+    };
+    while (is_awaited("is done")) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    Speak(here_, card_);
     Announce("end");
-    WaitForStep("owner has heard");
-    WaitForStep("mei has heard");
-    home_.Write("owner's truth", FindTruth(server_.Get("account"), server_.Get("password")));
-    home_.Write("mei's truth", FindTruth(kMail, kPassword));
-    Announce("truth");
+    while (is_awaited("has compared")) {
+      WriteTruth("owner", server_.Get("account"), server_.Get("password"));
+      WriteTruth("mei", kMail, kPassword);
+    }
   }
+  bool IsDone(const std::string& step) const { return std::filesystem::exists(home_ / step); }
   void WaitForStep(const std::string& step) const {
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(5);
-    while (!std::filesystem::exists(home_ / step)) {
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(3);
+    while (!IsDone(step)) {
       ASSERT_LT(std::chrono::steady_clock::now(), limit) << step;
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
@@ -139,18 +142,17 @@ class MeetingTest : public JourneyTest {
   static void Join(const TestClient& member, const Place& place) {
     member.Call("joinChannel", {{"channel_sn", place.channel}});
   }
-  // Returns the message's id.
-  std::string Speak(const Place& place, const std::string& text) const {
-    const DocNode answer =
-        neighbour_.Call("sendChat", {{"session_sn", place.room}, {"type", "0"}, {"text", text}});
-    const std::string id = TextAt(answer, "chat_info/id");
+  void Speak(const Place& place, const std::string& text) const {
+    const std::string id = TextAt(
+        neighbour_.Call("sendChat", {{"session_sn", place.room}, {"type", "0"}, {"text", text}}),
+        "chat_info/id");
     ChatConnection line(server_);
     EXPECT_TRUE(line.LogIn(neighbour_));
     line.Say(place.room, 1, "<chat_info><id>" + id + "</id></chat_info>");
-    return id;
   }
   // As a program would see it that is started now.
-  std::string FindTruth(const std::string& mail, const std::string& password) const {
+  void WriteTruth(const std::string& name, const std::string& mail,
+                  const std::string& password) const {
     Client fresh(server_);
     GameCenter& store = fresh.store;
     using enum UIEventId;
@@ -166,7 +168,9 @@ class MeetingTest : public JourneyTest {
         return store.getVoteEventList(store.channels.FindById(here_.channel).get(), "", 0);
       }));
     }
-    return Describe(store, here_.channel);
+    for (const std::string& channel : {std::string(), here_.channel}) {
+      home_.Write(name + " sees " + channel, Describe(store, channel));
+    }
   }
 
   std::string card_;  // of a vote

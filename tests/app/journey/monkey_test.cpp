@@ -1,16 +1,24 @@
-// A monkey presses, types, drags and goes back through the whole program. It prefers what it hasn't
-// pressed yet, and so gets everywhere. The program must neither crash nor hang; the sanitized build
-// sees more. For a long run that prints its steps:
+// A monkey presses, types, drags and goes back through the whole program, on bad lines and in a
+// window of any size. It prefers what it hasn't pressed yet, and so gets everywhere. Meanwhile
+// another member writes, recalls, blocks, mutes and removes. The program must neither crash nor
+// hang, and show the truth in the end; the sanitized build sees more. For a long run that prints
+// its steps:
 //
 //   QUORLI_MONKEY="7 20000" build/sanitize/bin/journey_test --gtest_filter='*Monkey*/0'
 
+#include <SDL.h>
+#include <malloc.h>
+
 #include <cstdio>
+#include <filesystem>
+#include <iterator>
 #include <map>
 #include <random>
 
-#include "app/backend/game_center.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/screens/account/sign_in_ui.h"
 #include "kit/ui/screen/ui_manager.h"
-#include "tests/app/journey/journey_fixture.h"
+#include "tests/app/journey/meeting_fixture.h"
 #include "tests/support/sight.h"
 #include "texts/profile.h"
 #include "tools/viewer/sample_services.h"
@@ -97,13 +105,44 @@ class Monkey {
   bool is_asked_to_quit_ = false;
 };
 
-class MonkeyTest : public JourneyTest, public testing::WithParamInterface<int> {
+// What a program must not use more and more of. It is measured by hand in long runs: without
+// GALLIUM_NOOP, whose textures never go.
+struct Usage {
+  static Usage Now() {
+    return {CountIn("/proc/self/task"), CountIn("/proc/self/fd"), mallinfo2().uordblks / 1'000'000};
+  }
+  static int64_t CountIn(const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+  }
+
+  int64_t threads;
+  int64_t descriptors;
+  size_t megabytes;
+};
+
+class MonkeyTest : public MeetingTest, public testing::WithParamInterface<int> {
  protected:
+  MonkeyTest() {
+    owner_.Call("handleChannelMember",
+                {{"channel_sn", here_.channel}, {"target_uid", mei_.uid}, {"method", "6"}});
+  }
   // A monkey can sign out, but not in.
   void SignInAgain() const {
+    if (MainFrameUI::Get()) return;
     GameCenter& store = *GetGameCenter();
-    if (store.session_state() != SessionState::kSignedOut) return;
-    store.signIn(AuthType::kMember, server_.Get("account"), server_.Get("password"));
+    if (!store.IsSignedIn()) {
+      store.signIn(AuthType::kMember, server_.Get("account"), server_.Get("password"));
+      return;
+    }
+    const std::vector<UI*> screens = GetUIManager()->screens();
+    const auto form = std::ranges::find_if(
+        screens, [](UI* screen) { return dynamic_cast<SignInUI*>(screen) && screen->IsVisible(); });
+    MainFrameUI::Enter();
+    if (form != screens.end()) static_cast<SignInUI*>(*form)->GetRootScreen().Close();
+  }
+  static void Resize(int roll) {
+    constexpr int kWidths[] = {750, 500, 1200, 360}, kHeights[] = {1334, 800, 900, 640};
+    SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), kWidths[roll % 4], kHeights[roll % 4]);
   }
 };
 
@@ -112,17 +151,59 @@ TEST_P(MonkeyTest, BreaksNothing) {
   int steps = 700;
   const char* const wish = std::getenv("QUORLI_MONKEY");
   if (wish) std::sscanf(wish, "%d %d", &seed, &steps);
-  EXPECT_TRUE(StartAsReady([&](Visitor& user) {
-                user.RunBetweenFrames([] {
-                  InstallSample<SampleBrowser>();
-                  InstallSample<SamplePlayer>();
-                });
-                Monkey monkey(user, seed, /*tells=*/wish != nullptr);
-                for (int i = 1; i <= steps; ++i) {
-                  monkey.Step();
-                  if (i % 50 == 0) user.RunBetweenFrames([this] { SignInAgain(); });
-                }
-              }).EndsWell());
+
+  const auto play = [&](Visitor& user) {
+    user.RunBetweenFrames([] {
+      InstallSample<SampleBrowser>();
+      InstallSample<SamplePlayer>();
+    });
+    WaitForChatServer(user);
+    Announce("storm");
+    Monkey monkey(user, seed, /*tells=*/wish != nullptr);
+    Usage first{};
+    for (int i = 1; i <= steps; ++i) {
+      monkey.Step();
+      if (i % 50 != 0) continue;
+      SetBad(i % 150 != 0);
+      user.RunBetweenFrames([&] {
+        SignInAgain();
+        Resize(i / 50);
+      });
+      const Usage usage = Usage::Now();
+      if (i == 50) first = usage;
+      if (wish) {
+        std::fprintf(stderr, "%d steps: %ld threads, %ld descriptors, %zu MB\n", i, usage.threads,
+                     usage.descriptors, usage.megabytes);
+      }
+    }
+    SetBad(false);
+    Announce("calm");
+    user.WaitUntil([&] {
+      SignInAgain();
+      return GetGameCenter()->IsSignedIn();
+    });
+    Member member(here_.channel, mei_.uid, seed);
+    Compare(user, "owner", member, /*is_in_room=*/false);
+    constexpr int kInUse = 20;  // by what goes on at the moment
+    EXPECT_LE(Usage::Now().threads, first.threads + kInUse);
+    EXPECT_LE(Usage::Now().descriptors, first.descriptors + kInUse);
+  };
+  const auto meddle = [&](Visitor& user) {
+    OpenRoom(user);
+    WaitFor(user, "storm");
+    Member member(here_.channel, owner_.uid, seed);
+    while (!IsDone("calm")) {
+      user.RunBetweenFrames([&] { member.Act(); });
+      std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    }
+    Compare(user, "mei", member);
+  };
+  Companion monkey =
+      StartAs(server_.Get("account"), server_.Get("password"), play, [&] { TakeBadLines(seed); });
+  Companion mei = StartAs(kMail, kPassword, meddle);
+  TellTruth(monkey, mei);
+  EXPECT_TRUE(monkey.EndsWell());
+  EXPECT_TRUE(mei.EndsWell());
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, MonkeyTest, testing::Values(1, 2, 3));

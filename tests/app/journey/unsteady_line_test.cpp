@@ -23,7 +23,6 @@ TEST_P(UnsteadyLineTest, BothSeeTheTruthAfterwards) {
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
       }
       SetBad(false);
-      user.WaitUntil([&] { return member.HasFinished(); });
       Compare(user, name, member);
     };
   };
@@ -40,7 +39,7 @@ TEST_P(UnsteadyLineTest, BothSeeTheTruthAfterwards) {
     SpeakNextDoor();
     std::this_thread::sleep_for(std::chrono::seconds(1));
   }
-  TellTruth();
+  TellTruth(owner, mei);
   EXPECT_TRUE(owner.EndsWell());
   EXPECT_TRUE(mei.EndsWell());
 }

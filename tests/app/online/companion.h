@@ -34,6 +34,11 @@ class Companion {
     char signal = 0;
     return read(signal_, &signal, 1) == 1;
   }
+  bool IsRunning() const {
+    siginfo_t end{};
+    return process_ != 0 && waitid(P_PID, process_, &end, WEXITED | WNOHANG | WNOWAIT) == 0 &&
+           end.si_pid == 0;
+  }
   bool EndsWell() {
     if (process_ == 0) return is_well_;
     int status = 0;
