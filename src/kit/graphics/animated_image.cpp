@@ -8,13 +8,16 @@
 #include "kit/base/files/file_system.h"
 #include "kit/graphics/formats/animation_decoder.h"
 #include "kit/graphics/formats/image_formats.h"
+#include "kit/graphics/pixel_operations.h"
 #include "kit/graphics/remote_image.h"
 
 namespace quorli {
 namespace {
 
-// Frames are kept at their full size. Anything larger can still be shown as a still picture.
+// Anything larger can still be shown as a still picture.
 constexpr int64_t kMaxFramePixels = 2048 * 2048;
+// No animation is shown larger.
+constexpr int kLongestSide = 1024;
 
 // By path. An image lives as long as somebody holds it.
 std::map<std::string, std::weak_ptr<AnimatedImage>>& LoadedImages() {
@@ -48,7 +51,7 @@ class FrameComposer {
   std::optional<PixelBuffer> Compose(size_t index) {
     const std::lock_guard lock(mutex_);
     try {
-      return decoder_->Compose(index);
+      return LimitPixels(decoder_->Compose(index), kLongestSide);
     } catch (const std::exception& error) {
       DebugLog("animation: frame %zu can't be shown: %s", index, error.what());
       return std::nullopt;

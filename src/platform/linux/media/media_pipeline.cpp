@@ -115,7 +115,8 @@ void MediaPipeline::SetPlaying(bool playing) {
 }
 
 void MediaPipeline::Restart() {
-  gst_element_set_state(playbin_.get(), GST_STATE_READY);
+  // Anything less leaves parts of a failed one that fail again without a word.
+  gst_element_set_state(playbin_.get(), GST_STATE_NULL);
   has_failed_ = false;
   buffering_ = false;
   is_speed_applied_ = speed_ == 1.0;

@@ -56,7 +56,8 @@ std::unique_ptr<VideoPlayer> VideoPlayer::Create(const std::string& source, bool
 VideoPlayer::VideoPlayer(const std::string& source, bool live)
     : is_live_(live),
       pipeline_(MediaPipeline::Create(source, {.video_sink = picture_.sink()})),
-      box_(GTK_WIDGET(g_object_ref_sink(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0)))) {
+      box_(GTK_WIDGET(g_object_ref_sink(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0)))),
+      last_played_(ClockMilliseconds()) {
   MakePicture();
   MakeBar();
   gtk_widget_show_all(box_);
@@ -65,7 +66,7 @@ VideoPlayer::VideoPlayer(const std::string& source, bool live)
   pipeline_->on_end = [this] { OnEnd(); };
   pipeline_->on_failure = [this] {
     // What breaks off leaves its last picture, as at the end.
-    if (pipeline_->GetPosition() > 0 || broke_off_at_) return OnEnd();
+    if (has_played_) return OnEnd();
     if (const auto callback = on_failure) callback();
   };
   const auto refresh = +[](gpointer self) -> gboolean {
@@ -129,7 +130,7 @@ void VideoPlayer::MakeBar() {
 
 void VideoPlayer::SetPlaying(bool playing) {
   if (playing && std::exchange(has_ended_, false)) {
-    broke_off_at_.reset();
+    last_played_ = ClockMilliseconds();
     gtk_widget_hide(broken_off_);
     pipeline_->Restart();
   } else {
@@ -141,30 +142,31 @@ void VideoPlayer::SetPlaying(bool playing) {
 }
 
 void VideoPlayer::OnEnd() {
-  if (is_live_) return OnLiveEnd();
-  SetPlaying(false);
-  has_ended_ = true;
+  if (!is_live_) return Stop();
+  try_again_at_ = ClockMilliseconds() + kRetryPause;
 }
 
-void VideoPlayer::OnLiveEnd() {
-  const int64_t now = ClockMilliseconds();
-  if (!broke_off_at_) broke_off_at_ = now;
-  if (now - *broke_off_at_ < kPatience) {
-    try_again_at_ = now + kRetryPause;
-    return;
-  }
+void VideoPlayer::Stop() {
   SetPlaying(false);
   has_ended_ = true;
-  gtk_widget_show(broken_off_);
 }
 
 void VideoPlayer::Refresh() {
-  if (try_again_at_ && ClockMilliseconds() >= *try_again_at_) {
+  const int64_t now = ClockMilliseconds();
+  if (try_again_at_ && now >= *try_again_at_) {
     try_again_at_.reset();
     pipeline_->Restart();
   }
   const bool is_loading = !has_ended_ && (try_again_at_ || pipeline_->IsLoading());
-  if (!is_loading && pipeline_->GetPosition() > 0) broke_off_at_.reset();
+  if (!is_loading && pipeline_->GetPosition() > 0) {
+    has_played_ = true;
+    last_played_ = now;
+  }
+  // A stream may also stop growing without an end.
+  if (is_live_ && is_loading && now - last_played_ >= kPatience) {
+    gtk_widget_show(broken_off_);
+    return Stop();
+  }
   gtk_widget_set_visible(spinner_, is_loading);
   (is_loading ? gtk_spinner_start : gtk_spinner_stop)(GTK_SPINNER(spinner_));
   if (slider_) RefreshSlider();

@@ -36,7 +36,7 @@ class VideoPlayer {
   void MakePicture();
   void MakeBar();
   void OnEnd();
-  void OnLiveEnd();
+  void Stop();
   void Refresh();
   void RefreshSlider();
 
@@ -52,10 +52,11 @@ class VideoPlayer {
   GtkWidget* time_ = nullptr;
   guint timer_ = 0;
   std::optional<int64_t> wanted_position_;
+  bool has_played_ = false;
   bool has_ended_ = false;
-  // Of a live film, in ClockMilliseconds.
-  std::optional<int64_t> broke_off_at_;
-  std::optional<int64_t> try_again_at_;
+  // In ClockMilliseconds.
+  int64_t last_played_;
+  std::optional<int64_t> try_again_at_;  // a live film that has broken off
 };
 
 }  // namespace quorli
