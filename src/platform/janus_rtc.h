@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kit/base/gc_array.h"
+#include "kit/base/tasks/call_handle.h"
 #include "platform/service.h"
 
 namespace quorli {
@@ -35,7 +36,8 @@ inline constexpr int kUnknownRoomError = 485;
 inline constexpr int kRoomClosedError = 487;
 
 // Rooms where people talk. The service keeps the books that the screens read: who is where. Each
-// change reaches them as a notice on the next frame.
+// change reaches them as a notice on the next frame. Whoever has asked for something that may fail
+// gets a handle as well; the state of a refusal is one of the codes above.
 class JanusRTC : public Service<JanusRTC> {
  public:
   struct UserLite {
@@ -84,19 +86,19 @@ class JanusRTC : public Service<JanusRTC> {
   // Whether people hear each other. Without that the service only keeps its books.
   virtual bool CarriesSound() const = 0;
 
-  virtual void Connect() = 0;
+  virtual CallHandle Connect() = 0;  // if it isn't
   // Forgets everything, without a notice.
   void Reset();
 
   // The user enters a room with their participant record.
-  virtual void JoinRoom(const std::string& uid, const std::string& room_id,
-                        const std::string& participant_json, bool muted) = 0;
+  virtual CallHandle JoinRoom(const std::string& uid, const std::string& room_id,
+                              const std::string& participant_json, bool muted) = 0;
   virtual void LeaveRoom() = 0;
   // Without an id the service chooses one.
-  virtual void CreateRoom(const std::string& room_id, const std::string& json) = 0;
-  virtual void UpdateRoom(const std::string& room_id, const std::string& json) = 0;
+  virtual CallHandle CreateRoom(const std::string& room_id, const std::string& json) = 0;
+  virtual CallHandle UpdateRoom(const std::string& room_id, const std::string& json) = 0;
   virtual void DestroyRoom(const std::string& room_id) = 0;
-  virtual void RequestRoomList() = 0;
+  virtual CallHandle RequestRoomList() = 0;
   virtual void RequestParticipants(const std::string& room_id) = 0;
 
   // The user's own record, after a change.

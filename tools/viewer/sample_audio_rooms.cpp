@@ -17,24 +17,35 @@ JanusRTC::Participant& SampleAudioRooms::AddPerson(const std::string& uid,
   return *participants().FindById(uid);
 }
 
-void SampleAudioRooms::Connect() {
-  if (is_reachable) OnConnected("sample");
+CallHandle SampleAudioRooms::Connect() {
+  if (!is_reachable) return CallHandle::Begin();
+  if (!IsConnected()) OnConnected("sample");
+  return CallHandle::Done();
 }
 
-void SampleAudioRooms::JoinRoom(const std::string& uid, const std::string& room_id,
-                                const std::string& json, bool muted) {
+CallHandle SampleAudioRooms::JoinRoom(const std::string& uid, const std::string& room_id,
+                                      const std::string& json, bool muted) {
   OnRoomEntered(room_id, "{}");
   OnParticipantJoined(uid, json, muted);
+  return CallHandle::Done();
 }
 
-void SampleAudioRooms::CreateRoom(const std::string& room_id, const std::string& json) {
-  if (is_reachable) OnRoomCreated(room_id.empty() ? "new" : room_id, json);
+CallHandle SampleAudioRooms::CreateRoom(const std::string& room_id, const std::string& json) {
+  if (!is_reachable) return CallHandle::Begin();
+  OnRoomCreated(room_id.empty() ? "new" : room_id, json);
+  return CallHandle::Done();
 }
 
-void SampleAudioRooms::RequestRoomList() {
+CallHandle SampleAudioRooms::UpdateRoom(const std::string& id, const std::string& json) {
+  OnRoomUpdated(id, json);
+  return CallHandle::Done();
+}
+
+CallHandle SampleAudioRooms::RequestRoomList() {
   std::vector<AudioRoom> list;
   for (const RefPtr<AudioRoom>& room : rooms()) list.push_back(*room);
   OnRoomList(list);
+  return CallHandle::Done();
 }
 
 void SampleAudioRooms::RequestParticipants(const std::string& room_id) {

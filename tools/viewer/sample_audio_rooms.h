@@ -25,16 +25,14 @@ class SampleAudioRooms final : public JanusRTC {
 
   // --- What the user does ---
   bool CarriesSound() const override { return carries_sound; }
-  void Connect() override;
-  void JoinRoom(const std::string& uid, const std::string& room_id, const std::string& json,
-                bool muted) override;
+  CallHandle Connect() override;
+  CallHandle JoinRoom(const std::string& uid, const std::string& room_id, const std::string& json,
+                      bool muted) override;
   void LeaveRoom() override { OnRoomLeft(); }
-  void CreateRoom(const std::string& room_id, const std::string& json) override;
-  void UpdateRoom(const std::string& id, const std::string& json) override {
-    OnRoomUpdated(id, json);
-  }
+  CallHandle CreateRoom(const std::string& room_id, const std::string& json) override;
+  CallHandle UpdateRoom(const std::string& id, const std::string& json) override;
   void DestroyRoom(const std::string& room_id) override { OnRoomRemoved(room_id); }
-  void RequestRoomList() override;
+  CallHandle RequestRoomList() override;
   void RequestParticipants(const std::string& room_id) override;
   void SendParticipantInfo(const std::string& json) override { published = json; }
   void SetMuted(bool muted) override { is_muted = muted; }

@@ -16,14 +16,18 @@ std::string MakeId(int64_t number) {
 
 }  // namespace
 
-void JanusRTCImp::Connect() { OnConnected(MakeId(ClockMilliseconds())); }
+CallHandle JanusRTCImp::Connect() {
+  if (!IsConnected()) OnConnected(MakeId(ClockMilliseconds()));
+  return CallHandle::Done();
+}
 
-void JanusRTCImp::JoinRoom(const std::string& uid, const std::string& room_id,
-                           const std::string& participant_json, bool muted) {
+CallHandle JanusRTCImp::JoinRoom(const std::string& uid, const std::string& room_id,
+                                 const std::string& participant_json, bool muted) {
   const RefPtr<AudioRoom> room = rooms().FindById(room_id);
   OnRoomEntered(room_id, room ? room->ToJson() : "{}");
   OnParticipantJoined(uid, participant_json, muted);
   CountPeople();
+  return CallHandle::Done();
 }
 
 void JanusRTCImp::LeaveRoom() {
@@ -36,17 +40,24 @@ void JanusRTCImp::CountPeople() {
   for (const RefPtr<AudioRoom>& room : rooms()) room->count = room->id == room_id() ? 1 : 0;
 }
 
-void JanusRTCImp::CreateRoom(const std::string& room_id, const std::string& json) {
+CallHandle JanusRTCImp::CreateRoom(const std::string& room_id, const std::string& json) {
   int64_t number = ClockMilliseconds();
   while (rooms().FindById(MakeId(number))) ++number;
   OnRoomCreated(room_id.empty() ? MakeId(number) : room_id, json);
   CountPeople();
+  return CallHandle::Done();
 }
 
-void JanusRTCImp::RequestRoomList() {
+CallHandle JanusRTCImp::UpdateRoom(const std::string& room_id, const std::string& json) {
+  OnRoomUpdated(room_id, json);
+  return CallHandle::Done();
+}
+
+CallHandle JanusRTCImp::RequestRoomList() {
   std::vector<AudioRoom> list;
   for (const RefPtr<AudioRoom>& room : rooms()) list.push_back(*room);
   OnRoomList(list);
+  return CallHandle::Done();
 }
 
 void JanusRTCImp::RequestParticipants(const std::string& room_id) {

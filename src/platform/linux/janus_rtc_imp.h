@@ -9,16 +9,14 @@ namespace quorli {
 class JanusRTCImp final : public JanusRTC {
  public:
   bool CarriesSound() const override { return false; }
-  void Connect() override;
-  void JoinRoom(const std::string& uid, const std::string& room_id,
-                const std::string& participant_json, bool muted) override;
+  CallHandle Connect() override;
+  CallHandle JoinRoom(const std::string& uid, const std::string& room_id,
+                      const std::string& participant_json, bool muted) override;
   void LeaveRoom() override;
-  void CreateRoom(const std::string& room_id, const std::string& json) override;
-  void UpdateRoom(const std::string& room_id, const std::string& json) override {
-    OnRoomUpdated(room_id, json);
-  }
+  CallHandle CreateRoom(const std::string& room_id, const std::string& json) override;
+  CallHandle UpdateRoom(const std::string& room_id, const std::string& json) override;
   void DestroyRoom(const std::string& room_id) override { OnRoomRemoved(room_id); }
-  void RequestRoomList() override;
+  CallHandle RequestRoomList() override;
   void RequestParticipants(const std::string& room_id) override;
 
   void SendParticipantInfo(const std::string& json) override {}

@@ -126,11 +126,7 @@ IAPRecord* GameCenter::FindIAPRecord(int32_t product_id, const std::string& rece
 CallHandle GameCenter::addIAPRecord(int32_t product_id, const std::string& receipt) {
   if (receipt.empty()) return {};
   const IAPRecord* record = FindIAPRecord(product_id, receipt);
-  if (record && record->verified) {
-    const CallHandle done = CallHandle::Begin();
-    done.Finish({Answer::kDone});
-    return done;
-  }
+  if (record && record->verified) return CallHandle::Done();
   if (!record) {
     IAPRecord bought;
     bought.product_id = product_id;

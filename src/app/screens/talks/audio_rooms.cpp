@@ -22,13 +22,12 @@ RefPtr<UserDataLite> MakeFace(const JanusRTC::UserLite& person) {
   return face;
 }
 
-bool JoinAudioRoom(const std::string& room_id) {
+CallHandle JoinAudioRoom(const std::string& room_id) {
   JanusRTC& service = JanusRTC::GetInstance();
-  if (service.room_id() == room_id) return false;
+  if (service.room_id() == room_id) return CallHandle::Done();
   JanusRTC::Participant user;
   static_cast<JanusRTC::UserLite&>(user) = GetTalkingUser();
-  service.JoinRoom(user.uid, room_id, user.ToJson(), /*muted=*/true);
-  return true;
+  return service.JoinRoom(user.uid, room_id, user.ToJson(), /*muted=*/true);
 }
 
 RefPtr<JanusRTC::AudioRoom> FindCurrentAudioRoom() {

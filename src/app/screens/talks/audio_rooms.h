@@ -22,8 +22,8 @@ JanusRTC::UserLite GetTalkingUser();
 // A record that fetches the person's picture.
 RefPtr<UserDataLite> MakeFace(const JanusRTC::UserLite& person);
 
-// The user enters muted, and kRoomEntered follows. False when they are in that room already.
-bool JoinAudioRoom(const std::string& room_id);
+// The user enters muted, unless they are in that room already.
+CallHandle JoinAudioRoom(const std::string& room_id);
 // Null while the user is in none.
 RefPtr<JanusRTC::AudioRoom> FindCurrentAudioRoom();
 // Tells everybody of changed roles, and chooses the guest whom the room's card shows.

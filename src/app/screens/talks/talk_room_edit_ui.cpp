@@ -23,13 +23,12 @@ void TalkRoomEditUI::BindControls(ContextObjects& context) {
     return user.avatar;
   });
   OnClick("OkButton", [this] { Submit(); });
-  Listen(UIEventId::kAudioRoomNotified, [this](const UIEvent& event) { OnNotice(event); });
 }
 
 void TalkRoomEditUI::OnVisibleChanged(bool visible) {
   DialogUI::OnVisibleChanged(visible);
   if (!visible) return;
-  sent_.reset();
+  call_ = {};
   Require<KW_Label>("HeadLabel")
       ->SetCaption(GetText(room_ ? Text::RenameTalkRoomTitle : Text::NewTalkRoomTitle));
   name_->SetText(room_ ? room_->name : "");
@@ -47,26 +46,20 @@ void TalkRoomEditUI::Submit() {
   std::erase(name, '\n');
   name = TrimBlanks(name);
   if (name.empty()) return ShowNotice(Text::EnterTalkRoomName);
-  if (sent_ && sent_->name == name) return;
-  sent_ = room_ ? *room_ : JanusRTC::AudioRoom();
-  sent_->name = name;
-  if (room_) return JanusRTC::GetInstance().UpdateRoom(room_->id, sent_->ToJson());
-  sent_->host = GetTalkingUser();
-  JanusRTC::GetInstance().CreateRoom("", sent_->ToJson());
+  if (call_) return;
+  JanusRTC& service = JanusRTC::GetInstance();
+  JanusRTC::AudioRoom room;
+  if (room_) room = *room_;
+  room.name = name;
+  if (!room_) room.host = GetTalkingUser();
+  const CallHandle call = room_ ? service.UpdateRoom(room_->id, room.ToJson())
+                                : service.CreateRoom("", room.ToJson());
+  call_ = call;
+  Await(call, [this](const Reply& reply) { OnAnswer(reply); });
 }
 
-void TalkRoomEditUI::OnNotice(const UIEvent& event) {
-  const AudioRoomNotice awaited =
-      room_ ? AudioRoomNotice::kRoomUpdated : AudioRoomNotice::kRoomCreated;
-  if (!sent_ || static_cast<AudioRoomNotice>(event.value) != awaited) return;
-  const auto* const carried = event.Data<RefPtr<JanusRTC::AudioRoom>>();
-  if (!carried) {
-    sent_.reset();
-    return ShowNotice(Text::TalkRoomNotCreated);
-  }
-  const JanusRTC::AudioRoom& room = **carried;
-  const bool is_same_room = room_ ? room.id == room_->id : room.host.uid == sent_->host.uid;
-  if (!is_same_room || room.name != sent_->name) return;
+void TalkRoomEditUI::OnAnswer(const Reply& reply) {
+  if (!reply.ok()) return ShowNotice(room_ ? Text::TalkRoomNotRenamed : Text::TalkRoomNotCreated);
   ShowNotice(room_ ? Text::TalkRoomRenamed : Text::TalkRoomCreated);
   FinishWith(DialogResult::kOk);
   SetVisible(false);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "app/core/dialogs/dialog_ui.h"
@@ -21,11 +20,10 @@ class TalkRoomEditUI final : public DialogUI {
  private:
   void FitNameEdit();
   void Submit();
-  void OnNotice(const UIEvent& event);
+  void OnAnswer(const Reply& reply);
 
   RefPtr<JanusRTC::AudioRoom> room_;
-  // Notices don't say who has asked: one is ours when its room looks like this.
-  std::optional<JanusRTC::AudioRoom> sent_;
+  RunningCall call_;
   KW_RichEdit* name_ = nullptr;
 };
 

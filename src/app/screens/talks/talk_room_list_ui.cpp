@@ -42,8 +42,7 @@ void TalkRoomListUI::BindControls(ContextObjects& context) {
   EachFrame([this](float seconds) { dots_->Update(seconds); });
   WhenShown([this] { AskService(); });
   WhenHidden([this] { dots_->Stop(); });
-  Listen(UIEventId::kAudioRoomNotified,
-         [this](const UIEvent& event) { OnNotice(static_cast<AudioRoomNotice>(event.value)); });
+  Follow({UIEventId::kAudioRoomNotified});
 }
 
 std::optional<PageBars> TalkRoomListUI::GetBars() {
@@ -59,29 +58,14 @@ void TalkRoomListUI::FillItems() {
 }
 
 void TalkRoomListUI::OnItemClick(TalkRoomCard& card, int part) {
-  if (!JoinAudioRoom(card.room->id)) OpenCurrentRoom();
+  Await(JoinAudioRoom(card.room->id), [this](const Reply&) { OpenCurrentRoom(); });
 }
 
 void TalkRoomListUI::AskService() {
   dots_->Start();
-  JanusRTC& service = JanusRTC::GetInstance();
-  service.IsConnected() ? service.RequestRoomList() : service.Connect();
-}
-
-void TalkRoomListUI::OnNotice(AudioRoomNotice notice) {
-  dots_->Stop();
-  switch (notice) {
-    case AudioRoomNotice::kConnected:
-      return JanusRTC::GetInstance().RequestRoomList();
-    case AudioRoomNotice::kRoomCreated:
-    case AudioRoomNotice::kRoomRemoved:
-    case AudioRoomNotice::kRoomListReplaced:
-      return RefreshItems();
-    case AudioRoomNotice::kRoomEntered:
-      return OpenCurrentRoom();
-    default:
-      return;
-  }
+  Await(JanusRTC::GetInstance().Connect(), [this](const Reply&) {
+    Await(JanusRTC::GetInstance().RequestRoomList(), [this](const Reply&) { dots_->Stop(); });
+  });
 }
 
 void TalkRoomListUI::OpenCurrentRoom() {

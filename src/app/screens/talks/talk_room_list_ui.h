@@ -31,7 +31,6 @@ class TalkRoomListUI final : public CustomListUI<TalkRoomCard> {
   void OnItemClick(TalkRoomCard& card, int part) override;
 
   void AskService();
-  void OnNotice(AudioRoomNotice notice);
   void OpenCurrentRoom();
 
   std::optional<WaitingDots> dots_;

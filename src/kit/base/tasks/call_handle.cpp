@@ -19,6 +19,12 @@ CallHandle CallHandle::Begin() {
   return call;
 }
 
+CallHandle CallHandle::Done() {
+  const CallHandle call = Begin();
+  call.Finish({.state = 1});
+  return call;
+}
+
 void CallHandle::Then(ReplyHandler handler) const {
   if (state_ && !state_->reply) return state_->handlers.push_back(std::move(handler));
   RunOnMainThread([handler = std::move(handler), reply = state_ ? *state_->reply : Reply()] {

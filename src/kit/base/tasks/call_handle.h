@@ -35,6 +35,7 @@ class CallHandle {
  public:
   CallHandle() = default;
   static CallHandle Begin();
+  static CallHandle Done();  // one that has succeeded already
 
   operator bool() const { return state_ != nullptr; }
 

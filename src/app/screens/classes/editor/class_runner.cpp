@@ -16,10 +16,6 @@
 namespace quorli {
 namespace {
 
-void RunOnce(std::function<void()>& action) {
-  if (const auto run = std::exchange(action, nullptr)) run();
-}
-
 void NameRoom(JanusRTC::AudioRoom& room, const Channel& channel, const Schedule& schedule) {
   room.name = schedule.name;
   room.host = {channel.owner->uid, channel.owner->name, channel.owner->thumbnail};
@@ -42,16 +38,11 @@ ClassRunner::ClassRunner(CustomUI& screen)
       chat_(screen),
       type_choice_(screen),
       broadcast_choice_(screen),
-      talk_room_(screen) {
-  screen.Listen(UIEventId::kAudioRoomNotified,
-                [this](const UIEvent& event) { OnAudioRoomNotice(event); });
-}
+      talk_room_(screen) {}
 
 void ClassRunner::SetClass(const RefPtr<Channel>& channel, const RefPtr<Schedule>& schedule) {
   channel_ = channel;
   schedule_ = schedule;
-  on_connected_ = on_room_created_ = nullptr;
-  is_joining_ = false;
 }
 
 // --- Starting ---
@@ -101,7 +92,9 @@ void ClassRunner::Enter() {
   if (HasTicketExpired(*schedule_)) return screen_.Tell(Text::RecordingExpired);
   screen_.Await(GetGameCenter()->getSchedule(schedule_->id), [this](const Reply& reply) {
     if (schedule_->status <= ScheduleStatus::kLive && !schedule_->audio_room_id.empty()) {
-      WhenConnected([this] { EnterAudioRoom(); });
+      screen_.Await(JanusRTC::GetInstance().Connect(), [this](const Reply& reply) {
+        reply.ok() ? EnterAudioRoom() : screen_.ShowNotice(Text::Offline);
+      });
     } else if (!chat_.Open(*schedule_)) {
       if (!reply.answered()) return screen_.ShowNotice(Text::Offline);
       if (!AttendWithoutRoom()) return;
@@ -132,25 +125,30 @@ bool ClassRunner::AttendWithoutRoom() {
 
 // --- The audio room ---
 
-void ClassRunner::WhenConnected(std::function<void()> action) {
-  if (JanusRTC::GetInstance().IsConnected()) return action();
-  on_connected_ = std::move(action);
-  JanusRTC::GetInstance().Connect();
+void ClassRunner::WhenDone(const CallHandle& call, std::function<void()> action) {
+  screen_.Await(call, [this, action = std::move(action)](const Reply& reply) {
+    reply.ok() ? action() : screen_.Tell(Text::TalkRoomNotCreated);
+  });
 }
 
 // The room has the id of its class.
 void ClassRunner::CreateAudioRoom(std::function<void()> then) {
-  WhenConnected([this, then = std::move(then)] {
+  JanusRTC& service = JanusRTC::GetInstance();
+  WhenDone(service.Connect(), [this, &service, then = std::move(then)] {
     JanusRTC::AudioRoom room;
     NameRoom(room, *channel_, *schedule_);
-    on_room_created_ = then;
-    JanusRTC::GetInstance().CreateRoom(schedule_->id, room.ToJson());
+    WhenDone(service.CreateRoom(schedule_->id, room.ToJson()), then);
   });
 }
 
 void ClassRunner::EnterAudioRoom() {
-  is_joining_ = JoinAudioRoom(schedule_->audio_room_id);
-  if (!is_joining_) OpenTalkRoom();
+  screen_.Await(JoinAudioRoom(schedule_->audio_room_id), [this](const Reply& reply) {
+    if (reply.ok()) return OpenTalkRoom();
+    if (reply.state == kUnknownRoomError && channel_->IsManagedByUser()) {
+      return CreateAudioRoom([this] { EnterAudioRoom(); });
+    }
+    screen_.ShowNotice(Text::ClassRoomIsClosed);
+  });
 }
 
 void ClassRunner::OpenTalkRoom() {
@@ -159,31 +157,6 @@ void ClassRunner::OpenTalkRoom() {
   if (room->name.empty()) NameRoom(*room, *channel_, *schedule_);
   talk_room_->SetRoom(room, schedule_);
   screen_.SlideOutTo(*talk_room_);
-}
-
-void ClassRunner::OnAudioRoomNotice(const UIEvent& event) {
-  switch (static_cast<AudioRoomNotice>(event.value)) {
-    case AudioRoomNotice::kConnected:
-      return RunOnce(on_connected_);
-    case AudioRoomNotice::kRoomCreated:
-      if (const auto* const room = event.Data<RefPtr<JanusRTC::AudioRoom>>()) {
-        if (schedule_ && (*room)->id == schedule_->id) RunOnce(on_room_created_);
-      } else if (std::exchange(on_room_created_, nullptr)) {
-        screen_.Tell(Text::TalkRoomNotCreated);
-      }
-      return;
-    case AudioRoomNotice::kRoomEntered:
-      if (std::exchange(is_joining_, false)) OpenTalkRoom();
-      return;
-    case AudioRoomNotice::kErrorRaised:
-      if (!std::exchange(is_joining_, false)) return;
-      if (*event.Data<int>() == kUnknownRoomError && channel_->IsManagedByUser()) {
-        return CreateAudioRoom([this] { EnterAudioRoom(); });
-      }
-      return screen_.ShowNotice(Text::ClassRoomIsClosed);
-    default:
-      return;
-  }
 }
 
 }  // namespace quorli

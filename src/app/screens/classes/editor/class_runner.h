@@ -34,19 +34,14 @@ class ClassRunner {
   void SetStatus(ScheduleStatus status);
   bool AttendWithoutRoom();
 
-  void WhenConnected(std::function<void()> action);
+  void WhenDone(const CallHandle& call, std::function<void()> action);
   void CreateAudioRoom(std::function<void()> then);
   void EnterAudioRoom();
   void OpenTalkRoom();
-  void OnAudioRoomNotice(const UIEvent& event);
 
   CustomUI& screen_;
   RefPtr<Channel> channel_;
   RefPtr<Schedule> schedule_;
-  // What waits for a notice of the audio service, which doesn't say who has asked.
-  std::function<void()> on_connected_;
-  std::function<void()> on_room_created_;
-  bool is_joining_ = false;
 
   ClassChat chat_;
   LazyScreen<LiveTypeSelectUI> type_choice_;
