@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/backend/api_client.h"
+#include "app/backend/attempts.h"
 #include "app/backend/outbox.h"
 #include "kit/base/http_request.h"
 #include "messenger/buddy_chat.h"
@@ -539,6 +540,7 @@ class GameCenter : public ApiClient {
 
   int read_marks_in_flight_ = 0;
 
+  Attempts attempts_;
   Outbox outbox_{*this};
   std::string state_path_;
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved

@@ -47,8 +47,13 @@ std::string FindWebLink(const std::string& markup) {
   return std::string(rest.substr(0, rest.find('"')));
 }
 
-bool IsSameChat(const Chat& stored, const Chat& sent) {
-  return !stored.is_local && stored.sender->uid == sent.sender->uid && stored.type == sent.type &&
+const std::string& GetAuthor(const Chat& chat) { return chat.sender->uid; }
+const std::string& GetAuthor(const Post& post) { return post.poster->uid; }
+const std::string& GetAuthor(const Material& material) { return material.sender->uid; }
+
+template <class Record>
+bool IsSame(const Record& stored, const Record& sent) {
+  return GetAuthor(stored) == GetAuthor(sent) && stored.type == sent.type &&
          stored.text == sent.text && stored.image_path == sent.image_path &&
          stored.content == sent.content;
 }
@@ -143,7 +148,7 @@ CallHandle Outbox::Send(const OutboxAddress& address, std::vector<OutboxEntry> e
     KeepFiles(entry);
     const auto message = MakeRef<OutgoingMessage>(address, std::move(entry), root);
     message->outcome_ = outcome;
-    message->last_chat_id_ = GetLastChatId(address);
+    message->last_id_ = GetLastId(address);
     messages_.push_back(message);
     if (!root) root = message;
   }
@@ -210,11 +215,26 @@ bool Outbox::IsHeldBack(const OutgoingMessage& message) const {
   return message.IsWaitingForRoot() || (!message.record->id.empty() && !IsFirstOfWhole(message));
 }
 
-std::string Outbox::GetLastChatId(const OutboxAddress& address) const {
-  const auto room =
-      address.kind == Kind::kRoom ? store_.chat_sessions.FindById(address.id) : nullptr;
-  const RefPtr<Chat> last = room ? room->chat_list.At(room->chat_list.size() - 1) : nullptr;
-  return last ? last->id : "";
+// Calls `visit` with the stored messages, the oldest first, unless the place is gone.
+template <class Visit>
+void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const {
+  if (address.kind == Kind::kRoom) {
+    if (const auto room = store_.chat_sessions.FindById(address.id)) visit(room->chat_list);
+  } else if (address.kind == Kind::kBoard) {
+    if (const auto channel = store_.channels.FindById(address.channel_id)) {
+      visit(channel->post_list);
+    }
+  } else if (const auto schedule = store_.schedules.FindById(address.id)) {
+    visit(schedule->materials);
+  }
+}
+
+std::string Outbox::GetLastId(const OutboxAddress& address) const {
+  std::string id;
+  VisitStored(address, [&](const auto& list) {
+    if (!list.empty()) id = list.At(list.size() - 1)->id;
+  });
+  return id;
 }
 
 // --- Sending ---
@@ -242,7 +262,7 @@ void Outbox::Start(OutgoingMessage& message) {
     Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
           &Outbox::OnUploaded);
   } else {
-    message.last_chat_id_ = GetLastChatId(message.address);
+    message.last_id_ = GetLastId(message.address);
     Await(Publish(message), message, State::kSending, &Outbox::OnSent);
   }
 }
@@ -298,7 +318,8 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
   const bool is_chat = message.address.kind == Kind::kRoom;
   if (!reply.ok()) {
-    message.is_in_doubt_ = is_chat && !reply.answered();
+    // A change may be made twice.
+    message.is_in_doubt_ = message.record->id.empty() && !reply.answered();
     return Fail(message, reply);
   }
   if (message.removes) return Deliver(message, message.record->id);
@@ -332,7 +353,7 @@ void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
     if (other->root == kept && other->IsWaitingForRoot()) other->record->root_id = id;
     // The same words may have been sent twice on purpose.
     const bool has_same_text = other->record->text == message.record->text;
-    if (has_same_text) other->last_chat_id_ = std::max(other->last_chat_id_, id);
+    if (has_same_text) other->last_id_ = std::max(other->last_id_, id);
   }
   if (!message.outcome_ || !GetUnsentOfWhole(message).empty()) return;
   message.outcome_.Finish({1, message.root ? message.record->root_id : id});
@@ -346,36 +367,55 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   if (outcome) outcome.Finish({reply.state});
 }
 
-// --- Chats in doubt ---
+// --- Messages in doubt ---
 
 CallHandle Outbox::FetchNews(const OutgoingMessage& message) {
-  const RefPtr<ChatSession> room = store_.chat_sessions.FindById(message.address.id);
-  if (!room) return {};
-  const std::string& known = message.last_chat_id_;
-  return store_.getChatList(*room,
-                            {known.empty() ? Page() : Page{.max_count = 0, .first_id = known}});
+  const OutboxAddress& to = message.address;
+  const std::string& known = message.last_id_;
+  const Page page = known.empty() ? Page() : Page{.max_count = 0, .first_id = known};
+  if (to.kind == Kind::kRoom) {
+    const RefPtr<ChatSession> room = store_.chat_sessions.FindById(to.id);
+    return room ? store_.getChatList(*room, {page}) : CallHandle();
+  }
+  if (to.kind == Kind::kBoard) {
+    const RefPtr<Channel> channel = store_.channels.FindById(to.channel_id);
+    if (!channel) return {};
+    // One that shows only the posts with a tag would be emptied.
+    const bool shows_all = channel->post_list.subject == PostQuery().GetSubject();
+    return shows_all ? store_.getPostList(channel.get(), {page}) : CallHandle::Done();
+  }
+  const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
+  return schedule ? store_.getMaterialList(*schedule, page) : CallHandle();
 }
 
-// ResolveDoubts has taken it out if it was in the room.
+// ResolveDoubts has taken it out if it was there.
 void Outbox::OnChecked(OutgoingMessage& message, const Reply& reply) {
   if (!reply.ok()) return Fail(message, reply);
   message.is_in_doubt_ = false;
   Start(message);
 }
 
-void Outbox::ResolveDoubts(const ChatSession& room) {
-  const OutboxAddress address = OutboxAddress::Of(room);
+void Outbox::ResolveDoubts(const OutboxAddress& address) {
   for (const RefPtr<OutgoingMessage>& message : GetMessages(address)) {
-    if (!message->is_in_doubt_) continue;
-    const auto stored = std::ranges::find_if(room.chat_list, [&](const RefPtr<Chat>& chat) {
-      return chat->id > message->last_chat_id_ &&
-             IsSameChat(*chat, static_cast<const Chat&>(*message->record));
-    });
-    if (stored == room.chat_list.end()) continue;
-    store_.RelayChat(room.id, **stored);  // nobody has told the others
-    Deliver(*message, (*stored)->id);
+    const std::string id = message->is_in_doubt_ ? FindStored(*message) : "";
+    if (id.empty()) continue;
+    const RefPtr<ChatSession> room = store_.chat_sessions.FindById(address.id);
+    const RefPtr<Chat> chat = room ? room->FindChat(id) : nullptr;
+    if (chat) store_.RelayChat(room->id, *chat);  // nobody has told the others
+    Deliver(*message, id);
     SendNext(address);
   }
+}
+
+std::string Outbox::FindStored(const OutgoingMessage& message) const {
+  std::string id;
+  VisitStored(message.address, [&]<class Record>(const GCArray<Record>& list) {
+    for (const RefPtr<Record>& stored : list) {
+      const bool is_new = id.empty() && stored->id > message.last_id_;
+      if (is_new && IsSame(*stored, static_cast<const Record&>(*message.record))) id = stored->id;
+    }
+  });
+  return id;
 }
 
 // --- The state document ---
@@ -391,7 +431,7 @@ void Outbox::WriteNode(DocNode& node) const {
     child.WriteField("picture_file", message->picture_file);
     child.WriteField("file", message->file);
     child.WriteField("tagged_users", JoinText(message->tagged_users, ' '));
-    child.WriteField("last_chat_id", message->last_chat_id_);
+    child.WriteField("last_chat_id", message->last_id_);
     VisitRecord(message->address.kind, *message->record,
                 [&](const auto& record) { record.WriteNode(child.AddChild("record")); });
   }
@@ -420,10 +460,10 @@ void Outbox::ReadNode(const DocNode& node) {
 
     const auto message =
         MakeRef<OutgoingMessage>(address, std::move(entry), follows ? root : nullptr);
-    child.ReadField("last_chat_id", message->last_chat_id_);
+    child.ReadField("last_chat_id", message->last_id_);
     message->state_ = State::kFailed;
     // It may have left after the document was saved.
-    message->is_in_doubt_ = address.kind == Kind::kRoom && message->file.empty();
+    message->is_in_doubt_ = message->record->id.empty() && message->file.empty();
     messages_.push_back(message);
     if (!follows) root = message;
   }

@@ -68,14 +68,14 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool is_too_large_ = false;
   RefPtr<UploadState> upload_;
   CallHandle outcome_;  // shared with its parts
-  // A chat that was sent without an answer may be in the room all the same, behind that id.
+  // A message that was sent without an answer may be there all the same, behind that id.
   bool is_in_doubt_ = false;
-  std::string last_chat_id_;
+  std::string last_id_;
 };
 
 // Uploads and sends what the user has written, whichever screen is shown. Messages to one address
 // go one after the other, so that they arrive in order. They stay until the server has them or the
-// user cancels them; after a restart they are there as failed. A chat is never sent twice.
+// user cancels them; after a restart they are there as failed. Nothing is sent twice.
 //
 // Every change posts the "list changed" event of the address's kind, with value 1 and no data.
 class Outbox {
@@ -97,8 +97,8 @@ class Outbox {
   // --- For the store ---
   // Drops what nobody would take, since the user isn't in its channel any more.
   void DropOrphans();
-  // Drops the chats in doubt that have turned out to be in the room.
-  void ResolveDoubts(const ChatSession& room);
+  // Drops the messages in doubt that have turned out to be there.
+  void ResolveDoubts(const OutboxAddress& address);
   void ReadNode(const DocNode& node);
   void WriteNode(DocNode& node) const;
 
@@ -109,7 +109,10 @@ class Outbox {
   std::vector<RefPtr<OutgoingMessage>> GetUnsentOfWhole(const OutgoingMessage& message) const;
   bool IsFirstOfWhole(const OutgoingMessage& message) const;
   bool IsHeldBack(const OutgoingMessage& message) const;
-  std::string GetLastChatId(const OutboxAddress& address) const;
+  template <class Visit>
+  void VisitStored(const OutboxAddress& address, const Visit& visit) const;
+  std::string GetLastId(const OutboxAddress& address) const;
+  std::string FindStored(const OutgoingMessage& message) const;
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
   void SendNext(const OutboxAddress& address);

@@ -100,6 +100,7 @@ void GameCenter::EndSignIn(SessionState state) {
 
 void GameCenter::ForgetUser() {
   outbox_.Clear();
+  attempts_.Clear();
   relays_.clear();
   watched_.clear();
   ResetUserData();

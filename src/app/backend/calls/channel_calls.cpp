@@ -101,32 +101,40 @@ CallHandle GameCenter::setChannelPersonalInfo(const std::string& channel_id,
 
 CallHandle GameCenter::submitChannel(const Channel& draft) {
   if (submission_ || draft.name.empty()) return {};
-  return Submit({"submitChannel", kMember | kBusy, kSubmitChannelAnswered},
-                {{"channel_sn", draft.id},
-                 {"name", draft.name},
-                 {"text", draft.text},
-                 {"image_url", draft.image_path},
-                 {"is_public", draft.is_public},
-                 {"is_searchable", draft.is_searchable},
-                 {"is_hidden", draft.is_hidden},
-                 {"auth_type", draft.auth_type},
-                 {"price", draft.price},
-                 {"pay_type", draft.pay_type},
-                 {"auth_bypass_pay", draft.auth_bypass_pay},
-                 {"welcome_msg", draft.welcome_msg},
-                 {"join_quiz", draft.join_quiz},
-                 ApiParam::IfAny("join_passwd", draft.join_passwd),
-                 {"wallpaper", draft.wallpaper}},
-                [this](Answer& answer) {
-                  const DocNode* node = answer.node.Find("channel");
-                  if (!node) return;
-                  const RefPtr<Channel> channel = channels.Take(*node);
-                  if (answer.Sent("channel_sn").empty()) RefreshMembership();
-                  DocNode body("channel");
-                  channel->WriteNode(body, kRelayed);
-                  body.WriteField("channel_sn", channel->id);
-                  RelayToChannel(channel->id, RelayType::kChannel, body);
-                });
+  const auto send = [=, this](const std::string& id) {
+    return Submit({"submitChannel", kMember | kBusy, kSubmitChannelAnswered},
+                  {{"channel_sn", id},
+                   {"name", draft.name},
+                   {"text", draft.text},
+                   {"image_url", draft.image_path},
+                   {"is_public", draft.is_public},
+                   {"is_searchable", draft.is_searchable},
+                   {"is_hidden", draft.is_hidden},
+                   {"auth_type", draft.auth_type},
+                   {"price", draft.price},
+                   {"pay_type", draft.pay_type},
+                   {"auth_bypass_pay", draft.auth_bypass_pay},
+                   {"welcome_msg", draft.welcome_msg},
+                   {"join_quiz", draft.join_quiz},
+                   ApiParam::IfAny("join_passwd", draft.join_passwd),
+                   {"wallpaper", draft.wallpaper}},
+                  [this, is_new = draft.id.empty()](Answer& answer) {
+                    const DocNode* node = answer.node.Find("channel");
+                    if (!node) return;
+                    const RefPtr<Channel> channel = channels.Take(*node);
+                    if (is_new) RefreshMembership();
+                    DocNode body("channel");
+                    channel->WriteNode(body, kRelayed);
+                    body.WriteField("channel_sn", channel->id);
+                    RelayToChannel(channel->id, RelayType::kChannel, body);
+                  });
+  };
+  return attempts_.Make(
+      draft.id,
+      {"channel " + draft.name,
+       [this] { return searchChannels("", /*is_serial=*/false, /*has_joined=*/true); },
+       FindNew(channels, [name = draft.name](const Channel& other) { return other.name == name; })},
+      send);
 }
 
 CallHandle GameCenter::getExAppInfo() {

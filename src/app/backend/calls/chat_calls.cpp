@@ -66,7 +66,7 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
 
 void GameCenter::FollowChats(const RefPtr<ChatSession>& session, const Answer& answer) {
   if (!answer.Sent("last_chat_sn").empty()) return;
-  outbox_.ResolveDoubts(*session);
+  outbox_.ResolveDoubts(OutboxAddress::Of(*session));
   getLastChatList(session, /*throttled=*/true);
 }
 

@@ -27,13 +27,25 @@ CallHandle GameCenter::getHashTagList(const std::string& channel_id) {
 }
 
 CallHandle GameCenter::submitHashTag(const Channel& channel, const HashTag& tag) {
-  return Ask({"submitHashTag", kMember | kBusy, kSubmitHashTagAnswered},
-             {{"channel_sn", channel.id}, {"tag_sn", tag.id}, {"text", tag.text}, {"seq", tag.seq}},
-             [this](Answer& answer) {
-               const DocNode* node = answer.node.Find("tag");
-               const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
-               if (node && known) known->hashtag_list.Take(*node);
-             });
+  const auto get_tags = [this, id = channel.id] {
+    const RefPtr<Channel> known = channels.FindById(id);
+    return known ? known->hashtag_list.Snapshot() : std::vector<RefPtr<HashTag>>();
+  };
+  const auto is_same = [text = tag.text](const HashTag& other) { return other.text == text; };
+  return attempts_.Make(
+      tag.id,
+      {"tag " + channel.id + ' ' + tag.text, [this, id = channel.id] { return getHashTagList(id); },
+       FindNewAmong(get_tags, is_same)},
+      [this, tag, channel_id = channel.id](const std::string& id) {
+        return Ask(
+            {"submitHashTag", kMember | kBusy, kSubmitHashTagAnswered},
+            {{"channel_sn", channel_id}, {"tag_sn", id}, {"text", tag.text}, {"seq", tag.seq}},
+            [this](Answer& answer) {
+              const DocNode* node = answer.node.Find("tag");
+              const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
+              if (node && known) known->hashtag_list.Take(*node);
+            });
+      });
 }
 
 CallHandle GameCenter::removeHashTag(const Channel& channel, const HashTag& tag) {

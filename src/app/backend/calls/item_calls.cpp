@@ -29,38 +29,58 @@ CallHandle GameCenter::readItems(ItemType type, const std::string& item_id) {
 
 CallHandle GameCenter::sellItem(const Item& item, int32_t quantity, float price) {
   if (quantity < 1) return {};
-  return Ask({"sellItem", kMember | kBusy, kSellItemAnswered, user.coins},
-             {{"item_sn", item.id},
-              {"quantity", quantity},
-              {"ref_price", price > 0 ? price : item.value, /*decimals=*/2}},
-             [this](Answer& answer) {
-               answer.data = user.coins;
-               TakeWealth(answer.node);
-               const DocNode* node = answer.node.Find("item");
-               if (!node) return;
-               Item sold;
-               sold.ReadNode(*node);
-               if (sold.quantity == 0) {
-                 items.RemoveById(sold.id);
-               } else if (const RefPtr<Item> known = items.FindById(sold.id)) {
-                 known->ReadNode(*node);
-               }
-             });
+  const auto count = [this, id = item.id] {
+    const RefPtr<Item> known = items.FindById(id);
+    return known ? known->quantity : 0;
+  };
+  const auto find = [=, left = count() - quantity] { return count() == left ? "sold" : ""; };
+  return attempts_.Make(
+      "", {"sale " + item.id, [this] { return getItemList(/*only_when_due=*/false); }, find},
+      [=, this](const std::string& sold) {
+        if (!sold.empty()) return getUserData("");  // the coins
+        return Ask({"sellItem", kMember | kBusy, kSellItemAnswered, user.coins},
+                   {{"item_sn", item.id},
+                    {"quantity", quantity},
+                    {"ref_price", price > 0 ? price : item.value, /*decimals=*/2}},
+                   [this](Answer& answer) {
+                     answer.data = user.coins;
+                     TakeWealth(answer.node);
+                     const DocNode* node = answer.node.Find("item");
+                     if (!node) return;
+                     Item sold;
+                     sold.ReadNode(*node);
+                     if (sold.quantity == 0) {
+                       items.RemoveById(sold.id);
+                     } else if (const RefPtr<Item> known = items.FindById(sold.id)) {
+                       known->ReadNode(*node);
+                     }
+                   });
+      });
 }
 
 CallHandle GameCenter::buyItem(const Item& item) {
-  return Ask({"buyItem", kMember | kBusy, kBuyItemAnswered},
-             {{"type", item.type},
-              {"sub_type", item.sub_type},
-              {"quantity", item.quantity},
-              {"price", item.value},
-              {"ref_name", item.name},
-              {"ref_unit", item.unit},
-              {"ref_image", item.image_path}},
-             [this](Answer& answer) {
-               answer.node.ReadField("coins", user.coins);
-               items.MergeFromNode(answer.node, "item", /*keep=*/true);
-             });
+  const auto is_same = [type = item.type, name = item.name](const Item& other) {
+    return other.type == type && other.name == name;
+  };
+  return attempts_.Make(
+      "",
+      {"purchase of " + item.name, [this] { return getItemList(/*only_when_due=*/false); },
+       FindNew(items, is_same)},
+      [=, this](const std::string& bought) {
+        if (!bought.empty()) return getUserData("");  // the coins
+        return Ask({"buyItem", kMember | kBusy, kBuyItemAnswered},
+                   {{"type", item.type},
+                    {"sub_type", item.sub_type},
+                    {"quantity", item.quantity},
+                    {"price", item.value},
+                    {"ref_name", item.name},
+                    {"ref_unit", item.unit},
+                    {"ref_image", item.image_path}},
+                   [this](Answer& answer) {
+                     answer.node.ReadField("coins", user.coins);
+                     items.MergeFromNode(answer.node, "item", /*keep=*/true);
+                   });
+      });
 }
 
 CallHandle GameCenter::removeItem(const Item& item) {
@@ -127,23 +147,42 @@ void GameCenter::FollowRedemption(const RedeemResult& result) {
 }
 
 CallHandle GameCenter::buyOneTimeUseEmoji(int32_t emoji_id, bool test) {
-  return Ask({"buyOneTimeUseEmoji", kSigned | kAnyState | (test ? kPlain : kBusy),
-              kBuyOneTimeUseEmojiAnswered, 0},
-             {{"emoji_id", emoji_id}, {"test", test}}, [this](Answer& answer) {
-               answer.node.ReadField("price", one_time_emoji_price);
-               answer.node.ReadField("coins", user.coins);
-               int32_t bought = 0;
-               answer.node.ReadField("emoji_id", bought);
-               answer.data = bought;
-             });
+  const auto ask = [=, this] {
+    return Ask({"buyOneTimeUseEmoji", kSigned | kAnyState | (test ? kPlain : kBusy),
+                kBuyOneTimeUseEmojiAnswered, 0},
+               {{"emoji_id", emoji_id}, {"test", test}}, [this](Answer& answer) {
+                 answer.node.ReadField("price", one_time_emoji_price);
+                 answer.node.ReadField("coins", user.coins);
+                 int32_t bought = 0;
+                 answer.node.ReadField("emoji_id", bought);
+                 answer.data = bought;
+               });
+  };
+  if (test) return ask();
+  const auto find = [this, left = user.coins - one_time_emoji_price] {
+    return user.coins == left ? "bought" : "";
+  };
+  return attempts_.Make(
+      "", {"emoji", [this] { return getUserData(""); }, find},
+      [=](const std::string& bought) { return bought.empty() ? ask() : CallHandle::Done(); });
 }
 
 CallHandle GameCenter::buyNimbraMedia(int32_t coins, const std::string& media_id) {
-  return Ask({"buyNimbraMedia", kMember | kBusy, kBuyNimbraMediaAnswered},
-             {{"media_id", media_id}, {"coins", coins}}, [=, this](Answer&) {
-               const RefPtr<NimbraMedia> bought = media.FindById(media_id);
-               if (bought) bought->is_unlock = true;
-             });
+  const auto find = [=, this] {
+    const RefPtr<NimbraMedia> known = media.FindById(media_id);
+    return known && known->is_unlock ? media_id : "";
+  };
+  const auto fetch = [this] {
+    return queryMultiMediaList(media.subject, 1, static_cast<int32_t>(media.size()));
+  };
+  return attempts_.Make("", {"media " + media_id, fetch, find}, [=, this](const std::string& id) {
+    if (!id.empty()) return CallHandle::Done();
+    return Ask({"buyNimbraMedia", kMember | kBusy, kBuyNimbraMediaAnswered},
+               {{"media_id", media_id}, {"coins", coins}}, [=, this](Answer&) {
+                 const RefPtr<NimbraMedia> bought = media.FindById(media_id);
+                 if (bought) bought->is_unlock = true;
+               });
+  });
 }
 
 CallHandle GameCenter::getItemDeliveryList() {

@@ -16,9 +16,10 @@ CallHandle GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
                {"max_count", page.max_count},
                ApiParam::IfAny("first_sn", page.first_id),
                ApiParam::IfAny("last_sn", page.last_id)},
-              [=, owner = RefPtr(&schedule)](Answer& answer) {
+              [=, this, owner = RefPtr(&schedule)](Answer& answer) {
                 owner->materials.MergeFromNode(answer.node, "list", keep);
                 owner->materials.SortById(/*ascending=*/true);
+                outbox_.ResolveDoubts(OutboxAddress::OfMaterials(*owner));
               });
 }
 

@@ -94,15 +94,28 @@ CallHandle GameCenter::getChannelBlockedUserList(const Channel& channel) {
 
 CallHandle GameCenter::generateJoinSerials(const std::string& channel_id, int32_t amount) {
   if (channel_id.empty()) return {};
-  return FillFor(join_serials, channel_id,
-                 {"generateJoinSerials", kMember | kBusy, kGenerateJoinSerialsAnswered, amount},
-                 {{"channel_sn", channel_id}, {"amount", amount}}, [=, this](Answer& answer) {
-                   if (const RefPtr<Channel> channel = channels.FindById(channel_id)) {
-                     answer.node.ReadField("total", channel->serials_total);
-                     answer.node.ReadField("used", channel->serials_used);
-                   }
-                   join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
-                 });
+  const auto ask = [=, this](int32_t amount) {
+    return FillFor(join_serials, channel_id,
+                   {"generateJoinSerials", kMember | kBusy, kGenerateJoinSerialsAnswered, amount},
+                   {{"channel_sn", channel_id}, {"amount", amount}}, [=, this](Answer& answer) {
+                     if (const RefPtr<Channel> channel = channels.FindById(channel_id)) {
+                       answer.node.ReadField("total", channel->serials_total);
+                       answer.node.ReadField("used", channel->serials_used);
+                     }
+                     join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
+                   });
+  };
+  if (amount == 0) return ask(0);  // only counts them
+  const auto count = [=, this] {
+    const RefPtr<Channel> channel = channels.FindById(channel_id);
+    return channel ? channel->serials_total : 0;
+  };
+  const auto find = [=, total = count() + amount] { return count() >= total ? "made" : ""; };
+  return attempts_.Make("", {"serials " + channel_id, [=] { return ask(0); }, find},
+                        [=, this](const std::string& made) {
+                          return made.empty() ? ask(amount)
+                                              : getJoinSerialList(channel_id, amount, "");
+                        });
 }
 
 CallHandle GameCenter::getJoinSerialList(const std::string& channel_id, int32_t max_count,

@@ -63,6 +63,7 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
                    list.MergeFromNode(answer.node, "post_list", keep);
                    if (!is_search) list.SortById(/*ascending=*/true);
                    for (const RefPtr<Post>& post : list) post->blocked = IsBlocked(*post);
+                   if (owner) outbox_.ResolveDoubts(OutboxAddress::OfBoard(*owner));
                  });
 }
 

@@ -92,14 +92,25 @@ CallHandle GameCenter::getPostQuizBankList(const std::string& id) {
 
 CallHandle GameCenter::setQuizBankList(const std::string& name, const std::string& type_id,
                                        int32_t seq, int32_t difficulty) {
-  return Ask({"setQuizBankList", kChange, kSetQuizBankListAnswered},
-             {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
-             IfSame(quiz_banks, Into(quiz_banks, "quizbank_list")));
+  const auto find = FindNew(quiz_banks, [name](const QuizBank& bank) { return bank.name == name; });
+  return attempts_.Make(
+      "",
+      {"quiz bank " + type_id + ' ' + name, [=, this] { return getChannelQuizBankList(type_id); },
+       find},
+      [=, this](const std::string& id) {
+        if (!id.empty()) return updateQuizBankList(name, id, seq, difficulty);
+        return Ask({"setQuizBankList", kChange, kSetQuizBankListAnswered},
+                   {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
+                   IfSame(quiz_banks, [=, this](Answer& answer) {
+                     Replace(quiz_banks, answer, "quizbank_list");
+                     answer.data = find();
+                   }));
+      });
 }
 
 CallHandle GameCenter::updateQuizBankList(const std::string& name, const std::string& bank_id,
                                           int32_t seq, int32_t difficulty) {
-  return Ask({"updateQuizBankList", kChange, kQuizBankListAnswered},
+  return Ask({"updateQuizBankList", kChange, kQuizBankListAnswered, bank_id},
              {{"name", name}, {"id", bank_id}, {"seq", seq}, {"difficulty", difficulty}},
              IfSame(quiz_banks, Into(quiz_banks, "quizbank_list")));
 }
@@ -151,18 +162,30 @@ CallHandle GameCenter::removeQuiz(const std::string& quiz_id) {
 }
 
 CallHandle GameCenter::submitQuizOption(const Quiz& quiz) {
-  ApiParams params{{"quiz_id", quiz.id},
-                   {"quiz_text", quiz.text},
-                   {"quiz_bankId", quiz.bank_id},
-                   {"answer", quiz.answer},
-                   {"quiz_seq", quiz.seq}};
-  for (size_t i = 0; i < quiz.quizOptionList.size(); ++i) {
-    params.emplace_back("option" + std::to_string(i + 1), quiz.quizOptionList.At(i)->text);
-  }
-  params.insert(
-      params.end(),
-      {{"url_image", quiz.image}, {"url_vedio", quiz.vedio}, {"description", quiz.description}});
-  return Ask({"submitQuizOption", kSession | kBusy, kSubmitQuizOptionAnswered}, params);
+  const auto get_questions = [this, bank_id = quiz.bank_id] {
+    const RefPtr<QuizList> bank = quiz_lists.FindById(bank_id);
+    return bank ? bank->quizlist.Snapshot() : std::vector<RefPtr<Quiz>>();
+  };
+  const auto is_same = [text = quiz.text](const Quiz& other) { return other.text == text; };
+  return attempts_.Make(
+      quiz.id,
+      {"question " + quiz.bank_id + ' ' + quiz.text,
+       [this, bank_id = quiz.bank_id] { return getQuizList(bank_id); },
+       FindNewAmong(get_questions, is_same)},
+      [this, quiz](const std::string& id) {
+        ApiParams params{{"quiz_id", id},
+                         {"quiz_text", quiz.text},
+                         {"quiz_bankId", quiz.bank_id},
+                         {"answer", quiz.answer},
+                         {"quiz_seq", quiz.seq}};
+        for (size_t i = 0; i < quiz.quizOptionList.size(); ++i) {
+          params.emplace_back("option" + std::to_string(i + 1), quiz.quizOptionList.At(i)->text);
+        }
+        params.insert(params.end(), {{"url_image", quiz.image},
+                                     {"url_vedio", quiz.vedio},
+                                     {"description", quiz.description}});
+        return Ask({"submitQuizOption", kSession | kBusy, kSubmitQuizOptionAnswered}, params);
+      });
 }
 
 // --- How people do ---
@@ -220,8 +243,15 @@ CallHandle GameCenter::getStudyCardList(const std::string& channel_id) {
 
 CallHandle GameCenter::setStudyCardTitle(const std::string& set_id, const std::string& channel_id,
                                          const std::string& name) {
-  return Ask({"setStudyCardTitle", kChange, kSetStudyCardTitleAnswered},
-             {{"id", set_id}, {"channel_id", channel_id}, {"name", name}});
+  const auto is_same = [name](const StudyCardList& set) { return set.name == name; };
+  return attempts_.Make(
+      set_id,
+      {"study cards " + channel_id + ' ' + name, [=, this] { return getStudyCardList(channel_id); },
+       FindNew(study_cards, is_same)},
+      [=, this](const std::string& id) {
+        return Ask({"setStudyCardTitle", kChange, kSetStudyCardTitleAnswered},
+                   {{"id", id}, {"channel_id", channel_id}, {"name", name}});
+      });
 }
 
 CallHandle GameCenter::updateStudyCardListSort(const std::string& set_id, float sort) {
@@ -259,12 +289,19 @@ CallHandle GameCenter::getStudyCardContentList(const std::string& set_id) {
 CallHandle GameCenter::setStudyCardContent(const std::string& page_id, const std::string& set_id,
                                            const std::string& title, const std::string& content,
                                            int32_t wallpaper_id) {
-  return Ask({"setStudyCardContent", kChange, kSetStudyCardContentAnswered},
-             {{"id", page_id},
-              {"card_id", set_id},
-              {"title", title},
-              {"content", content},
-              {"wallpaperId", wallpaper_id}});
+  const auto is_same = [title](const StudyCardContentList& page) { return page.title == title; };
+  return attempts_.Make(
+      page_id,
+      {"study card " + set_id + ' ' + title, [=, this] { return getStudyCardContentList(set_id); },
+       FindNew(study_card_pages, is_same)},
+      [=, this](const std::string& id) {
+        return Ask({"setStudyCardContent", kChange, kSetStudyCardContentAnswered},
+                   {{"id", id},
+                    {"card_id", set_id},
+                    {"title", title},
+                    {"content", content},
+                    {"wallpaperId", wallpaper_id}});
+      });
 }
 
 CallHandle GameCenter::updateStudyCardPage(const std::string& page_id, const std::string& set_id,

@@ -98,30 +98,39 @@ CallHandle GameCenter::getSchedule(const std::string& schedule_id) {
 
 CallHandle GameCenter::submitSchedule(const Schedule& draft) {
   if (submission_ || draft.name.empty()) return {};
-  return Submit({"submitSchedule", kMember | kBusy, kSubmitScheduleAnswered},
-                {{"channel_sn", draft.channel_id},
-                 {"schedule_sn", draft.id},
-                 {"name", draft.name},
-                 {"text", draft.text},
-                 {"speaker", draft.speaker},
-                 {"theme", draft.theme},
-                 {"start_time", draft.start_time},
-                 {"book_time", draft.book_time},
-                 {"price", draft.price},
-                 {"est_hours", draft.est_hours},
-                 {"subscriber_only", draft.subscriber_only},
-                 {"material_sharable", draft.material_sharable},
-                 {"valid_days", draft.valid_days}},
-                [this](Answer& answer) {
-                  const DocNode* node = answer.node.Find("schedule");
-                  if (!node) return;
-                  const RefPtr<Schedule> schedule = schedules.Take(*node);
-                  SortAndLinkSchedules();
-                  RefreshScheduleReminders();
-                  DocNode body("schedule");
-                  schedule->WriteNode(body, kRelayed);
-                  RelaySchedule(*schedule, RelayType::kSchedule, body);
-                });
+  const auto send = [=, this](const std::string& id) {
+    return Submit({"submitSchedule", kMember | kBusy, kSubmitScheduleAnswered},
+                  {{"channel_sn", draft.channel_id},
+                   {"schedule_sn", id},
+                   {"name", draft.name},
+                   {"text", draft.text},
+                   {"speaker", draft.speaker},
+                   {"theme", draft.theme},
+                   {"start_time", draft.start_time},
+                   {"book_time", draft.book_time},
+                   {"price", draft.price},
+                   {"est_hours", draft.est_hours},
+                   {"subscriber_only", draft.subscriber_only},
+                   {"material_sharable", draft.material_sharable},
+                   {"valid_days", draft.valid_days}},
+                  [this](Answer& answer) {
+                    const DocNode* node = answer.node.Find("schedule");
+                    if (!node) return;
+                    const RefPtr<Schedule> schedule = schedules.Take(*node);
+                    SortAndLinkSchedules();
+                    RefreshScheduleReminders();
+                    DocNode body("schedule");
+                    schedule->WriteNode(body, kRelayed);
+                    RelaySchedule(*schedule, RelayType::kSchedule, body);
+                  });
+  };
+  const auto is_same = [name = draft.name, channel = draft.channel_id](const Schedule& other) {
+    return other.channel_id == channel && other.name == name;
+  };
+  return attempts_.Make(draft.id,
+                        {"class " + draft.channel_id + ' ' + draft.name,
+                         [this] { return getScheduleList(nullptr); }, FindNew(schedules, is_same)},
+                        send);
 }
 
 CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatus status) {

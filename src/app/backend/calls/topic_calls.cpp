@@ -37,25 +37,45 @@ CallHandle GameCenter::getTopicList(Channel& channel, Topic* root, const Page& p
 }
 
 CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
-  return Ask({"sendTopic", kMember | kBusy, kSendTopicAnswered},
-             {{"channel_sn", channel.id},
-              {"type", draft.type},
-              {"text", draft.text},
-              {"image_url", draft.image_path},
-              {"content_url", draft.content},
-              ApiParam::IfAny("topic_sn", draft.id),
-              ApiParam::IfAny("root_sn", draft.root_id)},
-             [this, is_new = draft.id.empty()](Answer& answer) {
-               const DocNode* node = answer.node.Find("info");
-               if (!node) return;
-               Topic sent;
-               sent.ReadNode(*node);
-               answer.data = sent.id;
-               GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
-               const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
-               // Managers also change what others have written.
-               if (stored && is_new) stored->sender = UpdateOwnEntry();
-             });
+  const auto send = [=, this, channel_id = channel.id](const std::string& id) {
+    return Ask({"sendTopic", kMember | kBusy, kSendTopicAnswered},
+               {{"channel_sn", channel_id},
+                {"type", draft.type},
+                {"text", draft.text},
+                {"image_url", draft.image_path},
+                {"content_url", draft.content},
+                ApiParam::IfAny("topic_sn", id),
+                ApiParam::IfAny("root_sn", draft.root_id)},
+               [this, is_new = draft.id.empty()](Answer& answer) {
+                 const DocNode* node = answer.node.Find("info");
+                 if (!node) return;
+                 Topic sent;
+                 sent.ReadNode(*node);
+                 answer.data = sent.id;
+                 GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
+                 const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
+                 // Managers also change what others have written.
+                 if (stored && is_new) stored->sender = UpdateOwnEntry();
+               });
+  };
+  const auto get_topics = [=, this, channel_id = channel.id, root_id = draft.root_id] {
+    const GCArray<Topic>* const list = GetTopicListFor(channel_id, root_id);
+    return list ? list->Snapshot() : std::vector<RefPtr<Topic>>();
+  };
+  const auto fetch = [=, this, channel_id = channel.id, root_id = draft.root_id] {
+    const RefPtr<Channel> known = channels.FindById(channel_id);
+    if (!known) return CallHandle();
+    // The answer replaces the list.
+    const auto count = static_cast<int32_t>(get_topics().size()) + Page().max_count;
+    return getTopicList(*known, known->topics.FindById(root_id).get(), {.max_count = count});
+  };
+  const auto is_same = [this, text = draft.text](const Topic& other) {
+    return other.sender->uid == GetUid() && other.text == text;
+  };
+  return attempts_.Make(draft.id,
+                        {"topic " + channel.id + ' ' + draft.root_id + ' ' + draft.text, fetch,
+                         FindNewAmong(get_topics, is_same)},
+                        send);
 }
 
 CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {

@@ -1,4 +1,5 @@
 #include "app/backend/game_center.h"
+#include "kit/base/date_time.h"
 
 namespace quorli {
 namespace {
@@ -18,22 +19,35 @@ CallHandle GameCenter::getVoteEventList(const Channel* channel, const std::strin
 
 CallHandle GameCenter::submitVoteEvent(const VoteEvent& draft) {
   if (submission_ || draft.name.empty() || draft.options.empty()) return {};
-  ApiParams params{{"channel_sn", draft.channel_id},
-                   {"event_sn", draft.id},
-                   {"name", draft.name},
-                   {"expired_time", draft.expired_time},
-                   {"start_time", draft.start_time},
-                   {"end_time", draft.end_time},
-                   {"multi_vote", draft.multi_vote},
-                   {"notif_status", draft.notif_status}};
-  for (size_t i = 0; i < draft.options.size(); ++i) {
-    params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
-  }
-  return Submit({"submitVoteEvent", kMember | kBusy, kSubmitVoteEventAnswered}, params,
-                [this](Answer& answer) {
-                  const DocNode* node = answer.node.Find("event");
-                  if (node) answer.data = votes.Take(*node);
-                });
+  const auto send = [=, this](const std::string& id) {
+    ApiParams params{{"channel_sn", draft.channel_id},
+                     {"event_sn", id},
+                     {"name", draft.name},
+                     {"expired_time", draft.expired_time},
+                     {"start_time", draft.start_time},
+                     {"end_time", draft.end_time},
+                     {"multi_vote", draft.multi_vote},
+                     {"notif_status", draft.notif_status}};
+    for (size_t i = 0; i < draft.options.size(); ++i) {
+      params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
+    }
+    return Submit({"submitVoteEvent", kMember | kBusy, kSubmitVoteEventAnswered}, params,
+                  [this](Answer& answer) {
+                    const DocNode* node = answer.node.Find("event");
+                    if (node) answer.data = votes.Take(*node);
+                  });
+  };
+  // Older votes of the same name may not have been fetched yet. Clocks may differ by an hour.
+  const auto is_same = [=, this, start = AddSeconds(LocalTimeNow(), -3600)](const VoteEvent& vote) {
+    return vote.creator == GetUid() && vote.channel_id == draft.channel_id &&
+           vote.name == draft.name && IsEarlier(start, vote.create_time);
+  };
+  const RefPtr<Channel> channel = channels.FindById(draft.channel_id);
+  return attempts_.Make(
+      draft.id,
+      {"vote " + draft.channel_id + ' ' + draft.name,
+       [=, this] { return getVoteEventList(channel.get(), "", 0); }, FindNew(votes, is_same)},
+      send);
 }
 
 CallHandle GameCenter::vote(const VoteEvent& vote, const std::vector<RefPtr<VoteOption>>& options) {

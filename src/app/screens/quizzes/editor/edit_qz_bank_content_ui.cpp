@@ -70,16 +70,12 @@ void EditQzBankContentUI::Submit() {
         });
 }
 
-// The answer is the whole list. The name alone could be that of an older bank.
 void EditQzBankContentUI::Create(const std::string& name) {
-  GameCenter& store = *GetGameCenter();
-  Await(store.setQuizBankList(name, channel_id_, sort_, difficulty_->value()),
-        [this, &store, name, older = store.quiz_banks.Snapshot()](const Reply& reply) {
-          for (const RefPtr<QuizBank>& bank : store.quiz_banks) {
-            const bool is_new = std::ranges::find(older, bank) == older.end();
-            if (reply.ok() && is_new && bank->name == name) bank_id_ = bank->id;
-          }
-          if (bank_id_.empty()) return Tell(Text::QuizBankNotCreated);
+  Await(GetGameCenter()->setQuizBankList(name, channel_id_, sort_, difficulty_->value()),
+        [this](const Reply& reply) {
+          const auto* const id = reply.Data<std::string>();
+          if (!reply.ok() || !id || id->empty()) return Tell(Text::QuizBankNotCreated);
+          bank_id_ = *id;
           ShowNotice(Text::QuizBankCreated);
           RememberInput();
           on_created();
