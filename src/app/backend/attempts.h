@@ -34,7 +34,7 @@ class Attempts {
  private:
   struct Unanswered {
     Attempt first;
-    RunningCall next;
+    RunningCall next = {};
   };
 
   CallHandle Watch(const Attempt& attempt, const CallHandle& call);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/custom_ui.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/image_file.h"
@@ -71,16 +72,16 @@ void PictureField::Clear() {
 
 std::string PictureField::path() const { return bitmap_ ? bitmap_->path() : ""; }
 
-void PictureField::Upload(std::function<void(bool ok)> then) {
-  if (!NeedsUpload()) return then(true);
+void PictureField::Upload(std::function<void()> then, ScreenText failure) {
+  if (!NeedsUpload()) return then();
   upload_ = GetGameCenter()->uploadFiles(path(), video_path_, is_temporary, /*busy=*/true);
-  screen_.Await(upload_, [this, upload = upload_, then = std::move(then)](const Reply& reply) {
+  screen_.Await(upload_, [=, this, upload = upload_](const Reply& reply) {
     if (upload != upload_) return;
     if (reply.ok()) {
       content_url_ = upload->content_url;
       image_url_ = upload->image_url.empty() ? content_url_ : upload->image_url;
     }
-    then(!image_url_.empty());
+    image_url_.empty() ? screen_.Tell(ExplainFailure(reply, failure)) : then();
   });
 }
 

@@ -4,7 +4,9 @@
 #include <memory>
 #include <string>
 
+#include "app/core/screen/screen_text.h"
 #include "kit/base/ref_countable.h"
+#include "texts/common.h"
 
 namespace quorli {
 
@@ -18,7 +20,7 @@ struct PickedFile;
 //   PictureField picture_{*this, 256};
 //   OnClick("PhotoButton", [this] { picture_.Pick(); });
 //   ...
-//   picture_.Upload([this](bool ok) { ok ? Send(picture_.image_url()) : Tell(Text::NotSent); });
+//   picture_.Upload([this] { Send(picture_.image_url()); });
 //
 // It keeps a scaled copy of the user's file, and deletes that copy when it is cleared.
 class PictureField {
@@ -49,8 +51,8 @@ class PictureField {
 
   // `then` runs at once when there is nothing (more) to upload, so a form that the server has
   // refused is sent again without its picture travelling twice. It is dropped when the user leaves
-  // the screen, or when the picture is cleared or replaced meanwhile.
-  void Upload(std::function<void(bool ok)> then);
+  // the screen, or when the picture is cleared or replaced meanwhile. A failure is told.
+  void Upload(std::function<void()> then, ScreenText failure = Text::PhotoNotSent);
   bool NeedsUpload() const { return IsSet() && image_url_.empty(); }
   // Empty until the picture is uploaded. The content is the video, or the picture in full size.
   const std::string& image_url() const { return image_url_; }

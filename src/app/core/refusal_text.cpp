@@ -1,17 +1,39 @@
 #include "app/core/refusal_text.h"
 
-namespace quorli {
+#include "app/backend/refusals.h"
+#include "texts/chat.h"
+#include "texts/common.h"
 
-// These states are the numbers of their texts.
-std::string GetServerReason(const Reply& reply) {
+namespace quorli {
+namespace {
+
+int32_t GetAdvice(const Reply& reply) {
+  if (!reply.answered()) return Text::CheckNetworkAndRetry;
+  if (reply.Is(CommonRefusal::kNotAllowed)) return Text::YouMayNot;
+  if (reply.Is(CommonRefusal::kGone)) return Text::ItIsGone;
+  if (reply.Is(CommonRefusal::kInvalid)) return Text::ChangeAndRetry;
+  if (reply.Is(UploadRefusal::kTooLarge)) return Text::TooLarge;
+  // These states are the numbers of their texts.
   constexpr int64_t kFirstReason = 900, kLastReason = 999;
-  if (reply.state < kFirstReason || reply.state > kLastReason) return "";
-  return GetText(static_cast<int32_t>(reply.state));
+  const bool has_text = reply.state >= kFirstReason && reply.state <= kLastReason &&
+                        !GetText(static_cast<int32_t>(reply.state)).empty();
+  return has_text ? static_cast<int32_t>(reply.state) : int32_t{Text::TryLater};
 }
 
-std::string WithServerReason(const ScreenText& failure, const Reply& reply) {
-  const std::string reason = GetServerReason(reply);
-  return reason.empty() ? failure.text : failure.text + "<br>" + reason;
+}  // namespace
+
+std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
+  return failure.text + "，" + GetText(GetAdvice(reply));
+}
+
+std::string ExplainFailure(const Reply& reply) { return ExplainFailure(reply, Text::NotDone); }
+
+std::string ExplainUnsent(const Reply& reply, const ScreenText& offer) {
+  return reply.answered() ? ExplainFailure(reply, Text::NotSent) : offer.text;
+}
+
+std::string DescribeOutcome(const Reply& reply, const ScreenText& done, const ScreenText& failure) {
+  return reply.ok() ? done.text : ExplainFailure(reply, failure);
 }
 
 }  // namespace quorli

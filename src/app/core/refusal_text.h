@@ -7,9 +7,13 @@
 
 namespace quorli {
 
-// Empty unless the server has given a reason that has a text.
-std::string GetServerReason(const Reply& reply);
-// Returns the text for a message box, followed by the server's reason if it has given one.
-std::string WithServerReason(const ScreenText& failure, const Reply& reply);
+// What has failed and what helps, as one sentence for a message box or a toast. `failure` has no
+// full stop. A screen says something else only for refusals of which it knows more.
+std::string ExplainFailure(const Reply& reply, const ScreenText& failure);
+std::string ExplainFailure(const Reply& reply);
+// For what the outbox keeps: `offer` is to send it again, which doesn't help after a refusal.
+std::string ExplainUnsent(const Reply& reply, const ScreenText& offer);
+// The same, or `done` when the call has succeeded.
+std::string DescribeOutcome(const Reply& reply, const ScreenText& done, const ScreenText& failure);
 
 }  // namespace quorli

@@ -1,6 +1,10 @@
+#include <algorithm>
 #include <chrono>
+#include <functional>
+#include <string>
 #include <thread>
 
+#include "kit/base/date_time.h"
 #include "tests/app/online/client.h"
 #include "tests/support/faulty_line.h"
 
@@ -61,6 +65,117 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
     EXPECT_EQ(count, 1);
   }
   EXPECT_TRUE(client.store.IsSignedIn());
+}
+
+// The server has done what it was asked for, but the answer gets lost, and the user tries again.
+TEST(FaultsTest, NothingIsMadeOrBoughtTwice) {
+  const ServerProcess server;
+  FaultyLine line(server.call_port());
+  Client client(server, line.port());
+  ASSERT_TRUE(client.Register("mei@example.com"));
+  GameCenter& store = client.store;
+  const auto finish = [&](const CallHandle& call) {
+    int64_t state = -1;
+    call.Then([&](const Reply& reply) { state = reply.state; });
+    client.WaitUntil([&] { return state >= 0; });
+    return state;
+  };
+
+  Channel channel;
+  channel.name = "茶會";
+  const auto here = [&] {
+    const auto found = std::ranges::find(store.channels, channel.name, &Channel::name);
+    return found == store.channels.end() ? nullptr : *found;
+  };
+  const auto id = [&] { return here()->id; };
+  Schedule lesson;
+  lesson.name = "泡茶入門";
+  lesson.start_time = AddSeconds(LocalTimeNow(), 3600);
+  VoteEvent vote;
+  vote.name = "喝什麼？";
+  vote.options.Add(MakeRef<VoteOption>());
+  vote.options.At(0)->text = "綠茶";
+  Topic topic;
+  topic.text = "水溫";
+  HashTag tag;
+  tag.text = "綠茶";
+  Quiz question;
+  question.text = "哪個是綠茶？";
+  Item share;
+  share.type = ItemType::kStock;
+  share.sub_type = "1006";
+  share.name = "松風紙業";
+  share.value = 999;
+  share.quantity = 2;
+
+  const auto size = [](const auto& list) { return static_cast<int>(list.size()); };
+  const struct {
+    const char* call;
+    std::function<CallHandle()> make;
+    std::function<CallHandle()> fetch;
+    std::function<int()> count;
+    int change;
+  } kAttempts[] = {
+      {"submitChannel", [&] { return store.submitChannel(channel); },
+       [&] { return store.searchChannels("", false, true); }, [&] { return size(store.channels); },
+       1},
+      {"submitSchedule",
+       [&] {
+         lesson.channel_id = id();
+         return store.submitSchedule(lesson);
+       },
+       [&] { return store.getScheduleList(nullptr); }, [&] { return size(store.schedules); }, 1},
+      {"submitVoteEvent",
+       [&] {
+         vote.channel_id = id();
+         return store.submitVoteEvent(vote);
+       },
+       [&] { return store.getVoteEventList(here().get(), "", 0); },
+       [&] { return size(store.votes); }, 1},
+      {"sendTopic", [&] { return store.sendTopic(*here(), topic); },
+       [&] { return store.getTopicList(*here(), nullptr, {}); },
+       [&] { return size(here()->topics); }, 1},
+      {"submitHashTag", [&] { return store.submitHashTag(*here(), tag); },
+       [&] { return store.getHashTagList(id()); }, [&] { return size(here()->hashtag_list); }, 1},
+      {"setQuizBankList", [&] { return store.setQuizBankList("小考", id(), 1, 2); },
+       [&] { return store.getChannelQuizBankList(id()); }, [&] { return size(store.quiz_banks); },
+       1},
+      {"submitQuizOption",
+       [&] {
+         question.bank_id = store.quiz_banks.At(0)->id;
+         return store.submitQuizOption(question);
+       },
+       [&] { return store.getQuizList(store.quiz_banks.At(0)->id); },
+       [&] { return store.quiz_lists.empty() ? 0 : size(store.quiz_lists.At(0)->quizlist); }, 1},
+      {"setStudyCardTitle", [&] { return store.setStudyCardTitle("", id(), "六大茶類"); },
+       [&] { return store.getStudyCardList(id()); }, [&] { return size(store.study_cards); }, 1},
+      {"setStudyCardContent",
+       [&] {
+         return store.setStudyCardContent("", store.study_cards.At(0)->id, "綠茶", "不發酵", 0);
+       },
+       [&] { return store.getStudyCardContentList(store.study_cards.At(0)->id); },
+       [&] { return size(store.study_card_pages); }, 1},
+      {"generateJoinSerials", [&] { return store.generateJoinSerials(id(), 3); },
+       [&] { return store.generateJoinSerials(id(), 0); }, [&] { return here()->serials_total; },
+       3},
+      {"buyItem", [&] { return store.buyItem(share); }, [&] { return store.getItemList(false); },
+       [&] { return size(store.items); }, 1},
+      {"sellItem", [&] { return store.sellItem(*store.items.At(0), 1, 0.01f); },
+       [&] { return store.getItemList(false); }, [&] { return store.items.At(0)->quantity; }, -1},
+      {"buyOneTimeUseEmoji", [&] { return store.buyOneTimeUseEmoji(1, false); },
+       [&] { return store.getUserData(""); }, [&] { return store.user.coins; }, -5},
+  };
+  finish(store.buyOneTimeUseEmoji(0, /*test=*/true));
+  for (const auto& attempt : kAttempts) {
+    SCOPED_TRACE(attempt.call);
+    EXPECT_EQ(finish(attempt.fetch()), 1);
+    const int before = attempt.count();
+    line.SpoilNext(attempt.call, [](std::string) { return ""; });
+    EXPECT_EQ(finish(attempt.make()), 0);
+    EXPECT_EQ(finish(attempt.make()), 1);
+    EXPECT_EQ(finish(attempt.fetch()), 1);
+    EXPECT_EQ(attempt.count(), before + attempt.change);
+  }
 }
 
 }  // namespace

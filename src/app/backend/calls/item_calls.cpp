@@ -159,8 +159,9 @@ CallHandle GameCenter::buyOneTimeUseEmoji(int32_t emoji_id, bool test) {
                });
   };
   if (test) return ask();
-  const auto find = [this, left = user.coins - one_time_emoji_price] {
-    return user.coins == left ? "bought" : "";
+  const auto find = [this, coins = user.coins] {
+    const int32_t paid = coins - user.coins;
+    return paid > 0 && paid == one_time_emoji_price ? "bought" : "";
   };
   return attempts_.Make(
       "", {"emoji", [this] { return getUserData(""); }, find},

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/form_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit_base.h"
@@ -37,12 +38,12 @@ void CustomReportUI::Send() {
     return;
   }
   Await(GetGameCenter()->sendCustomMail(email, fields_[kTitle]->text(), fields_[kContent]->text()),
-        [this](const Reply& reply) { OnAnswer(reply.ok()); });
+        [this](const Reply& reply) { OnAnswer(reply); });
 }
 
-void CustomReportUI::OnAnswer(bool sent) {
-  ShowNotice(GetText(sent ? Text::ReportSent : Text::ReportNotSent));
-  if (!sent) return;
+void CustomReportUI::OnAnswer(const Reply& reply) {
+  ShowNotice(DescribeOutcome(reply, Text::ReportSent, Text::ReportNotSent));
+  if (!reply.ok()) return;
   fields_[kTitle]->SetText("");
   fields_[kContent]->SetText("");
   result_ = DialogResult::kOk;

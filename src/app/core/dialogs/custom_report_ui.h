@@ -22,7 +22,7 @@ class CustomReportUI : public DialogUI {
   enum Field { kTitle, kEmail, kContent, kFieldCount };
 
   void Send();
-  void OnAnswer(bool sent);
+  void OnAnswer(const Reply& reply);
 
   std::array<KW_EditBase*, kFieldCount> fields_{};
 };

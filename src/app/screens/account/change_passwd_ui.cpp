@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
@@ -31,7 +32,7 @@ void ChangePasswdUI::Change() {
     return;
   }
   Await(GetGameCenter()->modifyPassword(password), [this](const Reply& reply) {
-    if (!reply.ok()) return Tell(Text::PasswordNotChanged);
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::PasswordNotChanged));
     Tell(Text::PasswordChanged, [this] { SlideBack(); });
   });
 }

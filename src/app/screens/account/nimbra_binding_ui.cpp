@@ -3,6 +3,7 @@
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/account/account_fields.h"
 #include "app/screens/account/kept_login.h"
 #include "kit/base/text_table.h"
@@ -16,9 +17,10 @@ bool IsBound(const Reply& reply) {
   return reply.ok() || reply.Is(BindAccountRefusal::kAlreadyBound);
 }
 
-int32_t ExplainBinding(const Reply& reply) {
+ScreenText ExplainBinding(const Reply& reply) {
   if (reply.Is(BindAccountRefusal::kBadToken)) return Text::SocialLoginExpired;
-  return reply.Is(BindAccountRefusal::kAddressTaken) ? Text::AddressIsTaken : Text::BindingFailed;
+  if (reply.Is(BindAccountRefusal::kAddressTaken)) return Text::AddressIsTaken;
+  return ExplainFailure(reply, Text::BindingFailed);
 }
 
 std::string NimbraBindingUI::GetLayoutFile() const {

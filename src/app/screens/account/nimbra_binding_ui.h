@@ -37,6 +37,6 @@ class NimbraBindingUI final : public EntryFormUI {
 
 // For the reply to bindAccount: whether the account is bound now, and why it is not.
 bool IsBound(const Reply& reply);
-int32_t ExplainBinding(const Reply& reply);
+ScreenText ExplainBinding(const Reply& reply);
 
 }  // namespace quorli

@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/input/digit_field.h"
+#include "app/core/refusal_text.h"
 #include "kit/base/clock.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
@@ -50,7 +51,7 @@ void PhoneVerifyUI::Update(float seconds) {
 void PhoneVerifyUI::AskForCode(bool by_mail) {
   if (!CheckForm({{!phone_->text().empty(), Text::EnterPhoneNumber}})) return;
   Await(GetGameCenter()->verifyPhone(phone_->text(), "", by_mail), [=, this](const Reply& reply) {
-    if (!reply.ok()) return Tell(Text::CodeNotSent);
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::CodeNotSent));
     Tell(by_mail ? Text::CodeMailed : Text::CodeSent, [this] { code_->SetFocus(); });
     if (by_mail) return;
     asked_at_ = ClockSeconds();
@@ -66,6 +67,7 @@ void PhoneVerifyUI::SendCode() {
   }
   Await(GetGameCenter()->verifyPhone(phone_->text(), code_->text(), /*allow_email=*/false),
         [this](const Reply& reply) {
+          if (!reply.answered()) return Tell(ExplainFailure(reply));
           if (!reply.ok()) return Tell(Text::WrongCode);
           Tell(Text::PhoneVerified, [this] { SignInAndLeave(GetGameCenter()->auth_type()); });
         });

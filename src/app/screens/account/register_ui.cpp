@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
@@ -11,9 +12,9 @@
 namespace quorli {
 namespace {
 
-int32_t ExplainRefusal(const Reply& reply, int32_t otherwise) {
-  if (!reply.answered()) return Text::NoConnection;
-  return reply.Is(NewAccountRefusal::kAddressTaken) ? Text::AccountExists : otherwise;
+ScreenText ExplainRefusal(const Reply& reply) {
+  if (reply.Is(NewAccountRefusal::kAddressTaken)) return Text::AccountExists;
+  return ExplainFailure(reply, Text::RegistrationFailed);
 }
 
 }  // namespace
@@ -38,7 +39,8 @@ void RegisterUI::CheckAddress() {
   }
   Await(GetGameCenter()->newAccount(AuthType::kMember, mail, password_->text(), "", /*test=*/true),
         [this](const Reply& reply) {
-          ShowNotice(reply.ok() ? Text::AddressIsFree : ExplainRefusal(reply, Text::InvalidEmail));
+          if (reply.Is(CommonRefusal::kInvalid)) return ShowNotice(Text::InvalidEmail);
+          ShowNotice(reply.ok() ? Text::AddressIsFree : ExplainRefusal(reply));
         });
 }
 
@@ -58,7 +60,7 @@ void RegisterUI::Register() {
   Await(GetGameCenter()->newAccount(AuthType::kMember, mail, password, nickname, /*test=*/false),
         [this](const Reply& reply) {
           if (reply.ok()) return SignInAndLeave(AuthType::kMember);
-          ShowNotice(ExplainRefusal(reply, Text::RegistrationFailed));
+          ShowNotice(ExplainRefusal(reply));
         });
 }
 

@@ -5,6 +5,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
@@ -45,9 +46,10 @@ void ResetPasswdUI::OnFound(const Reply& reply) {
   } else if (reply.Is(FindPasswordRefusal::kNoPhone)) {
     Offer(GetText(Text::OfferNewPassword, mail_->text()),
           [this] { GetGameCenter()->resetNimbraPassword(mail_->text()); });
+  } else if (reply.Is(FindPasswordRefusal::kUnknownAddress)) {
+    Tell(Text::UnknownAddress);
   } else {
-    Tell(reply.Is(FindPasswordRefusal::kUnknownAddress) ? Text::UnknownAddress
-                                                        : Text::PasswordNotReset);
+    Tell(ExplainFailure(reply, Text::PasswordNotReset));
   }
 }
 

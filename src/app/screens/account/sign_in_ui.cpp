@@ -5,6 +5,7 @@
 #include "app/backend/host_hooks.h"
 #include "app/backend/refusals.h"
 #include "app/core/dialogs/custom_report_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/about_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
@@ -83,8 +84,8 @@ void SignInUI::OnSessionState(SessionState state) {
     Await(GetGameCenter()->newAccount(type, login->id, login->token, login->name, /*test=*/false),
           [=, this](const Reply& reply) {
             if (reply.ok()) return FollowSignIn(SignInWithKept(type));
-            Complain(reply.Is(NewAccountRefusal::kAddressTaken) ? Text::AccountExists
-                                                                : Text::RegistrationFailed);
+            if (reply.Is(NewAccountRefusal::kAddressTaken)) return Complain(Text::AccountExists);
+            Complain(ExplainFailure(reply, Text::RegistrationFailed));
           });
   } else if (state == SessionState::kFailed) {
     OnUnreachable(ExplainSilence());
@@ -93,7 +94,7 @@ void SignInUI::OnSessionState(SessionState state) {
   }
 }
 
-void SignInUI::Complain(int32_t text) {
+void SignInUI::Complain(ScreenText text) {
   const bool is_kicked = GetGameCenter()->session_state() == SessionState::kEnded;
   OnSignInFailed();
   Tell(text, [=, this] {

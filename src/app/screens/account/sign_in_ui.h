@@ -29,7 +29,7 @@ class SignInUI : public CustomUI {
   virtual void OnSignedIn();
   // Into the main frame, as a member.
   void GoOn();
-  void Complain(int32_t text);
+  void Complain(ScreenText text);
   // The server has said nothing, for the reason in that text.
   virtual void OnUnreachable(int32_t text) { Complain(text); }
   // It was refused, or the user has given up.

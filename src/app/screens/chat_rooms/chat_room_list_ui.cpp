@@ -1,6 +1,7 @@
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
@@ -129,7 +130,7 @@ void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
 
 void ChatRoomListUI::SetPinned(const RefPtr<ChatSession>& session, bool pinned) {
   Await(GetGameCenter()->setChatSessionPinned(*session, pinned), [=, this](const Reply& reply) {
-    if (!reply.ok()) return ShowNotice(Text::RoomNotChanged);
+    if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::RoomNotChanged));
     if (pinned) Tell(Text::RoomPinned);
   });
 }
@@ -137,7 +138,7 @@ void ChatRoomListUI::SetPinned(const RefPtr<ChatSession>& session, bool pinned) 
 void ChatRoomListUI::AskToHide(const RefPtr<ChatSession>& session) {
   Confirm(Text::AskHideRoom, [=, this] {
     Await(GetGameCenter()->setChatSessionHidden(*session, true), [this](const Reply& reply) {
-      if (!reply.ok()) ShowNotice(Text::RoomNotChanged);
+      if (!reply.ok()) ShowNotice(ExplainFailure(reply, Text::RoomNotChanged));
     });
   });
 }

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/music_manager.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/fishing/fishing_result_ui.h"
 #include "app/screens/fishing/pool_scene.h"
 #include "app/screens/items/item_frame_ui.h"
@@ -247,7 +248,9 @@ void FishingUI::OnStartClick() {
 
 void FishingUI::OnDrawAnswered(const Reply& reply) {
   if (!reply.ok()) {
-    ShowNotice(reply.Is(DrawPrizeRefusal::kNoRods) ? Text::NoRodsLeft : Text::CastFailed);
+    if (!reply.answered()) GetGameCenter()->getUserData("");  // it may have cost a rod
+    ShowNotice(reply.Is(DrawPrizeRefusal::kNoRods) ? GetText(Text::NoRodsLeft)
+                                                   : ExplainFailure(reply, Text::CastFailed));
     return EndTurn();
   }
   if (!turn_) return;
@@ -296,7 +299,8 @@ void FishingUI::Buy(const RefPtr<Item>& prize) {
       return Redeem(prize);  // the catch isn't lost
     }
     if (reply.Is(BuyItemRefusal::kTooFewCoins)) return ShowNotice(Text::TooFewCoinsForPrize);
-    ShowNotice(reply.ok() ? Text::PrizeRedeemed : Text::PrizeNotRedeemed);
+    ShowNotice(DescribeOutcome(reply, Text::PrizeRedeemed, Text::PrizeNotRedeemed));
+    if (!reply.answered()) Redeem(prize);
   });
 }
 

@@ -5,6 +5,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
+#include "app/core/refusal_text.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
@@ -92,14 +93,14 @@ void DeliveryFormUI::Save() {
   draft.district = GetLine(kDistrict);
   draft.address = GetLine(kAddress);
   Await(GetGameCenter()->setItemDelivery(draft), [this](const Reply& reply) {
-    if (!reply.ok()) return Tell(Text::DeliveryNotSaved);
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeliveryNotSaved));
     Tell(delivery_ ? Text::DeliveryChanged : Text::DeliveryOrdered, [this] { SlideBack(); });
   });
 }
 
 void DeliveryFormUI::Remove() {
   Await(GetGameCenter()->removeItem(*item_), [this](const Reply& reply) {
-    if (!reply.ok()) return Tell(Text::ItemNotRemoved);
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::ItemNotRemoved));
     ShowNotice(Text::Deleted);
     SlideBack();
   });

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "app/core/redraw.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_painter.h"
 #include "app/screens/posts/editor/post_edit_ui.h"
@@ -308,9 +309,10 @@ void KeepListUI::RemoveSelected() {
     // In the grid a part can be selected beside its root, which takes it along.
     if (!cell.is_selected || selected.contains(cell.entry().record->root_id)) continue;
     const std::string& id = cell.entry().record->id;
-    Await(
-        source_.kind == KeepSource::kKept ? store.removeKeep(id) : store.removeMaterial(id),
-        [this](const Reply& reply) { ShowNotice(reply.ok() ? Text::Deleted : Text::NotRemoved); });
+    Await(source_.kind == KeepSource::kKept ? store.removeKeep(id) : store.removeMaterial(id),
+          [this](const Reply& reply) {
+            ShowNotice(DescribeOutcome(reply, Text::Deleted, Text::NotRemoved));
+          });
   }
   SetSelecting(false);
 }
@@ -326,7 +328,7 @@ void KeepListUI::AddMaterials(PickOptions options) {
           i == 0 ? last + 1 : static_cast<float>(i - 1);
     }
     Await(GetGameCenter()->outbox().Send(address, std::move(entries)), [this](const Reply& reply) {
-      if (!reply.ok()) ShowNotice(Text::MaterialNotSent);
+      if (!reply.ok()) ShowNotice(ExplainUnsent(reply, Text::MaterialNotSent));
     });
     RefreshItems();
     ScrollToEnd();

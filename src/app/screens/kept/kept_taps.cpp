@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "platform/audio_player.h"
@@ -93,8 +94,8 @@ void KeptTaps::OfferUnlocking(const KeptEntry& entry) {
       GetText(Text::AskUnlock, entry.price), [this, price = entry.price, id = entry.record->id] {
         screen_.Await(GetGameCenter()->buyNimbraMedia(price, id), [=, this](const Reply& reply) {
           if (reply.ok()) return on_unlocked(id);
-          screen_.Tell(reply.Is(BuyRefusal::kTooFewCoins) ? Text::TooFewCoinsToUnlock
-                                                          : Text::PurchaseFailed);
+          if (reply.Is(BuyRefusal::kTooFewCoins)) return screen_.Tell(Text::TooFewCoinsToUnlock);
+          screen_.Tell(ExplainFailure(reply, Text::NotBought));
         });
       });
 }

@@ -7,6 +7,7 @@
 #include "app/core/drawing.h"
 #include "app/core/effects/px_prt_system_ex.h"
 #include "app/core/redraw.h"
+#include "app/core/refusal_text.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/look.h"
@@ -110,16 +111,15 @@ EmojiPreset* LiveLikes::FindEmojiAt(Point point) const {
 void LiveLikes::Choose(const EmojiPreset& emoji) {
   if (emoji.category != kOneTime) return on_like(emoji.id());
   GameCenter& store = *GetGameCenter();
-  screen_.Await(
-      store.buyOneTimeUseEmoji(emoji.id(), /*test=*/false),
-      [this, &store, id = emoji.id()](const Reply& reply) {
-        if (!reply.ok()) {
-          return on_notice(GetText(reply.Is(BuyRefusal::kTooFewCoins) ? Text::TooFewCoinsForGift
-                                                                      : Text::PurchaseFailed));
-        }
-        on_like(id);
-        on_notice(GetText(Text::GiftSent, store.one_time_emoji_price, store.user.coins));
-      });
+  screen_.Await(store.buyOneTimeUseEmoji(emoji.id(), /*test=*/false),
+                [this, &store, id = emoji.id()](const Reply& reply) {
+                  if (reply.Is(BuyRefusal::kTooFewCoins)) {
+                    return on_notice(GetText(Text::TooFewCoinsForGift));
+                  }
+                  if (!reply.ok()) return on_notice(ExplainFailure(reply, Text::NotBought));
+                  on_like(id);
+                  on_notice(GetText(Text::GiftSent, store.one_time_emoji_price, store.user.coins));
+                });
 }
 
 void LiveLikes::DrawEmojiList() {

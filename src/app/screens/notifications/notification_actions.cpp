@@ -1,6 +1,7 @@
 #include "app/screens/notifications/notification_actions.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/channels/members/review_joiner_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/shop/subscribe_list_ui.h"
@@ -19,13 +20,13 @@ std::string DescribeRewards(const RedeemResult& result) {
   return text;
 }
 
-int32_t DescribeRefusal(const Reply& reply, bool redeem) {
+ScreenText DescribeRefusal(const Reply& reply, bool redeem) {
   enum Refusal { kAlreadyRedeemed = 3, kExpired, kNotBegun, kUsedUp };
   if (reply.Is(kAlreadyRedeemed)) return Text::CodeAlreadyRedeemed;
   if (reply.Is(kNotBegun)) return Text::CodeNotValidYet;
   if (reply.Is(kExpired)) return Text::CodeExpired;
   if (reply.Is(kUsedUp)) return Text::CodeUsedUp;
-  return redeem ? Text::NotRedeemed : Text::CodeNotFound;
+  return ExplainFailure(reply, redeem ? Text::NotRedeemed : Text::CodeNotFound);
 }
 
 }  // namespace
@@ -54,7 +55,7 @@ void NotificationActions::FindChannel(const RefPtr<Notification>& notification) 
   const bool is_request = notification->GetKind() == NotificationType::kJoinRequest;
   screen_.Await(store.searchChannels("", /*is_serial=*/false, /*has_joined=*/true),
                 [=, this](const Reply& reply) {
-                  if (!reply.ok()) return screen_.ShowNotice(Text::Offline);
+                  if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
                   if (const RefPtr<Channel> channel = find()) {
                     OpenInChannel(notification, channel);
                   } else if (!notification->content_id.empty() || is_request) {

@@ -5,6 +5,7 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/date_time.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -93,7 +94,7 @@ void NotificationListUI::FillItems() {
 
 void NotificationListUI::SetStatus(const Notification* notification, NotificationStatus status) {
   Await(GetGameCenter()->setNotificationStatus(notification, status), [this](const Reply& reply) {
-    if (!reply.ok()) ShowNotice(Text::Offline);
+    if (!reply.ok()) ShowNotice(ExplainFailure(reply));
   });
 }
 

@@ -1,6 +1,7 @@
 #include "app/screens/profile/black_list_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -30,7 +31,7 @@ void BlackListUI::OnItemClick(BlockedUserItem& item, int part) {
   const std::string& uid = item.user->uid;
   Await(channel_ ? store.channelUnblockUser(*channel_, uid) : store.unblockUser(uid),
         [this](const Reply& reply) {
-          ShowNotice(reply.ok() ? Text::Unblocked : Text::NotUnblocked);
+          ShowNotice(DescribeOutcome(reply, Text::Unblocked, Text::NotUnblocked));
           RefreshItems();
         });
 }

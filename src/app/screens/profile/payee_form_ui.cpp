@@ -210,17 +210,14 @@ void PayeeFormUI::ShowContract(const Payee& payee, const UserData& profile) {
 }
 
 void PayeeFormUI::Upload(PayeePhoto& photo) {
-  photo.Upload([this, &photo](bool ok) {
-    constexpr int32_t kNotSent[] = {Text::IdPhotoNotSent, Text::HealthCardPhotoNotSent,
-                                    Text::BankBookPhotoNotSent};
-    if (ok) return Save();
-    Tell(kNotSent[&photo - photos_.data()]);
-  });
+  constexpr int32_t kNotSent[] = {Text::IdPhotoNotSent, Text::HealthCardPhotoNotSent,
+                                  Text::BankBookPhotoNotSent};
+  photo.Upload([this] { Save(); }, kNotSent[&photo - photos_.data()]);
 }
 
 void PayeeFormUI::OnSent(const Reply& reply) {
   if (reply.ok()) return Tell(Text::PayeeSent, [this] { SlideBack(); });
-  Tell(WithServerReason(Text::PayeeNotSent, reply));
+  Tell(ExplainFailure(reply, Text::PayeeNotSent));
 }
 
 }  // namespace quorli

@@ -7,6 +7,7 @@
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
 #include "app/core/drawing.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/photo/crop_when_picked.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "app/screens/profile/payee_form_ui.h"
@@ -43,7 +44,7 @@ void ProfileUI::BindControls(ContextObjects& context) {
   OnClick("PayeeLabel", [this] {
     Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
       if (reply.ok()) return ShowPayee();
-      ShowNotice(Text::OfflineHint);
+      ShowNotice(ExplainFailure(reply));
     });
   });
   SetTypedFields({kName, kPhone, kEmail, kAddress, kZipCode});
@@ -132,9 +133,10 @@ void ProfileUI::OnSaved(const Reply& reply) {
     GetGameCenter()->user.LoadAvatar(/*again=*/true);
     ShowUser();
     ShowNotice(Text::ProfileSaved);
+  } else if (reply.Is(ModifyUserDataRefusal::kInvalidValue)) {
+    ShowNotice(Text::ProfileRefused);
   } else {
-    ShowNotice(reply.Is(ModifyUserDataRefusal::kInvalidValue) ? Text::ProfileRefused
-                                                              : Text::ProfileNotSaved);
+    ShowNotice(ExplainFailure(reply, Text::ProfileNotSaved));
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/custom_report_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/about_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/version.h"
@@ -139,7 +140,7 @@ void SettingUI::FillRoot() {
 void SettingUI::DeleteAccount() {
   Await(GetGameCenter()->deleteAccount(), [this](const Reply& reply) {
     if (reply.ok()) return SignOut();
-    Tell(Text::AccountNotDeleted);
+    Tell(ExplainFailure(reply, Text::AccountNotDeleted));
   });
 }
 

@@ -5,6 +5,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/links.h"
 #include "app/core/picture_panel.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/form_ui.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/edit.h"
@@ -121,7 +122,7 @@ void ExAppLoginUI::OnAnswer(const Reply& reply) {
   } else if (reply.Is(Refusal::kAccountTaken) && channel_) {
     Tell(Text::OtherAccountIsTaken);
   } else {
-    Tell(channel_ ? Text::NotSubscribed : Text::NotSignedUpForClass);
+    Tell(ExplainFailure(reply, channel_ ? Text::NotSubscribed : Text::NotSignedUpForClass));
   }
 }
 

@@ -213,13 +213,12 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
 }
 
 std::string PurchaseUI::DescribeFailure(const Reply& reply) const {
-  if (std::string reason = GetServerReason(reply); !reason.empty()) return reason;
-  if (mode_ == Mode::kChannel) return GetText(Text::NotSubscribed);
+  if (mode_ == Mode::kChannel) return ExplainFailure(reply, Text::NotSubscribed);
   if (reply.Is(Refusal::kSubscribersOnly)) return GetText(Text::ClassIsForSubscribers);
   if (reply.Is(Refusal::kOtherAppOnly)) {
     return GetText(Text::ClassSoldElsewhere, schedule_->ex_schedule_name);
   }
-  return GetText(Text::NotSignedUpForClass);
+  return ExplainFailure(reply, Text::NotSignedUpForClass);
 }
 
 // Any page can lead to the address that reports a payment: only the server's lists tell the truth.

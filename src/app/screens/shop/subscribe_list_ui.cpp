@@ -5,6 +5,7 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/cancel_message_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/shop/purchase_ui.h"
 #include "kit/base/date_time.h"
 #include "texts/classes.h"
@@ -68,7 +69,7 @@ void SubscribeListUI::Cancel(const RefPtr<Subscription>& subscription) {
   Await(GetGameCenter()->cancelSubscription(subscription->id, reason_->GetText()),
         [this, end = AddSeconds(subscription->end_time, kDay)](const Reply& reply) {
           if (reply.Is(CancelRefusal::kAlreadyCancelled)) return Tell(Text::AlreadyCancelled);
-          if (!reply.ok()) return Tell(Text::SubscriptionNotCancelled);
+          if (!reply.ok()) return Tell(ExplainFailure(reply, Text::SubscriptionNotCancelled));
           AskServer();
           Tell(FormatDay(Text::SubscriptionEndsOn, end));
         });

@@ -5,6 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
+#include "app/core/refusal_text.h"
 #include "kit/base/date_time.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/label.h"
@@ -91,7 +92,7 @@ void SummaryUI::Select(SummaryGroup group, bool shows_subscriptions) {
       [this](const Reply& reply) {
         tagged_.reset();
         chart_.reset();
-        if (!reply.ok()) return ShowNotice(Text::Offline);
+        if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
         BuildChart(**reply.Data<RefPtr<SubscribeSummaryReport>>());
       });
 }

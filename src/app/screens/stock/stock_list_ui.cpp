@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/list/item_painter.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/stock/buy_stock_ui.h"
 #include "app/screens/stock/chart/readouts.h"
 #include "app/stock/chart/number_formats.h"
@@ -96,7 +97,7 @@ void StockListUI::Sell(const Item& item) {
   Await(store.sellItem(item, sell_dialog_->quantity(), sell_dialog_->price()),
         [this, before = store.user.coins](const Reply& reply) {
           if (reply.Is(SellItemRefusal::kPriceMoved)) return ShowNotice(Text::SharePriceMoved);
-          if (!reply.ok()) return ShowNotice(Text::SharesNotSold);
+          if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));
           const int32_t coins = GetGameCenter()->user.coins;
           ShowNotice(GetText(Text::SharesSold, coins - before, coins));
           RefreshItems();

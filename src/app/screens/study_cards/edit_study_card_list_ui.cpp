@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/evaluate_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/quizzes/editor/list_changes.h"
 #include "app/screens/quizzes/quiz_text.h"
 #include "app/screens/study_cards/edit_study_card_content_list_ui.h"
@@ -90,7 +91,7 @@ void EditStudyCardListUI::OnItemClick(DeckItem& item, int part) {
 void EditStudyCardListUI::Read(const std::string& deck_id) {
   GameCenter& store = *GetGameCenter();
   Await(store.getStudyCardContentList(deck_id), [this, &store, deck_id](const Reply& reply) {
-    if (!reply.ok()) return Tell(Text::DeckNotLoaded);
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeckNotLoaded));
     if (store.study_card_pages.empty()) return ShowNotice(Text::DeckIsEmpty);
     const bool is_rated = reply.Data<bool>() && *reply.Data<bool>();
     viewer_->SetPages(store.study_card_pages.Snapshot());
@@ -105,7 +106,7 @@ void EditStudyCardListUI::AskForRating(const std::string& deck_id) {
   ShowDialog(*rating_, [this, deck_id] {
     Await(GetGameCenter()->evaluateStudyCardList(deck_id, rating_->GetScore()),
           [this](const Reply& reply) {
-            ShowNotice(reply.ok() ? Text::DeckRated : Text::DeckNotRated);
+            ShowNotice(DescribeOutcome(reply, Text::DeckRated, Text::DeckNotRated));
           });
   });
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/form_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
@@ -33,12 +34,15 @@ std::optional<PageBars> EditStudyCardTitleUI::GetBars() {
 void EditStudyCardTitleUI::Submit() {
   const std::string name(TrimBlanks(name_->text()));
   if (!CheckForm({{!name.empty(), Text::EnterDeckName}})) return;
-  Await(GetGameCenter()->setStudyCardTitle(deck_id_, channel_id_, name),
-        [this, is_new = deck_id_.empty()](const Reply& reply) {
-          if (!reply.ok()) return Tell(is_new ? Text::DeckNotCreated : Text::DeckNotRenamed);
-          ShowNotice(is_new ? Text::DeckCreated : Text::DeckRenamed);
-          SlideBack(DialogResult::kOk);
-        });
+  Await(
+      GetGameCenter()->setStudyCardTitle(deck_id_, channel_id_, name),
+      [this, is_new = deck_id_.empty()](const Reply& reply) {
+        if (!reply.ok()) {
+          return Tell(ExplainFailure(reply, is_new ? Text::DeckNotCreated : Text::DeckNotRenamed));
+        }
+        ShowNotice(is_new ? Text::DeckCreated : Text::DeckRenamed);
+        SlideBack(DialogResult::kOk);
+      });
 }
 
 }  // namespace quorli

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/channels/page/wallpaper_list_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
@@ -77,7 +78,9 @@ void EditStudyCardUI::Submit() {
   }
   Await(GetGameCenter()->setStudyCardContent(card_id_, deck_id_, title, content, wallpaper_.id),
         [this, is_new = card_id_.empty()](const Reply& reply) {
-          if (!reply.ok()) return Tell(is_new ? Text::CardNotAdded : Text::CardNotSaved);
+          if (!reply.ok()) {
+            return Tell(ExplainFailure(reply, is_new ? Text::CardNotAdded : Text::CardNotSaved));
+          }
           ShowNotice(is_new ? Text::CardAdded : Text::CardSaved);
           SlideBack(DialogResult::kOk);
         });

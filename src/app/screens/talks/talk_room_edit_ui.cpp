@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/picture_panel.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/talks/audio_rooms.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/label.h"
@@ -52,15 +53,16 @@ void TalkRoomEditUI::Submit() {
   if (room_) room = *room_;
   room.name = name;
   if (!room_) room.host = GetTalkingUser();
-  const CallHandle call = room_ ? service.UpdateRoom(room_->id, room.ToJson())
-                                : service.CreateRoom("", room.ToJson());
+  const CallHandle call =
+      room_ ? service.UpdateRoom(room_->id, room.ToJson()) : service.CreateRoom("", room.ToJson());
   call_ = call;
   Await(call, [this](const Reply& reply) { OnAnswer(reply); });
 }
 
 void TalkRoomEditUI::OnAnswer(const Reply& reply) {
-  if (!reply.ok()) return ShowNotice(room_ ? Text::TalkRoomNotRenamed : Text::TalkRoomNotCreated);
-  ShowNotice(room_ ? Text::TalkRoomRenamed : Text::TalkRoomCreated);
+  ShowNotice(room_ ? DescribeOutcome(reply, Text::TalkRoomRenamed, Text::TalkRoomNotRenamed)
+                   : DescribeOutcome(reply, Text::TalkRoomCreated, Text::TalkRoomNotCreated));
+  if (!reply.ok()) return;
   FinishWith(DialogResult::kOk);
   SetVisible(false);
 }

@@ -6,6 +6,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
@@ -85,10 +86,9 @@ Topic EditTopicUI::BuildTopic() const {
 
 void EditTopicUI::Submit() {
   if (!CheckForm({{!TrimBlanks(edit_->text()).empty(), Text::TopicIsEmpty}})) return;
-  picture_.Upload([this](bool ok) {
-    if (!ok) return Tell(Text::TopicNotSent);
+  picture_.Upload([this] {
     Await(GetGameCenter()->sendTopic(*channel_, BuildTopic()), [this](const Reply& reply) {
-      if (!reply.ok()) return Tell(Text::TopicNotSent);
+      if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotSent));
       FinishWith(DialogResult::kOk);
       SetVisible(false);
     });

@@ -7,6 +7,7 @@
 #include "app/core/drawing.h"
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/topics/edit_topic_ui.h"
 #include "app/screens/topics/topic_calls.h"
 #include "kit/graphics/bitmap.h"
@@ -170,7 +171,7 @@ void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
 void TopicContentUI::AskToDelete(const RefPtr<Topic>& topic) {
   Confirm(topic == topic_ ? Text::AskDeleteTopic : Text::AskDeleteReply, [=, this] {
     Await(GetGameCenter()->removeTopic(*topic), [=, this](const Reply& reply) {
-      if (!reply.ok()) return Tell(Text::TopicNotDeleted);
+      if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotDeleted));
       ShowNotice(Text::Deleted);
       topic == topic_ ? SlideBack() : RefreshItems();
     });

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/refusals.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
@@ -76,9 +78,12 @@ void RoomVotes::FetchWantedVote() {
   GameCenter& store = *GetGameCenter();
   if (wanted_id_.empty() || ShowVote(wanted_id_)) return;
   const std::string id = std::exchange(wanted_id_, {});
-  screen_.Await(store.getVoteEventList(screen_.channel().get(), id, 1), [this, id](const Reply&) {
-    if (!ShowVote(id)) screen_.ShowNotice(Text::VoteUnavailable);
-  });
+  screen_.Await(
+      store.getVoteEventList(screen_.channel().get(), id, 1), [this, id](const Reply& reply) {
+        if (ShowVote(id)) return;
+        const Reply gone{static_cast<int64_t>(CommonRefusal::kGone)};
+        screen_.ShowNotice(ExplainFailure(reply.ok() ? gone : reply, Text::VoteUnavailable));
+      });
 }
 
 }  // namespace quorli

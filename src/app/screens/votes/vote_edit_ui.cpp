@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/calendar_ui.h"
 #include "app/core/dialogs/time_picker_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/votes/vote_markup.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_convert.h"
@@ -148,7 +149,7 @@ void VoteEditUI::Submit() {
   }
   Await(GetGameCenter()->submitVoteEvent(*draft), [this](const Reply& reply) {
     const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
-    if (!reply.ok() || !stored) return Tell(Text::VoteNotSaved);
+    if (!reply.ok() || !stored) return Tell(ExplainFailure(reply, Text::VoteNotSaved));
     vote_ = *stored;
     ShowNotice(Text::VoteSaved);
     SlideBack(DialogResult::kOk);

@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/votes/vote_edit_ui.h"
 #include "app/screens/votes/vote_markup.h"
 #include "kit/base/date_time.h"
@@ -153,7 +154,8 @@ void VoteResultUI::Submit() {
   Await(GetGameCenter()->vote(*vote_, chosen), [this](const Reply& reply) {
     if (reply.answered()) Refresh();
     if (reply.ok()) return Tell(Text::Voted, [this] { SlideBack(DialogResult::kOk); });
-    Tell(reply.Is(VoteRefusal::kEnded) ? Text::VoteIsOver : Text::NotVoted);
+    if (reply.Is(VoteRefusal::kEnded)) return Tell(Text::VoteIsOver);
+    Tell(ExplainFailure(reply, Text::NotVoted));
   });
 }
 

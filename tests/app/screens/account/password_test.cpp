@@ -67,7 +67,7 @@ TEST_F(PasswordTest, ANewOneIsTypedTwice) {
   }
   fill("abcd1234", "abcd1234");
   Answer("modifyPassword", R"("state":0)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::PasswordNotChanged));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::PasswordNotChanged)));
   fill("abcd1234", "abcd1234");
   Answer("modifyPassword");
   EXPECT_EQ(ReadMessage(), GetText(Text::PasswordChanged));

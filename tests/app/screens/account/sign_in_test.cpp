@@ -314,7 +314,7 @@ TEST_F(SignInTest, WhoHasNoAddressIsAskedForOne) {
   };
   for (const auto& [answer, text] : refusals) {
     Answer("bindAccount", answer);
-    EXPECT_EQ(ReadMessage(), GetText(text)) << answer;
+    EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(text))) << answer;
     Do("key=enter");
   }
 }

@@ -98,6 +98,22 @@ TEST_F(OutboxTest, SendsNothingTwiceAfterARestart) {
   EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(1)) << "only one of the two has arrived";
 }
 
+TEST_F(OutboxTest, LooksForAPostThatHadNoAnswerBeforeItIsSentAgain) {
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  for (const char* found : {R"({"id":"60","text":"一","poster":{"uid":"1000000001"}})", ""}) {
+    ChatMessageDraft draft;
+    draft.text = "一";
+    outbox_.Send(board, MakeEntries(board, draft));
+    server_.Fail("sendPost");
+    outbox_.Retry(*outbox_.GetMessages(board)[0]);
+    EXPECT_THAT(server_.waiting(), Not(Contains("sendPost")));
+    Answer("getPostList", R"("post_list":[)" + std::string(found) + "]");
+    EXPECT_THAT(outbox_.GetMessages(board), SizeIs(*found ? 0 : 1));
+  }
+  Answer("sendPost", R"("post_info":{"id":"61","text":"一"})");
+  EXPECT_THAT(outbox_.GetMessages(board), IsEmpty());
+}
+
 TEST_F(OutboxTest, SendsAPostWithItsParts) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
   ChatMessageDraft draft;

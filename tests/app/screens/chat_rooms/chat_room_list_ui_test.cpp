@@ -323,7 +323,8 @@ TEST_F(ChatRoomsTest, ARefusedPinIsTold) {
   const NoticeUI& notice = Open<NoticeUI>();
   server_.Fail("setChatSessionPinned");
   Do("wait=0.2");
-  EXPECT_EQ(notice.Require<KW_Label>("TextLabel")->caption(), GetText(Text::RoomNotChanged));
+  EXPECT_THAT(notice.Require<KW_Label>("TextLabel")->caption(),
+              testing::StartsWith(GetText(Text::RoomNotChanged)));
 }
 
 }  // namespace

@@ -208,7 +208,8 @@ TEST_F(ScheduleEditTest, AnAudioClassKeepsItsRoomUntilTheServerHasEndedIt) {
     Click("StopButton");
     ReadMessage();
     Answer("setScheduleStatus", agrees ? "" : R"("state":10)");
-    EXPECT_EQ(ReadMessage(), GetText(agrees ? Text::ClassHasEnded : Text::ClassStatusNotChanged));
+    EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(agrees ? Text::ClassHasEnded
+                                                                  : Text::ClassStatusNotChanged)));
     EXPECT_EQ(audio_.rooms().FindById("s1") == nullptr, agrees);
   }
 }

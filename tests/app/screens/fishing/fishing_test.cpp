@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/effects/main_area.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/fishing/fishing_ui.h"
 #include "app/screens/fishing/pool_scene.h"
 #include "kit/base/random.h"
@@ -131,7 +132,7 @@ TEST(FishingTurnTest, EveryTurnEndsAsTheServerHasDrawnIt) {
          game.Wait(40);
          game.server.Fail("drawPrize");
        },
-       [] { return std::vector<std::string>{GetText(Text::CastFailed)}; }},
+       [] { return std::vector<std::string>{ExplainFailure({}, Text::CastFailed)}; }},
       {"an answer long after a fish could have bitten",
        [&](Game& game) {
          game.Wait(40);

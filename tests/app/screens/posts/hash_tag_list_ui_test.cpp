@@ -35,7 +35,7 @@ TEST_F(TagListTest, ARefusedChangeLeavesTheTagsAsTheyWere) {
   Do("key=enter");
   EXPECT_EQ(Sent("submitHashTag", "tag_sn"), "t2");
   Answer("submitHashTag", R"("state":9)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::TagNotSaved));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::TagNotSaved)));
   EXPECT_EQ(channel_->hashtag_list.FindById("t2")->text, "notes");
 
   stage_.Wait(1);

@@ -160,6 +160,7 @@ TEST_F(BoardTest, AFailedPostStaysAndIsSentAgain) {
   Click(GetText(Text::NotSent));
   ASSERT_EQ(store_.outbox().GetMessages(OutboxAddress::OfBoard(*channel_)).size(), 1u);
   Click("再傳一次");
+  AnswerPosts("");  // it may be there
   Answer("sendPost", R"("post_info":)" + Json(100, R"("text":"hello")"));
   ASSERT_EQ(std::ranges::distance(cards().items()), 1);
   EXPECT_EQ(cards().items().front().record->id, "100");

@@ -105,6 +105,8 @@ TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItselfThoughEveryStepFailsOn
     Click("再傳一次");
   };
   fail_and_retry("sendPost");
+  // The board has asked as well, and the new part may be there.
+  for (int i = 0; i < 2; ++i) AnswerPosts(pictures_);
   EXPECT_EQ(Sent("sendPost", "image_url"), "a");
   Answer("sendPost", R"("post_info":)" + Json(103, R"("root_id":"100","seq":1,"image":"a")"));
   fail_and_retry("sendPost");

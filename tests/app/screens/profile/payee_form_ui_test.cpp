@@ -137,7 +137,7 @@ TEST_F(PayeeFormTest, SendsThePhotosOneByOneAndThenTheRest) {
   EXPECT_EQ(ReadImageInfo(server_.Find("uploadFiles")->files()[0].path)->size, (Size{1024, 768}));
   Answer("uploadFiles", R"("image_url":"http://server/id.jpg")");
   Answer("uploadFiles", R"("state":0)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::HealthCardPhotoNotSent));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::HealthCardPhotoNotSent)));
   Press(OptionButton::kAction);
   Answer("uploadFiles", R"("image_url":"http://server/health.jpg")");
   Answer("uploadFiles", R"("image_url":"http://server/bank.jpg")");
@@ -159,7 +159,7 @@ TEST_F(PayeeFormTest, SendsThePhotosOneByOneAndThenTheRest) {
   for (const auto& [name, value] : sent) EXPECT_EQ(*request->GetParam(name), value) << name;
 
   Answer("setPayeeData", R"("state":1000)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::PayeeNotSent));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::PayeeNotSent)));
   Press(OptionButton::kAction);
   Answer("setPayeeData");
   EXPECT_EQ(ReadMessage(), GetText(Text::PayeeSent));

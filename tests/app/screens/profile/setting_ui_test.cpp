@@ -139,7 +139,7 @@ TEST_F(SettingTest, DeletesTheAccountOnlyWhenAskedTwice) {
   Tap(GetText(Text::DeleteAccount));
   Do("click=YesButton");
   Answer("deleteAccount", R"("state":0)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::AccountNotDeleted));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::AccountNotDeleted)));
   EXPECT_THAT(listener_.ends, IsEmpty());
 
   Tap(GetText(Text::DeleteAccount));

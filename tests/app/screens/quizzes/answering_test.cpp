@@ -48,18 +48,28 @@ TEST_F(ThreadTest, AsksEachQuestionOnceAndReportsTheScore) {
   Choose({"dog", "east", "green"});
   EXPECT_THAT(quiz_.run().answers(), ElementsAre(2, 2, 1, 1));
   EXPECT_EQ(Sent("sendQuizLog", "score"), "75");
-  EXPECT_TRUE(Sees("答對 3 題"));
   EXPECT_TRUE(store_.quiz_temps.empty());
 
   server_.Fail("sendQuizLog");
   stage_.Wait(0.1f);
   EXPECT_EQ(ReadMessage(), GetText(Text::QuizScoreNotSent));
   Answer("sendQuizLog");
+  stage_.Wait(1);
+  EXPECT_TRUE(Sees("答對 3 題"));
   Click("OkButton");
+  stage_.Wait(1);
   Click("再答一次");
   Answer("getQuizList", kFourQuestions);
   EXPECT_TRUE(Sees("fruit?"));
   EXPECT_FALSE(Sees("barks?"));
+}
+
+TEST_F(ThreadTest, ARefusedScoreIsToldAndNotCelebrated) {
+  Start(ChatQuizUI::Mode::kActivity);
+  Choose({"apple", "dog", "east", "green"});
+  Answer("sendQuizLog", R"("state":11)");
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuizScoreNotCounted)));
+  EXPECT_FALSE(Sees("答對 4 題"));
 }
 
 TEST_F(ThreadTest, ResumesOrBeginsAnew) {
@@ -96,7 +106,7 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
   Click("2. bread");
   Click("SubmitButton");
   Answer("submitQuizResponse", R"("state":0)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::QuizResponseNotSent));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuizResponseNotSent)));
   Click("SubmitButton");
   EXPECT_EQ(Sent("submitQuizResponse", "quiz_id"), "q1");
   EXPECT_EQ(Sent("submitQuizResponse", "response_ans"), "2");
@@ -117,7 +127,7 @@ TEST_F(ThreadTest, LeavesWhenTheBankIsGone) {
   quiz_.SetBank("b1", ChatQuizUI::Mode::kRoom);
   Enter(quiz_);
   Answer("getQuizList", R"("state":11)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::QuizNotLoaded));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuizNotLoaded)));
   stage_.Wait(1);
   EXPECT_EQ(result_, DialogResult::kCancel);
 }
@@ -143,11 +153,11 @@ TEST_F(AnsweringTest, AnActivityShowsItsRewardsAndReportsOne) {
   Click("StartButton");
   Answer("getQuizList", kFourQuestions);
   Choose({"apple", "dog", "east", "green"});
-  EXPECT_TRUE(Sees(GetText(Text::NewQuizRecord)));
   const std::pair<const char*, const char*> sent[] = {
       {"bank_id", "a1"}, {"type", "1"}, {"reward_count", "2"}, {"reward_type", "1"}};
   for (const auto& [name, value] : sent) EXPECT_EQ(Sent("sendQuizLog", name), value) << name;
   Answer("sendQuizLog");
+  EXPECT_TRUE(Sees(GetText(Text::NewQuizRecord)));
   Answer("getUserData", R"("user":{"rods":7})");
   EXPECT_EQ(store_.user.rods, 7);
 }
@@ -164,7 +174,7 @@ TEST_F(AnsweringTest, AnExamCountsTheLastChoices) {
   EXPECT_TRUE(Sees("還有 2 題"));
   Click("YesButton");
   Answer("sendQuizLog", R"("state":0)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::ExamNotSent));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::ExamNotSent)));
   Click("FinishButton");
   Click("YesButton");
   EXPECT_EQ(Sent("sendQuizLog", "score"), "25");

@@ -122,7 +122,7 @@ TEST_F(StudyCardsTest, AFailedSaveKeepsThePage) {
   Click("晚霞");
   Click("SubmitButton");
   Answer("setStudyCardContent", R"("state":0)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::CardNotAdded));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::CardNotAdded)));
   Click("SubmitButton");
   const std::pair<const char*, const char*> sent[] = {{"id", ""},
                                                       {"card_id", "d1"},

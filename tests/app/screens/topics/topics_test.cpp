@@ -66,8 +66,9 @@ TEST_F(TopicsTest, AReplyStaysInTheFormUntilTheServerHasIt) {
   Click("SubmitButton");
   server_.Fail("sendTopic");
   stage_.Wait(0.1f);
-  EXPECT_EQ(ReadMessage(), GetText(Text::TopicNotSent));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::TopicNotSent)));
   Click("SubmitButton");
+  AnswerTopics("");  // it may be there
   EXPECT_EQ(Sent("sendTopic", "text"), "&lt;oolong&gt;");
   EXPECT_EQ(Sent("sendTopic", "root_sn"), "100");
   Answer("sendTopic", R"("info":)" + Json(102, R"("root_id":"100","text":"stored")"));
@@ -102,7 +103,7 @@ TEST_F(TopicsTest, NothingIsSentWhenThePictureWasNotUploaded) {
   ASSERT_TRUE(Sees("DeletePanel"));
   server_.refuses = true;
   Click("SubmitButton");
-  Do("see=" + GetText(Text::TopicNotSent));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::PhotoNotSent)));
   EXPECT_EQ(server_.Find("sendTopic"), nullptr);
 }
 

@@ -72,7 +72,7 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
   Do("click=CheckButton2");
   Do("click=SubmitButton");
   Answer("submitVoteEvent", R"("state":3)");
-  EXPECT_EQ(ReadMessage(), GetText(Text::VoteNotSaved));
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::VoteNotSaved)));
   Do("click=SubmitButton");
   EXPECT_EQ(Sent("submitVoteEvent", "option1"), "麵");
   EXPECT_EQ(Sent("submitVoteEvent", "option2"), "飯");

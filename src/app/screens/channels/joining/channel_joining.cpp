@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/channels/joining/join_channel_ui.h"
 #include "app/screens/shop/purchase_ui.h"
 #include "texts/channels.h"
@@ -16,7 +17,7 @@ std::string DescribeJoinRefusal(const Reply& reply) {
   if (reply.Is(kNoSuchSerial)) return GetText(Text::NoSuchSerial);
   if (reply.Is(kUsedSerial)) return GetText(Text::SerialIsUsed);
   if (reply.Is(kBlocked) || reply.Is(kFull)) return GetText(Text::ChannelIsClosed);
-  return GetText(Text::NotJoined);
+  return ExplainFailure(reply, Text::NotJoined);
 }
 
 // Products of other apps count as a price, so they have to be known first.
@@ -25,7 +26,7 @@ void ChannelJoining::Join(const RefPtr<Channel>& channel, std::function<void()> 
   then_ = std::move(then);
   if (channel->products_fetched) return ChooseMethod();
   screen_.Await(GetGameCenter()->getExSubscriptionProducts(*channel), [this](const Reply& reply) {
-    reply.ok() ? ChooseMethod() : screen_.Tell(Text::NotJoined);
+    reply.ok() ? ChooseMethod() : screen_.Tell(ExplainFailure(reply, Text::NotJoined));
   });
 }
 

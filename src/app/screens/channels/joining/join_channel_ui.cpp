@@ -71,8 +71,7 @@ void JoinChannelUI::OnActivate(bool active) {
 
 void JoinChannelUI::Send() {
   if (!CheckForm({{!GetField().text().empty(), Text::EnterJoinAnswer}})) return;
-  picture_.Upload([this](bool ok) {
-    if (!ok) return Tell(Text::NotSent);
+  picture_.Upload([this] {
     // A pasted serial often brings blanks along.
     std::string answer = GetField().text();
     if (channel_->auth_type == JoinRule::kSerial) answer = std::string(TrimBlanks(answer));

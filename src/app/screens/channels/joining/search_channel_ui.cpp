@@ -1,6 +1,7 @@
 #include "app/screens/channels/joining/search_channel_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/form_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
@@ -113,7 +114,7 @@ void SearchChannelUI::OpenById(const std::string& id) {
   GameCenter& store = *GetGameCenter();
   Await(store.searchChannels(id, /*is_serial=*/true, /*has_joined=*/false),
         [this, &store](const Reply& reply) {
-          if (!reply.ok()) return ShowNotice(Text::Offline);
+          if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
           if (store.channel_search.empty()) return ShowNotice(Text::NoSuchChannel);
           const FoundChannel found(*store.channel_search.begin());
           MainFrameUI::ShowSelectedPage();

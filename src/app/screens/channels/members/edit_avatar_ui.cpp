@@ -42,13 +42,12 @@ void EditAvatarUI::Clear() {
 }
 
 void EditAvatarUI::Send() {
-  picture_.Upload([this](bool ok) {
-    if (!ok) return Tell(Text::NotSent);
+  picture_.Upload([this] {
     const std::string nickname = nickname_->text();
     const std::string avatar = picture_.IsSet() ? picture_.image_url() : avatar_.image_path;
     Await(GetGameCenter()->setChannelPersonalInfo(entry_->channel_id, nickname, avatar),
           [=, this](const Reply& reply) {
-            if (!reply.ok()) return Tell(WithServerReason(Text::NicknameNotSaved, reply));
+            if (!reply.ok()) return Tell(ExplainFailure(reply, Text::NicknameNotSaved));
             UpdateRecords(nickname, avatar);
             FinishWith(DialogResult::kOk);
             SetVisible(false);

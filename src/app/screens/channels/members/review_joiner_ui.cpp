@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/picture_panel.h"
+#include "app/core/refusal_text.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -70,6 +71,7 @@ void ReviewJoinerUI::Review(CustomUI& owner, std::function<void()> on_done) {
     owner.Await(GetGameCenter()->handleJoinRequest(*channel_, applicant_->uid, accepts,
                                                    accepts ? "" : GetRejectReason()),
                 [&owner, accepts, on_done](const Reply& reply) {
+                  if (!reply.answered()) return owner.Tell(ExplainFailure(reply));
                   if (!reply.ok()) return owner.Tell(Text::RequestNotHandled);
                   owner.ShowNotice(accepts ? Text::RequestAccepted : Text::RequestRejected);
                   on_done();

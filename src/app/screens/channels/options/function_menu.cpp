@@ -1,5 +1,6 @@
 #include "app/screens/channels/options/function_menu.h"
 
+#include "app/core/refusal_text.h"
 #include "app/screens/channels/joining/channel_share_ui.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "texts/channels.h"
@@ -42,7 +43,7 @@ void FunctionMenu::ToggleMute() {
   const bool mutes = !screen_.session()->is_muted;
   screen_.Await(GetGameCenter()->setChatSessionMuted(*screen_.session(), mutes),
                 [this, mutes](const Reply& reply) {
-                  if (!reply.ok()) return screen_.ShowNotice(Text::Offline);
+                  if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
                   screen_.Tell(mutes ? Text::RoomIsMuted : Text::RoomIsUnmuted);
                 });
 }

@@ -164,7 +164,7 @@ void ChannelForm::PickWallpaper() {
 
 void ChannelForm::OpenPayeeForm() {
   screen_.Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
-    if (!reply.ok()) return screen_.ShowNotice(Text::Offline);
+    if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
     payee_form_->SetPayee(GetGameCenter()->payee);
     screen_.SlideOutTo(*payee_form_);
   });
@@ -176,9 +176,9 @@ void ChannelForm::GenerateSerials() {
   if (!channel_) return screen_.Tell(Text::SerialsAfterFounding);
   screen_.Await(GetGameCenter()->generateJoinSerials(channel_->id, kSerialsAtOnce),
                 [this](const Reply& reply) {
+                  if (reply.Is(SerialRefusal::kTooMany)) return screen_.Tell(Text::TooManySerials);
                   if (!reply.ok()) {
-                    return screen_.Tell(reply.Is(SerialRefusal::kTooMany) ? Text::TooManySerials
-                                                                          : Text::SerialsNotMade);
+                    return screen_.Tell(ExplainFailure(reply, Text::SerialsNotMade));
                   }
                   ShowSerialCounts();
                   serials_->ShowSerials(/*after_generation=*/true);
@@ -190,7 +190,7 @@ void ChannelForm::ListSerials() {
   if (!channel_) return screen_.Tell(Text::SerialsAfterFounding);
   screen_.Await(GetGameCenter()->getJoinSerialList(channel_->id, 0, ""),
                 [this](const Reply& reply) {
-                  if (!reply.ok()) return screen_.ShowNotice(Text::Offline);
+                  if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
                   serials_->ShowSerials(/*after_generation=*/false);
                   screen_.ShowDialog(*serials_);
                 });
@@ -266,8 +266,7 @@ void ChannelForm::Submit() {
 }
 
 void ChannelForm::Send() {
-  picture_.Upload([this](bool ok) {
-    if (!ok) return screen_.Tell(Text::NotSent);
+  picture_.Upload([this] {
     screen_.Await(GetGameCenter()->submitChannel(*BuildChannel()),
                   [this](const Reply& reply) { OnSent(reply); });
   });
@@ -279,7 +278,7 @@ void ChannelForm::OnSent(const Reply& reply) {
                         [this] { screen_.SlideBack(); });
   }
   if (reply.Is(SubmitRefusal::kNoPayee)) return screen_.Tell(Text::PayeeNeeded);
-  screen_.Tell(WithServerReason(channel_ ? Text::ChannelNotSaved : Text::ChannelNotFounded, reply));
+  screen_.Tell(ExplainFailure(reply, channel_ ? Text::ChannelNotSaved : Text::ChannelNotFounded));
 }
 
 }  // namespace quorli

@@ -1,6 +1,7 @@
 #include "app/screens/channels/page/channel_menu.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/channel_share_ui.h"
 #include "app/screens/channels/members/edit_avatar_ui.h"
@@ -98,7 +99,7 @@ void ChannelMenu::ToggleNotifications() {
   const bool on = !channel()->notif_status;
   page_.Await(GetGameCenter()->setChannelNotifStatus(*channel(), on),
               [this, on](const Reply& reply) {
-                if (!reply.ok()) return page_.ShowNotice(Text::Offline);
+                if (!reply.ok()) return page_.ShowNotice(ExplainFailure(reply));
                 page_.ShowNotice(on ? Text::NotificationsAreOn : Text::NotificationsAreOff);
               });
 }
@@ -108,7 +109,7 @@ void ChannelMenu::EditNickname() {
   page_.Await(store.searchUsers(*channel(), UserSearch::kByUid, store.GetUid(), 0, 0),
               [this, &store](const Reply& reply) {
                 const RefPtr<Subscriber> entry = store.users.FindById(store.GetUid());
-                if (!reply.ok() || !entry) return page_.ShowNotice(Text::Offline);
+                if (!reply.ok() || !entry) return page_.ShowNotice(ExplainFailure(reply));
                 entry->channel_id = channel()->id;
                 nickname_->SetChannel(entry);
                 page_.ShowDialog(*nickname_, [this] { page_.SetEditMode(false); });
@@ -129,7 +130,8 @@ void ChannelMenu::OnLeft(const Reply& reply) {
   if (reply.ok()) {
     return page_.Tell(Text::ChannelLeft, [] { MainFrameUI::ShowPage(FramePage::kHome); });
   }
-  page_.Tell(reply.Is(LeaveRefusal::kOwnerStays) ? Text::OwnerCannotLeave : Text::ChannelNotLeft);
+  if (reply.Is(LeaveRefusal::kOwnerStays)) return page_.Tell(Text::OwnerCannotLeave);
+  page_.Tell(ExplainFailure(reply, Text::ChannelNotLeft));
 }
 
 }  // namespace quorli

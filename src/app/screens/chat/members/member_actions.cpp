@@ -1,6 +1,7 @@
 #include "app/screens/chat/members/member_actions.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -72,8 +73,9 @@ void MemberActions::Apply(const RefPtr<Channel>& channel, const RefPtr<Subscribe
       [=, this](const Reply& reply) {
         if (reply.ok() && on_changed) on_changed();
         if (reply.ok() && action == kRemove) return OfferBlocking(channel, member);
-        screen_.ShowNotice(GetCaption(action) +
-                           GetText(reply.ok() ? Text::MemberActionDone : Text::MemberActionFailed));
+        const std::string caption = GetCaption(action);
+        screen_.ShowNotice(DescribeOutcome(reply, caption + GetText(Text::MemberActionDone),
+                                           caption + GetText(Text::MemberActionFailed)));
       });
 }
 
@@ -82,7 +84,7 @@ void MemberActions::OfferBlocking(const RefPtr<Channel>& channel,
   screen_.Confirm(Text::AskBlockRemovedMember, [=, this] {
     screen_.Await(GetGameCenter()->channelBlockUser(*channel, member->uid),
                   [this](const Reply& reply) {
-                    screen_.ShowNotice(reply.ok() ? Text::PersonBlocked : Text::ChatActionFailed);
+                    screen_.ShowNotice(DescribeOutcome(reply, Text::PersonBlocked, Text::NotDone));
                   });
   });
 }

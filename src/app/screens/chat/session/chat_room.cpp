@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "texts/chat.h"
@@ -146,7 +147,10 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
   }
   screen_.Await(GetGameCenter()->outbox().Send(address, std::move(entries)),
                 [this](const Reply& reply) {
-                  if (!reply.Is(SendChatRefusal::kMuted)) return;
+                  if (!reply.answered() || reply.ok()) return;
+                  if (!reply.Is(SendChatRefusal::kMuted)) {
+                    return screen_.ShowNotice(ExplainFailure(reply, Text::NotSent));
+                  }
                   screen_.Tell(Text::MayNotWrite);
                   // The input bar goes when it is known who has been muted.
                   GetGameCenter()->channels.countdown = 0;

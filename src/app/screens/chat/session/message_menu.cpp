@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/copy_text.h"
 #include "app/core/dialogs/send_report_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -128,10 +129,11 @@ void MessageMenu::CopyPicture(const MessageItem& item) {
 }
 
 void MessageMenu::Keep(const MessageRecord& record, bool with_parts) {
-  screen_.Await(GetGameCenter()->addKeep(record->id, bool(record.chat), with_parts),
-                [this](const Reply& reply) {
-                  screen_.ShowNotice(reply.ok() ? Text::MessageKept : Text::MessageNotKept);
-                });
+  screen_.Await(
+      GetGameCenter()->addKeep(record->id, bool(record.chat), with_parts),
+      [this](const Reply& reply) {
+        screen_.ShowNotice(DescribeOutcome(reply, Text::MessageKept, Text::MessageNotKept));
+      });
 }
 
 void MessageMenu::Download(const MessageItem& item) {
@@ -166,7 +168,7 @@ void MessageMenu::Report(const MessageRecord& record) {
 
 void MessageMenu::AwaitChange(const CallHandle& call, ScreenText done) {
   screen_.Await(call, [this, done](const Reply& reply) {
-    screen_.ShowNotice(reply.ok() ? done : Text::ChatActionFailed);
+    screen_.ShowNotice(DescribeOutcome(reply, done, Text::NotDone));
     screen_.list().Refresh();
   });
 }

@@ -83,7 +83,7 @@ void PictureViewer::OnSnapshotWritten(const UIEvent& event) {
   if (!snapshot_rows_) return;
   const auto [first, last] = *snapshot_rows_;
   Reset();
-  if (event.value != 1) return screen_.ShowNotice(Text::ChatActionFailed);
+  if (event.value != 1) return screen_.ShowNotice(Text::NotDone);
   editor_->SetImage(*event.Data<std::string>(), GetText(Text::SnapshotTitle));
   editor_->SetTool(PhotoTool::kCrop);
   editor_->SetCropRows(first, last);

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/conversation.h"
 #include "kit/base/string_list.h"
@@ -18,7 +19,7 @@ PinnedBar::PinnedBar(ChatSessionUI& screen) : SessionPart(screen) {
 
 void PinnedBar::Pin(const MessageRecord& record) {
   screen_.Await(screen_.conversation().Pin(record), [this, record](const Reply& reply) {
-    if (!reply.ok()) return screen_.ShowNotice(Text::ChatActionFailed);
+    if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
     if (record) screen_.ShowNotice(Text::MessagePinned);
   });
 }

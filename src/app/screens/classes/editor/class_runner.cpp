@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/classes/editor/live_select_ui.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "app/screens/talks/audio_rooms.h"
@@ -29,7 +30,7 @@ void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status)
     if (reply.ok() && !room.empty()) JanusRTC::GetInstance().DestroyRoom(room);
   });
   screen.Await(call, [&screen](const Reply& reply) {
-    if (!reply.ok()) screen.Tell(Text::ClassStatusNotChanged);
+    if (!reply.ok()) screen.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
   });
 }
 
@@ -65,7 +66,8 @@ void ClassRunner::SetUp(LiveType type, ScheduleStatus status) {
     CreateAudioRoom([=, this] {
       screen_.Await(GetGameCenter()->setScheduleAudioRoom(*schedule_, schedule_->id),
                     [=, this](const Reply& reply) {
-                      reply.ok() ? SetStatus(status) : screen_.Tell(Text::TalkRoomNotCreated);
+                      reply.ok() ? SetStatus(status)
+                                 : screen_.Tell(ExplainFailure(reply, Text::TalkRoomNotCreated));
                     });
     });
   } else {
@@ -79,8 +81,8 @@ void ClassRunner::SetStatus(ScheduleStatus status) {
   if (schedule_->status != ScheduleStatus::kUpcoming) return;
   screen_.Await(GetGameCenter()->setScheduleStatus(*schedule_, status), [this](const Reply& reply) {
     if (reply.ok()) return;
-    screen_.Tell(reply.Is(Refusal::kTooEarly) ? Text::ClassCannotStartYet
-                                              : Text::ClassStatusNotChanged);
+    if (reply.Is(Refusal::kTooEarly)) return screen_.Tell(Text::ClassCannotStartYet);
+    screen_.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
   });
 }
 
@@ -127,7 +129,7 @@ bool ClassRunner::AttendWithoutRoom() {
 
 void ClassRunner::WhenDone(const CallHandle& call, std::function<void()> action) {
   screen_.Await(call, [this, action = std::move(action)](const Reply& reply) {
-    reply.ok() ? action() : screen_.Tell(Text::TalkRoomNotCreated);
+    reply.ok() ? action() : screen_.Tell(ExplainFailure(reply, Text::TalkRoomNotCreated));
   });
 }
 

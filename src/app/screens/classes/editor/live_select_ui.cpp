@@ -5,6 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/copy_text.h"
+#include "app/core/refusal_text.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit.h"
@@ -50,7 +51,7 @@ void LiveSelectUI::OnVisibleChanged(bool visible) {
   source_.Select(RadioGroup::kNone);
   SetWaiting(false);
   Await(GetGameCenter()->setLiveStreamStatus(*schedule_, false, ""), [this](const Reply& reply) {
-    if (!reply.ok()) return ShowNotice(Text::NoIngestData);
+    if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::NoIngestData));
     const Schedule& known = *schedule_;
     ShowIngestData({known.upload_url, known.upload_key, known.account, known.passwd});
   });
@@ -93,7 +94,7 @@ void LiveSelectUI::SwitchOn(const std::string& address) {
         [this, has_address = !address.empty()](const Reply& reply) {
           if (!reply.ok()) {
             SetWaiting(false);
-            Tell(Text::StreamNotStarted);
+            Tell(ExplainFailure(reply, Text::StreamNotStarted));
           } else if (has_address || schedule_->stream_state == "started" || polls_ >= kMaxPolls) {
             FinishWith(DialogResult::kOk);
             SetVisible(false);

@@ -261,7 +261,7 @@ void ScheduleEditBase::Submit(const Schedule& draft) {
   Await(GetGameCenter()->submitSchedule(draft), [this](const Reply& reply) {
     if (reply.ok()) return Tell(Text::ClassSaved, [this] { OnCancel(); });
     if (!reply.Is(SubmitRefusal::kNoPayee)) {
-      return Tell(WithServerReason(Text::ClassNotSaved, reply));
+      return Tell(ExplainFailure(reply, Text::ClassNotSaved));
     }
     Tell(channel_->IsCreatedByUser() ? Text::PaidClassNeedsPayee : Text::PaidClassNeedsOwnersPayee);
   });
@@ -337,7 +337,7 @@ void ScheduleEditBase::SignUpForFree(std::function<void()> then) {
     } else if (reply.Is(SignupRefusal::kOtherAppOnly)) {
       Tell(GetText(Text::ClassSoldElsewhere, schedule_->ex_schedule_name));
     } else {
-      Tell(Text::NotSignedUpForClass);
+      Tell(ExplainFailure(reply, Text::NotSignedUpForClass));
     }
   });
 }

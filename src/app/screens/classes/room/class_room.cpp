@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/classes/editor/class_runner.h"
@@ -131,7 +132,7 @@ void ClassRoom::StopStream() {
   const CallHandle call =
       GetGameCenter()->setLiveStreamStatus(*screen_.FindScheduleOfSession(), false, "");
   screen_.Await(call, [this](const Reply& reply) {
-    screen_.ShowNotice(reply.ok() ? Text::StreamStopped : Text::ClassStatusNotChanged);
+    screen_.ShowNotice(DescribeOutcome(reply, Text::StreamStopped, Text::ClassStatusNotChanged));
   });
 }
 

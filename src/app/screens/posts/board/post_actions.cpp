@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/core/refusal_text.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -156,7 +157,7 @@ void PostActions::AddComplaints(const RefPtr<PostItem>& item, Actions& actions) 
 
 void PostActions::ToggleBookmark(const Post& post) {
   screen_.Await(GetGameCenter()->bookmarkPost(post, !post.bookmarked), [this](const Reply& reply) {
-    if (!reply.ok()) screen_.ShowNotice(Text::ChatActionFailed);
+    if (!reply.ok()) screen_.ShowNotice(ExplainFailure(reply));
   });
 }
 
@@ -180,7 +181,7 @@ void PostActions::Forward(const RefPtr<PostItem>& item) {
 void PostActions::Block(const UserDataLite& author) {
   screen_.Confirm(GetText(Text::AskBlockAuthor, author.name), [this, uid = author.uid] {
     screen_.Await(GetGameCenter()->blockUser(uid), [this](const Reply& reply) {
-      screen_.ShowNotice(reply.ok() ? Text::PersonBlocked : Text::ChatActionFailed);
+      screen_.ShowNotice(DescribeOutcome(reply, Text::PersonBlocked, Text::NotDone));
     });
   });
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/service.h"
 #include "texts/posts.h"
@@ -16,7 +17,8 @@ constexpr OutboxAddress::Kind kBoard = OutboxAddress::Kind::kBoard;
 
 void Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
   GetGameCenter()->outbox().Send(address, std::move(entries)).Then([](const Reply& reply) {
-    if (!reply.ok()) PostNotice(Text::PostNotSent);
+    if (reply.ok()) return;
+    PostServiceEvent(UIEventId::kNoticeRequested, 0, ExplainUnsent(reply, Text::PostNotSent));
   });
 }
 

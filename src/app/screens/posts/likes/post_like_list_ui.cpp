@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/posts/like_emoji.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/look.h"
@@ -40,8 +41,9 @@ void PostLikeListUI::OnVisibleChanged(bool visible) {
   ClearOptions();
   awaited_rows_ = std::clamp(post_->like_count, 1, kMaxLikers);
   CustomOptionListUI::OnVisibleChanged(visible);
-  Await(GetGameCenter()->getPostLikerList(*post_, kMaxLikers, ""),
-        [this](const Reply& reply) { reply.ok() ? ShowLikers() : ShowNotice(Text::Offline); });
+  Await(GetGameCenter()->getPostLikerList(*post_, kMaxLikers, ""), [this](const Reply& reply) {
+    reply.ok() ? ShowLikers() : ShowNotice(ExplainFailure(reply));
+  });
 }
 
 int PostLikeListUI::GetFooterHeight() const {

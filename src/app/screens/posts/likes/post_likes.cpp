@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/redraw.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/posts/like_emoji.h"
 #include "app/screens/posts/likes/post_like_list_ui.h"
 #include "texts/chat.h"
@@ -53,7 +54,7 @@ bool PostLikes::OnTap(const MessageHit& hit) {
 
 void PostLikes::Like(const std::string& post_id, int32_t like_type) {
   screen_.Await(GetGameCenter()->likePost(post_id, like_type), [this](const Reply& reply) {
-    if (!reply.ok()) screen_.ShowNotice(Text::ChatActionFailed);
+    if (!reply.ok()) screen_.ShowNotice(ExplainFailure(reply));
   });
 }
 

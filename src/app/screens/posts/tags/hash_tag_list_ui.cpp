@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/posts/tags/hash_tag_frame_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
@@ -155,7 +156,7 @@ void HashTagListUI::FinishEdit(bool save) {
 
 void HashTagListUI::Submit(const HashTag& tag) {
   Await(GetGameCenter()->submitHashTag(*channel_, tag), [this](const Reply& reply) {
-    if (!reply.ok()) Tell(Text::TagNotSaved);
+    if (!reply.ok()) Tell(ExplainFailure(reply, Text::TagNotSaved));
     RefreshItems();
   });
 }
@@ -163,7 +164,7 @@ void HashTagListUI::Submit(const HashTag& tag) {
 void HashTagListUI::AskToDelete(const RefPtr<HashTag>& tag) {
   Confirm(GetText(Text::AskDeleteTag, tag->text), [this, tag] {
     Await(GetGameCenter()->removeHashTag(*channel_, *tag), [this](const Reply& reply) {
-      if (!reply.ok()) Tell(Text::TagNotRemoved);
+      if (!reply.ok()) Tell(ExplainFailure(reply, Text::TagNotRemoved));
       RefreshItems();
     });
   });

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/list/option_list_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/quizzes/editor/list_changes.h"
 #include "app/screens/quizzes/editor/quiz_frame_ui.h"
 #include "texts/quizzes.h"
@@ -59,7 +60,7 @@ void EditQuizBankUI::Attach(const RefPtr<QuizBank>& bank) {
   if (bank->quizCount == 0) return Tell(Text::PostedBankHasNoQuestions);
   Confirm(GetText(Text::AskPostQuizBank, Shorten(bank->name)), [this, bank] {
     Await(GetGameCenter()->updatePostQuizBank(bank->id, true), [this, bank](const Reply& reply) {
-      if (!reply.ok()) return Tell(Text::QuizBankNotPosted);
+      if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotPosted));
       chosen_ = bank;
       SlideBack(DialogResult::kOk);
     });
@@ -82,7 +83,7 @@ void EditQuizBankUI::Copy(const RefPtr<QuizBank>& bank) {
   ShowDialog(*channels_, [this, bank] {
     const std::string& target = channels_->GetChosenOption()->key;
     Await(GetGameCenter()->cloneQuizBank(bank->id, target), [this](const Reply& reply) {
-      if (!reply.ok()) return Tell(Text::QuizBankNotCopied);
+      if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotCopied));
       ShowNotice(Text::QuizBankCopied);
       RefreshItems();
     });

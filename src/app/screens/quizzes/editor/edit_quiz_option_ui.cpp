@@ -5,6 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/quizzes/editor/quiz_response_list_ui.h"
 #include "app/screens/quizzes/quiz_text.h"
 #include "kit/base/text_convert.h"
@@ -158,7 +159,7 @@ void EditQuizOptionUI::Submit() {
                   {answer_->value() != MenuField::kNone, Text::ChooseRightAnswer}})) {
     return;
   }
-  picked_.Upload([this](bool ok) { ok ? Send() : Tell(Text::QuizPictureNotSent); });
+  picked_.Upload([this] { Send(); });
 }
 
 void EditQuizOptionUI::Send() {
@@ -177,7 +178,7 @@ void EditQuizOptionUI::Send() {
   draft->image = picked_.IsSet() ? picked_.image_url() : saved_picture_->image_path;
   if (!GetVideo().empty()) draft->vedio = picked_.IsSet() ? picked_.content_url() : saved_video_;
   Await(GetGameCenter()->submitQuizOption(*draft), [this](const Reply& reply) {
-    if (!reply.ok()) return Tell(Text::QuestionNotSaved);
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuestionNotSaved));
     ShowNotice(Text::QuestionSaved);
     SlideBack(DialogResult::kOk);
   });

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
 #include "texts/quizzes.h"
@@ -64,7 +65,7 @@ void EditQzBankContentUI::Submit() {
   if (bank_id_.empty()) return Create(name);
   Await(GetGameCenter()->updateQuizBankList(name, bank_id_, sort_, difficulty_->value()),
         [this](const Reply& reply) {
-          if (!reply.ok()) return Tell(Text::QuizBankNotSaved);
+          if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotSaved));
           ShowNotice(Text::QuizBankSaved);
           RememberInput();
         });
@@ -74,7 +75,9 @@ void EditQzBankContentUI::Create(const std::string& name) {
   Await(GetGameCenter()->setQuizBankList(name, channel_id_, sort_, difficulty_->value()),
         [this](const Reply& reply) {
           const auto* const id = reply.Data<std::string>();
-          if (!reply.ok() || !id || id->empty()) return Tell(Text::QuizBankNotCreated);
+          if (!reply.ok() || !id || id->empty()) {
+            return Tell(ExplainFailure(reply, Text::QuizBankNotCreated));
+          }
           bank_id_ = *id;
           ShowNotice(Text::QuizBankCreated);
           RememberInput();

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "texts/common.h"
 #include "texts/quizzes.h"
 
@@ -42,7 +43,7 @@ void QuizResponseListUI::FillItems() {
 void QuizResponseListUI::MarkAllRead() {
   Await(GetGameCenter()->updateQuizResponse(/*read_flag=*/1, bank_id_, quiz_id_),
         [this](const Reply& reply) {
-          reply.ok() ? RefreshItems() : Tell(Text::QuizResponsesNotMarked);
+          reply.ok() ? RefreshItems() : Tell(ExplainFailure(reply, Text::QuizResponsesNotMarked));
         });
 }
 

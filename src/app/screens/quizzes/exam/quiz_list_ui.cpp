@@ -6,6 +6,7 @@
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/quizzes/grade.h"
 #include "app/screens/quizzes/loaded_questions.h"
 #include "kit/base/date_time.h"
@@ -54,7 +55,9 @@ void QuizListUI::ResetAttempt() {
   is_review_ = false;
   ShowQuestion(0);
   Await(GetGameCenter()->getQuizList(bank_id_), [this](const Reply& reply) {
-    if (!reply.ok()) return Tell(Text::QuizNotLoaded, [this] { SlideBack(); });
+    if (!reply.ok()) {
+      return Tell(ExplainFailure(reply, Text::QuizNotLoaded), [this] { SlideBack(); });
+    }
     questions_ = GetLoadedQuestions();
     start_time_ = LocalTimeNow();
     ShowQuestion(0);
@@ -151,7 +154,7 @@ void QuizListUI::Finish() {
   }
   const int score = ComputeScore(result.right, result.questions);
   Await(GetGameCenter()->sendQuizLog(bank_id_, score, 0, 0, 0), [this, result](const Reply& reply) {
-    reply.ok() ? ShowResult(result) : Tell(Text::ExamNotSent);
+    reply.ok() ? ShowResult(result) : Tell(ExplainFailure(reply, Text::ExamNotSent));
   });
 }
 

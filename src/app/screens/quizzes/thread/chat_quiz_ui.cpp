@@ -9,6 +9,7 @@
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
 #include "app/core/redraw.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/quizzes/grade.h"
 #include "app/screens/quizzes/loaded_questions.h"
 #include "app/screens/quizzes/quiz_text.h"
@@ -101,7 +102,7 @@ void ChatQuizUI::Load() {
   follows_end_ = true;
   Await(GetGameCenter()->getQuizList(bank_id_), [this](const Reply& reply) {
     if (reply.ok()) return Begin();
-    Tell(Text::QuizNotLoaded, [this] { SlideBack(DialogResult::kCancel); });
+    Tell(ExplainFailure(reply, Text::QuizNotLoaded), [this] { SlideBack(DialogResult::kCancel); });
   });
 }
 
@@ -161,6 +162,9 @@ void ChatQuizUI::ShowResult() {
   const auto closing = mode_ == Mode::kRoom ? Text::RoomQuizClosing : Text::QuizClosing;
   Say(GetText(closing, run_.GetScore())).space_above = separator_->height();
   SendScore();
+}
+
+void ChatQuizUI::Celebrate() {
   if (mode_ == Mode::kRoom) return;
   const bool is_activity = mode_ == Mode::kActivity;
   result_->SetResult(run_.CountRight(), run_.CountWrong(), run_.GetScore(),
@@ -176,9 +180,11 @@ void ChatQuizUI::SendScore() {
       is_activity ? activity_id_ : bank_id_, score, is_activity, reward ? reward->count : 0,
       reward ? static_cast<int32_t>(reward->type) : 0);
   Await(call, [this, reward](const Reply& reply) {
+    if (!reply.answered()) return Confirm(Text::QuizScoreNotSent, [this] { SendScore(); });
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizScoreNotCounted));
     // The answer doesn't say how many coins and rods the user has now.
-    if (reply.ok() && reward) GetGameCenter()->getUserData("");
-    if (!reply.answered()) Confirm(Text::QuizScoreNotSent, [this] { SendScore(); });
+    if (reward) GetGameCenter()->getUserData("");
+    Celebrate();
   });
 }
 

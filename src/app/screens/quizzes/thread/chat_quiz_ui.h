@@ -48,6 +48,7 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   void CheckAnswer(QuizBubble& bubble, int option);
   void ShowResult();
   void SendScore();
+  void Celebrate();
 
   // The thread. Rows are added as the run goes on, never refilled.
   void FillItems() override {}

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/quizzes/quiz_text.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -41,7 +42,7 @@ void EditQuizResponseUI::Submit() {
   Await(GetGameCenter()->submitQuizResponse(bank_id_, question_->id, answer_->value(),
                                             reason_->text()),
         [this](const Reply& reply) {
-          if (!reply.ok()) return Tell(Text::QuizResponseNotSent);
+          if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizResponseNotSent));
           ShowNotice(Text::QuizResponseSent);
           SetVisible(false);
         });
