@@ -1,5 +1,6 @@
 #include "kit/graphics/animated_image.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 
@@ -16,8 +17,8 @@ namespace {
 
 // Anything larger can still be shown as a still picture.
 constexpr int64_t kMaxFramePixels = 2048 * 2048;
-// No animation is shown larger.
-constexpr int kLongestSide = 1024;
+// Large enough for a chat, and small enough to be made in time for the next one.
+constexpr int kLongestFrame = 1024;
 
 // By path. An image lives as long as somebody holds it.
 std::map<std::string, std::weak_ptr<AnimatedImage>>& LoadedImages() {
@@ -51,7 +52,13 @@ class FrameComposer {
   std::optional<PixelBuffer> Compose(size_t index) {
     const std::lock_guard lock(mutex_);
     try {
-      return LimitPixels(decoder_->Compose(index), kLongestSide);
+      const PixelBuffer& frame = decoder_->Compose(index);
+      const int longest_side = std::max(frame.width, frame.height);
+      if (longest_side <= kLongestFrame) return frame;
+      const auto shrink = [&](int side) {
+        return std::max(side * kLongestFrame / longest_side, 1);
+      };
+      return ScaleImageDown(frame, shrink(frame.width), shrink(frame.height));
     } catch (const std::exception& error) {
       DebugLog("animation: frame %zu can't be shown: %s", index, error.what());
       return std::nullopt;

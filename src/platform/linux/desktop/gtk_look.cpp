@@ -49,7 +49,7 @@ std::string MakeStyleSheet() {
       << "px; }\n"
       << ".overlay button:hover { background: @sunk; }\n"
       << ".overlay button:active { background: @press; }\n"
-      << ".overlay .on_film { color: white; background: rgba(0, 0, 0, 0.6); padding: 8px 16px;"
+      << ".overlay .on_film { color: white; background: rgba(0, 0, 0, 0.6); padding: 8px;"
       << " border-radius: 8px; }\n"
       << ".overlay scale trough { background: @line; border: none; min-height: 4px; }\n"
       << ".overlay scale highlight, .overlay scale slider { background: @primary; border: none;"
