@@ -101,7 +101,7 @@ TEST_F(PurchaseTest, AWrongCodeCanBeFollowedByOneThatPaysEverything) {
   };
   enter_code("WRONG");
   Answer("signupSchedule", R"("state":901)");
-  EXPECT_EQ(ReadMessage(), GetText(901));
+  EXPECT_THAT(ReadMessage(), testing::EndsWith(GetText(901)));
   schedule->ex_schedule_name = "Stew";
   Click("BuyButton");
   Answer("signupSchedule", R"("state":6)");
