@@ -69,6 +69,16 @@ TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {
   EXPECT_THAT(ReadMessage(), testing::HasSubstr("Tom & Co"));
 }
 
+TEST_F(MemberListTest, ManagersHaveNoChoiceForEachOther) {
+  channel_->creator = "2";
+  channel_->is_proxy = true;
+  Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei","grant_status":1,"is_proxy":1},)"
+                        R"({"uid":"6","name":"Kai","grant_status":1}])");
+  Click("Mei");
+  Click("Kai");  // no empty menu is in the way
+  Do("see=禁止發言");
+}
+
 TEST_F(MemberListTest, RejectingTakesASecondPressAndSendsTheReason) {
   Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei","join_answer":"<b>hi</b>"}])");
   Click("Mei");

@@ -123,7 +123,8 @@ void MemberListUI::FillItems() {
     if (member->uid == GetGameCenter()->GetUid()) continue;
     row.has_chat = row.is_owner && !on_picked_ && !schedule_;
     row.is_pending = manages && !row.is_owner && member->grant_status == GrantStatus::kPending;
-    row.has_actions = manages && !row.is_owner && member->grant_status == GrantStatus::kMember;
+    const bool is_in = !row.is_owner && member->grant_status == GrantStatus::kMember;
+    row.has_actions = manages && is_in && !actions_.GetActions(channel_, member).empty();
   }
 }
 
