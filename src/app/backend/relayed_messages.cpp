@@ -26,6 +26,10 @@ RefPtr<T> FindNamed(const GCArray<T>& list, const DocNode& body, std::string_vie
   return own_id && own_id->value() != id ? nullptr : list.FindById(id);
 }
 
+auto GetStanding(const Channel& channel) {
+  return std::tuple(channel.creator, channel.is_muted, channel.is_proxy, channel.grant_status);
+}
+
 }  // namespace
 
 void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
@@ -183,25 +187,30 @@ void GameCenter::ApplyChannel(const DocNode& body) {
 
 void GameCenter::ApplyMember(const DocNode& body) {
   const std::string target = TextOf(body, "target_uid");
+  const bool is_user = target == GetUid();
   MemberAction method{};
   body.ReadField("method", method);
   const bool has_new_owner = method == MemberAction::kMakeOwner;
-  if (target.empty() || (target != GetUid() && !has_new_owner)) return;
+  if (target.empty() || (!is_user && !has_new_owner)) return;
   // The relay has neither the new owner's name nor what only managers see, like the password.
   channels.countdown = 0;
   RefreshMembership();
   const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
   if (!channel) return;
+  const auto standing = GetStanding(*channel);
   if (has_new_owner) channel->creator = target;
-  if (target == GetUid()) ApplyStanding(*channel, body);
+  if (is_user) {
+    body.ReadField("is_muted", channel->is_muted);
+    body.ReadField("is_proxy", channel->is_proxy);
+    body.ReadField("grant_status", channel->grant_status);
+  }
+  if (GetStanding(*channel) == standing) return;  // relays are repeated
+  if (is_user) ApplyStanding(*channel, body);
   PostEvent(UIEventId::kChannelListChanged, 1, true);
 }
 
-// What the user is in the channel from now on.
+// Tells the user what they are in the channel from now on.
 void GameCenter::ApplyStanding(Channel& channel, const DocNode& body) {
-  body.ReadField("is_muted", channel.is_muted);
-  body.ReadField("is_proxy", channel.is_proxy);
-  body.ReadField("grant_status", channel.grant_status);
   if (const DocNode* notice = body.Find("notif")) {
     PostEvent(UIEventId::kNoticeRequested, 0, TextOf(*notice, "name") + TextOf(*notice, "text"));
   }

@@ -330,11 +330,15 @@ TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
   EXPECT_EQ(channel->creator, "9");
   TakeEvents();
 
-  Hear(RelayType::kMember,
-       to + "7</target_uid><is_muted>1</is_muted><notif><name>Tea</name><text>: quiet</text>"
-            "</notif></member>");
+  const std::string quiet =
+      to +
+      "7</target_uid><is_muted>1</is_muted><notif><name>Tea</name><text>: quiet</text>"
+      "</notif></member>";
+  Hear(RelayType::kMember, quiet);
   EXPECT_TRUE(channel->is_muted);
   EXPECT_EQ(*TakeEvents().at(0).Data<std::string>(), "Tea: quiet");
+  Hear(RelayType::kMember, quiet);
+  EXPECT_THAT(TakeEventIds(), IsEmpty()) << "once is enough";
   Hear(RelayType::kMember, to + "7</target_uid><grant_status>3</grant_status></member>");
   EXPECT_TRUE(store_->channels.empty());
   EXPECT_TRUE(store_->posts.empty());
