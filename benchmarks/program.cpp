@@ -23,7 +23,10 @@
 #include "app/backend/game_center.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/main/application.h"
+#include "app/screens/stock/analyse_big_k_ui.h"
+#include "app/screens/stock/candle_chart_ui.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/ui/controls/check_box.h"
 #include "tests/server/server_process.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/x_display.h"
@@ -71,7 +74,24 @@ void MeasureStart() {
   RunProgram(application);
 }
 
-// Answers with the part of a processor that the home page or a room takes, and with its memory.
+// The day chart with all its rows and lines in view.
+void OpenChart(Application& application, const std::string& code) {
+  auto& chart = GetUIManager()->Create<AnalyseBigKUI>();
+  chart.Open(/*activate=*/false);
+  while (!chart.SetStock(code)) application.Tick();
+  chart.SetActive(true);
+  chart.SelectPage(AnalyseBigKUI::kDays);
+  auto& page = *static_cast<CandleChartUI*>(GetUIManager()->FindUI("CandleChartUI"));
+  for (const char* name : {"Long", "Bollinger", "Foreign", "Credit", "Financing"})
+    page.Require<KW_CheckBox>(std::string(name) + "CheckBox")->OnClick();
+  while (page.view().rows().empty()) application.Tick();
+  constexpr int kNotch = 120;
+  const Rect panel = page.Require("ChartPanel")->bounds();
+  application.MouseWheel({panel.right - 1, panel.top + panel.height() / 2}, -30 * kNotch);
+}
+
+// Answers with the part of a processor that the home page, a room or a chart takes, and with its
+// memory.
 void MeasureRest() {
   constexpr auto kUntilItRests = std::chrono::seconds(8);
   constexpr auto kMeasured = std::chrono::seconds(10);
@@ -87,6 +107,8 @@ void MeasureRest() {
       MainFrameUI::ShowPage(FramePage::kChats);
       application.OpenSession(room);
     }
+    if (const std::string stock = std::getenv("STOCK"); !stock.empty())
+      OpenChart(application, stock);
     watch = std::thread([&] {
       std::this_thread::sleep_for(kUntilItRests);
       const double processor = ProcessorSeconds();
@@ -133,12 +155,19 @@ void Start(benchmark::State& state) {
 }
 BENCHMARK(Start)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10);
 
-void Rest(benchmark::State& state, const char* room) {
+void Rest(benchmark::State& state, const char* room, const char* stock) {
   UsePrivateHome();
   setenv("ROOM", room, 1);
+  setenv("STOCK", stock, 1);
   const ServerProcess server;
-  setenv("QUORLI_API_SERVER", server.Get("api_server").c_str(), 1);
-  setenv("QUORLI_CHAT_SERVER", server.Get("chat_server").c_str(), 1);
+  for (const auto& [setting, name] : {std::pair{"QUORLI_API_SERVER", "api_server"},
+                                      {"QUORLI_CHAT_SERVER", "chat_server"},
+                                      {"QUORLI_STOCK_SERVER", "stock_server"},
+                                      {"QUORLI_QUOTE_FEED", "quote_feed"},
+                                      {"QUORLI_STOCK_APP_ID", "stock_app_id"},
+                                      {"QUORLI_STOCK_APP_SECRET", "stock_app_secret"}}) {
+    setenv(setting, server.Get(name).c_str(), 1);
+  }
   setenv("ACCOUNT", server.Get("account").c_str(), 1);
   setenv("PASSWORD", server.Get("password").c_str(), 1);
   for (auto _ : state) {
@@ -149,9 +178,10 @@ void Rest(benchmark::State& state, const char* room) {
     state.counters["own_megabytes"] = own_memory;
   }
 }
-BENCHMARK_CAPTURE(Rest, home, "")->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(Rest, home, "", "")->Iterations(1)->Unit(benchmark::kSecond);
 // It has a GIF, but not in view.
-BENCHMARK_CAPTURE(Rest, room, "55641547")->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(Rest, room, "55641547", "")->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(Rest, chart, "", "1001")->Iterations(1)->Unit(benchmark::kSecond);
 
 }  // namespace
 }  // namespace quorli

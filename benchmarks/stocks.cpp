@@ -16,7 +16,7 @@
 namespace quorli {
 namespace {
 
-// The day chart with so many rows, short averages and Bollinger bands.
+// The day chart with all its lines and so many rows, most of them in view.
 struct ChartFixture {
   explicit ChartFixture(size_t rows) {
     GetSampleStore();
@@ -29,7 +29,11 @@ struct ChartFixture {
     stage.Wait(0.2f);
     const_cast<std::vector<CandleChartData>&>(days()).resize(rows);
     stage.Do("click=日K");
-    stage.Do("click=BollingerCheckBox");
+    for (const char* line : {"Long", "Bollinger", "Foreign", "Credit", "Financing"})
+      stage.Do("click=" + std::string(line) + "CheckBox");
+    stage.Do("hover=ChartPanel");
+    stage.Do("wheel=-30");
+    stage.Do("wheel=1");
     stage.Wait(0.2f);
   }
   ~ChartFixture() { ResetFileSystem(); }
@@ -43,19 +47,28 @@ struct ChartFixture {
 };
 
 // Without the graphics card's part.
+void DrawFrame(benchmark::State& state, Stage& stage) {
+  stage.manager().Update(0.016f);
+  GetRenderDevice()->Begin2D();
+  stage.manager().DrawDesktop();
+  state.PauseTiming();
+  GetRenderDevice()->End2D();
+  state.ResumeTiming();
+}
+
+void StillChart(benchmark::State& state) {
+  ChartFixture fixture(state.range(0));
+  for (auto _ : state) DrawFrame(state, fixture.stage);
+}
+BENCHMARK(StillChart)->Arg(100)->Arg(999)->Iterations(500)->Unit(benchmark::kMillisecond);
+
 void DragChart(benchmark::State& state) {
   ChartFixture fixture(state.range(0));
-  RenderDevice& device = *GetRenderDevice();
   fixture.stage.input().PointerDown(0, {100, 400});
   int step = 0;
   for (auto _ : state) {
     fixture.stage.input().PointerMove(0, {100 + (step += 3) % 400, 400});
-    fixture.stage.manager().Update(0.016f);
-    device.Begin2D();
-    fixture.stage.manager().DrawDesktop();
-    state.PauseTiming();
-    device.End2D();
-    state.ResumeTiming();
+    DrawFrame(state, fixture.stage);
   }
 }
 BENCHMARK(DragChart)->Arg(100)->Arg(999)->Iterations(500)->Unit(benchmark::kMillisecond);

@@ -104,6 +104,8 @@ void CandleChartUI::Rebuild() {
 
 // The chart begins below the lines that the readout needs.
 void CandleChartUI::RefreshReadouts() {
+  chart_picture_.Clear();
+  lower_picture_.Clear();
   const ChartRow* const row = view_.rows().empty() ? nullptr : &view_.GetReadoutRow();
   readout_->SetText(row ? WritePriceReadout(*row, overlays_) : "");
   Require<KW_HTMLViewer>("Description1")
@@ -116,32 +118,38 @@ void CandleChartUI::RefreshReadouts() {
 
 void CandleChartUI::DrawChartPanel() {
   if (view_.rows().empty()) return DrawPlaceholder(chart_->bounds(), is_waiting_);
-  DrawCandlePanel({view_, chart_->bounds(), GetAxisFont()},
-                  {.lines = GetPriceLines(overlays_),
-                   .has_band = std::ranges::count(overlays_, Overlay::kBollinger) > 0});
+  const ChartPanel panel{view_, chart_->bounds(), GetAxisFont(), chart_picture_};
+  panel.Draw([&] {
+    PaintCandlePanel(panel, {.lines = GetPriceLines(overlays_),
+                             .has_band = std::ranges::count(overlays_, Overlay::kBollinger) > 0});
+  });
 }
 
 void CandleChartUI::DrawLowerPanel() {
   if (view_.rows().empty()) return;
-  const ChartPanel panel{view_, lower_->bounds(), GetAxisFont()};
+  const ChartPanel panel{view_, lower_->bounds(), GetAxisFont(), lower_picture_};
+  panel.Draw([&] { PaintLowerPanel(panel); });
+}
+
+void CandleChartUI::PaintLowerPanel(const ChartPanel& panel) const {
   const RowValue net = [this](const ChartRow& row) {
     return GetNet(row, GetInvestorGroup(lower_panel_));
   };
   switch (GetLowerPanel()) {
     case LowerPanel::kVolume:
-      return DrawVolumePanel(panel, GetVolumeTop(view_.GetRowsInView(), 4), 4,
-                             GetAverages(overlays_));
+      return PaintVolumePanel(panel, GetVolumeTop(view_.GetRowsInView(), 4), 4,
+                              GetAverages(overlays_));
     case LowerPanel::kKd:
-      return DrawOscillatorPanel(panel, &ChartRow::k, &ChartRow::d);
+      return PaintOscillatorPanel(panel, &ChartRow::k, &ChartRow::d);
     case LowerPanel::kMacd:
-      return DrawMacdPanel(panel);
+      return PaintMacdPanel(panel);
     case LowerPanel::kRsi:
-      return DrawOscillatorPanel(panel, &ChartRow::rsi5, &ChartRow::rsi10);
+      return PaintOscillatorPanel(panel, &ChartRow::rsi5, &ChartRow::rsi10);
     case LowerPanel::kSelf:
-      return DrawNetPanel(panel, net,
-                          [](const ChartRow& row) { return row.investors.self_holding; });
+      return PaintNetPanel(panel, net,
+                           [](const ChartRow& row) { return row.investors.self_holding; });
     default:
-      return DrawNetPanel(panel, net);
+      return PaintNetPanel(panel, net);
   }
 }
 

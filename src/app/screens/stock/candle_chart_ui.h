@@ -32,6 +32,7 @@ class CandleChartUI final : public StockPageUI {
   LowerPanel GetLowerPanel() const { return period_ ? lower_panel_ : LowerPanel::kVolume; }
   void DrawChartPanel();
   void DrawLowerPanel();
+  void PaintLowerPanel(const ChartPanel& panel) const;
 
   KW_Control* chart_ = nullptr;
   KW_Control* lower_ = nullptr;
@@ -42,6 +43,8 @@ class CandleChartUI final : public StockPageUI {
   std::optional<ChartGestures> gestures_;
 
   ChartView view_;
+  PanelPicture chart_picture_;
+  PanelPicture lower_picture_;
   std::optional<ChartPeriod> period_;
   int minutes_ = 1;
   LowerPanel lower_panel_ = LowerPanel::kVolume;

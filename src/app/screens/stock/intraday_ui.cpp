@@ -5,7 +5,6 @@
 #include <ranges>
 
 #include "app/core/drawing.h"
-#include "app/screens/stock/chart/intraday_panels.h"
 #include "app/screens/stock/chart/readouts.h"
 #include "app/stock/chart/number_formats.h"
 #include "app/stock/chart/row_builders.h"
@@ -38,11 +37,12 @@ void IntradayUI::BindControls(ContextObjects& context) {
   DrawWithLabels(*chart_, [this] { DrawRealTimePanel(); });
   KW_Control* const volumes = Require("RealTimeVolumePanel");
   DrawWithLabels(*volumes, [=, this] {
-    if (!rows_.empty())
-      DrawIntradayVolumes({rows_, GetCrossRow(), volumes->bounds(), GetAxisFont()});
+    if (rows_.empty()) return;
+    DrawPanel(volumes_picture_, volumes->bounds(), PaintIntradayVolumes);
   });
   Require("FivePricePanel")->on_after_draw = [this] { DrawFivePricePanel(); };
   shows_limits_ = Require<KW_CheckBox>("ModeButton");
+  shows_limits_->on_click = [this] { RefreshReadouts(); };
   trades_ = Require<KW_Listbox>("MatchListBox");
   trades_->on_draw_item = [this](int item, const Rect& cell) { DrawMatchCell(item, cell); };
   ScrollWith(*trades_, trades_->scrollbar());
@@ -103,17 +103,27 @@ const ChartRow* IntradayUI::GetCrossRow() const {
 }
 
 void IntradayUI::RefreshReadouts() {
+  prices_picture_.Clear();
+  volumes_picture_.Clear();
   const ChartRow* const row = cross_x_ || rows_.empty() ? GetCrossRow() : &rows_.back();
   Require<KW_HTMLViewer>("Description0")
       ->SetText(row ? WriteMinuteReadout(*row, quote_->reference) : "");
   Require<KW_HTMLViewer>("Description1")->SetText(quote_ ? WriteDayReadout(*quote_) : "");
 }
 
+void IntradayUI::DrawPanel(PanelPicture& picture, const Rect& area,
+                           const std::function<void(const IntradayPanel&)>& paint) {
+  picture.Draw(area, {}, GetAxisFont(),
+               [&] { paint({rows_, GetCrossRow(), area, GetAxisFont(), picture}); });
+}
+
 void IntradayUI::DrawRealTimePanel() {
   if (quote_) {
-    DrawIntradayPrices(
-        {rows_, GetCrossRow(), chart_->bounds(), GetAxisFont()}, *quote_,
-        shows_limits_->checked() ? IntradayZoom::kLimits : IntradayZoom::kAroundOpen);
+    DrawPanel(prices_picture_, chart_->bounds(), [this](const IntradayPanel& panel) {
+      PaintIntradayPrices(
+          panel, *quote_,
+          shows_limits_->checked() ? IntradayZoom::kLimits : IntradayZoom::kAroundOpen);
+    });
   }
   if (rows_.empty()) DrawPlaceholder(chart_->bounds(), is_waiting_ && !HasLostQuotes(security()));
 }

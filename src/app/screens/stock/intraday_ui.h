@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/screens/stock/chart/chart_gestures.h"
+#include "app/screens/stock/chart/intraday_panels.h"
 #include "app/screens/stock/stock_page_ui.h"
 #include "app/stock/feed/subscription.h"
 #include "app/stock/live_quote.h"
@@ -25,6 +26,8 @@ class IntradayUI final : public StockPageUI {
   void FillTradeList();
   void RefreshReadouts();
   const ChartRow* GetCrossRow() const;
+  void DrawPanel(PanelPicture& picture, const Rect& area,
+                 const std::function<void(const IntradayPanel&)>& paint);
   void DrawRealTimePanel();
   void DrawMatchCell(int item, const Rect& cell);
   void DrawFivePricePanel();
@@ -36,6 +39,8 @@ class IntradayUI final : public StockPageUI {
   KW_CheckBox* shows_limits_ = nullptr;
   KW_Listbox* trades_ = nullptr;
   std::optional<ChartGestures> gestures_;
+  PanelPicture prices_picture_;
+  PanelPicture volumes_picture_;
   std::optional<float> cross_x_;
   std::vector<ChartRow> rows_;
   std::optional<LiveQuote> quote_;

@@ -67,7 +67,7 @@ void ReportChartUI::BindControls(ContextObjects& context) {
   gestures_->AddPanel(*scrolled_, ChartGestures::Panel::kScrolling);
   gestures_->on_cross_changed = [this](std::optional<float> x) {
     view_.cross_x = x;
-    RefreshAverages();
+    Refresh();
   };
   const auto select_period = [this](int index) {
     period_ = static_cast<ChartPeriod>(index);
@@ -100,10 +100,13 @@ void ReportChartUI::Rebuild() {
   view_.SetRows(GetChartRows(period_, /*with_live_day=*/report_.has_periods));
   const size_t reported = GetStockCenter()->GetChart(period_, security().code).rows.size();
   reported_rows_ = static_cast<int>(std::min(reported, view_.rows().size()));
-  RefreshAverages();
+  Refresh();
 }
 
-void ReportChartUI::RefreshAverages() {
+void ReportChartUI::Refresh() {
+  chart_picture_.Clear();
+  section_pictures_.resize(1 + report_.panels.size());
+  for (PanelPicture& picture : section_pictures_) picture.Clear();
   Require<KW_HTMLViewer>("AveragesHTML")
       ->SetText(view_.rows().empty() ? "" : WriteAverages(view_.GetReadoutRow()));
 }
@@ -114,10 +117,12 @@ int ReportChartUI::GetSectionsHeight() const {
 
 void ReportChartUI::DrawChart() {
   if (view_.rows().empty()) return DrawPlaceholder(chart_->bounds(), !HasChart(period_));
-  std::vector<PriceLine> lines;
-  for (const size_t average : kAverages) lines.push_back(GetAverageLine(average));
-  DrawCandlePanel({view_, chart_->bounds(), GetAxisFont()},
-                  {.grid_steps = 4, .lines = lines, .marked_averages = kAverages});
+  const ChartPanel panel{view_, chart_->bounds(), GetAxisFont(), chart_picture_};
+  panel.Draw([&] {
+    std::vector<PriceLine> lines;
+    for (const size_t average : kAverages) lines.push_back(GetAverageLine(average));
+    PaintCandlePanel(panel, {.grid_steps = 4, .lines = lines, .marked_averages = kAverages});
+  });
   if (!view_.cross_x) return;
 
   // The board keeps away from the cross-hair.
@@ -133,15 +138,22 @@ void ReportChartUI::DrawScrolledPart() {
   if (!HasInvestors(period_)) return DrawPlaceholder(scrolled_->bounds(), /*is_waiting=*/true);
   const ClipScope clip(scrolled_->bounds());
   int dy = -bar_->value();
-  const auto begin_section = [&](int32_t title) {
+  const auto draw_section = [&](int32_t title, PanelPicture& picture, const auto& paint) {
     Stamp(*Require<KW_Label>("SectionLabel"), dy, GetText(title), look::kInk);
-    return ChartPanel{view_, Require("BarsPanel")->bounds().MovedBy(0, dy), GetAxisFont()};
+    const Rect area = Require("BarsPanel")->bounds().MovedBy(0, dy);
+    const ChartPanel panel{view_, area, GetAxisFont(), picture};
+    panel.Draw([&] { paint(panel); });
   };
-  DrawVolumePanel(begin_section(Text::TradedVolume), GetRoundVolumeTop(view_.GetRowsInView()), 2);
-  for (const Figure& figure : report_.panels) {
+  draw_section(Text::TradedVolume, section_pictures_[0], [this](const ChartPanel& panel) {
+    PaintVolumePanel(panel, GetRoundVolumeTop(view_.GetRowsInView()), 2);
+  });
+  for (size_t i = 0; i < report_.panels.size(); ++i) {
+    const Figure& figure = report_.panels[i];
     dy += section_->height();
     if (section_->bounds().MovedBy(0, dy).Intersect(scrolled_->bounds()).IsEmpty()) continue;
-    DrawNetPanel(begin_section(figure.title), figure.value, figure.holding);
+    draw_section(figure.title, section_pictures_[i + 1], [&](const ChartPanel& panel) {
+      PaintNetPanel(panel, figure.value, figure.holding);
+    });
     if (!view_.cross_x) continue;
     KW_HTMLViewer& net = *Require<KW_HTMLViewer>("NetHTML");
     net.SetText(WriteNet(figure.value(view_.GetReadoutRow())));

@@ -6,6 +6,7 @@
 
 #include "app/screens/stock/chart/chart_gestures.h"
 #include "app/screens/stock/chart/chart_view.h"
+#include "app/screens/stock/chart/panel_picture.h"
 #include "app/screens/stock/stock_page_ui.h"
 
 namespace quorli {
@@ -36,7 +37,7 @@ class ReportChartUI : public StockPageUI {
  private:
   bool RequestMissingData() override { return RequestChart(period_); }
   void Rebuild() override;
-  void RefreshAverages();
+  void Refresh();
   int GetSectionsHeight() const;
   void DrawChart();
   void DrawScrolledPart();
@@ -50,6 +51,8 @@ class ReportChartUI : public StockPageUI {
   KW_Scrollbar* bar_ = nullptr;
   std::optional<ChartGestures> gestures_;
   ChartView view_;
+  PanelPicture chart_picture_;
+  std::vector<PanelPicture> section_pictures_;  // volumes, and the report's panels
   ChartPeriod period_ = ChartPeriod::kDay;
   int reported_rows_ = 0;  // without the live day, which has no figures yet
 };

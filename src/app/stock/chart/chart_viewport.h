@@ -28,6 +28,8 @@ class ChartViewport {
   size_t first() const;
   size_t end() const;
 
+  friend bool operator==(const ChartViewport&, const ChartViewport&) = default;
+
  private:
   float rows_in_view() const;
   float left() const;

@@ -89,9 +89,19 @@ Polygon CutAt(const Polygon& polygon, float DrawVertex::* coordinate, float limi
   return kept;
 }
 
-// Cuts only where the bounds say that it is needed.
-void CutTriangle(const DrawVertex* corners, const Bounds& bounds, const Bounds& limits,
+bool IsInside(const Bounds& bounds, const Bounds& limits) {
+  return bounds.left >= limits.left && bounds.right <= limits.right && bounds.top >= limits.top &&
+         bounds.bottom <= limits.bottom;
+}
+
+// Cuts only where the triangle's own bounds say that it is needed.
+void CutTriangle(std::span<const DrawVertex> corners, const Bounds& limits,
                  std::vector<DrawVertex>& result) {
+  const Bounds bounds = FindBounds(corners);
+  if (IsInside(bounds, limits)) {
+    result.insert(result.end(), corners.begin(), corners.end());
+    return;
+  }
   Polygon polygon{{corners[0], corners[1], corners[2]}, 3};
   if (bounds.left < limits.left) polygon = CutAt(polygon, &DrawVertex::x, limits.left, -1);
   if (bounds.right > limits.right) polygon = CutAt(polygon, &DrawVertex::x, limits.right, 1);
@@ -137,21 +147,17 @@ void DrawList::Add(const DrawSource& source, std::span<const DrawVertex> triangl
                        bounds.top < limits.bottom && bounds.bottom > limits.top;
   if (!visible) return;
 
-  const bool inside = bounds.left >= limits.left && bounds.right <= limits.right &&
-                      bounds.top >= limits.top && bounds.bottom <= limits.bottom;
-  if (!inside) {
-    cut_.clear();
-    for (size_t i = 0; i + 2 < triangles.size(); i += 3)
-      CutTriangle(&triangles[i], bounds, limits, cut_);
-    if (cut_.empty()) return;
-    triangles = cut_;
-  }
   const Rect area{RoundDown(std::max(bounds.left, limits.left)),
                   RoundDown(std::max(bounds.top, limits.top)),
                   RoundUp(std::min(bounds.right, limits.right)),
                   RoundUp(std::min(bounds.bottom, limits.bottom))};
-  Batch& batch = FindBatch(source, area);
-  batch.vertices.insert(batch.vertices.end(), triangles.begin(), triangles.end());
+  std::vector<DrawVertex>& vertices = FindBatch(source, area).vertices;
+  if (IsInside(bounds, limits)) {
+    vertices.insert(vertices.end(), triangles.begin(), triangles.end());
+    return;
+  }
+  for (size_t i = 0; i + 2 < triangles.size(); i += 3)
+    CutTriangle(triangles.subspan(i, 3), limits, vertices);
 }
 
 DrawList::Batch& DrawList::FindBatch(const DrawSource& source, const Rect& area) {

@@ -70,7 +70,6 @@ class DrawList {
   std::optional<PackedColor> clear_color_;
   std::vector<Batch> batches_;  // more than count_, to keep their memory
   size_t count_ = 0;
-  std::vector<DrawVertex> cut_;
 };
 
 }  // namespace quorli

@@ -13,6 +13,8 @@ constexpr float kRadiansPerDegree = std::numbers::pi_v<float> / 180;
 PackedColor MultiplyByAlpha(PackedColor color, BlendMode mode) {
   if (mode == BlendMode::kOpaque) return color | 0xFF000000;
   const uint32_t alpha = color >> 24;
+  if (alpha == 0xFF && mode == BlendMode::kAlpha) return color;
+  if (alpha == 0) return 0;
   PackedColor result = mode == BlendMode::kAdditive ? 0 : alpha << 24;
   for (int shift = 0; shift < 24; shift += 8) {
     result |= ((color >> shift & 0xFF) * alpha + 127) / 255 << shift;

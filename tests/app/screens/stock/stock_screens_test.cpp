@@ -74,6 +74,30 @@ TEST_F(StockScreens, CandlesAreDraggedZoomedAndRead) {
   EXPECT_THAT(GetReadout(), HasSubstr(view().rows().back().date));
 }
 
+// Panels keep their pictures, so each change must reach them.
+TEST_F(StockScreens, LookFollowsTheQuoteTheLinesAndTheIndicator) {
+  OpenChart("1001");
+  Do("click=日K");
+  const auto look = [&](const char* panel) {
+    const Rect area = Find("CandleChartUI", panel).bounds();
+    const PixelBuffer pixels = stage_.ReadPixels();
+    // The lowest row comes first.
+    return std::vector(pixels.Row(pixels.height - area.bottom),
+                       pixels.Row(pixels.height - area.top));
+  };
+  const auto before = look("ChartPanel");
+  Do("click=BollingerCheckBox");
+  EXPECT_TRUE(look("ChartPanel") != before);
+  Do("click=BollingerCheckBox");
+  EXPECT_TRUE(look("ChartPanel") == before);
+  market_.Push("1001", 9000);
+  Do("wait=0.1");
+  EXPECT_TRUE(look("ChartPanel") != before);
+  const auto volumes = look("VolumePanel");
+  Do("click=KD");
+  EXPECT_TRUE(look("VolumePanel") != volumes);
+}
+
 TEST_F(StockScreens, TwoFingersZoom) {
   OpenChart("1001");
   Do("click=週K");

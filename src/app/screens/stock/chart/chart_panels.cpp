@@ -22,32 +22,31 @@ std::string FormatLots(float lots) { return FormatBigNumber(lots, 1); }
 
 }  // namespace
 
-void DrawCandlePanel(const ChartPanel& panel, const CandleOptions& options) {
+void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options) {
   const ChartView& view = panel.view;
   ValueRange prices = view.GetRange(&ChartRow::high);
   view.AddLine(&ChartRow::low, &prices);
   for (const PriceLine& line : options.lines) view.AddLine(line.value, &prices);
   const PriceAxis axis = FitPriceAxis(prices, options.grid_steps);
 
-  RowPainter painter(view, panel.area, axis, panel.font);
+  RowPainter painter(panel, axis);
   painter.DrawGrid(options.grid_steps, [&](float price) { return axis.Format(price); });
   painter.DrawTimeLabels();
-  {
-    const ClipScope clip = painter.Clip();
-    if (options.has_band) {
-      painter.DrawBand(&ChartRow::boll_upper, &ChartRow::boll_lower,
-                       GetSeriesColor(ChartSeries::kBollinger).WithAlpha(0.1f));
-    }
-    painter.DrawCandles();
-    for (const PriceLine& line : options.lines)
-      painter.DrawSeries(line.value, GetSeriesColor(line.series));
-    for (const size_t average : options.marked_averages) {
-      painter.DrawWindowMarker(kAverageWindows[average],
-                               GetSeriesColor(GetAverageLine(average).series));
-    }
-    painter.DrawMarks();
-    painter.DrawCross();
+  painter.Clip();
+  if (options.has_band) {
+    painter.DrawBand(&ChartRow::boll_upper, &ChartRow::boll_lower,
+                     GetSeriesColor(ChartSeries::kBollinger).WithAlpha(0.1f));
   }
+  painter.DrawCandles();
+  for (const PriceLine& line : options.lines)
+    painter.DrawSeries(line.value, GetSeriesColor(line.series));
+  for (const size_t average : options.marked_averages) {
+    painter.DrawWindowMarker(kAverageWindows[average],
+                             GetSeriesColor(GetAverageLine(average).series));
+  }
+  painter.DrawMarks();
+  painter.DrawCross();
+  panel.picture.SetClip(std::nullopt);
   if (const std::optional<size_t> index = view.GetCrossRow()) {
     const ChartRow& row = view.rows()[*index];
     painter.DrawTimeTag(view.viewport.GetCenter(*index), row.date);
@@ -56,12 +55,11 @@ void DrawCandlePanel(const ChartPanel& panel, const CandleOptions& options) {
   }
 }
 
-void DrawVolumePanel(const ChartPanel& panel, float top, int grid_steps,
-                     std::span<const size_t> averages) {
-  const RowPainter painter(panel.view, panel.area, {std::max<float>(top, grid_steps), 0},
-                           panel.font);
+void PaintVolumePanel(const ChartPanel& panel, float top, int grid_steps,
+                      std::span<const size_t> averages) {
+  const RowPainter painter(panel, {std::max<float>(top, grid_steps), 0});
   painter.DrawGrid(grid_steps, FormatLots);
-  const ClipScope clip = painter.Clip();
+  painter.Clip();
   painter.DrawVolumes();
   for (const size_t average : averages) {
     painter.DrawSeries([=](const ChartRow& row) { return row.volume_ma[average]; },
@@ -70,41 +68,40 @@ void DrawVolumePanel(const ChartPanel& panel, float top, int grid_steps,
   painter.DrawCross();
 }
 
-void DrawOscillatorPanel(const ChartPanel& panel, const RowValue& fast, const RowValue& slow) {
-  const RowPainter painter(panel.view, panel.area, {100, 0}, panel.font);
+void PaintOscillatorPanel(const ChartPanel& panel, const RowValue& fast, const RowValue& slow) {
+  const RowPainter painter(panel, {100, 0});
   for (const int level : {80, 50, 20})
     painter.DrawGridLine(static_cast<float>(level), std::to_string(level));
-  const ClipScope clip = painter.Clip();
+  painter.Clip();
   painter.DrawSeries(slow, kSlowLine, RowPainter::Zero::kIsValue);
   painter.DrawSeries(fast, kFastLine, RowPainter::Zero::kIsValue);
   painter.DrawCross();
 }
 
-void DrawMacdPanel(const ChartPanel& panel) {
+void PaintMacdPanel(const ChartPanel& panel) {
   ValueRange range;
   for (const ChartRow& row : panel.view.GetRowsInView()) {
     for (const float value : {row.macd, row.dif(), row.macd_osc}) range.Add(value);
   }
-  const RowPainter painter(panel.view, panel.area, ValueScale::AroundZero(range), panel.font);
+  const RowPainter painter(panel, ValueScale::AroundZero(range));
   DrawZeroGrid(painter, FormatPrice);
-  const ClipScope clip = painter.Clip();
+  painter.Clip();
   painter.DrawSignedBars(&ChartRow::macd_osc);
   painter.DrawSeries(&ChartRow::macd, kSlowLine, RowPainter::Zero::kIsValue);
   painter.DrawSeries(&ChartRow::dif, kFastLine, RowPainter::Zero::kIsValue);
   painter.DrawCross();
 }
 
-void DrawNetPanel(const ChartPanel& panel, const RowValue& net, const RowValue& held) {
+void PaintNetPanel(const ChartPanel& panel, const RowValue& net, const RowValue& held) {
   const ChartView& view = panel.view;
-  const RowPainter painter(view, panel.area, ValueScale::AroundZero(view.GetRange(net)),
-                           panel.font);
+  const RowPainter painter(panel, ValueScale::AroundZero(view.GetRange(net)));
   DrawZeroGrid(painter, FormatLots);
-  const ClipScope clip = painter.Clip();
+  painter.Clip();
   painter.DrawSignedBars(net);
   ValueRange holdings;
   if (held) view.AddLine(held, &holdings);
   if (!holdings.IsEmpty()) {
-    const RowPainter line(view, panel.area, {holdings.high, holdings.low}, panel.font);
+    const RowPainter line(panel, {holdings.high, holdings.low});
     line.DrawSeries(held, kSlowLine);
     for (const float edge : {holdings.high, holdings.low})
       line.DrawInnerLabel(edge, FormatLots(edge), kSlowLine);

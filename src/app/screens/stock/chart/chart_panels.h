@@ -2,21 +2,13 @@
 
 #include <span>
 
-#include "app/screens/stock/chart/chart_view.h"
+#include "app/screens/stock/chart/chart_panel.h"
 #include "app/screens/stock/chart/overlays.h"
-#include "kit/base/geometry.h"
-#include "kit/graphics/font.h"
 
 namespace quorli {
 
 // The panels that candle charts are put together from. Each fits its scale to the rows in view, and
-// draws its grid, its labels and its part of the cross-hair.
-
-struct ChartPanel {
-  const ChartView& view;  // has rows
-  Rect area;
-  const KW_Font& font;
-};
+// paints its grid, its labels and its part of the cross-hair.
 
 struct CandleOptions {
   int grid_steps = 7;
@@ -24,16 +16,16 @@ struct CandleOptions {
   bool has_band = false;
   std::span<const size_t> marked_averages = {};
 };
-void DrawCandlePanel(const ChartPanel& panel, const CandleOptions& options);
+void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options);
 
 // `averages` are indexes of kAverageWindows.
-void DrawVolumePanel(const ChartPanel& panel, float top, int grid_steps,
-                     std::span<const size_t> averages = {});
+void PaintVolumePanel(const ChartPanel& panel, float top, int grid_steps,
+                      std::span<const size_t> averages = {});
 // KD or RSI.
-void DrawOscillatorPanel(const ChartPanel& panel, const RowValue& fast, const RowValue& slow);
-void DrawMacdPanel(const ChartPanel& panel);
+void PaintOscillatorPanel(const ChartPanel& panel, const RowValue& fast, const RowValue& slow);
+void PaintMacdPanel(const ChartPanel& panel);
 // Lots bought less lots sold, and optionally a line of the lots held, which has its own scale.
-void DrawNetPanel(const ChartPanel& panel, const RowValue& net, const RowValue& held = {});
+void PaintNetPanel(const ChartPanel& panel, const RowValue& net, const RowValue& held = {});
 
 enum class InvestorGroup { kMainForce, kForeign, kCredit, kSelf };
 int32_t GetNet(const ChartRow& row, InvestorGroup group);

@@ -51,13 +51,13 @@ std::vector<Vertex> SplitAt(float level, std::span<const Vertex> points) {
 // The area between the line and the reference fades towards the reference.
 void DrawStretch(const PanelPainter& painter, std::span<const Vertex> points, float level,
                  const Color& color) {
-  std::vector<ColoredVertex> strip;
+  std::vector<ColoredVertex> ribbon;
   for (const Vertex& point : points) {
     const float depth = std::abs(point.y - level) / static_cast<float>(painter.area().height());
-    strip.push_back({point, PackColor(color.WithAlpha(std::min(2 * depth, 0.45f)))});
-    strip.push_back({{point.x, level}, PackColor(color.WithAlpha(0))});
+    ribbon.push_back({point, PackColor(color.WithAlpha(std::min(2 * depth, 0.45f)))});
+    ribbon.push_back({{point.x, level}, PackColor(color.WithAlpha(0))});
   }
-  GetRenderDevice()->DrawColoredVertices(strip, Primitive::kTriangleStrip);
+  painter.picture().AddRibbon(ribbon, 2);
   painter.DrawLine(points, color);
 }
 
@@ -86,15 +86,15 @@ void DrawMarks(const PanelPainter& painter, std::span<const ChartRow> rows, floa
 
 }  // namespace
 
-void DrawIntradayPrices(const IntradayPanel& panel, const LiveQuote& quote, IntradayZoom zoom) {
+void PaintIntradayPrices(const IntradayPanel& panel, const LiveQuote& quote, IntradayZoom zoom) {
   const IntradayAxis axis = FitIntradayAxis(panel.rows, quote, zoom);
-  PanelPainter painter(panel.area, axis, panel.font);
+  PanelPainter painter(panel.picture, panel.area, axis, panel.font);
   DrawGrid(painter, axis, zoom == IntradayZoom::kLimits && quote.HasLimits());
   if (panel.rows.empty()) return;
 
   std::vector<Vertex> prices, averages;
   for (const ChartRow& row : panel.rows) {
-    if (row.close <= 0 || row.time_key < 0) continue;
+    if (row.time_key < 0) continue;
     prices.push_back(painter.GetPoint(GetX(panel.area, row.time_key), row.close));
     averages.push_back(painter.GetPoint(GetX(panel.area, row.time_key), row.avg_price));
   }
@@ -109,9 +109,9 @@ void DrawIntradayPrices(const IntradayPanel& panel, const LiveQuote& quote, Intr
   }
 }
 
-void DrawIntradayVolumes(const IntradayPanel& panel) {
-  const PanelPainter painter(panel.area, {std::max(GetVolumeTop(panel.rows, 10), 10.0f), 0},
-                             panel.font);
+void PaintIntradayVolumes(const IntradayPanel& panel) {
+  const PanelPainter painter(panel.picture, panel.area,
+                             {std::max(GetVolumeTop(panel.rows, 10), 10.0f), 0}, panel.font);
   painter.DrawGrid(1, [](float lots) { return FormatBigNumber(lots, 1); });
   const int width = std::max(static_cast<int>(GetX(panel.area, 45)), 1);
   for (const ChartRow& row : panel.rows) {

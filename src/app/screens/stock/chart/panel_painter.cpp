@@ -8,16 +8,33 @@
 namespace quorli {
 namespace {
 
-void Fill(const Rect& rect, const Color& color) {
-  RenderDevice& device = *GetRenderDevice();
-  device.SetColor(PackColor(color));
-  device.FillRect(rect.left, rect.top, rect.width(), rect.height());
-}
-
 Vertex GetNormal(Vertex from, Vertex to) {
   const float dx = to.x - from.x, dy = to.y - from.y;
   const float length = std::max(std::sqrt(dx * dx + dy * dy), 0.001f);
   return {-dy / length, dx / length};
+}
+
+// Leaves out the points that a straight line passes within a third of a pixel. They are ordered
+// from left to right.
+std::vector<Vertex> Simplify(std::span<const Vertex> points) {
+  constexpr float kTolerance = 0.33f, kLargestSlope = 1e9;
+  std::vector<Vertex> kept{points[0]};
+  float lowest = -kLargestSlope, highest = kLargestSlope;  // those that pass all points since then
+  for (size_t i = 1; i < points.size(); ++i) {
+    const auto get_slope = [&](float shift) {
+      const Vertex last = kept.back();
+      return (points[i].y + shift - last.y) / std::max(points[i].x - last.x, 0.001f);
+    };
+    if (const float slope = get_slope(0); slope < lowest || slope > highest) {
+      kept.push_back(points[i - 1]);
+      lowest = -kLargestSlope;
+      highest = kLargestSlope;
+    }
+    lowest = std::max(lowest, get_slope(-kTolerance));
+    highest = std::min(highest, get_slope(kTolerance));
+  }
+  kept.push_back(points.back());
+  return kept;
 }
 
 struct Joint {
@@ -28,10 +45,11 @@ struct Joint {
 // A sharp turn has a joint for each of its two segments, so that the line keeps its width there.
 std::vector<Joint> GetJoints(std::span<const Vertex> points) {
   constexpr float kGentleTurn = 0.7f;  // a cosine
-  std::vector<Joint> joints{{points[0], GetNormal(points[0], points[1])}};
+  Vertex out = GetNormal(points[0], points[1]);
+  std::vector<Joint> joints{{points[0], out}};
   for (size_t i = 1; i < points.size(); ++i) {
-    const Vertex in = GetNormal(points[i - 1], points[i]);
-    const Vertex out = i + 1 < points.size() ? GetNormal(points[i], points[i + 1]) : in;
+    const Vertex in = out;
+    if (i + 1 < points.size()) out = GetNormal(points[i], points[i + 1]);
     const float cosine = in.x * out.x + in.y * out.y;
     if (cosine > kGentleTurn) {
       joints.push_back({points[i], {(in.x + out.x) / (1 + cosine), (in.y + out.y) / (1 + cosine)}});
@@ -44,24 +62,15 @@ std::vector<Joint> GetJoints(std::span<const Vertex> points) {
 
 }  // namespace
 
-ClipScope::ClipScope(const Rect& area) : outer_(GetRenderDevice()->GetClipRect()) {
-  Rect inner = area.Intersect(outer_);
-  if (inner.IsEmpty()) inner = {};
-  GetRenderDevice()->SetClipRect(&inner);
-}
-
-ClipScope::~ClipScope() { GetRenderDevice()->SetClipRect(&outer_); }
-
 int ScaleLength(int design_pixels) {
   const float pixels = static_cast<float>(design_pixels) * GetRenderDevice()->GetTextScale();
   return std::max(static_cast<int>(pixels + 0.5f), 1);
 }
 
-PanelPainter::PanelPainter(const Rect& area, const ValueScale& scale, const KW_Font& font)
-    : area_(area), scale_(scale) {
+PanelPainter::PanelPainter(PanelPicture& picture, const Rect& area, const ValueScale& scale,
+                           const KW_Font& font)
+    : picture_(picture), area_(area), scale_(scale) {
   canvas_.font = font;
-  canvas_.font.align = HorizontalAlign::kCenter;
-  canvas_.font.vertical_align = VerticalAlign::kMiddle;
 }
 
 float PanelPainter::GetY(float value) const {
@@ -93,10 +102,8 @@ Rect PanelPainter::PlaceInGutter(float value, std::string_view label) const {
 
 void PanelPainter::DrawLabel(const Rect& box, std::string_view label, const Color& color,
                              const Color& plate) const {
-  if (plate.a > 0) Fill(box, plate);
-  canvas_.font.color = color;
-  canvas_.MoveTo((box.left + box.right) / 2, (box.top + box.bottom) / 2);
-  canvas_.TextOut(label);
+  if (plate.a > 0) picture_.AddBar(box, plate);
+  picture_.AddLabel({(box.left + box.right) / 2, (box.top + box.bottom) / 2}, label, color);
 }
 
 void PanelPainter::DrawGridLine(float value, std::string_view label) const {
@@ -105,12 +112,12 @@ void PanelPainter::DrawGridLine(float value, std::string_view label) const {
 
 void PanelPainter::DrawGridLine(float value, std::string_view label, const Color& color,
                                 const Color& plate) const {
-  Fill(Rect::At(area_.left, GetRow(value), area_.width(), 1), look::kLine);
+  picture_.AddBar(Rect::At(area_.left, GetRow(value), area_.width(), 1), look::kLine);
   DrawLabel(PlaceInGutter(value, label), label, color, plate);
 }
 
 void PanelPainter::DrawTimeLine(float x) const {
-  Fill(Rect::At(GetColumn(x), area_.top, 1, area_.height()), look::kLine);
+  picture_.AddBar(Rect::At(GetColumn(x), area_.top, 1, area_.height()), look::kLine);
 }
 
 void PanelPainter::DrawTimeLabel(float x, std::string_view label) {
@@ -132,41 +139,38 @@ void PanelPainter::DrawMark(Extreme extreme, float x, float value, std::string_v
   const int top = is_high ? GetRow(value) - box.height() - 2 : GetRow(value) + 2;
   const Rect place =
       box.MovedBy(0, std::max(std::min(top, area_.bottom - box.height()), area_.top));
-  Fill(place, is_high ? look::kUp : look::kDown);
+  picture_.AddBar(place, is_high ? look::kUp : look::kDown);
   DrawLabel(place.Inset(1), label, look::kInk, look::kCard);
 }
 
 // --- Lines and bars ---
 
-// Three strips side by side: a solid one, and on either side one that fades out within a pixel.
+// Solid in the middle, and on either side it fades out within a pixel.
 void PanelPainter::DrawLine(std::span<const Vertex> points, const Color& color) const {
   if (points.size() < 2) return;
   const float core = std::max(GetRenderDevice()->GetTextScale() - 0.5f, 0.1f);
   const float offsets[] = {-core - 1, -core, core, core + 1};
   const PackedColor solid = PackColor(color), clear = PackColor(color.WithAlpha(0));
   const PackedColor colors[] = {clear, solid, solid, clear};
-  const std::vector<Joint> joints = GetJoints(points);
-  std::vector<ColoredVertex> strip(2 * joints.size());
-  for (size_t first_edge = 0; first_edge < 3; ++first_edge) {
-    for (size_t i = 0; i < strip.size(); ++i) {
-      const size_t edge = first_edge + i % 2;
-      const auto [point, normal] = joints[i / 2];
-      strip[i] = {{point.x + normal.x * offsets[edge], point.y + normal.y * offsets[edge]},
-                  colors[edge]};
+  std::vector<ColoredVertex> ribbon;
+  for (const auto& [point, normal] : GetJoints(Simplify(points))) {
+    for (size_t edge = 0; edge < std::size(offsets); ++edge) {
+      ribbon.push_back(
+          {{point.x + normal.x * offsets[edge], point.y + normal.y * offsets[edge]}, colors[edge]});
     }
-    GetRenderDevice()->DrawColoredVertices(strip, Primitive::kTriangleStrip);
   }
+  picture_.AddRibbon(ribbon, std::size(offsets));
 }
 
 void PanelPainter::DrawBar(float x, int width, float from, float to, const Color& color) const {
   const int top = GetRow(std::max(from, to)), bottom = GetRow(std::min(from, to));
-  Fill(Rect::At(GetColumn(x) - width / 2, top, width, std::max(bottom - top, 1)), color);
+  picture_.AddBar(Rect::At(GetColumn(x) - width / 2, top, width, std::max(bottom - top, 1)), color);
 }
 
 // --- The cross-hair ---
 
 void PanelPainter::DrawCrossColumn(float x) const {
-  Fill(Rect::At(GetColumn(x), area_.top, 1, area_.height()), look::kFlat);
+  picture_.AddBar(Rect::At(GetColumn(x), area_.top, 1, area_.height()), look::kFlat);
 }
 
 void PanelPainter::DrawTimeTag(float x, std::string_view label) const {
@@ -175,7 +179,7 @@ void PanelPainter::DrawTimeTag(float x, std::string_view label) const {
 }
 
 void PanelPainter::DrawCrossRow(float value, std::string_view label) const {
-  Fill(Rect::At(area_.left, GetRow(value), area_.width(), 1), look::kFlat);
+  picture_.AddBar(Rect::At(area_.left, GetRow(value), area_.width(), 1), look::kFlat);
   DrawLabel(PlaceInGutter(value, label), label, look::kWhite, look::kDeep);
 }
 

@@ -4,33 +4,24 @@
 #include <string_view>
 #include <vector>
 
+#include "app/screens/stock/chart/panel_picture.h"
 #include "app/stock/chart/scales.h"
 #include "kit/graphics/canvas.h"
-#include "kit/graphics/render_device.h"
 
 namespace quorli {
-
-// Keeps all drawing inside a rectangle of the window while it exists.
-class ClipScope {
- public:
-  explicit ClipScope(const Rect& area);
-  ~ClipScope();
-  ClipScope(const ClipScope&) = delete;
-
- private:
-  const Rect outer_;
-};
 
 // Converts design pixels to window pixels; at least one.
 int ScaleLength(int design_pixels);
 
-// Draws values against a vertical scale: lines, grid and labels. An x is counted from the left edge
-// of the area. Labels stand outside it, values to the right and times below.
+// Adds values to a picture, against a vertical scale: lines, grid and labels. An x is counted from
+// the left edge of the area. Labels stand outside it, values to the right and times below.
 class PanelPainter {
  public:
   // The area is in window pixels. The font is that of the labels.
-  PanelPainter(const Rect& area, const ValueScale& scale, const KW_Font& font);
+  PanelPainter(PanelPicture& picture, const Rect& area, const ValueScale& scale,
+               const KW_Font& font);
 
+  PanelPicture& picture() const { return picture_; }
   const Rect& area() const { return area_; }
   const ValueScale& scale() const { return scale_; }
   // In the window.
@@ -55,7 +46,7 @@ class PanelPainter {
   // In a corner of the area, for a second scale.
   void DrawInnerLabel(float value, std::string_view label, const Color& color) const;
 
-  // A smooth line through points of the window.
+  // A smooth line through points of the window, which are ordered from left to right.
   void DrawLine(std::span<const Vertex> points, const Color& color) const;
   // A bar on whole pixels, centred on x, and at least one pixel high.
   void DrawBar(float x, int width, float from, float to, const Color& color) const;
@@ -69,8 +60,10 @@ class PanelPainter {
   void DrawTimeTag(float x, std::string_view label) const;
   void DrawCrossRow(float value, std::string_view label) const;
 
- private:
+ protected:
   int GetColumn(float x) const;
+
+ private:
   int GetRow(float value) const;
   // The box around a label, at the origin.
   Rect Measure(std::string_view label) const;
@@ -79,9 +72,10 @@ class PanelPainter {
   void DrawLabel(const Rect& box, std::string_view label, const Color& color,
                  const Color& plate) const;
 
+  PanelPicture& picture_;
   const Rect area_;
   const ValueScale scale_;
-  mutable Canvas canvas_;  // of the whole window
+  Canvas canvas_;  // measures the labels
   int time_labels_end_ = 0;
 };
 

@@ -90,9 +90,11 @@ std::string WriteLowerReadout(const ChartRow& row, LowerPanel panel,
   if (panel == LowerPanel::kRsi) return GetText(Text::RsiReadout, row.rsi5, row.rsi10);
   if (panel == LowerPanel::kVolume) {
     std::string text = GetText(Text::VolumeReadout, FormatBigNumber(row.volume)) + kGap;
-    for (const size_t index : GetAverages(overlays)) {
-      text += WriteAverage(index,
-                           row.volume_ma[index] > 0 ? FormatBigNumber(row.volume_ma[index]) : "-");
+    const std::vector<size_t> averages = GetAverages(overlays);
+    for (size_t i = 0; i < averages.size(); ++i) {
+      if (i == 3) text += "<br>";  // the long averages
+      const float volume = row.volume_ma[averages[i]];
+      text += WriteAverage(averages[i], volume > 0 ? FormatBigNumber(volume) : "-");
     }
     return text;
   }

@@ -1,9 +1,11 @@
 #include "app/screens/stock/chart/row_painter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/stock/chart/chart_colors.h"
 #include "app/stock/chart/number_formats.h"
+#include "kit/graphics/shapes.h"
 
 namespace quorli {
 
@@ -16,16 +18,19 @@ int RowPainter::GetBodyWidth() const {
 
 void RowPainter::DrawCandles() const {
   const int body = GetBodyWidth(), wick = body > 14 ? 3 : 1;
-  ForEachRow([&](float x, const ChartRow& row) {
-    const Color color = PriceColor(row.open, row.close);
-    DrawBar(x, wick, row.low, row.high, color);
-    DrawBar(x, body, row.open, row.close, color);
+  ForEachColumn([&](float x, std::span<const ChartRow> rows) {
+    const float open = rows.front().open, close = rows.back().close;
+    const Color color = PriceColor(open, close);
+    DrawBar(x, wick, std::ranges::min_element(rows, {}, &ChartRow::low)->low,
+            std::ranges::max_element(rows, {}, &ChartRow::high)->high, color);
+    if (body > wick) DrawBar(x, body, open, close, color);
   });
 }
 
 void RowPainter::DrawVolumes() const {
   const int width = GetBodyWidth();
-  ForEachRow([&](float x, const ChartRow& row) {
+  ForEachColumn([&](float x, std::span<const ChartRow> rows) {
+    const ChartRow& row = *std::ranges::max_element(rows, {}, &ChartRow::volume);
     if (row.volume > 0)
       DrawBar(x, width, 0, static_cast<float>(row.volume), PriceColor(row.open, row.close));
   });
@@ -33,9 +38,12 @@ void RowPainter::DrawVolumes() const {
 
 void RowPainter::DrawSignedBars(const RowValue& value) const {
   const int width = GetBodyWidth();
-  ForEachRow([&](float x, const ChartRow& row) {
-    if (const float height = value(row); height != 0)
-      DrawBar(x, width, 0, height, PriceColor(0, height));
+  ForEachColumn([&](float x, std::span<const ChartRow> rows) {
+    ValueRange range{0, 0};
+    for (const ChartRow& row : rows) range.Add(value(row));
+    for (const float height : {range.low, range.high}) {
+      if (height != 0) DrawBar(x, width, 0, height, PriceColor(0, height));
+    }
   });
 }
 
@@ -45,8 +53,12 @@ std::vector<Vertex> RowPainter::GetPoints(const RowValue& value, Zero zero) cons
   std::vector<Vertex> points;
   points.reserve(end - first);
   for (size_t i = first; i < end; ++i) {
-    const float point = value(view_.rows()[i]);
-    if (point > 0 || zero == Zero::kIsValue) points.push_back(GetPoint(GetCenter(i), point));
+    const float height = value(view_.rows()[i]);
+    if (height <= 0 && zero == Zero::kIsGap) continue;
+    const Vertex point = GetPoint(GetCenter(i), height);
+    // Of rows that share a column of pixels, the last one counts.
+    if (!points.empty() && std::floor(points.back().x) == std::floor(point.x)) points.pop_back();
+    points.push_back(point);
   }
   return points;
 }
@@ -61,10 +73,10 @@ void RowPainter::DrawBand(const RowValue& upper, const RowValue& lower, const Co
   const std::vector<Vertex> bottom = GetPoints(lower, Zero::kIsGap);
   if (top.size() < 2 || top.size() != bottom.size()) return;
   const PackedColor fill = PackColor(color);
-  std::vector<ColoredVertex> strip;
+  std::vector<ColoredVertex> ribbon;
   for (size_t i = 0; i < top.size(); ++i)
-    strip.insert(strip.end(), {{top[i], fill}, {bottom[i], fill}});
-  GetRenderDevice()->DrawColoredVertices(strip, Primitive::kTriangleStrip);
+    ribbon.insert(ribbon.end(), {{top[i], fill}, {bottom[i], fill}});
+  picture().AddRibbon(ribbon, 2);
 }
 
 void RowPainter::DrawMarks() const {
@@ -83,14 +95,19 @@ void RowPainter::DrawWindowMarker(size_t window, const Color& color) const {
   if (window > view_.rows().size()) return;
   const auto [x, y] = GetPoint(GetCenter(view_.rows().size() - window), scale().bottom);
   const auto size = static_cast<float>(ScaleLength(8));
-  GetRenderDevice()->SetColor(PackColor(color));
-  GetRenderDevice()->FillPolygon({{{x, y - 1.5f * size}, {x - size, y}, {x + size, y}}});
+  Shape shape;
+  FillShape({{{x, y - 1.5f * size}, {x - size, y}, {x + size, y}}}, shape);
+  std::vector<ColoredVertex> triangles;
+  for (const auto& [position, is_clear] : shape)
+    triangles.push_back({position, PackColor(is_clear ? color.WithAlpha(0) : color)});
+  picture().AddTriangles(triangles);
 }
 
 void RowPainter::DrawTimeLabels() {
-  ForEachRow([&](float x, const ChartRow& row) {
-    if (!row.axis_label.empty()) DrawTimeLabel(x, row.axis_label);
-  });
+  for (size_t i = view_.viewport.first(); i < view_.viewport.end(); ++i) {
+    if (const std::string& label = view_.rows()[i].axis_label; !label.empty())
+      DrawTimeLabel(GetCenter(i), label);
+  }
 }
 
 void RowPainter::DrawCross() const {

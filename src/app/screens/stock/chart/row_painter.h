@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/screens/stock/chart/chart_view.h"
+#include "app/screens/stock/chart/chart_panel.h"
 #include "app/screens/stock/chart/panel_painter.h"
 
 namespace quorli {
@@ -8,12 +8,12 @@ namespace quorli {
 // Draws the rows that a chart has in view into one of its panels.
 class RowPainter : public PanelPainter {
  public:
-  RowPainter(const ChartView& view, const Rect& area, const ValueScale& scale, const KW_Font& font)
-      : PanelPainter(area, scale, font), view_(view) {}
+  RowPainter(const ChartPanel& panel, const ValueScale& scale)
+      : PanelPainter(panel.picture, panel.area, scale, panel.font), view_(panel.view) {}
 
-  // Cuts off rows that are partly in view.
-  ClipScope Clip() const {
-    return ClipScope({area().left, area().top - 1, area().right, area().bottom + 2});
+  // From now on, cuts off rows that are partly in view.
+  void Clip() const {
+    picture().SetClip(Rect{area().left, area().top - 1, area().right, area().bottom + 2});
   }
 
   void DrawCandles() const;
@@ -35,10 +35,15 @@ class RowPainter : public PanelPainter {
  private:
   int GetBodyWidth() const;
   float GetCenter(size_t row) const { return view_.viewport.GetCenter(row); }
-  // Calls `draw(x, row)`.
-  void ForEachRow(auto draw) const {
+  // Calls `draw(x, rows)` with the rows whose middles share a column of pixels.
+  void ForEachColumn(auto draw) const {
+    const std::span<const ChartRow> rows = view_.rows();
     const size_t end = view_.viewport.end();
-    for (size_t i = view_.viewport.first(); i < end; ++i) draw(GetCenter(i), view_.rows()[i]);
+    for (size_t first = view_.viewport.first(), last = first; first < end; first = last) {
+      const float x = GetCenter(first);
+      while (last < end && GetColumn(GetCenter(last)) == GetColumn(x)) ++last;
+      draw(x, rows.subspan(first, last - first));
+    }
   }
   // Reaches one row beyond the view on both sides, so that lines run to the edges.
   std::vector<Vertex> GetPoints(const RowValue& value, Zero zero) const;
