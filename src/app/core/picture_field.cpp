@@ -16,14 +16,13 @@
 namespace quorli {
 namespace {
 
-std::unique_ptr<Bitmap> CopyPicture(const std::string& path, int longest_side) {
+std::unique_ptr<Bitmap> ReadPicture(const std::string& path, int longest_side) {
   std::optional<PixelBuffer> pixels = LoadImageFile(path, {longest_side, longest_side});
   auto copy = std::make_unique<Bitmap>();
   if (!pixels || !copy->CreateFromPixels(LimitPixels(std::move(*pixels), longest_side))) {
     return nullptr;
   }
-  const std::string file = MakeMediaPath("photo", copy->has_alpha() ? ".png" : ".jpg");
-  return copy->SaveToFile(file) ? std::move(copy) : nullptr;
+  return copy;
 }
 
 }  // namespace
@@ -52,8 +51,10 @@ void PictureField::OnFilePicked(const PickedFile& file) {
 }
 
 void PictureField::Take(const std::string& path, const std::string& video_path) {
-  std::unique_ptr<Bitmap> copy = CopyPicture(path, longest_side_);
+  std::unique_ptr<Bitmap> copy = ReadPicture(path, longest_side_);
   if (!copy) return screen_.ShowNotice(Text::PhotoUnreadable);
+  const std::string file = MakeMediaPath("photo", copy->has_alpha() ? ".png" : ".jpg");
+  if (!copy->SaveToFile(file)) return screen_.ShowNotice(Text::NothingCanBeSaved);
   Clear();
   bitmap_ = std::move(copy);
   video_path_ = video_path;

@@ -15,6 +15,7 @@
 #include "tests/app/core/screen_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/temporary_folder.h"
+#include "texts/chat.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -136,8 +137,10 @@ TEST_F(PayeeFormTest, SendsThePhotosOneByOneAndThenTheRest) {
   EXPECT_THAT(server_.waiting(), testing::ElementsAre("uploadFiles"));
   EXPECT_EQ(ReadImageInfo(server_.Find("uploadFiles")->files()[0].path)->size, (Size{1024, 768}));
   Answer("uploadFiles", R"("image_url":"http://server/id.jpg")");
-  Answer("uploadFiles", R"("state":0)");
-  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::HealthCardPhotoNotSent)));
+  server_.Fail("uploadFiles", 413);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(ReadMessage(),
+            GetText(Text::HealthCardPhotoNotSent) + "，" + GetText(Text::ChooseSmallerFile));
   Press(OptionButton::kAction);
   Answer("uploadFiles", R"("image_url":"http://server/health.jpg")");
   Answer("uploadFiles", R"("image_url":"http://server/bank.jpg")");
