@@ -78,6 +78,13 @@ TEST_P(SampleTest, OpensWithACleanLog) {
   EXPECT_EQ(log_, "");
 }
 
+bool IsAskedToDiscard(const UIManager& manager) {
+  return std::ranges::any_of(manager.screens(), [](const UI* screen) {
+    const auto* const text = screen->project().Find<KW_Label>("TextLabel");
+    return screen->IsVisible() && text && text->caption() == GetText(Text::AskDiscardInput);
+  });
+}
+
 // While a dialog is open, no key reaches the room behind it; Escape leads back there.
 TEST_P(SampleTest, LeavesTheDraftBehindADialogAlone) {
   UsePrivateHome();
@@ -91,10 +98,11 @@ TEST_P(SampleTest, LeavesTheDraftBehindADialogAlone) {
   const auto& draft = *bar.project().Find<KW_EditBase>("ChatEdit");
   ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
   stage.Wait(0.5f);
-  for (const char* action :
-       {"type=x", "key=tab", "key=space", "key=enter", "key=escape", "key=escape", "key=escape"}) {
+  for (const char* action : {"type=x", "key=tab", "key=space", "key=enter", "key=escape",
+                             "key=escape", "key=escape", "key=escape"}) {
     if (bar.IsEnabled()) break;
     EXPECT_TRUE(stage.Do(action));
+    if (IsAskedToDiscard(stage.manager())) stage.Do("key=enter");
     stage.Wait(0.5f);
   }
   EXPECT_TRUE(bar.IsEnabled()) << "the dialog stays";
@@ -106,7 +114,7 @@ KW_EditBase* FindFormField(UIManager& manager) {
   constexpr std::string_view kNotOfAForm[] = {"SearchEdit", "ChatEdit", "QuantityEdit"};
   for (KW_Control* control : manager.desktop().controls()) {
     auto* const field = dynamic_cast<KW_EditBase*>(control);
-    if (!field || !field->visible() || !field->pickable()) continue;
+    if (!field || !field->visible() || !field->pickable() || field->IsSecret()) continue;
     if (!manager.desktop().TakesInput(*field)) continue;
     const std::string& name = field->project()->FindObjectByControl(field)->name();
     if (std::ranges::find(kNotOfAForm, name) == std::end(kNotOfAForm)) return field;
@@ -114,29 +122,34 @@ KW_EditBase* FindFormField(UIManager& manager) {
   return nullptr;
 }
 
-bool IsAskedToDiscard(const UIManager& manager) {
-  return std::ranges::any_of(manager.screens(), [](const UI* screen) {
-    const auto* const text = screen->project().Find<KW_Label>("TextLabel");
-    return screen->IsVisible() && text && text->caption() == GetText(Text::AskDiscardInput);
-  });
-}
-
-TEST_P(SampleTest, AsksBeforeWhatWasTypedIsLost) {
+TEST_P(SampleTest, LosesNothingThatWasTyped) {
   UsePrivateHome();
   LoadStringPresets();
+  constexpr const char* kWaysOut[] = {"key=escape", "click=BackButton", "click=CancelButton",
+                                      "click=CloseButton", "click=5,5"};
   for (const bool is_filled_in : {false, true}) {
-    Stage stage({640, 960});
-    ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
-    stage.Wait(0.5f);
-    KW_EditBase* const field = FindFormField(stage.manager());
-    if (is_filled_in) {
+    for (const char* way_out : kWaysOut) {
+      DropSampleStore();  // its pictures belong to the last stage
+      Stage stage({640, 960});
+      ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+      stage.Wait(0.5f);
+      KW_EditBase* const field = FindFormField(stage.manager());
       if (!field) return;
-      field->SetFocus();
-      stage.Do("type=5");
-      stage.Do("key=escape");  // only leaves the field
+      UI& form = *stage.manager().FindUIByControl(field);
+      if (is_filled_in) {
+        field->SetFocus();
+        stage.Do("type=5");
+        stage.Do("key=escape");  // only leaves the field
+      }
+      const std::string text = field->text();
+      if (!stage.Do(way_out)) continue;
+      const bool asks = IsAskedToDiscard(stage.manager());
+      EXPECT_FALSE(asks && !is_filled_in) << way_out;
+      stage.Wait(1);
+      if (asks || form.IsVisible()) continue;
+      form.SetActive(true);
+      EXPECT_EQ(field->text(), text) << way_out;
     }
-    stage.Do("key=escape");
-    EXPECT_EQ(IsAskedToDiscard(stage.manager()), is_filled_in);
   }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 #include <string_view>
 
 #include "app/core/dialogs/dialog_ui.h"
@@ -17,6 +18,9 @@ class CustomReportUI : public DialogUI {
 
   // Sets the address for replies.
   void SetEmail(std::string_view address);
+
+ protected:
+  std::string GetInput() const override { return {}; }  // the letter stays until it is sent
 
  private:
   enum Field { kTitle, kEmail, kContent, kFieldCount };

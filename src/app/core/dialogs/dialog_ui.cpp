@@ -6,7 +6,16 @@ void DialogUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   context.ok = project().FindObject("OkButton");
-  context.cancel = project().FindObject("CancelButton");
+  if (project().Find("CancelButton")) {
+    OnClick("CancelButton", [this] { Dismiss(DialogResult::kCancel); });
+  }
+}
+
+void DialogUI::Dismiss(DialogResult result) {
+  Discard([this, result] {
+    result_ = result;
+    SetVisible(false);
+  });
 }
 
 void DialogUI::OnVisibleChanged(bool visible) {

@@ -62,10 +62,20 @@ Point GetPlaceOutside(SlideDirection direction, Point place, Size screen, Size w
   return place;
 }
 
-// What has to be seen of a text field: all of a short one, the caret's line of a long one.
-Rect GetFocusPlace(KW_EditBase& edit) {
-  if (dynamic_cast<KW_Edit*>(&edit)) return edit.bounds();
-  return edit.GetCaretRect().MovedBy(edit.left(), edit.top());
+// The screen, and the pages inside it.
+std::vector<CustomUI*> GetForms(CustomUI& screen) {
+  std::vector<CustomUI*> forms{&screen};
+  for (UI* child : screen.children()) {
+    if (screen.GetPageTop(*child)) forms.push_back(static_cast<CustomUI*>(child));
+  }
+  return forms;
+}
+
+// What has to be seen of a control: of a long text field only the caret's line.
+Rect GetFocusPlace(KW_Control& control) {
+  auto* const edit = dynamic_cast<KW_EditBase*>(&control);
+  if (!edit || dynamic_cast<KW_Edit*>(edit)) return control.bounds();
+  return edit->GetCaretRect().MovedBy(edit->left(), edit->top());
 }
 
 // A layout has the plate of a field before the field.
@@ -122,7 +132,8 @@ void CustomUI::OnClick(std::string_view control, std::function<void()> action) {
 
 void CustomUI::BeforeVisibleChange(bool visible) {
   HandlerUI::BeforeVisibleChange(visible);
-  if (visible && !IsReturning()) RememberInput();
+  // A page inside a frame keeps what it holds while others are shown.
+  if (visible && !IsReturning() && !GetFrame()) RememberInput();
   UpdateBars();
 }
 
@@ -132,7 +143,8 @@ void CustomUI::UpdateBars() {
 }
 
 bool CustomUI::DispatchEvent(const UIEvent& event) {
-  if (event.id == UIEventId::kBackRequested && TakesInput() && HasUnsavedInput()) {
+  if (event.id == UIEventId::kBackRequested && TakesInput() &&
+      std::ranges::any_of(GetForms(*this), &CustomUI::HasUnsavedInput)) {
     Discard([this] { manager().SendEvent({.id = UIEventId::kBackRequested}); });
     return true;
   }
@@ -367,12 +379,12 @@ void CustomUI::SetScrollBar(KW_Scrollbar* bar, ScrollArea area) {
 }
 
 void CustomUI::KeepFocusVisible(bool force) {
-  auto* const edit = dynamic_cast<KW_EditBase*>(manager().desktop().focus());
-  if (!edit || !ContainsControl(edit) || (!force && !keyboard_height_)) return;
+  KW_Control* const focus = manager().desktop().focus();
+  if (!focus || !ContainsControl(focus) || (!force && !keyboard_height_)) return;
   const Rect area = GetArea(IsModal() ? ScrollArea::kWindow : scroll_area_);
   const int keyboard_top = manager().GetScreenSize().height - keyboard_height_.value_or(0);
   const int bottom = std::min(area.bottom, keyboard_top) - GetKeyboardMargin();
-  const Rect place = GetFocusPlace(*edit);
+  const Rect place = GetFocusPlace(*focus);
   const int distance = std::min(std::max(place.bottom - bottom, 0), place.top - area.top);
   if (page_scroll_.IsAttached()) {
     page_scroll_.MoveUp(distance);
@@ -449,9 +461,10 @@ std::string CustomUI::GetInput() const {
 }
 
 void CustomUI::Discard(std::function<void()> action) {
-  if (!HasUnsavedInput()) return action();
-  Confirm(Text::AskDiscardInput, [this, action = std::move(action)] {
-    known_input_ = GetInput();
+  const std::vector<CustomUI*> forms = GetForms(*this);
+  if (std::ranges::none_of(forms, &CustomUI::HasUnsavedInput)) return action();
+  Confirm(Text::AskDiscardInput, [forms, action = std::move(action)] {
+    for (CustomUI* form : forms) form->known_input_ = form->GetInput();
     action();
   });
 }

@@ -19,7 +19,7 @@ void MemberLoginUI::BindControls(ContextObjects& context) {
   LinkFields({mail_, password_}, [this] { Login(); });
   BindFieldButtons();
   OnClick("LoginButton", [this] { Login(); });
-  OnClick("BackButton", [this] { Discard([this] { SlideBack(); }); });
+  OnClick("BackButton", [this] { SlideBack(); });
   Handle(UIEventId::kBackRequested, [this](const UIEvent&) {
     SlideBack();
     return true;
@@ -58,6 +58,7 @@ void MemberLoginUI::Fill() {
   if (mail_->text().empty() && store.remember_account) mail_->SetText(login.account);
   const bool is_other = !mail_->text().empty() && mail_->text() != login.account;
   password_->SetText(store.remember_pwd && !is_other ? login.password : "");
+  password_->SetCaret(password_->text().size());
   (mail_->text().empty() ? mail_ : password_)->SetFocus();
   for (const auto& [name, setting] : {std::pair("SwitchButton1", &store.remember_account),
                                       std::pair("SwitchButton2", &store.remember_pwd)}) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "app/screens/account/sign_in_ui.h"
 
 namespace quorli {
@@ -12,6 +14,9 @@ class MemberLoginUI final : public SignInUI {
   const char* GetClassName() const override { return "MemberLoginUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
+
+ protected:
+  std::string GetInput() const override { return {}; }  // the address stays
 
  private:
   void OnComplaintRead() override;

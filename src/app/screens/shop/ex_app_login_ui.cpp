@@ -44,7 +44,6 @@ void ExAppFBInfoUI::SetTitle(const std::string& app_name) {
 
 void ExAppLoginUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
-  context.close = project().FindObject("CloseButton");
   context.focus = project().FindObject("AccountEdit");
   sections_.Bind(*this, *Require("BgPanel"), {"FBPanel"});
   account_ = Require<KW_Edit>("AccountEdit");
@@ -52,7 +51,7 @@ void ExAppLoginUI::BindControls(ContextObjects& context) {
   password_->SetPasswordChar("●");
   LinkFields({account_, password_}, [this] { SignIn(); });
   ShowPictureOn(*Require<KW_BitPanel>("IconPanel"), [this] { return GetIcon(); });
-  OnClick("BasePanel", [this] { Discard([this] { SetVisible(false); }); });
+  for (const char* name : {"BasePanel", "CloseButton"}) OnClick(name, [this] { Dismiss(); });
   OnClick("LoginButton", [this] { SignIn(); });
   OnClick("FBLoginLabel", [this] { OfferAppPage(); });
 }

@@ -29,7 +29,7 @@ void EditTopicUI::BindControls(ContextObjects& context) {
     ShowPicture(false);
   });
   OnClick("SubmitButton", [this] { Submit(); });
-  OnClick("NoButton", [this] { Discard([this] { SetVisible(false); }); });
+  OnClick("NoButton", [this] { Dismiss(); });
   AddInput([this] { return std::to_string(sections_.IsShown("PicturePanel")); });
   WhenLeft([this] { picture_.Clear(); });
 }

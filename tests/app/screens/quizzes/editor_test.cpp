@@ -7,6 +7,7 @@
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/app/screens/quizzes/questions.h"
 #include "tests/temporary_folder.h"
+#include "texts/common.h"
 #include "texts/quizzes.h"
 
 namespace quorli {
@@ -40,6 +41,25 @@ TEST_F(BankEditorTest, QuestionsGoIntoTheNewBankAndNotItsNamesake) {
   Answer("setQuizBankList",
          std::string(R"("quizbank_list":[{"id":"b2","name":"Tea"},)") + kOldBank + "]");
   EXPECT_EQ(Sent("getQuizList", "bank_id"), "b2");
+}
+
+TEST_F(BankEditorTest, ANewNameIsntLostBehindTheQuestions) {
+  Start(EditQuizBankUI::Mode::kManage);
+  Click("Tea");
+  Click("QuizEdit");
+  Do("type=s");
+  Click("PageButton2");
+  Do("key=escape");
+  EXPECT_TRUE(Sees(GetText(Text::AskDiscardInput)));
+  Click("NoButton");
+  Click("PageButton1");
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("updateQuizBankList", "name"), "Teas");
+  Answer("updateQuizBankList");
+  stage_.Wait(1);
+  Do("key=escape");
+  stage_.Wait(1);
+  EXPECT_TRUE(banks_.IsVisible());
 }
 
 TEST_F(BankEditorTest, PostsABankAndStepsBackFromManaging) {

@@ -19,11 +19,12 @@ void EditAvatarUI::BindControls(ContextObjects& context) {
   CropWhenPicked(picture_);
   ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"),
                 [this] { return picture_.IsSet() ? picture_.bitmap() : avatar_.bitmap; });
-  OnClick("BasePanel", [this] { Discard([this] { SetVisible(false); }); });
+  OnClick("BasePanel", [this] { Dismiss(); });
   OnClick("PhotoButton", [this] { picture_.Pick(); });
   OnClick("ClearLabel", [this] { Clear(); });
   OnClick("SubmitButton", [this] { Send(); });
   Listen(UIEventId::kImageDownloaded, [this] { avatar_.LoadImage(); });
+  AddInput([this] { return avatar_.image_path; });
   WhenLeft([this] { picture_.Clear(); });
 }
 

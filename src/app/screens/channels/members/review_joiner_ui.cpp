@@ -22,7 +22,7 @@ void ReviewJoinerUI::BindControls(ContextObjects& context) {
     DrawBitmapInRect(picture->bounds(), applicant_->join_image.bitmap, nullptr, picture->opacity(),
                      Fit::kInside);
   };
-  OnClick("BasePanel", [this] { Discard([this] { SetVisible(false); }); });
+  OnClick("BasePanel", [this] { Dismiss(); });
   OnClick("NoButton", [this] {
     if (!sections_.IsShown("RejectPanel")) return AskForReason(true);
     FinishWith(DialogResult::kNo);

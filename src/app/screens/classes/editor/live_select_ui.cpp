@@ -39,7 +39,7 @@ void LiveSelectUI::BindControls(ContextObjects& context) {
   }
   OnClick("ShareButton", [this] { Offer(Text::AskCopyIngestData, [this] { CopyAll(); }); });
   OnClick("SubmitButton", [this] { Submit(); });
-  OnClick("BasePanel", [this] { Discard([this] { SetVisible(false); }); });
+  OnClick("BasePanel", [this] { Dismiss(); });
 }
 
 // Switching the stream off is the call that fetches the encoder's settings.
