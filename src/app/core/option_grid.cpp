@@ -35,7 +35,10 @@ OptionGrid::OptionGrid(CustomUI& screen, size_t most_options)
   };
   edit_.on_text_changed = [this] { OnTextChanged(); };
   edit_.on_key_down = [this](KeyCode key) {
-    const int step = key == KeyCode::kUp ? -1 : key == KeyCode::kEnter || key == KeyCode::kDown;
+    const bool is_last = edited_row_ + 1 == row_count();
+    const bool goes_on =
+        key == KeyCode::kEnter || key == KeyCode::kDown || (key == KeyCode::kTab && !is_last);
+    const int step = key == KeyCode::kUp ? -1 : goes_on;
     if (step != 0) EditOption(std::clamp(edited_row_ + step, 0, row_count() - 1));
     return step != 0;
   };
@@ -49,6 +52,7 @@ void OptionGrid::SetOptions(std::vector<std::string> options, Mode mode) {
   edited_row_ = kNoRow;
   list_.SetPickable(mode != Mode::kReadOnly);
   FitRows();
+  if (mode != Mode::kReadOnly) PutFieldOn(0);
 }
 
 std::vector<std::string> OptionGrid::GetOptions() const {
@@ -65,17 +69,21 @@ void OptionGrid::Focus() {
   EditOption(first_empty < row_count() ? first_empty : std::max(edited_row_, 0));
 }
 
+void OptionGrid::PutFieldOn(int row) {
+  edited_row_ = kNoRow;  // so that the new text isn't written back
+  edit_.SetText(rows_[row]);
+  edit_.SetCaret(rows_[row].size());
+  edited_row_ = row;
+  PlaceControls();
+}
+
 void OptionGrid::EditOption(int row) {
   const bool leaves_empty = edited_row_ != kNoRow && row != edited_row_ && IsBlank(edit_.text());
   if (leaves_empty && mode_ == Mode::kFixedRows) {
     if (on_empty_left) on_empty_left();
     return;
   }
-  edited_row_ = kNoRow;  // so that the new text isn't written back
-  edit_.SetText(rows_[row]);
-  edit_.SetCaret(rows_[row].size());
-  edited_row_ = row;
-  PlaceControls();
+  PutFieldOn(row);
   edit_.SetFocus();
   screen_.KeepFocusVisible(/*force=*/true);
 }
@@ -96,6 +104,7 @@ void OptionGrid::Remove(int row) {
   }
   edited_row_ = kNoRow;
   FitRows();
+  PutFieldOn(std::min(row, row_count() - 1));
   if (on_removed) on_removed();
 }
 

@@ -44,6 +44,7 @@ class OptionGrid {
   static constexpr int kNoRow = -1;
 
   int row_count() const { return static_cast<int>(rows_.size()); }
+  void PutFieldOn(int row);
   void EditOption(int row);
   void OnTextChanged();
   void Remove(int row);
@@ -58,7 +59,7 @@ class OptionGrid {
   KW_BitButton& delete_button_;
   std::vector<std::string> rows_;
   Mode mode_ = Mode::kGrowing;
-  int edited_row_ = kNoRow;
+  int edited_row_ = kNoRow;  // where the field stands
 };
 
 }  // namespace quorli

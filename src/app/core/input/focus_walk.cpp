@@ -6,7 +6,10 @@
 #include <tuple>
 
 #include "app/core/drawing.h"
+#include "app/core/screen/custom_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
 #include "kit/ui/screen/ui_manager.h"
 
@@ -19,6 +22,12 @@ bool IsField(const KW_Control* control) {
 
 Point GetMiddle(const KW_Control& control) {
   return {(control.left() + control.right()) / 2, (control.top() + control.bottom()) / 2};
+}
+
+// Whether the screen has to scroll to the control.
+bool IsBeyondPage(const KW_Control& control, const UI& screen) {
+  const auto* const bar = screen.project().Find<KW_Scrollbar>("ScrollBar");
+  return bar && bar->HasRange() && !MainFrameUI::GetPageRect().Contains(GetMiddle(control));
 }
 
 // In the order in which people read.
@@ -36,11 +45,13 @@ bool IsArrow(KeyCode key) {
 
 bool FocusWalk::OnKeyDown(KeyCode key) {
   if (key == KeyCode::kShift) is_shift_down_ = true;
+  const KW_Control* const focus = manager_.desktop().focus();
   if (key == KeyCode::kTab) {
-    Go(/*back=*/is_shift_down_);
+    // The rows of a table are walked through by the table.
+    const bool has_more = !is_shift_down_ && focus && focus->on_key_down && focus->on_key_down(key);
+    if (!has_more) Go(/*back=*/is_shift_down_);
     return true;
   }
-  const KW_Control* const focus = manager_.desktop().focus();
   if (IsArrow(key) && (!focus || !focus->focusable())) EnterList();
   return false;
 }
@@ -54,8 +65,7 @@ void FocusWalk::OnKeyUp(KeyCode key) {
   if (key == KeyCode::kShift) is_shift_down_ = false;
 }
 
-// A field may lie below the window's end, since its screen scrolls to it. All else has to be in
-// view, and not covered.
+// What isn't a field must not be covered.
 std::vector<KW_Control*> FocusWalk::FindStops() const {
   std::vector<KW_Control*> stops;
   for (const UI* screen : manager_.screens()) {
@@ -64,12 +74,15 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
       KW_Control& control = object->control();
       if (!control.visible() || !control.enabled() || !control.pickable()) continue;
       const Point middle = GetMiddle(control);
-      const bool is_in_sight = manager_.desktop().ControlAt(middle.x, middle.y) == &control;
-      if (IsField(&control) || (is_in_sight && control.IsTabStop())) stops.push_back(&control);
+      const bool is_in_reach = manager_.desktop().ControlAt(middle.x, middle.y) == &control ||
+                               IsBeyondPage(control, *screen);
+      if (IsField(&control) || (is_in_reach && control.IsTabStop())) stops.push_back(&control);
     }
   }
-  std::ranges::sort(stops, {}, [](const KW_Control* control) {
-    return std::tuple(!IsField(control), GetMiddle(*control).y, control->left());
+  const UI* const bars = MainFrameUI::Get();
+  std::ranges::sort(stops, {}, [bars](const KW_Control* control) {
+    const bool is_in_bars = bars && bars->ContainsControl(control);
+    return std::tuple(!IsField(control), is_in_bars, GetMiddle(*control).y, control->left());
   });
   return stops;
 }
@@ -91,6 +104,11 @@ void FocusWalk::Go(bool back) {
   if (next == stops.end()) next = stops.begin();
   (*next)->SetFocus();
   shows_focus_ = true;
+  // What a form was filled with is written on at its end.
+  auto* const field = dynamic_cast<KW_EditBase*>(*next);
+  if (field && field->caret() == 0) field->SetCaret(field->text().size());
+  auto* const page = dynamic_cast<CustomUI*>(manager_.FindUIByControl(*next));
+  if (page && IsBeyondPage(**next, *page)) page->KeepFocusVisible(/*force=*/true);
 }
 
 void FocusWalk::EnterList() {

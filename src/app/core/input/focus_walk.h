@@ -9,9 +9,9 @@ namespace quorli {
 class KW_Control;
 class UIManager;
 
-// Keyboard navigation. Tab moves through the fields, then through everything clickable; Shift
-// reverses it. After a click it goes on from there. The arrow keys enter the list when nothing else
-// has the focus.
+// Keyboard navigation. Tab moves through the fields, then through everything clickable, and last
+// through the main frame's bars; Shift reverses it. After a click it goes on from there. The arrow
+// keys enter the list when nothing else has the focus.
 class FocusWalk {
  public:
   explicit FocusWalk(UIManager& manager) : manager_(manager) {}

@@ -225,9 +225,10 @@ int ItemList::GetSwipeWidth() const {
 
 void ItemList::Draw() {
   const RefPtr<ListItem> dragged = order_ ? order_->dragged() : nullptr;
-  const Hit pressed = is_held_ && IsTap()          ? pressed_
-                      : controls_.panel->focused() ? Hit{FindChosen(), kWholeItem}
-                                                   : Hit{};
+  const bool has_keys = controls_.panel->focused() || !controls_.panel->focusable();
+  const Hit pressed = is_held_ && IsTap() ? pressed_
+                      : has_keys          ? Hit{FindChosen(), kWholeItem}
+                                          : Hit{};
   for (const auto& item : GetItemsInView()) {
     if (item == dragged || !IsInView(*item)) continue;
     DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);

@@ -12,6 +12,7 @@ class KW_CheckBox : public KW_Panel {
  public:
   KW_CheckBox() {
     tab_stop_ = true;
+    on_click = [] {};  // a press does something, even if nobody listens
     SetSize(10, 8);
   }
 

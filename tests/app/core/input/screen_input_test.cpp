@@ -2,6 +2,7 @@
 
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "tests/app/core/stage_fixture.h"
 #include "tests/support/memory_clipboard.h"
 
@@ -55,6 +56,20 @@ TEST_F(StageFixture, TabLeadsToTheFieldsAndThenToTheButtons) {
   EXPECT_EQ(clicks, 1);
   Do("key=space");
   EXPECT_EQ(clicks, 2);
+}
+
+TEST_F(StageFixture, TabScrollsToWhatLiesBelowTheWindow) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  form.SetScrollBar(form.project().Find<KW_Scrollbar>("ScrollBar"));
+  KW_Control& button = *form.project().Find("SaveButton");
+  const int window_bottom = stage_.manager().GetScreenSize().height;
+  ASSERT_GT(button.top(), window_bottom);
+  button.on_click = [] {};
+  form.project().Find("PublicSwitch")->SetFocus();
+  Do("key=tab");
+  stage_.Wait(0.5f);
+  EXPECT_TRUE(button.focused());
+  EXPECT_LE(button.bottom(), window_bottom);
 }
 
 TEST_F(StageFixture, TabGoesOnFromTheButtonThatWasClicked) {

@@ -126,6 +126,27 @@ TEST_F(VotesTest, TheFormStopsAtTheLastOptionAndADayEndsAtMidnight) {
   EXPECT_THAT(Sent("submitVoteEvent", "expired_time"), HasSubstr(" 23:59:"));
 }
 
+TEST_F(VotesTest, TheKeyboardIsEnoughToMakeAVote) {
+  OpenRoom();
+  Do("click=PlusButton");
+  stage_.Wait(0.5f);
+  Do("click=" + GetText(Text::StartVote));
+  const CustomUI& form = Screen("VoteEditUI");
+  const auto go_to = [&](const char* control) {
+    for (int i = 0; i < 9 && !form.Require(control)->focused(); ++i) Do("key=tab");
+  };
+  Do("type=吃什麼");
+  go_to("OptionEdit");
+  for (const char* action : {"type=麵", "key=tab", "type=飯"}) Do(action);
+  go_to("CheckButton1");
+  Do("key=space");
+  go_to("SubmitButton");
+  Do("key=enter");
+  EXPECT_EQ(Sent("submitVoteEvent", "option1"), "麵");
+  EXPECT_EQ(Sent("submitVoteEvent", "option2"), "飯");
+  EXPECT_EQ(Sent("submitVoteEvent", "multi_vote"), "1");
+}
+
 TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
   OpenVote();
   Do("click=SubmitButton");

@@ -29,6 +29,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   edit_ = Require<KW_RichEdit>("ChatEdit");
   edit_->on_text_changed = [this] { OnTextChanged(); };
   edit_->on_key_down = [this](KeyCode key) {
+    if (use_key_first && use_key_first(key)) return true;
     if (key == KeyCode::kEnter) SendText();
     return key == KeyCode::kEnter;
   };

@@ -50,6 +50,8 @@ class ChatInputUI : public CustomUI {
   // The bar has got another height. An owner that doesn't take care of it is moved, so that it
   // stands on the bar.
   std::function<void()> on_resized;
+  // Returns whether the key is taken from the text field.
+  std::function<bool(KeyCode key)> use_key_first;
 
   RoomDraft GetDraft() const;
   void SetDraft(RoomDraft draft);

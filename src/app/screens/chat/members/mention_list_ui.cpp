@@ -47,6 +47,7 @@ void MentionListUI::Ask() {
 }
 
 void MentionListUI::FillItems() {
+  has_selection_ = false;
   const std::string everybody = GetText(Text::MentionEverybody);
   if (channel_->IsManagedByUser() && everybody.starts_with(name_)) {
     const auto member = MakeRef<UserDataLite>();
@@ -63,6 +64,18 @@ void MentionListUI::FillItems() {
 void MentionListUI::OnItemClick(MentionItem& item, int) {
   const Mention mention{item.member->uid, item.member->name};
   on_picked(mention);
+}
+
+bool MentionListUI::UseKey(KeyCode key) {
+  if (!IsVisible()) return false;
+  const KW_Control& panel = *Require("BgPanel");
+  if (key == KeyCode::kUp || key == KeyCode::kDown) {
+    has_selection_ = item_count() > 0;
+    return panel.on_key_down(key);
+  }
+  if (key != KeyCode::kEnter || !has_selection_) return false;
+  panel.on_click();
+  return true;
 }
 
 Point MentionListUI::GetDefaultPosition() const { return {0, bottom_ - client_size().height}; }

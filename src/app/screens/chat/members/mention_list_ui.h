@@ -36,6 +36,8 @@ class MentionListUI final : public CustomListUI<MentionItem> {
 
   // Shows the list.
   void Search(const RefPtr<Channel>& channel, const std::string& name);
+  // The arrows and Enter choose a member while the user writes. Returns false for other keys.
+  bool UseKey(KeyCode key);
   // Its lower edge, in the window.
   void StandOn(int bottom);
 
@@ -49,6 +51,7 @@ class MentionListUI final : public CustomListUI<MentionItem> {
   std::optional<std::string> asked_name_;
   std::vector<RefPtr<Subscriber>> members_;
   int bottom_ = 0;
+  bool has_selection_ = false;  // made with the keys
 };
 
 }  // namespace quorli

@@ -18,6 +18,10 @@ Composer::Composer(ChatSessionUI& screen)
       editor_(screen),
       quote_bar_(screen.project()) {
   input_->on_resized = [this] { screen_.FitToPage(); };
+  input_->use_key_first = [this](KeyCode key) {
+    MentionListUI* const list = mentions_.IfMade();
+    return list && list->UseKey(key);
+  };
   screen.OnClick("QuoteCloseButton", [this] { SetQuote({}); });
   screen.EachFrame([this](float) {
     quote_bar_.Update();

@@ -202,13 +202,19 @@ TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
   EXPECT_EQ(GetEdit().text(), "嗨 @小 梅 ");
   EXPECT_FALSE(IsShown("MentionListUI"));
 
+  Do("type=@");
+  Answer("searchUsers", R"("user_list":[{"uid":"3","name":"阿凱","grant_status":1},)"
+                        R"({"uid":"5","name":"阿丹","grant_status":1}])");
+  for (const char* action : {"key=down", "key=down", "key=enter"}) Do(action);
+  EXPECT_EQ(GetEdit().text(), "嗨 @小 梅 @阿丹 ");
+
   const auto other = MakeRef<ChatSession>();
   other->id = "71";
   chat_.SetChatSession(other);
   chat_.SetChatSession(room_);
   Do("click=ChatPanel");
   Do("key=enter");
-  EXPECT_EQ(GetParam("sendChat", "tag_users"), "4");
+  EXPECT_EQ(GetParam("sendChat", "tag_users"), "4,5");
 }
 
 TEST_F(MessageActionsTest, AManagerMentionsEverybody) {
