@@ -51,6 +51,8 @@ void GIFListUI::BindGrid() {
   bar_ = Require<KW_Scrollbar>("ScrollBar");
   grid_ = Require("GridPanel");
   grid_->on_after_draw = [this] { DrawCells(); };
+  grid_->SetFocusable(true);
+  grid_->on_key_down = [this](KeyCode key) { return OnKey(key); };
   grid_->on_mouse_down = [this](MouseButton, int x, int y) {
     pressed_ = FindCell({grid_->left() + x, grid_->top() + y});
     GetScrollCtrl().TouchDown(x, y);
@@ -163,6 +165,7 @@ void GIFListUI::ClearCells() {
   for (Cell& cell : cells_) cell.image->ReleaseBitmap();
   cells_.clear();
   pressed_.reset();
+  selected_.reset();
   FitScrollRange();
 }
 
@@ -218,6 +221,24 @@ void GIFListUI::Pick(const Cell& cell) {
   }
 }
 
+// The arrows select a picture, and Enter picks it.
+bool GIFListUI::OnKey(KeyCode key) {
+  if (key == KeyCode::kEnter && selected_) return Pick(cells_[*selected_]), true;
+  const int step = key == KeyCode::kLeft    ? -1
+                   : key == KeyCode::kRight ? 1
+                   : key == KeyCode::kUp    ? -kColumns
+                   : key == KeyCode::kDown  ? kColumns
+                                            : 0;
+  if (step == 0 || cells_.empty()) return false;
+  const int next = selected_ ? static_cast<int>(*selected_) + step : 0;
+  selected_ = std::clamp(next, 0, static_cast<int>(cells_.size()) - 1);
+  const Rect place = GetCellRect(*selected_);
+  const int above = grid_->top() - place.top;
+  const int below = place.bottom - grid_->bottom();
+  bar_->SetValue(bar_->value() + (above > 0 ? -above : std::max(below, 0)));
+  return true;
+}
+
 void GIFListUI::Back() {
   if (!search_->SetText("")) SlideAway(DialogResult::kCancel);
 }
@@ -235,7 +256,8 @@ void GIFListUI::DrawCells() {
     if (place.Intersect(grid_->bounds()).IsEmpty()) continue;
     Bitmap* frame = cell.animation ? cell.animation->GetFrame() : nullptr;
     if (!frame) frame = cell.image->bitmap;
-    const float light = i == pressed_ ? 0.5f : 1;
+    const bool is_selected = i == selected_ && grid_->focused();
+    const float light = i == pressed_ || is_selected ? 0.5f : 1;
     DrawRoundImage(place, 0, frame, frame ? Color{light, light, light, 1} : look::kSunk,
                    kSmallCorner);
     if (cell.name.empty()) continue;

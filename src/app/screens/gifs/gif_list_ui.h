@@ -51,6 +51,7 @@ class GIFListUI final : public CustomUI {
   std::optional<size_t> FindCell(Point point) const;
   void FitScrollRange();
   void Pick(const Cell& cell);
+  bool OnKey(KeyCode key);
   void Back();
   void SlideAway(DialogResult result);
   void DrawCells();
@@ -63,6 +64,7 @@ class GIFListUI final : public CustomUI {
 
   std::vector<Cell> cells_;
   std::optional<size_t> pressed_;
+  std::optional<size_t> selected_;        // with the keys
   std::optional<std::string> requested_;  // the words last asked for; empty for the categories
   std::optional<float> patience_;         // seconds left for the service to answer
   std::string picked_file_;

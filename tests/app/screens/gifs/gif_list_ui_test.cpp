@@ -66,7 +66,9 @@ TEST_F(GIFListTest, ACategoryLeadsToResultsOfWhichOneIsPicked) {
   EXPECT_EQ(SearchedTag(), "抱抱");
   Reply("search", kResults);
   EXPECT_EQ(center_.items.size(), 1);
-  TapFirstCell();
+  picker_.Require("GridPanel")->SetFocus();
+  for (const char* action : {"key=down", "key=enter"}) Do(action);
+  stage_.Wait(0.5f);
   EXPECT_EQ(result_, DialogResult::kOk);
   EXPECT_EQ(picker_.picked_file(), hug.GetCachePath());
 }
