@@ -59,6 +59,7 @@ EditPhotoUI::~EditPhotoUI() = default;
 void EditPhotoUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   SetFlag(kTopMost, true);
+  context.focus = project().FindObject("SubmitButton");  // Enter sends a pasted picture
   area_ = Require("BgPanel");
   area_->on_after_draw = [this] { tool_ == PhotoTool::kCrop ? DrawCrop() : DrawPages(); };
   header_ = Require("HeaderPanel");

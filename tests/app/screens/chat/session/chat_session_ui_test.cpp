@@ -101,12 +101,12 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
 }
 
 TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
-  for (const char* answer : {"CloseButton", "SubmitButton"}) {
+  for (const char* answer : {"click=CloseButton", "key=enter"}) {
     chat_.manager().SendEvent(
         {.id = UIEventId::kPicturePasted, .data = std::string("img/wallpapers/wallpaper_sea.png")});
     stage_.Wait(0.5f);
     EXPECT_THAT(GetOutgoing(), IsEmpty());
-    Do(std::string("click=") + answer);
+    Do(answer);
     stage_.Wait(0.5f);
   }
   EXPECT_THAT(GetOutgoing(), SizeIs(1));
