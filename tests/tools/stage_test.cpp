@@ -111,7 +111,7 @@ TEST_P(SampleTest, LeavesTheDraftBehindADialogAlone) {
 
 // Where something could be typed that belongs to a form.
 KW_EditBase* FindFormField(UIManager& manager) {
-  constexpr std::string_view kNotOfAForm[] = {"SearchEdit", "ChatEdit", "QuantityEdit"};
+  constexpr std::string_view kNotOfAForm[] = {"SearchEdit", "TextEdit", "ChatEdit", "QuantityEdit"};
   for (KW_Control* control : manager.desktop().controls()) {
     auto* const field = dynamic_cast<KW_EditBase*>(control);
     if (!field || !field->visible() || !field->pickable() || field->IsSecret()) continue;

@@ -5,6 +5,7 @@
 #include "kit/ui/controls/scrollbar.h"
 #include "tests/app/core/stage_fixture.h"
 #include "tests/support/memory_clipboard.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -99,6 +100,7 @@ TEST_F(StageFixture, EscapeLeavesAFieldOnlyAfterItWasUsed) {
   EXPECT_FALSE(field.focused());
   EXPECT_EQ(backs, 1);
   Do("key=escape");
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskDiscardInput));
   EXPECT_EQ(backs, 2);
 }
 

@@ -86,6 +86,7 @@ TEST_F(TopicsTest, TheFormGrowsWithItsTextUntilItFillsTheWindow) {
   EXPECT_LE(dialog.height(), form.Find("BasePanel")->height());
 
   Click("CancelButton");
+  Click("YesButton");
   Press(OptionButton::kNew);
   EXPECT_EQ(dialog.height(), empty_height);
 }
