@@ -55,9 +55,14 @@ void DrawCards(benchmark::State& state, int materials, bool is_lit) {
   state.counters["per_draw"] = benchmark::Counter(
       1. * kDraws * state.iterations(), benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
-BENCHMARK_CAPTURE(DrawCards, OneMaterial, 1, false)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(DrawCards, LitMaterial, 1, true)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(DrawCards, EightMaterials, 8, false)->Unit(benchmark::kMillisecond);
+// GL's memory still grows during the first frames, which then cost many times as much.
+BENCHMARK_CAPTURE(DrawCards, OneMaterial, 1, false)
+    ->Unit(benchmark::kMillisecond)
+    ->MinWarmUpTime(1);
+BENCHMARK_CAPTURE(DrawCards, LitMaterial, 1, true)->Unit(benchmark::kMillisecond)->MinWarmUpTime(1);
+BENCHMARK_CAPTURE(DrawCards, EightMaterials, 8, false)
+    ->Unit(benchmark::kMillisecond)
+    ->MinWarmUpTime(1);
 
 }  // namespace
 }  // namespace quorli
