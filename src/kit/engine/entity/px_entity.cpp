@@ -112,8 +112,9 @@ void PxEntity::OverrideMaterials(MaterialSpan shown) const {
 }
 
 bool PxEntity::LooksLikeItsCopies() const {
-  return materials.IsEmpty() && !has_uv_anim() && !light_map() && !settings().receives_shadow &&
-         !settings().depth_bias && Rgb(settings().color) == Vector3{1, 1, 1};
+  return !has_own_look_ && materials.IsEmpty() && !has_uv_anim() && !light_map() &&
+         !settings().receives_shadow && !settings().depth_bias &&
+         Rgb(settings().color) == Vector3{1, 1, 1};
 }
 
 void PxEntity::RenderMesh() {

@@ -8,31 +8,36 @@ RenderMaterial* MaterialHost::GetMaterial(int index) const {
   return static_cast<size_t>(index) < materials_.size() ? materials_[index].get() : nullptr;
 }
 
+RenderMaterial* MaterialHost::Edit(int index) {
+  has_own_look_ |= GetMaterial(index) != nullptr;
+  return GetMaterial(index);
+}
+
 bool MaterialHost::SetMaterialColour(int index, Vector3 rgb, float alpha) {
-  RenderMaterial* material = GetMaterial(index);
+  RenderMaterial* material = Edit(index);
   if (material) material->SetColour(rgb, alpha);
   return material;
 }
 
 bool MaterialHost::SetMaterialAlphaRef(int index, float level) {
-  RenderMaterial* material = GetMaterial(index);
+  RenderMaterial* material = Edit(index);
   if (material) material->alpha_ref = ToAlphaRef(level);
   return material;
 }
 
 bool MaterialHost::SetMaterialDepthWrite(int index, bool on) {
-  RenderMaterial* material = GetMaterial(index);
+  RenderMaterial* material = Edit(index);
   if (material) material->depth_write = on;
   return material;
 }
 
 bool MaterialHost::SetMaterialUVOffset(int index, int stage, TexCoord offset) {
-  RenderMaterial* material = GetMaterial(index);
+  RenderMaterial* material = Edit(index);
   return material && material->SetUVOffset(stage, offset);
 }
 
 bool MaterialHost::SetMaterialTexture(int index, int slot, RefPtr<DcTexture> texture) {
-  RenderMaterial* material = GetMaterial(index);
+  RenderMaterial* material = Edit(index);
   RefPtr<DcTexture>* place = material ? material->FindTextureSlot(slot) : nullptr;
   if (place) *place = std::move(texture);
   return place;

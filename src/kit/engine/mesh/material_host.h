@@ -27,8 +27,10 @@ class MaterialHost {
   uint8_t ToAlphaRef(float level) const;
 
   OwnedMaterials materials_;
+  bool has_own_look_ = false;  // since one of the setters changed a material
 
  private:
+  RenderMaterial* Edit(int index);
   virtual float GetOpacity() const { return 1; }
 };
 

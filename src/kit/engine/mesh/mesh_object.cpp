@@ -100,6 +100,7 @@ void MeshObject::CopyFrom(const MeshObject& other) {
   if (this == &other) return;
   Adopt(other.clump_->Clone());
   materials_ = CloneMaterials(other.materials_);
+  has_own_look_ = other.has_own_look_;
   uv_anim_ = other.uv_anim_;
   clump_->uv_player().SetAnimation(uv_anim_.get());
   settings_ = other.settings_;
@@ -125,6 +126,7 @@ void MeshObject::Adopt(std::unique_ptr<Clump> clump) {
   clump_ = std::move(clump);
   clump_->root().UpdateWorld();
   materials_ = clump_->CopyMaterials();
+  has_own_look_ = false;
   OnReshaped();
   blend_player_a_ = blend_player_b_ = {};
   is_empty_ = false;

@@ -80,6 +80,11 @@ TEST_F(AreaDrawingTest, AFarEntityKeepsItsColour) {
     AddWall(z, "<MaterialColor>" + std::string(color) + "</MaterialColor>").EnableLod(true);
   }
   EXPECT_THAT(Draw(), IsAt(4, 0, 0));
+
+  PxEntity& nearest = AddWall(450, "");
+  nearest.EnableLod(true);
+  nearest.SetMaterialColour(0, {0, 0, 1}, 1);
+  EXPECT_THAT(Draw(), IsAt(0, 0, 4));
 }
 
 }  // namespace
