@@ -43,6 +43,12 @@ inline BoundingSphere TransformSphere(const BoundingSphere& sphere, const Matrix
   return {matrix.TransformPoint(sphere.center), sphere.radius * scale};
 }
 
+// Whether the segment may hit what lies in the box. One that ends on a floor does, although it only
+// touches the floor's flat box.
+inline bool Reaches(const BoundingBox& box, Vector3 start, Vector3 end) {
+  return box.IntersectsSegment(start, end) || box.Contains(end);
+}
+
 // A triangle with its plane, for segment tests.
 class CollisionTriangle {
  public:
@@ -58,7 +64,8 @@ class CollisionTriangle {
   // Not normalised.
   Vector3 normal() const { return normal_; }
 
-  // Both faces are hit. A segment in the triangle's plane, or through one of its edges, misses.
+  // Both faces are hit, and the edges, so that nothing falls through between two triangles. A
+  // segment in the triangle's plane misses.
   bool IntersectSegment(Vector3 start, Vector3 end, Vector3& hit) const {
     const float approach = Dot(normal_, end - start);
     if (approach == 0) return false;
@@ -71,7 +78,9 @@ class CollisionTriangle {
 
  private:
   bool IsInside(Vector3 edge_start, Vector3 edge_end, Vector3 point) const {
-    return Dot(Cross(normal_, edge_start - edge_end), point - edge_start) < 0;
+    constexpr float kRounding = 1e-5f;  // of the triangle's height over that edge
+    return Dot(Cross(normal_, edge_start - edge_end), point - edge_start) <=
+           kRounding * LengthSquared(normal_);
   }
 
   Triangle corners_;

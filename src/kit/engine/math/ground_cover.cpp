@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cfloat>
 #include <cmath>
 
 namespace quorli {
@@ -37,7 +38,7 @@ void GroundCover::Add(const Triangle& triangle) {
         return Corner{Dot(direction_, way), std::abs(beside) < kTolerance ? 0 : beside};
       });
 
-  Part part{length_, 0};
+  Part part{FLT_MAX, -FLT_MAX};
   const auto extend = [&part](float along) {
     part = {std::min(part.from, along), std::max(part.to, along)};
   };
@@ -47,8 +48,9 @@ void GroundCover::Add(const Triangle& triangle) {
     if (a.beside == 0) extend(a.along);
     if (a.beside * b.beside < 0) extend(Lerp(a.along, b.along, a.beside / (a.beside - b.beside)));
   }
-  if (part.to < kTolerance || part.from > length_ - kTolerance) return;
-  part = {std::max(part.from, 0.f), std::min(part.to, length_)};
+  // A walk may begin at a wall, but not end there: the next one would pass it.
+  if (part.to < kTolerance || part.from > length_ + kTolerance) return;
+  part = {std::clamp(part.from, 0.f, length_), std::min(part.to, length_)};
 
   const auto [right, left] = std::minmax({corners[0].beside, corners[1].beside, corners[2].beside});
   if (right < 0 && left > 0) {

@@ -7,8 +7,8 @@
 
 namespace quorli {
 
-// Finds where a walk leads over or under triangles, as seen from above. One that only touches them
-// or follows their outer edge meets nothing.
+// Finds where a walk leads over or under triangles, as seen from above. One that begins at their
+// outer edge, follows it or passes a corner meets nothing.
 class GroundCover {
  public:
   GroundCover(Vector3 start, Vector3 end);

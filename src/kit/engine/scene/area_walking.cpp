@@ -100,13 +100,12 @@ bool Area::TestMove(Vector3 from, Vector3 to, Vector3* stop) const {
   if (has_ground && !meets_obstacle) return true;
   if (!stop) return false;
 
+  // Whoever stood in a thin wall could leave it on either side.
+  constexpr float kClearance = 0.005f;
   const GroundPoint start = Below(from);
-  GroundPoint place = Below(end);
-  if (!crossings.empty() && Distance(start, crossings[0]) < Distance(start, place)) {
-    place = crossings[0];
-  }
-  const float length = Distance(start, Below(to));
-  *stop = length > 0 ? place.AtHeight(Lerp(from.y, to.y, Distance(start, place) / length)) : from;
+  float way = Distance(start, Below(end));
+  if (meets_obstacle) way = std::min(way, Distance(start, crossings[0]) - kClearance);
+  *stop = way > 0 ? Lerp(from, to, way / Distance(start, Below(to))) : from;
   return false;
 }
 

@@ -10,15 +10,6 @@
 #include "kit/engine/world/world_serializer.h"
 
 namespace quorli {
-namespace {
-
-// A segment that ends on a floor hits it, although it only touches the floor's flat box.
-bool Reaches(const BoundingBox& box, Vector3 start, Vector3 end) {
-  return box.IntersectsSegment(start, end) || box.Contains(end);
-}
-
-}  // namespace
-
 bool DcWorld::CreateEmpty(const BoundingBox& box) {
   Clear();
   geometry_.root = std::make_unique<SectorNode>();

@@ -64,8 +64,8 @@ void AtomicTree::VisitAtomics(BoxTest box_test, SphereTest sphere_test, Visitor 
 
 template <typename Visitor>
 void AtomicTree::VisitAtomicsOnSegment(Vector3 start, Vector3 end, Visitor visit) {
-  const auto meets = [&](const auto& bounds) { return bounds.IntersectsSegment(start, end); };
-  VisitAtomics(meets, meets, visit);
+  VisitAtomics([&](const BoundingBox& node) { return Reaches(node, start, end); },
+               [&](const BoundingSphere& s) { return s.IntersectsSegment(start, end); }, visit);
 }
 
 void AtomicTree::ForEachTriangleInBox(const BoundingBox& box, const TriangleCallback& callback) {
@@ -100,8 +100,18 @@ float AtomicTree::IntersectSegment(Vector3 start, Vector3 end, Triangle* hit) {
 
 bool AtomicTree::FindCrossingsXZ(Vector3 start, Vector3 end, std::vector<GroundPoint>* points) {
   GroundCover cover(start, end);
-  const auto meets = [&](const auto& bounds) { return bounds.IntersectsSegmentXZ(start, end); };
-  VisitAtomics(meets, meets, [&](const Atomic& atomic) { atomic.AddTo(cover); });
+  // The cover also sees a wall right behind the end.
+  constexpr float kMargin = 1;
+  const Vector3 margin{kMargin, 0, kMargin};
+  VisitAtomics(
+      [&](const BoundingBox& node) {
+        return BoundingBox{node.min - margin, node.max + margin}.IntersectsSegmentXZ(start, end);
+      },
+      [&](const BoundingSphere& sphere) {
+        return BoundingSphere{sphere.center, sphere.radius + kMargin}.IntersectsSegmentXZ(start,
+                                                                                          end);
+      },
+      [&](const Atomic& atomic) { atomic.AddTo(cover); });
   const std::vector<GroundPoint> crossings = cover.FindCrossings();
   if (points) *points = crossings;
   return !crossings.empty();

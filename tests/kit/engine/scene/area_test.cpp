@@ -163,6 +163,46 @@ TEST_F(AreaTest, AMoveStopsAtAnObstacleWhileThatIsThere) {
   EXPECT_THAT(stop, IsAt(38, 10, 30.5));
 }
 
+TEST_F(AreaTest, NobodyGetsThroughAThinWallInSeveralSteps) {
+  const Vector3 corners[] = {{0, 0, -5}, {0, 9, -5}, {0, 9, 5}, {0, 0, 5}};
+  const uint32_t indices[] = {0, 1, 2, 0, 2, 3};
+  MeshObject fence;
+  ASSERT_TRUE(fence.BuildFromTriangles(corners, indices, 0xFFFFFF, /*flat=*/false));
+  ASSERT_TRUE(fence.SaveClump("fence.mesh"));
+  area_->RemoveChild(area_->FindChildByName("rock"));
+  ASSERT_TRUE(Add("walker", {100.3f, 0, 0}).SetBlockingMesh("fence.mesh"));
+
+  Vector3 place{90, 0, 1};
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_FALSE(area_->TestMove(place, {150, 0, 3}, &place));
+    EXPECT_THAT(place, IsAt(100.3, 0, 1.34));
+  }
+  AtomicTree& obstacles = area_->world()->obstacle_tree();
+  EXPECT_FALSE(obstacles.FindCrossingsXZ(place, {90, 0, 1})) << "the way back is free";
+  for (float end = 100.29f; end < 100.31f; end += 0.0001f) {
+    const Vector3 middle{end, 0, 1};
+    EXPECT_TRUE(obstacles.FindCrossingsXZ({99, 0, 1}, middle) ||
+                obstacles.FindCrossingsXZ(middle, {102, 0, 1}))
+        << end;
+  }
+}
+
+TEST_F(AreaTest, AFloorHasNoGapWhereItsTrianglesMeet) {
+  PxEntity& floor = Add("floor", {300, 5, 0});
+  AtomicTree& floors = area_->world()->floor_tree();
+  EXPECT_FLOAT_EQ(floors.IntersectSegment({300, 10, 0}, {300, 5, 0}), 5) << "ends on it";
+  for (int degrees = 0; degrees < 360; ++degrees) {
+    floor.SetDirection(degrees);
+    const Vector3 along = floor.GetWorldMatrix().TransformNormal({1, 0, 1});
+    for (float way = -49; way < 50; way += 0.7f) {
+      const Vector3 place = PlaceOf(floor) + along * way;
+      const Vector3 up{0, 5, 0};
+      ASSERT_NEAR(floors.IntersectSegment(place + up, place - up), 5, 0.001)
+          << degrees << ' ' << way;
+    }
+  }
+}
+
 TEST_F(AreaTest, PicksMeasureScaledThingsInTheWorldsUnits) {
   Add("floor", {300, 5, 0}).SetScale({2, 2, 2});
   EXPECT_FLOAT_EQ(area_->world()->floor_tree().IntersectSegment({390, 10, 7}, {390, -10, 7}), 5);

@@ -35,7 +35,7 @@ TEST(WorldFileTest, AWorldIsReadAndWrittenByteForByte) {
   Triangle hit;
   EXPECT_EQ(world.IntersectSegment({1, 4, 1}, {1, 1, 1}, &hit), 3);
   EXPECT_EQ(hit, (Triangle{{0, 1, 0}, {0, 1, 4}, {4, 1, 0}}));
-  EXPECT_EQ(world.IntersectSegment({2, 4, 2}, {2, 0, 2}), kNoHit) << "through an edge";
+  EXPECT_EQ(world.IntersectSegment({2, 4, 2.1f}, {2, 0, 2.1f}), kNoHit) << "beside its edge";
   ASSERT_TRUE(world.Save(folder / "b.world"));
   EXPECT_EQ(folder.Read("b.world"), World());
 }
@@ -204,7 +204,7 @@ TEST(AtomicTreeTest, CrossingsComeInPairsAndMeshesMoveOrGoAtOnce) {
 }
 
 // The triangles of a square meet along the diagonal from (0, 0) to (2, 2).
-TEST(GroundCoverTest, AWalkMeetsWhatItCrossesButNotWhatItTouches) {
+TEST(GroundCoverTest, AWalkMeetsWhatItCrossesOrEndsAt) {
   const Vector3 corners[] = {{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}};
   std::vector<Triangle> square = {{corners[0], corners[1], corners[2]},
                                   {corners[0], corners[2], corners[3]}};
@@ -230,6 +230,8 @@ TEST(GroundCoverTest, AWalkMeetsWhatItCrossesButNotWhatItTouches) {
       {"along an edge", box, {-1, 0, 2}, {4, 0, 2}, {}},
       {"past a corner", box, {-1, 0, 1}, {1, 0, -1}, {}},
       {"away from an edge", box, {2, 0, 1}, {4, 0, 1}, {}},
+      {"towards a box", box, {-4, 0, 1}, {-1, 0, 1}, {}},
+      {"up to a box", box, {-4, 0, 1}, {0, 0, 1}, {{0, 1}, {0, 1}}},
       {"through a fence", fence, {-1, 0, 1}, {1, 0, 1}, {{0, 1}, {0, 1}}},
   };
   for (const auto& [walk, mesh, from, to, crossings] : kCases) {
