@@ -142,6 +142,9 @@ std::string Describe(const GameCenter& store, const std::string& channel) {
         {{"managed", each->is_proxy}, {"muted", each->is_muted}});
   }
   for (const RefPtr<ChatSession>& room : store.chat_sessions) {
+    const RefPtr<Schedule> lesson = store.schedules.FindById(room->schedule_id);
+    const bool is_listed = room->type != SessionType::kScheduleRoom || (lesson && lesson->IsLive());
+    if (!is_listed) continue;
     add("room " + room->id + " " + room->last_chat_text + ", " +
             std::to_string(room->unread_count) + " unread",
         {{"muted", room->is_muted}});
