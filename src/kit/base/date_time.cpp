@@ -8,10 +8,15 @@
 namespace quorli {
 namespace {
 
-// Texts don't say whether summer time holds, so the system's zone always decides.
-std::time_t ToLocalSeconds(std::tm time) {
-  time.tm_isdst = -1;
-  return std::mktime(&time);
+// Texts don't say whether summer time holds, so the system's zone decides. Only in the hour that
+// repeats when it ends, the flag tells which one is meant.
+std::time_t ToLocalSeconds(const std::tm& time) {
+  std::tm told = time;
+  const std::time_t seconds = std::mktime(&told);
+  if (told.tm_isdst == time.tm_isdst) return seconds;
+  told = time;
+  told.tm_isdst = -1;
+  return std::mktime(&told);
 }
 
 constexpr std::time_t kHour = 3600;

@@ -1,6 +1,10 @@
 #include "kit/base/line_breaks.h"
 
+#include <unicode/ubrk.h>
+
 #include <algorithm>
+#include <memory>
+#include <string>
 #include <vector>
 
 #include "kit/base/text_convert.h"
@@ -8,28 +12,48 @@
 namespace quorli {
 namespace {
 
-// Marks that never end a line, and those that never begin one.
-constexpr std::string_view kOpeningMarks = "([{（［｛「『【《〈〔“‘";
-constexpr std::string_view kClosingMarks = "!?%)]},.:;！？％）］｝，。、：；」』】》〉〕”…～";
 // From here on, characters are symbols, emoji and those of Chinese, Japanese and Korean.
 constexpr std::string_view kFirstSymbol = "←";
-
-bool IsLetterOrDigit(char c) {
-  return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-}
-
-bool Contains(std::string_view marks, std::string_view character) {
-  return marks.find(character) != marks.npos;
-}
+// Bytes beside a place that decide whether a line may end there. They may begin and end within a
+// character.
+constexpr size_t kContext = 32;
 
 // An invalid byte counts as a character of its own.
 size_t FirstCharLength(std::string_view text) { return std::max<size_t>(CharLengthAt(text, 0), 1); }
 
-std::string_view LastCodePoint(std::string_view text) {
-  size_t start = text.size() - 1;
-  while (start > 0 && (text[start] & 0xC0) == 0x80) --start;
-  return text.substr(start);
-}
+// Walks through the places where Unicode's rules let a line end. There is one at a time.
+class BreakFinder {
+ public:
+  explicit BreakFinder(std::string_view text) : text_(text) {
+    UErrorCode error = U_ZERO_ERROR;
+    utext_openUTF8(&source_, text.data(), static_cast<int64_t>(text.size()), &error);
+    ubrk_setUText(Rules(), &source_, &error);
+  }
+  ~BreakFinder() { utext_close(&source_); }
+  BreakFinder(const BreakFinder&) = delete;
+  BreakFinder& operator=(const BreakFinder&) = delete;
+
+  // The first one behind the position, or the end of the text.
+  size_t FindNext(size_t position) {
+    size_t next = ubrk_following(Rules(), static_cast<int32_t>(position));
+    // Friendly sentences end with it～
+    while (text_.substr(next).starts_with("～")) next = ubrk_next(Rules());
+    return next;
+  }
+
+ private:
+  static UBreakIterator* Rules() {
+    thread_local const auto rules = [] {
+      UErrorCode error = U_ZERO_ERROR;
+      return std::unique_ptr<UBreakIterator, decltype(&ubrk_close)>(
+          ubrk_open(UBRK_LINE, "zh_Hant", nullptr, 0, &error), ubrk_close);
+    }();
+    return rules.get();
+  }
+
+  const std::string_view text_;
+  UText source_ = UTEXT_INITIALIZER;
+};
 
 struct Break {
   size_t position;
@@ -41,42 +65,34 @@ std::vector<Break> FindBreaks(std::string_view text, BreakAt where, float ems_pe
   constexpr float kUsualLetter = 0.55f;
   constexpr float kNarrowLetter = 0.2f;
   std::vector<Break> breaks;
+  size_t position = 0;
   float ems = 0;
   float least_ems = 0;
-  for (size_t position = 0; position < text.size() && least_ems <= ems_per_line;) {
+  while (position < text.size() && least_ems <= ems_per_line) {
     const std::string_view rest = text.substr(position);
     const bool is_wide = rest >= kFirstSymbol;
     ems += is_wide ? 1 : kUsualLetter;
     least_ems += is_wide ? 1 : kNarrowLetter;
     position += FirstCharLength(rest);
-    if (where == BreakAt::kCharacters ||
-        MayBreakBetween(text.substr(0, position), text.substr(position))) {
-      breaks.push_back({position, ems});
-    }
+    breaks.push_back({position, ems});
   }
+  if (where == BreakAt::kCharacters) return breaks;
+  BreakFinder finder(text.substr(0, position + kContext));
+  size_t next = 0;
+  std::erase_if(breaks, [&](const Break& place) {
+    if (next < place.position) next = finder.FindNext(place.position - 1);
+    return next != place.position;
+  });
   return breaks;
 }
 
 }  // namespace
 
-bool IsHeldTogether(std::string_view before, std::string_view after) {
-  if (before.empty() || after.empty() || before.back() == ' ') return false;
-  if (Contains(kOpeningMarks, LastCodePoint(before))) return true;
-  const std::string_view next = after.substr(0, FirstCharLength(after));
-  if (!Contains(kClosingMarks, next)) return false;
-  // Between letters the mark belongs to an address, which may be long.
-  return !(Contains("!?%)]}", next) && IsLetterOrDigit(before.back()) && after.size() > 1 &&
-           IsLetterOrDigit(after[1]));
-}
-
 bool MayBreakBetween(std::string_view before, std::string_view after) {
   if (before.empty() || after.empty()) return true;
-  if (after.front() == ' ') return false;
-  if (before.back() == ' ') return true;
-  if (IsHeldTogether(before, after)) return false;
-  if (Contains("!?%()-{}[]", after.substr(0, 1))) return true;
-  const std::string_view last = LastCodePoint(before);
-  return last >= kFirstSymbol || (last.size() > 1 && Contains(kClosingMarks, last));
+  before.remove_prefix(before.size() - std::min(before.size(), kContext));
+  const std::string text = std::string(before) + std::string(after.substr(0, kContext));
+  return BreakFinder(text).FindNext(before.size() - 1) == before.size();
 }
 
 std::string_view WithoutBlanksBehind(std::string_view text) {
@@ -84,11 +100,9 @@ std::string_view WithoutBlanksBehind(std::string_view text) {
 }
 
 size_t LastBreak(std::string_view text) {
+  BreakFinder finder(text);
   size_t last = 0;
-  for (size_t position = 0; position < text.size();) {
-    if (MayBreakBetween(text.substr(0, position), text.substr(position))) last = position;
-    position += FirstCharLength(text.substr(position));
-  }
+  for (size_t next = 0; next < text.size(); next = finder.FindNext(next)) last = next;
   return last;
 }
 

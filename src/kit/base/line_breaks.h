@@ -8,10 +8,6 @@ namespace quorli {
 // Whether a line may end between two pieces of a text.
 bool MayBreakBetween(std::string_view before, std::string_view after);
 
-// Whether a mark holds the two pieces together even where one of them looks different: a line never
-// begins with a full stop, nor ends with an opening bracket.
-bool IsHeldTogether(std::string_view before, std::string_view after);
-
 // Where the last piece that must stay together begins.
 size_t LastBreak(std::string_view text);
 

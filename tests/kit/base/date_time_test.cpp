@@ -59,6 +59,19 @@ TEST(DateTime, SummerTimeMovesNothing) {
   EXPECT_EQ(SecondsBetween(AddSeconds(written, 0), written), 0);
 }
 
+TEST(DateTime, TheHourThatRepeatsTakesTwo) {
+  const ZoneScope zone("CET-1CEST,M3.5.0,M10.5.0/3");
+  std::tm time = AddSeconds(Date("2024/10/27 1:30:0"), 0);
+  const std::tm start = time;
+  for (const char* next : {"2:30:0", "2:30:0", "3:30:0"}) {
+    const std::tm before = time;
+    time = AddSeconds(time, 3600);
+    EXPECT_EQ(WriteDateTime(time), std::string("2024/10/27 ") + next);
+    EXPECT_EQ(SecondsBetween(time, before), 3600);
+  }
+  EXPECT_EQ(SecondsBetween(time, start), 3 * 3600);
+}
+
 TEST(DateTime, ZoneTimeDoesNotDependOnTheSystemsZone) {
   const ZoneScope always_summer("STD5DST,0/0,J365/25");
   ASSERT_EQ(LocalTimeNow().tm_isdst, 1);

@@ -36,6 +36,13 @@ TEST(WordWrap, BreaksWhereReadersExpectIt) {
       {"Chinese breaks anywhere", 70, {"今天天氣很好"}, {"今天天", "氣很好"}},
       {"no line begins with a comma", 70, {"今天天，很好"}, {"今天", "天，很", "好"}},
       {"between Chinese and letters", 70, {"今天abcd天氣"}, {"今天", "abcd天", "氣"}},
+      {"dates stay whole", 110, {"on 2024-05-06"}, {"on ", "2024-05-06"}},
+      {"so do phone numbers", 130, {"電話02-2345-6789"}, {"電話", "02-2345-6789"}},
+      {"words may part behind a hyphen", 60, {"an e-mail"}, {"an e-", "mail"}},
+      {"addresses part behind a slash", 90, {"a.io/bc/d?e=f"}, {"a.io/bc/", "d?e=f"}},
+      {"Thai parts between its words", 130, {"สวัสดีครับวันนี้"}, {"สวัสดี", "ครับ", "วันนี้"}},
+      {"closing marks stay behind a sentence", 80, {"他說「好。」嗎"}, {"他說", "「好。」", "嗎"}},
+      {"and so does a friendly wave", 60, {"謝謝你～"}, {"謝謝", "你～"}},
       {"an emoji is never cut",
        50,
        {"👨‍👩👍🏽👍🏽"},
@@ -47,7 +54,10 @@ TEST(WordWrap, BreaksWhereReadersExpectIt) {
        30,
        {"ab\xFF\xFF"
         "cd\xFF"},
-       {"ab\xFF", "\xFF", "cd\xFF"}},
+       {"ab\xFF",
+        "\xFF"
+        "cd",
+        "\xFF"}},
   };
   for (const auto& test : kCases) {
     StringList list(test.lines);

@@ -154,12 +154,12 @@ class LineFiller {
     Place(std::move(run));
   }
 
-  // What a mark doesn't let go from the text that comes next, even when it looks different.
+  // What belongs to the same word as the text that comes next, even when it looks different.
   std::vector<HTMLRun> TakeTextHeldBy(std::string_view next) {
     std::vector<HTMLRun>& runs = Last().runs;
     size_t first = runs.size();
     while (first > 0 && runs[first - 1].type == Type::kText &&
-           IsHeldTogether(runs[first - 1].text, next)) {
+           !MayBreakBetween(runs[first - 1].text, next)) {
       HTMLRun& run = runs[--first];
       next = run.text;
       if (const size_t start = LastBreak(run.text)) {
