@@ -2,6 +2,7 @@
 
 #include "kit/base/line_breaks.h"
 #include "kit/base/string_list.h"
+#include "kit/base/text_direction.h"
 
 namespace quorli {
 namespace {
@@ -24,10 +25,12 @@ size_t StringList::WrapLine(size_t index, int width, const MeasureText& measure)
   std::string text = std::move(lines_[index]);
   size_t next = index + 1;
   std::vector<std::string> wrapped;
+  bool is_right_to_left = false;
   for (size_t start = 0;;) {
     const std::string_view rest = std::string_view(text).substr(start);
     const size_t length = FindBreak(rest, width, measure);
-    wrapped.emplace_back(rest.substr(0, length));
+    if (start == 0 || text[start - 1] == '\n') is_right_to_left = IsRightToLeft(rest);
+    wrapped.push_back(WithDirection(rest.substr(0, length), is_right_to_left));
     if (length == rest.size()) break;
     start += length;
     // A paragraph that a caller has cut into lines flows on into the next of them.

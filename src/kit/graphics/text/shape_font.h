@@ -27,6 +27,7 @@ struct TextStyle {
   int style = 0;  // FontStyle bits
   PackedColor color = 0xFFFFFFFF;
   PackedColor shadow_color = 0xFF000000;  // of the outline or the shadow
+  float zoom = 1;                         // it is painted so much larger than it is measured
 
   friend bool operator==(const TextStyle&, const TextStyle&) = default;
 };

@@ -6,6 +6,7 @@
 #include <initializer_list>
 
 #include "kit/base/text_convert.h"
+#include "kit/base/text_direction.h"
 
 namespace quorli {
 namespace {
@@ -21,6 +22,10 @@ constexpr PackedColor kWhite = 0xFFFFFFFF;
 
 int EmPixels(const TextStyle& style) { return std::clamp(style.size, 0, kMaxSize) * 16 / 12; }
 
+int PaintedEmPixels(const TextStyle& style) {
+  return static_cast<int>(std::lround(static_cast<float>(EmPixels(style)) * style.zoom));
+}
+
 int LineHeight(int em_pixels) { return (em_pixels * 4 + 2) / 3; }
 
 // From the top of the line, so that the square of a Chinese character stands in its middle.
@@ -31,7 +36,7 @@ int Baseline(int em_pixels) {
 // Control characters become blanks. What follows a malformed sequence is left out.
 std::u32string Decode(std::string_view text) {
   std::u16string wide;
-  Utf8ToWide(text.substr(0, kMaxTextBytes), &wide);
+  Utf8ToWide(text, &wide);
   std::u32string characters;
   characters.reserve(wide.size());
   for (size_t i = 0; i < wide.size(); ++i) {
@@ -130,7 +135,7 @@ std::optional<PixelBuffer> ShapeFontFreeType::Render(std::string_view text,
   const Line line = LayOut(text, style);
   const bool has_border = style.style & (kFontOutline | kFontShadow);
   const PackedColor color = has_border || line.HasColor() ? style.color : kWhite;
-  const int em_pixels = EmPixels(style);
+  const int em_pixels = PaintedEmPixels(style);
   const int baseline = Baseline(em_pixels);
 
   PixelBuffer picture(line.size.width, line.size.height, 4);
@@ -146,30 +151,47 @@ std::optional<PixelBuffer> ShapeFontFreeType::Render(std::string_view text,
 }
 
 ShapeFontFreeType::Line ShapeFontFreeType::LayOut(std::string_view text, const TextStyle& style) {
-  const int em_pixels = EmPixels(style);
+  const int em_pixels = PaintedEmPixels(style);
   const bool slanted = style.style & kFontItalic;
   const float slant = slanted ? FontFace::kSlant : 0;
-  const float scale = static_cast<float>(em_pixels) * kPixel / kUnitsPerEm;
-  auto scaled = [scale](float length) { return static_cast<int>(std::lround(length * scale)); };
+  const float scale = static_cast<float>(EmPixels(style)) * kPixel / kUnitsPerEm;
+  const auto scaled = [scale](float length) {
+    return static_cast<int>(std::lround(length * scale));
+  };
+  const auto zoomed = [&style](int length) {
+    return static_cast<int>(std::lround(static_cast<float>(length) * style.zoom));
+  };
 
   Line line;
   int pen = 0;
   int left = 0;
   int right = 0;
-  const std::u32string characters = Decode(text);
-  for (std::u32string_view rest = characters; !rest.empty() && pen < kMaxWidth * kPixel;) {
-    for (const ShapedGlyph& glyph : shaper_.ShapeNextWord(&rest, style.style & kFontBold)) {
+  const auto place = [&](const ShapedWord& word) {
+    for (const ShapedGlyph& glyph : word) {
       // Chinese characters and emoji are sharp and evenly spaced only on whole pixels.
-      if (glyph.advance >= kUnitsPerEm) pen = CeilPixel(pen);
-      const int x = (pen + scaled(glyph.x_offset) + kPixel / 8) & -(kPixel / 4);
-      left = std::min(left, x + scaled(glyph.left + slant * glyph.bottom));
-      right = std::max(right, x + scaled(glyph.right + slant * glyph.top));
+      const bool is_wide = glyph.advance >= kUnitsPerEm;
+      if (is_wide) pen = CeilPixel(pen);
+      const int start = is_wide ? FloorPixel(zoomed(pen) + kPixel / 2) : zoomed(pen);
+      const int x = (start + zoomed(scaled(glyph.x_offset)) + kPixel / 8) & -(kPixel / 4);
+      left = std::min(left, x + zoomed(scaled(glyph.left + slant * glyph.bottom)));
+      right = std::max(right, x + zoomed(scaled(glyph.right + slant * glyph.top)));
       const int shift = x - FloorPixel(x);
       line.glyphs.push_back({{glyph.face, glyph.id, em_pixels, shift, slanted},
                              FloorPixel(x) / kPixel,
-                             FloorPixel(scaled(glyph.y_offset) + kPixel / 2) / kPixel});
+                             FloorPixel(zoomed(scaled(glyph.y_offset)) + kPixel / 2) / kPixel});
       pen += scaled(glyph.advance);
     }
+  };
+  text = text.substr(0, kMaxTextBytes);
+  for (const DirectedText& part : GetDisplayOrder(text, IsRightToLeft(text))) {
+    const std::u32string characters = Decode(text.substr(part.start, part.end - part.start));
+    const TextShaper::Style word_style{(style.style & kFontBold) != 0, part.is_right_to_left};
+    std::vector<ShapedWord> words;
+    for (std::u32string_view rest = characters; !rest.empty() && pen < kMaxWidth * kPixel;) {
+      const ShapedWord& word = shaper_.ShapeNextWord(&rest, word_style);
+      part.is_right_to_left ? words.push_back(word) : place(word);
+    }
+    std::for_each(words.rbegin(), words.rend(), place);
   }
 
   // Letters may reach beyond their advance, slanted ones always do, and copies below need room too.
@@ -177,7 +199,7 @@ ShapeFontFreeType::Line ShapeFontFreeType::LayOut(std::string_view text, const T
   const int shadow = style.style & kFontShadow && !border ? 1 : 0;
   const int indent = border - FloorPixel(left) / kPixel;
   for (PlacedGlyph& glyph : line.glyphs) glyph.x += indent;
-  const int width = indent + CeilPixel(std::max(pen, right)) / kPixel + border + shadow;
+  const int width = indent + CeilPixel(std::max(zoomed(pen), right)) / kPixel + border + shadow;
   line.size = {text.empty() ? 0 : std::min(width, kMaxWidth), LineHeight(em_pixels)};
   return line;
 }

@@ -55,27 +55,27 @@ TextShaper::TextShaper() : buffer_(hb_buffer_create()) {
   hb_buffer_set_cluster_level(buffer_.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
 }
 
-const ShapedWord& TextShaper::ShapeNextWord(std::u32string_view* text, bool bold) {
+const ShapedWord& TextShaper::ShapeNextWord(std::u32string_view* text, Style style) {
   const std::u32string_view word = text->substr(0, WordLength(*text));
   text->remove_prefix(word.size());
-  Words& words = words_[bold];
+  Words& words = words_[style.bold + 2 * style.is_right_to_left];
   if (auto known = words.find(word); known != words.end()) return known->second;
   if (words.size() >= kMaxWords) words.clear();
-  return words.emplace(word, ShapeWord(word, bold)).first->second;
+  return words.emplace(word, ShapeWord(word, style)).first->second;
 }
 
-ShapedWord TextShaper::ShapeWord(std::u32string_view word, bool bold) {
+ShapedWord TextShaper::ShapeWord(std::u32string_view word, Style style) {
   ShapedWord shaped;
   size_t start = 0;
-  FontFace* face = ChooseFace(word, 0, nullptr, bold);
+  FontFace* face = ChooseFace(word, 0, nullptr, style.bold);
   for (size_t i = 1; i < word.size(); ++i) {
-    FontFace* next = ChooseFace(word, i, face, bold);
+    FontFace* next = ChooseFace(word, i, face, style.bold);
     if (next == face) continue;
-    ShapePiece(word.substr(start, i - start), face, &shaped);
+    ShapePiece(word.substr(start, i - start), face, style.is_right_to_left, &shaped);
     start = i;
     face = next;
   }
-  ShapePiece(word.substr(start), face, &shaped);
+  ShapePiece(word.substr(start), face, style.is_right_to_left, &shaped);
   return shaped;
 }
 
@@ -90,13 +90,15 @@ FontFace* TextShaper::ChooseFace(std::u32string_view word, size_t index, FontFac
   return fonts_.FindFace(c, bold);
 }
 
-void TextShaper::ShapePiece(std::u32string_view piece, FontFace* face, ShapedWord* word) {
+void TextShaper::ShapePiece(std::u32string_view piece, FontFace* face, bool is_right_to_left,
+                            ShapedWord* word) {
   if (!face) return;
   hb_buffer_t* buffer = buffer_.get();
   hb_buffer_clear_contents(buffer);
   hb_buffer_add_utf32(buffer, reinterpret_cast<const uint32_t*>(piece.data()), piece.size(), 0, -1);
   hb_buffer_set_language(buffer, hb_language_from_string("zh-Hant", -1));
   hb_buffer_guess_segment_properties(buffer);
+  hb_buffer_set_direction(buffer, is_right_to_left ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
   // Quotation marks and apostrophes are as wide as a Chinese character unless they belong to
   // letters.
   const hb_feature_t narrow{HB_TAG('p', 'w', 'i', 'd'), 1, 0, static_cast<unsigned>(-1)};
@@ -105,21 +107,23 @@ void TextShaper::ShapePiece(std::u32string_view piece, FontFace* face, ShapedWor
   unsigned count = 0;
   const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
   const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer, &count);
+  size_t place = is_right_to_left ? 0 : word->size();
   for (unsigned i = 0; i < count; ++i) {
     // Accents that the font lacks are left out.
     if (infos[i].codepoint == 0 && IsModifier(piece[infos[i].cluster])) continue;
     const hb_glyph_position_t& position = positions[i];
     hb_glyph_extents_t box{};
     hb_font_get_glyph_extents(face->shaper(), infos[i].codepoint, &box);
-    word->push_back({.face = face,
-                     .id = infos[i].codepoint,
-                     .advance = position.x_advance,
-                     .x_offset = position.x_offset,
-                     .y_offset = position.y_offset,
-                     .left = box.x_bearing,
-                     .right = box.x_bearing + box.width,
-                     .top = box.y_bearing,
-                     .bottom = box.y_bearing + box.height});
+    const ShapedGlyph glyph{.face = face,
+                            .id = infos[i].codepoint,
+                            .advance = position.x_advance,
+                            .x_offset = position.x_offset,
+                            .y_offset = position.y_offset,
+                            .left = box.x_bearing,
+                            .right = box.x_bearing + box.width,
+                            .top = box.y_bearing,
+                            .bottom = box.y_bearing + box.height};
+    word->insert(word->begin() + place++, glyph);
   }
 }
 

@@ -33,8 +33,12 @@ class TextShaper {
  public:
   TextShaper();
 
+  struct Style {
+    bool bold = false;
+    bool is_right_to_left = false;  // its glyphs come from the left to the right nevertheless
+  };
   // Takes the next word off the text. The result is valid until the next call.
-  const ShapedWord& ShapeNextWord(std::u32string_view* text, bool bold);
+  const ShapedWord& ShapeNextWord(std::u32string_view* text, Style style);
 
  private:
   struct Hash : std::hash<std::u32string_view> {
@@ -42,13 +46,14 @@ class TextShaper {
   };
   using Words = std::unordered_map<std::u32string, ShapedWord, Hash, std::equal_to<>>;
 
-  ShapedWord ShapeWord(std::u32string_view word, bool bold);
+  ShapedWord ShapeWord(std::u32string_view word, Style style);
   FontFace* ChooseFace(std::u32string_view word, size_t index, FontFace* previous, bool bold);
-  void ShapePiece(std::u32string_view piece, FontFace* face, ShapedWord* word);
+  void ShapePiece(std::u32string_view piece, FontFace* face, bool is_right_to_left,
+                  ShapedWord* word);
 
   FontSet fonts_;
   std::unique_ptr<hb_buffer_t, FreeWith<hb_buffer_destroy>> buffer_;
-  std::array<Words, 2> words_;  // regular, bold
+  std::array<Words, 4> words_;  // of each style
 };
 
 }  // namespace quorli

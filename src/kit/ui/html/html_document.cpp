@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/base/text_direction.h"
 #include "kit/graphics/render_device.h"
 
 namespace quorli {
@@ -31,6 +32,60 @@ int TopOf(const HTMLRun& run, const HTMLLine& line) {
       return line.top + (room + 1) / 2;
   }
   return line.top;
+}
+
+// A picture stands between texts like a character.
+std::string_view TextOf(const HTMLRun& run) {
+  const bool has_text = run.type == HTMLRun::Type::kText && !run.text.empty();
+  return has_text ? std::string_view(run.text) : "\uFFFC";
+}
+
+std::string TextOf(const HTMLLine& line) {
+  std::string text;
+  for (const HTMLRun& run : line.runs) text += TextOf(run);
+  return text;
+}
+
+// Makes two runs of one that goes on behind a position of the line's text.
+void CutAt(HTMLLine& line, size_t position) {
+  for (size_t i = 0; i < line.runs.size(); ++i) {
+    const size_t length = TextOf(line.runs[i]).size();
+    if (position < length) {
+      if (position == 0) return;
+      HTMLRun rest = line.runs[i];
+      rest.text.erase(0, position);
+      line.runs[i].text.resize(position);
+      line.runs.insert(line.runs.begin() + i + 1, std::move(rest));
+      return;
+    }
+    position -= length;
+  }
+}
+
+// As they are seen from the left to the right. Each has one direction then.
+std::vector<HTMLRun*> OrderRuns(HTMLLine& line, bool is_right_to_left) {
+  std::vector<HTMLRun*> order;
+  const std::vector<DirectedText> parts = GetDisplayOrder(TextOf(line), is_right_to_left);
+  if (parts.size() == 1 && !parts.front().is_right_to_left) {
+    for (HTMLRun& run : line.runs) order.push_back(&run);
+    return order;
+  }
+  for (const DirectedText& part : parts) CutAt(line, part.start);
+  line.Measure();
+  for (const DirectedText& part : parts) {
+    const size_t first = order.size();
+    size_t start = 0;
+    for (HTMLRun& run : line.runs) {
+      const size_t next = start + TextOf(run).size();
+      if (start >= part.start && start < part.end) {
+        const bool has_text = run.type == HTMLRun::Type::kText && !run.text.empty();
+        if (has_text) run.text = WithDirection(run.text, part.is_right_to_left);
+        order.insert(part.is_right_to_left ? order.begin() + first : order.end(), &run);
+      }
+      start = next;
+    }
+  }
+  return order;
 }
 
 }  // namespace
@@ -75,17 +130,20 @@ void HTMLDocument::Place() {
   int bottom = 0;
   int right = 0;
   bool is_aligned = false;
+  bool is_right_to_left = false;
   for (HTMLLine& line : lines_) {
     if (!line.runs.empty() && &line != &lines_.front()) bottom += page_.line_spacing;
     if (line.runs.empty() && &line == &lines_.back()) line.height = 0;
     line.top = bottom;
     bottom += line.height;
+    if (!line.continues_paragraph) is_right_to_left = IsRightToLeft(TextOf(line));
+    const std::vector<HTMLRun*> order = OrderRuns(line, is_right_to_left);
     int x = LeftOf(line, page_.width);
     bool is_page_end = false;
-    for (HTMLRun& run : line.runs) {
-      run.position = {x, TopOf(run, line)};
-      x += run.size.width;
-      is_page_end |= run.is_page_feed;
+    for (HTMLRun* run : order) {
+      run->position = {x, TopOf(*run, line)};
+      x += run->size.width;
+      is_page_end |= run->is_page_feed;
     }
     if (is_page_end && page_.height > 0) {
       line.height = page_.height - line.top % page_.height;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kit/base/line_breaks.h"
+#include "kit/base/text_direction.h"
 
 namespace quorli {
 namespace {
@@ -92,6 +93,11 @@ TextRange WrappedText::GetRange(size_t line) const {
 std::string_view WrappedText::operator[](size_t line) const {
   const TextRange range = GetRange(line);
   return std::string_view(text_).substr(range.start, range.length());
+}
+
+bool WrappedText::IsRightToLeft(size_t line) const {
+  const std::string_view text = text_;
+  return quorli::IsRightToLeft(text.substr(text.substr(0, lines_[line]).rfind('\n') + 1));
 }
 
 size_t WrappedText::LineOf(size_t position) const {

@@ -34,6 +34,8 @@ class WrappedText {
   // Without the line feed at its end.
   TextRange GetRange(size_t line) const;
   std::string_view operator[](size_t line) const;
+  // The direction of the line's paragraph.
+  bool IsRightToLeft(size_t line) const;
   // The last line that begins at or before the position.
   size_t LineOf(size_t position) const;
 

@@ -47,6 +47,7 @@ TEST_F(EditTest, KeysEditAsEverywhere) {
       {"abcd", "Right S-Right C-X End C-V C-V", "acdbb|"},
       {"abcd", "C-A C-C Home C-V", "abcd|abcd"},
       {"abcd", "Up Down Enter Space", "|abcd"},
+      {"שלום", "Left Left S-Left Back Right Right 'x'", "x|שלם"},
   };
   KW_Edit& edit = AddEdit("");
   for (const auto& test : cases) {

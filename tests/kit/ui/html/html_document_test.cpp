@@ -86,11 +86,11 @@ TEST_F(HTMLDocumentTest, LinesBreakWhereReadersExpectIt) {
       {8, "café naïve", "café|naïve"},
       {9, "that is it!", "that is|it!"},
       {6, "well (known)", "well|(known|)"},
-      {8, "a well-known", "a well|-known"},
-      {8, "x.io/a?b=cdef", "x.io/a|?b=cdef"},
+      {8, "a well-known", "a well-|known"},
+      {8, "x.io/a?b=cdef", "x.io/a?|b=cdef"},
       // Chinese fills the line, but a mark never stands at the wrong end of one.
       {7, "今天天氣很好", "今天天|氣很好"},
-      {8, "今天meet一下", "今天|meet一下"},
+      {8, "今天meet一下", "今天meet|一下"},
       {7, "一二三，四五", "一二|三，四|五"},
       {8, "一二三「四五」", "一二三|「四五」"},
       {5, "👍🏽👍🏽👨‍👩‍👧", "👍🏽👍🏽|👨‍👩‍👧"},
@@ -184,6 +184,11 @@ TEST_F(HTMLDocumentTest, RunsStandWhereTheirLinePutsThem) {
       {{.width = 200},
        "<input size=3><input type=submit value=ok>",
        "= 0,0 15x18; =ok 15,0 15x18; 30x18"},
+      // Hebrew begins at the right, whatever its style.
+      {{.width = 90}, "<b>אב</b> גד", "אב 25,0 20x10;  גד 0,0 25x10; 45x10"},
+      {{.width = 90},
+       "ab <b>אב</b> גד, cd",
+       "ab  0,0 15x10; אב 40,0 20x10;  גד 15,0 25x10; , cd 60,0 20x10; 80x10"},
       {{.width = 60}, "", "0x0"},
   };
   for (const auto& c : cases) {
