@@ -27,9 +27,10 @@ void AppRequestSnapshot(const Rect& area) {
 
 void SaveSnapshot() {
   if (!g_requested) return;
-  const Size window = GetRenderDevice()->GetScreenSize();
-  const Rect area =
-      std::exchange(g_requested, {})->Intersect(Rect::At(0, 0, window.width, window.height));
+  const RenderDevice& device = *GetRenderDevice();
+  const Size window = device.GetScreenSize();
+  const Rect area = device.ToWindow(*std::exchange(g_requested, {}))
+                        .Intersect(Rect::At(0, 0, window.width, window.height));
   const std::string file = MakeMediaPath("snapshot", ".png");
   const bool is_written =
       !area.IsEmpty() && SaveImageFile(file, WithoutAlpha(ReadWindow(window, area)));

@@ -130,7 +130,9 @@ void Application::Init(MainWindow& window) {
   InitGifs();
   InitGraphics(window);
   text_focus_ = std::make_unique<TextFocus>(ui_->desktop());
-  text_focus_->on_caret_moved = [&window](const Rect& caret) { window.SetTextInputRect(caret); };
+  text_focus_->on_caret_moved = [&window](const Rect& caret) {
+    window.SetTextInputRect(GetRenderDevice()->ToWindow(caret));
+  };
   text_focus_->use_input_method = [&window](bool use) { window.UseInputMethod(use); };
   OpenBaseScreens(*ui_);
   music_ = std::make_unique<CMusicManager>();
@@ -205,9 +207,11 @@ void Application::InitGraphics(MainWindow& window) {
       .on_downloaded = [this] { ui_->PostEvent(UIEventId::kImageDownloaded); },
   });
   const Rect client = window.GetClientRect();
-  Resize({client.width(), client.height()});
-  const float scale = GetDesignScale(ui_->GetScreenSize());
-  ScaleEmojiSizes(scale, scale);
+  const Size size{client.width(), client.height()};
+  design_scale_ = GetDesignScale(size);
+  SetDesignScale(design_scale_);
+  ScaleEmojiSizes(design_scale_, design_scale_);
+  Resize(size);
 }
 
 void Application::Start(const StartOptions& options) {
@@ -326,10 +330,19 @@ void Application::Resume() {
   AppRequestRedraw();
 }
 
+// Screens are laid out at one scale from the start to the end, and all together are shown larger or
+// smaller.
 void Application::Resize(Size size) {
-  GetRenderDevice()->SetScreenSize(size.width, size.height);
-  SetDesignScale(GetDesignScale(size));
-  ui_->Resize(size.width, size.height);
+  RenderDevice& device = *GetRenderDevice();
+  device.SetScreenSize(size.width, size.height);
+  device.SetZoom(GetDesignScale(size) / design_scale_);
+  ui_->Resize(device.GetViewport().width(), device.GetViewport().height());
+}
+
+Point Application::FromWindow(Point position) {
+  const float zoom = GetRenderDevice()->GetZoom();
+  return {static_cast<int>(static_cast<float>(position.x) / zoom),
+          static_cast<int>(static_cast<float>(position.y) / zoom)};
 }
 
 void Application::Invalidate() { GetRenderDevice()->Invalidate(); }
@@ -351,32 +364,32 @@ void Application::PostText(std::string text) {
 
 void Application::PointerDown(int pointer, Point position) {
   AppRequestRedraw();
-  input_->PointerDown(pointer, position);
+  input_->PointerDown(pointer, FromWindow(position));
 }
 
 void Application::PointerMove(int pointer, Point position) {
   AppRequestRedraw();
-  input_->PointerMove(pointer, position);
+  input_->PointerMove(pointer, FromWindow(position));
 }
 
 void Application::PointerUp(int pointer, Point position) {
   AppRequestRedraw();
-  input_->PointerUp(pointer, position);
+  input_->PointerUp(pointer, FromWindow(position));
 }
 
 void Application::PointerHover(Point position) {
   AppRequestRedraw();
-  input_->Hover(position);
+  input_->Hover(FromWindow(position));
 }
 
 void Application::DoubleClick(Point position) {
   AppRequestRedraw();
-  input_->DoubleClick(position);
+  input_->DoubleClick(FromWindow(position));
 }
 
 void Application::TripleClick(Point position) {
   AppRequestRedraw();
-  input_->TripleClick(position);
+  input_->TripleClick(FromWindow(position));
 }
 
 void Application::LongPress() {
@@ -386,7 +399,7 @@ void Application::LongPress() {
 
 void Application::MouseWheel(Point position, int delta) {
   AppRequestRedraw();
-  input_->MouseWheel(position, delta);
+  input_->MouseWheel(FromWindow(position), delta);
 }
 
 bool Application::SendCommand(UIEventId id, int64_t value, std::any data) {

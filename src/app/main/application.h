@@ -72,6 +72,8 @@ class Application final : public WindowClient {
   void OpenWhatIsWanted();
   void WaitForReadMarks();
   float TakeFrameSeconds();
+  // Where that point of the window is in the screens.
+  static Point FromWindow(Point position);
   bool Draw();
 
   std::unique_ptr<HTTPConnectionImp> connection_;
@@ -89,6 +91,7 @@ class Application final : public WindowClient {
   std::string wanted_session_;  // to be opened as soon as there is a way
   std::string wanted_link_;
   UIRef link_offered_to_;
+  float design_scale_ = 1;
   bool paused_ = false;
   bool has_drawn_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused

@@ -30,8 +30,8 @@ struct ColoredVertex {
 enum class Primitive { kTriangles, kTriangleStrip, kTriangleFan };
 
 // Everything of the 2D interface is drawn through the one device, on the main thread, between
-// Begin2D and End2D. Positions are window pixels inside the viewport. Controls draw through their
-// Canvas.
+// Begin2D and End2D. Positions are pixels inside the viewport, which the zoom brings to those of
+// the window. Controls draw through their Canvas.
 //
 // Drawing calls are collected and sent in a few batches. When a frame turns out to be the same as
 // the one before, nothing is sent, and the window need not be swapped: see End2D.
@@ -47,6 +47,11 @@ class RenderDevice {
   // The viewport becomes the whole window.
   virtual void SetScreenSize(int width, int height) = 0;
   virtual Size GetScreenSize() const = 0;
+  // How many pixels of the window each pixel takes that is drawn here. Texts stay sharp.
+  virtual void SetZoom(float zoom) = 0;
+  virtual float GetZoom() const = 0;
+  // What is drawn there covers these pixels of the window.
+  virtual Rect ToWindow(const Rect& area) const = 0;
   virtual void SetViewport(const Rect& viewport) = 0;
   virtual Rect GetViewport() const = 0;
 

@@ -1,5 +1,8 @@
-// Opens every screen that a user can reach, as tour.txt says, and goes back from each. With
+// Opens every screen that a user can reach, as tour.txt says, and goes back from each. Halfway the
+// desktop gives the window another size. With
 // QUORLI_TOUR_PICTURES=folder it leaves a picture of every stop there.
+
+#include <SDL_video.h>
 
 #include <fstream>
 #include <set>
@@ -19,6 +22,7 @@ struct Stop {
   std::string screen;
   bool has_way_back = true;
   std::vector<std::string> actions = {};
+  std::function<void()> on_arrival = {};
 };
 
 std::vector<Stop> ReadTour() {
@@ -94,6 +98,7 @@ class Tour {
               }));
     });
     way_.push_back({&stop, screen, ""});
+    if (stop.on_arrival) user_.RunBetweenFrames(stop.on_arrival);
     if (const char* const folder = std::getenv("QUORLI_TOUR_PICTURES")) {
       user_.Do("wait=0.7");
       user_.TakePicture(folder + ("/" + std::to_string(100 + pictures_++)) + stop.screen + ".png");
@@ -159,22 +164,40 @@ const std::set<std::string> kElsewhere = {
     "samplelistui",
 };
 
-TEST_F(JourneyTest, EveryDoorOpensAndLeadsBack) {
-  EXPECT_TRUE(StartAsReady([](Visitor& user) {
-                user.RunBetweenFrames([] {
-                  InstallSample<SampleBrowser>();
-                  InstallSample<SamplePlayer>();
-                });
-                Tour tour(user);
-                tour.Walk(ReadTour());
-                for (const auto& file :
-                     std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
-                  const std::string screen = file.path().stem();
-                  const bool is_due = screen.ends_with("ui") && !kElsewhere.contains(screen);
-                  EXPECT_TRUE(!is_due || tour.seen().contains(screen + ".xml")) << screen;
-                }
-              }).EndsWell());
+struct Sizes {
+  Size first;
+  Size second;
+};
+
+class TourTest : public JourneyTest, public testing::WithParamInterface<Sizes> {};
+
+TEST_P(TourTest, EveryDoorOpensAndLeadsBack) {
+  EXPECT_TRUE(
+      StartAsReady([](Visitor& user) {
+        user.RunBetweenFrames([] {
+          InstallSample<SampleBrowser>();
+          InstallSample<SamplePlayer>();
+        });
+        Tour tour(user);
+        std::vector<Stop> stops = ReadTour();
+        const auto resize = [](Size size) {
+          return [size] { SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), size.width, size.height); };
+        };
+        user.RunBetweenFrames(resize(GetParam().first));
+        stops[stops.size() / 2].on_arrival = resize(GetParam().second);
+        tour.Walk(stops);
+        for (const auto& file : std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
+          const std::string screen = file.path().stem();
+          const bool is_due = screen.ends_with("ui") && !kElsewhere.contains(screen);
+          EXPECT_TRUE(!is_due || tour.seen().contains(screen + ".xml")) << screen;
+        }
+      }).EndsWell());
 }
+
+INSTANTIATE_TEST_SUITE_P(Windows, TourTest,
+                         testing::Values(Sizes{{360, 640}, {640, 960}},
+                                         Sizes{{640, 960}, {1400, 900}},
+                                         Sizes{{1400, 900}, {360, 640}}));
 
 }  // namespace
 }  // namespace quorli

@@ -68,6 +68,29 @@ TEST_F(RenderDeviceTest, ClipCutsEverythingInsideTheViewport) {
 ..wwwwwwwwww)");
 }
 
+TEST_F(RenderDeviceTest, AZoomKeepsEdgesSharpAndThinLinesThere) {
+  const auto texture = MakeTexture(2, 1, {kRed, kGreen});
+  device_.SetZoom(0.5f);
+  EXPECT_EQ(Show([&] {
+              const Rect clip{0, 0, 99, 8};
+              device_.SetClipRect(&clip);
+              device_.SetColor(kWhite);
+              device_.FillRect(2, 0, 4, 4);
+              device_.FillRect(9, 0, 1, 99);
+              device_.DrawTexture(*texture, nullptr, {12, 2, 16, 4});
+              device_.SetColor(kBlue);
+              device_.DrawRect(16, 2, 4, 4);
+            }),
+            R"(
+.ww..w......
+.ww..wrgbbb.
+.....w..b.b.
+.....w..bbb.
+............
+............)");
+  device_.SetZoom(1);
+}
+
 TEST_F(RenderDeviceTest, TexturesAreCutTurnedAndMirrored) {
   const auto texture = MakeTexture(3, 2,
                                    {kRed, kGreen, kBlue,  //

@@ -11,10 +11,8 @@ ScenePass::ScenePass(const Rect& rectangle, ViewCamera& camera)
   RenderDevice* painter = GetRenderDevice();
   if (!painter) return;
   const Size screen = painter->GetScreenSize();
-  const Rect origin = painter->GetViewport();
-  const Rect viewport = rectangle.MovedBy(origin.left, origin.top);
-  const Rect shown = painter->GetClipRect()
-                         .MovedBy(origin.left, origin.top)
+  const Rect viewport = painter->ToWindow(rectangle);
+  const Rect shown = painter->ToWindow(painter->GetClipRect())
                          .Intersect(viewport)
                          .Intersect({0, 0, screen.width, screen.height});
   DxDevice& device = GetDxDevice();

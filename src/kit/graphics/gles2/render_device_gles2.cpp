@@ -26,6 +26,8 @@ PackedColor OnlyAlphaOf(PackedColor color) { return color | 0x00FFFFFF; }
 
 Rect WholeOf(const GLTexture& texture) { return {0, 0, texture.size.width, texture.size.height}; }
 
+Vertex VertexAt(int x, int y) { return {static_cast<float>(x), static_cast<float>(y)}; }
+
 DrawVertex PlainVertex(Vertex position, PackedColor color) {
   return {position.x, position.y, TextRuns::kWhiteUV, TextRuns::kWhiteUV, 0, 0, color};
 }
@@ -62,8 +64,28 @@ void RenderDeviceGLES2::ReleaseResources() {
 
 void RenderDeviceGLES2::SetScreenSize(int width, int height) {
   screen_ = {width, height};
-  viewport_ = {0, 0, width, height};
+  SetZoom(zoom_);
+}
+
+void RenderDeviceGLES2::SetZoom(float zoom) {
+  const auto part = [zoom](int length) {
+    return static_cast<int>(std::lround(static_cast<float>(length) / zoom));
+  };
+  zoom_ = zoom;
+  viewport_ = {0, 0, part(screen_.width), part(screen_.height)};
   Invalidate();
+}
+
+Rect RenderDeviceGLES2::ToWindow(const Rect& area) const {
+  const auto scaled = [this](int length) {
+    return static_cast<int>(std::lround(static_cast<float>(length) * zoom_));
+  };
+  const Rect place = area.MovedBy(viewport_.left, viewport_.top);
+  Rect result{scaled(place.left), scaled(place.top), scaled(place.right), scaled(place.bottom)};
+  // Thin lines don't vanish.
+  if (area.left < area.right) result.right = std::max(result.right, result.left + 1);
+  if (area.top < area.bottom) result.bottom = std::max(result.bottom, result.top + 1);
+  return result;
 }
 
 void RenderDeviceGLES2::Begin2D() {
@@ -110,9 +132,7 @@ Rect RenderDeviceGLES2::GetClipRect() const {
 }
 
 Rect RenderDeviceGLES2::WindowClip() const {
-  return GetClipRect()
-      .MovedBy(viewport_.left, viewport_.top)
-      .Intersect({0, 0, screen_.width, screen_.height});
+  return ToWindow(GetClipRect()).Intersect({0, 0, screen_.width, screen_.height});
 }
 
 void RenderDeviceGLES2::SetTransform(const Transform& transform) {
@@ -125,8 +145,8 @@ void RenderDeviceGLES2::SetTransform(const Transform& transform) {
 }
 
 Vertex RenderDeviceGLES2::ToWindow(Vertex position) const {
-  return {position.x + static_cast<float>(viewport_.left),
-          position.y + static_cast<float>(viewport_.top)};
+  return {(position.x + static_cast<float>(viewport_.left)) * zoom_,
+          (position.y + static_cast<float>(viewport_.top)) * zoom_};
 }
 
 Vertex RenderDeviceGLES2::Transformed(Vertex position) const {
@@ -134,14 +154,26 @@ Vertex RenderDeviceGLES2::Transformed(Vertex position) const {
   const Vertex center = transform_.center;
   const float dx = position.x - center.x;
   const float dy = position.y - center.y;
-  return ToWindow({(dx * cosine_ + dy * sine_) * transform_.scale_x + center.x,
-                   (dy * cosine_ - dx * sine_) * transform_.scale_y + center.y});
+  return ToWindow(Vertex{(dx * cosine_ + dy * sine_) * transform_.scale_x + center.x,
+                         (dy * cosine_ - dx * sine_) * transform_.scale_y + center.y});
+}
+
+RenderDeviceGLES2::Corners RenderDeviceGLES2::CornersOf(const Rect& place) const {
+  if (is_transformed_) {
+    return {Transformed(VertexAt(place.left, place.top)),
+            Transformed(VertexAt(place.left, place.bottom)),
+            Transformed(VertexAt(place.right, place.top)),
+            Transformed(VertexAt(place.right, place.bottom))};
+  }
+  const Rect window = ToWindow(place);
+  return {VertexAt(window.left, window.top), VertexAt(window.left, window.bottom),
+          VertexAt(window.right, window.top), VertexAt(window.right, window.bottom)};
 }
 
 // Lines and areas
 
-void RenderDeviceGLES2::SetLineWidth(float width) {
-  line_width_ = std::max(1, static_cast<int>(std::lround(width)));
+int RenderDeviceGLES2::LineWidth() const {
+  return std::max(1, static_cast<int>(std::lround(line_width_ * zoom_)));
 }
 
 void RenderDeviceGLES2::DrawLine(int x1, int y1, int x2, int y2) {
@@ -153,12 +185,15 @@ void RenderDeviceGLES2::DrawLine(int x1, int y1, int x2, int y2) {
 void RenderDeviceGLES2::DrawLineLoop(std::span<const Vertex> points) {
   corners_.clear();
   for (const Vertex& point : points) {
-    corners_.push_back(Transformed({point.x + 0.5f, point.y + 0.5f}));
+    Vertex corner = Transformed({point.x + 0.5f, point.y + 0.5f});
+    // Straight lines stay sharp.
+    if (zoom_ != 1) corner = {std::floor(corner.x) + 0.5f, std::floor(corner.y) + 0.5f};
+    corners_.push_back(corner);
   }
   if (corners_.size() == 2) {
-    LineShape(corners_[0], corners_[1], line_width_, shape_);
+    LineShape(corners_[0], corners_[1], LineWidth(), shape_);
   } else {
-    OutlineShape(corners_, line_width_, shape_);
+    OutlineShape(corners_, LineWidth(), shape_);
   }
   AddShape();
 }
@@ -174,12 +209,10 @@ void RenderDeviceGLES2::DrawRect(int x, int y, int width, int height) {
 }
 
 void RenderDeviceGLES2::FillRect(int x, int y, int width, int height) {
-  const auto left = static_cast<float>(x);
-  const auto top = static_cast<float>(y);
-  const auto right = static_cast<float>(x + width);
-  const auto bottom = static_cast<float>(y + height);
-  const Vertex corners[] = {{left, top}, {left, bottom}, {right, bottom}, {right, top}};
-  FillPolygon(corners);
+  const Corners corners = CornersOf(Rect::At(x, y, width, height));
+  corners_ = {corners[0], corners[1], corners[3], corners[2]};
+  FillShape(corners_, shape_);
+  AddShape();
 }
 
 void RenderDeviceGLES2::FillPolygon(std::span<const Vertex> points) {
@@ -209,8 +242,9 @@ RenderDeviceGLES2::Area RenderDeviceGLES2::AreaOf(const GLTexture& texture, cons
 }
 
 Sampling RenderDeviceGLES2::SamplingFor(const Rect& source, const Rect& destination) const {
-  const float width = static_cast<float>(destination.width()) * std::abs(transform_.scale_x);
-  const float height = static_cast<float>(destination.height()) * std::abs(transform_.scale_y);
+  const Rect place = ToWindow(destination);
+  const float width = static_cast<float>(place.width()) * std::abs(transform_.scale_x);
+  const float height = static_cast<float>(place.height()) * std::abs(transform_.scale_y);
   const auto source_width = static_cast<float>(source.width());
   const auto source_height = static_cast<float>(source.height());
   if (width * 2 < source_width || height * 2 < source_height) return Sampling::kMipmaps;
@@ -226,7 +260,8 @@ bool RenderDeviceGLES2::DrawTexture(Texture2D& texture, const Rect* source,
   const Rect part = source ? *source : WholeOf(*pixels);
   const bool is_opaque = texture.blend_mode == BlendMode::kOpaque;
   AddQuad({pixels, nullptr, SamplingFor(part, destination), is_opaque && pixels->has_alpha},
-          destination, AreaOf(*pixels, part), {}, MultiplyByAlpha(color_, texture.blend_mode));
+          CornersOf(destination), AreaOf(*pixels, part), {},
+          MultiplyByAlpha(color_, texture.blend_mode));
   return true;
 }
 
@@ -251,7 +286,7 @@ bool RenderDeviceGLES2::DrawTextureMasked(Texture2D& texture, const Rect* source
     const float dv = v - center.y;
     return Vertex{du * cosine + dv * sine + center.x, dv * cosine - du * sine + center.y};
   };
-  AddQuad({pixels, mask_pixels, SamplingFor(part, destination), false}, destination,
+  AddQuad({pixels, mask_pixels, SamplingFor(part, destination), false}, CornersOf(destination),
           AreaOf(*pixels, part),
           {turned(area.left, area.top), turned(area.left, area.bottom),
            turned(area.right, area.top), turned(area.right, area.bottom)},
@@ -259,21 +294,16 @@ bool RenderDeviceGLES2::DrawTextureMasked(Texture2D& texture, const Rect* source
   return true;
 }
 
-void RenderDeviceGLES2::AddQuad(const DrawSource& source, const Rect& destination, const Area& area,
-                                const MaskCorners& mask, PackedColor color) {
+void RenderDeviceGLES2::AddQuad(const DrawSource& source, const Corners& corners, const Area& area,
+                                const Corners& mask, PackedColor color) {
   if (color == 0) return;  // invisible
-  const auto corner = [&](int x, int y, float u, float v, Vertex mask_uv) {
-    const Vertex position = Transformed({static_cast<float>(x), static_cast<float>(y)});
+  const auto vertex = [color](Vertex position, float u, float v, Vertex mask_uv) {
     return DrawVertex{position.x, position.y, u, v, mask_uv.x, mask_uv.y, color};
   };
-  const DrawVertex top_left =
-      corner(destination.left, destination.top, area.left, area.top, mask.top_left);
-  const DrawVertex bottom_left =
-      corner(destination.left, destination.bottom, area.left, area.bottom, mask.bottom_left);
-  const DrawVertex top_right =
-      corner(destination.right, destination.top, area.right, area.top, mask.top_right);
-  const DrawVertex bottom_right =
-      corner(destination.right, destination.bottom, area.right, area.bottom, mask.bottom_right);
+  const DrawVertex top_left = vertex(corners[0], area.left, area.top, mask[0]);
+  const DrawVertex bottom_left = vertex(corners[1], area.left, area.bottom, mask[1]);
+  const DrawVertex top_right = vertex(corners[2], area.right, area.top, mask[2]);
+  const DrawVertex bottom_right = vertex(corners[3], area.right, area.bottom, mask[3]);
   const DrawVertex triangles[] = {top_left,  bottom_left, top_right,
                                   top_right, bottom_left, bottom_right};
   frame_.Add(source, triangles, WindowClip());
@@ -351,12 +381,23 @@ void RenderDeviceGLES2::DrawText(std::string_view text, int x, int y) {
   const bool is_visible = !Rect::At(x, y, size.width, size.height).Intersect(clip).IsEmpty();
   if (!is_visible && !is_transformed_) return;
 
-  const TextRuns::Run& run = texts_.Paint(text, font_, text_color_, shadow_color_);
+  TextStyle style = font_;
+  style.zoom = zoom_;
+  const TextRuns::Run& run = texts_.Paint(text, style, text_color_, shadow_color_);
   const PackedColor color = MultiplyByAlpha(
       run.has_own_colors ? OnlyAlphaOf(text_color_) : text_color_, BlendMode::kAlpha);
   const Sampling sampling = is_transformed_ ? Sampling::kLinear : Sampling::kNearest;
+  const Rect origin = ToWindow({x, y, x, y});
+  const auto corner = [&](int left, int top) {
+    if (!is_transformed_) return VertexAt(origin.left + left, origin.top + top);
+    return Transformed({static_cast<float>(x) + static_cast<float>(left) / zoom_,
+                        static_cast<float>(y) + static_cast<float>(top) / zoom_});
+  };
   for (const TextRuns::Piece& piece : run.pieces) {
-    AddQuad({piece.page, nullptr, sampling, false}, piece.place.MovedBy(x, y),
+    const Rect& place = piece.place;
+    AddQuad({piece.page, nullptr, sampling, false},
+            {corner(place.left, place.top), corner(place.left, place.bottom),
+             corner(place.right, place.top), corner(place.right, place.bottom)},
             AreaOf(*piece.page, piece.source), {}, color);
   }
 }

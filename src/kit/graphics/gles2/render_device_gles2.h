@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <span>
@@ -26,6 +27,9 @@ class RenderDeviceGLES2 : public RenderDevice {
 
   void SetScreenSize(int width, int height) override;
   Size GetScreenSize() const override { return screen_; }
+  void SetZoom(float zoom) override;
+  float GetZoom() const override { return zoom_; }
+  Rect ToWindow(const Rect& area) const override;
   void SetViewport(const Rect& viewport) override { viewport_ = viewport; }
   Rect GetViewport() const override { return viewport_; }
 
@@ -59,7 +63,7 @@ class RenderDeviceGLES2 : public RenderDevice {
   void DeleteShapeFonts() override { texts_.DeleteShapeFonts(); }
   void SetTextScale(float scale) override { text_scale_ = scale; }
   float GetTextScale() const override { return text_scale_; }
-  void SetLineWidth(float width) override;
+  void SetLineWidth(float width) override { line_width_ = width; }
   void SetFont(std::string_view face, int size, int style) override;
   void SetTextColors(PackedColor text, PackedColor shadow) override;
   void DrawText(std::string_view text, int x, int y) override;
@@ -75,12 +79,8 @@ class RenderDeviceGLES2 : public RenderDevice {
     float right;
     float bottom;
   };
-  struct MaskCorners {
-    Vertex top_left;
-    Vertex bottom_left;
-    Vertex top_right;
-    Vertex bottom_right;
-  };
+  // Top left, bottom left, top right, bottom right.
+  using Corners = std::array<Vertex, 4>;
   static Area AreaOf(const GLTexture& texture, const Rect& part);
 
   void Send();
@@ -88,9 +88,11 @@ class RenderDeviceGLES2 : public RenderDevice {
   Vertex ToWindow(Vertex position) const;
   Vertex Transformed(Vertex position) const;
   Sampling SamplingFor(const Rect& source, const Rect& destination) const;
+  int LineWidth() const;
   void AddShape();
-  void AddQuad(const DrawSource& source, const Rect& destination, const Area& area,
-               const MaskCorners& mask, PackedColor color);
+  Corners CornersOf(const Rect& place) const;  // in the window
+  void AddQuad(const DrawSource& source, const Corners& corners, const Area& area,
+               const Corners& mask, PackedColor color);
   template <typename V, typename Convert>
   void AddFreeTriangles(const DrawSource& source, std::span<const V> vertices,
                         const Convert& convert, Primitive primitive);
@@ -108,13 +110,14 @@ class RenderDeviceGLES2 : public RenderDevice {
 
   Size screen_;
   Rect viewport_;
+  float zoom_ = 1;
   std::optional<Rect> clip_;
   PackedColor color_ = 0xFFFFFFFF;
   Transform transform_;
   bool is_transformed_ = false;
   float sine_ = 0;
   float cosine_ = 1;
-  int line_width_ = 1;
+  float line_width_ = 1;
 
   TextStyle font_;
   float text_scale_ = 1;

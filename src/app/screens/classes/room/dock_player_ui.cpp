@@ -5,6 +5,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/screens/live_overlay/live_chat_ui.h"
+#include "kit/graphics/render_device.h"
 #include "kit/ui/controls/label.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
@@ -54,8 +55,7 @@ void DockPlayerUI::Play(const RefPtr<Schedule>& schedule) {
   VideoPlayDialog& player = VideoPlayDialog::GetInstance();
   using enum VideoPlayDialog::Kind;
   player.Play(address, schedule->status == ScheduleStatus::kRecorded ? kRecorded : kLive,
-              VideoPlayDialog::Dock{.rect = Require("ViewPanel")->bounds(),
-                                    .on_back = [dock = UIRef(this)] {
+              VideoPlayDialog::Dock{.rect = GetVideoPart(), .on_back = [dock = UIRef(this)] {
                                       if (dock)
                                         static_cast<DockPlayerUI*>(dock.get())->SetFullView(false);
                                     }});
@@ -123,11 +123,15 @@ bool DockPlayerUI::IsCovered() const {
          });
 }
 
+Rect DockPlayerUI::GetVideoPart() const {
+  return GetRenderDevice()->ToWindow(Require("ViewPanel")->bounds());
+}
+
 void DockPlayerUI::PlaceWindow() {
   if (!IsPlayingCurrent()) return;
   VideoPlayDialog& player = VideoPlayDialog::GetInstance();
   player.SetDocked(!is_full_);
-  player.SetRect(is_full_ ? Rect() : Require("ViewPanel")->bounds());
+  player.SetRect(is_full_ ? Rect() : GetVideoPart());
   player.SetCovered(IsCovered());
 }
 

@@ -33,6 +33,8 @@ class DockPlayerUI final : public CustomUI {
  private:
   bool IsPlayingCurrent() const;
   bool IsCovered() const;
+  // Of the main window.
+  Rect GetVideoPart() const;
   void PlaceWindow();
   void RefreshTitle();
   void OnWindowChanged(int64_t change);
