@@ -245,6 +245,7 @@ Size GameForm::GetClientSize() const {
 Rect GameForm::GetClientRect() const {
   Point position;
   SDL_GetWindowPosition(window_, &position.x, &position.y);
+  position = X11GetPosition(window_).value_or(position);
   const Size size = GetClientSize();
   return Rect::At(position.x, position.y, size.width, size.height);
 }

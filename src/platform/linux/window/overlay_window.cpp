@@ -51,6 +51,8 @@ OverlayWindow::OverlayWindow()
   GtkWindow* window = GTK_WINDOW(window_);
   gtk_window_set_decorated(window, FALSE);
   gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
+  gtk_window_set_skip_taskbar_hint(window, TRUE);
+  gtk_window_set_skip_pager_hint(window, TRUE);
   gtk_container_add(GTK_CONTAINER(window_), box_);
   MakeBar();
   gtk_widget_show_all(box_);

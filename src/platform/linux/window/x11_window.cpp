@@ -20,6 +20,17 @@ unsigned long X11WindowId(SDL_Window* window) {
   return GetX11Info(window, info) ? info.info.x11.window : 0;
 }
 
+std::optional<Point> X11GetPosition(SDL_Window* window) {
+  SDL_SysWMinfo info;
+  if (!GetX11Info(window, info)) return std::nullopt;
+  Display* display = info.info.x11.display;
+  Point position;
+  Window child = 0;
+  XTranslateCoordinates(display, info.info.x11.window, DefaultRootWindow(display), 0, 0,
+                        &position.x, &position.y, &child);
+  return position;
+}
+
 void X11Activate(SDL_Window* window) {
   SDL_SysWMinfo info;
   if (!GetX11Info(window, info)) return;

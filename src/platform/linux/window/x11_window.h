@@ -3,6 +3,8 @@
 #include <optional>
 #include <string>
 
+#include "kit/base/geometry.h"
+
 struct SDL_SysWMmsg;
 struct SDL_Window;
 
@@ -12,6 +14,9 @@ namespace quorli {
 
 // 0 when the window is none of X11.
 unsigned long X11WindowId(SDL_Window* window);
+// Where the window is on the screen right now. While the user drags it, some window managers keep
+// that from SDL. Nothing when the window is none of X11.
+std::optional<Point> X11GetPosition(SDL_Window* window);
 // Asks the window manager to show the window in front, wherever it is.
 void X11Activate(SDL_Window* window);
 // The character that a key press types in the user's keyboard layout, past any input method. Empty
