@@ -115,6 +115,7 @@ bool GameForm::Create(const std::string& title) {
   // Only now the desktop has drawn its frame around the window, whose size counts too.
   SDL_PumpEvents();
   Place();
+  SwapBuffers();  // they take the window's new size only then
   StoreSize(GetClientSize());
   SDL_StartTextInput();
   wake_up_event_ = SDL_RegisterEvents(1);
@@ -204,6 +205,7 @@ void GameForm::OnWindowEvent(const SDL_WindowEvent& event) {
       client_.Resume();
       break;
     case SDL_WINDOWEVENT_SIZE_CHANGED:
+      SwapBuffers();
       client_.Resize(GetClientSize());
       break;
     case SDL_WINDOWEVENT_EXPOSED:
