@@ -55,8 +55,10 @@ void BlendPixel(const uint8_t* from, uint8_t* to, int channels) {
 DrawnLayer::DrawnLayer(Size size, const std::function<void()>& draw) {
   RenderDevice& device = *GetRenderDevice();
   const Size window = device.GetScreenSize();
+  const float zoom = device.GetZoom();
   const RenderTarget target;
   device.SetScreenSize(kTileSide, kTileSide);
+  device.SetZoom(1);
   device.Begin2D();
   for (int top = 0; top < size.height; top += kTileSide) {
     for (int left = 0; left < size.width; left += kTileSide) {
@@ -72,6 +74,7 @@ DrawnLayer::DrawnLayer(Size size, const std::function<void()>& draw) {
     }
   }
   device.SetScreenSize(window.width, window.height);
+  device.SetZoom(zoom);
 }
 
 void DrawnLayer::PutOn(PixelBuffer& picture) const {

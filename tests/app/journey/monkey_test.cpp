@@ -17,6 +17,7 @@
 
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/account/sign_in_ui.h"
+#include "kit/base/text_table.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "tests/app/journey/meeting_fixture.h"
 #include "tests/support/sight.h"

@@ -113,15 +113,16 @@ class Tour {
     if (!left.stop->has_way_back) return;
     int looks = 0;
     user_.WaitUntil([&] {
-      constexpr int kLooksBetweenPresses = 10;
+      constexpr int kLooksBetweenPresses = 50;
       UIManager& manager = *GetUIManager();
       if (!std::ranges::count(manager.screens(), left.screen) || !left.screen->IsVisible())
         return true;
       const bool is_at_rest = FindAtRest([](const UI&) { return true; });
       if (is_at_rest && looks++ % kLooksBetweenPresses == 0) {
         // A form asks whether what was filled in may go.
-        const UI* const question = manager.FindUI("MessageBox");
-        const bool is_asked = question && question->IsVisible();
+        const bool is_asked = std::ranges::any_of(manager.screens(), [](const UI* screen) {
+          return screen->name() == "MessageBox" && screen->IsVisible();
+        });
         SimulatedUser(manager).Do(is_asked ? "click=YesButton" : "key=escape");
       }
       return false;
@@ -164,40 +165,35 @@ const std::set<std::string> kElsewhere = {
     "samplelistui",
 };
 
-struct Sizes {
-  Size first;
-  Size second;
-};
+constexpr Size kWindows[] = {{360, 640}, {640, 960}, {1400, 900}};
 
-class TourTest : public JourneyTest, public testing::WithParamInterface<Sizes> {};
+class TourTest : public JourneyTest, public testing::WithParamInterface<size_t> {};
 
 TEST_P(TourTest, EveryDoorOpensAndLeadsBack) {
-  EXPECT_TRUE(
-      StartAsReady([](Visitor& user) {
-        user.RunBetweenFrames([] {
-          InstallSample<SampleBrowser>();
-          InstallSample<SamplePlayer>();
-        });
-        Tour tour(user);
-        std::vector<Stop> stops = ReadTour();
-        const auto resize = [](Size size) {
-          return [size] { SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), size.width, size.height); };
-        };
-        user.RunBetweenFrames(resize(GetParam().first));
-        stops[stops.size() / 2].on_arrival = resize(GetParam().second);
-        tour.Walk(stops);
-        for (const auto& file : std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
-          const std::string screen = file.path().stem();
-          const bool is_due = screen.ends_with("ui") && !kElsewhere.contains(screen);
-          EXPECT_TRUE(!is_due || tour.seen().contains(screen + ".xml")) << screen;
-        }
-      }).EndsWell());
+  EXPECT_TRUE(StartAsReady([](Visitor& user) {
+                user.RunBetweenFrames([] {
+                  InstallSample<SampleBrowser>();
+                  InstallSample<SamplePlayer>();
+                });
+                Tour tour(user);
+                std::vector<Stop> stops = ReadTour();
+                const auto resize = [](size_t window) {
+                  const Size size = kWindows[window % std::size(kWindows)];
+                  SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), size.width, size.height);
+                };
+                user.RunBetweenFrames([=] { resize(GetParam()); });
+                stops[stops.size() / 2].on_arrival = [=] { resize(GetParam() + 1); };
+                tour.Walk(stops);
+                for (const auto& file :
+                     std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
+                  const std::string screen = file.path().stem();
+                  const bool is_due = screen.ends_with("ui") && !kElsewhere.contains(screen);
+                  EXPECT_TRUE(!is_due || tour.seen().contains(screen + ".xml")) << screen;
+                }
+              }).EndsWell());
 }
 
-INSTANTIATE_TEST_SUITE_P(Windows, TourTest,
-                         testing::Values(Sizes{{360, 640}, {640, 960}},
-                                         Sizes{{640, 960}, {1400, 900}},
-                                         Sizes{{1400, 900}, {360, 640}}));
+INSTANTIATE_TEST_SUITE_P(Windows, TourTest, testing::Range<size_t>(0, std::size(kWindows)));
 
 }  // namespace
 }  // namespace quorli

@@ -9,6 +9,7 @@
 #include "app/core/snapshot.h"
 #include "kit/base/clipboard.h"
 #include "kit/graphics/image_file.h"
+#include "kit/graphics/render_device.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/user_folders.h"
@@ -25,6 +26,29 @@ void Push(SDL_Event event) { SDL_PushEvent(&event); }
 void Click(Uint8 button, int x, int y) {
   Push(ButtonEvent(SDL_MOUSEBUTTONDOWN, button, x, y));
   Push(ButtonEvent(SDL_MOUSEBUTTONUP, button, x, y));
+}
+
+TEST(ApplicationTest, ThePointerHitsWhatIsSeenInAWindowOfAnySize) {
+  UsePrivateHome();
+  Application application;
+  std::vector<std::function<void()>> steps;
+  for (const Size window : {Size{300, 700}, Size{1400, 900}, Size{640, 960}}) {
+    steps.push_back([&application, window] {
+      application.Resize(window);
+      const KW_Control* const button =
+          GetUIManager()->FindUI("IntroUI")->project().Find("StartButton");
+      const Rect place = GetRenderDevice()->ToWindow(button->bounds());
+      EXPECT_EQ(place.Intersect(Rect::At(0, 0, window.width, window.height)), place);
+      for (const Point inside :
+           {Point{place.left + 4, place.top + 4}, Point{place.right - 4, place.bottom - 4}}) {
+        application.PointerHover(inside);
+        EXPECT_EQ(GetUIManager()->desktop().hover(), button) << window.width;
+      }
+      application.PointerHover({place.left + 4, place.top - 4});
+      EXPECT_NE(GetUIManager()->desktop().hover(), button) << window.width;
+    });
+  }
+  EXPECT_EQ(RunScripted(application, std::move(steps)), 0);
 }
 
 TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
