@@ -2,6 +2,7 @@
 
 #include <GLES2/gl2.h>
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include "kit/engine/device/dx_device.h"
 #include "kit/engine/device/light_source.h"
@@ -13,6 +14,10 @@ namespace quorli {
 namespace {
 
 constexpr int kDraws = 1000;
+
+// Software GL takes memory for each change of texture until the frame ends. When that goes back to
+// the system each time, a thousand changes cost up to thirty times as much, also without our code.
+const bool keeps_memory = mallopt(M_MMAP_THRESHOLD, 32 << 20) && mallopt(M_TRIM_THRESHOLD, 1 << 30);
 
 RefPtr<DcTexture> MakeTexture() {
   auto texture = MakeRef<DcTexture>();
@@ -55,14 +60,9 @@ void DrawCards(benchmark::State& state, int materials, bool is_lit) {
   state.counters["per_draw"] = benchmark::Counter(
       1. * kDraws * state.iterations(), benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
-// GL's memory still grows during the first frames, which then cost many times as much.
-BENCHMARK_CAPTURE(DrawCards, OneMaterial, 1, false)
-    ->Unit(benchmark::kMillisecond)
-    ->MinWarmUpTime(1);
-BENCHMARK_CAPTURE(DrawCards, LitMaterial, 1, true)->Unit(benchmark::kMillisecond)->MinWarmUpTime(1);
-BENCHMARK_CAPTURE(DrawCards, EightMaterials, 8, false)
-    ->Unit(benchmark::kMillisecond)
-    ->MinWarmUpTime(1);
+BENCHMARK_CAPTURE(DrawCards, OneMaterial, 1, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawCards, LitMaterial, 1, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawCards, EightMaterials, 8, false)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace quorli
