@@ -342,11 +342,14 @@ void RenderDeviceGLES2::DrawColoredVertices(std::span<const ColoredVertex> verti
 template <typename V, typename Convert>
 void RenderDeviceGLES2::AddFreeTriangles(const DrawSource& source, std::span<const V> vertices,
                                          const Convert& convert, Primitive primitive) {
-  triangles_.clear();
+  if (vertices.size() < 3) return;
   const size_t step = primitive == Primitive::kTriangles ? 3 : 1;
+  triangles_.resize(3 * ((vertices.size() - 3) / step + 1));
+  // Written in place: a chart has so many that copying them would be most of the work.
+  auto corner = triangles_.begin();
   for (size_t i = 2; i < vertices.size(); i += step) {
     const size_t first = primitive == Primitive::kTriangleFan ? 0 : i - 2;
-    for (const size_t corner : {first, i - 1, i}) triangles_.push_back(convert(vertices[corner]));
+    for (const size_t index : {first, i - 1, i}) *corner++ = convert(vertices[index]);
   }
   frame_.Add(source, triangles_, WindowClip());
 }

@@ -48,17 +48,16 @@ void RowPainter::DrawSignedBars(const RowValue& value) const {
 }
 
 std::vector<Vertex> RowPainter::GetPoints(const RowValue& value, Zero zero) const {
-  const size_t first = std::max<size_t>(view_.viewport.first(), 1) - 1;
-  const size_t end = std::min(view_.viewport.end() + 1, view_.rows().size());
+  constexpr float kDistance = 2;  // a line is too wide to show points that are closer together
+  const size_t step = std::max(std::lround(kDistance / view_.viewport.bar_width()), 1L);
+  const size_t count = view_.rows().size();
+  const size_t end = std::min(view_.viewport.end() + step, count);
   std::vector<Vertex> points;
-  points.reserve(end - first);
-  for (size_t i = first; i < end; ++i) {
+  // Counted from the newest row, which is always one of them, so that panning changes no line.
+  for (size_t i = std::max(view_.viewport.first(), step) - step; i < end; ++i) {
+    if ((count - 1 - i) % step != 0) continue;
     const float height = value(view_.rows()[i]);
-    if (height <= 0 && zero == Zero::kIsGap) continue;
-    const Vertex point = GetPoint(GetCenter(i), height);
-    // Of rows that share a column of pixels, the last one counts.
-    if (!points.empty() && std::floor(points.back().x) == std::floor(point.x)) points.pop_back();
-    points.push_back(point);
+    if (height > 0 || zero == Zero::kIsValue) points.push_back(GetPoint(GetCenter(i), height));
   }
   return points;
 }

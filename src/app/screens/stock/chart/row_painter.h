@@ -45,7 +45,7 @@ class RowPainter : public PanelPainter {
       draw(x, rows.subspan(first, last - first));
     }
   }
-  // Reaches one row beyond the view on both sides, so that lines run to the edges.
+  // Reaches one point beyond the view on both sides, so that lines run to the edges.
   std::vector<Vertex> GetPoints(const RowValue& value, Zero zero) const;
 
   const ChartView& view_;
