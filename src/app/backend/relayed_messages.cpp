@@ -44,7 +44,7 @@ void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
     case RelayType::kChat:
       return ApplyChat(body, message.sender);
     case RelayType::kNotification:
-      notifications.countdown = 0;
+      notifications.MakeDue();
       return;
     case RelayType::kChatRemoved:
       return ApplyChatRemoved(body);
@@ -74,10 +74,10 @@ void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
 }
 
 void GameCenter::ApplySession(const DocNode& body) {
-  notifications.countdown = 0;
+  notifications.MakeDue();
   const std::string id = TextOf(body, "id");
   const RefPtr<ChatSession> known = chat_sessions.FindById(id);
-  if (!known && !id.empty()) chat_sessions.countdown = 0;
+  if (!known && !id.empty()) chat_sessions.MakeDue();
   if (!known) return;
   // What was said last looks different to everybody, since people block each other.
   const auto last_chat =
@@ -89,8 +89,8 @@ void GameCenter::ApplySession(const DocNode& body) {
 void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   if (!session) {
-    notifications.countdown = 0;
-    chat_sessions.countdown = 0;
+    notifications.MakeDue();
+    chat_sessions.MakeDue();
     return;
   }
   const auto chat = MakeRef<Chat>(session->channel_id);
@@ -99,7 +99,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   if (chat->id.empty()) return;
   if (chat->sender->uid != sender || (known && known->sender->uid != sender)) {
     // What somebody says in another's name can't be checked here. The server knows.
-    chat_sessions.countdown = 0;
+    chat_sessions.MakeDue();
     return;
   }
   if (IsMentioned(*chat)) notifications.countdown = 1;
@@ -109,7 +109,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     const bool leaves_gap = !session->chat_list.empty() && chat->seq > session->last_chat_seq + 1;
     chat->blocked = IsBlocked(*chat);
     session->AddChat(chat);
-    if (leaves_gap) chat_sessions.countdown = 0;  // the open room fetches what it lacks
+    if (leaves_gap) chat_sessions.MakeDue();  // the open room fetches what it lacks
   }
   PostEvent(UIEventId::kChatListChanged, 1, session);
   if (session->type == SessionType::kScheduleRoom) {
@@ -131,7 +131,7 @@ void GameCenter::ApplyChatRemoved(const DocNode& body) {
   if (session->RemoveChat(id)) {
     PostEvent(UIEventId::kChatListChanged, kChatRemoved, session);
   } else {
-    chat_sessions.countdown = 0;  // it may be what the list of rooms shows
+    chat_sessions.MakeDue();  // it may be what the list of rooms shows
   }
   const auto is_about_it = [&](const Notification& notice) { return notice.content_id == id; };
   if (notifications.RemoveIf(is_about_it) > 0) PostEvent(UIEventId::kNotificationListAnswered, 1);
@@ -141,7 +141,7 @@ void GameCenter::ApplyChatRemoved(const DocNode& body) {
 }
 
 void GameCenter::ApplySchedule(const DocNode& body) {
-  notifications.countdown = 0;
+  notifications.MakeDue();
   schedules.MarkChanged();
   if (const RefPtr<Schedule> known = FindNamed(schedules, body, "schedule_sn")) {
     const ScheduleStatus status = known->status;
@@ -154,7 +154,7 @@ void GameCenter::ApplySchedule(const DocNode& body) {
   schedule->ReadNode(body, kRelayed);
   if (schedule->id.empty()) return;
   schedules.Add(schedule);
-  if (schedule->IsLive()) chat_sessions.countdown = 0;
+  if (schedule->IsLive()) chat_sessions.MakeDue();
   SortAndLinkSchedules();
   RefreshScheduleReminders();
   PostEvent(UIEventId::kScheduleListChanged, 1);
@@ -193,7 +193,7 @@ void GameCenter::ApplyMember(const DocNode& body) {
   const bool has_new_owner = method == MemberAction::kMakeOwner;
   if (target.empty() || (!is_user && !has_new_owner)) return;
   // The relay has neither the new owner's name nor what only managers see, like the password.
-  channels.countdown = 0;
+  channels.MakeDue();
   RefreshMembership();
   const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
   if (!channel) return;

@@ -80,10 +80,10 @@ void GameCenter::RefreshDueList(float seconds) {
 }
 
 void GameCenter::RefreshRelayed() {
-  chat_sessions.countdown = 0;
-  channels.countdown = 0;
-  schedules.countdown = 0;
-  notifications.countdown = 0;
+  chat_sessions.MakeDue();
+  channels.MakeDue();
+  schedules.MakeDue();
+  notifications.MakeDue();
   for (const RefPtr<ChatSession>& session : chat_sessions) {
     session->chat_list.is_outdated = true;
     session->last_reads_time = {};
@@ -91,12 +91,12 @@ void GameCenter::RefreshRelayed() {
 }
 
 void GameCenter::RefreshMembership() {
-  chat_sessions.countdown = 0;
-  schedules.countdown = 0;
+  chat_sessions.MakeDue();
+  schedules.MakeDue();
 }
 
 void GameCenter::RefreshLists() {
-  ForEachList([](auto& list) { list.countdown = 0; });
+  ForEachList([](auto& list) { list.MakeDue(); });
   messenger_countdown_ = 0;
 }
 

@@ -25,7 +25,7 @@ CustomUI* MakePage(UIManager& manager, Args&&... args) {
   return &page;
 }
 
-// In the order of FramePage.
+// In the order of FramePage. The chat screen without a kind of room is the board of posts.
 std::vector<CustomUI*> MakePages(UIManager& manager) {
   return {MakePage<HomePageUI>(manager),     MakePage<ChatSessionUI>(manager),
           MakePage<ChatRoomListUI>(manager), MakePage<ScheduleListUI>(manager),

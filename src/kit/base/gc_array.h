@@ -21,6 +21,8 @@ struct ListFilling {
   bool IsPending() const { return bool(call); }
   // Whether there is no need yet to ask for the records again.
   bool IsFresh() const { return !IsPending() && countdown > 0; }
+  // For a list that is asked for again by itself: it is soon.
+  void MakeDue() { countdown = 0; }
 
   // For news from elsewhere, which the answer that is on its way may not know of, and would undo.
   // The call is then made once more.

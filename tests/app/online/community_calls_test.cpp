@@ -295,17 +295,17 @@ TEST_F(CommunityCallsTest, Quizzes) {
   const std::string bank = store_.quiz_banks.At(0)->id;
   EXPECT_TRUE(Do(kQuizListAnswered, [&] { return store_.setQuiz(bank, "哪個是綠茶？", 1); }));
   ASSERT_FALSE(store_.quiz_lists.empty());
-  ASSERT_FALSE(store_.quiz_lists.At(0)->quizlist.empty());
-  const RefPtr<Quiz> quiz = store_.quiz_lists.At(0)->quizlist.At(0);
+  ASSERT_FALSE(store_.quiz_lists.At(0)->questions.empty());
+  const RefPtr<Quiz> quiz = store_.quiz_lists.At(0)->questions.At(0);
   for (const char* text : {"龍井", "普洱"}) {
     const auto option = MakeRef<QuizOption>();
     option->text = text;
-    quiz->quizOptionList.Add(option);
+    quiz->options.Add(option);
   }
   quiz->answer = 1;
   EXPECT_TRUE(Do(kSubmitQuizOptionAnswered, [&] { return store_.submitQuizOption(*quiz); }));
   EXPECT_TRUE(Do(kQuizListAnswered, [&] { return store_.getQuizList(bank); }));
-  EXPECT_EQ(store_.quiz_lists.At(0)->quizlist.At(0)->quizOptionList.size(), 2u);
+  EXPECT_EQ(store_.quiz_lists.At(0)->questions.At(0)->options.size(), 2u);
   EXPECT_TRUE(
       Do(kUpdatePostQuizBankAnswered, [&] { return store_.updatePostQuizBank(bank, true); }));
   EXPECT_TRUE(Do(kSendQuizLogAnswered, [&] { return store_.sendQuizLog(bank, 100, 0, 0, 0); }));

@@ -146,7 +146,7 @@ TEST(FaultsTest, NothingIsMadeOrBoughtTwice) {
          return store.submitQuizOption(question);
        },
        [&] { return store.getQuizList(store.quiz_banks.At(0)->id); },
-       [&] { return store.quiz_lists.empty() ? 0 : size(store.quiz_lists.At(0)->quizlist); }, 1},
+       [&] { return store.quiz_lists.empty() ? 0 : size(store.quiz_lists.At(0)->questions); }, 1},
       {"setStudyCardTitle", [&] { return store.setStudyCardTitle("", id(), "六大茶類"); },
        [&] { return store.getStudyCardList(id()); }, [&] { return size(store.study_cards); }, 1},
       {"setStudyCardContent",

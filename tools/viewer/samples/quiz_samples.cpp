@@ -38,7 +38,7 @@ constexpr char kQuestions[] = R"("list":[{"id":"b1","quizlist":[
 RefPtr<Quiz> LoadQuestion() {
   GetSampleStore().getQuizList("b1");
   AnswerSampleCall("getQuizList", kQuestions);
-  return GetSampleStore().quiz_lists.At(0)->quizlist.At(0);
+  return GetSampleStore().quiz_lists.At(0)->questions.At(0);
 }
 
 RefPtr<QuizBank> LoadBank() {

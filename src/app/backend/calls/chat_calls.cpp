@@ -50,7 +50,7 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
     if (!is_search) list.SortById(/*ascending=*/true);
     for (const RefPtr<Chat>& chat : list) chat->blocked = IsBlocked(*chat);
     if (&list != &room->chat_list) return;
-    if (list.is_outdated) chat_sessions.countdown = 0;  // the open room asks again behind it
+    if (list.is_outdated) chat_sessions.MakeDue();  // the open room asks again behind it
     room->UpdateLastChat();
     FollowChats(room, answer);
   };

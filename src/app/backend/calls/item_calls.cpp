@@ -135,7 +135,7 @@ void GameCenter::FollowRedemption(const RedeemResult& result) {
     user.coins += result.coins;
     user.rods += result.rods;
     PostEvent(kUserDataChanged);
-    if (!result.items.empty()) items.countdown = 0;
+    if (!result.items.empty()) items.MakeDue();
   } else if (result.state != kAlreadyRedeemed) {
     return;
   }

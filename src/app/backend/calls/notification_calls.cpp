@@ -35,18 +35,18 @@ void GameCenter::RefreshSubject(const Notification& notification) {
   if (notification.status != NotificationStatus::kUnread) return;
   const RefPtr<Channel> channel = channels.FindById(notification.channel_id);
   const bool is_in = channel && channel->grant_status == GrantStatus::kMember;
-  if (!is_in) channels.countdown = 0;  // perhaps the user was let in
+  if (!is_in) channels.MakeDue();  // perhaps the user was let in
   switch (notification.GetKind()) {
     case NotificationType::kSchedule:
-      schedules.countdown = 0;
+      schedules.MakeDue();
       break;
     case NotificationType::kSubscription:
-      subscriptions.countdown = 0;
+      subscriptions.MakeDue();
       break;
     case NotificationType::kMention:
     case NotificationType::kOwnerRoomChat:
     case NotificationType::kOwnerRoomMention:
-      chat_sessions.countdown = 0;
+      chat_sessions.MakeDue();
       break;
     default:
       break;

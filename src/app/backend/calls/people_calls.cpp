@@ -14,7 +14,7 @@ CallHandle GameCenter::blockUser(const std::string& uid) {
              [this](Answer& answer) {
                TakeBlockedUser(answer, blocked_users);
                ApplyBlockedUsers();
-               chat_sessions.countdown = 0;
+               chat_sessions.MakeDue();
              });
 }
 
@@ -30,7 +30,7 @@ CallHandle GameCenter::unblockUser(const std::string& uid) {
              [=, this](Answer&) {
                blocked_users.RemoveById(uid);
                ApplyBlockedUsers();
-               chat_sessions.countdown = 0;
+               chat_sessions.MakeDue();
              });
 }
 

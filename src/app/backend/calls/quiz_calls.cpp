@@ -164,7 +164,7 @@ CallHandle GameCenter::removeQuiz(const std::string& quiz_id) {
 CallHandle GameCenter::submitQuizOption(const Quiz& quiz) {
   const auto get_questions = [this, bank_id = quiz.bank_id] {
     const RefPtr<QuizList> bank = quiz_lists.FindById(bank_id);
-    return bank ? bank->quizlist.Snapshot() : std::vector<RefPtr<Quiz>>();
+    return bank ? bank->questions.Snapshot() : std::vector<RefPtr<Quiz>>();
   };
   const auto is_same = [text = quiz.text](const Quiz& other) { return other.text == text; };
   return attempts_.Make(
@@ -178,11 +178,11 @@ CallHandle GameCenter::submitQuizOption(const Quiz& quiz) {
                          {"quiz_bankId", quiz.bank_id},
                          {"answer", quiz.answer},
                          {"quiz_seq", quiz.seq}};
-        for (size_t i = 0; i < quiz.quizOptionList.size(); ++i) {
-          params.emplace_back("option" + std::to_string(i + 1), quiz.quizOptionList.At(i)->text);
+        for (size_t i = 0; i < quiz.options.size(); ++i) {
+          params.emplace_back("option" + std::to_string(i + 1), quiz.options.At(i)->text);
         }
         params.insert(params.end(), {{"url_image", quiz.image},
-                                     {"url_vedio", quiz.vedio},
+                                     {"url_vedio", quiz.video},
                                      {"description", quiz.description}});
         return Ask({"submitQuizOption", kSession | kBusy, kSubmitQuizOptionAnswered}, params);
       });

@@ -70,7 +70,7 @@ void GameCenter::TakeSchedules(const Answer& answer) {
 }
 
 void GameCenter::TellScheduleStatus(const RefPtr<Schedule>& schedule) {
-  chat_sessions.countdown = 0;  // the class's room comes and goes with it
+  chat_sessions.MakeDue();  // the class's room comes and goes with it
   if (schedule->status == ScheduleStatus::kRecorded) {
     PostEvent(kPlayerWindowChanged, kPlayerToBeStopped);
   }
@@ -142,7 +142,7 @@ CallHandle GameCenter::setScheduleStatus(const Schedule& schedule, ScheduleStatu
         if (known && channels.FindById(known->channel_id)) {
           known->status = status;
           schedules.MarkChanged();
-          chat_sessions.countdown = 0;
+          chat_sessions.MakeDue();
           const DocNode* const start = answer.node.Find("start_time");
           if (status == ScheduleStatus::kLive && start) {
             known->start_time = ReadServerTime(start->value());

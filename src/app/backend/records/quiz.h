@@ -56,9 +56,9 @@ class QuizBank : public Record<QuizBank> {
   int32_t sort = 0;
   int32_t score = 0;
   int32_t difficulty = 0;  // 1 to 5
-  int32_t quizCount = 0;
-  int32_t resCount = 0;
-  int32_t post = 0;  // not 0 when it is attached to its channel
+  int32_t question_count = 0;
+  int32_t response_count = 0;  // which its manager hasn't read
+  int32_t post = 0;            // not 0 when it is attached to its channel
 };
 
 class QuizOption : public Record<QuizOption, ImageData> {
@@ -82,12 +82,12 @@ class Quiz : public Record<Quiz> {
   std::string bank_id;
   std::string text;
   int32_t answer = 0;  // the `seq` of the right option
-  int32_t rescount = 0;
+  int32_t response_count = 0;
   float seq = 0;
   std::string image;  // addresses
-  std::string vedio;
+  std::string video;
   std::string description;
-  GCArray<QuizOption> quizOptionList;
+  GCArray<QuizOption> options;
 };
 
 class QuizList : public Record<QuizList> {
@@ -96,7 +96,7 @@ class QuizList : public Record<QuizList> {
 
   std::string id;
   std::string name;
-  GCArray<Quiz> quizlist;
+  GCArray<Quiz> questions;
 };
 
 // How somebody did.

@@ -38,8 +38,8 @@ inline constexpr auto kFields<QuizBank> = std::tuple{
     Field{"sort", &QuizBank::sort},
     Field{"score", &QuizBank::score},
     Field{"difficulty", &QuizBank::difficulty},
-    Field{"quizCount", &QuizBank::quizCount},
-    Field{"resCount", &QuizBank::resCount},
+    Field{"quizCount", &QuizBank::question_count},
+    Field{"resCount", &QuizBank::response_count},
     Field{"post", &QuizBank::post},
 };
 
@@ -58,19 +58,19 @@ inline constexpr auto kFields<Quiz> = std::tuple{
     Field{"bank_id", &Quiz::bank_id},
     Field{"text", &Quiz::text},
     Field{"answer", &Quiz::answer},
-    Field{"rescount", &Quiz::rescount},
+    Field{"rescount", &Quiz::response_count},
     Field{"seq", &Quiz::seq},
     Field{"image", &Quiz::image},
-    Field{"vedio", &Quiz::vedio},
+    Field{"vedio", &Quiz::video},
     Field{"description", &Quiz::description},
-    Field{"quizOptionList", &Quiz::quizOptionList},
+    Field{"quizOptionList", &Quiz::options},
 };
 
 template <>
 inline constexpr auto kFields<QuizList> = std::tuple{
     Field{"id", &QuizList::id},
     Field{"name", &QuizList::name},
-    Field{"quizlist", &QuizList::quizlist},
+    Field{"quizlist", &QuizList::questions},
 };
 
 template <>

@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "app/core/overlays/clipboard_menu_ui.h"
+#include "app/core/overlays/loading_ui.h"
+#include "app/core/screen/find_screen.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/screen/ui_manager.h"
 
@@ -10,23 +13,22 @@ namespace {
 
 constexpr int kWheelNotch = 120;
 
-UI* FindShown(const UIManager& manager, const char* name) {
-  UI* const screen = manager.FindUI(name);
+template <class Screen>
+Screen* FindShown(const UIManager& manager) {
+  Screen* const screen = FindScreen<Screen>(manager);
   return screen && screen->IsVisible() ? screen : nullptr;
 }
-
-UI* FindMenu(const UIManager& manager) { return FindShown(manager, "ClipboardMenuUI"); }
 
 }  // namespace
 
 bool ScreenInput::CloseMenu() {
-  UI* const menu = FindMenu(manager_);
+  UI* const menu = FindShown<ClipboardMenuUI>(manager_);
   if (menu) menu->SetVisible(false);
   return menu;
 }
 
 bool ScreenInput::IsOnMenu(Point position) const {
-  const UI* const menu = FindMenu(manager_);
+  const UI* const menu = FindShown<ClipboardMenuUI>(manager_);
   return menu && menu->ContainsControl(manager_.desktop().ControlAt(position.x, position.y));
 }
 
@@ -110,7 +112,7 @@ void ScreenInput::StartTyping() {
 void ScreenInput::KeyDown(KeyCode key) {
   CloseMenu();
   const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
-  if (presses && FindShown(manager_, "LoadingUI")) return;
+  if (presses && FindShown<LoadingUI>(manager_)) return;
   KW_Desktop& desktop = manager_.desktop();
   if (key == KeyCode::kControl) is_control_down_ = true;
   if (key == KeyCode{'V'} && is_control_down_ && !GetField()) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "app/core/screen/find_screen.h"
 #include "kit/base/clipboard.h"
 #include "kit/ui/controls/edit_base.h"
 
@@ -68,7 +69,7 @@ void ClipboardMenuUI::ShowAt(int x, int y) {
 }
 
 void ClipboardMenuUI::ShowActions(HandlerUI& owner, Point place, Actions actions) {
-  auto* const menu = static_cast<ClipboardMenuUI*>(owner.manager().FindUI("ClipboardMenuUI"));
+  auto* const menu = FindScreen<ClipboardMenuUI>(owner.manager());
   if (!menu || actions.empty()) return;
   int options = 0;
   for (auto& [option, action] : actions) {

@@ -1,6 +1,7 @@
 #include "app/screens/account/login_select_ui.h"
 
 #include "app/core/screen/about_ui.h"
+#include "app/core/screen/find_screen.h"
 #include "app/core/update_offer.h"
 #include "app/screens/account/kept_login.h"
 #include "app/screens/account/member_login_ui.h"
@@ -125,7 +126,7 @@ void LoginSelectUI::FollowSocialSignIn(FBFriendFetcher::State state) {
 
 void OpenSignIn(bool show_register) {
   UIManager& manager = *GetUIManager();
-  auto* screen = static_cast<LoginSelectUI*>(manager.FindUI("LoginSelectUI"));
+  auto* screen = FindScreen<LoginSelectUI>(manager);
   if (!screen) {
     screen = &manager.Create<LoginSelectUI>();
     screen->Open(/*activate=*/false);

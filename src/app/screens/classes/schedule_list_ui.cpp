@@ -4,6 +4,7 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/core/control_group.h"
 #include "app/core/list/option_list_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/classes/schedule_captions.h"
@@ -17,10 +18,9 @@ namespace quorli {
 namespace {
 
 constexpr int kLongestMonth = 31;
-constexpr const char* kRowControls[] = {"ItemPanel", "WeekdayLabel",   "DateLabel",
-                                        "NameLabel", "TimeLabel",      "RightLabel",
-                                        "ScrollBar", "SeperatorPanel", "SignupTitleLabel"};
-constexpr const char* kNoDataControls[] = {"NoDataPanel", "NoDataLabel"};
+// Groups of the layout.
+constexpr int kList = 1;
+constexpr int kNoData = 2;
 
 }  // namespace
 
@@ -37,7 +37,7 @@ struct ScheduleListUI::Row : ListItem {
 void ScheduleListUI::BindControls(ContextObjects& context) {
   CalendarUI::BindControls(context);
   context.focus = nullptr;
-  for (const char* name : kRowControls) Require(name)->Hide();
+  ControlGroup(project(), kList).SetVisible(false);
   list_ = std::make_unique<ItemList>(ItemList::Controls{.panel = Require("ListPanel"),
                                                         .item = Require("ItemPanel"),
                                                         .bar = Require<KW_Scrollbar>("ScrollBar")},
@@ -114,8 +114,7 @@ void ScheduleListUI::FitToPage() {
 
   KW_Control& panel = *Require("ListPanel");
   const int shift = band.bottom() - panel.top();
-  for (const char* name : kRowControls) Require(name)->MoveBy(0, shift);
-  for (const char* name : kNoDataControls) Require(name)->MoveBy(0, shift);
+  for (const int group : {kList, kNoData}) ControlGroup(project(), group).MoveBy(0, shift);
   const int bottom = MainFrameUI::GetPageRect().bottom;
   panel.SetBounds({panel.left(), band.bottom(), panel.right(), bottom});
   KW_Control& background = context().anchor->control();
@@ -168,7 +167,7 @@ void ScheduleListUI::Refresh() {
   }
   list_->Place();
   list_->RestoreScrollAnchor(view);
-  for (const char* name : kNoDataControls) Require(name)->SetVisible(list_->items().empty());
+  ControlGroup(project(), kNoData).SetVisible(list_->items().empty());
   Require<KW_Label>("NoDataLabel")
       ->SetCaption(GetText(is_offline_ ? Text::Offline : Text::NoClassesThisMonth));
 }

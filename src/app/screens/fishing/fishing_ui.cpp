@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/core/control_group.h"
 #include "app/core/music_manager.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/fishing/fishing_result_ui.h"
@@ -24,7 +25,7 @@ enum class DrawPrizeRefusal { kNoRods = 3 };
 enum class BuyItemRefusal { kTooFewCoins = 5, kPriceMoved = 6 };
 
 constexpr Color kSky{3 / 255.f, 172 / 255.f, 237 / 255.f, 1};
-constexpr int kHiddenDuringTurn = 2;  // a GroupId
+constexpr int kHiddenDuringTurn = 2;  // a group of the layout
 constexpr float kLongestStep = 0.1f;
 constexpr float kMusicFadeSeconds = 1;
 constexpr char kDefaultMusic[] = "sound/pool.mp3";
@@ -219,9 +220,7 @@ void FishingUI::UpdateCounters() {
 }
 
 void FishingUI::UpdateControls() {
-  for (const auto& object : project().objects()) {
-    if (object->control().group_id() == kHiddenDuringTurn) object->control().SetVisible(!turn_);
-  }
+  ControlGroup(project(), kHiddenDuringTurn).SetVisible(!turn_);
   if (ClampIndex(current_ - 1) == current_) Require("LeftButton")->Hide();
   if (ClampIndex(current_ + 1) == current_) Require("RightButton")->Hide();
   Require("StartButton")->SetEnabled(!scenes_.empty());

@@ -194,7 +194,19 @@ void HomePageUI::OnVisibleChanged(bool visible) {
   CustomListUI::OnVisibleChanged(visible);
   if (!visible) return;
   ShowDailyRewards();
-  if (MainFrameUI::Get()) GetMenuScreen<SearchChannelUI>();  // to hear "join/" links
+}
+
+bool HomePageUI::OnEvent(const UIEvent& event) {
+  const std::string* const text = event.Data<std::string>();
+  if (text && MainFrameUI::IsPage(*this)) {
+    if (event.id == UIEventId::kDeepLinkOpened && GetMenuScreen<SearchChannelUI>().OpenLink(*text))
+      return true;
+    if (event.id == UIEventId::kQrCodeScanned) {
+      GetMenuScreen<SearchChannelUI>().OpenCode(*text);
+      return true;
+    }
+  }
+  return CustomListUI::OnEvent(event);
 }
 
 void HomePageUI::ShowDailyRewards() {

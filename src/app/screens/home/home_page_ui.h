@@ -33,6 +33,8 @@ class HomePageUI final : public CustomListUI<ChannelTile> {
   std::optional<PageBars> GetBars() override;
   void OnResize(int width, int height) override;
   void OnVisibleChanged(bool visible) override;
+  // Opens the channel that a link or a scanned code names, whatever page is shown.
+  bool OnEvent(const UIEvent& event) override;
   // Greets somebody who has no channel yet.
   void ShowNoData(bool show) override;
 

@@ -2,8 +2,10 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
+#include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/members/review_joiner_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/home/menu_screens.h"
 #include "app/screens/shop/subscribe_list_ui.h"
 #include "texts/notifications.h"
 
@@ -135,10 +137,9 @@ void NotificationActions::Review(const RefPtr<Notification>& notification,
 // Of an invitation, the code is the channel's name.
 void NotificationActions::OfferJoining(const Notification& notification) {
   const std::string& name = notification.redeem_code;
-  screen_.Confirm(GetText(Text::AskSeeChannel, name.empty() ? GetText(Text::ThisChannel) : name),
-                  [this, link = "join/" + notification.channel_id] {
-                    screen_.SendEvent(UIEventId::kDeepLinkOpened, 0, link);
-                  });
+  screen_.Confirm(
+      GetText(Text::AskSeeChannel, name.empty() ? GetText(Text::ThisChannel) : name),
+      [id = notification.channel_id] { GetMenuScreen<SearchChannelUI>().OpenById(id); });
 }
 
 void NotificationActions::Redeem(const std::string& code, bool redeem) {

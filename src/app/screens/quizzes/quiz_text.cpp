@@ -23,12 +23,12 @@ std::string MakeExcerpt(std::string_view text, size_t max_chars) {
 }
 
 std::string DescribeBank(const QuizBank& bank) {
-  return GetText(Text::QuizBankDetails, bank.GetDifficultyText(), bank.quizCount);
+  return GetText(Text::QuizBankDetails, bank.GetDifficultyText(), bank.question_count);
 }
 
 std::vector<std::string> GetOptionTexts(const Quiz& question) {
   std::vector<std::string> texts;
-  for (const RefPtr<QuizOption>& option : question.quizOptionList) texts.push_back(option->text);
+  for (const RefPtr<QuizOption>& option : question.options) texts.push_back(option->text);
   return texts;
 }
 

@@ -96,8 +96,8 @@ struct Records {
     quiz.seq = 2.5f;
     quiz.image = "pic";
     for (const char* text : {"So", "Thus"}) {
-      quiz.quizOptionList.Add(MakeRef<QuizOption>());
-      quiz.quizOptionList.At(quiz.quizOptionList.size() - 1)->text = text;
+      quiz.options.Add(MakeRef<QuizOption>());
+      quiz.options.At(quiz.options.size() - 1)->text = text;
     }
     payee.account_type = PayeeType::kPerson;
     payee.recipient = "Ting";

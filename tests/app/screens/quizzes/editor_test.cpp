@@ -104,7 +104,7 @@ TEST_F(BankEditorTest, ARefusedOrderGoesBack) {
   EXPECT_EQ(Sent("updateQuiz", "id"), "q1");
   EXPECT_EQ(std::stof(Sent("updateQuiz", "seq")), 3.5f);
   Answer("updateQuiz", R"("state":0)");
-  EXPECT_EQ(store_.quiz_lists.At(0)->quizlist.At(0)->seq, 1);
+  EXPECT_EQ(store_.quiz_lists.At(0)->questions.At(0)->seq, 1);
   EXPECT_TRUE(Sees("1. <b>fruit?"));
 }
 
@@ -135,7 +135,7 @@ class QuestionEditorTest : public PageTest {
   Quiz& LoadQuestion() {
     store_.getQuizList("b1");
     Answer("getQuizList", kFourQuestions);
-    return *store_.quiz_lists.At(0)->quizlist.At(0);
+    return *store_.quiz_lists.At(0)->questions.At(0);
   }
 
   EditQuizOptionUI& editor_ = MakeChild<EditQuizOptionUI>(page_);
@@ -196,7 +196,7 @@ TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
 
 TEST_F(QuestionEditorTest, WorksOnACopyThatOutlastsTheResponses) {
   Quiz& question = LoadQuestion();
-  question.vedio = "http://server/film.mp4";
+  question.video = "http://server/film.mp4";
   editor_.SetQuiz(question);
   Enter(editor_);
   Answer("getQuizResponse", R"("response_list":[{"uid":"2","reason":"unclear"},

@@ -93,19 +93,17 @@ void SearchChannelUI::OnItemClick(FoundChannel& item, int part) {
 
 // --- Links ---
 
-bool SearchChannelUI::OnEvent(const UIEvent& event) {
+bool SearchChannelUI::OpenLink(const std::string& link) {
   constexpr std::string_view kJoin = "join/";
-  const std::string* const text = event.Data<std::string>();
-  if (event.id == UIEventId::kQrCodeScanned && text) {
-    const std::string id = GetGameCenter()->ParseChannelShareUrl(*text);
-    id.empty() ? ShowNotice(Text::NotAChannelCode) : OpenById(id);
-    return true;
-  }
-  if (event.id == UIEventId::kDeepLinkOpened && text && text->find(kJoin) != text->npos) {
-    OpenById(text->substr(text->find(kJoin) + kJoin.size()));
-    return true;
-  }
-  return CustomListUI::OnEvent(event);
+  const size_t join = link.find(kJoin);
+  if (join == std::string::npos) return false;
+  OpenById(link.substr(join + kJoin.size()));
+  return true;
+}
+
+void SearchChannelUI::OpenCode(const std::string& scanned) {
+  const std::string id = GetGameCenter()->ParseChannelShareUrl(scanned);
+  id.empty() ? ShowNotice(Text::NotAChannelCode) : OpenById(id);
 }
 
 // The page opens from the frame's page, in place of whatever was open there.

@@ -24,15 +24,17 @@ class FoundChannel : public ItemInfo {
   bool is_joined = false;
 };
 
-// Finds channels by name or by id. Also while it is hidden, it opens the channel that a "join/"
-// link or a scanned code names.
+// Finds channels by name or by id.
 class SearchChannelUI final : public CustomListUI<FoundChannel> {
  public:
   const char* GetClassName() const override { return "SearchChannelUI"; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void OnVisibleChanged(bool visible) override;
-  bool OnEvent(const UIEvent& event) override;
+  // These work while the screen is hidden, too. Returns false for a link to anything but a channel.
+  bool OpenLink(const std::string& link);
+  void OpenCode(const std::string& scanned);
+  void OpenById(const std::string& id);
 
  private:
   enum SearchBy { kById, kByName };
@@ -40,7 +42,6 @@ class SearchChannelUI final : public CustomListUI<FoundChannel> {
   void FillItems() override;
   void OnItemClick(FoundChannel& item, int part) override;
   void Search();
-  void OpenById(const std::string& id);
 
   KW_Edit* text_edit_ = nullptr;
   RadioGroup search_by_;

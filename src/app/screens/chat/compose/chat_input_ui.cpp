@@ -68,10 +68,6 @@ void ChatInputUI::BindControls(ContextObjects& context) {
 }
 
 void ChatInputUI::BindEvents() {
-  Handle<Mention>(UIEventId::kMentionPicked, [this](const Mention& mention) {
-    CompleteMention(mention);
-    return true;
-  });
   Handle<Point>(UIEventId::kPointerPressed, [this](Point point) {
     if (!IsOnStickers(point)) ShowEmojiPanel(false);
     return false;
@@ -234,8 +230,9 @@ void ChatInputUI::SendText() {
   if (draft.text.empty() || Submit(std::move(draft))) edit_->Clear();
 }
 
-bool ChatInputUI::Submit(ChatMessageDraft draft) {
-  return SendEvent(UIEventId::kDraftSubmitted, 0, std::move(draft));
+bool ChatInputUI::Submit(const ChatMessageDraft& draft) {
+  if (on_submit) on_submit(draft);
+  return on_submit != nullptr;
 }
 
 // --- Mentions ---
@@ -256,7 +253,7 @@ void ChatInputUI::TellTypedName() {
   if (const auto typed = is_typing_ ? FindTypedName() : std::nullopt) {
     name = edit_->text().substr(typed->start + 1, typed->end - typed->start - 1);
   }
-  if (name != told_name_) SendEvent(UIEventId::kMentionTyped, 0, told_name_ = name);
+  if (std::exchange(told_name_, name) != name && on_mention_typed) on_mention_typed(name);
 }
 
 void ChatInputUI::InsertMention(const Mention& mention) {
@@ -265,7 +262,6 @@ void ChatInputUI::InsertMention(const Mention& mention) {
   edit_->InsertText("@" + mention.name + " ");
 }
 
-// Of the name that is being written.
 void ChatInputUI::CompleteMention(const Mention& mention) {
   if (const auto typed = FindTypedName()) {
     std::string text = edit_->text();

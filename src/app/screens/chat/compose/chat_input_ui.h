@@ -33,8 +33,7 @@ enum class ChatFeature {
   kNewClass,
 };
 
-// The bar in which messages are written, at the bottom of the page. Its parent stands on it, and
-// gets what was written as kDraftSubmitted.
+// The bar in which messages are written, at the bottom of the page. Its parent stands on it.
 //
 // The line is written in once it has been pressed; until then the buttons have the room beside it.
 class ChatInputUI : public CustomUI {
@@ -52,6 +51,9 @@ class ChatInputUI : public CustomUI {
   std::function<void()> on_resized;
   // Returns whether the key is taken from the text field.
   std::function<bool(KeyCode key)> use_key_first;
+  std::function<void(const ChatMessageDraft&)> on_submit;
+  // The name after "@" that is being written, or none any more.
+  std::function<void(const std::optional<std::string>&)> on_mention_typed;
 
   RoomDraft GetDraft() const;
   void SetDraft(RoomDraft draft);
@@ -65,6 +67,8 @@ class ChatInputUI : public CustomUI {
   bool ShowEmojiByKey(std::string_view image_path);
   // At the caret. They will hear of the message.
   void InsertMention(const Mention& mention);
+  // The same in place of the name that is being written.
+  void CompleteMention(const Mention& mention);
   // Sends the files as one message.
   void SubmitParts(const std::vector<PickedFile>& files);
 
@@ -95,14 +99,13 @@ class ChatInputUI : public CustomUI {
   void OnTextChanged();
   std::optional<TypedName> FindTypedName() const;
   void TellTypedName();
-  void CompleteMention(const Mention& mention);
   void SendText();
   void SendSticker(const EmojiPreset& sticker);
   void PickGif();
   bool IsOnStickers(Point point) const;
   void SendVoice(const std::string& file, int milliseconds);
   // Whether somebody has taken it.
-  bool Submit(ChatMessageDraft draft);
+  bool Submit(const ChatMessageDraft& draft);
 
   KW_RichEdit* edit_ = nullptr;
   std::vector<KW_Control*> buttons_;  // those that stay beside the last line

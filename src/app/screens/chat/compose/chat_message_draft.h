@@ -13,8 +13,7 @@ namespace quorli {
 
 class EmojiPreset;
 
-// A message before it is sent: what the user has typed or picked. kDraftSubmitted carries it to the
-// screen that sends it.
+// A message before it is sent: what the user has typed or picked.
 struct ChatMessageDraft {
   explicit ChatMessageDraft(ContentType kind = ContentType::kText) : kind(kind) {}
 

@@ -153,8 +153,8 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                   }
                   screen_.Tell(Text::MayNotWrite);
                   // The input bar goes when it is known who has been muted.
-                  GetGameCenter()->channels.countdown = 0;
-                  GetGameCenter()->chat_sessions.countdown = 0;
+                  GetGameCenter()->channels.MakeDue();
+                  GetGameCenter()->chat_sessions.MakeDue();
                 });
   chats().TakeNewMessages();
   chats().ShowEnd(MessageList::Motion::kScroll);

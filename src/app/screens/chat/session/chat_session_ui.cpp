@@ -81,10 +81,6 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
   context.anchor = project().FindObject("BgPanel");
   AddSessionParts(*this);
   list().on_tap = [this](const MessageHit& hit) { OnTap(hit); };
-  Handle<ChatMessageDraft>(UIEventId::kDraftSubmitted, [this](const ChatMessageDraft& draft) {
-    ShareDraft(draft);
-    return true;
-  });
 }
 
 std::optional<PageBars> ChatSessionUI::GetBars() {

@@ -22,6 +22,8 @@ Composer::Composer(ChatSessionUI& screen)
     MentionListUI* const list = mentions_.IfMade();
     return list && list->UseKey(key);
   };
+  input_->on_submit = [this](const ChatMessageDraft& draft) { screen_.ShareDraft(draft); };
+  input_->on_mention_typed = [this](const auto& name) { ShowMentions(name); };
   screen.OnClick("QuoteCloseButton", [this] { SetQuote({}); });
   screen.EachFrame([this](float) {
     quote_bar_.Update();
@@ -32,9 +34,6 @@ Composer::Composer(ChatSessionUI& screen)
                  UIEventId::kSubscribeListAnswered, UIEventId::kAddSubscriptionAnswered,
                  UIEventId::kChannelListChanged, UIEventId::kChatSessionListAnswered},
                 [this] { UpdateInputBar(); });
-  screen.Listen(UIEventId::kMentionTyped, [this](const UIEvent& event) {
-    if (event.target.get() == &*input_) ShowMentions(*event.Data<std::optional<std::string>>());
-  });
   screen.Handle<std::string>(UIEventId::kPicturePasted,
                              [this](const std::string& file) { return OnPicturePasted(file); });
 }
@@ -151,9 +150,7 @@ void Composer::ShowMentions(const std::optional<std::string>& typed_name) {
     return;
   }
   input_->ShowEmojiPanel(false);
-  mentions_->on_picked = [this](const Mention& mention) {
-    input_->SendEvent(UIEventId::kMentionPicked, 0, mention);
-  };
+  mentions_->on_picked = [this](const Mention& mention) { input_->CompleteMention(mention); };
   mentions_->Search(screen_.channel(), *typed_name);
   mentions_->StandOn(input_->GetPosition().y);
 }

@@ -4,6 +4,7 @@
 #include "app/core/copy_text.h"
 #include "app/core/dialogs/send_report_ui.h"
 #include "app/core/refusal_text.h"
+#include "app/core/screen/find_screen.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -41,7 +42,7 @@ MessageMenu::MessageMenu(ChatSessionUI& screen)
     return pressed == screen_.Require("ItemPanel") && Show(screen_.list().HitTest(point), point);
   });
   screen.EachFrame([this](float) {
-    const UI* const menu = screen_.manager().FindUI("ClipboardMenuUI");
+    const auto* const menu = FindScreen<ClipboardMenuUI>(screen_.manager());
     if (!menu || !menu->IsVisible()) screen_.list().Mark(nullptr);
   });
 }

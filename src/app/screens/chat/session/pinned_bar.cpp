@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/core/control_group.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/conversation.h"
@@ -10,6 +11,11 @@
 #include "texts/chat.h"
 
 namespace quorli {
+namespace {
+
+constexpr int kPinnedBar = 1;  // a group of the layout
+
+}  // namespace
 
 PinnedBar::PinnedBar(ChatSessionUI& screen) : SessionPart(screen) {
   screen.OnClick("PinChatPanel", [this] { screen_.ShowChat(shown_id_, /*jump=*/false); });
@@ -34,12 +40,9 @@ void PinnedBar::PlaceBar(Rect& area) {
   if (std::exchange(shown_id_, id) != id) shown_ = {};
   const bool is_shown = !shown_id_.empty();
   const KW_Control& panel = *screen_.Require("PinChatPanel");
-  const int shift = area.top - panel.top();
-  for (const char* name :
-       {"PinChatPanel", "PinLine", "PinIcon", "PinChatLabel", "PinCloseButton"}) {
-    screen_.Require(name)->MoveBy(0, shift);
-    screen_.Require(name)->SetVisible(is_shown);
-  }
+  const ControlGroup bar(screen_.project(), kPinnedBar);
+  bar.MoveBy(0, area.top - panel.top());
+  bar.SetVisible(is_shown);
   if (!screen_.IsManagerSignedIn()) screen_.Require("PinCloseButton")->Hide();
   if (is_shown) area.top = panel.bottom();
 }

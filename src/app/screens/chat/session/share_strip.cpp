@@ -5,6 +5,7 @@
 #include <map>
 
 #include "app/backend/game_center.h"
+#include "app/core/control_group.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
@@ -20,9 +21,9 @@ namespace {
 // The newest share when the user closed the strip. It stays closed until there is a newer one.
 std::string g_closed_at;
 
-constexpr const char* kShownControls[] = {"ShareListPanel", "ShareItemPanel", "AddShareButton",
-                                          "SharePanelCloseButton"};
-constexpr const char* kCellControls[] = {"ShareImagePanel", "ShareNameLabel", "ShareCloseButton"};
+// Groups of the layout: the strip, and what is only drawn in it.
+constexpr int kStrip = 2;
+constexpr int kDrawnInStrip = 3;
 
 }  // namespace
 
@@ -113,12 +114,10 @@ void ShareStrip::Update() {
 void ShareStrip::PlaceBar(Rect& area) {
   const KW_Control& panel = *screen_.Require("ShareListPanel");
   const int shift = area.top - panel.top();
-  screen_.Require("LoadingPicture2")->MoveBy(0, shift);
-  for (const char* name : kCellControls) screen_.Require(name)->MoveBy(0, shift);
-  for (const char* name : kShownControls) {
-    screen_.Require(name)->MoveBy(0, shift);
-    screen_.Require(name)->SetVisible(IsShown());
-  }
+  const ControlGroup strip(screen_.project(), kStrip);
+  strip.MoveBy(0, shift);
+  strip.SetVisible(IsShown());
+  ControlGroup(screen_.project(), kDrawnInStrip).MoveBy(0, shift);
   if (IsShown()) area.top = panel.bottom();
 }
 

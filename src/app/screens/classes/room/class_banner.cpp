@@ -1,6 +1,7 @@
 #include "app/screens/classes/room/class_banner.h"
 
 #include "app/backend/game_center.h"
+#include "app/core/control_group.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/classes/editor/live_type_select_ui.h"
@@ -10,6 +11,11 @@
 #include "texts/classes.h"
 
 namespace quorli {
+namespace {
+
+constexpr int kBanner = 4;  // a group of the layout
+
+}  // namespace
 
 ClassBanner::ClassBanner(ChatSessionUI& screen) : SessionPart(screen), door_(screen) {
   for (const char* name : {"BcastPanel", "CourseButton", "SignupButton"}) {
@@ -51,12 +57,9 @@ RefPtr<Schedule> ClassBanner::FindSchedule() const {
 void ClassBanner::PlaceBar(Rect& area) {
   schedule_ = FindSchedule();
   const KW_Control& panel = *screen_.Require("BcastPanel");
-  const int shift = area.bottom - panel.bottom();
-  for (const char* name : {"BcastPanel", "BcastIcon", "LivePanel", "BcastLabel1", "BcastLabel2",
-                           "CourseButton", "SignupButton", "BcastCloseButton"}) {
-    screen_.Require(name)->MoveBy(0, shift);
-    screen_.Require(name)->SetVisible(schedule_ != nullptr);
-  }
+  const ControlGroup banner(screen_.project(), kBanner);
+  banner.MoveBy(0, area.bottom - panel.bottom());
+  banner.SetVisible(schedule_ != nullptr);
   if (!schedule_) return;
   area.bottom = panel.top();
 

@@ -19,7 +19,7 @@ void EditQuizBankUI::SetChannel(std::string channel_id, Mode mode) {
 
 void EditQuizBankUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
-  AddMark("DotPanel", [](const QuizBankItem& item) { return item.bank->resCount > 0; });
+  AddMark("DotPanel", [](const QuizBankItem& item) { return item.bank->response_count > 0; });
   SetNoDataMessage("empty_quizzes", Text::NoQuizBanks, Text::NoQuizBanksHint);
   SetSource([this] { return GetGameCenter()->getChannelQuizBankList(channel_id_); });
 }
@@ -57,7 +57,7 @@ void EditQuizBankUI::OnItemClick(QuizBankItem& item, int part) {
 }
 
 void EditQuizBankUI::Attach(const RefPtr<QuizBank>& bank) {
-  if (bank->quizCount == 0) return Tell(Text::PostedBankHasNoQuestions);
+  if (bank->question_count == 0) return Tell(Text::PostedBankHasNoQuestions);
   Confirm(GetText(Text::AskPostQuizBank, Shorten(bank->name)), [this, bank] {
     Await(GetGameCenter()->updatePostQuizBank(bank->id, true), [this, bank](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotPosted));

@@ -20,7 +20,7 @@ void EditQuizListUI::SetBank(std::string bank_id) {
 void EditQuizListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   AddButton(kDelete, "DeleteButton");
-  AddMark("DotPanel", [](const QuestionItem& item) { return item.question->rescount > 0; });
+  AddMark("DotPanel", [](const QuestionItem& item) { return item.question->response_count > 0; });
   EnableDragOrder(&QuestionItem::seq, [this](QuestionItem& item, float seq) {
     item.seq = seq;
     AwaitNewOrder(*this, GetGameCenter()->updateQuiz(item.question->id, item.question->text, seq));

@@ -39,14 +39,14 @@ void EditQuizOptionUI::SetQuiz(const Quiz& question) {
   text_->SetText(question.text);
   explanation_->SetText(question.description);
   // Responses and saved answers name options by their numbers, so those stay.
-  has_fixed_options_ = question.quizOptionList.size() >= kFewestOptions;
+  has_fixed_options_ = question.options.size() >= kFewestOptions;
   options_->SetOptions(GetOptionTexts(question), has_fixed_options_ ? OptionGrid::Mode::kFixedRows
                                                                     : OptionGrid::Mode::kGrowing);
   answer_->SetValue(question.answer);
   picked_.Clear();
   saved_picture_->SetImagePath(question.image);
   saved_picture_->LoadImage();
-  saved_video_ = question.vedio;
+  saved_video_ = question.video;
 }
 
 void EditQuizOptionUI::BindControls(ContextObjects& context) {
@@ -173,10 +173,10 @@ void EditQuizOptionUI::Send() {
   for (const std::string& text : options_->GetOptions()) {
     const auto option = MakeRef<QuizOption>();
     option->text = text;
-    draft->quizOptionList.Add(option);
+    draft->options.Add(option);
   }
   draft->image = picked_.IsSet() ? picked_.image_url() : saved_picture_->image_path;
-  if (!GetVideo().empty()) draft->vedio = picked_.IsSet() ? picked_.content_url() : saved_video_;
+  if (!GetVideo().empty()) draft->video = picked_.IsSet() ? picked_.content_url() : saved_video_;
   Await(GetGameCenter()->submitQuizOption(*draft), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuestionNotSaved));
     ShowNotice(Text::QuestionSaved);

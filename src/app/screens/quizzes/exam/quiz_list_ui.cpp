@@ -98,7 +98,7 @@ void QuizListUI::FillItems() {
   const int margin = CornerSize(kBubbleCorner);
   int header = question_text_->height() + margin;
   if (!question.image.empty()) header += picture_panel_->height() + margin;
-  for (const RefPtr<QuizOption>& option : question.quizOptionList) {
+  for (const RefPtr<QuizOption>& option : question.options) {
     ExamOptionItem& item = AddItem();
     item.seq = option->seq;
     item.text = GetText(Text::NumberedOption, option->seq, EscapeHtml(option->text));

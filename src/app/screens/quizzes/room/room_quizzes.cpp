@@ -65,7 +65,7 @@ void RoomQuizzes::ChooseBankToPost() {
   banks_->SetChannel(screen_.channel()->id, EditQuizBankUI::Mode::kAttach);
   screen_.SlideOutTo(*banks_, [this] {
     const QuizBank& bank = *banks_->GetChosenBank();
-    Send(GetText(Text::QuizInvitation, EscapeHtml(bank.name), bank.quizCount) +
+    Send(GetText(Text::QuizInvitation, EscapeHtml(bank.name), bank.question_count) +
          GetText(Text::QuizLink, MakeLinkTarget(bank.id, bank.name)));
   });
 }

@@ -250,7 +250,7 @@ void ChatQuizUI::OnItemClick(QuizBubble& bubble, int part) {
   if (const std::optional<int> option = bubble.FindOption(point)) {
     CheckAnswer(bubble, *option);
   } else if (bubble.IsOnVideo(point)) {
-    VideoPlayDialog::GetInstance().PlayMedia(bubble.question()->vedio);
+    VideoPlayDialog::GetInstance().PlayMedia(bubble.question()->video);
   } else {
     OnLink(bubble.FindLink(point));
   }

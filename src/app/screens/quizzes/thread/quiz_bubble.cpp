@@ -37,7 +37,7 @@ void QuizBubble::SetQuestion(RefPtr<Quiz> question) {
   question_ = std::move(question);
   record = MakeRef<ImageData>();
   record->SetImagePath(question_->image);
-  for (const RefPtr<QuizOption>& option : question_->quizOptionList) {
+  for (const RefPtr<QuizOption>& option : question_->options) {
     options_.emplace_back().record = option;
   }
 }
@@ -54,7 +54,7 @@ int QuizBubble::Layout(KW_HTMLViewer& viewer) {
   int bottom = text_height_ = ItemInfo::Layout(viewer);
   const int margin = viewer.margin();
   size_.width = question_ ? viewer.width() : document().width() + 2 * margin;
-  if (question_ && (!question_->image.empty() || !question_->vedio.empty())) {
+  if (question_ && (!question_->image.empty() || !question_->video.empty())) {
     const int room = viewer.width() - 2 * margin;
     const Size size = FitPicture(GetPicture(), {room, room * 3 / 4});
     picture_ = Rect::At(margin, bottom, size.width, size.height);
@@ -95,7 +95,7 @@ std::optional<int> QuizBubble::FindOption(Point point) const {
 }
 
 bool QuizBubble::IsOnVideo(Point point) const {
-  return question_ && !question_->vedio.empty() && picture_.Contains(point);
+  return question_ && !question_->video.empty() && picture_.Contains(point);
 }
 
 std::string QuizBubble::FindLink(Point point) {
@@ -141,7 +141,7 @@ void QuizBubble::DrawText(HTMLDocument& text, const Rect& place) const {
 void QuizBubble::DrawPicture(const Rect& place) const {
   const Color tint = GetPicture() ? look::kWhite : look::kSunk;
   DrawRoundImage(place, 0, GetPicture(), tint.WithAlpha(controls_.text->opacity()), kCardCorner);
-  if (question_->vedio.empty()) return;
+  if (question_->video.empty()) return;
   KW_Control& play = *controls_.play;
   play.SetPosition(place.left + (place.width() - play.width()) / 2,
                    place.top + (place.height() - play.height()) / 2);

@@ -51,14 +51,12 @@ TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
 
 TEST_F(ChatSessionTest, SendsThePictureFirst) {
   const std::string file = AssetArchiveFile();  // any file will do
-  chat_.SendEvent(UIEventId::kDraftSubmitted, 0,
-                  MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
+  chat_.ShareDraft(MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
   EXPECT_EQ(CountWaiting("sendChat"), 0);
   Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
   EXPECT_EQ(*server_.Find("sendChat")->GetParam("image_url"), "https://a.example/1.png");
 
-  chat_.SendEvent(UIEventId::kDraftSubmitted, 0,
-                  MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
+  chat_.ShareDraft(MakeDraft({{PickedFile::Kind::kPicture, file, file}}));
   Answer("sendChat", R"("chat_info":{"id":"1041","seq":41})");
   Answer("uploadFiles", R"("state":10)");
   EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
@@ -83,7 +81,7 @@ TEST_F(ChatSessionTest, SendsOnlyFilesThatWerePickedHere) {
 TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   const PickedFile file{PickedFile::Kind::kPicture, AssetArchiveFile(), AssetArchiveFile()};
   const auto get_root = [&] { return server_.Find("sendChat")->GetParam("root_sn"); };
-  chat_.SendEvent(UIEventId::kDraftSubmitted, 0, MakeDraft({file, file, file}));
+  chat_.ShareDraft(MakeDraft({file, file, file}));
   Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
   EXPECT_FALSE(get_root());
   Answer("sendChat", R"("state":10)");
