@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "kit/base/documents/doc_node.h"
 #include "kit/base/text_convert.h"
 #include "kit/graphics/image_file.h"
 #include "tools/assets/model_writer.h"
@@ -54,6 +55,32 @@ bool PrepareTexture(const fs::path& picture) {
   std::optional<PixelBuffer> pixels = LoadImageFile(picture);
   if (pixels) SpreadColors(*pixels);
   return pixels && SaveImageFile(picture, *pixels);
+}
+
+// An object with <Each> elements stands for several, one with the fields of each.
+void MultiplyObjects(DocNode& parent) {
+  std::vector<DocNode> objects;
+  for (DocNode& object : parent.children()) {
+    MultiplyObjects(object);
+    std::vector<DocNode>& fields = object.children();
+    const auto each = std::ranges::stable_partition(
+        fields, [](const DocNode& field) { return field.name() != "Each"; });
+    const std::vector<DocNode> variants(each.begin(), each.end());
+    fields.erase(each.begin(), each.end());
+    if (variants.empty()) objects.push_back(object);
+    for (const DocNode& variant : variants) {
+      std::vector<DocNode>& own = objects.emplace_back(object).children();
+      own.insert(own.end(), variant.children().begin(), variant.children().end());
+    }
+  }
+  parent.children() = std::move(objects);
+}
+
+std::string MultiplyObjects(const std::string& library) {
+  DocNode document;
+  if (!document.ReadXml(library)) return library;  // CheckTemplates complains
+  MultiplyObjects(document);
+  return document.WriteXml();
 }
 
 bool IsPicture(const std::string& name) {
@@ -117,7 +144,10 @@ void AssetBuild::ReadSource(const fs::path& path) {
     const bool is_plain = folder == "texts" || folder == "documents";
     std::string content = ReadFile(path);
     if (is_plain) FindPictureUses(content, path);
-    if (ending == ".xml" && IsSceneFile(relative)) template_libraries_.push_back(relative);
+    if (ending == ".xml" && IsSceneFile(relative)) {
+      template_libraries_.push_back(relative);
+      content = MultiplyObjects(content);
+    }
     AddFile(is_plain ? relative.filename() : relative, std::move(content), place);
   }
 }

@@ -43,13 +43,15 @@ void SchoolFish::LevelOff() {
   ApplyForce({std::copysign(kMaxForce, velocity.x), -std::copysign(kMaxForce, velocity.y), 0});
 }
 
-void SchoolFish::MakeRoom(std::span<const SchoolFish> school, float seconds) {
+void SchoolFish::MakeRoom(std::span<const FishSchool> pool, float seconds) {
   Vector3 drift;
-  for (const SchoolFish& other : school) {
-    const Vector3 offset = position - other.position;
-    const Vector3 in_bodies{offset.x / kBodyLength, offset.y / kBodyHeight, 0};
-    const float distance = Length(in_bodies);
-    if (distance > 0 && distance < 1) drift += in_bodies * ((1 - distance) / distance);
+  for (const FishSchool& school : pool) {
+    for (const SchoolFish& other : school.fish) {
+      const Vector3 offset = position - other.position;
+      const Vector3 in_bodies{offset.x / kBodyLength, offset.y / kBodyHeight, 0};
+      const float distance = Length(in_bodies);
+      if (distance > 0 && distance < 1) drift += in_bodies * ((1 - distance) / distance);
+    }
   }
   position += Limit(drift * kMakeRoomSpeed, kMaxSpeed) * seconds;
 }
@@ -107,12 +109,12 @@ bool SchoolFish::IsNear(const SchoolFish& other, float radius) const {
   return squared > 0 && squared < radius * radius;
 }
 
-void FishSchool::Step(float seconds) {
+void FishSchool::Step(float seconds, std::span<const FishSchool> pool) {
   for (SchoolFish& one : fish) {
     one.Flock(fish);
     one.AvoidEdges(height);
     one.LevelOff();
-    one.MakeRoom(fish, seconds);
+    one.MakeRoom(pool, seconds);
     one.Move(seconds);
     one.Bound(width, height);
   }

@@ -8,6 +8,7 @@
 namespace quorli {
 
 class PxEntity;
+struct FishSchool;
 
 // A fish that keeps its distance from its neighbours, swims their way and stays with them. Lengths
 // are design pixels, y runs down, and z is always 0.
@@ -21,9 +22,9 @@ class SchoolFish {
   void AvoidEdges(float height);
   // Turns a steep course towards the horizontal, which is how the fish is drawn.
   void LevelOff();
-  // Slides out from behind its neighbours. Steering is too slow for that: the school would be a
-  // heap.
-  void MakeRoom(std::span<const SchoolFish> school, float seconds);
+  // Slides out from behind its neighbours, whatever school they belong to. Steering is too slow for
+  // that: they would be a heap.
+  void MakeRoom(std::span<const FishSchool> pool, float seconds);
   void Move(float seconds);
   // It leaves at one side and returns at the other, and bounces off top and bottom.
   void Bound(float width, float height);
@@ -46,7 +47,8 @@ class SchoolFish {
 };
 
 struct FishSchool {
-  void Step(float seconds);
+  // The pool holds this school and the others that swim there.
+  void Step(float seconds, std::span<const FishSchool> pool);
   // Widens the range until it holds the y of every fish.
   void GetDepthRange(float& top, float& bottom) const;
 

@@ -27,6 +27,7 @@ enum class BuyItemRefusal { kTooFewCoins = 5, kPriceMoved = 6 };
 constexpr Color kSky{3 / 255.f, 172 / 255.f, 237 / 255.f, 1};
 constexpr int kHiddenDuringTurn = 2;  // a group of the layout
 constexpr float kLongestStep = 0.1f;
+constexpr float kHeadHeight = 0.25f;  // of the window's, where the angler's hat ends
 constexpr float kMusicFadeSeconds = 1;
 constexpr char kDefaultMusic[] = "sound/pool.mp3";
 
@@ -152,7 +153,7 @@ std::unique_ptr<PoolScene> FishingUI::TakeScene(const RefPtr<Pool>& pool) {
 }
 
 void FishingUI::ClearScenes() {
-  turn_.reset();
+  if (turn_) turn_->scene = nullptr;
   if (scenes_.empty()) return;
   scenes_.clear();
   PoolScene::ReleaseUnusedAssets();
@@ -169,7 +170,8 @@ void FishingUI::DrawScene() {
   if (!scene) return;
   Canvas().SetClipRect(bg_panel_->bounds());
   scene->Render(bg_panel_->bounds());
-  talk_->Draw(Require("CoinLabel")->bottom());
+  const auto head = static_cast<int>(kHeadHeight * manager().GetScreenSize().height);
+  talk_->Draw(Require("CoinLabel")->bottom(), head);
 }
 
 // --- Choosing a pool ---
@@ -238,8 +240,10 @@ void FishingUI::OnStartClick() {
   PoolScene* const scene = CurrentScene();
   if (turn_ || !scene || !scene->is_built()) return;
   const CallHandle call = GetGameCenter()->drawPrize(*scene->pool());
-  Await(call, [this](const Reply& reply) { OnDrawAnswered(reply); });
   if (!call) return;
+  call.Then([this, screen = UIRef(this)](const Reply& reply) {
+    if (screen) OnDrawAnswered(reply);
+  });
   turn_ = Turn{scene};
   scene->Cast();
   UpdateControls();
@@ -248,11 +252,12 @@ void FishingUI::OnStartClick() {
 void FishingUI::OnDrawAnswered(const Reply& reply) {
   if (!reply.ok()) {
     if (!reply.answered()) GetGameCenter()->getUserData("");  // it may have cost a rod
-    ShowNotice(reply.Is(DrawPrizeRefusal::kNoRods) ? GetText(Text::NoRodsLeft)
-                                                   : ExplainFailure(reply, Text::CastFailed));
+    if (IsVisible()) {
+      ShowNotice(reply.Is(DrawPrizeRefusal::kNoRods) ? GetText(Text::NoRodsLeft)
+                                                     : ExplainFailure(reply, Text::CastFailed));
+    }
     return EndTurn();
   }
-  if (!turn_) return;
   turn_->is_drawn = true;
   if (const auto* const prize = reply.Data<RefPtr<Item>>()) turn_->prize = *prize;
   if (turn_->scene) turn_->scene->SetPrize(turn_->prize.IsSet());

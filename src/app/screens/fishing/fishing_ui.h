@@ -35,8 +35,9 @@ class FishingUI final : public CustomUI {
   PoolScene* CurrentScene() const;
 
  private:
+  // It goes on when the user leaves: the rod is spent, so what the server has drawn is theirs.
   struct Turn {
-    PoolScene* scene;  // null once its pool has closed
+    PoolScene* scene;  // null once its pool has closed, or the user has left
     bool is_drawn = false;
     RefPtr<Item> prize = nullptr;
   };

@@ -137,7 +137,7 @@ void PoolScene::AddSchool(int fish_count, float start_x) {
     school.fish.emplace_back(x, y, object.get());
   }
   // They begin in a heap.
-  for (int i = 0; i < 100; ++i) school.Step(0.1f);
+  for (int i = 0; i < 100; ++i) school.Step(0.1f, schools_);
 }
 
 std::optional<Vector3> PoolScene::FindPointAt(float x, float y) const {
@@ -237,7 +237,7 @@ std::optional<Vector3> PoolScene::MoveFish(float step) {
   const Vector3 hook = attractor_->GetPosition();
   std::optional<Vector3> nearest;
   for (FishSchool& school : schools_) {
-    school.Step(step);
+    school.Step(step, schools_);
     for (const SchoolFish& fish : school.fish) {
       const std::optional<Vector3> place =
           FindPointAt(fish.position.x * scale_x - width * kSchoolMargin,

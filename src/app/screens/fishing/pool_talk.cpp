@@ -44,14 +44,13 @@ void PoolTalk::ShowMessage(const std::string& text, float seconds) {
   message_time_ = seconds;
 }
 
-void PoolTalk::Draw(int highest) {
+void PoolTalk::Draw(int highest, int head) {
   if (message_time_ <= 0 || viewer_.text().empty()) return;
   const int corner = CornerSize(kCardCorner);
   const int width = viewer_.content_width();
   const int height = viewer_.content_height();
   const int left = viewer_.left() + std::max(viewer_.width() - width, 0);
-  const int top =
-      std::max(viewer_.top() + std::max(viewer_.height() - height, 0) / 2, highest + corner);
+  const int top = std::max(head - corner - height, highest + corner);
   const Rect bubble = Rect::At(left, top, width, height);
   FillBubble(bubble, 0, look::kWhite, kCardCorner, Side::kBottom,
              {bubble.right - corner, bubble.bottom});

@@ -15,8 +15,8 @@ class PoolTalk {
   // Hides the bubble; the next comes soon.
   void Restart();
   void Update(float step, const std::string& lines);
-  // No higher than `highest`.
-  void Draw(int highest);
+  // On a head at that height, but no higher than `highest`.
+  void Draw(int highest, int head);
 
  private:
   void ShowNextMessage(const std::string& lines);

@@ -222,20 +222,26 @@ TEST(FishingTurnTest, AResetStopsACatchThatIsOnItsWay) {
 TEST(FishSchoolTest, FishSwimAcrossThePoolWithoutHidingEachOther) {
   for (const auto& [seed, step] : {std::pair{1, 0.1f}, {2, 0.04f}, {3, 1.f / 60}}) {
     SeedRandom(seed);
-    FishSchool school{900, 533};
-    for (int i = 0; i < 10; ++i)
-      school.fish.emplace_back(RandomUnit() * 75, RandomUnit() * 66, nullptr);
+    std::vector<FishSchool> pool{{900, 533}, {900, 533}};
+    for (int i = 0; i < 15; ++i) {
+      pool[i % 3 == 0].fish.emplace_back(RandomUnit() * 75, RandomUnit() * 66, nullptr);
+    }
+    std::vector<SchoolFish> all;
     int seen = 0;
     int half_covered = 0;
     int at_an_edge = 0;
     int steep = 0;
     for (float seconds = 0; seconds < 120; seconds += step) {
-      school.Step(step);
-      for (const SchoolFish& fish : school.fish) {
+      all.clear();
+      for (FishSchool& school : pool) {
+        school.Step(step, pool);
+        all.insert(all.end(), school.fish.begin(), school.fish.end());
+      }
+      for (const SchoolFish& fish : all) {
         ++seen;
-        at_an_edge += fish.position.y < 5 || fish.position.y > school.height - 5;
+        at_an_edge += fish.position.y < 5 || fish.position.y > pool[0].height - 5;
         steep += std::abs(fish.velocity.y) > std::abs(fish.velocity.x);
-        half_covered += std::ranges::any_of(school.fish, [&](const SchoolFish& other) {
+        half_covered += std::ranges::any_of(all, [&](const SchoolFish& other) {
           const Vector3 offset = other.position - fish.position;
           return &other != &fish && std::abs(offset.x) < 45 && std::abs(offset.y) < 28;
         });
@@ -321,16 +327,18 @@ TEST_F(FishingTest, AStockIsBoughtInTheChosenQuantity) {
   EXPECT_THAT(server_.waiting(), testing::Contains("buyItem")) << "offered again, at the new price";
 }
 
-TEST_F(FishingTest, LeavingFreesThePools) {
+TEST_F(FishingTest, LeavingFreesThePoolsAndLosesNoPrize) {
   Do("click=StartButton");
   EXPECT_TRUE(TextureCache::Current()->Find("pool_water"));
   screen_->SetVisible(false);
   EXPECT_FALSE(TextureCache::Current()->Find("pool_water"));
 
   screen_->SetVisible(true);
+  EXPECT_FALSE(screen_->Require("StartButton")->visible());
   Answer("drawPrize", kCoffee);
   EXPECT_TRUE(screen_->Require("StartButton")->visible());
   EXPECT_EQ(screen_->CurrentScene()->state(), State::kIdle);
+  Do("see=a<b");
 }
 
 TEST(FishingLookTest, TheSceneCoversAWindowOfAnyShape) {

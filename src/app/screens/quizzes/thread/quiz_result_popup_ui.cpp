@@ -11,7 +11,7 @@ void QuizResultPopupUI::BindControls(ContextObjects& context) {
   CustomOptionListUI::BindControls(context);
   OnClick("OkButton", [this] { Cancel(); });
   Require("RibbonPanel")->on_after_draw = [this] {
-    if (ribbon_) ribbon_->Draw(Require("BgPanel")->bounds());
+    if (ribbon_) ribbon_->Draw(Require("BasePanel")->bounds());
   };
   WhenShown([this] { ThrowRibbon(); });
   WhenHidden([this] { ribbon_.reset(); });
@@ -23,11 +23,15 @@ void QuizResultPopupUI::BindControls(ContextObjects& context) {
 }
 
 void QuizResultPopupUI::ThrowRibbon() {
-  const Rect& sheet = Require("BgPanel")->bounds();
+  // It flies beyond the sheet, and is as large as if that were the panel.
+  const Rect& window = Require("BasePanel")->bounds();
   const Rect& medal = Require("PhotoPanel")->bounds();
-  ribbon_.emplace(manager(), "prize_ribbon", Size{sheet.width(), sheet.height()},
-                  Point{medal.left + medal.width() / 2 - sheet.left,
-                        medal.top + medal.height() / 2 - sheet.top});
+  const float distance = PanelEffect::kUsualDistance * static_cast<float>(window.height()) /
+                         static_cast<float>(Require("BgPanel")->height());
+  ribbon_.emplace(manager(), "prize_ribbon", Size{window.width(), window.height()},
+                  Point{medal.left + medal.width() / 2 - window.left,
+                        medal.top + medal.height() / 2 - window.top},
+                  distance);
   ribbon_seconds_left_ = 2.5f;
 }
 
