@@ -532,7 +532,7 @@ void CountPublished(Call& call) {
       call.Change("INSERT INTO published VALUES (asker(), 1, unixepoch()) "
                   "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
                   "count = max(count - (unixepoch() - last_time), 0) + 1 "
-                  "WHERE count - (unixepoch() - last_time) < 40"));
+                  "WHERE count - (unixepoch() - last_time) < 130"));
 }
 
 void ResetGuesses(Call& call, const std::string& key) {

@@ -132,7 +132,7 @@ TEST_F(SignedInTest, RoomsAndLinksAreOpenedOnceThereIsAWay) {
   std::string opened;
   const auto open_from_outside = [&] {
     GetUIManager()->Create<LinkListener>().Open(/*activate=*/false);
-    application_.OpenDeepLink("join/123");
+    application_.OpenDeepLink("somewhere/123");
     application_.Tick();
     EXPECT_TRUE(LinkListener::links.empty());
 
@@ -147,7 +147,7 @@ TEST_F(SignedInTest, RoomsAndLinksAreOpenedOnceThereIsAWay) {
     }
   };
   EXPECT_EQ(RunScripted(application_, {open_from_outside}), 0);
-  EXPECT_EQ(LinkListener::links, std::vector<std::string>{"join/123"});
+  EXPECT_EQ(LinkListener::links, std::vector<std::string>{"somewhere/123"});
   EXPECT_EQ(opened, "ChatSessionUI");
 }
 

@@ -30,8 +30,11 @@ class CommunityCallsTest : public testing::Test {
     for (const RefPtr<Channel>& channel : store_.channels) {
       if (channel->IsCreatedByUser()) channel_ = channel;
     }
-    EXPECT_TRUE(Do(kChatSessionListAnswered, [&] { return store_.getChatSessionList(nullptr); }));
-    room_ = store_.FindChannelChatSession(channel_.get(), SessionType::kChannelRoom);
+    // An answer that was on its way doesn't know of the new channel.
+    for (int i = 0; i < 10 && !room_; ++i) {
+      EXPECT_TRUE(Do(kChatSessionListAnswered, [&] { return store_.getChatSessionList(nullptr); }));
+      room_ = store_.FindChannelChatSession(channel_.get(), SessionType::kChannelRoom);
+    }
   }
 
   template <class Call>
