@@ -13,7 +13,7 @@ namespace quorli {
 struct ImageDownloaderHost {
   HTTPConnection* connection = nullptr;  // borrowed
   std::string folder;                    // for the downloads, and nothing else
-  std::string memory_folder;             // the same, when the disk takes no more
+  std::string memory_folder = {};        // the same, when the disk takes no more
   std::function<void()> on_downloaded;   // any thread; a download has ended, well or badly
 };
 void InitImageDownloader(ImageDownloaderHost host);
