@@ -96,6 +96,8 @@ class MeetingTest : public JourneyTest {
     while (is_awaited("has compared")) {
       WriteTruth("owner", server_.Get("account"), server_.Get("password"));
       WriteTruth("mei", kMail, kPassword);
+      // Each of these signs in, and the server lets go of a user's oldest sign-ins.
+      std::this_thread::sleep_for(std::chrono::seconds(2));
     }
   }
   bool IsDone(const std::string& step) const { return std::filesystem::exists(home_ / step); }
