@@ -23,14 +23,16 @@ void QuizResultPopupUI::BindControls(ContextObjects& context) {
 }
 
 void QuizResultPopupUI::ThrowRibbon() {
-  // It flies beyond the sheet, and is as large as if that were the panel.
+  // It flies beyond the sheet, which is still on its way up, and is as large as if that were the
+  // panel.
   const Rect& window = Require("BasePanel")->bounds();
+  const Rect& sheet = Require("BgPanel")->bounds();
   const Rect& medal = Require("PhotoPanel")->bounds();
   const float distance = PanelEffect::kUsualDistance * static_cast<float>(window.height()) /
-                         static_cast<float>(Require("BgPanel")->height());
+                         static_cast<float>(sheet.height());
   ribbon_.emplace(manager(), "prize_ribbon", Size{window.width(), window.height()},
                   Point{medal.left + medal.width() / 2 - window.left,
-                        medal.top + medal.height() / 2 - window.top},
+                        window.height() - sheet.bottom + medal.top + medal.height() / 2},
                   distance);
   ribbon_seconds_left_ = 2.5f;
 }
