@@ -111,9 +111,11 @@ TEST_F(AudioPlayerTest, APlaylistLeadsNowhereButToTheWebAndEnds) {
   // Many servers can't send a part of a file.
   const RawServer simple_server("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + start +
                                 "#EXTINF:1,\n" + site.Address("/sound.ts") + end);
+  std::string parts;
+  for (int i = 0; i < 1000; ++i) parts += "#EXTINF:1,\nsound.ts\n";
   site.server().Get("/endless", [&](const httplib::Request&, httplib::Response& response) {
     response.set_chunked_content_provider("", [&](size_t offset, httplib::DataSink& sink) {
-      const std::string more = offset == 0 ? start : "#EXTINF:1,\nsound.ts\n";
+      const std::string& more = offset == 0 ? start : parts;
       return sink.write(more.data(), more.size());
     });
   });
