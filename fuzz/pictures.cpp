@@ -2,11 +2,14 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <exception>
 #include <string>
 
-#include "kit/graphics/animated_image.h"
+#include "kit/graphics/formats/animation_decoder.h"
+#include "kit/graphics/formats/image_formats.h"
 #include "kit/graphics/image_file.h"
 
 namespace {
@@ -28,11 +31,15 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const auto pixels = LoadImageFile(path);
   if (pixels && (!info || Size{pixels->width, pixels->height} != info->size)) __builtin_trap();
   LoadImageFile(path, {1, 1});
-  if (const auto image = LoadAnimatedImage(path)) {
-    for (const float share : {0.0f, 0.5f, 0.1f, 1.0f}) {
-      Bitmap* frame = image->GetFrameAt(image->total_seconds() * share);
-      if (!frame || !frame->LoadPixels()) __builtin_trap();
+  const std::string content(reinterpret_cast<const char*>(data), size);
+  const ImageBytes bytes = AsImageBytes(content);
+  try {
+    const bool is_gif = DetectImageType(bytes) == ImageFileType::kGif;
+    const auto animation = is_gif ? OpenGif(bytes) : OpenApng(bytes);
+    for (size_t i = 0; i < std::min<size_t>(animation->frames().size(), 4); ++i) {
+      animation->Compose(i);
     }
+  } catch (const std::exception&) {
   }
   return 0;
 }
