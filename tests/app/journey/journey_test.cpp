@@ -100,6 +100,7 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.Press("end");
     ting.Type("小婷");
     ting.Click("儲存");
+    ting.See("OptionButton4");  // it is saved
     ting.See("ting小婷");
     ting.Press("escape");
 

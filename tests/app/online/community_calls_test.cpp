@@ -27,6 +27,10 @@ class CommunityCallsTest : public testing::Test {
     Channel draft;
     draft.name = "茶與書";
     EXPECT_TRUE(Do(kSubmitChannelAnswered, [&] { return store_.submitChannel(draft); }));
+    // An answer that was on its way would still replace the record.
+    EXPECT_TRUE(Do(kChannelListChanged, [&] {
+      return store_.searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+    }));
     for (const RefPtr<Channel>& channel : store_.channels) {
       if (channel->IsCreatedByUser()) channel_ = channel;
     }
