@@ -108,7 +108,6 @@ class DocNode {
   std::vector<DocNode> children_;
 };
 
-std::string EscapeXml(std::string_view text);
 std::string UnescapeXml(std::string_view text);
 
 }  // namespace quorli

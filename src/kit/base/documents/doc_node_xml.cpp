@@ -168,12 +168,6 @@ bool DocNode::AppendXml(int indent, int depth, std::string* out) const {
   return readable;
 }
 
-std::string EscapeXml(std::string_view text) {
-  std::string escaped;
-  AppendEscaped(text, &escaped);
-  return escaped;
-}
-
 std::string UnescapeXml(std::string_view text) {
   std::string plain;
   size_t start = 0;
