@@ -2,6 +2,8 @@
 
 #include "app/backend/records/channel_fields.h"
 #include "server/areas/areas.h"
+#include "server/areas/relays.h"
+#include "server/net/relay_server.h"
 #include "server/passwords.h"
 
 namespace quorli {
@@ -364,10 +366,25 @@ constexpr MemberAction kMemberActions[] = {
 };
 constexpr int kMakeOwner = 6;
 
+// Clients tell each other too, but not when the answer to the manager was lost.
+void TellMember(Call& call, const std::string& channel) {
+  call.Set("_channel", channel);
+  const std::string room =
+      call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
+  DocNode change("member");
+  change.WriteField("target_uid", call.Get("target_uid"));
+  change.WriteField("method", call.Get("method"));
+  call.after_commit.push_back(
+      [&chat = call.services.chat, room, asker = call.asker, text = change.WriteXml()] {
+        chat.SendToRoom(room, asker, Relay::kMember, text);
+      });
+}
+
 void AnswerMemberState(Call& call) {
   call.AnswerFields<Subscriber>(
       "SELECT is_muted, is_proxy, grant_status FROM member "
       "WHERE channel_id = :channel_sn AND uid = :target_uid");
+  TellMember(call, call.Get("channel_sn"));
 }
 
 void HandleMember(Call& call) {
@@ -432,6 +449,7 @@ void BlockInChannel(Call& call) {
       "UPDATE member SET grant_status = 3, leave_time = unixepoch() "
       "WHERE channel_id = :channel_id AND uid = :target_uid AND grant_status < 3");
   RemoveJoinNotices(call, call.Get("channel_id"), call.Get("target_uid"));
+  TellMember(call, call.Get("channel_id"));
 }
 
 void GenerateSerials(Call& call) {

@@ -237,21 +237,17 @@ void Bots::Greet(const std::string& newcomer) {
 }
 
 void Bots::Accept(const std::string& channel, const std::string& applicant) {
-  std::string room, owner;
+  std::string owner;
   backend_.RunTransaction([&](Call& call) {
     Rows rows = call.database.Find(
-        "SELECT r.id, c.creator FROM channel c JOIN room r ON r.channel_id = c.id AND r.type = 0 "
-        "WHERE c.id = :channel AND c.creator NOT IN (SELECT uid FROM login)",
+        "SELECT creator FROM channel WHERE id = :channel AND creator NOT IN (SELECT uid FROM "
+        "login)",
         {{"channel", channel}});
-    if (!rows.Next()) return;
-    room = rows.GetText(0);
-    owner = rows.GetText(1);
+    if (rows.Next()) owner = rows.GetText(0);
   });
-  if (room.empty()) return;
+  if (owner.empty()) return;
   backend_.CallAs(owner, "handleJoinRequest",
                   {{"channel_sn", channel}, {"target_uid", applicant}, {"is_accept", "1"}});
-  backend_.services().chat.SendToRoom(
-      room, owner, Relay::kMember, "<member><target_uid>" + applicant + "</target_uid></member>");
 }
 
 }  // namespace quorli

@@ -8,6 +8,7 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 class Channels : public ChannelTest {
@@ -70,7 +71,12 @@ TEST_F(Channels, NobodyTakesTheNameOfAnother) {
 TEST_F(Channels, WhoIsBlockedStaysOut) {
   const Fields block{{"channel_id", channel}, {"target_uid", guest.uid}};
   EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10);
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
   EXPECT_EQ(StateOf(owner.Call("channelBlockUser", block)), 1);
+  const auto change = guests.Hear();
+  ASSERT_TRUE(change) << "whoever is put out hears of it, though the owner's client says nothing";
+  EXPECT_THAT(change->body, HasSubstr("<grant_status>3</grant_status>"));
   EXPECT_EQ(Join(guest, channel), 7);
   owner.Call("channelUnblockUser", block);
   EXPECT_EQ(Join(guest, channel), 1);
