@@ -64,7 +64,10 @@ bool MessageTaps::OnLink(MessageItem& item, const std::string& link) {
     screen_.list().Expand(item);
     return true;
   }
-  return IsWebAddress(link) && Open(item, link);
+  // A file's own address had to be escaped for its link.
+  const std::string& address =
+      item.record->type == ContentType::kFile ? item.record->content : link;
+  return IsWebAddress(address) && Open(item, address);
 }
 
 }  // namespace quorli

@@ -3,6 +3,7 @@
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/audio_player.h"
+#include "platform/web_view_dialog.h"
 #include "tests/app/screens/chat/session/session_fixture.h"
 #include "texts/chat.h"
 #include "texts/photo.h"
@@ -17,6 +18,20 @@ class SilentPlayer : public AudioPlayer {
   bool Start(const std::string&, double) override { return true; }
   void Stop() override {}
   int64_t ReadPosition() const override { return 0; }
+};
+
+class TestBrowser final : public WebViewDialog {
+ public:
+  void Close() override {}
+  void SetTitle(const std::string&) override {}
+  void SetInsets(const Rect&) override {}
+  bool ShowPage(const std::string& address) override { return OpenBrowser(address); }
+  bool OpenBrowser(const std::string& address) override {
+    opened = address;
+    return true;
+  }
+
+  std::string opened;
 };
 
 class MessageActionsTest : public ChatSessionTest {
@@ -124,6 +139,21 @@ TEST_F(MessageActionsTest, ViewsTheTappedPicture) {
   Do("click=" + GetMiddleOf(42));
   Do("wait=0.5");
   Do("see=" + GetText(Text::PhotoPage, 2, 2));
+}
+
+TEST_F(MessageActionsTest, OpensAFileByItsName) {
+  auto browser = std::make_unique<TestBrowser>();
+  const std::string& opened = browser->opened;
+  WebViewDialog::Install(std::move(browser));
+  const RefPtr<Chat> file = AddChat(41, "a very long name of a letter.txt");
+  file->type = ContentType::kFile;
+  file->content = "https://a.example/1?key=2&name=\"3\"";
+  Relay();
+  const Rect place = chat_.list().GetPlace(*chat_.list().Find(GetId(41)));
+  const Rect text = chat_.list().Find(GetId(41))->shape.text;
+  Do("click=" + std::to_string((text.left + text.right) / 2) + "," +
+     std::to_string(place.top + text.top + text.height() / 3));
+  EXPECT_EQ(opened, file->content);
 }
 
 TEST_F(MessageActionsTest, PlaysAVoiceUntilTheUserLeaves) {
