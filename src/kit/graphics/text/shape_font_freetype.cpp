@@ -33,10 +33,9 @@ int Baseline(int em_pixels) {
   return (LineHeight(em_pixels) - em_pixels) / 2 + std::lround(em_pixels * 0.88f);
 }
 
-// Control characters become blanks. What follows a malformed sequence is left out.
+// Control characters become blanks.
 std::u32string Decode(std::string_view text) {
-  std::u16string wide;
-  Utf8ToWide(text, &wide);
+  const std::u16string wide = LocalToWide(text);
   std::u32string characters;
   characters.reserve(wide.size());
   for (size_t i = 0; i < wide.size(); ++i) {

@@ -195,8 +195,8 @@ TEST_F(ShapeFontTest, TextWithoutVisibleGlyphsIsNotPainted) {
   EXPECT_TRUE(Paint("今", kFontOutline, -3).IsEmpty());
 }
 
-TEST_F(ShapeFontTest, DrawsWhatComesBeforeMalformedBytes) {
-  EXPECT_EQ(Paint("今天\xE9\x96").bytes, Paint("今天").bytes);
+TEST_F(ShapeFontTest, MarksMalformedBytes) {
+  EXPECT_EQ(Paint("今\xE9\x96天").bytes, Paint("今\uFFFD天").bytes);
 }
 
 TEST_F(ShapeFontTest, HugeTextsStayBounded) {
