@@ -48,6 +48,8 @@ CallHandle GameCenter::handleChannelMember(const Channel& channel, const std::st
 void GameCenter::HandOver(Channel& channel, const std::string& uid) {
   channel.creator = uid;
   channel.is_proxy = true;
+  channels.MarkChanged();
+  chat_sessions.MarkChanged();
   chat_sessions.RemoveIf([&](const ChatSession& session) {
     return session.type == SessionType::kOwnerRoom && session.channel_id == channel.id;
   });

@@ -26,7 +26,7 @@ inline constexpr auto kFields<Chat> = std::tuple{
 template <>
 inline constexpr auto kFields<UserLastChat> = std::tuple{
     Field{"user_id", &UserLastChat::user_id},
-    Field{"last_chat_id", &UserLastChat::last_chat_id},
+    Field{"last_chat_id", &UserLastChat::last_chat_id, kGrowing},
 };
 
 template <>
