@@ -45,9 +45,10 @@ void Store::SortAndLinkSchedules() {
 }
 
 void Store::UpdatePost(const std::string& id, const DocNode& values, bool replies) {
-  const auto update = [&](const PostList& list) {
+  const auto update = [&](PostList& list) {
     const RefPtr<Post> post = list.FindById(id);
     if (!post) return false;
+    list.MarkChanged();
     post->ReadNode(values);
     if (!replies) return true;
     for (const RefPtr<Post>& reply : GetPostReplies(list, id)) reply->ReadNode(values);

@@ -20,6 +20,7 @@ CallHandle GameCenter::getItemList(bool only_when_due) {
 CallHandle GameCenter::readItems(ItemType type, const std::string& item_id) {
   return Ask({"readItems", kMember, kReadItemsAnswered}, {{"type", type}, {"item_sn", item_id}},
              [=, this](Answer&) {
+               items.MarkChanged();
                for (const RefPtr<Item>& item : items) {
                  const bool is_meant = item_id.empty() || item->id == item_id;
                  if (item->type == type && is_meant) item->is_read = true;
@@ -47,6 +48,7 @@ CallHandle GameCenter::sellItem(const Item& item, int32_t quantity, float price)
                      TakeWealth(answer.node);
                      const DocNode* node = answer.node.Find("item");
                      if (!node) return;
+                     items.MarkChanged();
                      Item sold;
                      sold.ReadNode(*node);
                      if (sold.quantity == 0) {
@@ -78,6 +80,7 @@ CallHandle GameCenter::buyItem(const Item& item) {
                     {"ref_image", item.image_path}},
                    [this](Answer& answer) {
                      answer.node.ReadField("coins", user.coins);
+                     items.MarkChanged();
                      items.MergeFromNode(answer.node, "item", /*keep=*/true);
                    });
       });

@@ -21,12 +21,16 @@ CallHandle GameCenter::getKeepList(int32_t max_count, const std::string& last_id
 CallHandle GameCenter::addKeep(const std::string& target_id, bool is_chat, bool with_replies) {
   return Ask({"addKeep", kMember | kBusy, kAddKeepAnswered},
              {{"type", is_chat}, {"target_sn", target_id}, {"add_child", with_replies}},
-             [this](Answer& answer) { keeps.MergeFromNode(answer.node, "keep", /*keep=*/true); });
+             [this](Answer& answer) {
+               keeps.MarkChanged();
+               keeps.MergeFromNode(answer.node, "keep", /*keep=*/true);
+             });
 }
 
 CallHandle GameCenter::removeKeep(const std::string& keep_id) {
   return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
              [=, this](Answer&) {
+               keeps.MarkChanged();
                keeps.RemoveIf(
                    [&](const Keep& keep) { return keep.id == keep_id || keep.root_id == keep_id; });
              });

@@ -59,6 +59,7 @@ CallHandle GameCenter::setNotificationStatus(const Notification* notification,
       {"setNotificationStatus", kMember, kSetNotificationStatusAnswered, 0},
       {ApiParam::IfAny("notif_sn", notification ? notification->id : ""), {"status", status}},
       [=, this](Answer& answer) {
+        notifications.MarkChanged();
         const std::string& id = answer.Sent("notif_sn");
         for (const RefPtr<Notification>& known : notifications) {
           if (id.empty() || known->id == id) known->status = status;

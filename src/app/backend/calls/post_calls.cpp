@@ -141,6 +141,7 @@ CallHandle GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
              [this](Answer& answer) {
                const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
                if (known) known->pinned_post_id = answer.Sent("post_sn");
+               channels.MarkChanged();
              });
 }
 

@@ -55,6 +55,7 @@ CallHandle GameCenter::useScheduleTicket(const ScheduleTicket& ticket) {
              {{"ticket_sn", ticket.id}}, [this](Answer& answer) {
                const auto used = schedule_tickets.FindById(answer.Sent("ticket_sn"));
                if (!used) return;
+               schedule_tickets.MarkChanged();
                used->is_used = true;
                used->create_time = LocalTimeNow();  // from now on it is valid for some time
              });

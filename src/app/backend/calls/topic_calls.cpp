@@ -102,9 +102,11 @@ CallHandle GameCenter::getTopicLikerList(const Topic& topic, int32_t max_count,
 }
 
 void GameCenter::UpdateTopic(const std::string& root_id, const Answer& answer) {
-  const GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), root_id);
+  GCArray<Topic>* const list = GetTopicListFor(answer.Sent("channel_sn"), root_id);
   const RefPtr<Topic> topic = list ? list->FindById(answer.Sent("topic_sn")) : nullptr;
-  if (topic) topic->ReadNode(answer.node);
+  if (!topic) return;
+  topic->ReadNode(answer.node);
+  list->MarkChanged();
 }
 
 CallHandle GameCenter::removeTopic(const Topic& topic) {

@@ -176,6 +176,54 @@ TEST_F(AnswersTest, AChannelIsHandedOver) {
   EXPECT_THAT(server_.waiting(), Contains("getChatSessionList")) << "that was the former owner's";
 }
 
+// A list that left the server before the user changed something in it would undo that.
+TEST_F(AnswersTest, ListsAreAskedForAgainAfterAChange) {
+  GameCenter& store = *store_;
+  Channel& tea = *channel();
+  tea.post_list.ReadNode(Xml("<l><o><id>5</id></o></l>"));
+  tea.topics.ReadNode(Xml("<l><o><id>6</id><channel_id>10</channel_id></o></l>"));
+  store.schedule_tickets.ReadNode(Xml("<l><o><id>7</id></o></l>"));
+  const RefPtr<ScheduleTicket> ticket = store.schedule_tickets.At(0);
+  const RefPtr<Topic> topic = tea.topics.At(0);
+  const Item item;
+  using Make = std::function<CallHandle()>;
+  const struct {
+    const char* list;
+    Make ask;
+    const char* change;
+    Make make;
+  } cases[] = {
+      {"getItemList", [&] { return store.getItemList(false); }, "readItems",
+       [&] { return store.readItems(ItemType::kGoods, ""); }},
+      {"getItemList", [&] { return store.getItemList(false); }, "buyItem",
+       [&] { return store.buyItem(item); }},
+      {"getNotificationList", [&] { return store.getNotificationList(50, nullptr, nullptr); },
+       "setNotificationStatus",
+       [&] { return store.setNotificationStatus(nullptr, NotificationStatus::kRead); }},
+      {"getScheduleTicketList", [&] { return store.getScheduleTicketList(false); },
+       "useScheduleTicket", [&] { return store.useScheduleTicket(*ticket); }},
+      {"getKeepList", [&] { return store.getKeepList(50, ""); }, "addKeep",
+       [&] { return store.addKeep("1", true, false); }},
+      {"getKeepList", [&] { return store.getKeepList(50, ""); }, "removeKeep",
+       [&] { return store.removeKeep("1"); }},
+      {"searchChannels", [&] { return store.searchChannels("", false, true); }, "setPinnedPost",
+       [&] { return store.setPinnedPost(tea, nullptr); }},
+      {"getPostList", [&] { return store.getPostList(&tea, {}); }, "likePost",
+       [&] { return store.likePost("5", 1); }},
+      {"getTopicList", [&] { return store.getTopicList(tea, nullptr, {}); }, "likeTopic",
+       [&] { return store.likeTopic(*topic, 0); }},
+  };
+  for (const auto& [list, ask, change, make] : cases) {
+    ask();
+    make();
+    server_.Answer(change);
+    server_.Answer(list, R"("channel_list":[{"id":"10"}])");
+    EXPECT_THAT(server_.waiting(), Contains(list)) << change;
+    server_.Answer(list, R"("channel_list":[{"id":"10"}])");
+    EXPECT_THAT(server_.waiting(), Not(Contains(list))) << change;
+  }
+}
+
 TEST_F(AnswersTest, OneThingIsSavedAtATime) {
   Channel draft;
   EXPECT_FALSE(store_->submitChannel(draft));  // without a name
