@@ -75,7 +75,8 @@ bool GameCenter::UploadToStorage(const RefPtr<UploadState>& upload, const std::s
   const std::string server_url = std::exchange(upload->content_url, get("target_url"));
   upload->progress = 0;
   const bool is_sent = Send(request, /*busy=*/false, [=](Answer& answer) {
-    EndUpload(upload, answer.node.Find("id") ? Answer::kDone : 0);
+    const int refusal = answer.is_valid ? 0 : answer.state;  // such as a file that is too large
+    EndUpload(upload, answer.node.Find("id") ? Answer::kDone : refusal);
   });
   if (!is_sent) upload->content_url = server_url;
   return is_sent;

@@ -8,6 +8,7 @@
 #include "messenger/buddy_chat.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/support/chat_server.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
@@ -322,6 +323,18 @@ TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
   EXPECT_TRUE(upload(R"("image_url":"a")")->failed);
   EXPECT_TRUE(upload(R"("image_url":"a","gcp_data":{"api":"https://storage"})")->failed);
   EXPECT_TRUE(upload(R"("state":4)")->failed);
+}
+
+TEST_F(AnswersTest, AnUploadEndsAsTheStorageSays) {
+  const auto upload = [&](const std::function<void()>& answer) {
+    store_->uploadFiles("", AssetArchiveFile(), false, false);
+    server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
+    answer();
+    return Find(kUploadFinished).value;
+  };
+  EXPECT_EQ(upload([&] { server_.AnswerExactly("storage", R"({"id":"1"})"); }), 1);
+  EXPECT_EQ(upload([&] { server_.AnswerExactly("storage", R"({"state":1})"); }), 0);
+  EXPECT_EQ(upload([&] { server_.Fail("storage", 413); }), 413);
 }
 
 // Whoever has let the user in may be out of touch with the chat server.
