@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <future>
 #include <utility>
 
 #include "kit/base/clock.h"
@@ -15,6 +16,7 @@
 #include "kit/graphics/image_file.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/instance_lock.h"
+#include "platform/linux/media/media_pipeline.h"
 #include "platform/linux/services.h"
 #include "platform/linux/window/game_form.h"
 #include "platform/service.h"
@@ -33,7 +35,6 @@ std::filesystem::path ProgramFile() {
 void PlatformInit(GameForm& form, WindowClient& client) {
   // Screens, pictures and texts lie in one archive beside the program.
   MountArchive(ProgramFile().replace_filename("quorle_assets.zip"), "assets", GetWritablePath());
-  if (auto mark = LoadImageFile("img/window_icon.png")) form.SetIcon(std::move(*mark));
   SetMainThreadWakeUp([&form] { form.WakeUp(); });
   InstallPlatformServices();
   client.Init(form);
@@ -44,6 +45,10 @@ void PlatformTick(GameForm& form, WindowClient& client) {
   if (GtkHost::Pump()) form.RestoreContext();
   if (client.Tick()) form.SwapBuffers();
 }
+
+// Pictures are large and soon on the card. Their memory goes back to the system then, instead of
+// being kept for others.
+void ReturnLargeBlocks() { mallopt(M_MMAP_THRESHOLD, 128 * 1024); }
 
 void PlatformShutdown(WindowClient& client) {
   client.Shutdown();
@@ -61,10 +66,6 @@ void RunMainLoop(GameForm& form, WindowClient& client, InstanceLock& instance) {
     if (!form.IsClosing()) form.WaitForNextFrame(frame_start);
   }
 }
-
-// Pictures are large and soon on the card. Their memory goes back to the system then, instead of
-// being kept for others.
-void ReturnLargeBlocks() { mallopt(M_MMAP_THRESHOLD, 128 * 1024); }
 
 void StartAgain(const std::string& program) {
   execl(program.c_str(), program.c_str(), nullptr);
@@ -86,8 +87,12 @@ int RunProgram(WindowClient& client) {
     }
     GameForm form(client);
     if (!form.Create(kTitle)) return 1;
-    ReturnLargeBlocks();  // not before: it slows the making of GL contexts
     PlatformInit(form, client);
+    PlatformTick(form, client);
+    // The first picture doesn't wait for what comes now.
+    if (auto mark = LoadImageFile("img/window_icon.png")) form.SetIcon(std::move(*mark));
+    const auto sound = std::async(std::launch::async, StartGStreamer);
+    ReturnLargeBlocks();
     RunMainLoop(form, client, instance);
     PlatformShutdown(client);
     restart = form.IsRestartRequested();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <future>
 #include <memory>
 
 #include "platform/audio_player.h"
@@ -14,8 +13,6 @@ class AudioPlayerImp final : public AudioPlayer {
   void Stop() override { pipeline_.reset(); }
   int64_t ReadPosition() const override { return pipeline_->GetPosition(); }
 
-  // Long before the first sound, so that nobody waits for it.
-  const std::future<bool> start_ = std::async(std::launch::async, StartGStreamer);
   std::unique_ptr<MediaPipeline> pipeline_;
 };
 
