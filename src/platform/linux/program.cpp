@@ -16,6 +16,7 @@
 #include "kit/graphics/image_file.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/instance_lock.h"
+#include "platform/linux/late_library.h"
 #include "platform/linux/media/media_pipeline.h"
 #include "platform/linux/services.h"
 #include "platform/linux/window/game_form.h"
@@ -67,6 +68,12 @@ void RunMainLoop(GameForm& form, WindowClient& client, InstanceLock& instance) {
   }
 }
 
+// What would take a moment when it is first used.
+void StartLate() {
+  LoadLateLibrary("libgtk-3.so.0");
+  StartGStreamer();
+}
+
 void StartAgain(const std::string& program) {
   execl(program.c_str(), program.c_str(), nullptr);
   DebugLog("%s can't be started again: %s", program.c_str(), strerror(errno));
@@ -91,7 +98,7 @@ int RunProgram(WindowClient& client) {
     PlatformTick(form, client);
     // The first picture doesn't wait for what comes now.
     if (auto mark = LoadImageFile("img/window_icon.png")) form.SetIcon(std::move(*mark));
-    const auto sound = std::async(std::launch::async, StartGStreamer);
+    const auto late_start = std::async(std::launch::async, StartLate);
     ReturnLargeBlocks();
     RunMainLoop(form, client, instance);
     PlatformShutdown(client);

@@ -115,14 +115,25 @@ DrawListPainter::Program DrawListPainter::CreateProgram(const char* variant) {
   return program;
 }
 
+// The first picture needs only the plain one.
+const DrawListPainter::Program& DrawListPainter::ChooseProgram(const DrawSource& source) {
+  if (source.mask) {
+    if (!masked_.name) masked_ = CreateProgram("#define MASKED\n");
+    return masked_;
+  }
+  if (source.ignores_alpha) {
+    if (!opaque_.name) opaque_ = CreateProgram("#define OPAQUE\n");
+    return opaque_;
+  }
+  return plain_;
+}
+
 bool DrawListPainter::Create() {
   plain_ = CreateProgram("");
-  masked_ = CreateProgram("#define MASKED\n");
-  opaque_ = CreateProgram("#define OPAQUE\n");
   glGenBuffers(1, &vertices_);
   const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
   has_mipmaps_ = extensions && std::strstr(extensions, "GL_OES_texture_npot");
-  return plain_.name && masked_.name && opaque_.name && vertices_;
+  return plain_.name && vertices_;
 }
 
 void DrawListPainter::Release() {
@@ -184,7 +195,7 @@ void DrawListPainter::PaintBatches(const DrawList& list, Size screen, GLTexture&
 void DrawListPainter::PaintBatch(const DrawList::Batch& batch, size_t first_vertex, Size screen,
                                  GLTexture& white) {
   const DrawSource& source = batch.source;
-  const Program& program = source.mask ? masked_ : source.ignores_alpha ? opaque_ : plain_;
+  const Program& program = ChooseProgram(source);
   glUseProgram(program.name);
   glUniform2f(program.scale, 2.0f / screen.width, -2.0f / screen.height);
 

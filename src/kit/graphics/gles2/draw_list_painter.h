@@ -22,6 +22,7 @@ class DrawListPainter {
     GLint scale = -1;
   };
   static Program CreateProgram(const char* variant);
+  const Program& ChooseProgram(const DrawSource& source);
   void PaintBatches(const DrawList& list, Size screen, GLTexture& white);
   void PaintBatch(const DrawList::Batch& batch, size_t first_vertex, Size screen, GLTexture& white);
 

@@ -6,6 +6,7 @@
 #include <clocale>
 
 #include "kit/base/debug_log.h"
+#include "platform/linux/late_library.h"
 #include "platform/main_window.h"
 
 namespace quorli {
@@ -17,6 +18,7 @@ constexpr guint kLongestWaitMilliseconds = 2000;
 bool g_is_running = false;
 
 bool Start() {
+  if (!LoadLateLibrary("libgtk-3.so.0")) return false;
   // A Wayland window can't be placed over another one.
   gdk_set_allowed_backends("x11");
   // GTK would have the numbers of the whole program written as the user's language does.

@@ -8,6 +8,7 @@
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
+#include "platform/linux/late_library.h"
 #include "platform/linux/media/web_source.h"
 #include "platform/web_address.h"
 
@@ -35,6 +36,8 @@ constexpr int kUsefulMessages = GST_MESSAGE_EOS | GST_MESSAGE_ERROR | GST_MESSAG
                                 GST_MESSAGE_CLOCK_LOST | GST_MESSAGE_ELEMENT;
 
 bool InitGStreamer() {
+  for (const char* file : {"libgstpbutils-1.0.so.0", "libgstvideo-1.0.so.0", "libgstapp-1.0.so.0"})
+    if (!LoadLateLibrary(file)) return false;
   GError* error = nullptr;
   if (gst_init_check(nullptr, nullptr, &error)) {
     GuardWebSources();
@@ -203,7 +206,11 @@ void MediaPipeline::HandleMessage(GstMessage& message) {
 void MediaPipeline::HandleError(GstMessage& message) {
   const bool is_error = GST_MESSAGE_TYPE(&message) == GST_MESSAGE_ERROR;
   GError* error = nullptr;
-  (is_error ? gst_message_parse_error : gst_message_parse_warning)(&message, &error, nullptr);
+  if (is_error) {
+    gst_message_parse_error(&message, &error, nullptr);
+  } else {
+    gst_message_parse_warning(&message, &error, nullptr);
+  }
   const GErrorPtr owned(error);
   DebugLog("%s: %s", name_.c_str(), error->message);
   if (is_error) Fail();

@@ -168,7 +168,11 @@ void VideoPlayer::Refresh() {
     return Stop();
   }
   gtk_widget_set_visible(spinner_, is_loading);
-  (is_loading ? gtk_spinner_start : gtk_spinner_stop)(GTK_SPINNER(spinner_));
+  if (is_loading) {
+    gtk_spinner_start(GTK_SPINNER(spinner_));
+  } else {
+    gtk_spinner_stop(GTK_SPINNER(spinner_));
+  }
   if (slider_) RefreshSlider();
 }
 

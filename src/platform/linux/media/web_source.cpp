@@ -19,7 +19,9 @@ GstPushSrcClass* g_base_class = nullptr;
 
 GstFlowReturn Refuse(GstPushSrc* source, GstBuffer* buffer, const char* reason) {
   gst_buffer_unref(buffer);
-  GST_ELEMENT_ERROR(source, RESOURCE, READ, ("%s", reason), (nullptr));
+  gst_element_message_full(GST_ELEMENT(source), GST_MESSAGE_ERROR, GST_RESOURCE_ERROR,
+                           GST_RESOURCE_ERROR_READ, g_strdup(reason), nullptr, __FILE__, __func__,
+                           __LINE__);
   return GST_FLOW_ERROR;
 }
 
