@@ -214,14 +214,17 @@ TEST_F(RelayedMessagesTest, ARemovedChatIsReadableNowhere) {
   HearChat("100", "<seq>2</seq><text>oops</text><display_text>oops</display_text>");
   EXPECT_EQ(room()->last_chat_text, "oops");
   HearChat("101", "<seq>3</seq><root_id>100</root_id><image>a.png</image>");
-  HearChat("102",
-           "<seq>4</seq><text>what?</text><display_text>what?</display_text>"
-           "<reply_chat><id>100</id><text>oops</text></reply_chat>");
+  const char* const answer =
+      "<seq>4</seq><text>what?</text><display_text>what?</display_text>"
+      "<reply_chat><id>100</id><text>oops</text></reply_chat>";
+  HearChat("102", answer);
+  const RefPtr<Chat> shown_quote = room()->chat_list.At(2)->reply_chat;
+  HearChat("102", answer);
   Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>100</chat_sn></c>");
   EXPECT_EQ(room()->chat_list.At(0)->text, "");
   EXPECT_TRUE(room()->chat_list.At(1)->IsHidden()) << "a part of it";
   EXPECT_TRUE(room()->chat_list.At(2)->reply_chat->IsHidden());
-  EXPECT_EQ(room()->chat_list.At(2)->reply_chat->text, "");
+  EXPECT_EQ(shown_quote->text, "");
   EXPECT_EQ(room()->GetChatIdBeforeGap(), "102");
   EXPECT_TRUE(store_->notifications.empty());
   EXPECT_EQ(room()->last_chat_text, "what?");

@@ -85,7 +85,12 @@ void ReadField(const DocNode& node, const DocNode& child, const Field<Owner, Val
       if (element.name() == field.key) value.Add(ReadInner<Inner>(element, record, scope));
     }
   } else if constexpr (RecordPointer<Value>) {
-    value = ReadInner<std::remove_cvref_t<decltype(*value)>>(child, record, scope);
+    const DocNode* const id = child.Find("id");
+    if (value && id && id->value() == value->id) {
+      value->ReadNode(child, Inside(scope));  // screens hold on to it
+    } else {
+      value = ReadInner<std::remove_cvref_t<decltype(*value)>>(child, record, scope);
+    }
   } else if constexpr (requires { value.image_path; }) {
     value.SetImagePath(std::string(child.value()));
   } else if constexpr (std::is_enum_v<Value>) {
