@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "kit/base/tasks/async_task.h"
@@ -18,13 +20,17 @@ struct PickedFile {
   std::string second_path;
 };
 
-// Lets the user choose files. What was chosen arrives as kFilesPicked, and nothing does when the
-// user changes his mind. One question at a time: another call only brings the open one to the
-// front.
+// Lets the user choose files. Whoever asked last is told what was chosen, and so are the screens,
+// by kFilesPicked. Nothing happens when the user changes his mind. One question at a time: another
+// call only brings the open one to the front.
 class ImageFileDialog : public Service<ImageFileDialog> {
  public:
   // Before the first question: who reads videos and writes files. Borrowed, until it stops.
   void SetWorkers(TaskScheduler& workers) { workers_ = &workers; }
+
+  using Asker = std::function<void(const std::vector<PickedFile>&)>;
+  // Before each question.
+  void SetAsker(Asker asker) { asker_ = std::move(asker); }
 
   // Options of PickMedia; they stay.
   void SetAllowSeveral(bool allow) { allow_several_ = allow; }
@@ -40,13 +46,17 @@ class ImageFileDialog : public Service<ImageFileDialog> {
   virtual bool SaveImage(const std::string& picture_file) = 0;
 
  protected:
-  static void OnPicked(std::vector<PickedFile> files) {
-    PostServiceEvent(UIEventId::kFilesPicked, 0, std::move(files));
+  void OnPicked(const std::vector<PickedFile>& files) {
+    PostServiceEvent(UIEventId::kFilesPicked, 0, files);
+    if (const Asker asker = std::exchange(asker_, nullptr)) asker(files);
   }
 
   TaskScheduler* workers_ = nullptr;
   bool allow_several_ = false;
   bool include_videos_ = false;
+
+ private:
+  Asker asker_;
 };
 
 }  // namespace quorli

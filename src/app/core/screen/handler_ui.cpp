@@ -7,9 +7,6 @@
 namespace quorli {
 namespace {
 
-// There is one file dialog, and its event doesn't say who has asked.
-UIRef last_to_pick;
-
 void RunAll(const std::deque<std::function<void()>>& actions) {
   for (size_t i = 0; i < actions.size(); ++i) actions[i]();
 }
@@ -28,9 +25,8 @@ void HandlerUI::Await(const RefPtr<UploadState>& upload, ReplyHandler handler) {
 
 void HandlerUI::PickFiles(PickOptions options,
                           std::function<void(const std::vector<PickedFile>&)> handler) {
-  last_to_pick = this;
-  on_picked_ = std::move(handler);
   ImageFileDialog& dialog = ImageFileDialog::GetInstance();
+  dialog.SetAsker(DuringVisit(std::move(handler)));
   if (options.any_file) return dialog.PickAnyFile();
   if (dialog.NeedsAlbumPermission()) {
     return Confirm(Text::AskAllowAlbum,
@@ -75,10 +71,7 @@ void HandlerUI::ExpectResult(HandlerUI& child, ResultHandler on_result) {
 
 // --- Visits ---
 
-void HandlerUI::DropAnswers() {
-  visit_ = std::make_shared<bool>();
-  on_picked_ = nullptr;
-}
+void HandlerUI::DropAnswers() { visit_ = std::make_shared<bool>(); }
 
 void HandlerUI::EndVisit() {
   if (!std::exchange(is_visited_, false)) return;
@@ -141,10 +134,6 @@ void HandlerUI::Update(float seconds) {
 }
 
 void HandlerUI::ObserveEvent(const UIEvent& event) {
-  if (event.id == UIEventId::kFilesPicked && on_picked_ && last_to_pick.get() == this) {
-    const auto& files = *event.Data<std::vector<PickedFile>>();
-    if (!files.empty()) std::exchange(on_picked_, nullptr)(files);
-  }
   for (size_t i = 0; i < listeners_.size(); ++i) {
     const bool hears = IsVisible() || listeners_[i].hearing == Hearing::kAlsoHidden;
     if (listeners_[i].id == event.id && hears) listeners_[i].run(event);

@@ -154,7 +154,6 @@ class HandlerUI : public UI {
   bool is_hiding_behind_child_ = false;
   UIRef covered_by_;
   ResultHandler on_result_;  // the opener's
-  std::function<void(const std::vector<PickedFile>&)> on_picked_;
   // A handler may register more while it runs: these are walked by index, and nothing in them
   // moves.
   std::deque<Listener> listeners_;

@@ -64,16 +64,16 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
     PostNotice(include_videos_ ? Text::OnlyPicturesAndFilms : Text::OnlyPictures);
   }
   if (files.empty()) return;
-  workers_->Submit([files = std::move(files)]() mutable {
+  workers_->Submit([this, files = std::move(files)]() mutable {
     for (PickedFile& file : files) {
       if (file.kind == PickedFile::Kind::kVideo) file.second_path = MakePreview(file.path);
     }
-    RunOnMainThread([files = std::move(files)] { OnPicked(files); });
+    RunOnMainThread([this, files = std::move(files)] { OnPicked(files); });
   });
 }
 
 void ImageFileDialogImp::PickAnyFile() {
-  chooser_.Ask({}, [](const std::vector<std::string>& paths) {
+  chooser_.Ask({}, [this](const std::vector<std::string>& paths) {
     OnPicked({{PickedFile::Kind::kAnyFile, paths.front(), ""}});
   });
 }
