@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/links.h"
+#include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
 #include "app/screens/photo/edit_photo_ui.h"
@@ -60,8 +61,7 @@ void KeptTaps::Open(const KeptEntry& entry, const std::vector<const KeptEntry*>&
 
 void KeptTaps::OpenFile(const KeptEntry& entry) {
   if (!OpenLink(entry.record->content, entry.opens_outside) || entry.opens_outside) return;
-  const std::string& text = entry.record->text;
-  WebViewDialog::GetInstance().SetTitle(UnescapeXml(text.substr(0, text.find('<'))));
+  WebViewDialog::GetInstance().SetTitle(StripMarkup(entry.record->text));
 }
 
 void KeptTaps::FollowLink(const KeptEntry& entry, const std::string& link) {
