@@ -20,8 +20,10 @@
 namespace quorli {
 
 void InstallPlatformServices() {
-  // Web pages play live streams only with this. It must stand before other threads read variables.
+  // Before other threads read variables: web pages play live streams only with the first. Without
+  // the second, a film would wait forever for the rest of an HTTP/2 line that has been cut.
   setenv("WEBKIT_GST_ENABLE_HLS_SUPPORT", "1", /*overwrite=*/true);
+  setenv("SOUP_FORCE_HTTP1", "1", /*overwrite=*/true);
   if (const auto certificates = RegistryKey().ReadText("ca_file")) TrustCertificates(*certificates);
   ClearMediaFolder();
   SetClipboard(std::make_unique<ClipboardImp>());

@@ -66,6 +66,18 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   EXPECT_FALSE(server_.Find("getBlockedUserList")->in_background);
 }
 
+TEST_F(StoreUpdateTest, AsksWhoIsBlockedAfterAChange) {
+  SignIn();
+  RunFrames(10);
+  store_->blockUser("8");
+  store_->unblockUser("8");
+  server_.Answer("unblockUser");
+  server_.Answer("blockUser", R"("target":{"uid":"8"})");  // the earlier one
+  store_->Update(0);
+  server_.Answer("getBlockedUserList");
+  EXPECT_THAT(store_->blocked_users, IsEmpty());
+}
+
 TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {
   SignIn();
   RunFrames(10);

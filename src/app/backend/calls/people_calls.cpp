@@ -14,6 +14,7 @@ CallHandle GameCenter::blockUser(const std::string& uid) {
              [this](Answer& answer) {
                TakeBlockedUser(answer, blocked_users);
                ApplyBlockedUsers();
+               blocked_users.MakeDue();  // answers to two changes may overtake each other
                chat_sessions.MakeDue();
              });
 }
@@ -30,6 +31,7 @@ CallHandle GameCenter::unblockUser(const std::string& uid) {
              [=, this](Answer&) {
                blocked_users.RemoveById(uid);
                ApplyBlockedUsers();
+               blocked_users.MakeDue();  // answers to two changes may overtake each other
                chat_sessions.MakeDue();
              });
 }
