@@ -16,6 +16,9 @@ RenderDevice* GetRenderDevice() { return ProgramDevice().get(); }
 
 void SetRenderDevice(std::unique_ptr<RenderDevice> device) { ProgramDevice() = std::move(device); }
 
-void SwapRenderDevice(std::unique_ptr<RenderDevice>& other) { ProgramDevice().swap(other); }
+void SwapRenderDevice(std::unique_ptr<RenderDevice>& other) {
+  ProgramDevice().swap(other);
+  if (ProgramDevice()) ProgramDevice()->Invalidate();  // the other one has drawn over its picture
+}
 
 }  // namespace quorli

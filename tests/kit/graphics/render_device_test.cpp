@@ -1,5 +1,7 @@
 #include "kit/graphics/render_device.h"
 
+#include <GLES2/gl2.h>
+
 #include <cstdlib>
 #include <thread>
 
@@ -251,6 +253,78 @@ TEST_F(RenderDeviceTest, SendsOnlyFramesThatDiffer) {
   })) << "the 3D engine drew";
   EXPECT_TRUE(Draw(draw)) << "it doesn't draw any more";
   EXPECT_FALSE(Draw(draw));
+}
+
+class ChangedPartsTest : public DrawingTest {
+ protected:
+  ChangedPartsTest() : DrawingTest(300, 200) {
+    device_.SetShapeFont(std::make_unique<BlockFont>());
+  }
+
+  struct Item {
+    Rect place;
+    PackedColor color;
+    int kind;
+  };
+  static Item RandomItem() {
+    const int left = std::rand() % 280, top = std::rand() % 180;
+    const int side = std::rand() % 4 ? 20 : 150;
+    const auto color = static_cast<PackedColor>(std::rand());
+    return {Rect::At(left, top, side, side / 2), color, std::rand() % 4};
+  }
+  void DrawItems() {
+    for (const auto& [place, color, kind] : items_) {
+      device_.SetColor(color);
+      device_.SetTextColors(color, kBlack);
+      const Vertex corners[] = {{static_cast<float>(place.left), static_cast<float>(place.top)},
+                                {static_cast<float>(place.right), place.top + 5.5f},
+                                {place.left + 3.3f, static_cast<float>(place.bottom)}};
+      if (kind == 0) device_.FillRect(place.left, place.top, place.width(), place.height());
+      if (kind == 1) device_.FillPolygon(corners);
+      if (kind == 2) device_.DrawTexture(*texture_, nullptr, place);
+      if (kind == 3) device_.DrawText(std::to_string(color % 50), place.left, place.top);
+    }
+  }
+
+  std::unique_ptr<Texture2D> texture_ = MakeTexture(2, 2, {kRed, kGreen, kBlue, 0x80FFFFFF});
+  std::vector<Item> items_;
+};
+
+TEST_F(ChangedPartsTest, GiveThePictureOfAWholeFrame) {
+  std::srand(1);
+  device_.SetFont("", 12, 0);
+  for (int i = 0; i < 30; ++i) items_.push_back(RandomItem());
+  for (int frame = 0; frame < 100; ++frame) {
+    Item& changed = items_[std::rand() % items_.size()];
+    if (frame % 3 == 0) {
+      std::swap(changed, items_.front());  // only the order
+    } else {
+      changed = RandomItem();
+    }
+    Draw([&] { DrawItems(); });
+    const PixelBuffer pixels = window_.ReadPixels();
+    device_.Invalidate();
+    Draw([&] { DrawItems(); });
+    ASSERT_EQ(pixels.bytes, window_.ReadPixels().bytes) << "frame " << frame;
+  }
+}
+
+TEST_F(ChangedPartsTest, AreAllThatIsSent) {
+  int x = 10;
+  const auto draw = [&] {
+    device_.SetColor(kRed);
+    device_.FillRect(0, 0, 300, 200);
+    device_.SetColor(kGreen);
+    device_.FillRect(x, 10, 5, 5);
+  };
+  Draw(draw);
+  glClearColor(0, 0, 1, 1);
+  glClear(GL_COLOR_BUFFER_BIT);
+  x = 20;
+  Draw(draw);
+  EXPECT_EQ(PixelAt(22, 12), kGreen);
+  EXPECT_EQ(PixelAt(12, 12), kRed);
+  EXPECT_EQ(PixelAt(280, 190), kBlue) << "what was there before";
 }
 
 TEST_F(RenderDeviceTest, TextureMayGoOrChangeBeforeTheFrameIsSent) {

@@ -54,7 +54,6 @@ void OverlayHost::TickOverlayHost() {
   const Current current(*this);
   manager_->Update(static_cast<float>(milliseconds) / 1000);
   RenderDevice& device = *GetRenderDevice();
-  device.Invalidate();  // the embedding program presents every frame
   device.Clear(0);
   device.Begin2D();
   manager_->DrawDesktop();

@@ -1,13 +1,18 @@
 #include "kit/graphics/gles2/draw_list.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
+#include <functional>
+#include <string_view>
 
 namespace quorli {
 namespace {
 
 // Looking further back costs more than another draw call.
 constexpr size_t kBatchesToSearch = 64;
+// A frame is compared with the last one in squares of this side.
+constexpr int kTileSide = 64;
 
 struct Bounds {
   float left, top, right, bottom;
@@ -112,9 +117,11 @@ void CutTriangle(std::span<const DrawVertex> corners, const Bounds& limits,
   }
 }
 
-uint64_t VersionOf(const std::shared_ptr<GLTexture>& texture) {
-  return texture ? texture->version : 0;
+size_t Hash(std::span<const std::byte> bytes) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
+
+uint64_t IdOf(const std::shared_ptr<GLTexture>& texture) { return texture ? texture->id : 0; }
 
 }  // namespace
 
@@ -130,6 +137,22 @@ bool DrawList::Batch::Touches(const Rect& area) const {
   return Overlap(bounds_, area) &&
          std::any_of(areas_.begin(), areas_.end(),
                      [&area](const Rect& drawn) { return Overlap(drawn, area); });
+}
+
+void DrawList::Batch::CopyTriangles(const Rect& area, std::vector<DrawVertex>& result) const {
+  if (!Overlap(bounds_, area)) return;
+  if (Contains(area, bounds_)) {
+    result.insert(result.end(), vertices.begin(), vertices.end());
+    return;
+  }
+  const auto left = static_cast<float>(area.left), top = static_cast<float>(area.top),
+             right = static_cast<float>(area.right), bottom = static_cast<float>(area.bottom);
+  for (size_t i = 0; i < vertices.size(); i += 3) {
+    const auto corners = std::span(vertices).subspan(i, 3);
+    const Bounds bounds = FindBounds(corners);
+    if (bounds.left < right && bounds.right > left && bounds.top < bottom && bounds.bottom > top)
+      result.insert(result.end(), corners.begin(), corners.end());
+  }
 }
 
 void DrawList::Clear(PackedColor color) {
@@ -178,6 +201,8 @@ DrawList::Batch& DrawList::FindBatch(const DrawSource& source, const Rect& area)
     found->bounds_ = area;
   }
   if (!found->source.texture) found->source.texture = source.texture;
+  found->texture_id_ = IdOf(found->source.texture);
+  found->mask_id_ = IdOf(found->source.mask);
   // What is drawn pixel by pixel looks the same with the smoother sampling of its neighbours.
   found->source.sampling = std::max(found->source.sampling, source.sampling);
   if (found->areas_.empty() || !Contains(found->areas_.back(), area)) {
@@ -191,18 +216,14 @@ DrawList::Batch& DrawList::FindBatch(const DrawSource& source, const Rect& area)
 
 void DrawList::Finish() {
   for (size_t i = 0; i < count_; ++i) {
-    Batch& batch = batches_[i];
-    batch.texture_version_ = VersionOf(batch.source.texture);
-    batch.mask_version_ = VersionOf(batch.source.mask);
-    batch.source.texture = nullptr;
-    batch.source.mask = nullptr;
+    batches_[i].source.texture = nullptr;
+    batches_[i].source.mask = nullptr;
   }
 }
 
 bool DrawList::Repeats(const DrawList& finished) const {
   const auto same = [](const Batch& now, const Batch& before) {
-    return VersionOf(now.source.texture) == before.texture_version_ &&
-           VersionOf(now.source.mask) == before.mask_version_ &&
+    return now.texture_id_ == before.texture_id_ && now.mask_id_ == before.mask_id_ &&
            now.source.sampling == before.source.sampling &&
            now.source.ignores_alpha == before.source.ignores_alpha &&
            now.vertices.size() == before.vertices.size() &&
@@ -212,6 +233,55 @@ bool DrawList::Repeats(const DrawList& finished) const {
   return clear_color_ == finished.clear_color_ &&
          std::equal(batches().begin(), batches().end(), finished.batches().begin(),
                     finished.batches().end(), same);
+}
+
+// For each tile of the window, a number that stands for all that is drawn there, in its order.
+std::vector<size_t> DrawList::HashTiles(Size tiles) const {
+  constexpr size_t kFactor = 0x9E3779B97F4A7C15u;
+  std::vector<size_t> hashes(static_cast<size_t>(tiles.width) * tiles.height,
+                             clear_color_.value_or(0));
+  for (const Batch& batch : batches()) {
+    const uint64_t source[] = {batch.texture_id_, batch.mask_id_,
+                               static_cast<uint64_t>(batch.source.sampling),
+                               batch.source.ignores_alpha};
+    const size_t source_hash = Hash(std::as_bytes(std::span(source)));
+    for (size_t i = 0; i < batch.vertices.size(); i += 3) {
+      const auto corners = std::span(batch.vertices).subspan(i, 3);
+      const size_t triangle_hash = source_hash ^ Hash(std::as_bytes(corners));
+      const Bounds bounds = FindBounds(corners);
+      for (int y = RoundDown(bounds.top) / kTileSide; y * kTileSide < bounds.bottom; ++y) {
+        for (int x = RoundDown(bounds.left) / kTileSide; x * kTileSide < bounds.right; ++x) {
+          size_t& hash = hashes[static_cast<size_t>(y) * tiles.width + x];
+          hash = (hash ^ triangle_hash) * kFactor;
+        }
+      }
+    }
+  }
+  return hashes;
+}
+
+std::vector<Rect> DrawList::FindChanges(const DrawList& finished, Size window) const {
+  const Size tiles{(window.width + kTileSide - 1) / kTileSide,
+                   (window.height + kTileSide - 1) / kTileSide};
+  const std::vector<size_t> now = HashTiles(tiles), before = finished.HashTiles(tiles);
+  std::vector<Rect> changes;
+  for (int y = 0; y < tiles.height; ++y) {
+    Rect row{tiles.width, y, 0, y + 1};
+    for (int x = 0; x < tiles.width; ++x) {
+      const size_t tile = static_cast<size_t>(y) * tiles.width + x;
+      if (now[tile] != before[tile]) row = {std::min(row.left, x), y, x + 1, y + 1};
+    }
+    if (row.IsEmpty()) continue;
+    const Rect area{row.left * kTileSide, row.top * kTileSide, row.right * kTileSide,
+                    row.bottom * kTileSide};
+    Rect* const above = changes.empty() ? nullptr : &changes.back();
+    if (above && *above == Rect{area.left, above->top, area.right, area.top}) {
+      above->bottom = area.bottom;
+    } else {
+      changes.push_back(area);
+    }
+  }
+  return changes;
 }
 
 void DrawList::Reset() {

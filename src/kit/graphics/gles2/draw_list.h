@@ -39,6 +39,9 @@ class DrawList {
     DrawSource source;
     std::vector<DrawVertex> vertices;  // three for each triangle
 
+    // Adds those triangles to the result that reach into the area.
+    void CopyTriangles(const Rect& area, std::vector<DrawVertex>& result) const;
+
    private:
     friend class DrawList;
     bool Accepts(const DrawSource& other) const;
@@ -46,8 +49,8 @@ class DrawList {
 
     std::vector<Rect> areas_;
     Rect bounds_;
-    uint64_t texture_version_ = 0;
-    uint64_t mask_version_ = 0;
+    uint64_t texture_id_ = 0;
+    uint64_t mask_id_ = 0;
   };
 
   // Also drops what was drawn so far: it would not be seen.
@@ -62,10 +65,13 @@ class DrawList {
   void Finish();
   // Whether this frame shows the same as one that is finished.
   bool Repeats(const DrawList& finished) const;
+  // The parts of the window where it may show something else.
+  std::vector<Rect> FindChanges(const DrawList& finished, Size window) const;
   void Reset();
 
  private:
   Batch& FindBatch(const DrawSource& source, const Rect& area);
+  std::vector<size_t> HashTiles(Size tiles) const;
 
   std::optional<PackedColor> clear_color_;
   std::vector<Batch> batches_;  // more than count_, to keep their memory

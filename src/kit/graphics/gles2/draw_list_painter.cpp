@@ -145,31 +145,36 @@ void DrawListPainter::Release() {
   vertices_ = 0;
 }
 
-void DrawListPainter::Paint(const DrawList& list, Size screen, GLTexture& white) {
-  glDisable(GL_SCISSOR_TEST);
+void DrawListPainter::Paint(const DrawList& list, std::span<const Rect> areas, Size screen,
+                            GLTexture& white) {
   glViewport(0, 0, screen.width, screen.height);
-  if (const auto& color = list.clear_color()) {
-    const Color clear = UnpackColor(*color);
-    glClearColor(clear.r, clear.g, clear.b, clear.a);
-    glDepthMask(GL_TRUE);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  glEnable(GL_SCISSOR_TEST);
+  for (const Rect& area : areas) {
+    glScissor(area.left, screen.height - area.bottom, area.width(), area.height());
+    if (const auto& color = list.clear_color()) {
+      const Color clear = UnpackColor(*color);
+      glClearColor(clear.r, clear.g, clear.b, clear.a);
+      glDepthMask(GL_TRUE);
+      glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    }
+    if (!list.batches().empty()) PaintBatches(list, area, screen, white);
   }
-  if (!list.batches().empty()) PaintBatches(list, screen, white);
+  glDisable(GL_SCISSOR_TEST);
   glEnable(GL_DEPTH_TEST);
   glEnable(GL_CULL_FACE);
 }
 
-void DrawListPainter::PaintBatches(const DrawList& list, Size screen, GLTexture& white) {
-  size_t count = 0;
-  for (const auto& batch : list.batches()) count += batch.vertices.size();
-  glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-  glBufferData(GL_ARRAY_BUFFER, count * sizeof(DrawVertex), nullptr, GL_STREAM_DRAW);
-  size_t first = 0;
-  for (const auto& batch : list.batches()) {
-    glBufferSubData(GL_ARRAY_BUFFER, first * sizeof(DrawVertex),
-                    batch.vertices.size() * sizeof(DrawVertex), batch.vertices.data());
-    first += batch.vertices.size();
+void DrawListPainter::PaintBatches(const DrawList& list, const Rect& area, Size screen,
+                                   GLTexture& white) {
+  triangles_.clear();
+  std::vector<size_t> ends;
+  for (const DrawList::Batch& batch : list.batches()) {
+    batch.CopyTriangles(area, triangles_);
+    ends.push_back(triangles_.size());
   }
+  glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+  glBufferData(GL_ARRAY_BUFFER, triangles_.size() * sizeof(DrawVertex), triangles_.data(),
+               GL_STREAM_DRAW);
 
   glDisable(GL_DEPTH_TEST);
   glDisable(GL_CULL_FACE);
@@ -179,10 +184,9 @@ void DrawListPainter::PaintBatches(const DrawList& list, Size screen, GLTexture&
   SetAttribute(kUV, 2, GL_FLOAT, offsetof(DrawVertex, u));
   SetAttribute(kMaskUV, 2, GL_FLOAT, offsetof(DrawVertex, mask_u));
   SetAttribute(kColor, 4, GL_UNSIGNED_BYTE, offsetof(DrawVertex, color));
-  first = 0;
-  for (const auto& batch : list.batches()) {
-    PaintBatch(batch, first, screen, white);
-    first += batch.vertices.size();
+  size_t first = 0;
+  for (size_t i = 0; i < ends.size(); first = ends[i++]) {
+    if (ends[i] > first) PaintBatch(list.batches()[i].source, first, ends[i], screen, white);
   }
   for (const GLuint attribute : {kPosition, kUV, kMaskUV, kColor}) {
     glDisableVertexAttribArray(attribute);
@@ -192,9 +196,8 @@ void DrawListPainter::PaintBatches(const DrawList& list, Size screen, GLTexture&
   glDisable(GL_BLEND);
 }
 
-void DrawListPainter::PaintBatch(const DrawList::Batch& batch, size_t first_vertex, Size screen,
-                                 GLTexture& white) {
-  const DrawSource& source = batch.source;
+void DrawListPainter::PaintBatch(const DrawSource& source, size_t first_vertex, size_t end,
+                                 Size screen, GLTexture& white) {
   const Program& program = ChooseProgram(source);
   glUseProgram(program.name);
   glUniform2f(program.scale, 2.0f / screen.width, -2.0f / screen.height);
@@ -205,7 +208,7 @@ void DrawListPainter::PaintBatch(const DrawList::Batch& batch, size_t first_vert
   if (source.mask) BindTexture(GL_TEXTURE1, *source.mask, smallest);
   BindTexture(GL_TEXTURE0, source.texture ? *source.texture : white, sampling);
   glDrawArrays(GL_TRIANGLES, static_cast<GLint>(first_vertex),
-               static_cast<GLsizei>(batch.vertices.size()));
+               static_cast<GLsizei>(end - first_vertex));
 }
 
 }  // namespace quorli

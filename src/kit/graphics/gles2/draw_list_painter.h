@@ -2,6 +2,9 @@
 
 #include <GLES2/gl2.h>
 
+#include <span>
+#include <vector>
+
 #include "kit/base/geometry.h"
 #include "kit/graphics/gles2/draw_list.h"
 
@@ -14,7 +17,8 @@ class DrawListPainter {
   bool Create();
   void Release();
 
-  void Paint(const DrawList& list, Size screen, GLTexture& white);
+  // Only inside these areas of the screen.
+  void Paint(const DrawList& list, std::span<const Rect> areas, Size screen, GLTexture& white);
 
  private:
   struct Program {
@@ -23,14 +27,16 @@ class DrawListPainter {
   };
   static Program CreateProgram(const char* variant);
   const Program& ChooseProgram(const DrawSource& source);
-  void PaintBatches(const DrawList& list, Size screen, GLTexture& white);
-  void PaintBatch(const DrawList::Batch& batch, size_t first_vertex, Size screen, GLTexture& white);
+  void PaintBatches(const DrawList& list, const Rect& area, Size screen, GLTexture& white);
+  void PaintBatch(const DrawSource& source, size_t first_vertex, size_t end, Size screen,
+                  GLTexture& white);
 
   Program plain_;
   Program masked_;
   Program opaque_;
   GLuint vertices_ = 0;
-  bool has_mipmaps_ = false;  // for pictures of any size
+  std::vector<DrawVertex> triangles_;  // to be painted next
+  bool has_mipmaps_ = false;           // for pictures of any size
 };
 
 }  // namespace quorli

@@ -49,7 +49,7 @@ CardPixels Convert(const PixelBuffer& buffer) {
   return result;
 }
 
-uint64_t NextVersion() {
+uint64_t NextId() {
   static std::atomic<uint64_t> last = 0;
   return ++last;
 }
@@ -108,7 +108,7 @@ std::shared_ptr<GLTexture> GLTexturePool::Make(Size size, const uint32_t* pixels
   texture->name = name;
   texture->size = size;
   texture->has_alpha = has_alpha;
-  texture->version = NextVersion();
+  texture->id = NextId();
   CS_Lock::Guard guard(lock_);
   textures_.insert(texture.get());
   return texture;
@@ -119,7 +119,6 @@ void GLTexturePool::Update(GLTexture& texture, int x, int y, const PixelBuffer& 
   glBindTexture(GL_TEXTURE_2D, texture.name);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE,
                   Convert(pixels).pixels.data());
-  texture.version = NextVersion();
   texture.has_mipmaps_ = false;
 }
 

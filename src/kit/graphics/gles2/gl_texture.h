@@ -25,8 +25,7 @@ struct GLTexture {
   bool has_alpha = false;
   // A page of texts has some white in its corner, with which plain shapes are drawn.
   bool has_white_corner = false;
-  // Differs whenever the pixels do, from those of any other texture as well.
-  uint64_t version = 0;
+  uint64_t id = 0;  // no other texture ever has the same
 
   void SetSampling(Sampling sampling);
 
@@ -43,7 +42,8 @@ class GLTexturePool : public std::enable_shared_from_this<GLTexturePool> {
   std::shared_ptr<GLTexture> Create(const PixelBuffer& pixels);
   // The same, to be filled part by part. Nothing is known of what isn't.
   std::shared_ptr<GLTexture> CreateUnfilled(Size size) { return Make(size, nullptr, true); }
-  // Replaces a part; x and y are measured from the bottom left.
+  // Fills a part that the last frame didn't draw, or it wouldn't be drawn again. x and y are
+  // measured from the bottom left.
   void Update(GLTexture& texture, int x, int y, const PixelBuffer& pixels);
 
   // On the device's thread.

@@ -1,5 +1,7 @@
 #include "kit/graphics/gles2/render_device_gles2.h"
 
+#include <EGL/egl.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -9,6 +11,18 @@ namespace quorli {
 namespace {
 
 constexpr float kRadiansPerDegree = std::numbers::pi_v<float> / 180;
+
+// Asks the window to keep its picture when it is shown. Graphics cards may refuse, but there a
+// whole frame costs little. A window in memory is never shown, and always keeps it.
+bool KeepPicture() {
+  const EGLDisplay display = eglGetCurrentDisplay();
+  const EGLSurface surface = eglGetCurrentSurface(EGL_DRAW);
+  constexpr EGLint kWindow = -1;  // a real one has no such property
+  EGLint is_largest = kWindow;
+  eglQuerySurface(display, surface, EGL_LARGEST_PBUFFER, &is_largest);
+  return is_largest != kWindow ||
+         eglSurfaceAttrib(display, surface, EGL_SWAP_BEHAVIOR, EGL_BUFFER_PRESERVED);
+}
 
 PackedColor MultiplyByAlpha(PackedColor color, BlendMode mode) {
   if (mode == BlendMode::kOpaque) return color | 0xFF000000;
@@ -50,6 +64,7 @@ bool RenderDeviceGLES2::CreateResources() {
   white.bytes = {255, 255, 255, 255};
   white_ = textures_->Create(white);
   is_ready_ = painter_.Create() && white_;
+  keeps_picture_ = KeepPicture();
   return is_ready_;
 }
 
@@ -94,17 +109,17 @@ void RenderDeviceGLES2::Begin2D() {
 }
 
 void RenderDeviceGLES2::Flush() {
-  Send();
+  Send({{WholeScreen()}});
   frame_.Reset();
   was_flushed_ = true;
 }
 
 bool RenderDeviceGLES2::End2D() {
-  const bool must_send = std::exchange(must_send_, was_flushed_) || was_flushed_;
-  was_flushed_ = false;
-  const bool is_new = must_send || !frame_.Repeats(last_frame_);
+  const std::vector<Rect> changes = FindChanges();
+  must_send_ = std::exchange(was_flushed_, false);
+  const bool is_new = !changes.empty();
   if (is_new) {
-    Send();
+    Send(changes);
     frame_.Finish();
     std::swap(frame_, last_frame_);
   }
@@ -113,9 +128,16 @@ bool RenderDeviceGLES2::End2D() {
   return is_new && is_ready_;
 }
 
-void RenderDeviceGLES2::Send() {
+std::vector<Rect> RenderDeviceGLES2::FindChanges() const {
+  const bool must_send = must_send_ || was_flushed_;
+  if (!must_send && frame_.Repeats(last_frame_)) return {};
+  if (must_send || !keeps_picture_) return {WholeScreen()};
+  return frame_.FindChanges(last_frame_, screen_);
+}
+
+void RenderDeviceGLES2::Send(std::span<const Rect> areas) {
   if (!is_ready_ || screen_.width <= 0 || screen_.height <= 0) return;
-  painter_.Paint(frame_, screen_, *white_);
+  painter_.Paint(frame_, areas, screen_, *white_);
 }
 
 void RenderDeviceGLES2::SetClipRect(const Rect* clip) {
@@ -132,7 +154,7 @@ Rect RenderDeviceGLES2::GetClipRect() const {
 }
 
 Rect RenderDeviceGLES2::WindowClip() const {
-  return ToWindow(GetClipRect()).Intersect({0, 0, screen_.width, screen_.height});
+  return ToWindow(GetClipRect()).Intersect(WholeScreen());
 }
 
 void RenderDeviceGLES2::SetTransform(const Transform& transform) {
@@ -344,14 +366,15 @@ void RenderDeviceGLES2::AddFreeTriangles(const DrawSource& source, std::span<con
                                          const Convert& convert, Primitive primitive) {
   if (vertices.size() < 3) return;
   const size_t step = primitive == Primitive::kTriangles ? 3 : 1;
-  triangles_.resize(3 * ((vertices.size() - 3) / step + 1));
-  // Written in place: a chart has so many that copying them would be most of the work.
-  auto corner = triangles_.begin();
+  const size_t count = 3 * ((vertices.size() - 3) / step + 1);
+  // Written in place and never cleared: a chart has so many that either would be half the work.
+  if (free_triangles_.size() < count) free_triangles_.resize(count);
+  auto corner = free_triangles_.begin();
   for (size_t i = 2; i < vertices.size(); i += step) {
     const size_t first = primitive == Primitive::kTriangleFan ? 0 : i - 2;
     for (const size_t index : {first, i - 1, i}) *corner++ = convert(vertices[index]);
   }
-  frame_.Add(source, triangles_, WindowClip());
+  frame_.Add(source, std::span(free_triangles_).first(count), WindowClip());
 }
 
 std::unique_ptr<Texture2D> RenderDeviceGLES2::CreateTexture() {

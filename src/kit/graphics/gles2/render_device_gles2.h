@@ -16,7 +16,8 @@
 
 namespace quorli {
 
-// Turns every drawing call into triangles of the current frame.
+// Turns every drawing call into triangles of the current frame, and sends those that reach into
+// parts of the window that show something else than before.
 class RenderDeviceGLES2 : public RenderDevice {
  public:
   RenderDeviceGLES2();
@@ -83,7 +84,9 @@ class RenderDeviceGLES2 : public RenderDevice {
   using Corners = std::array<Vertex, 4>;
   static Area AreaOf(const GLTexture& texture, const Rect& part);
 
-  void Send();
+  Rect WholeScreen() const { return {0, 0, screen_.width, screen_.height}; }
+  std::vector<Rect> FindChanges() const;
+  void Send(std::span<const Rect> areas);
   Rect WindowClip() const;
   Vertex ToWindow(Vertex position) const;
   Vertex Transformed(Vertex position) const;
@@ -102,6 +105,7 @@ class RenderDeviceGLES2 : public RenderDevice {
   std::shared_ptr<GLTexture> white_;
   DrawListPainter painter_;
   bool is_ready_ = false;
+  bool keeps_picture_ = false;  // the window's buffer still holds the last frame
 
   DrawList frame_;
   DrawList last_frame_;
@@ -128,6 +132,7 @@ class RenderDeviceGLES2 : public RenderDevice {
   std::vector<Vertex> corners_;
   Shape shape_;
   std::vector<DrawVertex> triangles_;
+  std::vector<DrawVertex> free_triangles_;
 };
 
 }  // namespace quorli

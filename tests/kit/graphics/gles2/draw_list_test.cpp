@@ -10,9 +10,9 @@ namespace {
 constexpr Rect kWindow{0, 0, 750, 1334};
 
 std::shared_ptr<GLTexture> MakeTexture() {
-  static uint64_t version = 0;
+  static uint64_t last_id = 0;
   auto texture = std::make_shared<GLTexture>();
-  texture->version = ++version;
+  texture->id = ++last_id;
   return texture;
 }
 
