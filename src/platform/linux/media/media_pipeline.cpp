@@ -153,7 +153,8 @@ int64_t MediaPipeline::GetDuration() const {
 
 bool MediaPipeline::Seek(int64_t position) {
   const auto flags = static_cast<GstSeekFlags>(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE);
-  if (!gst_element_seek(playbin_.get(), speed_, GST_FORMAT_TIME, flags, GST_SEEK_TYPE_SET,
+  if (has_failed_ ||
+      !gst_element_seek(playbin_.get(), speed_, GST_FORMAT_TIME, flags, GST_SEEK_TYPE_SET,
                         position * GST_MSECOND, GST_SEEK_TYPE_NONE, -1)) {
     return false;
   }

@@ -65,8 +65,7 @@ VideoPlayer::VideoPlayer(const std::string& source, bool live)
 
   pipeline_->on_end = [this] { OnEnd(); };
   pipeline_->on_failure = [this] {
-    // What breaks off leaves its last picture, as at the end.
-    if (has_played_) return OnEnd();
+    if (has_played_) return OnBrokenOff();
     if (const auto callback = on_failure) callback();
   };
   const auto refresh = +[](gpointer self) -> gboolean {
@@ -146,6 +145,12 @@ void VideoPlayer::OnEnd() {
   try_again_at_ = ClockMilliseconds() + kRetryPause;
 }
 
+// What breaks off leaves its last picture, as at the end, and goes on from there.
+void VideoPlayer::OnBrokenOff() {
+  if (!wanted_position_) wanted_position_ = pipeline_->GetPosition();
+  OnEnd();
+}
+
 void VideoPlayer::Stop() {
   SetPlaying(false);
   has_ended_ = true;
@@ -179,8 +184,10 @@ void VideoPlayer::Refresh() {
 // Dragging the slider asks for more places than can be shown, so only the latest counts.
 void VideoPlayer::RefreshSlider() {
   if (wanted_position_) {
-    if (pipeline_->Seek(*wanted_position_)) has_ended_ = false;
-    wanted_position_.reset();
+    const bool goes_there = pipeline_->Seek(*wanted_position_);
+    if (goes_there) has_ended_ = false;
+    // A film that has broken off goes there once it is loaded again.
+    if (goes_there || (!has_ended_ && !pipeline_->IsLoading())) wanted_position_.reset();
   }
   const int64_t position = pipeline_->GetPosition();
   const int64_t duration = std::max(pipeline_->GetDuration(), position);

@@ -28,7 +28,7 @@ class VideoPlayer {
   GtkWidget* widget() const { return box_; }
   // At its end, with the last picture.
   bool HasEnded() const { return has_ended_; }
-  // Starts anew after the end.
+  // Starts anew after the end, and goes on with what has broken off.
   void SetPlaying(bool playing);
 
  private:
@@ -36,6 +36,7 @@ class VideoPlayer {
   void MakePicture();
   void MakeBar();
   void OnEnd();
+  void OnBrokenOff();
   void Stop();
   void Refresh();
   void RefreshSlider();
