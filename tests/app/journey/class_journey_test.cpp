@@ -10,7 +10,7 @@ namespace {
 
 void OpenCalendar(Visitor& user) {
   ClickTile(user, "陽台菜園");
-  user.Click("FuncButton2");
+  user.Click("行程");
 }
 
 // There is no display for the payment page and the film, so the test stands in for their windows.

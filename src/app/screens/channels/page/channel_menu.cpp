@@ -35,10 +35,12 @@ void ChannelMenu::Open(LazyScreen<Screen>& screen) {
 }
 
 ChannelMenu::ChannelMenu(ChannelEditUI& page) : page_(page) {
-  page.OnClick("FuncButton0", [this] { Open(posts_); });
-  page.OnClick("FuncButton1", [this] { Open(rooms_); });
-  page.OnClick("FuncButton2", [this] { Open(schedules_); });
-  page.OnClick("FuncButton3", [this] { Show(); });
+  for (const std::string part : {"FuncButton", "FuncLabel"}) {
+    page.OnClick(part + "0", [this] { Open(posts_); });
+    page.OnClick(part + "1", [this] { Open(rooms_); });
+    page.OnClick(part + "2", [this] { Open(schedules_); });
+    page.OnClick(part + "3", [this] { Show(); });
+  }
   page.OnClick("ShareButton", [this] { Share(); });
   page.OnClick("OwnerChatButton", [this] { TalkToOwner(); });
   page.OnClick("OwnerImagePanel", [this] {
