@@ -9,8 +9,10 @@ namespace quorli {
 namespace {
 
 HTTPRequest::Fault FindFault(const HTTPRequest& request) {
+  constexpr int kTooManyRequests = 429;
   // Somebody else's server answers as well, but not to our calls.
-  const bool is_another = request.http_code == 200 || request.http_code / 100 == 4;
+  const bool is_another = request.http_code == 200 ||
+                          (request.http_code / 100 == 4 && request.http_code != kTooManyRequests);
   const bool is_explained = request.fault != HTTPRequest::Fault::kNone;
   return is_another && !is_explained ? HTTPRequest::Fault::kUnknownHost : request.fault;
 }

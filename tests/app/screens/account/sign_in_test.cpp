@@ -110,6 +110,7 @@ TEST_F(SignInTest, EveryRefusalIsExplained) {
   } failures[] = {
       {0, Fault::kNone, Text::NoConnection},
       {503, Fault::kNone, Text::NoConnection},
+      {429, Fault::kNone, Text::NoConnection},
       {404, Fault::kNone, Text::NoSuchServer},
       {0, Fault::kUnknownHost, Text::NoSuchServer},
       {0, Fault::kCertificate, Text::ServerNotTrusted},
