@@ -8,6 +8,7 @@
 
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/render_device.h"
+#include "kit/ui/look.h"
 
 namespace quorli {
 namespace {
@@ -110,6 +111,13 @@ void DrawRoundRectPolygon(const Rect& rect, const Color& outline, const Color& f
   if (outline.a <= 0) return;
   GetRenderDevice()->SetColor(PackColor(outline));
   GetRenderDevice()->DrawLineLoop(points);
+}
+
+void DrawFocusFrame(const Rect& rect) {
+  const int width = std::max(CornerSize(kSmallCorner) / 3, 2);
+  for (int i = 0; i < width; ++i) {
+    DrawRoundRectPolygon(rect.Inset(i), look::kAccent, Color{0, 0, 0, 0}, kButtonCorner);
+  }
 }
 
 void FillBubble(const Rect& rect, int inset, const Color& color, float corner, Side side,

@@ -26,6 +26,8 @@ void FillRoundRectCorners(const Rect& rect, int inset, const Color& color, float
                           Corner square);
 // Fills, then outlines; a transparent colour is skipped.
 void DrawRoundRectPolygon(const Rect& rect, const Color& outline, const Color& fill, float corner);
+// Marks what the keyboard has reached.
+void DrawFocusFrame(const Rect& rect);
 // A speech bubble, with an arrow on that side at the point.
 enum class Side { kLeft, kRight, kTop, kBottom };
 void FillBubble(const Rect& rect, int inset, const Color& color, float corner, Side side,

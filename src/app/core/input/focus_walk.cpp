@@ -121,11 +121,7 @@ void FocusWalk::EnterList() {
 // A field has its caret.
 void FocusWalk::Draw() const {
   const KW_Control* const focus = manager_.desktop().focus();
-  if (!shows_focus_ || !focus || IsField(focus)) return;
-  const int width = std::max(CornerSize(kSmallCorner) / 3, 2);
-  for (int i = 0; i < width; ++i) {
-    DrawRoundRectPolygon(focus->bounds().Inset(i), look::kAccent, Color{0, 0, 0, 0}, kButtonCorner);
-  }
+  if (shows_focus_ && focus && !IsField(focus)) DrawFocusFrame(focus->bounds());
 }
 
 }  // namespace quorli

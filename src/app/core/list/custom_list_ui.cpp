@@ -215,7 +215,9 @@ void CustomListBase::OnVisibleChanged(bool visible) {
   MoveToDefaultPosition();
   FitToPage();
   if (search_ && !IsReturning()) search_->SetText("");
+  const ItemList::ScrollAnchor view = list_->GetScrollAnchor();
   LayoutItems();
+  if (IsReturning()) list_->RestoreScrollAnchor(view);
 }
 
 void CustomListBase::OnResize(int width, int height) {

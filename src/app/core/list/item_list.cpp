@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 #include "app/core/drawing.h"
 #include "app/core/list/item_painter.h"
@@ -157,13 +158,14 @@ bool ItemList::IsInView(const ListItem& item) const {
 }
 
 ItemList::ScrollAnchor ItemList::GetScrollAnchor() const {
-  ScrollAnchor anchor{.scrolled = controls_.bar->value()};
+  ScrollAnchor anchor{.scrolled = controls_.bar->value(), .chosen = chosen_};
   std::ranges::copy_if(GetItemsInView(), std::back_inserter(anchor.items),
                        [this](const auto& item) { return IsInView(*item); });
   return anchor;
 }
 
 void ItemList::RestoreScrollAnchor(const ScrollAnchor& before) {
+  chosen_ = before.chosen;
   std::vector<int> shifts;
   for (const auto& old : before.items) {
     const auto is_same = [&](const auto& item) { return item->GetRecord() == old->GetRecord(); };
@@ -225,10 +227,7 @@ int ItemList::GetSwipeWidth() const {
 
 void ItemList::Draw() {
   const RefPtr<ListItem> dragged = order_ ? order_->dragged() : nullptr;
-  const bool has_keys = controls_.panel->focused() || !controls_.panel->focusable();
-  const Hit pressed = is_held_ && IsTap() ? pressed_
-                      : has_keys          ? Hit{FindChosen(), kWholeItem}
-                                          : Hit{};
+  const Hit pressed = is_held_ && IsTap() ? pressed_ : Hit{};
   for (const auto& item : GetItemsInView()) {
     if (item == dragged || !IsInView(*item)) continue;
     DrawItem(*item, item == pressed.item ? pressed.part : kNoPart);
@@ -237,7 +236,14 @@ void ItemList::Draw() {
     DrawRoundRectPolygon(GetPlace(*dragged).Inset(2), look::kEdge, look::kCard, kSmallCorner);
     DrawItem(*dragged, kNoPart);
   }
+  DrawChosen();
   if (draw_above) draw_above();
+}
+
+void ItemList::DrawChosen() const {
+  const bool has_keys = controls_.panel->focused() || !controls_.panel->focusable();
+  const RefPtr<ListItem> chosen = has_keys ? FindChosen() : nullptr;
+  if (chosen) DrawFocusFrame(GetPartPlace(*chosen, chosen_part_));
 }
 
 void ItemList::DrawItem(ListItem& item, int pressed_part) {
@@ -286,11 +292,15 @@ void ItemList::OnRelease(Point point) {
   const Hit pressed = pressed_;
   LetGo();
   if (is_tap && pressed.item && released.item == pressed.item && released.part == pressed.part) {
-    const bool was_open = swipe_ && swipe_->Close(*pressed.item);
-    const bool only_closes = was_open && pressed.part == kWholeItem;
-    if (!only_closes && on_tap) on_tap(*pressed.item, pressed.part);
+    Tap(*pressed.item, pressed.part);
   }
   pressed_ = {};
+}
+
+void ItemList::Tap(ListItem& item, int part) {
+  const bool was_open = swipe_ && swipe_->Close(item);
+  const bool only_closes = was_open && part == kWholeItem;
+  if (!only_closes && on_tap) on_tap(item, part);
 }
 
 void ItemList::LetGo() {
@@ -302,11 +312,12 @@ void ItemList::LetGo() {
 
 // --- Keys ---
 
-// The list may have been filled anew since.
+// The list may have been filled anew since. An item without a record is known by its place.
 RefPtr<ListItem> ItemList::FindChosen() const {
   if (!chosen_) return nullptr;
   const auto found = std::ranges::find_if(items_, [this](const auto& item) {
-    return item == chosen_ || (item->GetRecord() && item->GetRecord() == chosen_->GetRecord());
+    return item->GetRecord() == chosen_->GetRecord() &&
+           (item->GetRecord() || (item->x == chosen_->x && item->y == chosen_->y));
   });
   return found != items_.end() && (*found)->visible ? *found : nullptr;
 }
@@ -334,7 +345,12 @@ int ItemList::GetStep(KeyCode key) const {
 // The first key chooses what is uppermost in view.
 bool ItemList::ChooseByKey(KeyCode key) {
   const int step = GetStep(key);
-  if (step == 0) return false;
+  if (step == 0) {
+    const RefPtr<ListItem> chosen = FindChosen();
+    if (!chosen || (key != KeyCode::kLeft && key != KeyCode::kRight)) return false;
+    ChoosePart(*chosen, key == KeyCode::kRight);
+    return true;
+  }
   std::vector<RefPtr<ListItem>> shown;
   std::ranges::copy_if(items_, std::back_inserter(shown), &ListItem::visible);
   if (shown.empty()) return true;
@@ -346,9 +362,36 @@ bool ItemList::ChooseByKey(KeyCode key) {
     const int top = controls_.item->top();
     while (next < last && GetPlace(*shown[next]).top < top) ++next;
   }
+  if (swipe_ && chosen_) swipe_->Close(*chosen_);
   chosen_ = shown[std::clamp(next, 0, last)];
+  chosen_part_ = kWholeItem;
   ScrollToChosen();
   return true;
+}
+
+void ItemList::ChoosePart(ListItem& item, bool forward) {
+  std::vector<std::pair<int, int>> parts{{controls_.item->left(), kWholeItem}};
+  for (const Button& button : buttons_) {
+    const bool is_handle = order_ && button.part == order_->handle();
+    if (button.has_it(item) && !is_handle) parts.emplace_back(button.control->left(), button.part);
+  }
+  std::ranges::sort(parts);
+  const auto chosen = std::ranges::find(parts, chosen_part_, &std::pair<int, int>::second);
+  if (forward && chosen < parts.end() - 1) chosen_part_ = chosen[1].second;
+  if (!forward && chosen > parts.begin()) chosen_part_ = chosen[-1].second;
+  if (!swipe_) return;
+  const bool is_aside = std::ranges::count(swipe_parts_, chosen_part_) > 0;
+  if (is_aside) {
+    swipe_->PullOpen(item, GetSwipeWidth());
+  } else {
+    swipe_->Close(item);
+  }
+}
+
+Rect ItemList::GetPartPlace(const ListItem& item, int part) const {
+  const auto button = std::ranges::find_if(
+      buttons_, [&](const Button& button) { return button.part == part && button.has_it(item); });
+  return button == buttons_.end() ? GetPlace(item) : GetPlace(item, *button->control);
 }
 
 void ItemList::ScrollToChosen() {
@@ -361,10 +404,10 @@ void ItemList::ScrollToChosen() {
 
 void ItemList::TapChosen() {
   const RefPtr<ListItem> chosen = FindChosen();
-  if (!chosen || !on_tap) return;
-  const Rect place = GetPlace(*chosen);
+  if (!chosen) return;
+  const Rect place = GetPartPlace(*chosen, chosen_part_);
   pointer_ = {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
-  on_tap(*chosen, kWholeItem);
+  Tap(*chosen, chosen_part_);
 }
 
 void ItemList::Update(float seconds) {

@@ -65,9 +65,10 @@ class ItemList {
   // Returns the items that overlap the panel. Lists with hidden or draggable items return
   // all of theirs.
   std::span<const RefPtr<ListItem>> GetItemsInView() const;
-  // The visible items, so that the scroll position can be restored after a refill.
+  // The visible items and the chosen one, so that a refill leaves the user where they were.
   struct ScrollAnchor {
     int scrolled = 0;
+    RefPtr<ListItem> chosen = {};
     std::vector<RefPtr<ListItem>> items = {};
   };
   ScrollAnchor GetScrollAnchor() const;
@@ -110,15 +111,21 @@ class ItemList {
   int GetSwipeWidth() const;
   void Draw();
   void DrawItem(ListItem& item, int pressed_part);
+  void DrawChosen() const;
   void OnPress(Point point);
   void OnMove(Point point);
   void OnRelease(Point point);
   void LetGo();
   bool IsTap() const;
+  void Tap(ListItem& item, int part);
   RefPtr<ListItem> FindChosen() const;
+  // Returns the window rectangle of the item, or of its button.
+  Rect GetPartPlace(const ListItem& item, int part) const;
   // Returns by how many items a key moves the selection.
   int GetStep(KeyCode key) const;
   bool ChooseByKey(KeyCode key);
+  // Moves the selection to the next button of the chosen item, or back.
+  void ChoosePart(ListItem& item, bool forward);
   void ScrollToChosen();
   void TapChosen();
   // Converts panel coordinates to window coordinates.
@@ -134,6 +141,7 @@ class ItemList {
   std::vector<RefPtr<ListItem>> items_;
   Hit pressed_;
   RefPtr<ListItem> chosen_;  // with the keys
+  int chosen_part_ = kWholeItem;
   bool is_held_ = false;
   bool is_pulled_aside_ = false;
   Point press_point_;

@@ -19,11 +19,26 @@ ItemSwipe::Pulled* ItemSwipe::Find(const ListItem& item) {
   return found == pulled_.end() ? nullptr : &*found;
 }
 
-void ItemSwipe::OnPress(ListItem& item, Point point, int width) {
-  width_ = width;
+ItemSwipe::Pulled& ItemSwipe::FindOrAdd(ListItem& item) {
+  Pulled* const pulled = Find(item);
+  return pulled ? *pulled : pulled_.emplace_back(RefPtr(&item));
+}
+
+void ItemSwipe::CloseOthers(const ListItem& item) {
   for (Pulled& pulled : pulled_) {
     if (pulled.item != &item) pulled.target = 0;
   }
+}
+
+void ItemSwipe::PullOpen(ListItem& item, int width) {
+  width_ = width;
+  CloseOthers(item);
+  FindOrAdd(item).target = static_cast<float>(-width);
+}
+
+void ItemSwipe::OnPress(ListItem& item, Point point, int width) {
+  width_ = width;
+  CloseOthers(item);
   pressed_.Assign(&item);
   press_point_ = point;
   press_x_ = item.x;
@@ -43,10 +58,9 @@ bool ItemSwipe::OnMove(Point point) {
     }
   }
   if (direction_ != Direction::kHorizontal) return false;
-  Pulled* pulled = Find(*pressed_);
-  if (!pulled) pulled = &pulled_.emplace_back(pressed_);
-  pulled->x = pulled->target = static_cast<float>(std::clamp(press_x_ + offset.x, -width_, 0));
-  pressed_->x = static_cast<int>(pulled->x);
+  Pulled& pulled = FindOrAdd(*pressed_);
+  pulled.x = pulled.target = static_cast<float>(std::clamp(press_x_ + offset.x, -width_, 0));
+  pressed_->x = static_cast<int>(pulled.x);
   return true;
 }
 

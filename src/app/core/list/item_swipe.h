@@ -15,6 +15,8 @@ class ItemSwipe {
   // True once the item follows the finger: then nothing else does.
   bool OnMove(Point point);
   void OnRelease();
+  // Opens the item, and closes the others.
+  void PullOpen(ListItem& item, int width);
   // Opens the item to that offset without animation.
   void Open(ListItem& item, int x);
   // True when the item stood open, and closes now.
@@ -32,6 +34,8 @@ class ItemSwipe {
     float target = 0;
   };
   Pulled* Find(const ListItem& item);
+  Pulled& FindOrAdd(ListItem& item);
+  void CloseOthers(const ListItem& item);
 
   int width_ = 0;
   std::vector<Pulled> pulled_;

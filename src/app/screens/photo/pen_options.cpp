@@ -56,6 +56,12 @@ PenOptions::PenOptions(const CustomUI& screen)
       }
       return true;
     };
+    panel.SetFocusable(true);
+    panel.on_key_down = [count, &chosen](KeyCode key) {
+      const int step = (key == KeyCode::kRight) - (key == KeyCode::kLeft);
+      chosen = std::clamp(chosen + step, 0, count - 1);
+      return step != 0;
+    };
   };
   choose_on_press(palette_, kColorCount, &PenOptions::GetColorCell, color_);
   choose_on_press(weights_, kWidthCount, &PenOptions::GetWidthCell, width_);

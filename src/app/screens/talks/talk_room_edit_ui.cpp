@@ -18,6 +18,10 @@ void TalkRoomEditUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("NameEdit");
   name_ = Require<KW_RichEdit>("NameEdit");
   name_->on_text_changed = [this] { FitNameEdit(); };
+  name_->on_key_down = [this](KeyCode key) {
+    if (key == KeyCode::kEnter) Submit();
+    return key == KeyCode::kEnter;
+  };
   ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"), [] {
     UserData& user = GetGameCenter()->user;
     user.LoadAvatar();

@@ -76,6 +76,14 @@ TEST_F(SampleListTest, KeysChooseAnItem) {
   EXPECT_TRUE(lessons_.back()->is_new);
 }
 
+TEST_F(SampleListTest, KeysReachTheButtonsOfAnItem) {
+  SampleListUI& list = OpenLessons(3);
+  for (const char* key : {"down", "down", "right"}) Do(std::string("key=") + key);
+  list.RefreshItems();  // somebody else has changed something
+  Do("key=enter");
+  Do("see=要刪除「B」嗎？");
+}
+
 TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
   const auto& list = OpenLessons(26);
   const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");
