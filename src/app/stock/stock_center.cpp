@@ -95,11 +95,12 @@ void PLIX_Center::Tick(float seconds) {
   daily_countdown_ -= seconds;
   if (daily_countdown_ <= 0 && RequestDailyList()) daily_countdown_ = kSecondsOfDay;
   feeds_.Tick(seconds);
+  TellFailure();
 }
 
 PLIX_Center::StockInfo PLIX_Center::FindStock(const std::string& code) {
   std::string id;
-  feeds_.SubscribeQuote(code, &id);
+  feeds().SubscribeQuote(code, &id);
   return {!id.empty(), ReadLiveQuote(feeds_.GetQuote(code))};
 }
 
@@ -127,7 +128,7 @@ StockAnswerState PLIX_Center::OnRequestDone(const HTTPRequest& request, const Do
   // An expired token is replaced without troubling the user.
   if (TakeRefusal(request)) return kStockTokenRefused;
   if (node) {
-    last_failure_.clear();
+    failure_.clear();
     return kStockAnswerOk;
   }
   std::string text = GetText(Text::StockServerFailed, request.http_code);
@@ -138,13 +139,13 @@ StockAnswerState PLIX_Center::OnRequestDone(const HTTPRequest& request, const Do
   } else if (request.http_code == 0 || request.http_code == 200) {  // none, or one that broke off
     text = GetText(Text::StockServerSilent);
   }
-  ShowFailure(text + GetText(Text::StockTryLater));
+  KeepFailure(text + GetText(Text::StockTryLater));
   return request.http_code == kStockTokenRefused ? kStockTokenRefused : kStockAnswerFailed;
 }
 
 std::optional<int> PLIX_Center::OnAnswer(const HTTPRequest& request, DocNode* payload) {
   if (IsDone(request) && OpenEnvelope(request, payload)) {
-    last_failure_.clear();
+    failure_.clear();
     int result = kStockAnswerFailed;
     payload->ReadField("result", result);
     return result;
@@ -155,14 +156,20 @@ std::optional<int> PLIX_Center::OnAnswer(const HTTPRequest& request, DocNode* pa
                                    : !host_.is_reachable() ? Text::StockNetworkDown
                                    : has_own_text          ? request.http_code
                                                            : Text::StockServerSilent);
-  ShowFailure(text.empty() ? GetText(Text::StockServerFailed, request.http_code) : text);
+  KeepFailure(text.empty() ? GetText(Text::StockServerFailed, request.http_code) : text);
   return std::nullopt;
 }
 
+void PLIX_Center::KeepFailure(const std::string& text) {
+  if (std::exchange(failure_, text) != text) is_failure_told_ = false;
+}
+
 // Requests are repeated while they fail, but the user hears of it once.
-void PLIX_Center::ShowFailure(const std::string& text) {
-  if (std::exchange(last_failure_, text) == text) return;
-  PostServiceEvent(UIEventId::kNoticeRequested, 0, text);
+void PLIX_Center::TellFailure() {
+  if (!std::exchange(is_watched_, false) || failure_.empty()) return;
+  if (!std::exchange(is_failure_told_, true)) {
+    PostServiceEvent(UIEventId::kNoticeRequested, 0, failure_);
+  }
 }
 
 }  // namespace quorli

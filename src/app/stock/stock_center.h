@@ -91,7 +91,11 @@ class PLIX_Center {
   void ClearReports(const std::string& code);
 
   // --- Live quotes ---
-  StockFeeds& feeds() { return feeds_; }
+  // Whoever shows stocks calls this in every frame, and is told when the service fails.
+  StockFeeds& feeds() {
+    is_watched_ = true;
+    return feeds_;
+  }
   // Returns what is known now, and subscribes the stock if need be.
   StockInfo FindStock(const std::string& code);
 
@@ -101,8 +105,8 @@ class PLIX_Center {
   enum class Reply { kJson, kText };
   bool SendRequest(RefPtr<HTTPRequest> request, Handler handler, Reply reply = Reply::kJson,
                    bool show_busy = false);
-  // These check an answer and tell the user of a failure: the first a plain one, the second one in
-  // an envelope, whose "result" it returns.
+  // These check an answer and tell a user who looks at stocks of a failure: the first a plain one,
+  // the second one in an envelope, whose "result" it returns.
   StockAnswerState OnRequestDone(const HTTPRequest& request, const DocNode* node);
   std::optional<int> OnAnswer(const HTTPRequest& request, DocNode* payload);
 
@@ -123,12 +127,15 @@ class PLIX_Center {
   std::string MakeUrl(const std::string& path) const;
   std::string GetAuthorization() const { return "Authorization:Bearer " + token_.text(); }
   bool TakeRefusal(const HTTPRequest& request);
-  void ShowFailure(const std::string& text);
+  void KeepFailure(const std::string& text);
+  void TellFailure();
 
   const Host host_;
   StockToken token_;
   bool wants_token_ = false;
-  std::string last_failure_;
+  std::string failure_;
+  bool is_failure_told_ = false;
+  bool is_watched_ = false;  // since the last frame
 
   std::map<std::string, ThrottleEntry> throttle_;
   std::map<std::string, std::map<ChartPeriod, Chart>> charts_;

@@ -71,11 +71,16 @@ TEST_F(StockCenter, FillsTheTableOfStocksByItself) {
   EXPECT_FALSE(FindSecurity("9999"));
 }
 
-TEST_F(StockCenter, AWrongSecretIsReportedOnce) {
+TEST_F(StockCenter, AWrongSecretIsReportedOnceToWhoeverLooksAtStocks) {
   MakeCenter("guessed");
-  ASSERT_TRUE(RunUntil([&] { return Count(UIEventId::kStockSignInAnswered) >= 2; }));
+  ASSERT_TRUE(RunUntil([&] { return Count(UIEventId::kStockSignInAnswered) >= 1; }));
   EXPECT_FALSE(center_->HasToken());
   EXPECT_FALSE(center_->RequestCandleChart("1001", 10));
+  EXPECT_EQ(Count(UIEventId::kNoticeRequested), 0);
+  ASSERT_TRUE(RunUntil([&] {
+    center_->FindStock("1001");
+    return Count(UIEventId::kStockSignInAnswered) >= 2;
+  }));
   EXPECT_EQ(Count(UIEventId::kNoticeRequested), 1);
 }
 

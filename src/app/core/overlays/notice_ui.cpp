@@ -20,6 +20,11 @@ void NoticeUI::BindControls(ContextObjects& context) {
   SetFlag(kTopMost | kOverlay, true);
 }
 
+void NoticeUI::OnResize(int width, int height) {
+  CustomUI::OnResize(width, height);
+  FitStripToText();
+}
+
 bool NoticeUI::OnEvent(const UIEvent& event) {
   const auto* const text = event.Data<std::string>();
   if (event.id != UIEventId::kNoticeRequested || !text) return false;

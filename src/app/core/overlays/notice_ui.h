@@ -13,6 +13,7 @@ class NoticeUI : public CustomUI {
  public:
   const char* GetClassName() const override { return "NoticeUI"; }
   void BindControls(ContextObjects& context) override;
+  void OnResize(int width, int height) override;
   void Update(float seconds) override;
   bool OnEvent(const UIEvent& event) override;
 

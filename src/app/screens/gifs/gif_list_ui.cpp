@@ -186,14 +186,16 @@ void GIFListUI::FetchImages() {
 
 // --- The grid ---
 
-// Squares that fill the width between the margins, with half a margin between them.
+// Squares that fill the width between the margins, with half a margin between them. A name stands
+// below its picture.
 Rect GIFListUI::GetCellRect(size_t index) const {
   const int margin = first_cell_->left() - grid_->left();
   const int gap = margin / 2;
   const int side = (grid_->width() - 2 * margin - (kColumns - 1) * gap) / kColumns;
+  const int height = side + (cells_[index].name.empty() ? 0 : name_label_->height());
   const int column = static_cast<int>(index % kColumns), row = static_cast<int>(index / kColumns);
   return Rect::At(first_cell_->left() + column * (side + gap),
-                  first_cell_->top() + row * (side + gap) - bar_->value(), side, side);
+                  first_cell_->top() + row * (height + gap) - bar_->value(), side, height);
 }
 
 std::optional<size_t> GIFListUI::FindCell(Point point) const {
@@ -258,13 +260,11 @@ void GIFListUI::DrawCells() {
     if (!frame) frame = cell.image->bitmap;
     const bool is_selected = i == selected_ && grid_->focused();
     const float light = i == pressed_ || is_selected ? 0.5f : 1;
-    DrawRoundImage(place, 0, frame, frame ? Color{light, light, light, 1} : look::kSunk,
+    const Rect picture = Rect::At(place.left, place.top, place.width(), place.width());
+    DrawRoundImage(picture, 0, frame, frame ? Color{light, light, light, 1} : look::kSunk,
                    kSmallCorner);
     if (cell.name.empty()) continue;
-    const int height = name_label_->height();
-    const Rect band{place.left, place.bottom - height, place.right, place.bottom};
-    FillRoundRect(band, 0, look::kDeep, kSmallCorner);
-    name_label_->SetBounds(band);
+    name_label_->SetBounds({place.left, picture.bottom, place.right, place.bottom});
     name_label_->SetCaption(cell.name);
     name_label_->Draw();
   }

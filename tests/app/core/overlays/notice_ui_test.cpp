@@ -46,5 +46,14 @@ TEST_F(NoticeUITest, IsAsLargeAsItsWordsAndInNobodysWay) {
   EXPECT_EQ(strip().bottom, small.bottom);
 }
 
+TEST_F(NoticeUITest, StaysWholeWhileTheWindowShrinks) {
+  Tell("許庭瑜邀請你加入「新手投資互助會」，到聊天室看看大家在聊什麼。");
+  stage_.manager().Resize(400, 960);
+  EXPECT_GE(strip().left, 0);
+  EXPECT_LE(strip().right, 400);
+  auto& text = *notice_.project().Find<KW_Label>("TextLabel");
+  EXPECT_LE(text.GetTextHeight(), text.height());
+}
+
 }  // namespace
 }  // namespace quorli
