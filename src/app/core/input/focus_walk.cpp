@@ -45,6 +45,7 @@ bool IsArrow(KeyCode key) {
 
 bool FocusWalk::OnKeyDown(KeyCode key) {
   if (key == KeyCode::kShift) is_shift_down_ = true;
+  if (key == KeyCode::kEnter) shows_focus_ = true;  // in the question that it may lead to
   const KW_Control* const focus = manager_.desktop().focus();
   if (key == KeyCode::kTab) {
     // The rows of a table are walked through by the table.

@@ -23,8 +23,9 @@ constexpr float kTileCorner = kButtonCorner;
 // The upper part of a tile, with only its upper corners round.
 void DrawWallpaper(const WallpaperPreset& wallpaper, Rect tile, int bottom) {
   const int corner = CornerSize(kTileCorner);
-  const Rect below{tile.left, bottom, tile.right, bottom + corner};
-  tile.bottom = below.bottom;
+  // One pixel higher than what it covers, so that no seam shows.
+  const Rect below{tile.left, bottom, tile.right, bottom + corner + 1};
+  tile.bottom = bottom + corner;
   DrawRoundImage(tile, 0, wallpaper.GetThumbnail().bitmap, {1, 1, 1, 1}, kTileCorner);
   FillRoundRect(below, 0, wallpaper.bg_color, 0);
 }

@@ -34,6 +34,7 @@ void SearchChannelUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("TextEdit");
   text_edit_ = Require<KW_Edit>("TextEdit");
   search_by_.Bind(*this, {"CheckBox1", "CheckBox2"});
+  search_by_.on_changed = [this] { Search(); };
   AddLabel("ItemLabel", &FoundChannel::name);
   AddLabel<KW_BitButton>("JoinedLabel", &FoundChannel::GetStatus);
   AddMark("LockPanel", &FoundChannel::IsLocked);
@@ -62,8 +63,8 @@ void SearchChannelUI::Search() {
   // People paste what they were given: a share address, or the id as the channel's page shows it.
   const std::string shared_id = store.ParseChannelShareUrl(text);
   if (!shared_id.empty() || text.starts_with("ID:")) {
+    if (search_by_.selected() != kById) return search_by_.Select(kById);  // which searches
     text = shared_id.empty() ? text.substr(3) : shared_id;
-    search_by_.Select(kById);
   }
   found_.clear();
   SetNoDataMessage("empty_search", Text::SearchingChannels);
