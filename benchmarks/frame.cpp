@@ -38,8 +38,8 @@ class FrameBenchmark : public benchmark::Fixture {
  protected:
   static std::string TextOf(int i) { return "晚安，明天見 good night " + std::to_string(i); }
 
-  // Rows of a face, a name and a few lines, as in a chat.
-  bool DrawFrame(int first_text, int shift) {
+  // Rows of a face, a name and a few lines, as in a chat, and a clock.
+  bool DrawFrame(int first_text, int shift, int minute = 0) {
     RenderDevice& device = window_->device();
     device.Clear(0xFFF4F1F0);
     device.Begin2D();
@@ -55,6 +55,7 @@ class FrameBenchmark : public benchmark::Fixture {
       device.SetTextColors(0xFF332211, 0xFF000000);
       device.DrawText(TextOf(first_text + i), i % 4 * 135 + 62, i / 4 * 19 + shift);
     }
+    device.DrawText(std::to_string(minute), 0, 0);
     return device.End2D();
   }
 
@@ -66,6 +67,14 @@ BENCHMARK_F(FrameBenchmark, Unchanged)(benchmark::State& state) {
   DrawFrame(0, 0);
   for (auto _ : state) {
     if (DrawFrame(0, 0)) state.SkipWithError("the frame was sent");
+  }
+}
+
+BENCHMARK_F(FrameBenchmark, OneTextChanged)(benchmark::State& state) {
+  int minute = 0;
+  for (auto _ : state) {
+    DrawFrame(0, 0, ++minute % 60);
+    glFinish();
   }
 }
 
