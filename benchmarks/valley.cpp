@@ -5,12 +5,16 @@
 
 #include <GLES2/gl2.h>
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include "kit/engine/device/dx_device.h"
 #include "tests/support/offscreen_window.h"
 
 namespace quorli {
 namespace {
+
+// As the program has it: otherwise software GL's memory goes back to the system after each frame.
+const bool keeps_memory = mallopt(M_TRIM_THRESHOLD, 32 << 20);
 
 void ValleyFrame(benchmark::State& state) {
   OffscreenWindow window(540, 960);
@@ -33,7 +37,7 @@ void ValleyFrame(benchmark::State& state) {
 }
 BENCHMARK(ValleyFrame)
     ->DenseRange(0, Valley::lookouts().size() - 1)
-    ->Iterations(10)
+    ->Iterations(50)
     ->Unit(benchmark::kMillisecond);
 
 }  // namespace

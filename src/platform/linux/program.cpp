@@ -48,8 +48,12 @@ void PlatformTick(GameForm& form, WindowClient& client) {
 }
 
 // Pictures are large and soon on the card. Their memory goes back to the system then, instead of
-// being kept for others.
-void ReturnLargeBlocks() { mallopt(M_MMAP_THRESHOLD, 128 * 1024); }
+// being kept for others. What software GL takes for a frame in small blocks stays, since the next
+// frame wants it again: that limit has to be told too, or it drops to 128 KB.
+void ReturnLargeBlocks() {
+  mallopt(M_MMAP_THRESHOLD, 128 << 10);
+  mallopt(M_TRIM_THRESHOLD, 32 << 20);
+}
 
 void PlatformShutdown(WindowClient& client) {
   client.Shutdown();

@@ -5,8 +5,9 @@
 namespace quorli {
 
 inline int CountGlObjects() {
+  constexpr GLuint kMostNames = 20'000;  // GL may never hand out a name twice.
   int count = 0;
-  for (GLuint name = 1; name < 2000; ++name) {
+  for (GLuint name = 1; name < kMostNames; ++name) {
     count += glIsBuffer(name) + glIsTexture(name) + glIsProgram(name) + glIsShader(name) +
              glIsFramebuffer(name) + glIsRenderbuffer(name);
   }

@@ -221,11 +221,14 @@ DxColorVertex DxShadow::MakeReceiver(Vector3 position, Vector3 in_map) const {
           {in_map.x, in_map.y}};
 }
 
-bool DxShadow::Draw(WorldBase& world) {
-  if (!shadow_map_ || !shadow_map_->texture()) return false;
+bool DxShadow::IsInView(WorldBase& world) {
   if (std::exchange(are_receivers_outdated_, false)) GatherReceivers(world);
   const ViewCamera* camera = ViewCamera::Current();
-  if (receivers_.empty() || !camera || !camera->IsBoxVisible(receiver_box_)) return false;
+  return !receivers_.empty() && camera && camera->IsBoxVisible(receiver_box_);
+}
+
+bool DxShadow::Draw(WorldBase& world) {
+  if (!shadow_map_ || !shadow_map_->texture() || !IsInView(world)) return false;
 
   DxDevice& device = GetDxDevice();
   const DxStateGuard outer_states;

@@ -53,7 +53,9 @@ class DxShadow : public ShadowSettings {
   void RenderCaster(MeshObject& caster);
   void EndShadowMap();
   void Blur();
-  // Returns whether there was ground in view to draw on.
+  // Whether there is ground in view to draw on.
+  bool IsInView(WorldBase& world);
+  // Returns the same.
   bool Draw(WorldBase& world);
 
   const std::vector<DxColorVertex>& receivers() const { return receivers_; }

@@ -93,9 +93,12 @@ void PxEntity::Update(float seconds) {
 void PxEntity::Render() {
   const int level = GetLodLevel();
   if (shadow_ && shadow_->enabled && level < 2 && lighting()) {
+    if (shadow_->keep_fresh) shadow_->UpdateFrame(*this, true);
     // The scene may be drawn several times, for reflections.
-    const bool is_outdated = std::exchange(is_shadow_outdated_, false) || shadow_->IsBlank();
-    if (shadow_->keep_fresh && is_outdated) UpdateShadow();
+    if (shadow_->keep_fresh && shadow_->IsInView(*lighting()) &&
+        (std::exchange(is_shadow_outdated_, false) || shadow_->IsBlank())) {
+      UpdateShadow();
+    }
     shadow_->Draw(*lighting());
   }
   if (render_child_first) RenderAttachments();

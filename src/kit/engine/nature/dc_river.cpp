@@ -36,8 +36,8 @@ bool DcRiver::Serialize(TextForm form) {
 void DcRiver::Build(const TerrainMap& water_map) {
   cells_.clear();
   const float size = grid_size_;
-  for (int column = 0; column < water_map.width(); ++column) {
-    for (int row = 0; row < water_map.height(); ++row) {
+  for (int row = 0; row < water_map.height(); ++row) {
+    for (int column = 0; column < water_map.width(); ++column) {
       if (water_map.Get({column, row}) < TerrainMap::kThreshold) continue;
       cells_.push_back({column * size, row * size});
     }
@@ -87,9 +87,26 @@ bool DcRiver::IsInView() const {
   return vertices_ && visible && camera && camera->IsBoxVisible(bounds_);
 }
 
+DcRiver::Stretch DcRiver::FindStretch(const ViewCamera& camera) const {
+  const Vector3 square = GroundPoint{1, 1}.AtHeight(0) * grid_size_;
+  const Vector3 waves{0, grid_size_ / 2.f, 0};  // They stay far below it.
+  Stretch stretch;
+  for (int i = 0; i < std::ssize(cells_); ++i) {
+    const Vector3 corner = cells_[i].AtHeight(height_);
+    if (!camera.IsBoxVisible({corner - waves, corner + square + waves})) continue;
+    if (stretch.count == 0) stretch.first = i;
+    stretch.count = i + 1 - stretch.first;
+    stretch.bounds.Merge({corner, corner + square});
+  }
+  return stretch;
+}
+
 bool DcRiver::DrawTriangles() {
+  constexpr int kVertices = 6;  // For each square.
+  const Stretch stretch = FindStretch(*ViewCamera::Current());
   GetDxDevice().SetStreamSource(vertices_.get());
-  return GetDxDevice().DrawPrimitive(PrimitiveType::kTriangleList, 0, triangle_count());
+  return GetDxDevice().DrawPrimitive(PrimitiveType::kTriangleList, kVertices * stretch.first,
+                                     2 * stretch.count);
 }
 
 void DcRiver::Render() {

@@ -14,6 +14,8 @@
 
 namespace quorli {
 
+class ViewCamera;
+
 struct sRiverLayer {
   void Serialize(TextForm form);
 
@@ -43,6 +45,10 @@ class DcRiver {
   // Where the segment crosses the water.
   bool Pick(Vector3 start, Vector3 end, Vector3& point) const;
   const BoundingBox& bounds() const { return bounds_; }
+  // Of the squares that the camera sees; empty when it sees none.
+  BoundingBox FindBoundsInView(const ViewCamera& camera) const {
+    return FindStretch(camera).bounds;
+  }
   int triangle_count() const { return 2 * cells_.size(); }
   ResourceStats GetResourceStats() const;
 
@@ -50,6 +56,14 @@ class DcRiver {
   bool visible = true;
 
  private:
+  // The squares from the first that a camera sees to the last.
+  struct Stretch {
+    int first = 0;
+    int count = 0;
+    BoundingBox bounds;
+  };
+  Stretch FindStretch(const ViewCamera& camera) const;
+
   void FillVertices();
   bool IsInView() const;
   bool DrawTriangles();

@@ -181,8 +181,8 @@ void DcTerrain::Clear() {
   aux_layers_ = {};
   heights_ = {};
   tree_ = *TerrainTree::For(heights_, tree_.chunk_size());
-  vertices_ = nullptr;
   indices_ = nullptr;
+  meshes_.clear();
   SetRestorable(false);
   if (std::exchange(uses_shadow_color_, false)) ReleaseShadowColorTexture();
 }
@@ -221,7 +221,7 @@ ResourceStats DcTerrain::GetResourceStats() const {
     }
   }
   stats.texture_bytes += water_effect_.GetTextureBytes();
-  if (vertices_) stats.vertex_bytes += vertices_->size();
+  for (const auto& [place, mesh] : meshes_) stats.vertex_bytes += mesh.vertices->size();
   if (indices_) stats.index_bytes += indices_->size();
   stats.other_bytes += sizeof *this + heights_.memory_size();
   return stats;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <cfloat>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -14,6 +16,7 @@
 namespace quorli {
 
 class PxObject;
+class ViewCamera;
 
 // The ground of an open-air scene: a height field, painted with layers of textures and drawn in
 // chunks that get coarser with distance. Arguments are in world space unless they say otherwise.
@@ -146,6 +149,19 @@ class DcTerrain : public WorldBase {
 
  private:
   struct Chunk;
+  struct Block {
+    BoundingBox box;
+    float lowest = FLT_MAX;  // Without the skirt.
+    float steepness = 0;     // Rise over run.
+
+    void Add(const Triangle& triangle);
+    bool IsVisible(const ViewCamera& camera) const;
+  };
+  struct ChunkMesh {
+    float skirt = 0;  // How far it hangs down.
+    RefPtr<DxVertexBuffer> vertices;
+    std::vector<Block> blocks;
+  };
 
   bool ReadShape(const DocNode& description, int size_x, int size_z);
   void ReadLayers(const DocNode& description);
@@ -158,8 +174,13 @@ class DcTerrain : public WorldBase {
   void SetGroundStates();
   void DrawNode(int level, Point place, Vector3 eye);
   void DrawChunk(const Chunk& chunk);
-  void FillChunk(const Chunk& chunk);
-  void DrawLayer(const TerrainLayer& layer, bool is_first);
+  const ChunkMesh& MeshOf(const Chunk& chunk);
+  ChunkMesh MakeMesh(const Chunk& chunk, float skirt) const;
+  int FillIndices(const Chunk& chunk, const TerrainLayer& layer, bool is_first);
+  bool CanBlend(const TerrainLayer& first, const TerrainLayer& second) const;
+  void DrawBlended(const Chunk& chunk, const TerrainLayer& first, const TerrainLayer& second);
+  void DrawLayer(const Chunk& chunk, const TerrainLayer& layer, bool is_first);
+  void DrawStages(const Chunk& chunk, const TerrainLayer& layer, bool is_first);
 
   // Clamped to the unit square.
   GroundPoint ToTerrain(float x, float z) const;
@@ -188,9 +209,12 @@ class DcTerrain : public WorldBase {
   std::unique_ptr<DcRiver> river_;
   DxWaterEffect water_effect_;
 
-  // One chunk, filled anew for each node.
-  RefPtr<DxVertexBuffer> vertices_;
-  RefPtr<DxIndexBuffer> indices_;
+  // A chunk is drawn in square blocks, so that what doesn't show of it can be left out.
+  int blocks_across_ = 1;
+  std::vector<std::vector<uint16_t>> blocks_;       // Their triangles.
+  std::vector<int> visible_blocks_;                 // Of the chunk that is drawn.
+  RefPtr<DxIndexBuffer> indices_;                   // Filled anew for each layer.
+  std::map<std::array<int, 3>, ChunkMesh> meshes_;  // By level and place.
   DxMaterial material_;
   DrawStatistics draw_statistics_;
 };

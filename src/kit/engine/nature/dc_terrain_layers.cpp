@@ -17,6 +17,7 @@ bool IsWeatherLayer(int aux_layer) {
 
 void MakeAlphaTexture(TerrainLayer& layer) {
   layer.alpha_texture = layer.map.MakeTexture();
+  layer.cover = TerrainCover(layer.map);
   if (!layer.alpha_texture)
     DebugLog("DcTerrain: Fail to create alpha map %s", layer.map_file.c_str());
 }

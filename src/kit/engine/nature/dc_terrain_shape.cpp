@@ -63,7 +63,7 @@ bool DcTerrain::ForEachTriangleOnSegment(Vector3 from, Vector3 to,
 // The triangles under the box that have a corner between its bottom and its top, in world space.
 void DcTerrain::ForEachTriangleBetween(const BoundingBox& box,
                                        const std::function<void(const Triangle&)>& visit) const {
-  if (!vertices_) return;
+  if (!indices_) return;
   const BoundingBox local{to_terrain_.TransformPoint(box.min), to_terrain_.TransformPoint(box.max)};
   const auto is_between = [&](Vector3 p) { return p.y >= local.min.y && p.y <= local.max.y; };
   heights_.ForEachTriangleUnder(local, [&](const Triangle& t) {

@@ -1,6 +1,7 @@
 #include "kit/engine/nature/terrain_layer.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 
@@ -98,6 +99,46 @@ RefPtr<DxTexture> TerrainMap::MakeTexture() const {
   }
   texture->Unlock();
   return texture;
+}
+
+TerrainCover::TerrainCover(const TerrainMap& map) {
+  const int finest =
+      std::max<int>(std::bit_width<unsigned>(std::max(map.width(), map.height())), 2) - 2;
+  for (int level = 0; level <= finest; ++level) levels_.emplace_back(size_t{1} << 2 * level);
+
+  is_solid_ = !map.IsEmpty();
+  // GL blends the texels whose middles lie around a point.
+  const auto squares_of = [&](int texel, int texels) {
+    const float across = 1 << finest;
+    const float last = (texel + 1.5f) / texels * across;
+    return std::pair(std::max<int>((texel - 0.5f) / texels * across, 0),
+                     std::min<int>(last, across - 1));
+  };
+  for (int y = 0; y < map.height(); ++y) {
+    const auto [top, bottom] = squares_of(y, map.height());
+    for (int x = 0; x < map.width(); ++x) {
+      is_solid_ &= map.Get({x, y}) == 255;
+      if (map.Get({x, y}) <= TerrainMap::kBlank) continue;
+      const auto [left, right] = squares_of(x, map.width());
+      for (int row = top; row <= bottom; ++row) {
+        for (int column = left; column <= right; ++column)
+          levels_[finest][(row << finest) + column] = true;
+      }
+    }
+  }
+  for (int level = finest; level > 0; --level) {
+    for (size_t i = 0; i < levels_[level].size(); ++i) {
+      const size_t row = i >> level, column = i & ((1 << level) - 1);
+      if (levels_[level][i]) levels_[level - 1][(row / 2 << (level - 1)) + column / 2] = true;
+    }
+  }
+}
+
+bool TerrainCover::Shows(int level, Point square) const {
+  if (levels_.empty()) return false;
+  const int finer = std::max<int>(level - (levels_.size() - 1), 0);
+  level -= finer;
+  return levels_[level][((square.y >> finer) << level) + (square.x >> finer)];
 }
 
 void TerrainLayer::Read(const DocNode& node) {

@@ -61,10 +61,27 @@ class TerrainMap {
   std::vector<uint8_t> data_;
 };
 
+// Tells where a map holds more than kBlank, from squares of two texels up to the whole terrain.
+class TerrainCover {
+ public:
+  TerrainCover() = default;
+  explicit TerrainCover(const TerrainMap& map);
+
+  // Level l has 2^l x 2^l squares. True also where the texture only blends into its neighbour.
+  bool Shows(int level, Point square) const;
+  // Whether the map is opaque everywhere.
+  bool is_solid() const { return is_solid_; }
+
+ private:
+  std::vector<std::vector<bool>> levels_;
+  bool is_solid_ = false;
+};
+
 // A tiling texture and the map that says where it shows.
 struct TerrainLayer {
   // Also reads the map from map_file.
   void Read(const DocNode& node);
+  bool CanBeDrawn() const { return alpha_texture && texture && texture->device_texture(); }
 
   std::string name;
   std::string sound;  // Of steps on this ground.
@@ -80,6 +97,7 @@ struct TerrainLayer {
   std::string map_file;
   TerrainMap map;
   RefPtr<DxTexture> alpha_texture;  // Made from the map.
+  TerrainCover cover;               // Of the texture.
 
   // Only for auxiliary layers.
   bool is_editable = false;  // AuxValueAt and PaintAt use its map.
