@@ -8,6 +8,8 @@
 #include "app/core/drawing.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/main_frame_ui.h"
+#include "kit/ui/controls/button.h"
+#include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
@@ -36,6 +38,10 @@ bool IsBehind(const KW_Control& control, const KW_Control& other) {
   return y > other.bottom() || (y >= other.top() && control.left() >= other.right());
 }
 
+bool IsButton(const KW_Control* control) {
+  return dynamic_cast<const KW_Button*>(control) || dynamic_cast<const KW_CheckBox*>(control);
+}
+
 bool IsArrow(KeyCode key) {
   return key == KeyCode::kUp || key == KeyCode::kDown || key == KeyCode::kPageUp ||
          key == KeyCode::kPageDown;
@@ -47,10 +53,13 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
   if (key == KeyCode::kShift) is_shift_down_ = true;
   if (key == KeyCode::kEnter) shows_focus_ = true;  // in the question that it may lead to
   const KW_Control* const focus = manager_.desktop().focus();
-  if (key == KeyCode::kTab) {
+  const bool is_sideways = key == KeyCode::kLeft || key == KeyCode::kRight;
+  if (key == KeyCode::kTab || (is_sideways && IsButton(focus))) {
+    const bool back = key == KeyCode::kLeft || (key == KeyCode::kTab && is_shift_down_);
     // The rows of a table are walked through by the table.
-    const bool has_more = !is_shift_down_ && focus && focus->on_key_down && focus->on_key_down(key);
-    if (!has_more) Go(/*back=*/is_shift_down_);
+    const bool is_offered = is_sideways || !back;
+    const bool is_used = is_offered && focus && focus->on_key_down && focus->on_key_down(key);
+    if (!is_used) Go(back);
     return true;
   }
   if (IsArrow(key) && (!focus || !focus->focusable())) EnterList();

@@ -110,6 +110,8 @@ void ScreenInput::StartTyping() {
 
 // Enter repeats while it is held, and must not send a form again that is under way.
 void ScreenInput::KeyDown(KeyCode key) {
+  auto* const menu = FindShown<ClipboardMenuUI>(manager_);
+  if (menu && menu->UseKey(key)) return;
   CloseMenu();
   const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
   if (presses && FindShown<LoadingUI>(manager_)) return;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
+#include "app/core/drawing.h"
 #include "app/core/screen/find_screen.h"
 #include "kit/base/clipboard.h"
 #include "kit/ui/controls/edit_base.h"
@@ -13,6 +15,9 @@ namespace quorli {
 void ClipboardMenuUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
+  context.anchor->control().on_after_draw = [this] {
+    if (chosen_) DrawFocusFrame(chosen_->button->bounds());
+  };
   SetFlag(kFocusable, false);
   SetFlag(kTopMost | kOverlay, true);
   for (int i = 0; i < kOptionCount; ++i) {
@@ -36,6 +41,7 @@ void ClipboardMenuUI::OnClose() { manager().desktop().on_edit_menu = nullptr; }
 
 void ClipboardMenuUI::SetOptions(int options) {
   field_ = nullptr;
+  chosen_ = nullptr;
   actions_.clear();
   KW_Control& card = context().anchor->control();
   const int margin = rows_[0].button->left() - card.left();
@@ -52,6 +58,23 @@ void ClipboardMenuUI::SetOptions(int options) {
   }
   card.SetSize(card.width(), y + margin - card.top());
   SetClientSize(card.width(), card.height());
+}
+
+bool ClipboardMenuUI::UseKey(KeyCode key) {
+  if (actions_.empty()) return false;
+  if (key == KeyCode::kEnter && chosen_) {
+    Choose(chosen_->option);
+    return true;
+  }
+  if (key != KeyCode::kUp && key != KeyCode::kDown) return false;
+  std::vector<const Row*> offered;
+  for (const Row& row : rows_) {
+    if (row.button->visible()) offered.push_back(&row);
+  }
+  if (key == KeyCode::kUp) std::ranges::reverse(offered);
+  const auto chosen = std::ranges::find(offered, chosen_);
+  chosen_ = chosen >= offered.end() - 1 ? offered.front() : chosen[1];
+  return true;
 }
 
 void ClipboardMenuUI::ShowAt(int x, int y) {

@@ -44,6 +44,8 @@ class ClipboardMenuUI : public CustomUI {
 
   // Before it is shown: the bits of all that can be done.
   void SetOptions(int options);
+  // The arrows and Enter choose one of the program's options. Returns false for other keys.
+  bool UseKey(KeyCode key);
   // Above the point, or below when there is no room.
   void ShowAt(int x, int y);
   // Shows the program's menu with these options. The chosen one's action runs unless the user has
@@ -67,6 +69,7 @@ class ClipboardMenuUI : public CustomUI {
 
   std::array<Row, kOptionCount> rows_;  // from the top
   Actions actions_;
+  const Row* chosen_ = nullptr;   // with the arrows
   KW_EditBase* field_ = nullptr;  // while it is shown for one; may be gone
 };
 

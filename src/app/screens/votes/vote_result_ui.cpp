@@ -6,6 +6,7 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
+#include "app/core/drawing.h"
 #include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/votes/vote_edit_ui.h"
@@ -32,8 +33,15 @@ void VoteResultUI::BindControls(ContextObjects& context) {
   multiple_box_ = Require<KW_CheckBox>("MultiSelectButton");
   options_panel_ = Require("ItemPanel");
   options_panel_->on_after_draw = [this] { DrawOptions(); };
+  options_panel_->SetFocusable(true);
+  options_panel_->on_key_down = [this](KeyCode key) { return ChooseByKey(key); };
+  options_panel_->on_mouse_down = [this](MouseButton, int, int) {
+    chosen_row_ = kNoRow;
+    return false;
+  };
   options_panel_->on_click = [this] {
-    TickOptionAt(manager().desktop().pointer().y - options_panel_->top());
+    const int clicked = manager().desktop().pointer().y - options_panel_->top();
+    TickOptionAt(chosen_row_ == kNoRow ? clicked : rows_[chosen_row_].y);
   };
   OnClick("SubmitButton", [this] { Submit(); });
   Listen(UIEventId::kVoteEventListAnswered, [this] {
@@ -44,6 +52,7 @@ void VoteResultUI::BindControls(ContextObjects& context) {
 
 void VoteResultUI::SetVote(RefPtr<VoteEvent> vote) {
   vote_ = std::move(vote);
+  chosen_row_ = kNoRow;
   channel_ = GetGameCenter()->channels.FindById(vote_->channel_id);
   ticked_.clear();
 }
@@ -108,6 +117,7 @@ void VoteResultUI::SetMarkup(const char* name, const std::string& markup) {
 
 void VoteResultUI::LayOutOptions() {
   rows_.clear();
+  chosen_row_ = std::min(chosen_row_, static_cast<int>(vote_->options.size()) - 1);
   const int gap = single_box_->height() / 2;
   int y = 0;
   for (const RefPtr<VoteOption>& option : vote_->options) {
@@ -119,6 +129,14 @@ void VoteResultUI::LayOutOptions() {
     y += height;
   }
   GrowPanel(*options_panel_, y - options_panel_->height(), option_viewer_->height() + 1);
+}
+
+bool VoteResultUI::ChooseByKey(KeyCode key) {
+  const int step = (key == KeyCode::kDown) - (key == KeyCode::kUp);
+  if (step == 0 || rows_.empty()) return false;
+  const int last = static_cast<int>(rows_.size()) - 1;
+  chosen_row_ = chosen_row_ == kNoRow ? 0 : std::clamp(chosen_row_ + step, 0, last);
+  return true;
 }
 
 void VoteResultUI::TickOptionAt(int y) {
@@ -143,6 +161,10 @@ void VoteResultUI::DrawOptions() {
     if (!may_vote && !box.checked()) continue;
     DrawMovedBy(box, 0, row.y);
   }
+  if (chosen_row_ == kNoRow || !options_panel_->focused()) return;
+  const OptionRow& chosen = rows_[chosen_row_];
+  DrawFocusFrame(Rect::At(options_panel_->left(), options_panel_->top() + chosen.y,
+                          options_panel_->width(), chosen.height));
 }
 
 void VoteResultUI::Submit() {

@@ -44,6 +44,7 @@ class VoteResultUI final : public CustomUI {
   void Rebuild();
   void LayOutOptions();
   void SetMarkup(const char* viewer, const std::string& markup);
+  bool ChooseByKey(KeyCode key);
   void TickOptionAt(int y);
   void DrawOptions();
   void Submit();
@@ -57,6 +58,8 @@ class VoteResultUI final : public CustomUI {
   RefPtr<VoteEvent> vote_;
   RefPtr<Channel> channel_;  // null when the store doesn't know it
   std::vector<OptionRow> rows_;
+  static constexpr int kNoRow = -1;
+  int chosen_row_ = kNoRow;       // with the keys
   std::set<std::string> ticked_;  // ids of options, so that ticks outlast a refresh
   bool needs_refresh_ = false;
 };

@@ -59,6 +59,20 @@ TEST_F(StageFixture, TabLeadsToTheFieldsAndThenToTheButtons) {
   EXPECT_EQ(clicks, 2);
 }
 
+TEST_F(StageFixture, TheArrowsLeadFromButtonToButton) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  bool is_confirmed = false;
+  form.Confirm("?", [&] { is_confirmed = true; });
+  Do("key=right");
+  Do("key=enter");
+  EXPECT_FALSE(is_confirmed);
+  form.Confirm("?", [&] { is_confirmed = true; });
+  Do("key=right");
+  Do("key=left");
+  Do("key=enter");
+  EXPECT_TRUE(is_confirmed);
+}
+
 TEST_F(StageFixture, TabScrollsToWhatLiesBelowTheWindow) {
   auto& form = Open<TestPage>("gallery_form.xml");
   form.SetScrollBar(form.project().Find<KW_Scrollbar>("ScrollBar"));

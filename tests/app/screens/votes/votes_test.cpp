@@ -147,6 +147,19 @@ TEST_F(VotesTest, TheKeyboardIsEnoughToMakeAVote) {
   EXPECT_EQ(Sent("submitVoteEvent", "multi_vote"), "1");
 }
 
+TEST_F(VotesTest, TheKeyboardIsEnoughToVote) {
+  AddChat(1, "<a href=vote:9>吃什麼</a>");
+  OpenRoom();
+  Answer("getVoteEventList", R"("list":[)" + VoteJson() + "]");
+  for (const char* key : {"up", "enter"}) Do("key=" + std::string(key));
+  const CustomUI& vote = Screen("VoteResultUI");
+  for (const char* key : {"down", "down", "enter"}) Do("key=" + std::string(key));
+  for (int i = 0; i < 9 && !vote.Require("SubmitButton")->focused(); ++i) Do("key=tab");
+  Do("key=enter");
+  EXPECT_EQ(Sent("vote", "option_sn1"), "92");
+  EXPECT_EQ(Sent("vote", "option_sn2"), "none");
+}
+
 TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
   OpenVote();
   Do("click=SubmitButton");

@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/list/item_painter.h"
 #include "app/core/redraw.h"
+#include "app/screens/votes/vote_markup.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/layout/project.h"
 #include "kit/ui/motion/scroll_ctrl.h"
@@ -17,6 +18,12 @@ namespace {
 
 // A scroll to this position goes on to the end, however much the list grows meanwhile.
 constexpr int kBeyondEnd = std::numeric_limits<int>::max() / 2;
+
+// The keys choose a whole message, and open its menu unless there is a picture or a link to open.
+bool LeadsAnywhere(const MessageHit& hit) {
+  using enum MessagePart;
+  return !hit.link.empty() || (hit.part != kNone && hit.part != kBubble && hit.part != kText);
+}
 
 }  // namespace
 
@@ -34,7 +41,14 @@ MessageList::MessageList(KW_Project& project, UI_ScrollCtrl& scroll,
   };
   list_.on_tap = [this](ListItem& item, int) {
     auto& row = static_cast<MessageItem&>(item);
-    if (on_tap) on_tap(painter_->HitTest(row, list_.GetPlace(row), list_.pointer()));
+    MessageHit hit = painter_->HitTest(row, list_.GetPlace(row), list_.pointer());
+    const bool is_by_key = !list_.pressed().item;
+    if (is_by_key && row.IsVote()) {
+      hit.link = "vote:" + std::string(FindVoteId(row.record->text));
+    } else if (is_by_key && !LeadsAnywhere(hit)) {
+      hit.part = row.record.post ? MessagePart::kMore : MessagePart::kMenuMark;
+    }
+    if (on_tap) on_tap(hit);
   };
 }
 

@@ -50,6 +50,8 @@ class MessageList {
   // The newest stored message that can be seen, or null.
   const MessageItem* GetLastInView() const;
   MessageHit HitTest(Point point) const;
+  // Where a message was tapped, in the window. The keys tap its middle.
+  Point pointer() const { return list_.pointer(); }
   // In the window.
   Rect GetPlace(const MessageItem& item) const { return list_.GetPlace(item); }
 

@@ -52,7 +52,7 @@ MessageMenu::MessageMenu(ChatSessionUI& screen)
 bool MessageMenu::OnTap(const MessageHit& hit) {
   const bool has_failed = hit.part == MessagePart::kSendState && hit.item->GetUnsent()->HasFailed();
   if (!has_failed && hit.part != MessagePart::kMenuMark) return false;
-  return Show(hit, screen_.manager().desktop().pointer());
+  return Show(hit, screen_.list().pointer());
 }
 
 bool MessageMenu::Show(const MessageHit& hit, Point point) {

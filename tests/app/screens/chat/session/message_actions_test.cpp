@@ -107,6 +107,17 @@ TEST_F(MessageActionsTest, OffersWhatFitsTheMessage) {
   }
 }
 
+TEST_F(MessageActionsTest, TheKeysReachTheMenu) {
+  Do("key=up");
+  Do("key=enter");
+  for (const char* option : {"quote", "forward", "keep"}) {
+    EXPECT_EQ(server_.Find("addKeep"), nullptr) << option;
+    Do("key=down");
+  }
+  Do("key=enter");
+  EXPECT_NE(GetParam("addKeep", "target_sn"), "none");
+}
+
 TEST_F(MessageActionsTest, ForwardsAllPicturesAndKeepsThePressedOne) {
   AddPicture(41, "sea");
   AddPicture(42, "city", 41);
