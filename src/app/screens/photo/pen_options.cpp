@@ -100,6 +100,7 @@ Rect PenOptions::GetWidthCell(int index) const {
 void PenOptions::DrawBubble() const {
   if (!tool_button_) return;
   const Point tip{(tool_button_->left() + tool_button_->right()) / 2, tool_button_->top()};
+  bubble_.canvas().SetClipRect(std::nullopt);  // the arrow lies outside the panel
   FillBubble(bubble_.bounds(), 0, kBubble, kCardCorner, Side::kBottom, tip);
   DrawMiddleLine(bubble_.bounds(), palette_.height() / 4, 0.2f);
   DrawMiddleLine(weights_.bounds(), weights_.height() / 2, 0.8f);
