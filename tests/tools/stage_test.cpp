@@ -46,15 +46,16 @@ bool HasAllPictures(const KW_Object& object) {
 }
 
 TEST_F(StageTest, EveryLayoutOpens) {
+  Stage stage({640, 960});
   int count = 0;
   for (const auto& entry : std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
     const std::string name = entry.path().stem();
-    Stage stage({640, 960});
-    const UI* const screen = stage.OpenLayout(name);
+    UI* const screen = stage.OpenLayout(name);
     ASSERT_TRUE(screen) << name;
     for (const auto& object : screen->project().objects()) {
       EXPECT_TRUE(HasAllPictures(*object)) << name << ": " << object->name();
     }
+    screen->Close();
     ++count;
   }
   EXPECT_GT(count, 0);
