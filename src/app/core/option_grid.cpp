@@ -125,7 +125,8 @@ void OptionGrid::PlaceControls() {
   const Rect cell =
       list_.GetItemRect(edited_row_ * kColumnCount + kText)->MovedBy(list_.left(), list_.top());
   const int padding = list_.text_padding();
-  edit_.SetBounds(Rect::At(cell.left + padding, cell.top + (cell.height() - edit_.height()) / 2,
+  // A field's text starts one pixel inside it, and should stand where the list draws the others.
+  edit_.SetBounds(Rect::At(cell.left + padding - 1, cell.top + (cell.height() - edit_.height()) / 2,
                            cell.width() - 2 * padding, edit_.height()));
 }
 
