@@ -16,11 +16,13 @@ CardWallpaper::CardWallpaper(int32_t id) : id(id), text_color(look::kInk), backg
   background = preset->bg_color;
 }
 
+int CardWallpaper::GetPictureHeight(int card_width) const {
+  return picture ? card_width * picture->height() / picture->width() : 0;
+}
+
 void CardWallpaper::DrawPicture(const Rect& card, float opacity) const {
-  if (!picture) return;
-  const int height = card.width() * picture->height() / picture->width();
-  DrawBitmapInRect(Rect::At(card.left, card.top, card.width(), height), picture,
-                   BitmapCache::Get().Find("img/bk_01.png"), opacity, Fit::kFill);
+  const Rect place = Rect::At(card.left, card.top, card.width(), GetPictureHeight(card.width()));
+  DrawBitmapInRect(place, picture, BitmapCache::Get().Find("img/bk_01.png"), opacity, Fit::kFill);
 }
 
 }  // namespace quorli

@@ -13,7 +13,8 @@ class Bitmap;
 struct CardWallpaper {
   explicit CardWallpaper(int32_t id = 0);
 
-  // Draws the picture across the top of the card.
+  // The picture lies across the top of the card.
+  int GetPictureHeight(int card_width) const;
   void DrawPicture(const Rect& card, float opacity) const;
 
   int32_t id;

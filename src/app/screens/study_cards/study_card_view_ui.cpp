@@ -105,8 +105,13 @@ void StudyCardViewUI::LayOutPages() {
   OnPageChanged();
 }
 
+int StudyCardViewUI::GetPictureOverlap(const Page& page) const {
+  const int picture_bottom = panel_->top() + page.wallpaper.GetPictureHeight(panel_->width());
+  return std::max(picture_bottom - title_->top(), 0);
+}
+
 int StudyCardViewUI::GetTitleGrowth(const Page& page) const {
-  return std::max(page.title_height - title_->height(), 0);
+  return GetPictureOverlap(page) + std::max(page.title_height - title_->height(), 0);
 }
 
 int StudyCardViewUI::GetOverflow(const Page& page) const {
@@ -134,7 +139,8 @@ void StudyCardViewUI::DrawPage(int index) {
   page.wallpaper.DrawPicture(panel_->bounds().MovedBy(x, y), opacity);
 
   const int growth = GetTitleGrowth(page);
-  DrawText(*title_, page.title, {x, y + (title_->height() + growth - page.title_height) / 2});
+  const int title_room = title_->height() + growth + GetPictureOverlap(page);
+  DrawText(*title_, page.title, {x, y + (title_room - page.title_height) / 2});
   DrawMovedBy(*ornament_, x, y + growth);
   DrawText(*content_, page.content, {x, y + growth});
   page_label_->SetCaption(GetText(Text::DeckPagePosition, index + 1, pages_.size()));

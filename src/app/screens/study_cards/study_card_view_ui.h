@@ -43,6 +43,8 @@ class StudyCardViewUI final : public CustomUI {
   enum class Gesture { kNone, kUndecided, kTurn, kScroll };
 
   void LayOutPages();
+  // How far the picture of a wide card reaches into the title, which then begins lower.
+  int GetPictureOverlap(const Page& page) const;
   int GetTitleGrowth(const Page& page) const;
   int GetOverflow(const Page& page) const;
   void OnPageChanged();
