@@ -1,5 +1,4 @@
 #include <cstdlib>
-#include <string_view>
 
 #include "kit/graphics/render_device.h"
 #include "kit/ui/html/html_document.h"

@@ -3,8 +3,6 @@
 #include <gtest/gtest.h>
 #include <zbar.h>
 
-#include <algorithm>
-
 namespace quorli {
 namespace {
 

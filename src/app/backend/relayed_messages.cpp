@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 #include <tuple>
-#include <utility>
 
 #include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"

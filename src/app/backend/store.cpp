@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "kit/base/date_time.h"
-
 namespace quorli {
 
 RefPtr<UserDataLite> Store::GetUserLite(const std::string& uid, const std::string& channel_id) {

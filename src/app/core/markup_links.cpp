@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <iterator>
 
 #include "app/stock/stock_preset.h"
 #include "kit/base/string_list.h"

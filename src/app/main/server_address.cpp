@@ -1,7 +1,6 @@
 #include "app/main/server_address.h"
 
 #include <array>
-#include <cstdint>
 #include <cstdio>
 
 #include "messenger/socket.h"

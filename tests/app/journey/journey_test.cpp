@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <filesystem>
 
 #include "tests/app/journey/journey_fixture.h"
 #include "tests/server/test_client.h"

@@ -1,5 +1,4 @@
 #include <cmath>
-#include <memory>
 #include <utility>
 
 #include "tests/app/online/client.h"

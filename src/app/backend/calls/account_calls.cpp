@@ -1,7 +1,5 @@
 // The user's account and profile.
 
-#include <utility>
-
 #include "app/backend/game_center.h"
 #include "kit/base/text_table.h"
 

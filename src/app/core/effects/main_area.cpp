@@ -1,7 +1,5 @@
 #include "app/core/effects/main_area.h"
 
-#include <memory>
-
 #include "kit/base/files/file_system.h"
 #include "kit/engine/device/dx_device.h"
 #include "kit/engine/device/light_source.h"

@@ -1,8 +1,6 @@
 #include "app/core/input/focus_walk.h"
 
 #include <algorithm>
-#include <cstddef>
-#include <iterator>
 #include <tuple>
 
 #include "app/core/drawing.h"

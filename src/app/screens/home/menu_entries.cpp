@@ -1,7 +1,5 @@
 #include "app/screens/home/menu_entries.h"
 
-#include <utility>
-
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"

@@ -3,7 +3,6 @@
 #include "app/backend/records/content.h"
 #include "app/core/draw_control.h"
 #include "app/core/markup_links.h"
-#include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/layout/project.h"

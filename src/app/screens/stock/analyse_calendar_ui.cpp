@@ -4,7 +4,7 @@
 
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
-#include "app/screens/stock/chart/panel_painter.h"
+#include "app/screens/stock/chart/panel_picture.h"
 #include "kit/base/printf.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/scrollbar.h"

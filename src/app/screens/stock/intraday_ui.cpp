@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "app/core/drawing.h"
 #include "app/screens/stock/chart/readouts.h"

@@ -1,4 +1,3 @@
-#include <cstddef>
 #include <cstdio>
 // The library's header needs the two above.
 #include <jpeglib.h>

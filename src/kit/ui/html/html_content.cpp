@@ -1,7 +1,6 @@
 #include "kit/ui/html/html_content.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "kit/base/text_convert.h"
 #include "kit/ui/html/html_tag_handler.h"

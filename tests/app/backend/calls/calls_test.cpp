@@ -1,7 +1,6 @@
 // What each call sends, whom it refuses, and what the screens hear of its answer.
 
 #include <functional>
-#include <memory>
 #include <string>
 #include <vector>
 

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 #include <memory>
-#include <ranges>
 
 #include "app/core/screen/main_frame_ui.h"
 #include "kit/base/presets/lookup_presets.h"

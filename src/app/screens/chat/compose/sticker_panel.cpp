@@ -1,7 +1,6 @@
 #include "app/screens/chat/compose/sticker_panel.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"

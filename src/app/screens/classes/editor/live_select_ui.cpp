@@ -1,6 +1,5 @@
 #include "app/screens/classes/editor/live_select_ui.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "app/backend/game_center.h"

@@ -1,7 +1,6 @@
 #include "app/screens/posts/board/post_board.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/message_menu.h"

@@ -1,7 +1,5 @@
 #include "app/screens/stock/chart/readouts.h"
 
-#include <algorithm>
-
 #include "app/stock/chart/number_formats.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/look.h"
