@@ -43,8 +43,6 @@ TriangleMesh MakeGrid(const Model::Card& card, Vector3 origin) {
       mesh.triangles.push_back({above - 1, vertex, vertex - 1});
     }
   }
-  // The back, which shows when a fish is mirrored to swim the other way.
-  for (const auto [a, b, c] : std::vector(mesh.triangles)) mesh.triangles.push_back({a, c, b});
   return mesh;
 }
 
