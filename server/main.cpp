@@ -96,8 +96,10 @@ std::string FindExamples() {
 // changed.
 ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
   const bool is_done = backend.RunTransaction([&](Call& call) {
-    if (!call.Has("SELECT 1 FROM channel")) account = SeedCommunity(call, FindExamples());
+    const bool is_new = !call.Has("SELECT 1 FROM channel");
+    if (is_new) account = SeedCommunity(call, FindExamples());
     RenewClasses(call.database);
+    if (is_new) return;
     call.Set("_mail", account.mail);
     const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :_mail");
     if (!VerifyPassword(account.password, hash)) account = {};

@@ -23,6 +23,12 @@ std::string Crypt(const std::string& password, const std::string& setting) {
   return result;
 }
 
+// With a new salt.
+std::string MakeSetting() {
+  const SystemText setting(crypt_gensalt_ra("$y$", 0, nullptr, 0), &std::free);
+  return setting ? setting.get() : "";
+}
+
 std::string PickCharacters(std::string_view alphabet, size_t length) {
   std::string text;
   while (text.size() < length) {
@@ -35,19 +41,12 @@ std::string PickCharacters(std::string_view alphabet, size_t length) {
 
 }  // namespace
 
-std::string HashPassword(const std::string& password) {
-  const SystemText setting(crypt_gensalt_ra("$y$", 0, nullptr, 0), &std::free);
-  return setting ? Crypt(password, setting.get()) : "";
-}
+std::string HashPassword(const std::string& password) { return Crypt(password, MakeSetting()); }
 
 bool VerifyPassword(const std::string& password, const std::string& hash) {
-  static const std::string nobodys = HashPassword(RandomBytes(16));
-  const std::string& expected = hash.empty() ? nobodys : hash;
-  const std::string given = Crypt(password, expected);
-  uint8_t difference = given.size() == expected.size() ? 0 : 1;
-  for (size_t i = 0; i < given.size() && i < expected.size(); ++i) {
-    difference |= given[i] ^ expected[i];
-  }
+  const std::string given = Crypt(password, hash.empty() ? MakeSetting() : hash);
+  uint8_t difference = given.size() == hash.size() ? 0 : 1;
+  for (size_t i = 0; i < given.size() && i < hash.size(); ++i) difference |= given[i] ^ hash[i];
   return difference == 0 && !hash.empty();
 }
 
