@@ -60,7 +60,7 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
     if (!is_used) Go(back);
     return true;
   }
-  if (IsArrow(key) && (!focus || !focus->focusable())) EnterList();
+  if (IsArrow(key) && (!focus || (!focus->focusable() && !focus->on_key_down))) EnterList();
   return false;
 }
 

@@ -64,6 +64,14 @@ TEST_F(ThreadTest, AsksEachQuestionOnceAndReportsTheScore) {
   EXPECT_FALSE(Sees("barks?"));
 }
 
+TEST_F(ThreadTest, TheKeysAnswer) {
+  Start();
+  for (const char* key : {"down", "down", "enter"}) Do("key=" + std::string(key));
+  stage_.Wait(2);
+  for (const char* key : {"enter", "down", "enter"}) Do("key=" + std::string(key));
+  EXPECT_THAT(quiz_.run().answers(), ElementsAre(2, 1));
+}
+
 TEST_F(ThreadTest, ARefusedScoreIsToldAndNotCelebrated) {
   Start(ChatQuizUI::Mode::kActivity);
   Choose({"apple", "dog", "east", "green"});

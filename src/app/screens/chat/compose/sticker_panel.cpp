@@ -24,6 +24,12 @@ std::vector<EmojiPreset*> GetStickers(const EmojiCategoryPreset& category) {
   return stickers;
 }
 
+std::vector<Rect> GetPlaces(const auto& entries) {
+  std::vector<Rect> places;
+  for (const auto& entry : entries) places.push_back(entry.place);
+  return places;
+}
+
 }  // namespace
 
 StickerPanel::StickerPanel(CustomUI& screen)
@@ -89,6 +95,7 @@ void StickerPanel::PlaceTabs() {
     if (!is_empty) tabs_.push_back({Rect::At(get_left(), 0, side, side), category});
   }
   tabs_strip_.SetContentWidth(get_left());
+  tabs_strip_.SetCells(GetPlaces(tabs_));
 }
 
 // Row by row, and page by page.
@@ -113,6 +120,7 @@ void StickerPanel::SelectCategory(const EmojiCategoryPreset& category) {
   pages_.SetOffset(0);
   pages_.SetContentWidth(pages * page);
   pages_.SetWheelStep(page);
+  pages_.SetCells(GetPlaces(cells_));
 }
 
 bool StickerPanel::Show(std::string_view image_path) {
@@ -161,6 +169,7 @@ void StickerPanel::DrawTabs() const {
     DrawBitmapInRect(place.Inset(place.width() / 8), tab.category->bitmap, nullptr, panel.opacity(),
                      Fit::kInside);
   }
+  tabs_strip_.DrawChosen();
 }
 
 void StickerPanel::DrawPages() const {
@@ -171,6 +180,7 @@ void StickerPanel::DrawPages() const {
     if (cell.sticker == selected_) FillRoundRect(place, 0, look::kSoft, kCardCorner);
     DrawBitmapInRect(place, cell.sticker->bitmap, nullptr, panel.opacity(), Fit::kInside);
   }
+  pages_.DrawChosen();
 }
 
 // One for each page, the present one filled.

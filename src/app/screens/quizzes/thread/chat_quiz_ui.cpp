@@ -72,8 +72,7 @@ void ChatQuizUI::SetActivity(std::string bank_id, std::string activity_id) {
 
 void ChatQuizUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
-  // Enter would tap the middle of a question, and so answer it.
-  context.anchor->control().SetFocusable(false);
+  context.anchor->control().on_key_down = [this](KeyCode key) { return OnKey(key); };
   controls_ = {.text = Require<KW_HTMLViewer>("ItemHTML"),
                .photo = Require("PhotoPanel"),
                .option = RequireTemplate("OptionPanel"),
@@ -146,6 +145,7 @@ void ChatQuizUI::ShowQuestion() {
 
 void ChatQuizUI::CheckAnswer(QuizBubble& bubble, int option) {
   bubble.SetAnswer(option);
+  chosen_option_ = -1;
   run_.Answer(option);
   Say(DescribeAnswer(bank_id_, *bubble.question(), option == bubble.question()->answer));
   if (run_.IsOver()) {
@@ -241,7 +241,24 @@ void ChatQuizUI::DrawItem(QuizBubble& bubble, const ItemPainter& painter) {
   }
   for (KW_Control* control : speaker_) painter.Draw(control);
   const bool is_pressed = painter.pressed_part() != kNoPart;
-  bubble.Draw(painter, is_pressed ? std::optional(GetPointerOn(bubble)) : std::nullopt);
+  bubble.Draw(painter, is_pressed ? GetPointerOn(bubble) : bubble.FindMiddleOf(chosen_option_));
+}
+
+bool ChatQuizUI::OnKey(KeyCode key) {
+  QuizBubble* open = nullptr;
+  for (QuizBubble& bubble : items()) {
+    if (bubble.FindMiddleOf(0)) open = &bubble;
+  }
+  if (!open) return false;
+  const std::optional<Point> chosen = open->FindMiddleOf(chosen_option_);
+  if (key == KeyCode::kEnter && chosen) {
+    CheckAnswer(*open, *open->FindOption(*chosen));
+    return true;
+  }
+  const int step = (key == KeyCode::kDown) - (key == KeyCode::kUp);
+  const int next = std::max(chosen_option_ + step, 0);
+  if (step != 0 && open->FindMiddleOf(next)) chosen_option_ = next;
+  return step != 0;
 }
 
 void ChatQuizUI::OnItemClick(QuizBubble& bubble, int part) {

@@ -94,6 +94,12 @@ std::optional<int> QuizBubble::FindOption(Point point) const {
   return std::nullopt;
 }
 
+std::optional<Point> QuizBubble::FindMiddleOf(int index) const {
+  if (answer_ || index < 0 || index >= std::ssize(options_)) return std::nullopt;
+  const Rect area = GetArea(options_[index]);
+  return Point{(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+}
+
 bool QuizBubble::IsOnVideo(Point point) const {
   return question_ && !question_->video.empty() && picture_.Contains(point);
 }

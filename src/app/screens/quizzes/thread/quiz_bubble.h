@@ -35,6 +35,8 @@ class QuizBubble final : public ItemInfo {
 
   // The `seq` of the option that a tap there chooses.
   std::optional<int> FindOption(Point point) const;
+  // The middle of an option that can still be chosen, counted from the top.
+  std::optional<Point> FindMiddleOf(int index) const;
   bool IsOnVideo(Point point) const;
   // Empty when there is none.
   std::string FindLink(Point point);

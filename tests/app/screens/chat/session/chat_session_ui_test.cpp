@@ -225,6 +225,17 @@ TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
   EXPECT_EQ(stage_.manager().desktop().ControlAt(100, 700)->project(), &chat_.project());
 }
 
+TEST_F(ChatSessionTest, TheKeysSendASticker) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  Do("click=EmojiButton");
+  const KW_Control& stickers = *chat_.FindChild("ChatInputUI")->project().Find("EmojiListPanel");
+  for (int i = 0; i < 30 && !stickers.focused(); ++i) Do("key=tab");
+  for (const char* key : {"right", "right", "enter", "enter"}) Do("key=" + std::string(key));
+  ASSERT_TRUE(server_.Find("sendChat"));
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("type"), "1");
+}
+
 TEST_F(ChatSessionTest, SendsVoices) {
   SampleRecorder& recorder = InstallSample<SampleRecorder>();
   recorder.file = AssetArchiveFile();
