@@ -80,7 +80,13 @@ void ShareStrip::Rebuild() {
   }
   shares_.clear();
   for (const auto& [id, chat] : by_id) shares_.push_back(chat);
+  std::vector<Rect> places;
+  for (size_t i = 0; i < shares_.size(); ++i) {
+    const int left = static_cast<int>(i) * GetCellWidth();
+    places.push_back(Rect::At(left, 0, GetCellWidth(), strip_.panel().height()));
+  }
   strip_.SetContentWidth(static_cast<int>(shares_.size()) * GetCellWidth());
+  strip_.SetCells(std::move(places));
   screen_.FitToPage();
 }
 
@@ -143,7 +149,7 @@ void ShareStrip::Draw() const {
   for (size_t i = strip_.offset() / GetCellWidth(); i < shares_.size(); ++i) {
     const Chat& chat = *shares_[i];
     const Rect picture = GetPlace(i, "ShareImagePanel");
-    if (picture.left >= strip_.panel().right()) return;
+    if (picture.left >= strip_.panel().right()) break;
     Bitmap* const bitmap = chat.bitmap ? chat.bitmap : chat.sender->avatar;
     DrawRoundImage(picture, 0, bitmap, bitmap ? look::kWhite : look::kRowLine, kCardCorner);
     name.SetCaption(chat.sender->name);
@@ -151,6 +157,7 @@ void ShareStrip::Draw() const {
     if (MayRemove(chat))
       DrawIn(*screen_.Require("ShareCloseButton"), GetPlace(i, "ShareCloseButton"));
   }
+  strip_.DrawChosen();
 }
 
 // --- What the user does ---

@@ -67,13 +67,16 @@ void HashTagFrameUI::PlaceButtons() {
   Canvas& canvas = tag_button_->canvas();
   canvas.SetFont(edit_button_->font());  // bold, as the selected one is
   int left = gap;
+  std::vector<Rect> places;
   for (Button& button : buttons_) {
     const int wanted = canvas.TextExtent(button.caption).width + tag_button_->height();
     button.place = Rect::At(left, tag_button_->top() - panel.top(),
                             std::min(wanted, tag_button_->width()), tag_button_->height());
+    places.push_back(button.place);
     left = button.place.right + gap;
   }
   strip_->SetContentWidth(left);
+  strip_->SetCells(std::move(places));
 }
 
 void HashTagFrameUI::Draw() const {
@@ -85,6 +88,7 @@ void HashTagFrameUI::Draw() const {
     control.SetDown(button.kind != Kind::kEdit && button.tag_id == selected_);
     DrawIn(control, place);
   }
+  strip_->DrawChosen();
 }
 
 void HashTagFrameUI::OnTap(Point point) {
