@@ -286,6 +286,17 @@ class ChangedPartsTest : public DrawingTest {
     }
   }
 
+  // With so many vertices that the device keeps them while they stay the same.
+  void DrawWave(int phase) {
+    std::vector<ColoredVertex> wave;
+    for (int x = 0; x < 800; ++x) {
+      const float top = static_cast<float>((x + phase) % 50);
+      wave.push_back({{x * 0.5f - 20, top}, 0x80FF40FF});
+      wave.push_back({{x * 0.5f - 20, top + 60}, 0x8040FFFF});
+    }
+    device_.DrawColoredVertices(wave, Primitive::kTriangleStrip);
+  }
+
   std::unique_ptr<Texture2D> texture_ = MakeTexture(2, 2, {kRed, kGreen, kBlue, 0x80FFFFFF});
   std::vector<Item> items_;
 };
@@ -301,10 +312,15 @@ TEST_F(ChangedPartsTest, GiveThePictureOfAWholeFrame) {
     } else {
       changed = RandomItem();
     }
-    Draw([&] { DrawItems(); });
+    const auto draw = [&] {
+      DrawWave(frame / 4);
+      DrawItems();
+      DrawWave(frame / 9);
+    };
+    Draw(draw);
     const PixelBuffer pixels = window_.ReadPixels();
     device_.Invalidate();
-    Draw([&] { DrawItems(); });
+    Draw(draw);
     ASSERT_EQ(pixels.bytes, window_.ReadPixels().bytes) << "frame " << frame;
   }
 }

@@ -126,7 +126,8 @@ uint64_t IdOf(const std::shared_ptr<GLTexture>& texture) { return texture ? text
 }  // namespace
 
 bool DrawList::Batch::Accepts(const DrawSource& other) const {
-  if (other.mask != source.mask || other.ignores_alpha != source.ignores_alpha) return false;
+  if (kept || other.mask != source.mask || other.ignores_alpha != source.ignores_alpha)
+    return false;
   if (other.texture == source.texture) return true;
   // Plain shapes are drawn with the white in the corner of any page of texts.
   return (!other.texture && source.texture->has_white_corner) ||
@@ -142,13 +143,13 @@ bool DrawList::Batch::Touches(const Rect& area) const {
 void DrawList::Batch::CopyTriangles(const Rect& area, std::vector<DrawVertex>& result) const {
   if (!Overlap(bounds_, area)) return;
   if (Contains(area, bounds_)) {
-    result.insert(result.end(), vertices.begin(), vertices.end());
+    result.insert(result.end(), GetVertices().begin(), GetVertices().end());
     return;
   }
   const auto left = static_cast<float>(area.left), top = static_cast<float>(area.top),
              right = static_cast<float>(area.right), bottom = static_cast<float>(area.bottom);
-  for (size_t i = 0; i < vertices.size(); i += 3) {
-    const auto corners = std::span(vertices).subspan(i, 3);
+  for (size_t i = 0; i < GetVertices().size(); i += 3) {
+    const auto corners = std::span(GetVertices()).subspan(i, 3);
     const Bounds bounds = FindBounds(corners);
     if (bounds.left < right && bounds.right > left && bounds.top < bottom && bounds.bottom > top)
       result.insert(result.end(), corners.begin(), corners.end());
@@ -183,6 +184,29 @@ void DrawList::Add(const DrawSource& source, std::span<const DrawVertex> triangl
     CutTriangle(triangles.subspan(i, 3), limits, vertices);
 }
 
+std::shared_ptr<const KeptTriangles> DrawList::Keep(std::span<const DrawVertex> triangles,
+                                                    const Rect& clip) {
+  DrawList list;
+  list.Add({}, triangles, clip);
+  auto kept = std::make_shared<KeptTriangles>();
+  if (list.count_ > 0) *kept = {std::move(list.batches_[0].vertices), list.batches_[0].bounds_};
+  return kept;
+}
+
+void DrawList::Add(std::shared_ptr<const KeptTriangles> kept) {
+  Batch& batch = AddBatch(kept->area);
+  batch.areas_.push_back(kept->area);
+  batch.texture_id_ = batch.mask_id_ = 0;
+  batch.kept = std::move(kept);
+}
+
+DrawList::Batch& DrawList::AddBatch(const Rect& area) {
+  if (count_ == batches_.size()) batches_.emplace_back();
+  Batch& batch = batches_[count_++];
+  batch.bounds_ = area;
+  return batch;
+}
+
 DrawList::Batch& DrawList::FindBatch(const DrawSource& source, const Rect& area) {
   Batch* found = nullptr;
   const size_t oldest = count_ > kBatchesToSearch ? count_ - kBatchesToSearch : 0;
@@ -195,10 +219,8 @@ DrawList::Batch& DrawList::FindBatch(const DrawSource& source, const Rect& area)
     }
   }
   if (!found) {
-    if (count_ == batches_.size()) batches_.emplace_back();
-    found = &batches_[count_++];
+    found = &AddBatch(area);
     found->source = source;
-    found->bounds_ = area;
   }
   if (!found->source.texture) found->source.texture = source.texture;
   found->texture_id_ = IdOf(found->source.texture);
@@ -225,7 +247,7 @@ bool DrawList::Repeats(const DrawList& finished) const {
   const auto same = [](const Batch& now, const Batch& before) {
     return now.texture_id_ == before.texture_id_ && now.mask_id_ == before.mask_id_ &&
            now.source.sampling == before.source.sampling &&
-           now.source.ignores_alpha == before.source.ignores_alpha &&
+           now.source.ignores_alpha == before.source.ignores_alpha && now.kept == before.kept &&
            now.vertices.size() == before.vertices.size() &&
            std::memcmp(now.vertices.data(), before.vertices.data(),
                        now.vertices.size() * sizeof(DrawVertex)) == 0;
@@ -245,8 +267,8 @@ std::vector<size_t> DrawList::HashTiles(Size tiles) const {
                                static_cast<uint64_t>(batch.source.sampling),
                                batch.source.ignores_alpha};
     const size_t source_hash = Hash(std::as_bytes(std::span(source)));
-    for (size_t i = 0; i < batch.vertices.size(); i += 3) {
-      const auto corners = std::span(batch.vertices).subspan(i, 3);
+    for (size_t i = 0; i < batch.GetVertices().size(); i += 3) {
+      const auto corners = std::span(batch.GetVertices()).subspan(i, 3);
       const size_t triangle_hash = source_hash ^ Hash(std::as_bytes(corners));
       const Bounds bounds = FindBounds(corners);
       for (int y = RoundDown(bounds.top) / kTileSide; y * kTileSide < bounds.bottom; ++y) {
@@ -287,6 +309,7 @@ std::vector<Rect> DrawList::FindChanges(const DrawList& finished, Size window) c
 void DrawList::Reset() {
   for (size_t i = 0; i < count_; ++i) {
     batches_[i].source = {};
+    batches_[i].kept = nullptr;
     batches_[i].vertices.clear();
     batches_[i].areas_.clear();
   }

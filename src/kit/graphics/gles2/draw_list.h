@@ -31,19 +31,27 @@ struct DrawSource {
   bool ignores_alpha = false;  // the texture hides what lies below, even where it is transparent
 };
 
+// Plain triangles that one frame after the other draws, without copying or comparing them.
+struct KeptTriangles {
+  std::vector<DrawVertex> vertices;
+  Rect area;
+};
+
 // The triangles of one frame, in few batches: a triangle joins an earlier batch of the same source
 // when nothing that was drawn since lies under it.
 class DrawList {
  public:
   struct Batch {
     DrawSource source;
-    std::vector<DrawVertex> vertices;  // three for each triangle
+    std::vector<DrawVertex> vertices;           // three for each triangle
+    std::shared_ptr<const KeptTriangles> kept;  // instead of them
 
     // Adds those triangles to the result that reach into the area.
     void CopyTriangles(const Rect& area, std::vector<DrawVertex>& result) const;
 
    private:
     friend class DrawList;
+    const std::vector<DrawVertex>& GetVertices() const { return kept ? kept->vertices : vertices; }
     bool Accepts(const DrawSource& other) const;
     bool Touches(const Rect& area) const;
 
@@ -58,6 +66,11 @@ class DrawList {
   // Cuts off what lies outside the clip rectangle.
   void Add(const DrawSource& source, std::span<const DrawVertex> triangles, const Rect& clip);
 
+  // The same for triangles that are kept.
+  static std::shared_ptr<const KeptTriangles> Keep(std::span<const DrawVertex> triangles,
+                                                   const Rect& clip);
+  void Add(std::shared_ptr<const KeptTriangles> kept);
+
   const std::optional<PackedColor>& clear_color() const { return clear_color_; }
   std::span<const Batch> batches() const { return {batches_.data(), count_}; }
 
@@ -70,6 +83,7 @@ class DrawList {
   void Reset();
 
  private:
+  Batch& AddBatch(const Rect& area);
   Batch& FindBatch(const DrawSource& source, const Rect& area);
   std::vector<size_t> HashTiles(Size tiles) const;
 

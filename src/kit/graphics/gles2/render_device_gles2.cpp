@@ -4,12 +4,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <utility>
 
 namespace quorli {
 namespace {
 
+constexpr size_t kManyVertices = 1000;  // fewer are converted sooner than compared
 constexpr float kRadiansPerDegree = std::numbers::pi_v<float> / 180;
 
 // Asks the window to keep its picture when it is shown. Graphics cards may refuse, but there a
@@ -105,6 +107,8 @@ Rect RenderDeviceGLES2::ToWindow(const Rect& area) const {
 
 void RenderDeviceGLES2::Begin2D() {
   clip_.reset();
+  drawings_.resize(next_drawing_);
+  next_drawing_ = 0;
   texts_.BeginFrame();
 }
 
@@ -115,24 +119,22 @@ void RenderDeviceGLES2::Flush() {
 }
 
 bool RenderDeviceGLES2::End2D() {
-  const std::vector<Rect> changes = FindChanges();
+  const bool must_send = must_send_ || was_flushed_;
   must_send_ = std::exchange(was_flushed_, false);
-  const bool is_new = !changes.empty();
-  if (is_new) {
+  std::vector<Rect> changes;
+  if (must_send || !frame_.Repeats(last_frame_)) {
+    if (must_send || !keeps_picture_) {
+      changes = {WholeScreen()};
+    } else {
+      changes = frame_.FindChanges(last_frame_, screen_);
+    }
     Send(changes);
     frame_.Finish();
     std::swap(frame_, last_frame_);
   }
   frame_.Reset();
   if (is_ready_) textures_->DeleteUnused();
-  return is_new && is_ready_;
-}
-
-std::vector<Rect> RenderDeviceGLES2::FindChanges() const {
-  const bool must_send = must_send_ || was_flushed_;
-  if (!must_send && frame_.Repeats(last_frame_)) return {};
-  if (must_send || !keeps_picture_) return {WholeScreen()};
-  return frame_.FindChanges(last_frame_, screen_);
+  return !changes.empty() && is_ready_;
 }
 
 void RenderDeviceGLES2::Send(std::span<const Rect> areas) {
@@ -350,7 +352,7 @@ void RenderDeviceGLES2::DrawVertices(Texture2D* texture, std::span<const Texture
   };
   DrawSource source;
   if (is_textured) source = {picture->gl_texture(), nullptr, Sampling::kLinear, false};
-  AddFreeTriangles(source, vertices, convert, primitive);
+  frame_.Add(source, MakeTriangles(vertices, convert, primitive), WindowClip());
 }
 
 void RenderDeviceGLES2::DrawColoredVertices(std::span<const ColoredVertex> vertices,
@@ -358,13 +360,32 @@ void RenderDeviceGLES2::DrawColoredVertices(std::span<const ColoredVertex> verti
   const auto convert = [&](const ColoredVertex& vertex) {
     return PlainVertex(ToWindow(vertex.position), MultiplyByAlpha(vertex.color, BlendMode::kAlpha));
   };
-  AddFreeTriangles({}, vertices, convert, primitive);
+  const Rect clip = WindowClip();
+  if (vertices.size() < kManyVertices)
+    return frame_.Add({}, MakeTriangles(vertices, convert, primitive), clip);
+
+  if (next_drawing_ == drawings_.size()) drawings_.emplace_back();
+  Drawing& last = drawings_[next_drawing_++];
+  const std::array<float, 3> place{ToWindow(Vertex{}).x, ToWindow(Vertex{}).y, zoom_};
+  const bool is_same =
+      last.primitive == primitive && last.clip == clip && last.place == place &&
+      last.vertices.size() == vertices.size() &&
+      std::memcmp(last.vertices.data(), vertices.data(), vertices.size_bytes()) == 0;
+  if (!is_same) {
+    last.vertices.assign(vertices.begin(), vertices.end());
+    last.primitive = primitive;
+    last.clip = clip;
+    last.place = place;
+    last.triangles = DrawList::Keep(MakeTriangles(vertices, convert, primitive), clip);
+  }
+  frame_.Add(last.triangles);
 }
 
 template <typename V, typename Convert>
-void RenderDeviceGLES2::AddFreeTriangles(const DrawSource& source, std::span<const V> vertices,
-                                         const Convert& convert, Primitive primitive) {
-  if (vertices.size() < 3) return;
+std::span<const DrawVertex> RenderDeviceGLES2::MakeTriangles(std::span<const V> vertices,
+                                                             const Convert& convert,
+                                                             Primitive primitive) {
+  if (vertices.size() < 3) return {};
   const size_t step = primitive == Primitive::kTriangles ? 3 : 1;
   const size_t count = 3 * ((vertices.size() - 3) / step + 1);
   // Written in place and never cleared: a chart has so many that either would be half the work.
@@ -374,7 +395,7 @@ void RenderDeviceGLES2::AddFreeTriangles(const DrawSource& source, std::span<con
     const size_t first = primitive == Primitive::kTriangleFan ? 0 : i - 2;
     for (const size_t index : {first, i - 1, i}) *corner++ = convert(vertices[index]);
   }
-  frame_.Add(source, std::span(free_triangles_).first(count), WindowClip());
+  return std::span(free_triangles_).first(count);
 }
 
 std::unique_ptr<Texture2D> RenderDeviceGLES2::CreateTexture() {

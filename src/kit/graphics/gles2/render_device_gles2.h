@@ -85,7 +85,6 @@ class RenderDeviceGLES2 : public RenderDevice {
   static Area AreaOf(const GLTexture& texture, const Rect& part);
 
   Rect WholeScreen() const { return {0, 0, screen_.width, screen_.height}; }
-  std::vector<Rect> FindChanges() const;
   void Send(std::span<const Rect> areas);
   Rect WindowClip() const;
   Vertex ToWindow(Vertex position) const;
@@ -97,8 +96,8 @@ class RenderDeviceGLES2 : public RenderDevice {
   void AddQuad(const DrawSource& source, const Corners& corners, const Area& area,
                const Corners& mask, PackedColor color);
   template <typename V, typename Convert>
-  void AddFreeTriangles(const DrawSource& source, std::span<const V> vertices,
-                        const Convert& convert, Primitive primitive);
+  std::span<const DrawVertex> MakeTriangles(std::span<const V> vertices, const Convert& convert,
+                                            Primitive primitive);
 
   std::shared_ptr<GLTexturePool> textures_;
   TextRuns texts_;
@@ -106,6 +105,18 @@ class RenderDeviceGLES2 : public RenderDevice {
   DrawListPainter painter_;
   bool is_ready_ = false;
   bool keeps_picture_ = false;  // the window's buffer still holds the last frame
+
+  // What the last frame drew with many coloured vertices, to be used again: a resting chart draws
+  // the same each time.
+  struct Drawing {
+    std::vector<ColoredVertex> vertices;
+    Primitive primitive = Primitive::kTriangles;
+    Rect clip;
+    std::array<float, 3> place = {};  // origin and zoom
+    std::shared_ptr<const KeptTriangles> triangles;
+  };
+  std::vector<Drawing> drawings_;
+  size_t next_drawing_ = 0;
 
   DrawList frame_;
   DrawList last_frame_;
