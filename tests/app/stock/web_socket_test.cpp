@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "app/stock/feed/stock_feeds.h"
 #include "app/stock/websocket/frames.h"
 #include "app/stock/websocket/handshake.h"
 #include "tests/support/event_recorder.h"
@@ -79,6 +80,20 @@ TEST_F(SecureWebSocket, RefusesAPeerThatIsNotTheRightOne) {
   EXPECT_FALSE(Connect(port_, "/silent"));
   options_ = {};
   EXPECT_FALSE(Connect(port_, "/echo")) << "the system doesn't know our CA";
+}
+
+TEST_F(SecureWebSocket, AFeedThatRefusesToConnectIsLeft) {
+  std::string refused;
+  StockFeeds feeds({.url = "wss://localhost:" + port_ + "/refuse",
+                    .ca_file = options_.ca_file,
+                    .get_token = [] { return "old"; },
+                    .on_refused = [&](const std::string& token) { refused = token; }});
+  EXPECT_TRUE(EventRecorder::WaitUntil([&] {
+    std::string id;
+    feeds.SubscribeQuote("1001", &id);
+    feeds.Tick(0.01f);
+    return refused == "old";
+  }));
 }
 
 TEST(WebSocketFrames, MayArriveByteByByte) {

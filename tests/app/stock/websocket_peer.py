@@ -43,6 +43,9 @@ async def talk(socket):
         elif socket.path == "/close":
             await socket.send("goodbye")
             return
+        elif socket.path == "/refuse":
+            await socket.recv()
+            await socket.send("ERROR\nmessage:Bad CONNECT\n\n\0")
         async for message in socket:
             await socket.send(message)
     except websockets.ConnectionClosed:

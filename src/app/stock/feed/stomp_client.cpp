@@ -87,10 +87,17 @@ void TarselStompClient::OnText(std::string_view text) {
   silent_seconds_ = 0;
   const StompFrame frame = StompFrame::Parse(text);
   if (frame.command == "CONNECTED") state_ = State::kConnected;
+  if (frame.command == "ERROR") OnError(frame);
   if (frame.command != "MESSAGE") return;
   // Only data proves a connection good: a server may accept it, and drop it at the first request.
   back_off_.Reset();
   OnMessage(frame.GetHeader("subscription"), frame.GetHeader("destination"), frame.body);
+}
+
+// A broker may refuse to connect and leave the line open, which would then be waited for forever.
+void TarselStompClient::OnError(const StompFrame& frame) {
+  DebugLog("Quote feed: %s", std::string(frame.GetHeader("message")).c_str());
+  if (state_ == State::kConnectSent) socket_->Close();
 }
 
 void TarselStompClient::WatchLine(float seconds) {

@@ -15,6 +15,8 @@
 
 namespace quorli {
 
+struct StompFrame;
+
 // What all connections to the quote feed share.
 struct FeedHost {
   std::string url = {};
@@ -69,6 +71,7 @@ class TarselStompClient {
   void OnConnectEnded(std::shared_ptr<WsClient::WebSocket> socket);
   void ConnectWithToken();
   void OnText(std::string_view text);
+  void OnError(const StompFrame& frame);
   void WatchLine(float seconds);
   void OnLost();
 
