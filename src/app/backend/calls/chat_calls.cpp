@@ -125,11 +125,15 @@ void GameCenter::TakeSentChat(Answer& answer) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(answer.Sent("session_sn"));
   const DocNode* node = answer.node.Find("chat_info");
   if (!session || !node) return;
-  const auto chat = MakeRef<Chat>(session->channel_id);
+  auto chat = MakeRef<Chat>(session->channel_id);
   chat->ReadNode(*node);
   answer.data = chat->id;
-  // Somebody may have asked for the room's news meanwhile.
-  if (!session->FindChat(chat->id)) session->AddChat(chat);
+  // The room's news may have brought it meanwhile, and the user may have removed it already.
+  if (const RefPtr<Chat> known = session->FindChat(chat->id)) {
+    chat = known;
+  } else {
+    session->AddChat(chat);
+  }
 
   RelayChat(session->id, *chat);
   // Whoever writes has read what was said before, also on their other computers.

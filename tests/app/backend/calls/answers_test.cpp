@@ -410,6 +410,23 @@ TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
   EXPECT_THAT(change, Not(HasSubstr("secret")));
 }
 
+// The room's news may bring a message before the answer to sending it.
+TEST_F(AnswersTest, AMessageThatWasRemovedIsNotToldAgain) {
+  ChatServer chat;
+  StartWith(chat);
+  store_->sendChat(channel().get(), room().get(), Chat("10"), {});
+  store_->getChatList(*room(), {});
+  server_.Answer("getChatList", R"("chat_list":[{"id":"1","text":"secret"}])");
+  store_->removeChat(*channel(), *room()->FindChat("1"));
+  server_.Answer("removeChat");
+  EXPECT_THAT(chat.ReceiveFrame(), HasSubstr("<chat_sn>1</chat_sn>"));
+
+  server_.Answer("sendChat", R"("chat_info":{"id":"1","text":"secret"})");
+  const std::string told = chat.ReceiveFrame();
+  EXPECT_THAT(told, HasSubstr("<id>1</id>"));
+  EXPECT_THAT(told, Not(HasSubstr("secret")));
+}
+
 TEST_F(AnswersTest, KnownRoomsAreJoinedToo) {
   ChatServer chat;
   StartWith(chat);
