@@ -101,6 +101,8 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     chat_sessions.MakeDue();
     return;
   }
+  // After a lost line a message is told again, and what was removed meanwhile stays so.
+  if (known && known->hidden) return;
   if (IsMentioned(*chat)) notifications.countdown = 1;
   if (known) {
     known->ReadNode(body, kRelayed);
