@@ -79,7 +79,7 @@ void OpenChart(Application& application, const std::string& code) {
   auto& chart = GetUIManager()->Create<AnalyseBigKUI>();
   chart.Open(/*activate=*/false);
   while (!chart.SetStock(code)) application.Tick();
-  MainFrameUI::Get()->SlideOutTo(chart, [](DialogResult) {});
+  MainFrameUI::GetPage(FramePage::kHome).SlideOutTo(chart, [](DialogResult) {});
   while (!chart.IsVisible()) application.Tick();
   chart.SelectPage(AnalyseBigKUI::kDays);
   auto& page = *static_cast<CandleChartUI*>(GetUIManager()->FindUI("CandleChartUI"));
