@@ -2,11 +2,14 @@
 
 #include <stdlib.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
 #include <string_view>
+#include <system_error>
+#include <thread>
 
 namespace quorli {
 
@@ -18,7 +21,14 @@ class TemporaryFolder {
         std::filesystem::canonical(std::filesystem::temp_directory_path()) / "quorli-test-XXXXXX";
     path_ = mkdtemp(name.data());
   }
-  ~TemporaryFolder() { std::filesystem::remove_all(path_); }
+  ~TemporaryFolder() {
+    // What a test has started may still be deleting there too.
+    std::error_code error;
+    for (int i = 0; i < 100 && std::filesystem::exists(path_, error); ++i) {
+      std::filesystem::remove_all(path_, error);
+      if (error) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+  }
   TemporaryFolder(const TemporaryFolder&) = delete;
   TemporaryFolder& operator=(const TemporaryFolder&) = delete;
 
