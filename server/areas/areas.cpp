@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "server/net/relay_server.h"
+
 namespace quorli {
 
 std::span<const ServerArea* const> AllAreas() {
@@ -42,6 +44,13 @@ void PrepareDatabase(const std::string& path, const std::string& old_address,
 
 void MakeViews(Database& database) {
   for (const ServerArea* area : AllAreas()) database.Run(area->views);
+}
+
+void TellRoom(Call& call, const std::string& room, Relay type, const DocNode& what) {
+  call.after_commit.push_back(
+      [&chat = call.services.chat, room, asker = call.asker, type, text = what.WriteXml()] {
+        chat.SendToRoom(room, asker, type, text);
+      });
 }
 
 void NotifyBots(Call& call, BotEvent event) {

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "server/areas/relays.h"
 #include "server/call.h"
 
 namespace quorli {
@@ -55,6 +56,10 @@ void ResetGuesses(Call& call, const std::string& key);
 // Counts something new for all members of a channel: a post, topic, vote or class. Refuses it when
 // the asker makes more of them than people do.
 void CountPublished(Call& call);
+
+// Tells a room's members what the asker has done, after the commit. Clients tell each other too,
+// but not when the answer was lost or the asker is no longer in the room.
+void TellRoom(Call& call, const std::string& room, Relay type, const DocNode& what);
 
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);

@@ -2,8 +2,6 @@
 
 #include "app/backend/records/channel_fields.h"
 #include "server/areas/areas.h"
-#include "server/areas/relays.h"
-#include "server/net/relay_server.h"
 #include "server/passwords.h"
 
 namespace quorli {
@@ -366,7 +364,6 @@ constexpr MemberAction kMemberActions[] = {
 };
 constexpr int kMakeOwner = 6;
 
-// Clients tell each other too, but not when the answer to the manager was lost.
 void TellMember(Call& call, const std::string& channel) {
   call.Set("_channel", channel);
   const std::string room =
@@ -374,10 +371,7 @@ void TellMember(Call& call, const std::string& channel) {
   DocNode change("member");
   change.WriteField("target_uid", call.Get("target_uid"));
   change.WriteField("method", call.Get("method"));
-  call.after_commit.push_back(
-      [&chat = call.services.chat, room, asker = call.asker, text = change.WriteXml()] {
-        chat.SendToRoom(room, asker, Relay::kMember, text);
-      });
+  TellRoom(call, room, Relay::kMember, change);
 }
 
 void AnswerMemberState(Call& call) {

@@ -343,6 +343,12 @@ void RequireMayChange(Call& call) {
       call.Has("SELECT 1 FROM chat_moderator WHERE chat_id = :chat_sn AND uid = asker()"));
 }
 
+void TellOfChat(Call& call, Relay type) {
+  DocNode chat("chat");
+  chat.WriteField("chat_sn", call.Get("chat_sn"));
+  TellRoom(call, call.Get("session_sn"), type, chat);
+}
+
 void RemoveChat(Call& call) {
   RequireMayChange(call);
   // Its parts go with it.
@@ -352,11 +358,13 @@ void RemoveChat(Call& call) {
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "
       "WHERE id = :session_sn AND pinned_chat_id = :chat_sn");
+  TellOfChat(call, Relay::kChatRemoved);
 }
 
 void ShareChat(Call& call) {
   RequireMayChange(call);
   call.Change("UPDATE chat SET shared = @flag <> 0 WHERE id = :chat_sn AND NOT hidden");
+  TellOfChat(call, Relay::kShared);
 }
 
 void ReportChat(Call& call) {
@@ -440,6 +448,7 @@ constexpr CallEntry kCalls[] = {
     {"setChatSessionMuted", Caller::kSigned, ManagerOf(kRoom),
      [](Call& call) {
        call.Change("UPDATE room SET is_muted = @muted <> 0 WHERE id = :session_sn");
+       TellRoom(call, call.Get("session_sn"), Relay::kMuted, DocNode("mute"));
      }},
     {"getChatFxEventList", Caller::kAnyone, kPublic,
      [](Call& call) {

@@ -187,6 +187,12 @@ TEST_F(Chats, MembersHearOfEachOtherAtOnce) {
   for (int type : {1, 3, 15}) guests.Say(room, type, about_chat);
   expect_nothing_passed();
   owner.Call("removeChat", {{"chat_sn", id}});
+  for (ChatConnection* member : {&owners, &guests}) {
+    const auto removed = member->Hear();
+    ASSERT_TRUE(removed) << "from the server itself";
+    EXPECT_EQ(removed->type, 3);
+    EXPECT_THAT(removed->body, HasSubstr(id));
+  }
   guests.Say(room, 3, about_chat);
   expect_nothing_passed();
   owners.Say(room, 3, about_chat);
