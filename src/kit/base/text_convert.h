@@ -9,7 +9,7 @@ namespace quorli {
 
 // All text in the program is UTF-8. UTF-16 is met only in JSON escapes, in files with its
 // byte-order mark and in what some peers send: an emoji there may be two surrogates, each written
-// as three bytes of its own. The conversions accept that form, and CharLength counts it as one
+// as three bytes of its own. The conversions accept that form, and Utf8CharLength counts it as one
 // character.
 
 // UTF-8 to UTF-16 and back for whole texts up to their first NUL. What is malformed becomes the
