@@ -90,6 +90,7 @@ TEST_F(ModelTest, AModelLooksAndMovesOnTheScreenAsItWasWritten) {
   const auto look = [&](std::initializer_list<Point> points) {
     EXPECT_TRUE(device.BeginScene());
     camera.SetActive(true);
+    device.SetRenderState(RenderState::kCullBackFaces, false);  // as effects are drawn
     device.Clear(kClearColor | kClearDepth);
     fish.Render();
     device.EndScene();
