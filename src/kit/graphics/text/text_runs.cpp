@@ -9,7 +9,7 @@ namespace quorli {
 namespace {
 
 // Texts that aren't on the screen make room for new ones before there are more pages than these.
-constexpr size_t kPagesToFill = 4;
+constexpr size_t kPagesToFill = 16;
 // Of the entries without their pixels: some ten thousand labels.
 constexpr size_t kMaxMemory = 4 << 20;
 // Nobody reads a longer line; it comes from pasted data.
@@ -20,7 +20,8 @@ constexpr int64_t kMaxPixels = 16 << 20;
 constexpr int kBorder = 1;
 // Rows at the bottom of a page that hold nothing but the white corner.
 constexpr int kWhiteRows = 4;
-constexpr int kMaxPiece = TextRuns::kPageSize - kWhiteRows - 2 * kBorder;
+constexpr Size kMaxPiece = {TextRuns::kPageWidth - 2 * kBorder,
+                            TextRuns::kPageHeight - kWhiteRows - 2 * kBorder};
 
 }  // namespace
 
@@ -98,11 +99,11 @@ void TextRuns::PaintEntry(Entry& entry) {
   }
   const std::optional<PixelBuffer> pixels = font->Render(entry.text, entry.style);
   if (!pixels) return;
-  for (int top = 0; top < pixels->height; top += kMaxPiece) {
-    for (int left = 0; left < pixels->width; left += kMaxPiece) {
+  for (int top = 0; top < pixels->height; top += kMaxPiece.height) {
+    for (int left = 0; left < pixels->width; left += kMaxPiece.width) {
       PlaceOnPage(*pixels,
-                  {left, top, std::min(left + kMaxPiece, pixels->width),
-                   std::min(top + kMaxPiece, pixels->height)},
+                  {left, top, std::min(left + kMaxPiece.width, pixels->width),
+                   std::min(top + kMaxPiece.height, pixels->height)},
                   entry);
     }
   }
@@ -117,7 +118,7 @@ void TextRuns::PlaceOnPage(const PixelBuffer& pixels, const Rect& part, Entry& e
   const Room room = FindRoom({piece.width, piece.height});
   if (!room.page) return;
   pool_->Update(*room.page, room.position.x, room.position.y, piece);
-  const Rect source = Rect::At(room.position.x, kPageSize - room.position.y - piece.height,
+  const Rect source = Rect::At(room.position.x, kPageHeight - room.position.y - piece.height,
                                piece.width, piece.height);
   entry.pieces.push_back({room.page, source.Inset(kBorder), part});
 }
@@ -131,13 +132,13 @@ TextRuns::Room TextRuns::FindRoom(Size size) {
     }
   } while (pages_.size() >= kPagesToFill && DropOldest());
 
-  auto texture = pool_->CreateUnfilled({kPageSize, kPageSize});
+  auto texture = pool_->CreateUnfilled({kPageWidth, kPageHeight});
   if (!texture) return {};
   PixelBuffer white(2, 2, 4);
   white.bytes.assign(white.bytes.size(), 255);
   pool_->Update(*texture, 0, 0, white);
   texture->has_white_corner = true;
-  pages_.push_back({texture, ShelfPacker(kPageSize, kPageSize - kWhiteRows)});
+  pages_.push_back({texture, ShelfPacker(kPageWidth, kPageHeight - kWhiteRows)});
   return FindRoom(size);
 }
 
@@ -150,7 +151,7 @@ bool TextRuns::DropOldest() {
       return each.texture == piece.page;
     });
     const Rect room = piece.source.Inset(-kBorder);
-    page->packer.Remove({room.left, kPageSize - room.bottom - kWhiteRows},
+    page->packer.Remove({room.left, kPageHeight - room.bottom - kWhiteRows},
                         {room.width(), room.height()});
   }
   memory_size_ -= oldest.MemorySize();

@@ -19,9 +19,10 @@ namespace quorli {
 // a window full of text is drawn at one go.
 class TextRuns {
  public:
-  static constexpr int kPageSize = 1024;
-  // The middle of the white corner that each page has.
-  static constexpr float kWhiteUV = 1.0f / kPageSize;
+  // As wide as a line may be, and no higher than the first picture needs: making a page takes time.
+  static constexpr int kPageWidth = 1024, kPageHeight = 256;
+  // In the white corner that each page has.
+  static constexpr float kWhiteUV = 1.0f / kPageWidth;
 
   explicit TextRuns(std::shared_ptr<GLTexturePool> pool) : pool_(std::move(pool)) {}
 

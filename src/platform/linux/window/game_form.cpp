@@ -115,7 +115,7 @@ bool GameForm::Create(const std::string& title) {
   // Only now the desktop has drawn its frame around the window, whose size counts too.
   SDL_PumpEvents();
   Place();
-  SwapBuffers();  // they take the window's new size only then
+  if (GetClientSize() != size) SwapBuffers();  // they take the window's new size only then
   StoreSize(GetClientSize());
   SDL_StartTextInput();
   wake_up_event_ = SDL_RegisterEvents(1);
