@@ -109,6 +109,7 @@ CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiPara
   list.question = question;
   list.in_background = IsInBackground(call);
   list.is_outdated = false;
+  list.newcomers.clear();
   const CallHandle handle = Ask(call, params, [=, this, &list, turn = ++list.turn](Answer& answer) {
     if (list.turn != turn) {
       answer.state = 0;  // the list is another's by now, or somebody has asked again meanwhile

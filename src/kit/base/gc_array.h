@@ -35,8 +35,9 @@ struct ListFilling {
   std::string question;        // what the call asks for
   bool in_background = false;  // nobody waits for the call
   bool is_outdated = false;
-  float lifetime = 0;   // seconds until the records are asked for again
-  float countdown = 0;  // what is left of them
+  std::vector<std::string> newcomers;  // that have come since the call was made
+  float lifetime = 0;                  // seconds until the records are asked for again
+  float countdown = 0;                 // what is left of them
 };
 
 // A list of records as a server sends them. Screens keep references to records, so an answer never
@@ -130,6 +131,7 @@ class GCArray : public ListFilling {
       known->ReadNode(node);
       return known;
     }
+    if (IsPending()) newcomers.push_back(element->identity());
     Add(element);
     return element;
   }
@@ -155,6 +157,10 @@ class GCArray : public ListFilling {
         found->second->ReadNode(child);
         if (!keep) Add(found->second);
       }
+    }
+    for (const std::string& id : std::exchange(newcomers, {})) {
+      const auto newcomer = known.find(id);
+      if (newcomer != known.end() && !FindById(id)) Add(newcomer->second);
     }
   }
 

@@ -518,6 +518,19 @@ TEST_F(AnswersTest, AnAnswerForAnotherChangesNothing) {
   }
 }
 
+// The list that was on its way doesn't know it yet. The one that is asked for next decides.
+TEST_F(AnswersTest, AChannelThatWasJustJoinedStays) {
+  const auto answer = [this] {
+    server_.Answer("searchChannels", R"("channel_list":[{"id":"10"},{"id":"11"}])");
+    return Ids(store_->channels);
+  };
+  store_->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+  store_->joinChannel("12", "", "");
+  server_.Answer("joinChannel", R"("channel":{"id":"12"})");
+  EXPECT_THAT(answer(), ElementsAre("10", "11", "12"));
+  EXPECT_THAT(answer(), ElementsAre("10", "11"));
+}
+
 // What is fetched by the way may take its time. Somebody has asked again meanwhile.
 TEST_F(AnswersTest, AnOlderAnswerDoesntReplaceANewerOne) {
   store_->ForEachList([](auto& list) { list.countdown = 1; });
