@@ -249,8 +249,9 @@ bool DrawList::Repeats(const DrawList& finished) const {
            now.source.sampling == before.source.sampling &&
            now.source.ignores_alpha == before.source.ignores_alpha && now.kept == before.kept &&
            now.vertices.size() == before.vertices.size() &&
-           std::memcmp(now.vertices.data(), before.vertices.data(),
-                       now.vertices.size() * sizeof(DrawVertex)) == 0;
+           (now.vertices.empty() ||  // kept ones
+            std::memcmp(now.vertices.data(), before.vertices.data(),
+                        now.vertices.size() * sizeof(DrawVertex)) == 0);
   };
   return clear_color_ == finished.clear_color_ &&
          std::equal(batches().begin(), batches().end(), finished.batches().begin(),
