@@ -26,6 +26,7 @@ namespace {
 using Progress = SimulatedUser::Progress;
 
 constexpr auto kPatience = std::chrono::seconds(60);
+constexpr auto kLongestAim = std::chrono::seconds(5);
 constexpr auto kFrameTime = std::chrono::milliseconds(10);
 
 // Between two frames. When the program ends before, the promise is broken, which ends the visit.
@@ -73,21 +74,22 @@ Visitor::Visitor() = default;
 Visitor::~Visitor() = default;
 
 void Visitor::Do(const std::string& action) {
-  const auto limit = std::chrono::steady_clock::now() + kPatience;
+  const auto start = std::chrono::steady_clock::now();
   bool has_begun = false;
   while (true) {
     const Progress progress = AskMainThread([&] {
       if (!person_) person_ = std::make_unique<SimulatedUser>(*GetUIManager());
-      // Nobody aims at what is still moving.
+      // Nobody aims at what is still moving. In a busy room something always does.
       const bool aims = action.starts_with("click=") || action.starts_with("hover=") ||
                         action.starts_with("wheel=");
-      if (!has_begun && aims && IsAnyScreenMoving()) return Progress::kNotInSight;
+      const bool waits = std::chrono::steady_clock::now() < start + kLongestAim;
+      if (!has_begun && aims && waits && IsAnyScreenMoving()) return Progress::kNotInSight;
       const Progress now = person_->Do(action);
       has_begun = now != Progress::kNotInSight;
       return now;
     });
     if (progress == Progress::kDone) return;
-    const bool is_late = std::chrono::steady_clock::now() > limit;
+    const bool is_late = std::chrono::steady_clock::now() > start + kPatience;
     if (progress == Progress::kImpossible || (progress == Progress::kNotInSight && is_late)) {
       throw std::runtime_error(action);
     }
