@@ -46,10 +46,11 @@ void MakeViews(Database& database) {
   for (const ServerArea* area : AllAreas()) database.Run(area->views);
 }
 
-void TellRoom(Call& call, const std::string& room, Relay type, const DocNode& what) {
+void TellRoom(Call& call, const std::string& room, const std::string& sender, Relay type,
+              const DocNode& what) {
   call.after_commit.push_back(
-      [&chat = call.services.chat, room, asker = call.asker, type, text = what.WriteXml()] {
-        chat.SendToRoom(room, asker, type, text);
+      [&chat = call.services.chat, room, sender, type, text = what.WriteXml()] {
+        chat.SendToRoom(room, sender, type, text);
       });
 }
 

@@ -57,9 +57,10 @@ void ResetGuesses(Call& call, const std::string& key);
 // the asker makes more of them than people do.
 void CountPublished(Call& call);
 
-// Tells a room's members what the asker has done, after the commit. Clients tell each other too,
-// but not when the answer was lost or the asker is no longer in the room.
-void TellRoom(Call& call, const std::string& room, Relay type, const DocNode& what);
+// Tells a room's members what the sender has done, after the commit. Clients tell each other too,
+// but not when the answer was lost or the sender is no longer in the room.
+void TellRoom(Call& call, const std::string& room, const std::string& sender, Relay type,
+              const DocNode& what);
 
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);

@@ -3,7 +3,6 @@
 #include "app/backend/records/chat_fields.h"
 #include "kit/base/string_list.h"
 #include "server/areas/areas.h"
-#include "server/net/relay_server.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -346,7 +345,7 @@ void RequireMayChange(Call& call) {
 void TellOfChat(Call& call, Relay type) {
   DocNode chat("chat");
   chat.WriteField("chat_sn", call.Get("chat_sn"));
-  TellRoom(call, call.Get("session_sn"), type, chat);
+  TellRoom(call, call.Get("session_sn"), call.asker, type, chat);
 }
 
 void RemoveChat(Call& call) {
@@ -448,7 +447,7 @@ constexpr CallEntry kCalls[] = {
     {"setChatSessionMuted", Caller::kSigned, ManagerOf(kRoom),
      [](Call& call) {
        call.Change("UPDATE room SET is_muted = @muted <> 0 WHERE id = :session_sn");
-       TellRoom(call, call.Get("session_sn"), Relay::kMuted, DocNode("mute"));
+       TellRoom(call, call.Get("session_sn"), call.asker, Relay::kMuted, DocNode("mute"));
      }},
     {"getChatFxEventList", Caller::kAnyone, kPublic,
      [](Call& call) {
@@ -534,9 +533,9 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
       call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
   const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :_channel");
   const std::string id = AddChat(call.database, {.room = room, .sender = owner, .text = text});
-  call.after_commit.push_back([&chat = call.services.chat, room, owner, id] {
-    chat.SendToRoom(room, owner, Relay::kChat, "<chat_info><id>" + id + "</id></chat_info>");
-  });
+  DocNode chat("chat_info");
+  chat.WriteField("id", id);
+  TellRoom(call, room, owner, Relay::kChat, chat);
 }
 
 const ServerArea& Chats() {
