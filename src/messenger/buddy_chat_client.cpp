@@ -14,15 +14,18 @@ constexpr uint16_t kDefaultPort = 12341;
 
 enum Command : uint8_t { kLogin = 0, kLogout = 1, kJoin = 2, kMessage = 3 };
 
-Socket ConnectTo(const std::string& server) {
+std::shared_ptr<BaseSocket> ConnectTo(std::string_view server, const std::string& ca_file) {
+  constexpr std::string_view kSecure = "tls://";
+  const bool is_secure = server.starts_with(kSecure);
+  if (is_secure) server.remove_prefix(kSecure.size());
   const std::optional<HostAndPort> target = ParseHostAndPort(server, kDefaultPort);
-  if (!target) return {};
-  for (const auto resolve : {ResolveAddress, ResolveAddress6}) {
-    if (const auto address = resolve(target->host, target->port)) {
-      if (Socket socket = OpenConnection(*address)) return socket;
-    }
-  }
-  return {};
+  if (!target) return nullptr;
+  std::shared_ptr<BaseSocket> socket = std::make_shared<TCPSocket>();
+  if (is_secure) socket = std::make_shared<TLSSocket>(ca_file);
+  const ConnectDeadline deadline(std::chrono::seconds(15), /*cancelled=*/nullptr);
+  if (socket->Connect(target->host, target->port, deadline)) return socket;
+  DebugLog("No connection to the chat server: %s", socket->last_error().c_str());
+  return nullptr;
 }
 
 }  // namespace
@@ -31,17 +34,16 @@ void CBuddyChatCommunicator::Connect(const std::string& host) {
   if (connect_state_ == ConnectState::kConnecting) return;
   host_ = host;
   connect_state_ = ConnectState::kConnecting;
-  const bool is_begun = !host.empty() && RunOnOwnThread([host, client = WeakRef(this)] {
-    // Shared, so that it is closed when nobody comes to take it.
-    const auto socket = std::make_shared<Socket>(ConnectTo(host));
-    RunOnMainThread([client, socket] {
-      if (client) client->OnConnectEnded(std::move(*socket));
-    });
-  });
-  if (!is_begun) OnConnectEnded({});
+  const bool is_begun =
+      !host.empty() && RunOnOwnThread([=, ca_file = ca_file_, client = WeakRef(this)] {
+        RunOnMainThread([client, socket = ConnectTo(host, ca_file)] {
+          if (client) client->OnConnectEnded(socket);
+        });
+      });
+  if (!is_begun) OnConnectEnded(nullptr);
 }
 
-void CBuddyChatCommunicator::OnConnectEnded(Socket socket) {
+void CBuddyChatCommunicator::OnConnectEnded(std::shared_ptr<BaseSocket> socket) {
   if (socket) {
     TCP::Connect(std::move(socket));
   } else {

@@ -27,7 +27,11 @@ class CBuddyChatCommunicator : public TCP {
   // From now on messages come in and go out.
   std::function<void()> on_login;
 
-  // "host" or "host:port". Nothing happens while it is connecting.
+  // The certificates to trust instead of the system's.
+  explicit CBuddyChatCommunicator(std::string ca_file = {}) : ca_file_(std::move(ca_file)) {}
+
+  // "host" or "host:port", or one of these behind "tls://". Whoever listens on any other line can
+  // take the account. Nothing happens while it is connecting.
   void Connect(const std::string& host);
   // Connects to the same host again, unless there is a connection or will be one.
   void Reconnect();
@@ -55,8 +59,8 @@ class CBuddyChatCommunicator : public TCP {
  private:
   friend class WeakRef<CBuddyChatCommunicator>;
 
-  // The socket is empty after a failure.
-  void OnConnectEnded(Socket socket);
+  // The socket is null after a failure.
+  void OnConnectEnded(std::shared_ptr<BaseSocket> socket);
   void DropConnection();
   void ForgetLogin();
   bool IsCurrent(int32_t login_id) const { return chat_ && chat_->login_id == login_id; }
@@ -67,6 +71,7 @@ class CBuddyChatCommunicator : public TCP {
   bool ReadMessage(ByteReader& reader);
   void SendJoin(const std::string& id);
 
+  const std::string ca_file_;
   ConnectState connect_state_ = ConnectState::kNone;
   LoginState login_state_ = LoginState::kNone;
   std::string host_;

@@ -16,8 +16,6 @@
 namespace quorli {
 namespace {
 
-constexpr int kConnectTimeout = 5000;  // milliseconds
-
 thread_local std::vector<SocketAddress> t_further_local_addresses;
 
 std::vector<SocketAddress> ResolveAll(const std::string& host, uint16_t port, int family) {
@@ -66,20 +64,6 @@ Socket OpenBoundSocket(uint16_t port, IpFamily family, int type) {
   // Leaves the same port of IPv4 to another socket.
   if (is_v6) setsockopt(socket.handle(), IPPROTO_IPV6, IPV6_V6ONLY, &yes, sizeof yes);
   return bind(socket.handle(), address.get(), address.size) == 0 ? std::move(socket) : Socket();
-}
-
-// 0, or why the connection was not made.
-int WaitForConnection(const Socket& socket) {
-  pollfd event{socket.handle(), POLLOUT, 0};
-  int ready = 0;
-  do {
-    ready = poll(&event, 1, kConnectTimeout);
-  } while (ready < 0 && errno == EINTR);
-  if (ready == 0) return ETIMEDOUT;
-  int error = errno;
-  socklen_t size = sizeof error;
-  if (ready > 0) getsockopt(socket.handle(), SOL_SOCKET, SO_ERROR, &error, &size);
-  return error;
 }
 
 }  // namespace
@@ -149,16 +133,6 @@ std::optional<std::string> GetNextLocalHostAddress() {
   std::string text = FormatAddress(addresses.front());
   addresses.erase(addresses.begin());
   return text;
-}
-
-Socket OpenConnection(const SocketAddress& address) {
-  Socket socket = OpenSocket(address.storage.ss_family);
-  if (!socket) return {};
-  int error = connect(socket.handle(), address.get(), address.size) == 0 ? 0 : errno;
-  if (error == EINPROGRESS) error = WaitForConnection(socket);
-  if (error == 0) return socket;
-  DebugLog("No connection to the chat server: %s", std::strerror(error));
-  return {};
 }
 
 Socket OpenListener(uint16_t port, IpFamily family) {

@@ -66,8 +66,6 @@ std::string GetLocalHostAddress();
 // The further addresses that this thread's last GetLocalHostAddress found, one for each call.
 std::optional<std::string> GetNextLocalHostAddress();
 
-// Waits for the other side, up to five seconds.
-Socket OpenConnection(const SocketAddress& address);
 // Takes connections from everywhere. Port 0 stands for any free one.
 Socket OpenListener(uint16_t port, IpFamily family = IpFamily::kV4);
 Socket OpenDatagramSocket(uint16_t port, IpFamily family);

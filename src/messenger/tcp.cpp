@@ -54,7 +54,7 @@ bool TCP::RemovePeer(int handle) {
   return true;
 }
 
-void TCP::Connect(Socket socket) {
+void TCP::Connect(std::shared_ptr<BaseSocket> socket) {
   const auto peer = CreatePeer(std::move(socket));
   peers_.push_back(peer);
   OnConnected(*peer);
@@ -65,7 +65,7 @@ bool TCP::Poll(float seconds) {
   std::vector<pollfd> events;
   for (const RefPtr<TcpPeer>& peer : peers) {
     const int wanted = POLLIN | (peer->HasUnsent() ? POLLOUT : 0);
-    events.push_back({peer->socket_.handle(), static_cast<short>(wanted), 0});
+    events.push_back({peer->handle(), static_cast<short>(wanted), 0});
   }
   if (listener_) events.push_back({listener_.handle(), POLLIN, 0});
 
@@ -87,7 +87,7 @@ void TCP::AcceptAll() {
   while (true) {
     Socket socket(accept4(listener_.handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
     if (!socket) return;
-    const auto peer = CreatePeer(std::move(socket));
+    const auto peer = CreatePeer(std::make_shared<TCPSocket>(std::move(socket)));
     peers_.push_back(peer);
     OnAccept(*peer);
   }

@@ -22,8 +22,8 @@ class TCP {
   // Of the listener.
   uint16_t GetPort() const;
 
-  // Takes over a connection that OpenConnection has made.
-  void Connect(Socket socket);
+  // Takes over a connection that the socket has made.
+  void Connect(std::shared_ptr<BaseSocket> socket);
 
   // Sends and receives what it can, after waiting for up to so many seconds, or without
   // limit if negative. Returns false if no socket was ready.
@@ -40,7 +40,9 @@ class TCP {
   bool RemovePeer(int handle);
 
  protected:
-  virtual RefPtr<TcpPeer> CreatePeer(Socket socket) { return MakeRef<TcpPeer>(std::move(socket)); }
+  virtual RefPtr<TcpPeer> CreatePeer(std::shared_ptr<BaseSocket> socket) {
+    return MakeRef<TcpPeer>(std::move(socket));
+  }
   virtual void OnAccept(TcpPeer& peer) {}
   virtual void OnConnected(TcpPeer& peer) {}
   // Bytes have arrived: there may be messages to extract.

@@ -4,8 +4,6 @@
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 
-#include <cerrno>
-
 #include "kit/base/debug_log.h"
 
 namespace quorli {
@@ -28,13 +26,12 @@ void AppendFrame(std::string_view payload, size_t length, std::string* out) {
   out->append(payload);
 }
 
-bool WouldBlock() { return errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR; }
-
 }  // namespace
 
-TcpPeer::TcpPeer(Socket socket) : socket_(std::move(socket)), address_(socket_.GetRemoteAddress()) {
+TcpPeer::TcpPeer(std::shared_ptr<BaseSocket> socket)
+    : socket_(std::move(socket)), address_(socket_->socket().GetRemoteAddress()) {
   const auto set = [this](int level, int option, int value) {
-    setsockopt(socket_.handle(), level, option, &value, sizeof value);
+    setsockopt(handle(), level, option, &value, sizeof value);
   };
   set(IPPROTO_TCP, TCP_NODELAY, 1);
   // A network that went away tells nobody. Ask after half a minute of silence, and wait no longer
@@ -93,9 +90,10 @@ std::nullopt_t TcpPeer::Refuse(const char* reason) {
 void TcpPeer::Receive() {
   size_t total = 0;
   while (IsOpen() && total < kMaxReadSize) {
+    // As long as a TLS record, so that none stays behind in part, where poll() doesn't see it.
     char buffer[16 * 1024];
-    const ssize_t count = recv(socket_.handle(), buffer, sizeof buffer, 0);
-    if (count < 0 && WouldBlock()) return;
+    const int count = socket_->Receive(buffer);
+    if (count == BaseSocket::kWouldBlock) return;
     if (count <= 0) return Close();
     received_.append(buffer, count);
     total += count;
@@ -105,10 +103,9 @@ void TcpPeer::Receive() {
 void TcpPeer::Flush() {
   size_t sent = 0;
   while (IsOpen() && sent < unsent_.size()) {
-    const ssize_t count =
-        send(socket_.handle(), unsent_.data() + sent, unsent_.size() - sent, MSG_NOSIGNAL);
-    if (count < 0) {
-      if (!WouldBlock()) Close();
+    const int count = socket_->Send(std::string_view(unsent_).substr(sent));
+    if (count <= 0) {
+      if (count != BaseSocket::kWouldBlock) Close();
       break;
     }
     sent += count;

@@ -1,12 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "kit/base/ref_countable.h"
-#include "messenger/socket.h"
+#include "messenger/base_socket.h"
 
 namespace quorli {
 
@@ -16,7 +17,7 @@ namespace quorli {
 // is cut into pieces of 8188 bytes, which say 0 for their length, and a last part with its own.
 class TcpPeer : public RefCountable {
  public:
-  explicit TcpPeer(Socket socket);
+  explicit TcpPeer(std::shared_ptr<BaseSocket> socket);
 
   // What the socket doesn't take at once goes out with the next polls.
   void SendFrame(std::string_view message);
@@ -27,12 +28,12 @@ class TcpPeer : public RefCountable {
 
   // False once the other side is gone, or when it doesn't keep to the form above. What it has sent
   // until then can still be extracted.
-  bool IsOpen() const { return static_cast<bool>(socket_); }
-  void Close() { socket_ = Socket(); }
+  bool IsOpen() const { return static_cast<bool>(socket_->socket()); }
+  void Close() { socket_->Close(); }
 
   // The other side's.
   const SocketAddress& address() const { return address_; }
-  int handle() const { return socket_.handle(); }
+  int handle() const { return socket_->handle(); }
 
  private:
   friend class TCP;
@@ -43,7 +44,7 @@ class TcpPeer : public RefCountable {
   bool HasUnsent() const { return !unsent_.empty(); }
   std::nullopt_t Refuse(const char* reason);
 
-  Socket socket_;
+  const std::shared_ptr<BaseSocket> socket_;
   SocketAddress address_;
   std::string received_;
   size_t taken_ = 0;  // bytes of it that were extracted

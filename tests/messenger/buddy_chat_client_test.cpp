@@ -10,6 +10,7 @@
 #include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
 #include "tests/support/chat_server.h"
+#include "tests/support/tls_end.h"
 
 namespace quorli {
 namespace {
@@ -30,8 +31,9 @@ class BuddyChatClientTest : public testing::Test {
       client_->Poll(0.001f);
     }
   }
-  void Connect() {
-    client_->Connect(server_.host());
+  void Connect() { Connect(server_.host()); }
+  void Connect(const std::string& host) {
+    client_->Connect(host);
     WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
     server_.Accept();
   }
@@ -211,6 +213,44 @@ TEST_F(BuddyChatClientTest, ARefusedLoginDoesNotBarTheNextOne) {
   WaitUntil([&] { return client_->login_state() == LoginState::kRefused; });
   client_->Logout();
   LogIn();
+}
+
+TEST_F(BuddyChatClientTest, SpeaksInSecretWithTheRightServerOnly) {
+  const TlsEnd proxy(server_.port());
+  client_ = std::make_unique<CBuddyChatCommunicator>(proxy.ca_file());
+  for (const char* host : {"localhost", "127.0.0.1"}) {
+    Connect(std::string("tls://") + host + ":" + proxy.port());
+    LogIn();
+    for (int i = 0; i < 2; ++i) server_.ReceiveFrame();
+    const std::string text(60'000, 'x');
+    client_->SendMessage("1", RelayType::kChat, text);
+    EXPECT_EQ(server_.ReceiveFrame(), "\3" + ChatServer::Int(9) + "1\0\1"s + text + '\0');
+    // More than one poll takes.
+    const std::string frame = ChatServer::Frame(ChatServer::Message(9, RelayType::kChat, text));
+    const std::jthread sender([&] {
+      for (int i = 0; i < 20; ++i) server_.Send(frame);
+    });
+    EXPECT_EQ(TakeBodies(20), std::vector(20, text));
+    client_ = std::make_unique<CBuddyChatCommunicator>(proxy.ca_file());
+  }
+
+  const auto is_refused = [&](const std::string& host) {
+    client_->Connect("tls://" + host + ":" + proxy.port());
+    WaitUntil([&] { return client_->connect_state() != ConnectState::kConnecting; });
+    return client_->connect_state() == ConnectState::kFailed;
+  };
+  EXPECT_TRUE(is_refused("127.0.0.2")) << "the certificate is for another address";
+  client_ = std::make_unique<CBuddyChatCommunicator>();
+  EXPECT_TRUE(is_refused("localhost")) << "the system doesn't know the certificate";
+}
+
+// Somebody on the way who answers in the server's place.
+TEST_F(BuddyChatClientTest, TellsNothingToAServerWithoutTls) {
+  client_->on_ready = [&] { client_->Login("me", "otp", {}); };
+  client_->Connect("tls://" + server_.host());
+  server_.Accept();
+  server_.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kFailed; });
 }
 
 TEST_F(BuddyChatClientTest, TellsWhenNobodyAnswers) {

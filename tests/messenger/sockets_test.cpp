@@ -38,18 +38,23 @@ class SocketsTest : public testing::TestWithParam<Loopback> {
  protected:
   void SetUp() override {
     Listener probe;
-    const bool is_usable =
-        probe.Listen(0, GetParam().family) && OpenConnection(At(probe.GetPort()));
+    const bool is_usable = probe.Listen(0, GetParam().family) && Connect(probe.GetPort());
     if (!is_usable && GetParam().family == IpFamily::kV6) GTEST_SKIP() << "No IPv6 loopback";
   }
   SocketAddress At(uint16_t port) { return GetParam().resolve(GetParam().host, port).value(); }
+  // Null when nobody takes it.
+  std::shared_ptr<BaseSocket> Connect(uint16_t port) {
+    const auto socket = std::make_shared<TCPSocket>();
+    const ConnectDeadline deadline(std::chrono::seconds(60), nullptr);
+    return socket->Connect(GetParam().host, port, deadline) ? socket : nullptr;
+  }
 };
 
 TEST_P(SocketsTest, AListenerKnowsItsPeers) {
   Listener listener;
   ASSERT_TRUE(listener.Listen(0, GetParam().family));
   TCP client;
-  client.Connect(OpenConnection(At(listener.GetPort())));
+  client.Connect(Connect(listener.GetPort()));
   client.PeerAt(0)->SendRaw("\xCD\xAB\x02\x00hi"s);
   while (listener.messages.empty()) ASSERT_TRUE(listener.Poll(kLongWait));
   EXPECT_THAT(listener.messages, testing::ElementsAre("hi"));

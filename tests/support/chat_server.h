@@ -33,7 +33,8 @@ class ChatServer {
     close(listener_);
   }
 
-  std::string host() const { return "127.0.0.1:" + std::to_string(port_); }
+  std::string port() const { return std::to_string(port_); }
+  std::string host() const { return "127.0.0.1:" + port(); }
 
   void Accept() {
     Disconnect();

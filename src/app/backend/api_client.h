@@ -58,7 +58,8 @@ class ApiClient : public Store {
   // What the store needs of the program around it.
   struct Host {
     HTTPConnection& connection;
-    std::string chat_server = {};  // "host" or "host:port"
+    std::string chat_server = {};  // as CBuddyChatCommunicator::Connect takes it
+    std::string ca_file = {};      // the certificates by which it is trusted, or the system's
     std::string device_id = {};
     std::string device_model = {};
     std::string system_version = {};

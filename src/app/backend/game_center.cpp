@@ -15,7 +15,8 @@ GameCenter* game_center = nullptr;
 GameCenter* GetGameCenter() { return game_center; }
 
 GameCenter::GameCenter(Host host)
-    : ApiClient(std::move(host)), messenger_(std::make_unique<CBuddyChatCommunicator>()) {
+    : ApiClient(std::move(host)),
+      messenger_(std::make_unique<CBuddyChatCommunicator>(host_.ca_file)) {
   game_center = this;
   paused_at_ = static_cast<uint32_t>(ClockMilliseconds());
   messenger_->on_ready = [this] { ConnectMessenger(); };

@@ -155,11 +155,12 @@ void Application::Connect() {
 
 void Application::InitStore() {
   const RegistryKey settings;
-  const std::string server = GetHostName(settings.ReadText("api_server").value_or(""));
   const AppNotification& computer = AppNotification::GetInstance();
   store_ = std::make_unique<GameCenter>(GameCenter::Host{
       .connection = *connection_,
-      .chat_server = settings.ReadText("chat_server").value_or(server),
+      .chat_server = GetChatServer(settings.ReadText("chat_server").value_or(""),
+                                   settings.ReadText("api_server").value_or("")),
+      .ca_file = settings.ReadText("ca_file").value_or(""),
       .device_id = computer.GetDeviceId(),
       .device_model = computer.GetPlatformName(),
       .system_version = computer.GetSystemVersion(),

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdio>
 
+#include "kit/base/text_convert.h"
 #include "messenger/socket.h"
 
 namespace quorli {
@@ -36,6 +37,15 @@ std::string GetServerBase(std::string_view server) {
   if (text.find("://") != text.npos) return text.ends_with('/') ? text : text + "/";
   return IsLocal(GetHostName(text)) ? "http://" + text + "/QuorleApi2.0/"
                                     : "https://" + text + "/QuorleApi/";
+}
+
+std::string GetChatServer(std::string_view chat_server, std::string_view api_server) {
+  constexpr std::string_view kPlain = "tcp://", kSecure = "tls://";
+  std::string server = chat_server.empty() ? GetHostName(api_server) : std::string(chat_server);
+  if (server.starts_with(kPlain)) return server.substr(kPlain.size());
+  const bool is_plain = LowerAscii(GetServerBase(api_server)).starts_with("http:");
+  if (server.empty() || server.starts_with(kSecure) || is_plain) return server;
+  return std::string(kSecure) + server;
 }
 
 std::string GetServerRoot(std::string_view server) {

@@ -7,11 +7,14 @@
 
 namespace quorli {
 
-Client::Client(const ServerProcess& server, int call_port, const std::string& chat_server)
+Client::Client(const ServerProcess& server, int call_port, const std::string& chat_server,
+               const std::string& ca_file)
     : server_(server),
       connection_(HTTPOptions()),
-      store(GameCenter::Host{
-          .connection = connection_, .chat_server = chat_server, .device_id = "device"}) {
+      store(GameCenter::Host{.connection = connection_,
+                             .chat_server = chat_server,
+                             .ca_file = ca_file,
+                             .device_id = "device"}) {
   connection_.SetScheduler(workers_);
   connection_.SetRewrite(GetApiBaseUrl(),
                          "http://127.0.0.1:" + std::to_string(call_port) + "/QuorleApi2.0/");

@@ -22,7 +22,8 @@ class Client {
   // Through something in between.
   Client(const ServerProcess& server, int call_port)
       : Client(server, call_port, server.Get("chat_server")) {}
-  Client(const ServerProcess& server, int call_port, const std::string& chat_server);
+  Client(const ServerProcess& server, int call_port, const std::string& chat_server,
+         const std::string& ca_file = "");
   ~Client();
 
   // A new member of the community, signed in.

@@ -4,6 +4,7 @@
 #include "tests/app/online/client.h"
 #include "tests/app/online/companion.h"
 #include "tests/server/test_client.h"
+#include "tests/support/tls_end.h"
 #include "tests/zone_scope.h"
 
 namespace quorli {
@@ -49,6 +50,13 @@ RefPtr<ChatSession> Enter(Client& client, const std::string& mail) {
   const RefPtr<ChatSession> room = client.store.FindChannelChatSession(
       client.store.channels.FindById(channel).get(), SessionType::kChannelRoom);
   return room && client.WaitUntilInTouch(room->id) ? room : nullptr;
+}
+
+TEST(TwoClientsTest, AreInTouchThroughAProxyThatEndsTls) {
+  const ServerProcess server;
+  const TlsEnd proxy(std::to_string(server.chat_port()));
+  Client client(server, server.call_port(), "tls://localhost:" + proxy.port(), proxy.ca_file());
+  EXPECT_TRUE(Enter(client, "mei@example.com"));
 }
 
 TEST(TwoClientsTest, TalkToEachOther) {

@@ -2,11 +2,11 @@
 
 #include <poll.h>
 
-#include "app/stock/websocket/base_socket.h"
 #include "app/stock/websocket/frames.h"
 #include "app/stock/websocket/handshake.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
+#include "messenger/base_socket.h"
 #include "platform/web_address.h"
 
 namespace quorli {

@@ -7,7 +7,7 @@
 #include <cerrno>
 #include <cstring>
 
-#include "app/stock/websocket/base_socket.h"
+#include "messenger/base_socket.h"
 
 namespace quorli {
 namespace {
@@ -38,6 +38,12 @@ bool ConnectDeadline::Wait(int handle, short events) const {
   return false;
 }
 
+ConnectDeadline ConnectDeadline::Within(std::chrono::milliseconds timeout) const {
+  ConnectDeadline nearer(timeout, cancelled_);
+  nearer.end_ = std::min(nearer.end_, end_);
+  return nearer;
+}
+
 bool TCPSocket::Connect(const std::string& host, uint16_t port, const ConnectDeadline& deadline) {
   addrinfo hints{};
   hints.ai_socktype = SOCK_STREAM;
@@ -49,8 +55,10 @@ bool TCPSocket::Connect(const std::string& host, uint16_t port, const ConnectDea
   const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
 
   for (const addrinfo* address = found; address; address = address->ai_next) {
-    Socket attempt(socket(address->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
-    if (const int error = attempt ? ConnectTo(attempt, *address, deadline) : errno) {
+    Socket attempt(::socket(address->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+    // One address that says nothing leaves time for the next.
+    const ConnectDeadline limit = deadline.Within(std::chrono::seconds(5));
+    if (const int error = attempt ? ConnectTo(attempt, *address, limit) : errno) {
       last_error_ = std::strerror(error);
       continue;
     }

@@ -1,3 +1,4 @@
+#include <arpa/inet.h>
 #include <mbedtls/ctr_drbg.h>
 #include <mbedtls/entropy.h>
 #include <mbedtls/error.h>
@@ -5,7 +6,9 @@
 #include <mbedtls/ssl.h>
 #include <poll.h>
 
-#include "app/stock/websocket/base_socket.h"
+#include <cstring>
+
+#include "messenger/base_socket.h"
 
 namespace quorli {
 namespace {
@@ -34,6 +37,24 @@ int ToResult(int result) {
   return result < 0 ? BaseSocket::kFailed : result;
 }
 
+// mbed TLS compares names only, and takes an address for the wrong one.
+int AcceptAddress(void* host, mbedtls_x509_crt* certificate, int depth, uint32_t* faults) {
+  constexpr unsigned char kAddressTag = MBEDTLS_ASN1_CONTEXT_SPECIFIC | 7;
+  in6_addr address{};
+  const char* text = static_cast<const std::string*>(host)->c_str();
+  const size_t size = inet_pton(AF_INET, text, &address) == 1    ? sizeof(in_addr)
+                      : inet_pton(AF_INET6, text, &address) == 1 ? sizeof(in6_addr)
+                                                                 : 0;
+  if (depth > 0 || size == 0) return 0;
+  for (const auto* name = &certificate->subject_alt_names; name; name = name->next) {
+    if (name->buf.tag == kAddressTag && name->buf.len == size &&
+        std::memcmp(name->buf.p, &address, size) == 0) {
+      *faults &= ~MBEDTLS_X509_BADCERT_CN_MISMATCH;
+    }
+  }
+  return 0;
+}
+
 }  // namespace
 
 struct TLSSocket::Session {
@@ -52,6 +73,7 @@ struct TLSSocket::Session {
     mbedtls_entropy_free(&entropy);
   }
 
+  std::string host;
   mbedtls_entropy_context entropy;
   mbedtls_ctr_drbg_context random;
   mbedtls_x509_crt trusted;
@@ -67,7 +89,8 @@ TLSSocket::~TLSSocket() = default;
 
 // Returns 0 or an error of mbed TLS.
 int TLSSocket::SetUp(const std::string& host) {
-  auto& [entropy, random, trusted, config, ssl] = *session_;
+  auto& [known_host, entropy, random, trusted, config, ssl] = *session_;
+  known_host = host;
   if (const int error =
           mbedtls_ctr_drbg_seed(&random, mbedtls_entropy_func, &entropy, nullptr, 0)) {
     return error;
@@ -84,6 +107,7 @@ int TLSSocket::SetUp(const std::string& host) {
   mbedtls_ssl_conf_min_version(&config, MBEDTLS_SSL_MAJOR_VERSION_3, MBEDTLS_SSL_MINOR_VERSION_3);
   mbedtls_ssl_conf_authmode(&config, MBEDTLS_SSL_VERIFY_REQUIRED);
   mbedtls_ssl_conf_ca_chain(&config, &trusted, nullptr);
+  mbedtls_ssl_conf_verify(&config, AcceptAddress, &known_host);
   mbedtls_ssl_conf_rng(&config, mbedtls_ctr_drbg_random, &random);
   if (const int error = mbedtls_ssl_setup(&ssl, &config)) return error;
   mbedtls_ssl_set_bio(&ssl, &tcp_, SendBytes, ReceiveBytes, nullptr);

@@ -21,10 +21,12 @@ class ConnectDeadline {
 
   // Waits for poll() events on the socket. Returns false when the attempt is over.
   bool Wait(int handle, short events) const;
+  // Ends no later than this one.
+  ConnectDeadline Within(std::chrono::milliseconds timeout) const;
 
  private:
-  const std::chrono::steady_clock::time_point end_;
-  const std::atomic<bool>* const cancelled_;
+  std::chrono::steady_clock::time_point end_;
+  const std::atomic<bool>* cancelled_;
 };
 
 // A byte stream to a server. Only Connect waits.
@@ -42,7 +44,8 @@ class BaseSocket {
   virtual int Send(std::string_view bytes) = 0;
   // Returns 0 when the peer has closed the connection.
   virtual int Receive(std::span<char> buffer) = 0;
-  virtual int handle() const = 0;
+  virtual const Socket& socket() const = 0;
+  int handle() const { return socket().handle(); }
 
   // Why Connect failed.
   const std::string& last_error() const { return last_error_; }
@@ -53,17 +56,20 @@ class BaseSocket {
 
 class TCPSocket final : public BaseSocket {
  public:
+  TCPSocket() = default;
+  explicit TCPSocket(Socket socket) : socket_(std::move(socket)) {}
+
   bool Connect(const std::string& host, uint16_t port, const ConnectDeadline& deadline) override;
   void Close() override { socket_ = Socket(); }
   int Send(std::string_view bytes) override;
   int Receive(std::span<char> buffer) override;
-  int handle() const override { return socket_.handle(); }
+  const Socket& socket() const override { return socket_; }
 
  private:
   Socket socket_;
 };
 
-// Connects only to a server whose certificate is trusted and carries the host's name.
+// Connects only to a server whose certificate is trusted and carries the host's name or address.
 class TLSSocket final : public BaseSocket {
  public:
   // Trusts the certificates of that file, or the system's when the name is empty.
@@ -74,7 +80,7 @@ class TLSSocket final : public BaseSocket {
   void Close() override { tcp_.Close(); }
   int Send(std::string_view bytes) override;
   int Receive(std::span<char> buffer) override;
-  int handle() const override { return tcp_.handle(); }
+  const Socket& socket() const override { return tcp_.socket(); }
 
  private:
   struct Session;
