@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "kit/base/debug_log.h"
-#include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
 #include "platform/linux/late_library.h"
-#include "platform/linux/media/web_source.h"
+#include "platform/linux/media/media_costs.h"
+#include "platform/linux/media/media_sources.h"
 #include "platform/web_address.h"
 
 namespace quorli {
@@ -40,7 +40,7 @@ bool InitGStreamer() {
     if (!LoadLateLibrary(file)) return false;
   GError* error = nullptr;
   if (gst_init_check(nullptr, nullptr, &error)) {
-    GuardWebSources();
+    ChooseMediaSources();
     return true;
   }
   const GErrorPtr owned(error);
@@ -62,12 +62,6 @@ bool StartGStreamer() {
   return started;
 }
 
-std::string MediaUri(const std::string& source) {
-  if (IsWebAddress(source)) return source;
-  const GText uri(gst_filename_to_uri(GetFileSystem().RealPath(source).c_str(), nullptr));
-  return uri ? uri.get() : "";
-}
-
 std::unique_ptr<MediaPipeline> MediaPipeline::Create(const std::string& source, Options options) {
   GstElement* playbin = MakePlaybin();
   if (!playbin) return nullptr;
@@ -80,6 +74,7 @@ MediaPipeline::MediaPipeline(const std::string& source, GstElement* playbin, Opt
       playbin_(playbin),
       speed_(options.speed),
       is_speed_applied_(options.speed == 1.0) {
+  LimitMediaCosts(playbin);
   // Sound servers remember what is set as the playbin's own volume, and start the next sound so.
   if (GstElement* filter =
           gst_parse_bin_from_description("scaletempo ! volume name=volume", true, nullptr)) {
@@ -97,8 +92,8 @@ MediaPipeline::MediaPipeline(const std::string& source, GstElement* playbin, Opt
   GstElement* video_sink =
       has_video_ ? options.video_sink : gst_element_factory_make("fakesink", nullptr);
   g_object_set(playbin, "video-sink", video_sink, "flags",
-               kPlayAudio | kSoftVolume | (has_video_ ? kPlayVideo | kDeinterlace : 0), "uri",
-               MediaUri(source).c_str(), nullptr);
+               kPlayAudio | kSoftVolume | (has_video_ ? kPlayVideo | kDeinterlace : 0), nullptr);
+  SetMediaSource(playbin, source);
 
   const GstPtr<GstBus> bus(gst_element_get_bus(playbin));
   gst_bus_set_sync_handler(

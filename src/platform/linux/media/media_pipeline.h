@@ -20,9 +20,6 @@ using GstPtr = std::unique_ptr<T, GstUnref>;
 // GStreamer then looks at all its plug-ins. False when it can't work, which is in the log.
 bool StartGStreamer();
 
-// What GStreamer calls a file or a web address.
-std::string MediaUri(const std::string& source);
-
 // One sound or film, from its beginning until the pipeline is deleted. Main thread, as are the
 // callbacks, which may delete it.
 class MediaPipeline {

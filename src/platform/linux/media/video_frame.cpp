@@ -7,7 +7,9 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/graphics/image_file.h"
+#include "platform/linux/media/media_costs.h"
 #include "platform/linux/media/media_pipeline.h"
+#include "platform/linux/media/media_sources.h"
 
 namespace quorli {
 namespace {
@@ -27,7 +29,8 @@ SamplePtr PullFirstSample(const std::string& path) {
   const GstPtr<GstElement> pipeline(gst_parse_launch(kPipeline, nullptr));
   const GstPtr<GstElement> source(gst_bin_get_by_name(GST_BIN(pipeline.get()), "source"));
   const GstPtr<GstElement> sink(gst_bin_get_by_name(GST_BIN(pipeline.get()), "sink"));
-  g_object_set(source.get(), "uri", MediaUri(path).c_str(), nullptr);
+  LimitMediaCosts(pipeline.get());
+  SetMediaSource(source.get(), path);
 
   SamplePtr sample;
   gst_element_set_state(pipeline.get(), GST_STATE_PAUSED);

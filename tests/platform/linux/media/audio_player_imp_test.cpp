@@ -5,6 +5,7 @@
 
 #include <thread>
 
+#include "kit/base/digest.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "platform/linux/http/trusted_certificates.h"
@@ -119,10 +120,18 @@ TEST_F(AudioPlayerTest, APlaylistLeadsNowhereButToTheWebAndEnds) {
       return sink.write(more.data(), more.size());
     });
   });
+  const std::string file_part = start + "#EXTINF:1,\nfile://" + sound + end;
+  const std::string tag("ID3\x03\0\0\0\0\0\x0a\0\0\0\0\0\0\0\0\0\0", 20);
   const std::pair<std::string, UIEventId> cases[] = {
       {site.Add("/good", start + "#EXTINF:1,\nsound.ts" + end), UIEventId::kAudioEnded},
       {simple_server.address(), UIEventId::kAudioEnded},
-      {site.Add("/part", start + "#EXTINF:1,\nfile://" + sound + end), UIEventId::kAudioStopped},
+      {site.Add("/part", file_part), UIEventId::kAudioStopped},
+      {site.Add("/tagged", tag + file_part), UIEventId::kAudioStopped},
+      {site.Add("/variant",
+                "#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000\n"
+                "data:application/vnd.apple.mpegurl;base64," +
+                    Base64Encode(file_part)),
+       UIEventId::kAudioStopped},
       {site.Add("/key", start + "#EXT-X-KEY:METHOD=AES-128,URI=\"file://" + sound +
                             "\"\n#EXTINF:1,\nsound.ts" + end),
        UIEventId::kAudioStopped},

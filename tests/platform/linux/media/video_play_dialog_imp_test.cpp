@@ -117,15 +117,27 @@ TEST_F(VideoPlayDialogTest, TellsTheScreensWhoeverClosesIt) {
   EXPECT_THAT(TakeChanges(), ElementsAre(true, false));
 }
 
-TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilm) {
-  dialog_.Play(folder_.Write("film.mp4", "This is no film at all."));
-  EXPECT_TRUE(GtkHost::HasWindow());
-  EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); }));
-  const std::vector<UIEvent> events = events_.Take();
-  ASSERT_EQ(events.size(), 3u);
-  EXPECT_EQ(events[1].id, UIEventId::kPlayerWindowChanged);
-  EXPECT_EQ(events[1].value, 0);
-  EXPECT_EQ(events[2].id, UIEventId::kNoticeRequested);
+TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilmOrLeadsToOneOfThisMachine) {
+  WebSite site;
+  const std::string film = MakeFilm();
+  const std::string playlist = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nfile://" + film;
+  const std::string address = site.Add("/part", playlist + "\n#EXT-X-ENDLIST\n");
+  const std::string live_address = site.Add("/live", playlist + "\n");
+  const std::pair<std::string, VideoPlayDialog::Kind> cases[] = {
+      {folder_.Write("film.mp4", "This is no film at all."), VideoPlayDialog::Kind::kRecorded},
+      {address, VideoPlayDialog::Kind::kRecorded},
+      {live_address, VideoPlayDialog::Kind::kLive},
+  };
+  for (const auto& [source, kind] : cases) {
+    dialog_.Play(source, kind);
+    EXPECT_TRUE(GtkHost::HasWindow());
+    EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); })) << source;
+    const std::vector<UIEvent> events = events_.Take();
+    ASSERT_EQ(events.size(), 3u);
+    EXPECT_EQ(events[1].id, UIEventId::kPlayerWindowChanged);
+    EXPECT_EQ(events[1].value, 0);
+    EXPECT_EQ(events[2].id, UIEventId::kNoticeRequested);
+  }
 }
 
 }  // namespace

@@ -1,0 +1,132 @@
+#include "platform/linux/media/media_costs.h"
+
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "kit/base/debug_log.h"
+#include "platform/linux/media/media_pipeline.h"
+
+namespace quorli {
+namespace {
+
+constexpr int kMaxLength = 8192;
+constexpr int64_t kMaxPixels = int64_t{kMaxLength} * 4320;
+// The brightness of such a picture takes up to two bytes a pixel, and a little for its edges.
+constexpr size_t kMaxPlane = 80'000'000;
+constexpr gsize kMaxPlaylist = 1024 * 1024;
+
+void Refuse(GstPad* pad, const char* reason) {
+  const GstPtr<GstElement> element(gst_pad_get_parent_element(pad));
+  if (!element) return;
+  gst_element_message_full(element.get(), GST_MESSAGE_ERROR, GST_RESOURCE_ERROR,
+                           GST_RESOURCE_ERROR_READ, g_strdup(reason), nullptr, __FILE__, __func__,
+                           __LINE__);
+}
+
+GstPadProbeReturn CheckPictureSize(GstPad* pad, GstPadProbeInfo* info, gpointer) {
+  if (GST_EVENT_TYPE(info->data) != GST_EVENT_CAPS) return GST_PAD_PROBE_OK;
+  GstCaps* caps = nullptr;
+  gst_event_parse_caps(static_cast<GstEvent*>(info->data), &caps);
+  const GstStructure* const format = gst_caps_get_structure(caps, 0);
+  int width = 0;
+  int height = 0;
+  gst_structure_get_int(format, "width", &width);
+  gst_structure_get_int(format, "height", &height);
+  if (std::max(width, height) <= kMaxLength && int64_t{width} * height <= kMaxPixels) {
+    return GST_PAD_PROBE_OK;
+  }
+  Refuse(pad, "Its pictures are too large");
+  return GST_PAD_PROBE_DROP;
+}
+
+// The parser then has to find the size in the film itself.
+GstPadProbeReturn ForgetPictureSize(GstPad*, GstPadProbeInfo* info, gpointer) {
+  if (GST_EVENT_TYPE(info->data) != GST_EVENT_CAPS) return GST_PAD_PROBE_OK;
+  auto* const event = static_cast<GstEvent*>(info->data);
+  GstCaps* caps = nullptr;
+  gst_event_parse_caps(event, &caps);
+  caps = gst_caps_copy(caps);
+  gst_structure_remove_fields(gst_caps_get_structure(caps, 0), "width", "height", nullptr);
+  info->data = gst_event_new_caps(caps);
+  gst_caps_unref(caps);
+  gst_event_unref(event);
+  return GST_PAD_PROBE_OK;
+}
+
+GstPadProbeReturn CountBytes(GstPad* pad, GstPadProbeInfo* info, gpointer data) {
+  gsize& count = *static_cast<gsize*>(data);
+  if (info->type & GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM) {
+    if (GST_EVENT_TYPE(info->data) == GST_EVENT_STREAM_START) count = 0;
+    return GST_PAD_PROBE_OK;
+  }
+  count += gst_buffer_get_size(static_cast<GstBuffer*>(info->data));
+  if (count <= kMaxPlaylist) return GST_PAD_PROBE_OK;
+  Refuse(pad, "The playlist is too long");
+  gst_buffer_unref(static_cast<GstBuffer*>(info->data));
+  GST_PAD_PROBE_INFO_FLOW_RETURN(info) = GST_FLOW_ERROR;
+  return GST_PAD_PROBE_HANDLED;
+}
+
+// Within a pipeline a source only passes on what it reads.
+GstPadProbeReturn CountUnattendedBytes(GstPad* pad, GstPadProbeInfo* info, gpointer data) {
+  return GST_OBJECT_PARENT(GST_OBJECT_PARENT(pad)) ? GST_PAD_PROBE_OK : CountBytes(pad, info, data);
+}
+
+void LimitReading(GstElement* element, const char* pad_name, GstPadProbeCallback count_bytes) {
+  constexpr auto kAll =
+      static_cast<GstPadProbeType>(GST_PAD_PROBE_TYPE_BUFFER | GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM);
+  const GstPtr<GstPad> pad(gst_element_get_static_pad(element, pad_name));
+  gst_pad_add_probe(pad.get(), kAll, count_bytes, g_new0(gsize, 1), g_free);
+}
+
+// The libraries of libav take the memory for a picture in a few pieces, whatever the film says of
+// its size.
+bool LimitDecoderMemory() {
+  const GstPtr<GstPlugin> decoders(gst_plugin_load_by_name("libav"));
+  void* const library =
+      decoders ? dlopen(gst_plugin_get_filename(decoders.get()), RTLD_LAZY | RTLD_NOLOAD) : nullptr;
+  using SetLimit = void (*)(size_t);
+  const auto set_limit =
+      library ? reinterpret_cast<SetLimit>(dlsym(library, "av_max_alloc")) : nullptr;
+  if (set_limit) set_limit(kMaxPlane);
+  return set_limit;
+}
+
+void LimitElement(GstBin*, GstBin*, GstElement* element, gpointer) {
+  // Only libav's decoders have this. With it they would take their pictures from elsewhere, and as
+  // large as they like.
+  constexpr char kDirectRendering[] = "direct-rendering";
+  if (g_object_class_find_property(G_OBJECT_GET_CLASS(element), kDirectRendering)) {
+    static const bool is_limited = LimitDecoderMemory();
+    if (!is_limited) DebugLog("A film may take any memory: libav has no limit for it");
+    g_object_set(element, kDirectRendering, FALSE, nullptr);
+  }
+  const GstPtr<GstPad> pad(gst_element_get_static_pad(element, "sink"));
+  if (!pad) return;
+  gst_pad_add_probe(pad.get(), GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, CheckPictureSize, nullptr,
+                    nullptr);
+  const GstElementFactory* const factory = gst_element_get_factory(element);
+  const std::string_view name = factory ? GST_OBJECT_NAME(factory) : "";
+  if (name == "hlsdemux") LimitReading(element, "sink", CountBytes);
+  if (name == "av1parse") {
+    gst_pad_add_probe(pad.get(), GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, ForgetPictureSize, nullptr,
+                      nullptr);
+  }
+}
+
+}  // namespace
+
+void LimitMediaCosts(GstElement* pipeline) {
+  for (const GList* item = GST_BIN_CHILDREN(pipeline); item; item = item->next) {
+    LimitElement(nullptr, nullptr, GST_ELEMENT(item->data), nullptr);
+  }
+  g_signal_connect(pipeline, "deep-element-added", G_CALLBACK(LimitElement), nullptr);
+}
+
+void LimitUnattendedReading(GstElement* source) {
+  LimitReading(source, "src", CountUnattendedBytes);
+}
+
+}  // namespace quorli

@@ -1,0 +1,65 @@
+#include "platform/linux/media/media_costs.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "kit/base/files/file_system.h"
+#include "platform/linux/media/media_pipeline.h"
+#include "tests/platform/linux/test_media.h"
+#include "tests/support/event_recorder.h"
+#include "tests/temporary_folder.h"
+
+namespace quorli {
+namespace {
+
+void Replace(std::string& bytes, std::string_view from, std::string_view to) {
+  const size_t at = bytes.find(from);
+  ASSERT_NE(at, bytes.npos);
+  bytes.replace(at, to.size(), to);
+}
+
+// The most memory that this process has had since the function ran, in megabytes.
+std::function<int()> WatchMemory() {
+  std::ofstream("/proc/self/clear_refs") << 5;
+  return [] {
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);) {
+      if (line.starts_with("VmHWM:")) return std::stoi(line.substr(6)) / 1024;
+    }
+    return 0;
+  };
+}
+
+// A film of a few kilobytes whose pictures would take gigabytes.
+TEST(MediaCostsTest, RefusesAFilmWithHugePicturesAlsoWhenItLies) {
+  const TemporaryFolder folder;
+  EventRecorder recorder;
+  const std::string path = folder / "film.webm";
+  ASSERT_TRUE(
+      RunGStreamer("videotestsrc num-buffers=3 ! video/x-raw,width=320,height=320 ! vp8enc ! "
+                   "webmmux ! filesink location=" +
+                   path));
+  std::string film = *ReadWholeFile(path);
+  // What the pictures say, and then the film.
+  Replace(film, "\x9D\x01\x2A", "\x9D\x01\x2A\x80\x3E\x80\x3E");
+  const std::string lying_film = film;
+  Replace(film, "\xB0\x82\x01\x40", "\xB0\x82\x3E\x80");
+  Replace(film, "\xBA\x82\x01\x40", "\xBA\x82\x3E\x80");
+  for (const std::string& content : {film, lying_film}) {
+    ASSERT_TRUE(SaveFileAtomically(path, content));
+    const auto measure = WatchMemory();
+    const int before = measure();
+    auto pipeline =
+        MediaPipeline::Create(path, {.video_sink = gst_element_factory_make("fakesink", nullptr)});
+    bool has_failed = false;
+    pipeline->on_failure = [&] { has_failed = true; };
+    pipeline->SetPlaying(true);
+    EXPECT_TRUE(recorder.WaitUntil([&] { return has_failed; }));
+    pipeline.reset();  // waits for its decoder
+    EXPECT_LT(measure() - before, 200);
+  }
+}
+
+}  // namespace
+}  // namespace quorli
