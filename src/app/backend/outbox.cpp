@@ -12,6 +12,7 @@
 #include "kit/base/date_time.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/remote_image.h"
 #include "platform/service.h"
 #include "platform/user_folders.h"
 
@@ -136,6 +137,7 @@ OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
   if (picture_file.empty()) return;
   record->image_path = picture_file;
   record->bitmap = BitmapCache::Get().Find(picture_file);
+  if (record->bitmap) BuildTexturesOnWorker(*record->bitmap);
 }
 
 // --- What the user does ---

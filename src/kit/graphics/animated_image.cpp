@@ -15,8 +15,6 @@
 namespace quorli {
 namespace {
 
-// Anything larger can still be shown as a still picture.
-constexpr int64_t kMaxFramePixels = 2048 * 2048;
 // Large enough for a chat, and small enough to be made in time for the next one.
 constexpr int kLongestFrame = 1024;
 
@@ -42,7 +40,7 @@ class FrameComposer {
  public:
   explicit FrameComposer(std::string file)
       : file_(std::move(file)), decoder_(OpenAnimation(AsImageBytes(file_))) {
-    if (int64_t{size().width} * size().height > kMaxFramePixels)
+    if (int64_t{size().width} * size().height > kMaxAnimationPixels)
       throw ImageError("it is too large to play");
   }
 

@@ -52,7 +52,8 @@ void BlendPixel(const uint8_t* from, uint8_t* to, int channels) {
 
 }  // namespace
 
-DrawnLayer::DrawnLayer(Size size, const std::function<void()>& draw) {
+DrawnLayer::DrawnLayer(Size size, const std::function<bool(const Rect& part)>& is_drawn_on,
+                       const std::function<void()>& draw) {
   RenderDevice& device = *GetRenderDevice();
   const Size window = device.GetScreenSize();
   const float zoom = device.GetZoom();
@@ -62,15 +63,14 @@ DrawnLayer::DrawnLayer(Size size, const std::function<void()>& draw) {
   device.Begin2D();
   for (int top = 0; top < size.height; top += kTileSide) {
     for (int left = 0; left < size.width; left += kTileSide) {
+      const Rect place = Rect::At(left, top, std::min(kTileSide, size.width - left),
+                                  std::min(kTileSide, size.height - top));
+      if (!is_drawn_on(place)) continue;
       device.SetViewport({-left, -top, kTileSide, kTileSide});
       device.Clear(0);
       draw();
       device.Flush();
-      const Rect place = Rect::At(left, top, std::min(kTileSide, size.width - left),
-                                  std::min(kTileSide, size.height - top));
-      PixelBuffer pixels = ReadWindow(kTileSize, place.MovedBy(-left, -top));
-      const bool is_empty = std::ranges::all_of(pixels.bytes, [](uint8_t byte) { return !byte; });
-      if (!is_empty) tiles_.push_back({place, std::move(pixels)});
+      tiles_.push_back({place, ReadWindow(kTileSize, place.MovedBy(-left, -top))});
     }
   }
   device.SetScreenSize(window.width, window.height);

@@ -12,8 +12,9 @@ namespace quorli {
 class DrawnLayer {
  public:
   // Draws with the program's device, where a picture of that size has its pixels. On the main
-  // thread, between two frames.
-  DrawnLayer(Size size, const std::function<void()>& draw);
+  // thread, between two frames, which is why parts on which nothing is drawn are left out.
+  DrawnLayer(Size size, const std::function<bool(const Rect& part)>& is_drawn_on,
+             const std::function<void()>& draw);
 
   // The picture has that size. Any thread.
   void PutOn(PixelBuffer& picture) const;
@@ -24,7 +25,7 @@ class DrawnLayer {
     Rect place;
     PixelBuffer pixels;
   };
-  std::vector<Tile> tiles_;  // those with anything on them
+  std::vector<Tile> tiles_;
 };
 
 }  // namespace quorli

@@ -16,8 +16,6 @@ namespace {
 // Enough for the header of nearly every picture.
 constexpr size_t kHeaderSize = 32 * 1024;
 constexpr size_t kLongestHeader = 64 * 1024 * 1024;
-// More pixels than most photos have.
-constexpr int64_t kHugePicture = 16 * 1024 * 1024;
 
 ImageInfo ReadInfo(ImageBytes file) {
   switch (DetectImageType(file)) {
@@ -57,9 +55,8 @@ PixelBuffer ReadPixels(ImageBytes file, Size needed) {
   // Some formats need memory for all of their pixels on the way, so workers take turns with huge
   // ones.
   static std::mutex huge_picture;
-  const Size size = ReadInfo(file).size;
   std::unique_lock turn(huge_picture, std::defer_lock);
-  if (int64_t{size.width} * size.height > kHugePicture) turn.lock();
+  if (IsHugePicture(ReadInfo(file).size)) turn.lock();
 
   PixelBuffer pixels = Decode(file, needed);
   const Size kept = ShrinkToNeeded({pixels.width, pixels.height}, needed);
@@ -122,6 +119,14 @@ ImageFileType DetectImageType(ImageBytes file) {
   if (text.starts_with("RIFF") && text.find("WEBP") == 8) return ImageFileType::kWebp;
   if (text.starts_with("BM")) return ImageFileType::kBmp;
   return ImageFileType::kNone;
+}
+
+bool IsHugePicture(ImageBytes file) {
+  try {
+    return IsHugePicture(ReadInfo(file).size);
+  } catch (const std::exception& error) {
+    return false;
+  }
 }
 
 bool IsPicture(ImageBytes file) {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "kit/base/geometry.h"
+#include "kit/graphics/image_costs.h"
 #include "kit/graphics/pixel_operations.h"
 
 namespace quorli {
@@ -13,9 +14,6 @@ enum class ImageFileType { kNone, kBmp, kTga, kGif, kPng, kJpeg, kWebp };
 
 // By the ending of the name.
 ImageFileType GetImageFileType(const std::string& name);
-
-// No picture may have more pixels than this, whatever its file says.
-inline constexpr int64_t kMaxImagePixels = 64 * 1024 * 1024;
 
 struct ImageInfo {
   Size size;  // upright, as the pixels will be
@@ -38,7 +36,7 @@ std::optional<PixelBuffer> LoadPngImageWithColourJpeg(const std::string& path);
 bool SaveImageFile(const std::string& path, const PixelBuffer& pixels, int quality = 90);
 
 // The file's content without what a camera writes beside the picture, like the place where it was
-// taken. The pixels aren't packed anew, and it is shown as before. For JPEG and PNG.
+// taken. The pixels aren't packed anew, and it is shown as before. For JPEG, PNG and WebP.
 std::string RemoveMetadata(std::string file);
 
 }  // namespace quorli

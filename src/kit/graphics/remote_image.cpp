@@ -91,28 +91,40 @@ struct ImageDownloader {
   std::unordered_map<std::string, std::string> addresses;  // by their files
   std::atomic<bool> has_context = false;
   TaskScheduler worker;
+  // Decodes them one after the other, so that they hold up no others.
+  std::shared_ptr<TaskScheduler> huge_pictures = std::make_shared<TaskScheduler>();
 };
 
 // Belongs to the main thread, like every function here that uses it.
 std::unique_ptr<ImageDownloader> downloader;
 
-void BuildTexture(const Bitmap::PixelSource& read_pixels, Bitmap::TextureDelivery deliver) {
+void UploadTexture(const std::optional<PixelBuffer>& pixels,
+                   const Bitmap::TextureDelivery& deliver) {
   std::shared_ptr<Texture2D> texture;
-  if (const auto pixels = read_pixels()) {
+  if (pixels) {
     texture = GetRenderDevice()->CreateTexture();
     if (!texture->Upload(*pixels)) texture = nullptr;
   }
-  RunOnMainThread([deliver = std::move(deliver), texture] { deliver(texture); });
+  RunOnMainThread([=] { deliver(texture); });
+}
+
+// False when the main thread has to do it.
+bool OrderTexture(Bitmap& bitmap) {
+  const bool is_read = !bitmap.pixels().IsEmpty();
+  if (is_read || !downloader || !downloader->has_context || !GetRenderDevice()) return false;
+  const bool is_slow = bitmap.needs_all_pixels || IsHugePicture(bitmap.pixel_size());
+  const Bitmap::PixelSource read_pixels = bitmap.GetTextureSource();
+  const Bitmap::TextureDelivery deliver = bitmap.ExpectTexture();
+  TaskScheduler& worker = downloader->worker;
+  if (!is_slow) return worker.Submit([=] { UploadTexture(read_pixels(), deliver); });
+  return downloader->huge_pictures->Submit([=, &worker] {
+    const auto pixels = std::make_shared<const std::optional<PixelBuffer>>(read_pixels());
+    worker.Submit([=] { UploadTexture(*pixels, deliver); });
+  });
 }
 
 void BuildTextureOnWorker(Bitmap& bitmap) {
-  if (bitmap.IsTextureExpected()) return;
-  const bool is_read = !bitmap.pixels().IsEmpty();
-  if (is_read || !downloader || !GetRenderDevice() ||
-      !downloader->worker.Submit(
-          std::bind_front(BuildTexture, bitmap.GetTextureSource(), bitmap.ExpectTexture()))) {
-    bitmap.CreateTexture();
-  }
+  if (!bitmap.IsTextureExpected() && !OrderTexture(bitmap)) bitmap.CreateTexture();
 }
 
 Bitmap* FindRemoteBitmap(const std::string& cache_file) {
@@ -123,12 +135,11 @@ Bitmap* FindRemoteBitmap(const std::string& cache_file) {
   return bitmap;
 }
 
-// On the thread of the transfer. An error page or half a picture never takes the place of a file.
-void KeepDownload(HTTPRequest& request, const std::string& cache_file, PictureStore& store) {
-  if (request.status() != HTTPRequest::Status::kDone) return;
-  const std::string reply = std::move(request.reply);
+// On a worker. An error page or half a picture never takes the place of a file.
+void KeepDownload(const std::string& address, const std::string& reply,
+                  const std::string& cache_file, PictureStore& store) {
   if (reply.size() > kMaxPictureFile || !IsPicture(AsImageBytes(reply))) {
-    DebugLog("%s is no picture, or too large", request.url.c_str());
+    DebugLog("%s is no picture, or too large", address.c_str());
     return;
   }
   if (ReadWholeFile(cache_file) == reply) return;
@@ -146,9 +157,16 @@ RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string&
   auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
   request->in_background = true;
   request->SetCallback([cache_file, store = downloader->store,
+                        huge_pictures = downloader->huge_pictures,
                         on_downloaded = downloader->host.on_downloaded](HTTPRequest& request) {
-    KeepDownload(request, cache_file, *store);
-    on_downloaded();
+    if (request.status() != HTTPRequest::Status::kDone) return on_downloaded();
+    const auto reply = std::make_shared<const std::string>(std::move(request.reply));
+    const auto keep = [=, address = request.url] {
+      KeepDownload(address, *reply, cache_file, *store);
+      on_downloaded();
+    };
+    // The thread of the transfer has other answers to read.
+    if (!IsHugePicture(AsImageBytes(*reply)) || !huge_pictures->Submit(keep)) keep();
   });
   downloads.push_back({cache_file, request});
   downloader->host.connection->Submit(request);
@@ -181,6 +199,7 @@ void InitImageDownloader(ImageDownloaderHost host) {
   downloader->store = std::make_shared<PictureStore>(host.folder, host.memory_folder);
   downloader->host = std::move(host);
   downloader->worker.Start(1);
+  downloader->huge_pictures->Start(1);
   BitmapCache::Get().on_file_missing = DownloadAgain;
 }
 
@@ -196,6 +215,7 @@ void StartTextureWorker(std::function<bool()> make_context_current) {
 void ShutdownImageDownloader() {
   BitmapCache::Get().on_file_missing = nullptr;
   if (!downloader) return;
+  downloader->huge_pictures->Stop();
   downloader->worker.Stop();
   downloader->store->FreeMemory();
   downloader = nullptr;
@@ -203,6 +223,12 @@ void ShutdownImageDownloader() {
 
 void BuildTexturesOnWorker(Bitmap& bitmap) {
   if (downloader && downloader->has_context) bitmap.restore_callback = BuildTextureOnWorker;
+}
+
+void RenewTexture(Bitmap& bitmap) {
+  if (OrderTexture(bitmap)) return;
+  bitmap.ReleaseTexture();
+  bitmap.CreateTexture();
 }
 
 std::string RemoteImageCachePath(const std::string& address) {

@@ -24,6 +24,8 @@ void ShutdownImageDownloader();
 
 // From now on the image worker makes the bitmap's textures, once it can; draws go on without.
 void BuildTexturesOnWorker(Bitmap& bitmap);
+// Has a texture made that suits what the bitmap needs now. It is drawn with the old one meanwhile.
+void RenewTexture(Bitmap& bitmap);
 
 // The local file for an address, or for another name that must not clash with any: it is made from
 // a digest, and has the ending of the address.

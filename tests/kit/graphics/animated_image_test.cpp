@@ -102,6 +102,29 @@ TEST_F(AnimatedImageTest, AStillPictureHasOneFrame) {
   EXPECT_FALSE(LoadAnimatedImage(TestPicture("missing.gif")));
 }
 
+TEST_F(AnimatedImageTest, MoreFramesThanAnyoneWatchesAreAStillPicture) {
+  using namespace std::string_literals;
+  constexpr int kFrames = 1'400'000;  // in 20 MB
+  const std::string frame = ",\0\0\0\0\1\0\1\0\0\2\2\x44\1\0"s;
+  std::string gif = "GIF89a\1\0\1\0\x80\0\0\xFF\0\0\0\0\xFF"s;
+  gif.reserve(gif.size() + kFrames * frame.size());
+  for (int i = 0; i < kFrames; ++i) gif += frame;
+
+  std::string png = *ReadWholeFile(TestPicture("disposal.png"));
+  const size_t second = png.find("fcTL", png.find("IDAT")) - 4;
+  std::string more;
+  for (int i = 0; i < 100'000; ++i) more += png.substr(second, 4 + 4 + 26 + 4);
+  png.insert(second, more);
+
+  const TemporaryFolder folder;
+  for (const std::string& path : {folder.Write("a.gif", gif), folder.Write("a.png", png)}) {
+    const auto image = LoadAnimatedImage(path);
+    ASSERT_TRUE(image) << path;
+    EXPECT_FALSE(image->IsMoving()) << path;
+    EXPECT_NE(FrameAt(*image, 0), "nothing") << path;
+  }
+}
+
 TEST_F(AnimatedImageTest, PlaysWhatADamagedFileStillHolds) {
   const TemporaryFolder folder;
   for (const char* name : {"disposal.gif", "disposal.png"}) {

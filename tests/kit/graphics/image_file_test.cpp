@@ -205,7 +205,15 @@ TEST(ImageFileTest, RefusesBrokenFilesWithAReason) {
   const std::string png = *ReadWholeFile(TestPicture("color.png"));
   std::string huge_bmp = *ReadWholeFile(TestPicture("color.bmp"));
   huge_bmp.replace(18, 8, "\xFF\xFF\xFF\x7F\xFF\xFF\xFF\x7F");
+  // A small file that would cost many seconds.
+  std::string many_passes = *ReadWholeFile(TestPicture("progressive.jpg"));
+  many_passes.replace(many_passes.find("\xFF\xC2") + 5, 4, "\x1F\x40\x1F\x40");
+  const std::string last_pass = many_passes.substr(many_passes.rfind("\xFF\xDA"));
+  many_passes.resize(many_passes.size() - last_pass.size());
+  for (int i = 0; i < 180; ++i) many_passes += last_pass.substr(0, last_pass.size() - 2);
+  many_passes += "\xFF\xD9";
   const std::pair<const char*, std::string> cases[] = {
+      {"many_passes.jpg", many_passes},
       {"page.jpg", "<html><body>Not found</body></html>"},
       {"empty.png", ""},
       {"cut.png", png.substr(0, png.size() / 2)},
@@ -292,7 +300,14 @@ TEST(ImageFileTest, APhotoGoesOutWithoutThePlaceWhereItWasTaken) {
   jpeg += "secret film behind the picture";
   std::string png = *ReadWholeFile(TestPicture("interlaced.png"));
   png.insert(33, "\0\0\0\x08tEXtsecret!!crc!"s);
-  for (const auto& [name, photo] : {std::pair("a.jpg", jpeg), std::pair("a.png", png)}) {
+  std::string webp = *ReadWholeFile(TestPicture("lossless.webp"));
+  webp.insert(12, "VP8X\x0A\0\0\0\x0C\0\0\0\x0C\0\0\x0A\0\0"s);
+  webp += "XMP \x07\0\0\0secret!\0"s;
+  const std::string exif = "II\x2A\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0"s;
+  webp += "EXIF\x20\0\0\0"s + exif + "secret";
+  webp[4] = static_cast<char>(webp.size() - 8);
+  for (const auto& [name, photo] :
+       {std::pair("a.jpg", jpeg), std::pair("a.png", png), std::pair("a.webp", webp)}) {
     SCOPED_TRACE(name);
     const std::string sent = RemoveMetadata(photo);
     EXPECT_EQ(sent.find("secret"), sent.npos);

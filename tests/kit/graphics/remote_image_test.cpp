@@ -10,6 +10,7 @@
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/image_file.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "tests/kit/graphics/drawing_fixture.h"
 #include "tests/temporary_folder.h"
@@ -194,6 +195,30 @@ TEST_F(RemoteImageTest, TheMainThreadBuildsTexturesWhenTheWorkerHasNoContext) {
   connection_.Answer(red_);
   ASSERT_TRUE(Get());
   EXPECT_TRUE(bitmap_->GetTexture());
+}
+
+TEST_F(RemoteImageTest, WhoeverZoomsInSeesTheSmallTextureUntilTheLargeOneIsThere) {
+  const Size whole{40, 20};
+  ASSERT_TRUE(SaveImageFile(folder_ / "photo.png", PixelBuffer(whole.width, whole.height, 3)));
+  Get();
+  connection_.Answer(red_);
+  ASSERT_TRUE(Get());
+  WaitForWorker();
+  Bitmap photo;
+  ASSERT_TRUE(photo.LoadFromFile(folder_ / "photo.png"));
+  BuildTexturesOnWorker(photo);
+  const auto wait_for = [&](int width) {
+    while (!photo.GetTexture() || photo.GetTexture()->size().width != width) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      DrainMainThreadWork();
+    }
+  };
+  wait_for(4);
+  photo.needs_all_pixels = true;
+  RenewTexture(photo);
+  ASSERT_TRUE(photo.GetTexture());
+  EXPECT_EQ(photo.GetTexture()->size().width, 4);
+  wait_for(whole.width);
 }
 
 TEST_F(RemoteImageTest, ABitmapMayChangeWhileTheWorkerIsBusy) {

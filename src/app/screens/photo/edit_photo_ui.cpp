@@ -448,7 +448,10 @@ void EditPhotoUI::SaveDrawing() {
   PhotoSketch sketch = sketch_;
   sketch.Follow(shown, Rect::At(0, header, size.width, size.height));
   header_->SetBounds(Rect::At(0, 0, size.width, header));
-  DrawnLayer drawing({size.width, size.height + header}, [&] {
+  const auto is_drawn_on = [&](const Rect& part) {
+    return part.top < header || sketch.Touches(part);
+  };
+  DrawnLayer drawing({size.width, size.height + header}, is_drawn_on, [&] {
     if (force_save_) header_->Draw();
     sketch.Draw();
   });
@@ -500,12 +503,12 @@ void EditPhotoUI::Finish() {
 
 void EditPhotoUI::DrawPages() {
   if (is_fading_out_) return;
-  DrawPicture(pager_.current().bitmap(), viewport_.GetPlace());
+  DrawPicture(pager_.current().GetDrawable(), viewport_.GetPlace());
   if (const int pull = viewport_.pan().GetOvershoot().x) {
     const int step = pull < 0 ? -1 : 1;
     const PageSlot& page = pager_.GetNeighbour(step);
     const Rect place = PlacePicture(page.GetSize(), area_->bounds(), Fit::kInside);
-    DrawPicture(page.bitmap(), place.MovedBy(step * GetPageDistance() - pull, 0));
+    DrawPicture(page.GetDrawable(), place.MovedBy(step * GetPageDistance() - pull, 0));
   }
   if (!pager_.current().IsVideo()) return;
   KW_Control& mark = *Require("PlayPanel");
@@ -514,7 +517,7 @@ void EditPhotoUI::DrawPages() {
 }
 
 void EditPhotoUI::DrawCrop() {
-  Bitmap* const bitmap = pager_.current().bitmap();
+  Bitmap* const bitmap = pager_.current().GetDrawable();
   if (!bitmap || is_fading_out_) return;
   const Rect& frame = viewport_.frame();
   Canvas canvas;

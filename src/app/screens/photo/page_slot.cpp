@@ -20,6 +20,10 @@ void PageSlot::Reset() {
 void PageSlot::SetBitmap(Bitmap* bitmap) {
   if (bitmap_) bitmap_->needs_all_pixels = false;
   bitmap_ = bitmap;
+  preview_ = nullptr;
+  if (!bitmap_) return;
+  BuildTexturesOnWorker(*bitmap_);
+  if (bitmap_->restore_callback) bitmap_->GetTexture();  // so that it is there when it is shown
 }
 
 bool PageSlot::LoadRemotePicture() {
@@ -27,17 +31,20 @@ bool PageSlot::LoadRemotePicture() {
   Bitmap* full = nullptr;
   GetRemoteImage(address, RemoteImageCachePath(address), &full, &download_);
   if (!full || full == bitmap_) return false;
-  // Waiting for the worker's texture would blank the page for a few frames.
-  full->restore_callback = nullptr;
+  Bitmap* const preview = bitmap_;
   SetBitmap(full);
+  preview_ = preview;
   return true;
 }
 
 void PageSlot::UseAllPixels() {
   if (!bitmap_ || bitmap_->needs_all_pixels) return;
   bitmap_->needs_all_pixels = true;
-  bitmap_->ReleaseTexture();
-  bitmap_->CreateTexture();
+  RenewTexture(*bitmap_);
+}
+
+Bitmap* PageSlot::GetDrawable() const {
+  return preview_ && !bitmap_->GetTexture() ? preview_ : bitmap_;
 }
 
 bool PageSlot::IsUnreadable() const {

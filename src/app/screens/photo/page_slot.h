@@ -20,6 +20,8 @@ class PageSlot {
   void UseAllPixels();
 
   Bitmap* bitmap() const { return bitmap_; }
+  // The bitmap, or its preview until it can be drawn.
+  Bitmap* GetDrawable() const;
   // It was downloaded, and there is nothing to show: it has a format that only others can read.
   bool IsUnreadable() const;
   // In the picture's own pixels; empty without one.
@@ -31,7 +33,9 @@ class PageSlot {
   void SetBitmap(Bitmap* bitmap);
 
   MediaPaths page_;
-  Bitmap* bitmap_ = nullptr;  // owned by the BitmapCache
+  // Owned by the BitmapCache.
+  Bitmap* bitmap_ = nullptr;
+  Bitmap* preview_ = nullptr;
   RefPtr<HTTPRequest> download_;
 };
 

@@ -1,5 +1,6 @@
 #include "app/screens/photo/photo_sketch.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace quorli {
@@ -82,6 +83,17 @@ void PhotoSketch::Follow(const Rect& from, const Rect& to) {
     stroke.BuildMesh();
   }
   for (DrawObject& object : objects_) object.Transform(scale, offset);
+}
+
+bool PhotoSketch::Touches(const Rect& area) const {
+  const auto is_object_there = [&](const DrawObject& object) {
+    const Rect bounds = object.GetBounds();
+    const int overhang = bounds.height() / 4;  // of slanted letters
+    return !bounds.Inset(-overhang).Intersect(area).IsEmpty();
+  };
+  return std::ranges::any_of(strokes_,
+                             [&](const Stroke& stroke) { return stroke.Touches(area); }) ||
+         std::ranges::any_of(objects_, is_object_there);
 }
 
 void PhotoSketch::Draw() const {

@@ -38,6 +38,8 @@ class PhotoSketch {
   const std::vector<Stroke>& strokes() const { return strokes_; }
   const std::vector<DrawObject>& objects() const { return objects_; }
 
+  // Whether anything may be drawn on that area.
+  bool Touches(const Rect& area) const;
   void Draw() const;
 
  private:

@@ -100,6 +100,24 @@ void Stroke::BuildMesh() {
   if (before) AddEdges(meshes_.back(), points_.back(), GetNormal(*before, half));
 }
 
+bool Stroke::Touches(const Rect& area) const {
+  const Vertex middle{(area.left + area.right) / 2.0f, (area.top + area.bottom) / 2.0f};
+  // To the area's corners, and for mitres, which reach further than the edges.
+  const float reach =
+      std::hypot(area.width() / 2.0f, area.height() / 2.0f) + width_ / kMitreLimit + 1;
+  for (size_t i = 0; i + 1 < points_.size(); ++i) {
+    const Point from = points_[i];
+    const Point way = points_[i + 1] - from;
+    const float x = middle.x - from.x;
+    const float y = middle.y - from.y;
+    const float length_squared = float(way.x) * way.x + float(way.y) * way.y;
+    const float nearest =
+        std::clamp((x * way.x + y * way.y) / std::max(length_squared, 1.0f), 0.0f, 1.0f);
+    if (std::hypot(x - nearest * way.x, y - nearest * way.y) <= reach) return true;
+  }
+  return false;
+}
+
 void Stroke::Draw() const {
   RenderDevice& device = *GetRenderDevice();
   device.SetColor(PackColor(color_));

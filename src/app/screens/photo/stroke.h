@@ -28,6 +28,8 @@ class Stroke {
 
   // To be called after every change.
   void BuildMesh();
+  // Whether it may pass through that area.
+  bool Touches(const Rect& area) const;
   void Draw() const;
 
   const std::vector<StrokePoint>& points() const { return points_; }

@@ -29,6 +29,10 @@ class AnimationDecoder {
   const PixelBuffer& Compose(size_t index);
 
  protected:
+  // It is then shown as a still picture.
+  bool HasTooManyFrames() const { return frames_.size() > kMaxAnimationFrames; }
+  void KeepFirstFrame() { frames_.resize(1); }
+
   // The pixels of the frame's area, with alpha.
   virtual PixelBuffer DecodeFrame(size_t index) = 0;
 

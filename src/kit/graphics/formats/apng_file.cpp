@@ -18,11 +18,12 @@ class ApngDecoder : public AnimationDecoder {
     ImageByteReader reader(file);
     reader.Skip(kPngMark.size());
     try {
-      while (AddChunk(ReadPngChunk(reader))) {
+      while (!HasTooManyFrames() && AddChunk(ReadPngChunk(reader))) {
       }
     } catch (const ImageError&) {
       // What came before a damage still plays.
     }
+    if (HasTooManyFrames()) KeepFirstFrame();
     if (frames_.empty()) {
       frames_.push_back({{0, 0, size_.width, size_.height}, FrameSeconds(0)});
     } else if (frames_[0].disposal == Disposal::kRestore) {

@@ -150,12 +150,13 @@ class GifDecoder : public AnimationDecoder {
       global_palette_[1] = {255, 255, 255, 255};
     }
     try {
-      while (ReadBlock(reader)) {
+      while (!HasTooManyFrames() && ReadBlock(reader)) {
       }
     } catch (const ImageError&) {
       // What came before a damage still plays.
     }
     if (frames_.empty()) throw ImageError("it holds no picture");
+    if (HasTooManyFrames()) KeepFirstFrame();
     if (frames_.size() > 1) {
       for (Frame& frame : frames_) frame.seconds = FrameSeconds(frame.seconds);
     }

@@ -58,6 +58,8 @@ PixelBuffer ReadTga(ImageBytes file);
 
 // The file in memory decodes as a picture, whole.
 bool IsPicture(ImageBytes file);
+// By what its header says.
+bool IsHugePicture(ImageBytes file);
 
 std::string WritePng(const PixelBuffer& pixels);
 std::string WriteJpeg(const PixelBuffer& pixels, int quality);

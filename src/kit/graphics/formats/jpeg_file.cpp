@@ -14,9 +14,6 @@
 namespace quorli {
 namespace {
 
-// A picture that is sent in more passes than any camera or program makes only wastes time.
-constexpr int kMaxScans = 200;
-
 // As in png_file.cpp: the library's errors jump into Guard, and nothing that runs under it may own
 // anything.
 class JpegErrors {
@@ -100,7 +97,10 @@ class JpegReader {
     ChooseScale(needed);
     jpeg_.progress = &progress_;
     progress_.progress_monitor = [](j_common_ptr jpeg) {
-      if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > kMaxScans) {
+      const auto& picture = *reinterpret_cast<j_decompress_ptr>(jpeg);
+      const int64_t scans = picture.input_scan_number;
+      if (scans > kMaxScans ||
+          scans * picture.image_width * picture.image_height > kMaxScannedPixels) {
         JpegErrors::Fail(jpeg, "it has too many passes");
       }
     };

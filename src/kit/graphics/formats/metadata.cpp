@@ -97,15 +97,69 @@ void CopyPng(ImageBytes file, std::string& kept) {
   }
 }
 
+// --- WebP ---
+
+void WriteU32(std::string& file, size_t position, size_t value) {
+  for (int i = 0; i < 4; ++i) file[position + i] = static_cast<char>(value >> (8 * i));
+}
+
+void AppendWebpChunk(std::string& file, std::string_view name, std::string_view data) {
+  file.append(name).append(4, '\0');
+  WriteU32(file, file.size() - 4, data.size());
+  file.append(data).append(data.size() % 2, '\0');
+}
+
+void CopyWebp(ImageBytes file, std::string& kept) {
+  constexpr std::string_view kPictureChunks[] = {"VP8X", "ICCP", "ANIM", "ANMF",
+                                                 "ALPH", "VP8 ", "VP8L"};
+  constexpr size_t kFileSize = 4;
+  constexpr size_t kFirstChunk = 12;
+  constexpr size_t kFlags = 20;
+  constexpr uint8_t kHasExif = 0x08;
+  constexpr uint8_t kHasXmp = 0x04;
+  ImageByteReader reader(file);
+  kept += AsText(reader.Take(kFirstChunk));
+  const size_t end = ImageByteReader(file.subspan(kFileSize)).U32() + kFileSize + 4;
+  bool has_exif = false;
+  while (reader.position() < end) {
+    const std::string_view name = AsText(reader.Take(4));
+    ImageBytes data = reader.Take(reader.U32());
+    if (data.size() % 2 && reader.remaining() > 0) reader.Skip(1);
+    if (std::ranges::count(kPictureChunks, name)) {
+      AppendWebpChunk(kept, name, AsText(data));
+    } else if (name == "EXIF") {
+      if (AsText(data).starts_with(kExifMark)) data = data.subspan(kExifMark.size());
+      const int turn = ParseExifOrientation(data);
+      if (turn > 1) AppendWebpChunk(kept, name, MakeExifOrientation(turn));
+      has_exif = turn > 1;
+    }
+  }
+  WriteU32(kept, kFileSize, kept.size() - kFileSize - 4);
+  if (kept.find("VP8X") != kFirstChunk) return;
+  kept[kFlags] =
+      static_cast<char>((kept[kFlags] & ~(kHasExif | kHasXmp)) | (has_exif ? kHasExif : 0));
+}
+
 }  // namespace
 
 std::string RemoveMetadata(std::string file) {
   const ImageBytes bytes = AsImageBytes(file);
-  const ImageFileType type = DetectImageType(bytes);
-  if (type != ImageFileType::kJpeg && type != ImageFileType::kPng) return file;
+  const auto copy = [&]() -> void (*)(ImageBytes, std::string&) {
+    switch (DetectImageType(bytes)) {
+      case ImageFileType::kJpeg:
+        return CopyJpeg;
+      case ImageFileType::kPng:
+        return CopyPng;
+      case ImageFileType::kWebp:
+        return CopyWebp;
+      default:
+        return nullptr;
+    }
+  }();
+  if (!copy) return file;
   std::string kept;
   try {
-    (type == ImageFileType::kJpeg ? CopyJpeg : CopyPng)(bytes, kept);
+    copy(bytes, kept);
   } catch (const ImageError&) {
     // A damaged file shows what comes before the damage.
   }
