@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <future>
 #include <thread>
 
 #include "kit/base/files/file_system.h"
@@ -219,6 +220,25 @@ TEST_F(RemoteImageTest, WhoeverZoomsInSeesTheSmallTextureUntilTheLargeOneIsThere
   ASSERT_TRUE(photo.GetTexture());
   EXPECT_EQ(photo.GetTexture()->size().width, 4);
   wait_for(whole.width);
+}
+
+TEST_F(RemoteImageTest, AHugePictureHoldsUpNoOther) {
+  Get();
+  connection_.Answer(red_);
+  ASSERT_TRUE(Get());
+  WaitForWorker();
+  std::promise<void> others_are_drawn;
+  Bitmap huge;
+  huge.CreateFromSource({8000, 8000}, false, [&] {
+    others_are_drawn.get_future().wait();
+    return PixelBuffer(1, 1, 3);
+  });
+  BuildTexturesOnWorker(huge);
+  EXPECT_FALSE(huge.GetTexture());
+  EXPECT_EQ(ShowWhenReady(), "\nrrrr\nrrrr");
+  others_are_drawn.set_value();
+  bitmap_ = &huge;
+  ShowWhenReady();
 }
 
 TEST_F(RemoteImageTest, ABitmapMayChangeWhileTheWorkerIsBusy) {
