@@ -17,7 +17,8 @@ class WebViewDialog : public Service<WebViewDialog> {
   // The page ends with it, and so does whatever plays there.
   virtual void Close() = 0;
 
-  // The name of a document that is shown. While it is empty, the page says its own.
+  // The name of a document that is shown, behind its host. While it is empty, the page says its
+  // own.
   virtual void SetTitle(const std::string& title) = 0;
   // Where pages are shown in the window, now and later. An edge of 0 at the right or the bottom is
   // that of the window.

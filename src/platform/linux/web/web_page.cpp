@@ -31,19 +31,21 @@ std::string ToCss(const Color& color) {
   return "rgb(" + percent(color.r) + percent(color.g) + percent(color.b) + ")";
 }
 
-void OfferDownload(const std::string& address, const std::string& name) {
-  AppNotification::GetInstance().DownloadToFile(address, name);
-}
+constexpr char kPageKey[] = "quorli-page";  // by which a view knows its page
 
 void OnDownloadStarted(WebKitWebContext*, WebKitDownload* download, gpointer) {
   const std::string address =
       ToText(webkit_uri_request_get_uri(webkit_download_get_request(download)));
+  WebKitWebView* const view = webkit_download_get_web_view(download);
   webkit_download_cancel(download);
-  OfferDownload(address, "");
+  void* const page = view ? g_object_get_data(G_OBJECT(view), kPageKey) : nullptr;
+  if (page) static_cast<WebPage*>(page)->OfferDownload(address, "");
 }
 
-// A page must not fill the user's folders by itself.
-WebKitWebContext* AskBeforeSaving(WebKitWebContext* context) {
+// Pages must not fill the user's folders by themselves, nor reach what else the user has. WebKit
+// does without its sandbox where the system doesn't allow one.
+WebKitWebContext* Restrict(WebKitWebContext* context) {
+  webkit_web_context_set_sandbox_enabled(context, TRUE);
   g_signal_connect(context, "download-started", G_CALLBACK(OnDownloadStarted), nullptr);
   return context;
 }
@@ -57,7 +59,7 @@ WebKitWebContext* MakeKeptContext() {
   webkit_cookie_manager_set_persistent_storage(webkit_web_context_get_cookie_manager(context),
                                                (folder + "/cookies.sqlite").c_str(),
                                                WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
-  return AskBeforeSaving(context);
+  return Restrict(context);
 }
 
 WebKitWebContext* GetKeptContext() {
@@ -103,7 +105,7 @@ gboolean OnDecidePolicy(WebKitWebView*, WebKitPolicyDecision* decision,
     const std::string address = ToText(webkit_uri_response_get_uri(answer));
     const std::string name = ToText(webkit_uri_response_get_suggested_filename(answer));
     webkit_policy_decision_ignore(decision);
-    OfferDownload(address, name);
+    static_cast<WebPage*>(page)->OfferDownload(address, name);
     return TRUE;
   }
   return FALSE;
@@ -116,9 +118,14 @@ GtkWidget* OnNewWindow(WebKitWebView*, WebKitNavigationAction* action, gpointer 
   return nullptr;
 }
 
-void OnTitle(WebKitWebView* view, GParamSpec*, gpointer page) {
+void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
   const auto on_title_changed = static_cast<WebPage*>(page)->on_title_changed;
-  if (on_title_changed) on_title_changed(ToText(webkit_web_view_get_title(view)));
+  if (on_title_changed) on_title_changed();
+}
+
+// Until then the window shows the page before, whatever address is asked for.
+void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, gpointer page) {
+  if (event == WEBKIT_LOAD_COMMITTED) static_cast<WebPage*>(page)->OnShown();
 }
 
 gboolean OnFailure(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error,
@@ -179,9 +186,7 @@ void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpoint
 
 bool CanShowPages() { return GtkHost::Init() && LoadWebKit(); }
 
-WebKitWebContext* MakePrivateWebContext() {
-  return AskBeforeSaving(webkit_web_context_new_ephemeral());
-}
+WebKitWebContext* MakePrivateWebContext() { return Restrict(webkit_web_context_new_ephemeral()); }
 
 WebPage::WebPage(WebKitWebContext* context)
     : view_(WEBKIT_WEB_VIEW(g_object_ref_sink(
@@ -189,6 +194,10 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecidePolicy), this);
   g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), this);
   g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);
+  g_signal_connect(view_, "load-changed", G_CALLBACK(OnLoadChanged), this);
+  g_signal_connect(view_, "button-press-event", G_CALLBACK(OnInput), this);
+  g_signal_connect(view_, "key-press-event", G_CALLBACK(OnInput), this);
+  g_object_set_data(G_OBJECT(view_), kPageKey, this);
   g_signal_connect(view_, "print", G_CALLBACK(OnPrint), nullptr);
   g_signal_connect(view_, "load-failed", G_CALLBACK(OnFailure), this);
   g_signal_connect(view_, "load-failed-with-tls-errors", G_CALLBACK(OnUntrusted), this);
@@ -197,13 +206,35 @@ WebPage::WebPage(WebKitWebContext* context)
 
 WebPage::~WebPage() {
   g_signal_handlers_disconnect_by_data(view_, this);
+  g_object_set_data(G_OBJECT(view_), kPageKey, nullptr);
   g_signal_handlers_disconnect_by_data(webkit_web_view_get_user_content_manager(view_),
                                        &on_message_);
   gtk_widget_destroy(GTK_WIDGET(view_));
   g_object_unref(view_);
 }
 
-void WebPage::Load(const std::string& address) { webkit_web_view_load_uri(view_, address.c_str()); }
+void WebPage::Load(const std::string& address) {
+  may_offer_ = true;
+  webkit_web_view_load_uri(view_, address.c_str());
+}
+
+gboolean WebPage::OnInput(GtkWidget*, GdkEvent*, gpointer page) {
+  static_cast<WebPage*>(page)->may_offer_ = true;
+  return FALSE;
+}
+
+void WebPage::OfferDownload(const std::string& address, const std::string& name) {
+  if (std::exchange(may_offer_, false)) {
+    AppNotification::GetInstance().DownloadToFile(address, name);
+  }
+}
+
+void WebPage::OnShown() {
+  const std::string address = GetAddress();
+  origin_ = SplitWebAddress(address).host;
+  if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
+  if (const auto callback = on_title_changed) callback();
+}
 
 void WebPage::OnLoadFailed(const std::string& address) {
   if (const auto callback = on_load_failed) return callback();
@@ -225,6 +256,8 @@ bool WebPage::GoBack() {
   webkit_web_view_go_back(view_);
   return true;
 }
+
+std::string WebPage::GetTitle() const { return ToText(webkit_web_view_get_title(view_)); }
 
 std::string WebPage::GetAddress() const { return ToText(webkit_web_view_get_uri(view_)); }
 

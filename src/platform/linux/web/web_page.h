@@ -33,20 +33,32 @@ class WebPage {
   // False at the beginning of its history.
   bool GoBack();
   std::string GetAddress() const;
+  // Where the shown page comes from: a host, or the scheme of an address without one.
+  const std::string& origin() const { return origin_; }
+  // What the page calls itself, which may be anything.
+  std::string GetTitle() const;
 
   // Takes what the page posts, as JSON. To be called once, before the page is loaded.
   void ListenForMessages(std::function<void(const std::string& message)> on_message);
 
   // Asked before every step, also for a redirect.
   std::function<bool(const std::string& address)> is_allowed;
-  std::function<void(const std::string& title)> on_title_changed;
+  // The title or the origin.
+  std::function<void()> on_title_changed;
   // Without it, a page that can't be loaded gives way to one that offers to try again.
   std::function<void()> on_load_failed;
   void OnLoadFailed(const std::string& address);
+  void OnShown();
+  // Offers a file for saving: one for each click, and one for each address that the program opens.
+  void OfferDownload(const std::string& address, const std::string& name);
 
  private:
+  static gboolean OnInput(GtkWidget*, GdkEvent*, gpointer page);
+
   WebKitWebView* const view_;
   std::function<void(const std::string& message)> on_message_;
+  std::string origin_;
+  bool may_offer_ = false;
 };
 
 }  // namespace quorli

@@ -18,9 +18,7 @@ void WebViewDialogImp::MakeWindow() {
   window_ = std::make_unique<WebWindow>([this] { Close(); });
   window_->overlay.SetRect(rect_);
   window_->page.is_allowed = [this](const std::string& address) { return IsAllowed(address); };
-  window_->page.on_title_changed = [this](const std::string& title) {
-    if (title_.empty()) window_->overlay.SetTitle(title);
-  };
+  window_->SetTitle(title_);
 }
 
 bool WebViewDialogImp::OpenBrowser(const std::string& address) {
@@ -29,7 +27,7 @@ bool WebViewDialogImp::OpenBrowser(const std::string& address) {
 
 void WebViewDialogImp::SetTitle(const std::string& title) {
   title_ = title;
-  if (window_) window_->overlay.SetTitle(title);
+  if (window_) window_->SetTitle(title);
 }
 
 void WebViewDialogImp::SetInsets(const Rect& rect) {

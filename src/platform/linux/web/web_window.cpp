@@ -12,7 +12,22 @@ WebWindow::WebWindow(std::function<void()> on_close, WebKitWebContext* context) 
     const auto on_close = overlay.on_close_requested;
     on_close();
   };
-  page.on_title_changed = [this](const std::string& title) { overlay.SetTitle(title); };
+  page.on_title_changed = [this] { ShowTitle(); };
+}
+
+void WebWindow::SetTitle(const std::string& title) {
+  title_ = title;
+  ShowTitle();
+}
+
+void WebWindow::ShowTitle() {
+  // The end of a host says whose it is, and must not be cut off.
+  constexpr size_t kLongestHost = 40;
+  std::string text = page.origin();
+  if (text.size() > kLongestHost) text = "…" + text.substr(text.size() - kLongestHost);
+  const std::string title = title_.empty() ? page.GetTitle() : title_;
+  if (!text.empty() && !title.empty()) text += " · ";
+  overlay.SetTitle(text + title);
 }
 
 }  // namespace quorli

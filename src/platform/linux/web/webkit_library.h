@@ -12,6 +12,7 @@
   DO(webkit_cookie_manager_set_persistent_storage)                \
   DO(webkit_download_cancel)                                      \
   DO(webkit_download_get_request)                                 \
+  DO(webkit_download_get_web_view)                                \
   DO(webkit_javascript_result_get_js_value)                       \
   DO(webkit_navigation_action_get_request)                        \
   DO(webkit_navigation_action_is_user_gesture)                    \
@@ -35,6 +36,7 @@
   DO(webkit_web_context_get_cookie_manager)                       \
   DO(webkit_web_context_new_ephemeral)                            \
   DO(webkit_web_context_new_with_website_data_manager)            \
+  DO(webkit_web_context_set_sandbox_enabled)                      \
   DO(webkit_web_view_can_go_back)                                 \
   DO(webkit_web_view_get_context)                                 \
   DO(webkit_web_view_get_title)                                   \

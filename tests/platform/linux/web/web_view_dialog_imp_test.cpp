@@ -49,6 +49,18 @@ class WebViewDialogTest : public testing::Test {
     });
   }
 
+  // What the bar over the page says.
+  static std::string GetShownTitle() {
+    std::string title;
+    GList* const windows = gtk_window_list_toplevels();
+    for (GList* window = windows; window; window = window->next) {
+      const char* text = gtk_window_get_title(GTK_WINDOW(window->data));
+      if (text && gtk_widget_get_visible(GTK_WIDGET(window->data))) title = text;
+    }
+    g_list_free(windows);
+    return title;
+  }
+
   DesktopSession& session_ = DesktopSession::Get();
   WebSite site_;
   WebViewDialogImp dialog_;
@@ -171,6 +183,38 @@ TEST_F(WebViewDialogTest, FilesAreOfferedAndNeverSavedUnasked) {
   EXPECT_THAT(offers, testing::ElementsAre(site_.Address("/lesson.zip"),
                                            site_.Address("/notes.txt"), site_.Address("/data")));
   RemoveServices();
+}
+
+TEST_F(WebViewDialogTest, APageOffersOneFileForEachClick) {
+  std::vector<std::string> offers;
+  AppNotification::Install(std::make_unique<OfferedFiles>(offers));
+  site_.Add("/page",
+            "<a id=file download href=/file></a><script>setInterval(() => {"
+            " document.getElementById('file').click(); fetch('/try'); }, 50)</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/try", 10));
+  EXPECT_EQ(offers.size(), 1u);
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return offers.size() == 2; }));
+  RemoveServices();
+}
+
+TEST_F(WebViewDialogTest, NoPagePassesForAnotherPlace) {
+  // The same computer under another name, which never sends the page.
+  std::string elsewhere = site_.Address("/never");
+  elsewhere.replace(elsewhere.find("127.0.0.1"), 9, "localhost");
+  site_.server().Get("/never", [&](const httplib::Request&, httplib::Response&) {
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+  });
+  site_.Add("/page", "<title>Quorli 會員登入</title><script>onload = () => { location = '" +
+                         elsewhere + "'; }</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  const std::string host = site_.Address("").substr(7);
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == host + " · Quorli 會員登入"; }))
+      << GetShownTitle();
+  EXPECT_TRUE(WaitForVisit("/never"));
+  EXPECT_EQ(GetShownTitle(), host + " · Quorli 會員登入");
+  dialog_.SetTitle("講義");
+  EXPECT_EQ(GetShownTitle(), host + " · 講義");
 }
 
 // The system's opener, which writes down what it is to open.
