@@ -53,6 +53,15 @@ bool IsRightToLeft(std::string_view paragraph) {
   return false;
 }
 
+std::string WithoutForcedDirections(std::string_view text) {
+  std::string rest;
+  while (!text.empty()) {
+    const std::string_view from = text;
+    if (!ForcesDirection(TakeCharacter(&text))) rest += from.substr(0, from.size() - text.size());
+  }
+  return rest;
+}
+
 std::vector<DirectedText> GetDisplayOrder(std::string_view line, bool is_right_to_left) {
   if (line.empty() || (!is_right_to_left && !TurnsAround(line))) return {{0, line.size(), false}};
   std::u16string units;
@@ -61,6 +70,7 @@ std::vector<DirectedText> GetDisplayOrder(std::string_view line, bool is_right_t
     const size_t place = line.size() - rest.size();
     UChar32 character = TakeCharacter(&rest);
     if (character < 0) character = 0xFFFD;
+    if (ForcesDirection(character)) character = 0x200B;  // nothing at all
     if (U_IS_SUPPLEMENTARY(character)) units += U16_LEAD(character);
     units += U_IS_SUPPLEMENTARY(character) ? U16_TRAIL(character) : character;
     places.resize(units.size(), place);

@@ -13,6 +13,14 @@ namespace quorli {
 // Whether a paragraph begins at the right, as its first letter says.
 bool IsRightToLeft(std::string_view paragraph);
 
+// Characters that force others into a direction. Neither script needs them, but "\u202Efdp.exe"
+// would read "exe.pdf": they are ignored where texts are drawn, and left out of the names of files.
+constexpr bool ForcesDirection(char32_t character) {
+  return (character >= 0x202A && character <= 0x202E) ||
+         (character >= 0x2066 && character <= 0x2069);
+}
+std::string WithoutForcedDirections(std::string_view text);
+
 // A part of a line whose characters all run in one direction.
 struct DirectedText {
   size_t start = 0;

@@ -30,6 +30,8 @@ TEST(TextDirection, LinesAreOrderedAsTheyAreRead) {
       {"عندي 12 كتابا", "< كتابا|12|<عندي "},
       {"👋 שלום", "<👋 שלום"},
       {"\xFF\xFFש", "<\xFF\xFFש"},
+      {"invoice_\u202Efdp.desktop", "invoice_\u202Efdp.desktop"},
+      {"\u2067invoice_\u202Bfdp\u2069.desktop", "\u2067invoice_\u202Bfdp\u2069.desktop"},
   };
   for (const auto& test : cases) {
     EXPECT_EQ(Show(test.line, IsRightToLeft(test.line)), test.shown) << test.line;

@@ -7,6 +7,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <cstring>
@@ -15,6 +16,8 @@
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/base/text_table.h"
+#include "kit/base/value_text.h"
+#include "messenger/buddy_chat.h"
 #include "platform/media_folder.h"
 #include "platform/registry_key.h"
 #include "platform/service.h"
@@ -50,6 +53,20 @@ bool IsSigned(const std::string& file, const std::string& signature, const std::
   mbedtls_pk_free(&maker);
   if (!is_signed) DebugLog("The update isn't signed by the maker");
   return is_signed;
+}
+
+// An older installer is signed, too. So the last line of each says "# build" and the number.
+bool IsNewer(const std::string& path) {
+  constexpr std::string_view kMark = "\n# build ";
+  constexpr int64_t kLongestLine = 32;
+  File file(path, "rb");
+  file.Seek(std::max<int64_t>(file.Size() - kLongestLine, 0));
+  const std::string end = file.ReadRest();
+  const size_t mark = end.rfind(kMark);
+  int32_t build = 0;
+  if (mark != end.npos) ReadValue(std::string_view(end).substr(mark + kMark.size()), build);
+  if (build <= kClientBuild) DebugLog("The update isn't newer than this program");
+  return build > kClientBuild;
 }
 
 // It goes on when this program ends.
@@ -103,7 +120,8 @@ bool SelfUpdate::FetchInstaller() {
 bool SelfUpdate::FetchSignature() {
   return Fetch(url_ + ".sig", "", [this](HTTPRequest& answer) {
     Finish(answer.status() == HTTPRequest::Status::kDone &&
-           IsSigned(installer_, answer.reply, key_) && StartInstaller(installer_));
+           IsSigned(installer_, answer.reply, key_) && IsNewer(installer_) &&
+           StartInstaller(installer_));
   });
 }
 

@@ -7,9 +7,9 @@
 
 namespace quorli {
 
-// Fetches the newest installer and its signature, and starts it when the maker has signed it. The
-// settings name both: "update_url" the installer, "update_key" the file with the maker's public
-// key. Must outlive its requests.
+// Fetches the newest installer and its signature, and starts it when the maker has signed it and it
+// is newer than this program. The settings name both: "update_url" the installer, "update_key" the
+// file with the maker's public key. Must outlive its requests.
 class SelfUpdate {
  public:
   // False while it runs already, and, with a notice to the user, when it can't begin. Main thread.

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "kit/base/text_convert.h"
+#include "kit/base/text_direction.h"
 
 namespace quorli {
 namespace {
@@ -12,7 +13,7 @@ namespace {
 constexpr size_t kLongestName = 200;  // bytes; file systems take 255
 
 std::string ToFileName(const std::string& text) {
-  const std::string whole = WideToLocal(LocalToWide(text));
+  const std::string whole = WithoutForcedDirections(WideToLocal(LocalToWide(text)));
   std::string_view rest = whole;
   rest.remove_prefix(rest.find_last_of("/\\") + 1);
   std::string name;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kit/base/digest.h"
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/text_convert.h"
@@ -10,10 +11,6 @@
 
 namespace quorli {
 namespace {
-
-const std::string kBoundary = "------------0x0x0x0x0x0x0x0x";
-const std::string kPartStart = "--" + kBoundary + "\r\n";
-const std::string kBodyEnd = "--" + kBoundary + "--\r\n";
 
 std::string EncodeParams(const HTTPRequest& request) {
   std::string pairs;
@@ -66,12 +63,15 @@ std::string AddressWithParams(const HTTPRequest& request) {
   return request.url + separator + EncodeParams(request);
 }
 
-HTTPBody::HTTPBody(const HTTPRequest& request, const MimeTypes& mime_types) {
+HTTPBody::HTTPBody(const HTTPRequest& request, const MimeTypes& mime_types)
+    : boundary_("----" + Base64UrlEncode(RandomBytes(24))),
+      part_start_("--" + boundary_ + "\r\n"),
+      body_end_("--" + boundary_ + "--\r\n") {
   if (request.files().size() == 1 && request.files()[0].field.empty()) {
-    content_type_ = "multipart/related; boundary=" + kBoundary;
+    content_type_ = "multipart/related; boundary=" + boundary_;
     AddRelatedParts(request, mime_types);
   } else if (!request.files().empty() || request.body == HTTPRequest::Body::kMultipart) {
-    content_type_ = "multipart/form-data; boundary=" + kBoundary;
+    content_type_ = "multipart/form-data; boundary=" + boundary_;
     AddFormData(request, mime_types);
   } else {
     content_type_ = "application/x-www-form-urlencoded";
@@ -80,7 +80,7 @@ HTTPBody::HTTPBody(const HTTPRequest& request, const MimeTypes& mime_types) {
 }
 
 void HTTPBody::AddFormData(const HTTPRequest& request, const MimeTypes& mime_types) {
-  const std::string start = kPartStart + "Content-Disposition: form-data; name=\"";
+  const std::string start = part_start_ + "Content-Disposition: form-data; name=\"";
   for (const HTTPRequest::Param& param : request.params()) {
     AddText(start + EscapeName(param.name) + "\"\r\n\r\n" + param.value + "\r\n");
   }
@@ -91,7 +91,7 @@ void HTTPBody::AddFormData(const HTTPRequest& request, const MimeTypes& mime_typ
     AddFile(file);
     AddText("\r\n");
   }
-  AddText(kBodyEnd);
+  AddText(body_end_);
 }
 
 void HTTPBody::AddRelatedParts(const HTTPRequest& request, const MimeTypes& mime_types) {
@@ -100,10 +100,10 @@ void HTTPBody::AddRelatedParts(const HTTPRequest& request, const MimeTypes& mime
     params.AddChild(param.name).set_value(param.value);
   }
   const HTTPRequest::UploadFile& file = request.files()[0];
-  AddText(kPartStart + "Content-Type: application/json; charset=UTF-8\r\n\r\n" + WriteJson(params) +
-          "\r\n" + kPartStart + ContentTypeLine(file.path, mime_types));
+  AddText(part_start_ + "Content-Type: application/json; charset=UTF-8\r\n\r\n" +
+          WriteJson(params) + "\r\n" + part_start_ + ContentTypeLine(file.path, mime_types));
   AddFile(file);
-  AddText("\r\n" + kBodyEnd);
+  AddText("\r\n" + body_end_);
 }
 
 void HTTPBody::AddText(std::string text) {

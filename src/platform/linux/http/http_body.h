@@ -47,6 +47,11 @@ class HTTPBody {
   void AddRelatedParts(const HTTPRequest& request, const MimeTypes& mime_types);
   bool ReadPiece(const Piece& piece, char* buffer, size_t size);
 
+  // What parts the texts and files, and can't stand in any of them, since nobody can guess it.
+  const std::string boundary_;
+  const std::string part_start_;
+  const std::string body_end_;
+
   std::string content_type_;
   std::vector<Piece> pieces_;
   int64_t size_ = 0;

@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "kit/base/tasks/main_thread.h"
+#include "messenger/buddy_chat.h"
 #include "platform/linux/http/download_name.h"
 #include "platform/linux/http/http_connection_imp.h"
 #include "platform/service.h"
@@ -98,7 +99,8 @@ class SelfUpdateTest : public AppNotificationTest {
   bool HasRun() const { return std::filesystem::exists(folder_ / "installed"); }
 
   // The installer leaves its mark.
-  const std::string installer_ = "#!/bin/sh\ntouch " + (folder_ / "installed") + "\n";
+  const std::string script_ = "#!/bin/sh\ntouch " + (folder_ / "installed") + "\n";
+  const std::string installer_ = script_ + "# build " + std::to_string(kClientBuild + 1) + "\n";
 };
 
 TEST_F(SelfUpdateTest, StartsWhatTheMakerHasSigned) {
@@ -122,6 +124,13 @@ TEST_F(SelfUpdateTest, RefusesEverythingElse) {
   EXPECT_TRUE(fails()) << "no signature";
   site_.Add("/installer.sig", Sign(installer_ + " "));
   EXPECT_TRUE(fails()) << "a changed byte";
+  for (const std::string build : {"", "# build 199881\n", "# build 199882\n# build 7\n"}) {
+    const std::string path = "/old" + std::to_string(build.size());
+    setenv("QUORLI_UPDATE_URL", site_.Add(path, script_ + build).c_str(), 1);
+    site_.Add(path + ".sig", Sign(script_ + build));
+    EXPECT_TRUE(fails()) << "an older one: " << build;
+  }
+  setenv("QUORLI_UPDATE_URL", site_.Address("/installer").c_str(), 1);
   setenv("QUORLI_UPDATE_KEY", (folder_ / "missing.pem").c_str(), 1);
   EXPECT_TRUE(fails()) << "no key";
   EXPECT_FALSE(HasRun());
@@ -135,6 +144,7 @@ TEST(DownloadNameTest, IsAPlainFileName) {
       {"講義.pdf", "講義.pdf"},
       {"../../.bashrc", "bashrc"},
       {"C:\\Windows\\a\r\n.txt", "a.txt"},
+      {"invoice_\u202Efdp.\u2066desktop", "invoice_fdp.desktop"},
       {"...", "last part.zip"},
       {"", "last part.zip"},
       {"folder/", "last part.zip"},

@@ -15,7 +15,8 @@ class HTTPBodyTest : public testing::Test {
     mime_types_ = LoadMimeTypes();
   }
 
-  // Everything the body sends, read in bites that end within its parts.
+  // Everything the body sends, read in bites that end within its parts. The line between them,
+  // which is another each time, stands there as "0x0x0x0x0x0x0x0x".
   std::string BodyOf(const HTTPRequest& request) {
     HTTPBody body(request, mime_types_);
     content_type_ = body.content_type();
@@ -23,6 +24,14 @@ class HTTPBodyTest : public testing::Test {
     body.Rewind();
     EXPECT_EQ(ReadAll(body), bytes);
     EXPECT_EQ(body.size(), static_cast<int64_t>(bytes.size()));
+    const size_t start = content_type_.find("boundary=");
+    if (start == std::string::npos) return bytes;
+    const std::string boundary = content_type_.substr(start + 9);
+    for (std::string* text : {&bytes, &content_type_}) {
+      for (size_t at; (at = text->find(boundary)) != std::string::npos;) {
+        text->replace(at, boundary.size(), "------------0x0x0x0x0x0x0x0x");
+      }
+    }
     return bytes;
   }
 
@@ -109,6 +118,13 @@ TEST_F(HTTPBodyTest, NamelessFileFollowsItsParametersAsJson) {
             "film\r\n"
             "--------------0x0x0x0x0x0x0x0x--\r\n");
   EXPECT_EQ(content_type_, "multipart/related; boundary=------------0x0x0x0x0x0x0x0x");
+}
+
+TEST_F(HTTPBodyTest, AFileCannotKnowWhatEndsIt) {
+  const auto request = MakeRef<HTTPRequest>("http://server/");
+  request->AddFile("image", folder_.Write("a.png", ""));
+  const std::string known = HTTPBody(*request, mime_types_).content_type();
+  EXPECT_NE(HTTPBody(*request, mime_types_).content_type(), known);
 }
 
 TEST_F(HTTPBodyTest, SendsAFileAsLongAsItWas) {
