@@ -50,6 +50,8 @@ class ContentData : public Record<ContentData, ImageData> {
  public:
   const std::string& identity() const { return id; }
 
+  void AfterRead(const DocNode& node);
+
   // A video without a picture shows that of its video site.
   bool LoadImage() override;
 
@@ -57,7 +59,7 @@ class ContentData : public Record<ContentData, ImageData> {
   std::string root_id;  // of what this answers, belongs to or copies; empty at the top level
   std::tm create_time{};
   ContentType type = ContentType::kText;
-  std::string text;      // with a few HTML tags
+  std::string text;      // with a few HTML tags; see member_markup.h
   std::string content;   // address of the medium
   int32_t size = 0;      // bytes
   int32_t duration = 0;  // milliseconds
