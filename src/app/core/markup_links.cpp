@@ -58,7 +58,8 @@ std::vector<Piece> LinkAddresses(std::string_view text) {
     }
     const bool has_scheme = small_letters[start] != 'w';
     pieces.push_back({EscapeHtml(text.substr(done, start - done))});
-    pieces.push_back({MakeLink((has_scheme ? "" : "https://") + address, address), true});
+    pieces.push_back(
+        {MakeLink((has_scheme ? "" : "https://") + address, EscapeHtml(address)), true});
     done = start + address.size();
     start = FindAddress(small_letters, done);
   }

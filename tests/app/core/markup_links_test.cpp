@@ -22,6 +22,7 @@ TEST(MarkupLinksTest, ShowsWhatWasTyped) {
       "@<b>",
       "https://good.example/<b>\"x\"",
       "www.a.example\"><img src=\"y",
+      "https://a.example/?a=1&copy;&amp;=2",
   };
   const Mention mention{"7", "<b>"};
   for (const std::string& text : texts) {
@@ -38,7 +39,8 @@ TEST(MarkupLinksTest, LinksAddresses) {
   };
   const std::pair<std::string, std::string> cases[] = {
       {"", ""},
-      {"HTTPS://A.example/B?c=1&d", link("HTTPS://A.example/B?c=1&d", "HTTPS://A.example/B?c=1&d")},
+      {"HTTPS://A.example/B?c=1&d",
+       link("HTTPS://A.example/B?c=1&d", "HTTPS://A.example/B?c=1&amp;d")},
       {"www.a.example", link("https://www.a.example", "www.a.example")},
       {"看http://a.example。", "看" + link("http://a.example", "http://a.example") + "。"},
       {"a.example, b", "a.example, b"},

@@ -1,6 +1,8 @@
 #include "kit/ui/html/html_document.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <utility>
 
 #include "kit/base/text_direction.h"
 #include "kit/graphics/render_device.h"
@@ -137,11 +139,17 @@ void HTMLDocument::Place() {
     line.top = bottom;
     bottom += line.height;
     if (!line.continues_paragraph) is_right_to_left = IsRightToLeft(TextOf(line));
+    // Where the direction changes a text is cut, and its parts are a little wider than the whole.
+    // They share its room.
+    const int room = line.width;
     const std::vector<HTMLRun*> order = OrderRuns(line, is_right_to_left);
-    int x = LeftOf(line, page_.width);
+    const int needed = std::exchange(line.width, std::min(line.width, room));
+    const int left = LeftOf(line, page_.width);
+    int64_t x = 0;
     bool is_page_end = false;
     for (HTMLRun* run : order) {
-      run->position = {x, TopOf(*run, line)};
+      const int64_t offset = needed > room ? x * room / needed : x;
+      run->position = {left + static_cast<int>(offset), TopOf(*run, line)};
       x += run->size.width;
       is_page_end |= run->is_page_feed;
     }
@@ -149,7 +157,7 @@ void HTMLDocument::Place() {
       line.height = page_.height - line.top % page_.height;
       bottom = line.top + line.height;
     }
-    right = std::max(right, x);
+    right = std::max(right, left + line.width);
     is_aligned |= line.align != HorizontalAlign::kLeft;
   }
   size_ = {is_aligned ? page_.width : right, bottom};

@@ -270,6 +270,19 @@ TEST_F(HTMLDocumentTest, TextThatMeansHarmIsLimited) {
   }
 }
 
+// Cut at each change of direction, such a word needs more room than in one piece.
+TEST_F(HTMLDocumentTest, AWordOfTwoDirectionsStaysOnItsLine) {
+  GetRenderDevice()->SetShapeFont(CreateShapeFont());
+  std::string word;
+  for (int i = 0; i < 100; ++i) word += i % 3 == 0 ? "ט7" : "fט";
+  document_.SetText(word, KW_Font());
+  for (int width = 100; width < 300; width += 7) {
+    document_.LayOut({.width = width});
+    for (const HTMLRun* run : document_.GetRuns()) EXPECT_LT(run->position.x, width);
+    EXPECT_LE(document_.width(), width);
+  }
+}
+
 TEST_F(HTMLDocumentTest, PicturesNameNoFileOfThisMachine) {
   const std::pair<std::string, bool> cases[] = {
       {"img/smile.png", true},       {"/etc/hostname", false},
