@@ -52,12 +52,24 @@ class ThreadPerConnection : public httplib::TaskQueue {
   std::vector<std::future<void>> running_;
 };
 
-// The library would read these bodies into memory, and inflate them, before it looks for a route.
-httplib::Server::HandlerResponse RefuseUnboundedBodies(const httplib::Request& request,
-                                                       httplib::Response& response) {
-  if (request.method != "GET" && request.method != "HEAD" && request.method != "POST") {
+// A web site whose name suddenly leads to this machine could use a visitor's browser to act here.
+// The browser still says that name.
+bool IsMeant(std::string host) {
+  const size_t colon = host.rfind(':');
+  if (colon != host.npos && host.find(']', colon) == host.npos) host.resize(colon);
+  const char* const name = std::getenv("QUORLI_SERVER_NAME");
+  return host.empty() || host == kHost || host == "localhost" || host == "[::1]" ||
+         (name && host == name);
+}
+
+httplib::Server::HandlerResponse RefuseBadRequests(const httplib::Request& request,
+                                                   httplib::Response& response) {
+  if (!IsMeant(request.get_header_value("Host"))) {
+    response.status = 421;
+  } else if (request.method != "GET" && request.method != "HEAD" && request.method != "POST") {
     response.status = 405;
   } else if (request.has_header("Content-Encoding")) {
+    // The library would inflate the body into memory before it looks for a route.
     response.status = 415;
   } else {
     return httplib::Server::HandlerResponse::Unhandled;
@@ -173,7 +185,7 @@ bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder
 
 HttpServer::HttpServer(int port) {
   server_.new_task_queue = [] { return new ThreadPerConnection; };
-  server_.set_pre_routing_handler(RefuseUnboundedBodies);
+  server_.set_pre_routing_handler(RefuseBadRequests);
   int listener = -1;
   server_.set_socket_options([&](socket_t socket) {
     // Not what the library does by itself: that would let two servers share a port.

@@ -21,6 +21,9 @@ bool IsControlCharacter(unsigned char c) { return c < ' ' || c == 0x7F; }
 
 }  // namespace
 
+// Which addresses of others may be opened is decided here, and whoever opens one asks. Redirects
+// meet the same rule (http_transfer.cpp). Where an address leads is told by its host: in what
+// members write (member_markup.h), and above web pages (web_window.h).
 bool IsWebAddress(std::string_view address) { return !SplitWebAddress(address).host.empty(); }
 
 WebAddressParts SplitWebAddress(std::string_view address) {

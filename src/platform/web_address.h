@@ -5,9 +5,7 @@
 
 namespace quorli {
 
-// Which addresses from outside may be opened, played or downloaded is decided here: http or https, with
-// a host. Whoever opens one asks. Redirects meet the same rule (http_transfer.cpp), and where an address
-// leads is told by its host: in texts (member_markup.h) and above pages (web_window.h).
+// Whether an address from outside may be opened, played or downloaded: http or https, with a host.
 bool IsWebAddress(std::string_view address);
 
 // What decides where a web address leads. It points into the address, and is empty for any other.

@@ -90,6 +90,19 @@ TEST_F(Files, NoAddressLeadsOutOfTheStore) {
   EXPECT_THAT(client.Get("/v1/animations/hug.gif")->body, StartsWith("GIF89a"));
 }
 
+// The name of a web site may lead to this machine from one moment to the next.
+TEST_F(Files, NoWebSiteReachesTheServerInItsOwnName) {
+  httplib::Client client = MakeHttpClient(server);
+  const std::string port = ":" + std::to_string(server.call_port());
+  for (const std::string host : {"127.0.0.1", "localhost", "[::1]"}) {
+    EXPECT_EQ(client.Get("/v1/categories", {{"Host", host + port}})->status, 200) << host;
+  }
+  for (const std::string host :
+       {"bad.example", "127.0.0.1.bad.example", "localhost:1.bad.example"}) {
+    EXPECT_EQ(client.Get("/v1/categories", {{"Host", host + port}})->status, 421) << host;
+  }
+}
+
 TEST_F(Files, PhotosOfDocumentsEndWithTheirAccount) {
   const std::string photo = TextAt(Upload({{"image", "card", "id.png", "image/png"}}), "image_url");
   EXPECT_EQ(StateOf(guest.Call("setPayeeData", {{"idImage", photo}, {"city", "<b>"}})), 12);

@@ -53,11 +53,16 @@ void GameCenter::SaveStateSoon() {
 // One list a frame at most, so that the many which are due after signing in don't come at once.
 void GameCenter::RefreshDueList(float seconds) {
   static constexpr float kSecondsBetweenTries = 5;
-  ForEachList([=](auto& list) { list.countdown -= seconds; });
+  static constexpr float kShortestPause = 1;
+  ForEachList([=](auto& list) {
+    list.countdown -= seconds;
+    list.pause -= seconds;
+  });
   bool has_asked = false;
   const auto refresh = [&](auto& list, const auto& ask) {
-    if (has_asked || list.countdown > 0 || list.IsPending()) return;
+    if (has_asked || list.countdown > 0 || list.pause > 0 || list.IsPending()) return;
     has_asked = true;
+    list.pause = kShortestPause;
     // Without a line, the next login makes up for it.
     const CallHandle call = ask();
     if (!call) return;

@@ -38,6 +38,8 @@ struct ListFilling {
   std::vector<std::string> newcomers;  // that have come since the call was made
   float lifetime = 0;                  // seconds until the records are asked for again
   float countdown = 0;                 // what is left of them
+  // Until the list may be asked for by itself again, since others can make it due all the time.
+  float pause = 0;
 };
 
 // A list of records as a server sends them. Screens keep references to records, so an answer never

@@ -75,6 +75,20 @@ TEST_F(RelayedMessagesTest, ChatsTakeTheirPlaceInTheRoom) {
   EXPECT_THAT(TakeEventIds(), IsEmpty());
 }
 
+TEST_F(RelayedMessagesTest, AFloodIsAskedAboutOnceASecond) {
+  int calls = 0;
+  for (int frame = 0; frame < 150; ++frame) {
+    Hear(RelayType::kSession, "<session><id>unknown</id></session>");
+    store_->Update(0.02f);
+    for (const std::string& call : server_.waiting()) {
+      calls += call == "getNotificationList";
+      server_.Answer(call);
+    }
+  }
+  EXPECT_GE(calls, 2);
+  EXPECT_LE(calls, 4);
+}
+
 TEST_F(RelayedMessagesTest, NobodySpeaksInAnotherName) {
   HearChat("100", "<text>mine</text>");
   HearChat("101", "", "9");
@@ -378,7 +392,10 @@ TEST_F(RelayedMessagesTest, AListThatNewsHasOvertakenIsAskedForAgain) {
     store_->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
     store_->getScheduleList(nullptr);
     store_->getChatSessionList(nullptr);
-    store_->ForEachList([](auto& list) { list.countdown = 1; });
+    store_->ForEachList([](auto& list) {
+      list.countdown = 1;
+      list.pause = 0;
+    });
     Hear(type, std::string("<news>") + body + "</news>");
     store_->notifications.countdown = 1;
     for (const std::string& waiting : server_.waiting()) answer(waiting);

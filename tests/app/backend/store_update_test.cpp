@@ -73,7 +73,7 @@ TEST_F(StoreUpdateTest, AsksWhoIsBlockedAfterAChange) {
   store_->unblockUser("8");
   server_.Answer("unblockUser");
   server_.Answer("blockUser", R"("target":{"uid":"8"})");  // the earlier one
-  store_->Update(0);
+  store_->Update(1);
   server_.Answer("getBlockedUserList");
   EXPECT_THAT(store_->blocked_users, IsEmpty());
 }

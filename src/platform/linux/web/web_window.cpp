@@ -22,7 +22,7 @@ void WebWindow::SetTitle(const std::string& title) {
 
 void WebWindow::ShowTitle() {
   // The end of a host says whose it is, and must not be cut off.
-  constexpr size_t kLongestHost = 40;
+  constexpr size_t kLongestHost = 28;
   std::string text = page.origin();
   if (text.size() > kLongestHost) text = "…" + text.substr(text.size() - kLongestHost);
   const std::string title = title_.empty() ? page.GetTitle() : title_;
