@@ -3,6 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "app/backend/records/post.h"
 #include "app/screens/channels/members/member_list_ui.h"
 #include "app/screens/channels/options/channel_option_ui.h"
 #include "app/screens/kept/keep_list_ui.h"

@@ -25,6 +25,8 @@ std::string Describe(const ApiCall& call, const ApiParams& params) {
 ApiClient::ApiClient(Host host)
     : host_(std::move(host)), self_(std::make_shared<ApiClient*>(this)) {}
 
+ApiClient::~ApiClient() { *self_ = nullptr; }
+
 void ApiClient::PostEvent(UIEventId id, int64_t value, std::any data) {
   PostServiceEvent(id, value, std::move(data));
 }

@@ -76,7 +76,7 @@ class ApiClient : public Store {
 
  protected:
   explicit ApiClient(Host host);
-  ~ApiClient() { *self_ = nullptr; }
+  ~ApiClient();
 
   // Sends a call to the server. `apply` changes the store by what a successful answer brings; the
   // call's event follows in any case, and then the handle ends with the event's state and data.

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/outbox.h"
 #include "kit/base/clock.h"
 #include "messenger/buddy_chat_client.h"
 
@@ -16,6 +17,7 @@ GameCenter* GetGameCenter() { return game_center; }
 
 GameCenter::GameCenter(Host host)
     : ApiClient(std::move(host)),
+      outbox_(std::make_unique<Outbox>(*this)),
       messenger_(std::make_unique<CBuddyChatCommunicator>(host_.ca_file)) {
   game_center = this;
   paused_at_ = static_cast<uint32_t>(ClockMilliseconds());

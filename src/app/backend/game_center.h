@@ -10,13 +10,13 @@
 
 #include "app/backend/api_client.h"
 #include "app/backend/attempts.h"
-#include "app/backend/outbox.h"
 #include "kit/base/http_request.h"
 #include "messenger/buddy_chat.h"
 
 namespace quorli {
 
 class CBuddyChatCommunicator;
+class Outbox;
 
 // How the user signs in.
 enum class AuthType : int32_t {
@@ -122,7 +122,7 @@ class GameCenter : public ApiClient {
   void SaveStateSoon();
 
   // Chats, posts, topics and materials that are written by the user go through it.
-  Outbox& outbox() { return outbox_; }
+  Outbox& outbox() { return *outbox_; }
 
   // Call once a frame: applies relayed messages, and refreshes lists that are due.
   void Update(float seconds);
@@ -541,7 +541,7 @@ class GameCenter : public ApiClient {
   int read_marks_in_flight_ = 0;
 
   Attempts attempts_;
-  Outbox outbox_{*this};
+  const std::unique_ptr<Outbox> outbox_;
   std::string state_path_;
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved
 

@@ -2,6 +2,10 @@
 
 #include <utility>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
 #include "kit/base/random.h"

@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 
 namespace quorli {
 namespace {

@@ -8,6 +8,10 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "app/backend/refusals.h"
 #include "kit/base/date_time.h"
 #include "kit/base/string_list.h"

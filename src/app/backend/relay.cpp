@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {

@@ -7,6 +7,9 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 
 namespace quorli {
 namespace {

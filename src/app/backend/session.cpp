@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
@@ -101,7 +102,7 @@ void GameCenter::EndSignIn(SessionState state) {
 }
 
 void GameCenter::ForgetUser() {
-  outbox_.Clear();
+  outbox_->Clear();
   attempts_.Clear();
   relays_.clear();
   watched_.clear();

@@ -8,6 +8,13 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/quiz.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/string_list.h"
@@ -226,7 +233,7 @@ void GameCenter::SerializeState(Document& document) {
   document.List("nimbra_media_list", media);
   document.List("quiz_temp_list", quiz_temps);
   document.Drafts("draft_list", drafts);
-  document.Unsent("outbox", outbox_);
+  document.Unsent("outbox", *outbox_);
   document.Numbers("recent_emoji_list", recent_emojis);
   document.Receipts("iaprecords", iap_records);
   document.Ids("hidden_list", hidden_ids);

@@ -2,7 +2,17 @@
 
 #include <algorithm>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/quiz.h"
+#include "app/backend/records/schedule.h"
+
 namespace quorli {
+
+Store::Store() = default;
+Store::~Store() = default;
 
 RefPtr<UserDataLite> Store::GetUserLite(const std::string& uid, const std::string& channel_id) {
   RefPtr<UserDataLite>& user = user_cache_[{uid, channel_id}];
@@ -79,6 +89,12 @@ void Store::ApplyBlockedUsers() {
   }
   DropBlockedMentions();
 }
+
+bool Store::IsBlocked(const std::string& id, const UserDataLite& sender) const {
+  return blocked_uids_.contains(sender.uid) || hidden_ids.contains(id);
+}
+bool Store::IsBlocked(const Chat& chat) const { return IsBlocked(chat.id, *chat.sender); }
+bool Store::IsBlocked(const Post& post) const { return IsBlocked(post.id, *post.poster); }
 
 void Store::DropBlockedMentions() {
   notifications.RemoveIf([this](const Notification& notice) {

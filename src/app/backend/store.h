@@ -10,13 +10,8 @@
 #include <utility>
 #include <vector>
 
-#include "app/backend/records/channel.h"
-#include "app/backend/records/chat.h"
-#include "app/backend/records/content.h"
-#include "app/backend/records/item.h"
-#include "app/backend/records/post.h"
-#include "app/backend/records/quiz.h"
-#include "app/backend/records/schedule.h"
+#include "app/backend/records/names.h"
+#include "app/backend/records/room_draft.h"
 #include "app/backend/records/user.h"
 #include "kit/base/date_time.h"
 #include "kit/base/gc_array.h"
@@ -27,7 +22,7 @@ namespace quorli {
 // Screens read it, answers and other members change it. It belongs to the main thread.
 class Store {
  public:
-  Store() = default;
+  Store();
   Store(const Store&) = delete;
   Store& operator=(const Store&) = delete;
 
@@ -145,18 +140,16 @@ class Store {
   void ApplyBlockedUsers();
   // Leaves out the notifications by which blocked people would still speak to the user.
   void DropBlockedMentions();
-  bool IsBlocked(const Chat& chat) const { return IsBlocked(chat.id, *chat.sender); }
-  bool IsBlocked(const Post& post) const { return IsBlocked(post.id, *post.poster); }
+  bool IsBlocked(const Chat& chat) const;
+  bool IsBlocked(const Post& post) const;
 
   void addRecentId(int32_t emoji);
 
  protected:
-  ~Store() = default;
+  ~Store();
 
  private:
-  bool IsBlocked(const std::string& id, const UserDataLite& sender) const {
-    return blocked_uids_.contains(sender.uid) || hidden_ids.contains(id);
-  }
+  bool IsBlocked(const std::string& id, const UserDataLite& sender) const;
 
   std::map<std::pair<std::string, std::string>, RefPtr<UserDataLite>> user_cache_;
   std::unordered_set<std::string> blocked_uids_;

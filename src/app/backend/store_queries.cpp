@@ -1,5 +1,10 @@
 #include <algorithm>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "app/backend/store.h"
 #include "kit/base/date_time.h"
 

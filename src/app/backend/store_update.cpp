@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
 #include "messenger/buddy_chat_client.h"
 

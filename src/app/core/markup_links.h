@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "app/backend/records/chat.h"
+#include "app/backend/records/room_draft.h"
 
 namespace quorli {
 

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/backend/api_request.h"
+#include "app/backend/records/chat.h"
 #include "app/backend/video_link.h"
 #include "app/core/effects/main_area.h"
 #include "app/core/links.h"

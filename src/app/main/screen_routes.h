@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/backend/records/chat.h"
+#include "app/backend/records/names.h"
 #include "app/core/screen/main_frame_ui.h"
 
 namespace quorli {

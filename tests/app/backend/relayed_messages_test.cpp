@@ -1,6 +1,11 @@
 #include <gmock/gmock.h>
 
 #include "app/backend/host_hooks.h"
+#include "app/backend/outbox.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
 

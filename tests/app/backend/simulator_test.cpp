@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "app/backend/game_center_simulator.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "tests/app/backend/store_fixture.h"
 
 namespace quorli {

@@ -6,6 +6,10 @@
 #include <chrono>
 #include <thread>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/quiz.h"
 #include "kit/base/clock.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/temporary_folder.h"

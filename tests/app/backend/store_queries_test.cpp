@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/date_time.h"
 #include "tests/app/backend/store_fixture.h"
 

@@ -3,6 +3,9 @@
 #include <atomic>
 #include <thread>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
 #include "kit/base/date_time.h"
 #include "tests/app/backend/store_fixture.h"

@@ -6,6 +6,8 @@
 #include <filesystem>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/main/application.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "tests/app/online/companion.h"

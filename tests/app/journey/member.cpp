@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/outbox.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
+
 namespace quorli {
 
 RefPtr<ChatSession> FindRoom(const GameCenter& store, const std::string& channel) {

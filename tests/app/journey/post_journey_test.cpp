@@ -1,3 +1,4 @@
+#include "app/backend/records/post.h"
 #include "tests/app/journey/journey_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 

@@ -5,6 +5,7 @@
 #include <csignal>
 
 #include "app/backend/host_hooks.h"
+#include "app/backend/records/chat.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/snapshot.h"
 #include "kit/base/clipboard.h"

@@ -3,6 +3,12 @@
 #include <filesystem>
 #include <fstream>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/quiz.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/date_time.h"
 #include "kit/base/digest.h"
 #include "tests/app/online/client.h"

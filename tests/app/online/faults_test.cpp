@@ -4,6 +4,12 @@
 #include <string>
 #include <thread>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/quiz.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/date_time.h"
 #include "tests/app/online/client.h"
 #include "tests/support/faulty_line.h"

@@ -1,5 +1,6 @@
 // Servers that accept and say nothing: only what needs them waits.
 
+#include "app/backend/records/chat.h"
 #include "app/backend/tenor_gif_center.h"
 #include "app/stock/stock_center.h"
 #include "kit/graphics/remote_image.h"

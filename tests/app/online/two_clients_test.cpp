@@ -1,6 +1,9 @@
 #include <cmath>
 #include <utility>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "tests/app/online/client.h"
 #include "tests/app/online/companion.h"
 #include "tests/server/test_client.h"

@@ -1,3 +1,4 @@
+#include "app/backend/records/chat.h"
 #include "app/screens/chat_rooms/chat_room_frame_ui.h"
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 #include "kit/base/date_time.h"

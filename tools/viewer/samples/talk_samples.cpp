@@ -1,3 +1,4 @@
+#include "app/backend/records/chat.h"
 #include "app/screens/talks/audio_rooms.h"
 #include "app/screens/talks/talk_room_list_ui.h"
 #include "tools/viewer/sample_audio_rooms.h"

@@ -3,6 +3,9 @@
 #include <string_view>
 
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/post.h"
 #include "app/backend/records/server_time.h"
 #include "platform/web_address.h"
 
@@ -160,7 +163,7 @@ void GameCenter::PurgeOrphanPosts() {
   const size_t count =
       posts.RemoveIf([this](const Post& post) { return !channels.FindById(post.channel_id); });
   if (count > 0) PostEvent(kPostListChanged, 1);
-  outbox_.DropOrphans();
+  outbox_->DropOrphans();
 }
 
 std::string GameCenter::GetServerAddress() const {

@@ -4,6 +4,10 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "app/backend/records/server_time.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
@@ -66,7 +70,7 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
 
 void GameCenter::FollowChats(const RefPtr<ChatSession>& session, const Answer& answer) {
   if (!answer.Sent("last_chat_sn").empty()) return;
-  outbox_.ResolveDoubts(OutboxAddress::Of(*session));
+  outbox_->ResolveDoubts(OutboxAddress::Of(*session));
   getLastChatList(session, /*throttled=*/true);
 }
 

@@ -1,6 +1,8 @@
 // Rooms, what they are to the user, and how far everybody has read.
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "kit/base/date_time.h"
 #include "messenger/buddy_chat_client.h"
 

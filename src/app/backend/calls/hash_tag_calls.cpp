@@ -1,6 +1,8 @@
 // Labels of channels, and the effects that words in a chat set off.
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 
 namespace quorli {
 namespace {

@@ -1,6 +1,9 @@
 // What the user owns, wins and buys with coins.
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 
 namespace quorli {
 namespace {

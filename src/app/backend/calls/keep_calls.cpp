@@ -1,6 +1,7 @@
 // What the user keeps, and what there is to read, hear and watch.
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/post.h"
 
 namespace quorli {
 namespace {

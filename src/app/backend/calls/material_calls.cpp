@@ -1,6 +1,8 @@
 // What classes show: their pages, links and files.
 
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
+#include "app/backend/records/schedule.h"
 
 namespace quorli {
 namespace {
@@ -19,7 +21,7 @@ CallHandle GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
               [=, this, owner = RefPtr(&schedule)](Answer& answer) {
                 owner->materials.MergeFromNode(answer.node, "list", keep);
                 owner->materials.SortById(/*ascending=*/true);
-                outbox_.ResolveDoubts(OutboxAddress::OfMaterials(*owner));
+                outbox_->ResolveDoubts(OutboxAddress::OfMaterials(*owner));
               });
 }
 

@@ -4,6 +4,8 @@
 #include <string_view>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 
 namespace quorli {
 namespace {

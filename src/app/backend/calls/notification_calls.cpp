@@ -1,6 +1,8 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/schedule.h"
 
 namespace quorli {
 namespace {

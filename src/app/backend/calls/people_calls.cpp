@@ -1,6 +1,7 @@
 // Other people: whom the user blocks or looks for, and the ones behind the program.
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 
 namespace quorli {
 namespace {

@@ -3,6 +3,9 @@
 #include <unordered_set>
 
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/post.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
 
@@ -63,7 +66,7 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
                    list.MergeFromNode(answer.node, "post_list", keep);
                    if (!is_search) list.SortById(/*ascending=*/true);
                    for (const RefPtr<Post>& post : list) post->blocked = IsBlocked(*post);
-                   if (owner) outbox_.ResolveDoubts(OutboxAddress::OfBoard(*owner));
+                   if (owner) outbox_->ResolveDoubts(OutboxAddress::OfBoard(*owner));
                  });
 }
 

@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/text_table.h"
 
 namespace quorli {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/quiz.h"
 
 namespace quorli {
 namespace {

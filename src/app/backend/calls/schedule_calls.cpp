@@ -3,6 +3,9 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"

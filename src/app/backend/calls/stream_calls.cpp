@@ -3,6 +3,9 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/text_table.h"
 #include "platform/janus_rtc.h"
 

@@ -1,6 +1,7 @@
 // Who takes part in classes.
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {

@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/post.h"
 
 namespace quorli {
 namespace {

@@ -1,4 +1,6 @@
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/post.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {

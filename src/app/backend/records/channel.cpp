@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel_fields.h"
+#include "app/backend/records/post.h"
 #include "app/backend/records/record_io.h"
 
 namespace quorli {
@@ -11,6 +12,11 @@ template class Record<ExAppInfo, ImageData>;
 template class Record<ExAppProduct>;
 template class Record<JoinSerial>;
 template class Record<Channel, ImageData>;
+
+Channel::Channel() = default;
+Channel::Channel(const Channel& other) = default;
+Channel& Channel::operator=(const Channel& other) = default;
+Channel::~Channel() = default;
 
 bool Channel::IsCreatedByUser() const { return creator == GetGameCenter()->GetUid(); }
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "app/backend/records/content.h"
-#include "app/backend/records/post.h"
+#include "app/backend/records/names.h"
 #include "app/backend/records/record.h"
 #include "app/backend/records/user.h"
 
@@ -75,6 +75,11 @@ class JoinSerial : public Record<JoinSerial> {
 
 class Channel : public Record<Channel, ImageData> {
  public:
+  Channel();
+  Channel(const Channel& other);
+  Channel& operator=(const Channel& other);
+  ~Channel() override;
+
   const std::string& identity() const { return id; }
 
   bool IsCreatedByUser() const;

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <ranges>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"
 #include "app/backend/records/chat_fields.h"
+#include "app/backend/records/post.h"
 #include "app/backend/records/record_io.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
@@ -23,6 +25,11 @@ template class Record<Chat, ContentData>;
 template class Record<UserLastChat>;
 template class Record<ChatSession, ImageData>;
 template class Record<ChatFxEvent>;
+
+Chat::Chat(std::string channel_id) : channel_id(std::move(channel_id)) {}
+Chat::Chat(const Chat& other) = default;
+Chat& Chat::operator=(const Chat& other) = default;
+Chat::~Chat() = default;
 
 void Chat::Empty() {
   hidden = true;

@@ -5,19 +5,22 @@
 #include <set>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "app/backend/records/content.h"
-#include "app/backend/records/post.h"
+#include "app/backend/records/names.h"
 #include "app/backend/records/record.h"
+#include "app/backend/records/room_draft.h"
 #include "app/backend/records/user.h"
 
 namespace quorli {
 
 class Chat : public Record<Chat, ContentData> {
  public:
-  explicit Chat(std::string channel_id = "") : channel_id(std::move(channel_id)) {}
+  explicit Chat(std::string channel_id = "");
+  Chat(const Chat& other);
+  Chat& operator=(const Chat& other);
+  ~Chat() override;
 
   bool IsHidden() const { return hidden || blocked; }
   // Leaves only its place, since somebody has removed it.
@@ -121,22 +124,6 @@ class ChatSession : public Record<ChatSession, ImageData> {
   // user doesn't get to see.
   int32_t counted_seq_ = 0;
   int32_t counted_unseen_ = 0;
-};
-
-// Somebody whom a text mentions as "@name".
-struct Mention {
-  std::string uid;
-  std::string name;
-
-  friend bool operator==(const Mention&, const Mention&) = default;
-};
-
-// What the user has begun to write in a room.
-struct RoomDraft {
-  std::string text = {};
-  std::vector<Mention> mentions = {};
-
-  friend bool operator==(const RoomDraft&, const RoomDraft&) = default;
 };
 
 // An effect that plays while a word is written in a chat.

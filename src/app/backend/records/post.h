@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/backend/records/content.h"
+#include "app/backend/records/names.h"
 #include "app/backend/records/record.h"
 #include "app/backend/records/user.h"
 
@@ -31,8 +32,6 @@ class Post : public Record<Post, ContentData> {
 
   bool blocked = false;  // the user doesn't want to see it
 };
-
-using PostList = GCArray<Post>;
 
 // A topic of a channel's forum, or a reply to one.
 class Topic : public Record<Topic, ContentData> {

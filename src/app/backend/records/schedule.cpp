@@ -1,6 +1,8 @@
 #include "app/backend/records/schedule.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/backend/records/record_io.h"
 #include "app/backend/records/schedule_fields.h"
 #include "kit/base/date_time.h"
@@ -13,6 +15,11 @@ template class Record<ScheduleTicket, ImageData>;
 template class Record<Subscription, ImageData>;
 template class Record<Notification, ImageData>;
 template class Record<SubscribeSummaryLine, PlainValue>;
+
+Schedule::Schedule() = default;
+Schedule::Schedule(const Schedule& other) = default;
+Schedule& Schedule::operator=(const Schedule& other) = default;
+Schedule::~Schedule() = default;
 
 bool Schedule::IsBookable() const {
   return status != ScheduleStatus::kClosed &&

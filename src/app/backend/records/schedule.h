@@ -6,9 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "app/backend/records/channel.h"
-#include "app/backend/records/chat.h"
 #include "app/backend/records/content.h"
+#include "app/backend/records/names.h"
 #include "app/backend/records/record.h"
 #include "app/backend/records/user.h"
 
@@ -30,6 +29,11 @@ class Material : public Record<Material, ContentData> {
 // A class or a live stream of a channel.
 class Schedule : public Record<Schedule> {
  public:
+  Schedule();
+  Schedule(const Schedule& other);
+  Schedule& operator=(const Schedule& other);
+  ~Schedule() override;
+
   const std::string& identity() const { return id; }
 
   bool IsLive() const { return status == ScheduleStatus::kLive; }

@@ -1,8 +1,16 @@
 #include "app/core/list/item_info.h"
 
+#include "app/backend/records/content.h"
 #include "kit/ui/html/html_viewer.h"
 
 namespace quorli {
+
+ItemInfo::ItemInfo() = default;
+ItemInfo::~ItemInfo() = default;
+
+bool ItemInfo::LoadPicture() { return record && record->LoadImage(); }
+
+Bitmap* ItemInfo::GetPicture() const { return record ? record->bitmap : nullptr; }
 
 int ItemInfo::Layout(KW_HTMLViewer& viewer) {
   const KW_HTMLViewer::Loan loan(viewer, document_);

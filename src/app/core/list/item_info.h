@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/backend/records/content.h"
+#include "app/backend/records/names.h"
 #include "app/core/list/list_item.h"
 #include "kit/ui/html/html_document.h"
 
@@ -16,6 +16,9 @@ enum class ItemButton { kNone, kWorks, kDisabled };
 // What most rows show, each in the control of that name. What is empty is left out.
 class ItemInfo : public ListItem {
  public:
+  ItemInfo();
+  ~ItemInfo() override;
+
   std::string text;                       // ItemHTML, in markup: EscapeHtml what people have typed
   std::string left_text;                  // LeftLabel
   std::string right_text;                 // RightLabel
@@ -23,8 +26,8 @@ class ItemInfo : public ListItem {
   std::string button_text;                // its caption, unless the layout has one
   RefPtr<ImageData> record;               // has the picture for ImagePanel
 
-  bool LoadPicture() override { return record && record->LoadImage(); }
-  Bitmap* GetPicture() const override { return record ? record->bitmap : nullptr; }
+  bool LoadPicture() override;
+  Bitmap* GetPicture() const override;
 
   // Lays out the text at the width of the viewer. Returns its height.
   virtual int Layout(KW_HTMLViewer& viewer);

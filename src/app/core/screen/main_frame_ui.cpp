@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/core/list/custom_option_list_ui.h"
 #include "app/core/update_offer.h"
 #include "kit/base/text_table.h"

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "app/backend/records/channel.h"
+#include "app/backend/records/names.h"
 #include "app/core/screen/custom_ui.h"
 
 namespace quorli {

@@ -5,6 +5,8 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {

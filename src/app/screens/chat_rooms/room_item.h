@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/list/item_info.h"
 

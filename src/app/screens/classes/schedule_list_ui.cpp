@@ -4,6 +4,7 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/core/control_group.h"
 #include "app/core/list/option_list_ui.h"
 #include "app/core/screen/main_frame_ui.h"

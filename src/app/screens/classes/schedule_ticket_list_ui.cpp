@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "kit/base/date_time.h"
 #include "texts/classes.h"

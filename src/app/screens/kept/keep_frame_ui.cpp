@@ -1,5 +1,6 @@
 #include "app/screens/kept/keep_frame_ui.h"
 
+#include "app/backend/records/chat.h"
 #include "app/screens/kept/keep_list_ui.h"
 
 namespace quorli {

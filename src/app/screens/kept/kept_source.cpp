@@ -4,6 +4,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "app/backend/records/schedule.h"
 #include "app/core/markup_links.h"
 #include "app/screens/chat/messages/message_item.h"
 #include "kit/base/text_table.h"

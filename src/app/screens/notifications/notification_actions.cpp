@@ -1,6 +1,7 @@
 #include "app/screens/notifications/notification_actions.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/item.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/members/review_joiner_ui.h"

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/page/wallpaper_list_ui.h"
 #include "kit/base/text_convert.h"

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/chat.h"
 #include "app/core/markup_links.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/kept/keep_list_ui.h"

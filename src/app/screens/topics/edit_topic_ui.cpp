@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/post.h"
 #include "app/core/drawing.h"
 #include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"

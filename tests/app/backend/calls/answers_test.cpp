@@ -5,6 +5,12 @@
 #include <string>
 #include <thread>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/quiz.h"
+#include "app/backend/records/schedule.h"
 #include "messenger/buddy_chat.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/support/chat_server.h"

@@ -4,6 +4,12 @@
 #include <string>
 #include <vector>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/quiz.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/value_text.h"
 #include "tests/app/backend/store_fixture.h"
 

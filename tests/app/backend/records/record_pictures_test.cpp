@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "kit/base/clock.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/remote_image.h"

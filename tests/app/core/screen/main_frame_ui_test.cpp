@@ -1,5 +1,6 @@
 #include "app/core/screen/main_frame_ui.h"
 
+#include "app/backend/records/channel.h"
 #include "app/core/list/custom_option_list_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "tests/app/core/screen_fixture.h"

@@ -1,5 +1,6 @@
 #include "app/screens/channels/options/channel_option_ui.h"
 
+#include "app/backend/records/schedule.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 
 namespace quorli {

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "kit/base/date_time.h"
 #include "tests/app/core/screen_fixture.h"
 

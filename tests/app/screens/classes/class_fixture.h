@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/screens/classes/class_door.h"
 #include "tests/app/screens/chat/chat_fixture.h"
 #include "tools/viewer/sample_audio_rooms.h"

@@ -1,3 +1,5 @@
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/screens/classes/editor/live_type_select_ui.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "kit/ui/controls/edit_base.h"

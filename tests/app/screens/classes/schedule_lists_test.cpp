@@ -1,3 +1,5 @@
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/screens/classes/schedule_list_ui.h"
 #include "app/screens/classes/schedule_ticket_list_ui.h"
 #include "tests/app/screens/classes/class_fixture.h"

@@ -1,5 +1,7 @@
 #include "app/screens/kept/keep_list_ui.h"
 
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "platform/user_folders.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/app/screens/picking_dialog.h"

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "app/backend/records/post.h"
+
 namespace quorli {
 namespace {
 

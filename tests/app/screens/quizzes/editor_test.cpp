@@ -1,3 +1,4 @@
+#include "app/backend/records/channel.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
 #include "kit/graphics/image_file.h"

@@ -1,6 +1,7 @@
 #include "app/screens/channels/joining/join_serial_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/core/copy_text.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/memo.h"

@@ -1,6 +1,7 @@
 #include "app/screens/channels/options/channel_functions.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/schedule.h"
 
 namespace quorli {
 

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"

@@ -1,6 +1,7 @@
 #include "app/screens/channels/page/channel_menu.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/channel_share_ui.h"

@@ -1,6 +1,7 @@
 #include "app/screens/chat/compose/channel_picker.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/chat.h"
 #include "app/core/list/option_list_ui.h"
 #include "platform/service.h"
 #include "texts/chat.h"

@@ -5,6 +5,7 @@
 #include <system_error>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/post.h"
 #include "app/core/markup_links.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"

@@ -5,6 +5,8 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/schedule.h"
 #include "app/core/markup_links.h"
 #include "app/screens/chat/messages/blur_kernel.h"
 #include "app/screens/votes/vote_markup.h"

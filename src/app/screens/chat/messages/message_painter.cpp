@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/core/redraw.h"

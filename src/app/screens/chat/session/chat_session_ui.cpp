@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/schedule.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/session/conversation.h"
 

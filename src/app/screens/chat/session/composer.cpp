@@ -1,6 +1,7 @@
 #include "app/screens/chat/session/composer.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/schedule.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/members/mention_list_ui.h"
 #include "app/screens/chat/messages/message_list.h"

@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/classes/editor/live_select_ui.h"
 #include "app/screens/classes/schedule_captions.h"

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/chat.h"
 #include "app/core/dialogs/calendar_ui.h"
 #include "app/core/dialogs/time_picker_ui.h"
 #include "app/core/picture_panel.h"

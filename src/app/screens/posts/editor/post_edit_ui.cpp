@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/post.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
 #include "app/screens/gifs/gif_list_ui.h"

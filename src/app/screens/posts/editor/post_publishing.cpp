@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/service.h"

@@ -1,6 +1,7 @@
 #include "app/screens/quizzes/browse/quiz_entry.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/chat.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/home/menu_screens.h"
 #include "app/screens/kept/keep_list_ui.h"

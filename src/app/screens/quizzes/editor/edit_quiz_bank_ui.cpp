@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/core/list/option_list_ui.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/quizzes/editor/list_changes.h"

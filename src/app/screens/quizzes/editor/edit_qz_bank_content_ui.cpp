@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"

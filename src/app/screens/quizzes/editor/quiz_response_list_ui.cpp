@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/quiz.h"
 #include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
 #include "texts/common.h"

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "app/backend/records/channel.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"
