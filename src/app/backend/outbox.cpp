@@ -345,11 +345,8 @@ void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id)
 }
 
 void Outbox::FollowUpPost(const OutgoingMessage& message, const std::string& id) {
-  const RefPtr<Channel> channel = store_.channels.FindById(message.address.channel_id);
-  for (const RefPtr<Post>& stored :
-       {store_.posts.FindById(id), channel ? channel->post_list.FindById(id) : nullptr}) {
-    if (stored && !stored->bitmap) stored->bitmap = message.record->bitmap;
-  }
+  const RefPtr<Post> stored = store_.FindPost(id);
+  if (stored && !stored->bitmap) stored->bitmap = message.record->bitmap;
 }
 
 void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {

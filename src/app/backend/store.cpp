@@ -1,6 +1,7 @@
 #include "app/backend/store.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -52,19 +53,29 @@ void Store::SortAndLinkSchedules() {
   }
 }
 
+void Store::ShareKnownPosts(PostList& list, const DocNode& answer) {
+  std::unordered_map<std::string_view, RefPtr<Post>> known;
+  for (const PostList* other : GetPostLists()) {
+    for (const RefPtr<Post>& post : *other) known.emplace(post->id, post);
+  }
+  for (const RefPtr<Post>& post : list) known.erase(post->id);
+  for (const DocNode& child : answer.children()) {
+    const DocNode* const id = child.Find("id");
+    const auto found = id ? known.find(id->value()) : known.end();
+    if (found == known.end()) continue;
+    list.Add(found->second);
+    known.erase(found);
+  }
+}
+
 void Store::UpdatePost(const std::string& id, const DocNode& values, bool replies) {
-  const auto update = [&](PostList& list) {
-    const RefPtr<Post> post = list.FindById(id);
-    if (!post) return false;
-    list.MarkChanged();
-    post->ReadNode(values);
-    if (!replies) return true;
-    for (const RefPtr<Post>& reply : GetPostReplies(list, id)) reply->ReadNode(values);
-    return true;
-  };
-  std::any_of(channels.begin(), channels.end(),
-              [&](const RefPtr<Channel>& channel) { return update(channel->post_list); });
-  update(posts);
+  for (PostList* list : GetPostLists()) {
+    for (const RefPtr<Post>& post : *list) {
+      if (post->id != id && !(replies && post->root_id == id)) continue;
+      list->MarkChanged();
+      post->ReadNode(values);
+    }
+  }
 }
 
 void Store::HideItem(const std::string& id) {
@@ -79,9 +90,7 @@ void Store::ApplyBlockedUsers() {
   const auto mark = [this](const auto& list) {
     for (const auto& item : list) item->blocked = IsBlocked(*item);
   };
-  mark(posts);
-  mark(post_search);
-  for (const RefPtr<Channel>& channel : channels) mark(channel->post_list);
+  for (const PostList* list : GetPostLists()) mark(*list);
   mark(chat_search);
   for (const RefPtr<ChatSession>& session : chat_sessions) {
     mark(session->chat_list);

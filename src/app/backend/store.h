@@ -128,10 +128,15 @@ class Store {
   int CountUnreadNotifications() const;
   int CountUnreadItems(ItemType type) const;
 
+  // A post is one record, in whatever lists it stands: all posts, those found, and its channel's.
+  std::vector<PostList*> GetPostLists();
+  RefPtr<Post> FindPost(std::string_view id);
+  // Call it before the list takes in the answer, so that it gets the records that others have.
+  void ShareKnownPosts(PostList& list, const DocNode& answer);
   // The list of all posts for an empty id; null for a channel that the user doesn't have.
   PostList* GetPostListFor(std::string_view channel_id);
   static std::vector<RefPtr<Post>> GetPostReplies(const PostList& list, std::string_view post_id);
-  // Takes new values for a post into every list that has it, and into its replies when asked to.
+  // Takes in new values for a post, and for its replies when asked to.
   void UpdatePost(const std::string& id, const DocNode& values, bool replies);
 
   // The user doesn't want to see that chat or post any more.

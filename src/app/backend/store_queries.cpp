@@ -129,6 +129,19 @@ int Store::CountUnreadItems(ItemType type) const {
   return Count(items, [=](const Item& item) { return item.type == type && !item.is_read; });
 }
 
+std::vector<PostList*> Store::GetPostLists() {
+  std::vector<PostList*> lists{&posts, &post_search};
+  for (const RefPtr<Channel>& channel : channels) lists.push_back(&channel->post_list);
+  return lists;
+}
+
+RefPtr<Post> Store::FindPost(std::string_view id) {
+  for (const PostList* list : GetPostLists()) {
+    if (const RefPtr<Post> post = list->FindById(id)) return post;
+  }
+  return nullptr;
+}
+
 PostList* Store::GetPostListFor(std::string_view channel_id) {
   if (channel_id.empty()) return &posts;
   const RefPtr<Channel> channel = channels.FindById(channel_id);

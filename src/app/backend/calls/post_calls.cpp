@@ -63,6 +63,7 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
                    if (asks_for_all_since) {
                      RemoveMissingPosts(list, answer.node, page.first_id, newest_id);
                    }
+                   ShareKnownPosts(list, answer.node);
                    list.MergeFromNode(answer.node, "post_list", keep);
                    if (!is_search) list.SortById(/*ascending=*/true);
                    for (const RefPtr<Post>& post : list) post->blocked = IsBlocked(*post);
@@ -90,9 +91,10 @@ CallHandle GameCenter::sendPost(const Channel& channel, const Post& draft,
              [this](Answer& answer) {
                const DocNode* node = answer.node.Find("post_info");
                if (!node) return;
-               answer.data = posts.Take(*node)->id;
+               const RefPtr<Post> post = posts.Take(*node);
+               answer.data = post->id;
                PostList* list = GetPostListFor(answer.Sent("channel_sn"));
-               if (list && list != &posts) list->Take(*node);
+               if (list && list != &posts) list->Take(*node, [=] { return post; });
              });
 }
 
@@ -125,13 +127,12 @@ CallHandle GameCenter::removePost(const std::string& post_id) {
   if (post_id.empty()) return {};
   return Ask({"removePost", kMember | kBusy, kRemovePostAnswered, false}, {{"post_sn", post_id}},
              [=, this](Answer& answer) {
-               const auto is_part = [&](const Post& post) { return post.root_id == post_id; };
-               RefPtr<Post> removed = posts.RemoveById(post_id);
-               posts.RemoveIf(is_part);
+               const RefPtr<Post> removed = FindPost(post_id);
+               for (PostList* list : GetPostLists()) {
+                 list->RemoveById(post_id);
+                 list->RemoveIf([&](const Post& post) { return post.root_id == post_id; });
+               }
                for (const RefPtr<Channel>& channel : channels) {
-                 const RefPtr<Post> post = channel->post_list.RemoveById(post_id);
-                 if (post) removed = post;
-                 channel->post_list.RemoveIf(is_part);
                  if (channel->pinned_post_id == post_id) channel->pinned_post_id.clear();
                }
                answer.data = removed && removed->root_id.empty();

@@ -158,6 +158,23 @@ TEST_F(AnswersTest, PostsFollowTheQuestion) {
   EXPECT_EQ(channel()->pinned_post_id, "");
 }
 
+TEST_F(AnswersTest, APostIsOneRecordInAllLists) {
+  const auto ask = [&](Channel* board, const PostQuery& query = {}) {
+    store_->getPostList(board, query);
+    server_.Answer("getPostList", R"("post_list":[{"id":"1","text":"tea"}])");
+  };
+  ask(channel().get());
+  ask(nullptr);
+  ask(nullptr, {.filter = "tea"});
+  store_->sendPost(*channel(), Post());
+  server_.Answer("sendPost", R"("post_info":{"id":"2"})");
+
+  const PostList& board = channel()->post_list;
+  EXPECT_THAT(Ids(board), ElementsAre("1", "2"));
+  EXPECT_EQ(board.Snapshot(), store_->posts.Snapshot());
+  EXPECT_EQ(board.At(0), store_->post_search.At(0));
+}
+
 // The rooms that are on their way already may not be all there are now.
 TEST_F(AnswersTest, RoomsOfANewChannelAreNotMissed) {
   store_->getChatSessionList(nullptr);
