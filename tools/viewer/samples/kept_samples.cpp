@@ -1,5 +1,6 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "app/screens/kept/keep_frame_ui.h"
 #include "app/screens/kept/keep_list_ui.h"
 #include "kit/base/date_time.h"

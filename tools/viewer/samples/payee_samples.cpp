@@ -1,4 +1,4 @@
-#include "app/screens/profile/payee_form_ui.h"
+#include "app/screens/payee/payee_form_ui.h"
 #include "kit/base/presets/lookup_presets.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "tools/viewer/sample_screens.h"

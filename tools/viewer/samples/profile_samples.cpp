@@ -1,6 +1,6 @@
 #include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/members/profile_lite_ui.h"
 #include "app/screens/profile/black_list_ui.h"
-#include "app/screens/profile/profile_lite_ui.h"
 #include "app/screens/profile/profile_ui.h"
 #include "app/screens/profile/setting_ui.h"
 #include "tools/viewer/sample_screens.h"

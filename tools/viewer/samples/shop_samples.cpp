@@ -40,7 +40,7 @@ void OpenEveryOffer(PurchaseUI& page) {
     product->sale_name = name;
     channel->exapp_products.Add(product);
   }
-  page.SetChannel(channel, /*is_joining=*/true);
+  page.SetChannel(channel, [] {});
 }
 
 void OpenTicketOffer(PurchaseUI& page) {

@@ -1,5 +1,6 @@
 #include "app/screens/account/entry_form_ui.h"
 
+#include "app/backend/game_center.h"
 #include "app/screens/account/kept_login.h"
 
 namespace quorli {

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "app/backend/game_center.h"
 #include "app/core/screen/form_ui.h"
 
 namespace quorli {
+
+enum class AuthType : int32_t;
 
 // A form on somebody's way in. When it is done they are signed in, and only then does it make way,
 // so that they see at once what comes next.

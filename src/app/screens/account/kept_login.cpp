@@ -1,5 +1,6 @@
 #include "app/screens/account/kept_login.h"
 
+#include "app/backend/game_center.h"
 #include "platform/fb_friend_fetcher.h"
 
 namespace quorli {

@@ -3,11 +3,12 @@
 #include <optional>
 #include <string>
 
-#include "app/backend/game_center.h"
+#include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
 
 class FBFriendFetcher;
+enum class AuthType : int32_t;
 
 // Somebody whom Facebook or Google has signed in, with what our server wants to know of them.
 struct SocialLogin {

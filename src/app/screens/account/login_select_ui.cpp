@@ -1,5 +1,6 @@
 #include "app/screens/account/login_select_ui.h"
 
+#include "app/backend/game_center.h"
 #include "app/core/screen/about_ui.h"
 #include "app/core/screen/find_screen.h"
 #include "app/core/update_offer.h"

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/backend/game_center.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/account/sign_in_ui.h"
 #include "platform/fb_friend_fetcher.h"

@@ -1,5 +1,6 @@
 #include "app/screens/account/member_login_ui.h"
 
+#include "app/backend/game_center.h"
 #include "app/core/screen/form_ui.h"
 #include "app/screens/account/account_fields.h"
 #include "kit/base/text_table.h"

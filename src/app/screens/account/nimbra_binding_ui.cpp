@@ -1,5 +1,6 @@
 #include "app/screens/account/nimbra_binding_ui.h"
 
+#include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
 #include "app/core/markup_links.h"

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"
 #include "app/backend/refusals.h"
 #include "app/core/dialogs/custom_report_ui.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/backend/game_center.h"
+#include "app/backend/api_client.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 

@@ -3,6 +3,7 @@
 #include "app/backend/game_center.h"
 #include "app/screens/classes/editor/live_schedule_edit_ui.h"
 #include "app/screens/classes/editor/schedule_edit_ui.h"
+#include "app/screens/kept/kept_taps.h"
 #include "texts/classes.h"
 
 namespace quorli {
@@ -31,6 +32,12 @@ bool ClassDoor::OpenLink(const std::string& link) {
   if (!link.starts_with(kScheme)) return false;
   OpenById(link.substr(kScheme.size()));
   return true;
+}
+
+LinkOpener MakeClassLinkOpener(CustomUI& screen) {
+  return [door = std::make_shared<ClassDoor>(screen)](const std::string& link) {
+    return door->OpenLink(link);
+  };
 }
 
 void ClassDoor::PlanLiveClass(const RefPtr<Channel>& channel, LiveType type) {

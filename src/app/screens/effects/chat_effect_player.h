@@ -4,7 +4,7 @@
 
 #include "app/backend/records/chat.h"
 #include "app/core/effects/panel_effect.h"
-#include "app/screens/chat/messages/picture_animation.h"
+#include "app/screens/stickers/picture_animation.h"
 #include "kit/graphics/color.h"
 
 namespace quorli {

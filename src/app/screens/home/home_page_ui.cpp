@@ -5,9 +5,9 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/screen/menu_screens.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
-#include "app/screens/home/menu_screens.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"

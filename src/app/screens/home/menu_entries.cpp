@@ -1,10 +1,10 @@
 #include "app/screens/home/menu_entries.h"
 
 #include "app/core/screen/main_frame_ui.h"
+#include "app/core/screen/menu_screens.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
 #include "app/screens/fishing/fishing_ui.h"
-#include "app/screens/home/menu_screens.h"
 #include "app/screens/items/item_frame_ui.h"
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_entry.h"

@@ -1,6 +1,7 @@
 #include "app/screens/kept/keep_frame_ui.h"
 
 #include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "app/screens/kept/keep_list_ui.h"
 
 namespace quorli {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "app/backend/game_center.h"
+#include "app/backend/records/schedule.h"
 #include "app/core/redraw.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/compose/chat_message_draft.h"

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "app/core/list/item_info.h"
-#include "app/screens/chat/messages/picture_animation.h"
 #include "app/screens/kept/kept_entry.h"
+#include "app/screens/stickers/picture_animation.h"
 
 namespace quorli {
 

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/markup_links.h"
 #include "app/screens/chat/messages/message_item.h"

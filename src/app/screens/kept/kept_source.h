@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "app/backend/game_center.h"
+#include "app/backend/records/names.h"
 #include "app/screens/kept/kept_entry.h"
 
 namespace quorli {

@@ -65,7 +65,7 @@ void KeptTaps::OpenFile(const KeptEntry& entry) {
 }
 
 void KeptTaps::FollowLink(const KeptEntry& entry, const std::string& link) {
-  if (stocks_.OpenLink(link) || classes_.OpenLink(link)) return;
+  if (stocks_.OpenLink(link) || open_class_link_(link)) return;
   if (IsWebAddress(link)) OpenLink(link, entry.opens_outside);
 }
 

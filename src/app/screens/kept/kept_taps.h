@@ -6,7 +6,6 @@
 
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
-#include "app/screens/classes/class_door.h"
 #include "app/screens/kept/kept_painter.h"
 #include "app/screens/stock/stock_opener.h"
 
@@ -14,6 +13,11 @@ namespace quorli {
 
 class ChannelEditUI;
 class EditPhotoUI;
+
+// Follows a link to a class, and returns false for any other. The classes define it, since their
+// pages show kept things as well.
+using LinkOpener = std::function<bool(const std::string& link)>;
+LinkOpener MakeClassLinkOpener(CustomUI& screen);
 
 // What a tap on a kept thing does: opens it, plays it, follows its link, or offers to unlock it.
 class KeptTaps {
@@ -36,7 +40,7 @@ class KeptTaps {
 
   CustomUI& screen_;
   std::string played_voice_;  // its address
-  ClassDoor classes_{screen_};
+  const LinkOpener open_class_link_ = MakeClassLinkOpener(screen_);
   StockOpener stocks_{screen_};
   LazyScreen<ChannelEditUI> channel_page_{screen_};
   LazyScreen<EditPhotoUI> viewer_{screen_};

@@ -1,5 +1,6 @@
 #include "app/screens/kept/room_collections.h"
 
+#include "app/backend/records/schedule.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/kept/keep_list_ui.h"
 

@@ -3,10 +3,10 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/item.h"
 #include "app/core/refusal_text.h"
+#include "app/core/screen/menu_screens.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/members/review_joiner_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
-#include "app/screens/home/menu_screens.h"
 #include "app/screens/shop/subscribe_list_ui.h"
 #include "texts/notifications.h"
 

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "app/core/drawing.h"
-#include "app/screens/chat/compose/sticker_panel.h"
 #include "app/screens/gifs/gif_list_ui.h"
 #include "app/screens/photo/pen_options.h"
+#include "app/screens/stickers/sticker_panel.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"

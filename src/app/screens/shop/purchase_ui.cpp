@@ -6,7 +6,6 @@
 #include "app/core/links.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/about_ui.h"
-#include "app/screens/channels/joining/join_channel_ui.h"
 #include "app/screens/shop/discount_ui.h"
 #include "app/screens/shop/ex_app_login_ui.h"
 #include "kit/graphics/presets/product_preset.h"
@@ -57,7 +56,7 @@ void PurchaseUI::BindControls(ContextObjects& context) {
     ShowDialog(*discount_, [this] { Buy(discount_->GetCode(), /*with_class=*/false); });
   });
   OnClick("ExAppButton", [this] { ProveOtherAccount(); });
-  OnClick("AuthLabel", [this] { Apply(); });
+  OnClick("AuthLabel", [this] { apply_(); });
   OnClick("PolicyButton", [this] { ShowDocument(Text::PrivacyPolicy, "privacy.html"); });
   OnClick("UserTermButton", [this] { ShowDocument(Text::UserTerms, "userterms.html"); });
   Listen({UIEventId::kExSubscriptionProductsAnswered, UIEventId::kExAppInfoAnswered},
@@ -69,9 +68,9 @@ void PurchaseUI::BindControls(ContextObjects& context) {
 
 // --- What is offered ---
 
-void PurchaseUI::SetChannel(RefPtr<Channel> channel, bool is_joining) {
+void PurchaseUI::SetChannel(RefPtr<Channel> channel, std::function<void()> apply) {
   channel_ = std::move(channel);
-  is_joining_ = is_joining;
+  apply_ = std::move(apply);
   SetOffer(Mode::kChannel, channel_->name,
            FormatPrice(channel_->price, channel_->pay_type == PayType::kOnce));
 }
@@ -95,7 +94,7 @@ void PurchaseUI::SetOffer(Mode mode, const std::string& title, const std::string
 void PurchaseUI::OnVisibleChanged(bool visible) {
   DialogUI::OnVisibleChanged(visible);
   if (!visible) return;
-  has_applied_ = is_ordering_ = is_paying_ = false;
+  is_ordering_ = is_paying_ = false;
   seconds_to_next_order_ = 0;
   GameCenter& store = *GetGameCenter();
   if (store.ex_apps.empty()) store.getExAppInfo();
@@ -132,7 +131,7 @@ void PurchaseUI::ShowOffers() {
   }
   ShowExAppOffer();
   sections_.Show("AuthPanel",
-                 is_channel && is_joining_ && !channel_->is_public && channel_->auth_bypass_pay);
+                 is_channel && apply_ && !channel_->is_public && channel_->auth_bypass_pay);
   sections_.Show("InfoPanel", has_price || is_class);
   for (int line = 1; const int32_t perk : GetPerks()) {
     Require<KW_Label>("InfoLabel" + std::to_string(line++))->SetCaption(GetText(perk));
@@ -171,14 +170,6 @@ void PurchaseUI::ProveOtherAccount() {
     other_account_->SetApp(products.At(products.size() - 1)->app_id);
   }
   ShowDialog(*other_account_, [this] { Finish(DialogResult::kOk); });
-}
-
-void PurchaseUI::Apply() {
-  application_->SetChannel(channel_);
-  ShowDialog(*application_, [this] {
-    has_applied_ = true;
-    Finish(DialogResult::kClose);
-  });
 }
 
 // --- Paying ---

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <string>
 
 #include "app/backend/records/channel.h"
@@ -14,7 +15,6 @@ namespace quorli {
 class AboutUI;
 class DiscountUI;
 class ExAppLoginUI;
-class JoinChannelUI;
 class ProductPreset;
 
 // "每月 199 元", or the same for what is paid once.
@@ -31,13 +31,12 @@ class PurchaseUI final : public DialogUI {
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
 
-  // One who is about to join may be allowed to apply instead of paying.
-  void SetChannel(RefPtr<Channel> channel, bool is_joining = false);
+  // One who is about to join may be allowed to apply instead of paying: `apply` is for them.
+  void SetChannel(RefPtr<Channel> channel, std::function<void()> apply = {});
   void SetSchedule(RefPtr<Schedule> schedule);
   // Only shows the price: such products are sold by a hosting program.
   void SetProduct(const ProductPreset& product, RefPtr<Channel> channel);
-  // Whether the user has applied to join instead.
-  bool has_applied() const { return has_applied_; }
+  void Finish(DialogResult result);
 
  private:
   enum class Mode { kChannel, kSchedule, kProduct };
@@ -49,7 +48,6 @@ class PurchaseUI final : public DialogUI {
   void ShowExAppOffer();
   void ShowDocument(ScreenText title, const std::string& file);
   void ProveOtherAccount();
-  void Apply();
 
   void Buy(const std::string& discount_code, bool with_class);
   void OnOrdered(const Reply& reply);
@@ -57,13 +55,11 @@ class PurchaseUI final : public DialogUI {
   void OnPaymentFinished(int64_t status, bool is_result_shown);
   bool IsOwned() const;
   void TellAndFinish(ScreenText message, DialogResult result);
-  void Finish(DialogResult result);
 
   Mode mode_ = Mode::kChannel;
   RefPtr<Channel> channel_;
   RefPtr<Schedule> schedule_;
-  bool is_joining_ = false;
-  bool has_applied_ = false;
+  std::function<void()> apply_;
   bool is_ordering_ = false;
   bool is_paying_ = false;
   float seconds_to_next_order_ = 0;
@@ -71,7 +67,6 @@ class PurchaseUI final : public DialogUI {
   LazyScreen<AboutUI> document_{*this};
   LazyScreen<ExAppLoginUI> other_account_{*this};
   LazyScreen<DiscountUI> discount_{*this};
-  LazyScreen<JoinChannelUI> application_{*this};
 };
 
 }  // namespace quorli

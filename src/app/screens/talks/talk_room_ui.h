@@ -6,7 +6,7 @@
 
 #include "app/backend/records/schedule.h"
 #include "app/core/list/custom_list_ui.h"
-#include "app/screens/classes/room/class_chat.h"
+#include "app/screens/chat/session/class_chat.h"
 #include "app/screens/talks/talk_controls.h"
 #include "app/screens/talks/talk_room_edit_ui.h"
 #include "app/screens/talks/talk_seats.h"

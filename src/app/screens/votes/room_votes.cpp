@@ -7,10 +7,10 @@
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/message_list.h"
+#include "app/screens/chat/messages/vote_markup.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/votes/vote_edit_ui.h"
-#include "app/screens/votes/vote_markup.h"
 #include "app/screens/votes/vote_result_ui.h"
 #include "texts/votes.h"
 

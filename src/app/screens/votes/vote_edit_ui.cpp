@@ -8,7 +8,7 @@
 #include "app/core/dialogs/calendar_ui.h"
 #include "app/core/dialogs/time_picker_ui.h"
 #include "app/core/refusal_text.h"
-#include "app/screens/votes/vote_markup.h"
+#include "app/screens/chat/messages/vote_markup.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/check_box.h"

@@ -128,6 +128,25 @@ TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksFor) {
   }
 }
 
+TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
+  channel_->is_public = false;
+  channel_->price = 199;
+  channel_->auth_bypass_pay = true;
+  Show(channel_, /*may_join=*/true);
+  Press("JoinButton");
+  Answer("recoverSubscription", R"("state":9)");
+  Settle();
+  Do("click=AuthLabel");
+  Settle();
+  Do("type=Kai");
+  Do("click=OKButton");
+  EXPECT_EQ(Sent("joinChannel", "join_answer"), "Kai");
+  Answer("joinChannel", R"("channel":{"id":"7","grant_status":0})");
+  Settle();
+  Do("see=" + GetText(Text::JoinRequestSent, channel_->name));
+  EXPECT_FALSE(page_.FindChild("PurchaseUI")->IsVisible());
+}
+
 TEST_F(ChannelPageTest, CatchesUpWithWhatHappenedBehindAChildScreen) {
   BeMember();
   Show(channel_);

@@ -2,6 +2,7 @@
 
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "platform/user_folders.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/app/screens/picking_dialog.h"

@@ -1,7 +1,7 @@
 #include "app/screens/profile/profile_ui.h"
 
 #include "app/core/screen/main_frame_ui.h"
-#include "app/screens/profile/profile_lite_ui.h"
+#include "app/screens/chat/members/profile_lite_ui.h"
 #include "kit/graphics/image_file.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"

@@ -1,7 +1,7 @@
 #include "texts/votes.h"
 
+#include "app/screens/chat/messages/vote_markup.h"
 #include "app/screens/chat/session/chat_session_ui.h"
-#include "app/screens/votes/vote_markup.h"
 #include "kit/ui/controls/list_box.h"
 #include "tests/app/screens/chat/chat_fixture.h"
 

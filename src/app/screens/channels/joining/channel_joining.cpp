@@ -45,11 +45,20 @@ void ChannelJoining::Subscribe() {
   screen_.Await(GetGameCenter()->recoverSubscription(*channel_), [this](const Reply&) {
     const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
     if (held && held->IsActive()) return Send();
-    purchase_->SetChannel(channel_, /*is_joining=*/true);
+    has_applied_ = false;
+    purchase_->SetChannel(channel_, [this] { ApplyInstead(); });
     screen_.ShowDialog(*purchase_, [this](DialogResult result) {
-      if (purchase_->has_applied()) return OnJoined();
+      if (has_applied_) return OnJoined();
       if (result == DialogResult::kOk) Send();
     });
+  });
+}
+
+void ChannelJoining::ApplyInstead() {
+  request_->SetChannel(channel_);
+  purchase_->ShowDialog(*request_, [this] {
+    has_applied_ = true;
+    purchase_->Finish(DialogResult::kClose);
   });
 }
 

@@ -23,12 +23,14 @@ class ChannelJoining {
  private:
   void ChooseMethod();
   void Subscribe();
+  void ApplyInstead();  // of paying
   void Send();
   void OnJoined();
 
   CustomUI& screen_;
   RefPtr<Channel> channel_;
   std::function<void()> then_;
+  bool has_applied_ = false;
   LazyScreen<JoinChannelUI> request_{screen_};
   LazyScreen<PurchaseUI> purchase_{screen_};
 };

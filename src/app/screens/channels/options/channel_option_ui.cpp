@@ -1,5 +1,6 @@
 #include "app/screens/channels/options/channel_option_ui.h"
 
+#include "app/backend/game_center.h"
 #include "app/core/dialogs/calendar_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/members/member_list_ui.h"

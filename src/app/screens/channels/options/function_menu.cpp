@@ -1,8 +1,9 @@
 #include "app/screens/channels/options/function_menu.h"
 
+#include "app/backend/game_center.h"
+#include "app/backend/records/schedule.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/joining/channel_share_ui.h"
-#include "app/screens/notifications/notification_list_ui.h"
 #include "texts/channels.h"
 
 namespace quorli {
@@ -22,12 +23,6 @@ bool FunctionMenu::IsOffered() const {
 }
 
 void FunctionMenu::AddButtons(std::vector<BarButton>& buttons) {
-  if (GetGameCenter()->hosted) {
-    buttons.push_back({OptionButton::kNotifications, [this] {
-                         notifications_->SetSession(screen_.session());
-                         screen_.SlideOutTo(*notifications_);
-                       }});
-  }
   if (IsOffered()) buttons.push_back({OptionButton::kChatMenu, [this] { ShowOptions(); }});
 }
 

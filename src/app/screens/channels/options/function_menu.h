@@ -8,7 +8,6 @@
 namespace quorli {
 
 class ChannelShareUI;
-class NotificationListUI;
 
 // The part of a room or a board that opens its ChannelOptionUI. Other parts give their functions an
 // action:
@@ -40,7 +39,6 @@ class FunctionMenu final : public SessionPart {
   std::vector<std::function<void(ChannelOptionUI&)>> preparations_;
   LazyScreen<ChannelOptionUI> menu_{screen_};
   LazyScreen<ChannelShareUI> share_{screen_};
-  LazyScreen<NotificationListUI> notifications_{screen_};
 };
 
 }  // namespace quorli

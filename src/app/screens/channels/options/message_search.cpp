@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"

@@ -4,7 +4,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "app/backend/game_center.h"
+#include "app/backend/records/content.h"
+#include "app/backend/records/user.h"
 #include "app/core/list/item_info.h"
 
 namespace quorli {

@@ -6,7 +6,6 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/channel_joining.h"
 #include "app/screens/channels/page/channel_form.h"
-#include "app/screens/channels/page/channel_menu.h"
 #include "kit/graphics/presets/wallpaper_preset.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
@@ -49,7 +48,7 @@ void ChannelEditUI::BindControls(ContextObjects& context) {
                   "BotEditPanel", "SubmitPanel"});
   form_ = std::make_unique<ChannelForm>(*this, sections_);
   joining_ = std::make_unique<ChannelJoining>(*this);
-  menu_ = std::make_unique<ChannelMenu>(*this);
+  menu_ = MakeChannelMenu(*this);
 
   top_panel_ = Require("TopPanel");
   top_panel_->on_after_draw = [this] { DrawWallpaper(); };
@@ -146,7 +145,11 @@ void ChannelEditUI::Refresh() {
   if (!is_read) return;
   ShowHeading();
   ShowDetails();
-  Require("OwnerChatButton")->SetVisible(IsMember() && menu_->MayTalkToOwner());
+  Require("OwnerChatButton")->SetVisible(IsMember() && MayTalkToOwner());
+}
+
+bool ChannelEditUI::MayTalkToOwner() const {
+  return !channel_->IsCreatedByUser() && !channel_->NeedsPayment();
 }
 
 void ChannelEditUI::ShowHeading() {

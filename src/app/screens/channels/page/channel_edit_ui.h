@@ -9,8 +9,15 @@
 namespace quorli {
 
 class ChannelForm;
+class ChannelEditUI;
 class ChannelJoining;
-class ChannelMenu;
+
+// The doors on a channel's page, which lead to all features: channel_menu.cpp stands above them.
+class ChannelDoors {
+ public:
+  virtual ~ChannelDoors() = default;
+};
+std::unique_ptr<ChannelDoors> MakeChannelMenu(ChannelEditUI& page);
 
 // A channel's own page: what it is about, the way in, and the doors to everything that it has. In
 // edit mode it is the form that changes the channel, or founds a new one.
@@ -25,6 +32,7 @@ class ChannelEditUI final : public CustomUI {
   // Null founds a new channel. `may_join` is for a channel that the user hasn't joined.
   void SetChannel(RefPtr<Channel> channel, bool may_join = false);
   const RefPtr<Channel>& channel() const { return channel_; }
+  bool MayTalkToOwner() const;
   // Leaving edit mode drops what was typed.
   void SetEditMode(bool edit);
 
@@ -51,7 +59,7 @@ class ChannelEditUI final : public CustomUI {
   FormSections sections_;
   std::unique_ptr<ChannelForm> form_;
   std::unique_ptr<ChannelJoining> joining_;
-  std::unique_ptr<ChannelMenu> menu_;
+  std::unique_ptr<ChannelDoors> menu_;
   KW_Control* top_panel_ = nullptr;
 };
 

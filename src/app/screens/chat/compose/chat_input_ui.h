@@ -12,8 +12,8 @@
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
-#include "app/screens/chat/compose/sticker_panel.h"
 #include "app/screens/chat/compose/voice_input.h"
+#include "app/screens/stickers/sticker_panel.h"
 
 namespace quorli {
 

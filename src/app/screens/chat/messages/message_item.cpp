@@ -9,7 +9,7 @@
 #include "app/backend/records/schedule.h"
 #include "app/core/markup_links.h"
 #include "app/screens/chat/messages/blur_kernel.h"
-#include "app/screens/votes/vote_markup.h"
+#include "app/screens/chat/messages/vote_markup.h"
 #include "kit/base/printf.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"

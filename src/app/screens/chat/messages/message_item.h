@@ -8,7 +8,7 @@
 #include "app/core/list/list_item.h"
 #include "app/screens/chat/messages/chat_quote.h"
 #include "app/screens/chat/messages/message_record.h"
-#include "app/screens/chat/messages/picture_animation.h"
+#include "app/screens/stickers/picture_animation.h"
 #include "kit/base/geometry.h"
 #include "kit/ui/html/html_document.h"
 

@@ -7,7 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/list/item_painter.h"
 #include "app/core/redraw.h"
-#include "app/screens/votes/vote_markup.h"
+#include "app/screens/chat/messages/vote_markup.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/layout/project.h"
 #include "kit/ui/motion/scroll_ctrl.h"

@@ -3,7 +3,6 @@
 #include <memory>
 #include <string>
 
-#include "app/backend/game_center.h"
 #include "app/core/list/no_data_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
@@ -11,6 +10,8 @@
 #include "app/screens/chat/session/session_part.h"
 
 namespace quorli {
+
+struct Page;
 
 // The part that owns the list: a room or a board. This base fetches news and older pages, finds a
 // message that isn't loaded yet, moves the read mark, and says why the list is empty.

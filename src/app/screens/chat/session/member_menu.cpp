@@ -1,8 +1,8 @@
 #include "app/screens/chat/session/member_menu.h"
 
 #include "app/backend/game_center.h"
+#include "app/screens/chat/members/profile_lite_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
-#include "app/screens/profile/profile_lite_ui.h"
 #include "texts/chat.h"
 
 namespace quorli {

@@ -5,8 +5,8 @@
 #include "app/backend/records/schedule.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/session/class_chat.h"
 #include "app/screens/classes/editor/live_type_select_ui.h"
-#include "app/screens/classes/room/class_chat.h"
 
 namespace quorli {
 

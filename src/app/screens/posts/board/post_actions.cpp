@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
@@ -10,11 +11,9 @@
 #include "app/screens/chat/session/pinned_bar.h"
 #include "app/screens/posts/board/post_board.h"
 #include "app/screens/posts/editor/post_edit_ui.h"
-#include "app/screens/quizzes/room/room_quizzes.h"
 #include "app/screens/shop/subscription_offer.h"
 #include "texts/chat.h"
 #include "texts/posts.h"
-#include "texts/quizzes.h"
 #include "texts/votes.h"
 
 namespace quorli {
@@ -63,12 +62,11 @@ void PostActions::OfferNewPost() {
     screen_.PickFiles({.any_file = true},
                       [this](const auto& files) { screen_.ShareDraft(MakeDraft(files)); });
   };
-  screen_.ShowMenu(
-      {{Text::WritePost, [this] { Write(screen_.channel()); }},
-       {Text::SendFile, pick_file},
-       {Text::StartVote, [this] { screen_.SendEvent(UIEventId::kNewVoteRequested); }},
-       {Text::PostQuiz, [this] { screen_.FindPart<RoomQuizzes>()->ChooseBankToPost(); }}},
-      Text::PublishWhat);
+  Actions actions{{Text::WritePost, [this] { Write(screen_.channel()); }},
+                  {Text::SendFile, pick_file},
+                  {Text::StartVote, [this] { screen_.SendEvent(UIEventId::kNewVoteRequested); }}};
+  actions.insert(actions.end(), publishing_.begin(), publishing_.end());
+  screen_.ShowMenu(std::move(actions), Text::PublishWhat);
 }
 
 void PostActions::Write(const RefPtr<Channel>& channel) {

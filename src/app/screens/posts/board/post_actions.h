@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "app/core/screen/lazy_screen.h"
@@ -18,6 +19,9 @@ class PostEditUI;
 class PostActions final : public SessionPart {
  public:
   explicit PostActions(ChatSessionUI& screen);
+
+  // Another feature's entry in the menu of what can be published.
+  void OfferToPublish(MenuAction action) { publishing_.push_back(std::move(action)); }
 
   bool OnTap(const MessageHit& hit) override;
   void AddButtons(std::vector<BarButton>& buttons) override;
@@ -41,6 +45,7 @@ class PostActions final : public SessionPart {
   void Forward(const RefPtr<PostItem>& item);
   void Block(const UserDataLite& author);
 
+  Actions publishing_;
   LazyScreen<ChannelEditUI> channel_page_{screen_};
   LazyScreen<PostEditUI> editor_{screen_};
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/game_center.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/posts/editor/post_publishing.h"

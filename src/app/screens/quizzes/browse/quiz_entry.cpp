@@ -2,8 +2,9 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "app/core/screen/lazy_screen.h"
-#include "app/screens/home/menu_screens.h"
+#include "app/core/screen/menu_screens.h"
 #include "app/screens/kept/keep_list_ui.h"
 #include "app/screens/quizzes/browse/quiz_popup_menu_ui.h"
 #include "app/screens/quizzes/browse/quiz_type_ui.h"

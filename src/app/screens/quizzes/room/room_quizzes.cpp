@@ -4,15 +4,16 @@
 #include <utility>
 #include <vector>
 
+#include "app/backend/game_center.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/chat/session/message_menu.h"
+#include "app/screens/posts/board/post_actions.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/room/quiz_bank_history_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
-#include "app/screens/study_cards/edit_study_card_list_ui.h"
 #include "kit/ui/html/html_document.h"
 #include "texts/quizzes.h"
 
@@ -38,10 +39,12 @@ std::string ReadLinkTarget(std::string_view markup) {
 }  // namespace
 
 RoomQuizzes::RoomQuizzes(ChatSessionUI& screen)
-    : SessionPart(screen), quiz_(screen), banks_(screen), history_(screen), decks_(screen) {
-  FunctionMenu& menu = *screen.FindPart<FunctionMenu>();
-  menu.SetAction(ChannelFunction::kQuizRanks, [this] { ShowPostedBanks(); });
-  menu.SetAction(ChannelFunction::kStudyCards, [this] { ShowStudyCards(); });
+    : SessionPart(screen), quiz_(screen), banks_(screen), history_(screen) {
+  screen.FindPart<FunctionMenu>()->SetAction(ChannelFunction::kQuizRanks,
+                                             [this] { ShowPostedBanks(); });
+  if (auto* const board = screen.FindPart<PostActions>()) {
+    board->OfferToPublish({Text::PostQuiz, [this] { ChooseBankToPost(); }});
+  }
 }
 
 void RoomQuizzes::OnOpened() {
@@ -74,12 +77,6 @@ void RoomQuizzes::ShowPostedBanks() {
   history_->SetChannel(screen_.channel()->id);
   history_->on_picked = [this](const QuizBank& bank) { Start(*history_, bank.id, bank.name); };
   screen_.SlideOutTo(*history_);
-}
-
-void RoomQuizzes::ShowStudyCards() {
-  decks_->SetChannel(screen_.channel()->id, EditStudyCardListUI::Mode::kView,
-                     screen_.IsManagerSignedIn());
-  screen_.SlideOutTo(*decks_);
 }
 
 void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id, const std::string& title) {

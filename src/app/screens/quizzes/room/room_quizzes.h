@@ -10,10 +10,9 @@ namespace quorli {
 class ChatQuizUI;
 class CustomUI;
 class EditQuizBankUI;
-class EditStudyCardListUI;
 class QuizBankHistoryUI;
 
-// Quizzes and study cards in a room: posting a bank, following its link, sharing a result.
+// Quizzes in a room: posting a bank, following its link, sharing a result.
 class RoomQuizzes final : public SessionPart {
  public:
   explicit RoomQuizzes(ChatSessionUI& screen);
@@ -25,7 +24,6 @@ class RoomQuizzes final : public SessionPart {
 
  private:
   void ShowPostedBanks();
-  void ShowStudyCards();
   void Start(CustomUI& from, const std::string& bank_id, const std::string& title);
   void ShareResult(const std::string& markup);
   void Send(std::string markup);
@@ -33,7 +31,6 @@ class RoomQuizzes final : public SessionPart {
   LazyScreen<ChatQuizUI> quiz_;
   LazyScreen<EditQuizBankUI> banks_;
   LazyScreen<QuizBankHistoryUI> history_;
-  LazyScreen<EditStudyCardListUI> decks_;
   RefPtr<Channel> linked_from_;  // the channel of the message whose quiz was started last
 };
 

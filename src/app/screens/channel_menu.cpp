@@ -1,4 +1,4 @@
-#include "app/screens/channels/page/channel_menu.h"
+#include "app/screens/channel_menu.h"
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
@@ -50,8 +50,8 @@ ChannelMenu::ChannelMenu(ChannelEditUI& page) : page_(page) {
   });
 }
 
-bool ChannelMenu::MayTalkToOwner() const {
-  return !channel()->IsCreatedByUser() && !channel()->NeedsPayment();
+std::unique_ptr<ChannelDoors> MakeChannelMenu(ChannelEditUI& page) {
+  return std::make_unique<ChannelMenu>(page);
 }
 
 void ChannelMenu::Show() {
@@ -61,7 +61,7 @@ void ChannelMenu::Show() {
       {channel()->notif_status ? Text::TurnNotificationsOff : Text::TurnNotificationsOn,
        [this] { ToggleNotifications(); }},
   };
-  if (MayTalkToOwner()) actions.push_back({Text::TalkToOwner, [this] { TalkToOwner(); }});
+  if (page_.MayTalkToOwner()) actions.push_back({Text::TalkToOwner, [this] { TalkToOwner(); }});
   if (channel()->IsManagedByUser()) AddManagerActions(actions);
   actions.push_back({Text::LeaveChannel, [this] { AskToLeave(); }});
   page_.ShowMenu(std::move(actions), channel()->name);

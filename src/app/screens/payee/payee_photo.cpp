@@ -1,4 +1,4 @@
-#include "app/screens/profile/payee_photo.h"
+#include "app/screens/payee/payee_photo.h"
 
 #include "app/core/drawing.h"
 #include "kit/graphics/remote_image.h"

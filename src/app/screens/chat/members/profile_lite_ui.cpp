@@ -1,4 +1,4 @@
-#include "app/screens/profile/profile_lite_ui.h"
+#include "app/screens/chat/members/profile_lite_ui.h"
 
 #include "app/core/drawing.h"
 #include "kit/base/text_table.h"

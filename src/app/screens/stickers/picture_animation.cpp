@@ -1,4 +1,4 @@
-#include "app/screens/chat/messages/picture_animation.h"
+#include "app/screens/stickers/picture_animation.h"
 
 #include "app/core/redraw.h"
 #include "kit/graphics/animated_image.h"

@@ -1,4 +1,4 @@
-#include "app/screens/chat/compose/sticker_panel.h"
+#include "app/screens/stickers/sticker_panel.h"
 
 #include <algorithm>
 

@@ -19,11 +19,9 @@ class ScheduleListUI;
 class SummaryUI;
 
 // The doors on a channel's page, for its members: the row of buttons, and the menu behind the last.
-class ChannelMenu {
+class ChannelMenu final : public ChannelDoors {
  public:
   explicit ChannelMenu(ChannelEditUI& page);
-
-  bool MayTalkToOwner() const;
 
  private:
   const RefPtr<Channel>& channel() const { return page_.channel(); }

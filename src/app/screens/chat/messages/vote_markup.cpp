@@ -1,4 +1,4 @@
-#include "app/screens/votes/vote_markup.h"
+#include "app/screens/chat/messages/vote_markup.h"
 
 #include <algorithm>
 

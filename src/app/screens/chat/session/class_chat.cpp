@@ -1,4 +1,4 @@
-#include "app/screens/classes/room/class_chat.h"
+#include "app/screens/chat/session/class_chat.h"
 
 #include "app/backend/game_center.h"
 #include "app/core/screen/lazy_screen.h"

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "app/core/list/sideways_strip.h"
-#include "app/screens/chat/messages/picture_animation.h"
+#include "app/screens/stickers/picture_animation.h"
 #include "kit/graphics/presets/emoji_preset.h"
 
 namespace quorli {

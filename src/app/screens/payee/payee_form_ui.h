@@ -8,7 +8,7 @@
 #include "app/core/input/radio_group.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/personal_form_ui.h"
-#include "app/screens/profile/payee_photo.h"
+#include "app/screens/payee/payee_photo.h"
 #include "kit/base/text_table.h"
 #include "texts/profile.h"
 

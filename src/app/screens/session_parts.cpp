@@ -16,6 +16,7 @@
 #include "app/screens/classes/room/class_room.h"
 #include "app/screens/effects/room_effects.h"
 #include "app/screens/kept/room_collections.h"
+#include "app/screens/notifications/room_notifications.h"
 #include "app/screens/posts/board/post_actions.h"
 #include "app/screens/posts/board/post_board.h"
 #include "app/screens/posts/likes/post_likes.h"
@@ -23,6 +24,7 @@
 #include "app/screens/quizzes/room/room_quizzes.h"
 #include "app/screens/shop/subscription_offer.h"
 #include "app/screens/stock/room_stocks.h"
+#include "app/screens/study_cards/room_study_cards.h"
 #include "app/screens/votes/room_votes.h"
 
 namespace quorli {
@@ -32,6 +34,7 @@ namespace {
 void AddBoardParts(ChatSessionUI& screen) {
   screen.AddPart<PostBoard>();
   screen.AddPart<PostLikes>();
+  screen.AddPart<RoomNotifications>();
   screen.AddPart<FunctionMenu>();
   screen.AddPart<PostActions>();
   screen.AddPart<RoomCollections>();
@@ -42,6 +45,7 @@ void AddRoomParts(ChatSessionUI& screen) {
   screen.AddPart<ChatRoom>();
   screen.AddPart<Composer>();
   screen.AddPart<MemberMenu>();
+  screen.AddPart<RoomNotifications>();
   screen.AddPart<FunctionMenu>();
   screen.AddPart<RoomCollections>();
   screen.AddPart<RoomEffects>();
@@ -60,6 +64,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<JumpButtons>();
   screen.AddPart<RoomVotes>();
   screen.AddPart<RoomQuizzes>();
+  screen.AddPart<RoomStudyCards>();
   screen.AddPart<MessageMenu>();
   screen.AddPart<PictureViewer>();
   screen.AddPart<RoomStocks>();

@@ -1,4 +1,4 @@
-#include "app/screens/profile/payee_form_ui.h"
+#include "app/screens/payee/payee_form_ui.h"
 
 #include <filesystem>
 #include <memory>
