@@ -147,9 +147,10 @@ TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
     }
 
     const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
-    return Say(client, *room, "我的照片") && client.Do(kShareChatAnswered, [&] {
-      return client.store.shareChat(*channel, *FindText(*room, "我的照片"), true);
-    });
+    return Say(client, *room, "我的照片") && WaitForText(client, *room, "好看") &&
+           client.Do(kShareChatAnswered, [&] {
+             return client.store.shareChat(*channel, *FindText(*room, "我的照片"), true);
+           });
   });
 
   ASSERT_TRUE(other.WaitForSignal());
@@ -159,6 +160,7 @@ TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
   EXPECT_TRUE(Say(client, *room, "早安"));
   EXPECT_TRUE(WaitForText(client, *room, "我的照片"));
   EXPECT_FALSE(client.HasHeard(kSharedChatListChanged));
+  EXPECT_TRUE(Say(client, *room, "好看"));
   EXPECT_TRUE(client.WaitUntil([&] { return !room->shared_chats.empty(); }));
   EXPECT_TRUE(other.EndsWell());
 }
