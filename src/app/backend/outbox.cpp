@@ -63,6 +63,9 @@ bool IsSame(const Record& stored, const Record& sent) {
          stored.content == sent.content;
 }
 
+// Stands before all ids, for a place that is empty.
+constexpr char kStart[] = " ";
+
 std::filesystem::path GetCopiesFolder() { return GetWritablePath() + "/outbox"; }
 
 // The program's own recordings, crops and snapshots are deleted or overwritten by its next run, so
@@ -154,7 +157,7 @@ CallHandle Outbox::Send(const OutboxAddress& address, std::vector<OutboxEntry> e
     KeepFiles(entry);
     const auto message = MakeRef<OutgoingMessage>(address, std::move(entry), root);
     message->outcome_ = outcome;
-    message->last_id_ = GetLastId(address);
+    if (address.kind == Kind::kRoom) message->last_id_ = GetLastId(address);
     messages_.push_back(message);
     if (!root) root = message;
   }
@@ -235,12 +238,14 @@ void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const
   }
 }
 
+// Empty for a room in which something was said that isn't loaded.
 std::string Outbox::GetLastId(const OutboxAddress& address) const {
   std::string id;
   VisitStored(address, [&](const auto& list) {
     if (!list.empty()) id = list.At(list.size() - 1)->id;
   });
-  return id;
+  const RefPtr<ChatSession> room = store_.chat_sessions.FindById(address.id);
+  return id.empty() && !(room && room->last_chat_seq > 0) ? kStart : id;
 }
 
 // --- Sending ---
@@ -268,8 +273,15 @@ void Outbox::Start(OutgoingMessage& message) {
     Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
           &Outbox::OnUploaded);
   } else {
-    message.last_id_ = GetLastId(message.address);
-    Await(Publish(message), message, State::kSending, &Outbox::OnSent);
+    const bool is_chat = message.address.kind == Kind::kRoom;
+    const std::string last_id = is_chat        ? GetLastId(message.address)
+                                : message.root ? message.record->root_id
+                                               : "";
+    if (!last_id.empty()) message.last_id_ = last_id;
+    // If no answer came, an equal message of the past would pass for this one.
+    const bool looks_first = message.last_id_.empty() && message.record->id.empty();
+    looks_first ? Await(FetchNews(message), message, State::kChecking, &Outbox::OnChecked)
+                : Await(Publish(message), message, State::kSending, &Outbox::OnSent);
   }
 }
 
@@ -374,8 +386,9 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
 
 CallHandle Outbox::FetchNews(const OutgoingMessage& message) {
   const OutboxAddress& to = message.address;
-  const std::string& known = message.last_id_;
-  const Page page = known.empty() ? Page() : Page{.max_count = 0, .first_id = known};
+  const std::string known = message.last_id_.empty() ? GetLastId(to) : message.last_id_;
+  const bool has_start = !known.empty() && known != kStart;
+  const Page page = has_start ? Page{.max_count = 0, .first_id = known} : Page();
   if (to.kind == Kind::kRoom) {
     const RefPtr<ChatSession> room = store_.chat_sessions.FindById(to.id);
     return room ? store_.getChatList(*room, {page}) : CallHandle();
@@ -395,6 +408,7 @@ CallHandle Outbox::FetchNews(const OutgoingMessage& message) {
 void Outbox::OnChecked(OutgoingMessage& message, const Reply& reply) {
   if (!reply.ok()) return Fail(message, reply);
   message.is_in_doubt_ = false;
+  message.last_id_ = std::max(GetLastId(message.address), std::string(kStart));
   Start(message);
 }
 
@@ -466,7 +480,8 @@ void Outbox::ReadNode(const DocNode& node) {
     child.ReadField("last_chat_id", message->last_id_);
     message->state_ = State::kFailed;
     // It may have left after the document was saved.
-    message->is_in_doubt_ = message->record->id.empty() && message->file.empty();
+    const bool may_have_left = message->record->id.empty() && message->file.empty();
+    message->is_in_doubt_ = may_have_left && !message->last_id_.empty();
     messages_.push_back(message);
     if (!follows) root = message;
   }

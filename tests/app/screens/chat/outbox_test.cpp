@@ -23,6 +23,16 @@ class OutboxTest : public ChatTest {
     std::ofstream(file) << "sound";
     return file;
   }
+  void Send(const OutboxAddress& address, const std::string& text) {
+    ChatMessageDraft draft;
+    draft.text = text;
+    outbox_.Send(address, MakeEntries(address, draft));
+  }
+  // An answer's record that the user has written.
+  static std::string MakeOwn(int number, const std::string& text) {
+    return R"({"id":")" + GetId(number) + R"(","seq":)" + std::to_string(number) + R"(,"text":")" +
+           text + R"(","sender":{"uid":"1000000001"},"poster":{"uid":"1000000001"}})";
+  }
   // As the next run of the program finds it.
   void Restart() {
     ASSERT_TRUE(store_.SaveState());
@@ -100,12 +110,46 @@ TEST_F(OutboxTest, SendsNothingTwiceAfterARestart) {
   EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(1)) << "only one of the two has arrived";
 }
 
+// The room and the board have never been looked at, and hold the same words from yesterday.
+TEST_F(OutboxTest, TakesNothingOlderForAnUnsentMessage) {
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  const auto fetch = [&](int number) {
+    const std::string said = MakeOwn(number, "早安");
+    store_.getChatList(*room_, {});
+    Answer("getChatList", R"("chat_list":[)" + said + "]");
+    store_.getPostList(channel_.get(), {});
+    Answer("getPostList", R"("post_list":[)" + said + "]");
+  };
+  for (const bool has_left : {false, true}) {
+    for (const bool restarts : {false, true}) {
+      room_->last_chat_seq = 5;
+      Send(room_address_, "早安");
+      Send(board, "早安");
+      if (has_left) {
+        Answer("getChatList", R"("chat_list":[)" + MakeOwn(5, "早安") + "]");
+        Answer("getPostList", R"("post_list":[)" + MakeOwn(5, "早安") + "]");
+      }
+      server_.Fail(has_left ? "sendChat" : "getChatList");
+      server_.Fail(has_left ? "sendPost" : "getPostList");
+      if (restarts) Restart();
+      fetch(5);
+      EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(1));
+      EXPECT_THAT(outbox_.GetMessages(board), SizeIs(1));
+      fetch(6);
+      EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(has_left ? 0 : 1));
+      EXPECT_THAT(outbox_.GetMessages(board), SizeIs(has_left ? 0 : 1));
+      outbox_.Clear();
+      room_->chat_list.Clear();
+      channel_->post_list.Clear();
+    }
+  }
+}
+
 TEST_F(OutboxTest, LooksForAPostThatHadNoAnswerBeforeItIsSentAgain) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
   for (const char* found : {R"({"id":"60","text":"一","poster":{"uid":"1000000001"}})", ""}) {
-    ChatMessageDraft draft;
-    draft.text = "一";
-    outbox_.Send(board, MakeEntries(board, draft));
+    Send(board, "一");
+    Answer("getPostList");
     server_.Fail("sendPost");
     outbox_.Retry(*outbox_.GetMessages(board)[0]);
     EXPECT_THAT(server_.waiting(), Not(Contains("sendPost")));
@@ -125,6 +169,7 @@ TEST_F(OutboxTest, SendsAPostWithItsParts) {
   outbox_.Send(board, MakeEntries(board, draft)).Then([&](const Reply& reply) {
     sent_id = *reply.Data<std::string>();
   });
+  Answer("getPostList");
   EXPECT_EQ(*server_.Find("sendPost")->GetParam("tag_sn"), "3");
   Answer("sendPost", R"("post_info":{"id":"50"})");
   EXPECT_EQ(*server_.Find("uploadFiles")->GetParam("is_temp"), "0");

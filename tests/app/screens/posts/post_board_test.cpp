@@ -141,9 +141,10 @@ TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {
 
 TEST_F(BoardTest, ANewPostOutlastsAnOlderListThatArrivesAfterIt) {
   BeOwner();
+  PublishPost(*channel_, {"hello"});
+  AnswerPosts("");
   board_.SetChannel(nullptr);
   Enter(board_);
-  PublishPost(*channel_, {"hello"});
   Answer("sendPost", R"("post_info":)" + Texts(100, 100));
   AnswerPosts("");
   AnswerPosts(Texts(100, 100));
@@ -156,6 +157,7 @@ TEST_F(BoardTest, AFailedPostStaysAndIsSentAgain) {
   ChatMessageDraft draft;
   draft.text = "hello";
   board_.ShareDraft(draft);
+  AnswerPosts("");
   server_.Fail("sendPost");
   Click(GetText(Text::NotSent));
   ASSERT_EQ(store_.outbox().GetMessages(OutboxAddress::OfBoard(*channel_)).size(), 1u);

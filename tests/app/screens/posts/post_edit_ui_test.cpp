@@ -67,6 +67,7 @@ TEST_F(PostEditTest, SendsANewPostWithItsTagAndRefusesAnEmptyOne) {
   Press(OptionButton::kAction);
   Press(OptionButton::kAction);
   EXPECT_EQ(result_, DialogResult::kOk);
+  AnswerPosts("");
   EXPECT_EQ(Sent("sendPost", "text"), "1 &lt; 2");
   EXPECT_EQ(Sent("sendPost", "tag_sn"), "t2");
   EXPECT_EQ(Sent("sendPost", "locked"), "1");
@@ -98,6 +99,7 @@ TEST_F(PostEditTest, APostWithoutAChannelStaysInTheEditorUntilOneIsChosen) {
 TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItselfThoughEveryStepFailsOnce) {
   MoveSecondPictureToFront();
   EXPECT_THAT(GetOutgoing(), ElementsAre("/100/1/a/", "100//0/b/<b>trip</b>", "-101"));
+  AnswerPosts(pictures_);
   const auto fail_and_retry = [&](const char* call) {
     server_.Fail(call);
     Click(GetText(Text::NotSent));
@@ -123,6 +125,7 @@ TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItselfThoughEveryStepFailsOn
 
 TEST_F(PostEditTest, AFailedEditThatIsGivenUpChangesNothing) {
   MoveSecondPictureToFront();
+  AnswerPosts(pictures_);
   server_.Fail("sendPost");
   stage_.Wait(1);
   store_.outbox().Cancel(*cards().items().front().GetUnsent());
