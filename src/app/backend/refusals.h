@@ -9,6 +9,7 @@ enum class CommonRefusal { kNotAllowed = 10, kGone = 11, kInvalid = 12 };
 enum class NewAccountRefusal { kAddressTaken = 3 };
 enum class FindPasswordRefusal { kUnknownAddress = 3, kNoPhone = 5 };
 enum class ModifyUserDataRefusal { kInvalidValue = 3 };
+enum class SendChatRefusal { kMuted = 5 };
 enum class BindAccountRefusal {
   kBadToken = 4,
   kAddressTaken = 5,

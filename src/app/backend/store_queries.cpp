@@ -110,7 +110,10 @@ std::set<std::string> Store::GetJoinedChannelIds() const {
 }
 
 bool Store::IsShareTargetChannel(const Channel* channel) const {
-  return channel && !channel->NeedsPayment();
+  if (!channel || channel->NeedsPayment()) return false;
+  const auto room = FindChannelChatSession(channel, SessionType::kChannelRoom);
+  const bool is_muted = channel->is_muted || (room && room->is_muted);
+  return channel->IsManagedByUser() || !is_muted;
 }
 
 RefPtr<Notification> Store::FindNewestNotification() const {

@@ -2,17 +2,44 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/refusals.h"
 #include "app/core/list/option_list_ui.h"
+#include "app/core/refusal_text.h"
 #include "platform/service.h"
 #include "texts/chat.h"
 
 namespace quorli {
 namespace {
 
-void SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage& make_message) {
+CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage& make_message) {
   const OutboxAddress address = OutboxAddress::Of(room);
-  GetGameCenter()->outbox().Send(address, make_message(address));
+  return GetGameCenter()->outbox().Send(address, make_message(address));
 }
+
+// Tells the user how it went when all rooms have answered, whichever screen is shown then.
+class ForwardReport : public RefCountable {
+ public:
+  explicit ForwardReport(size_t rooms) : open_(rooms) {}
+
+  void Add(const Channel& channel, const Reply& reply) {
+    if (!reply.ok()) {
+      missed_ += (missed_.empty() ? "" : "、") + channel.name;
+      failure_ = reply.Is(SendChatRefusal::kMuted)
+                     ? Reply{static_cast<int64_t>(CommonRefusal::kNotAllowed)}
+                     : reply;
+    }
+    if (--open_ > 0) return;
+    PostServiceEvent(UIEventId::kNoticeRequested, 0,
+                     missed_.empty()
+                         ? GetText(Text::Forwarded)
+                         : ExplainFailure(failure_, GetText(Text::NotForwarded, missed_)));
+  }
+
+ private:
+  size_t open_;
+  std::string missed_;
+  Reply failure_;
+};
 
 }  // namespace
 
@@ -53,18 +80,18 @@ void ChannelPicker::Forward(MakeMessage make_message) {
 // The rooms are only known once the user has looked at their list.
 void ChannelPicker::SendToRooms(const Channels& channels, const MakeMessage& make_message) {
   GameCenter& store = *GetGameCenter();
+  const auto report = MakeRef<ForwardReport>(channels.size());
   for (const RefPtr<Channel>& channel : channels) {
+    const auto add = [=](const Reply& reply) { report->Add(*channel, reply); };
     if (const auto room = store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom)) {
-      SendToRoom(*room, make_message);
+      SendToRoom(*room, make_message).Then(add);
       continue;
     }
     store.joinChat(*channel, SessionType::kChannelRoom, "").Then([=](const Reply& reply) {
       const auto* const room = reply.Data<RefPtr<ChatSession>>();
-      if (room) return SendToRoom(**room, make_message);
-      PostServiceEvent(UIEventId::kNoticeRequested, 0, GetText(Text::NotForwarded));
+      room ? SendToRoom(**room, make_message).Then(add) : add(reply);
     });
   }
-  screen_.ShowNotice(Text::Forwarded);
 }
 
 }  // namespace quorli

@@ -20,12 +20,13 @@ class ChannelPicker {
 
   explicit ChannelPicker(CustomUI& screen) : screen_(screen), sheet_(screen) {}
 
-  // The channels that the user doesn't have to pay for first.
+  // The channels in whose rooms the user may write.
   static Channels GetShareTargets();
   // The handler runs only when at least one was chosen.
   void Pick(ScreenText title, const Channels& offered,
             std::function<void(const Channels&)> handler);
-  // Asks for channels, and sends a message into the room of each.
+  // Asks for channels, and sends a message into the room of each. The user is told once it is
+  // there, or why not.
   void Forward(MakeMessage make_message);
   void SendToRooms(const Channels& channels, const MakeMessage& make_message);
 

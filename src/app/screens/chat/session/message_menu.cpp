@@ -100,8 +100,12 @@ void MessageMenu::AddContentActions(const MessageHit& hit, Actions& actions) {
 void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
   const RefPtr<MessageItem> item = hit.item;
   if (item->is_own || screen_.IsManagerSignedIn()) {
-    actions[kDelete] = [this, record = hit.GetPressed()->record] {
-      Delete(record, Text::AskDeleteChat);
+    const RefPtr<MessageItem> pressed = hit.GetPressed();
+    // The first of several pictures is the message itself, and the others can't be without it.
+    const bool takes_others =
+        pressed == item && item->parts.size() > (item->GetLinkPreview() ? 1 : 0);
+    actions[kDelete] = [=, this] {
+      Delete(pressed->record, takes_others ? Text::AskDeleteWholeChat : Text::AskDeleteChat);
     };
   }
   if (item->IsVote()) {
@@ -153,6 +157,7 @@ void MessageMenu::Delete(const MessageRecord& record, ScreenText question) {
 void MessageMenu::Hide(const MessageRecord& record, ScreenText question) {
   screen_.Confirm(std::move(question), [this, record] {
     GetGameCenter()->HideItem(record->id);
+    GetGameCenter()->SaveStateSoon();
     screen_.list().Refresh();
   });
 }

@@ -12,6 +12,7 @@
 #include "app/screens/posts/board/post_board.h"
 #include "app/screens/posts/editor/post_edit_ui.h"
 #include "app/screens/shop/subscription_offer.h"
+#include "platform/service.h"
 #include "texts/chat.h"
 #include "texts/posts.h"
 #include "texts/votes.h"
@@ -31,7 +32,9 @@ void ForwardAsPost(const PostItem& item, const Channel& channel) {
     copy.locked = item.post().locked;
     copy.seq = seq++;
   }
-  PublishEntries(channel, std::move(entries));
+  PublishEntries(channel, std::move(entries)).Then([](const Reply& reply) {
+    if (reply.ok()) PostNotice(Text::Forwarded);
+  });
 }
 
 }  // namespace
@@ -166,10 +169,7 @@ void PostActions::Forward(const RefPtr<PostItem>& item) {
       menu().channel_picker().SendToRooms(chosen, MessageMenu::MakeCopier(*item));
     };
     if (chosen.size() > 1 || !chosen.front()->IsManagedByUser()) return as_chat();
-    const auto as_post = [=, this] {
-      ForwardAsPost(*item, *chosen.front());
-      screen_.ShowNotice(Text::Forwarded);
-    };
+    const auto as_post = [=] { ForwardAsPost(*item, *chosen.front()); };
     screen_.ShowMenu({{Text::ForwardAsPost, as_post}, {Text::ForwardAsChat, as_chat}},
                      Text::ForwardAs);
   };

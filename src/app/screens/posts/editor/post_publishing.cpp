@@ -16,11 +16,13 @@ namespace {
 
 constexpr OutboxAddress::Kind kBoard = OutboxAddress::Kind::kBoard;
 
-void Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
-  GetGameCenter()->outbox().Send(address, std::move(entries)).Then([](const Reply& reply) {
+CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
+  const CallHandle outcome = GetGameCenter()->outbox().Send(address, std::move(entries));
+  outcome.Then([](const Reply& reply) {
     if (reply.ok()) return;
     PostServiceEvent(UIEventId::kNoticeRequested, 0, ExplainUnsent(reply, Text::PostNotSent));
   });
+  return outcome;
 }
 
 OutboxEntry MakeRemoval(const OutboxAddress& address, const Post& part) {
@@ -103,8 +105,8 @@ std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& 
   return parts;
 }
 
-void PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries) {
-  Send(OutboxAddress::OfBoard(channel), std::move(entries));
+CallHandle PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries) {
+  return Send(OutboxAddress::OfBoard(channel), std::move(entries));
 }
 
 void PublishPost(const Channel& channel, const PostDraft& draft) {

@@ -38,7 +38,7 @@ bool MayPost(const Channel* channel);
 std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& post_id);
 
 // These send through the outbox, and tell the user when that fails, whichever screen is shown then.
-void PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries);
+CallHandle PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries);
 void PublishPost(const Channel& channel, const PostDraft& draft);
 // Changes a stored post and its parts into the draft.
 void UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts, const PostDraft& draft);

@@ -1,10 +1,12 @@
 #include <bit>
 
+#include "app/core/overlays/notice_ui.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/audio_player.h"
 #include "platform/web_view_dialog.h"
 #include "tests/app/screens/chat/session/session_fixture.h"
+#include "tests/support/sight.h"
 #include "texts/chat.h"
 #include "texts/photo.h"
 
@@ -141,6 +143,46 @@ TEST_F(MessageActionsTest, ForwardsAllPicturesAndKeepsThePressedOne) {
   }
   EXPECT_THAT(sent, ElementsAre("https://a.example/sea none", "https://a.example/city 1044",
                                 "https://a.example/dusk 1044"));
+}
+
+TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
+  stage_.manager().Create<NoticeUI>().Open(/*activate=*/false);
+  const auto forward = [&] {
+    OpenMenu(40);
+    Choose(kForward);
+    ChooseFromSheet("茶會");
+    ChooseFromSheet("ConfirmButton");
+  };
+  const auto sees = [&](const std::string& text) {
+    return FindInSight(stage_.manager().desktop(), text, Wish::kSee).has_value();
+  };
+  forward();
+  EXPECT_FALSE(sees(GetText(Text::Forwarded)));
+  AnswerSent(41, "");
+  EXPECT_TRUE(sees(GetText(Text::Forwarded)));
+  forward();
+  Answer("sendChat", R"("state":5)");
+  EXPECT_TRUE(sees(GetText(Text::NotForwarded, "茶會")));
+
+  room_->is_muted = true;
+  OpenMenu(40);
+  Choose(kForward);
+  EXPECT_FALSE(sees("茶會")) << "the user may not write there";
+}
+
+TEST_F(MessageActionsTest, SaysWhenAllPicturesGoWithTheFirst) {
+  channel_->is_proxy = true;
+  AddPicture(41, "sea");
+  AddPicture(42, "city", 41);
+  AddPicture(43, "dusk", 41);
+  Relay();
+  const Rect place = chat_.list().GetPlace(*chat_.list().Find(GetId(41)));
+  for (const auto& [y, question] : {std::pair(place.top + 80, Text::AskDeleteWholeChat),
+                                    std::pair(place.bottom - 60, Text::AskDeleteChat)}) {
+    Do("menu=300," + std::to_string(y));
+    Choose(kDelete);
+    EXPECT_EQ(ReadMessage(), GetText(question));
+  }
 }
 
 TEST_F(MessageActionsTest, ViewsTheTappedPicture) {
