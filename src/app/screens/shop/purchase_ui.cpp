@@ -24,6 +24,7 @@ enum class Refusal { kAlreadyBought = 4, kSubscribersOnly, kOtherAppOnly };
 constexpr int64_t kPaidSubscription = 1, kPaidBoth = 3;
 // The payment page takes a moment to appear; a double click must not order twice meanwhile.
 constexpr float kSecondsBetweenOrders = 1.5f;
+constexpr float kSecondsBetweenLooks = 3;
 
 // One line an app: "name：this 或 that".
 std::string DescribeExAppProducts(const Channel& channel) {
@@ -63,7 +64,12 @@ void PurchaseUI::BindControls(ContextObjects& context) {
          [this] { ShowOffers(); });
   Listen(UIEventId::kPaymentFinished,
          [this](const UIEvent& event) { OnPaymentFinished(event.value, *event.Data<bool>()); });
-  EachFrame([this](float seconds) { seconds_to_next_order_ -= seconds; });
+  EachFrame([this](float seconds) {
+    seconds_to_next_order_ -= seconds;
+    seconds_to_next_look_ -= seconds;
+    const bool is_due = is_paying_ && !is_ordering_ && seconds_to_next_look_ <= 0;
+    if (is_due && TakesInput()) LookForPayment();
+  });
 }
 
 // --- What is offered ---
@@ -200,6 +206,7 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
   if (!OpenLink(*address)) return Tell(failure);
   is_paying_ = true;
   seconds_to_next_order_ = kSecondsBetweenOrders;
+  seconds_to_next_look_ = kSecondsBetweenLooks;
   ShowOffers();
 }
 
@@ -220,16 +227,29 @@ void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
     return TellAndFinish(Text::NotPaid, DialogResult::kClose);
   is_ordering_ = true;
   ShowOffers();
+  Await(FetchOwned(), [=, this](const Reply&) {
+    const DialogResult result = IsOwned() ? DialogResult::kOk : DialogResult::kClose;
+    if (is_result_shown) return Finish(result);
+    const auto paid = static_cast<int32_t>(Text::SubscriptionPaid + status - kPaidSubscription);
+    TellAndFinish(IsOwned() ? ScreenText(paid) : Text::PaymentNotConfirmed, result);
+  });
+}
+
+// The page may be closed before it reports the payment, or report it to another address.
+void PurchaseUI::LookForPayment() {
+  seconds_to_next_look_ = kSecondsBetweenLooks;
+  Await(FetchOwned(), [this](const Reply&) {
+    if (!is_paying_ || !IsOwned()) return;
+    is_paying_ = false;
+    TellAndFinish(mode_ == Mode::kChannel ? Text::SubscriptionPaid : Text::TicketPaidFor,
+                  DialogResult::kOk);
+  });
+}
+
+CallHandle PurchaseUI::FetchOwned() const {
   GameCenter& store = *GetGameCenter();
-  Await(mode_ == Mode::kChannel ? store.getSubscribeList(/*only_when_due=*/false)
-                                : store.getScheduleTicketList(/*only_when_due=*/false),
-        [=, this](const Reply&) {
-          const DialogResult result = IsOwned() ? DialogResult::kOk : DialogResult::kClose;
-          if (is_result_shown) return Finish(result);
-          const auto paid =
-              static_cast<int32_t>(Text::SubscriptionPaid + status - kPaidSubscription);
-          TellAndFinish(IsOwned() ? ScreenText(paid) : Text::PaymentNotConfirmed, result);
-        });
+  return mode_ == Mode::kChannel ? store.getSubscribeList(/*only_when_due=*/false)
+                                 : store.getScheduleTicketList(/*only_when_due=*/false);
 }
 
 bool PurchaseUI::IsOwned() const {
@@ -238,8 +258,13 @@ bool PurchaseUI::IsOwned() const {
   return store.FindChannelSubscription(channel_.get()) != nullptr;
 }
 
+// What the user has paid for is opened at once, whether they read the message or not.
 void PurchaseUI::TellAndFinish(ScreenText message, DialogResult result) {
-  Tell(std::move(message), [this, result] { Finish(result); });
+  if (result != DialogResult::kOk) {
+    return Tell(std::move(message), [this, result] { Finish(result); });
+  }
+  Finish(result);
+  Tell(std::move(message));
 }
 
 // A subscription may come with a ticket, and opens the classes that are for subscribers.

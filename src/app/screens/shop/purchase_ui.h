@@ -53,6 +53,8 @@ class PurchaseUI final : public DialogUI {
   void OnOrdered(const Reply& reply);
   std::string DescribeFailure(const Reply& reply) const;
   void OnPaymentFinished(int64_t status, bool is_result_shown);
+  void LookForPayment();
+  CallHandle FetchOwned() const;
   bool IsOwned() const;
   void TellAndFinish(ScreenText message, DialogResult result);
 
@@ -63,6 +65,7 @@ class PurchaseUI final : public DialogUI {
   bool is_ordering_ = false;
   bool is_paying_ = false;
   float seconds_to_next_order_ = 0;
+  float seconds_to_next_look_ = 0;
   FormSections sections_;
   LazyScreen<AboutUI> document_{*this};
   LazyScreen<ExAppLoginUI> other_account_{*this};

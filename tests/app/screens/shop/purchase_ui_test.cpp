@@ -58,6 +58,18 @@ TEST_F(PurchaseTest, APaymentCountsOnceTheServerConfirmsIt) {
   EXPECT_FALSE(channel_->NeedsPayment());
 }
 
+TEST_F(PurchaseTest, APaymentThatNoPageReportsCountsToo) {
+  Order();
+  browser_.Close();
+  stage_.Wait(4);
+  Answer("getSubscribeList");
+  EXPECT_EQ(result_, std::nullopt);
+  stage_.Wait(4);
+  Answer("getSubscribeList", kPaid);
+  EXPECT_EQ(result_, DialogResult::kOk) << "also if nobody reads the message";
+  EXPECT_EQ(ReadMessage(), GetText(Text::SubscriptionPaid));
+}
+
 TEST_F(PurchaseTest, APageThatOnlyPretendsBuysNothing) {
   Order();
   EndPayment(1);
