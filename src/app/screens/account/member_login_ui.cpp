@@ -65,7 +65,10 @@ void MemberLoginUI::Fill() {
                                       std::pair("SwitchButton2", &store.remember_pwd)}) {
     auto* const box = Require<KW_CheckBox>(name);
     box->SetChecked(*setting);
-    box->on_click = [box, setting] { *setting = box->checked(); };
+    box->on_click = [box, setting] {
+      *setting = box->checked();
+      GetGameCenter()->SaveStateSoon();
+    };
   }
 }
 

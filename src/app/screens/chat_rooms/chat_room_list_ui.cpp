@@ -146,6 +146,7 @@ void ChatRoomListUI::AskToHide(const RefPtr<ChatSession>& session) {
 void ChatRoomListUI::ChangeSorting() {
   bool& is_by_time = GetGameCenter()->sort_chatroom_by_time;
   is_by_time = !is_by_time;
+  GetGameCenter()->SaveStateSoon();
   UpdateBars();
   GetScrollCtrl().bar()->SetValue(0);
   RefreshItems();

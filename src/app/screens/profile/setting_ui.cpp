@@ -212,6 +212,7 @@ void SettingUI::AddSwitch(int32_t caption, bool& setting) {
   Add(GetText(caption), [this, &setting] {
     setting = !setting;
     GameCenter& store = *GetGameCenter();
+    store.SaveStateSoon();
     store.setPushNotifToken(/*clear=*/!store.receive_push_notif);
     LayoutItems();
   }).is_on = setting;
