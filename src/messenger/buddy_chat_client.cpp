@@ -56,10 +56,21 @@ void CBuddyChatCommunicator::Reconnect() {
 }
 
 void CBuddyChatCommunicator::KeepAlive() {
-  constexpr double kLongestSilence = 25;
-  if (login_state_ != LoginState::kLoggedIn || ClockSeconds() - spoke_at_ < kLongestSilence) return;
-  spoke_at_ = ClockSeconds();
-  SendJoin("");  // No such room: the answer changes nothing, but comes from the other side.
+  constexpr double kSecondsBetweenQuestions = 15;
+  constexpr double kLongestWait = 10;
+  const double seconds = ClockSeconds() - asked_at_;
+  if (is_unanswered_ && seconds >= kLongestWait) {
+    DebugLog("The chat server doesn't answer any more");
+    OnDisconnected(*connection_);
+  } else if (login_state_ == LoginState::kLoggedIn && seconds >= kSecondsBetweenQuestions) {
+    SendJoin("");  // No such room: the answer changes nothing, but comes from the other side.
+    ExpectAnswer();
+  }
+}
+
+void CBuddyChatCommunicator::ExpectAnswer() {
+  asked_at_ = ClockSeconds();
+  is_unanswered_ = true;
 }
 
 void CBuddyChatCommunicator::Login(const std::string& uid, const std::string& otp,
@@ -70,6 +81,7 @@ void CBuddyChatCommunicator::Login(const std::string& uid, const std::string& ot
   connection_->SendFrame(frame.bytes());
   waiting_joins_ = std::move(session_ids);
   login_state_ = LoginState::kSent;
+  ExpectAnswer();
 }
 
 void CBuddyChatCommunicator::Logout() {
@@ -140,12 +152,14 @@ void CBuddyChatCommunicator::DropConnection() {
 
 void CBuddyChatCommunicator::ForgetLogin() {
   login_state_ = LoginState::kNone;
+  is_unanswered_ = false;
   chat_.reset();
   waiting_joins_.clear();
   joined_.clear();
 }
 
 void CBuddyChatCommunicator::OnReceive(TcpPeer& peer) {
+  if (login_state_ == LoginState::kLoggedIn) is_unanswered_ = false;
   while (connection_ == &peer) {
     const std::optional<std::string> frame = peer.ExtractFrame();
     if (!frame) return;
@@ -169,12 +183,13 @@ bool CBuddyChatCommunicator::ReadFrame(std::string_view frame) {
 bool CBuddyChatCommunicator::ReadLogin(ByteReader& reader) {
   const int32_t login_id = reader.ReadInt();
   if (!reader.IsValid() || login_state_ != LoginState::kSent) return false;
+  is_unanswered_ = false;
   if (login_id == 0) {
     login_state_ = LoginState::kRefused;
     return true;
   }
   login_state_ = LoginState::kLoggedIn;
-  logged_in_at_ = spoke_at_ = ClockSeconds();
+  logged_in_at_ = ClockSeconds();
   chat_ = CBuddyChat{login_id, {}};
   for (const std::string& id : std::exchange(waiting_joins_, {})) JoinSession(id);
   if (on_login) on_login();

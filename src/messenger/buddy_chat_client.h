@@ -35,7 +35,8 @@ class CBuddyChatCommunicator : public TCP {
   void Connect(const std::string& host);
   // Connects to the same host again, unless there is a connection or will be one.
   void Reconnect();
-  // Every frame. Proxies cut a line on which nobody says anything.
+  // Every frame, after Poll. Asks the server something from time to time, since proxies cut a line
+  // on which nobody says anything, and leaves one that has fallen silent.
   void KeepAlive();
 
   void Login(const std::string& uid, const std::string& otp, std::vector<std::string> session_ids);
@@ -70,6 +71,7 @@ class CBuddyChatCommunicator : public TCP {
   bool ReadJoin(ByteReader& reader);
   bool ReadMessage(ByteReader& reader);
   void SendJoin(const std::string& id);
+  void ExpectAnswer();
 
   const std::string ca_file_;
   ConnectState connect_state_ = ConnectState::kNone;
@@ -80,7 +82,8 @@ class CBuddyChatCommunicator : public TCP {
   std::vector<std::string> waiting_joins_;
   std::set<std::string> joined_;
   double logged_in_at_ = 0;  // seconds of the frame clock
-  double spoke_at_ = 0;      // when KeepAlive last said something
+  double asked_at_ = 0;      // when the server last had to answer
+  bool is_unanswered_ = false;
   const WeakRefSource<CBuddyChatCommunicator> self_{this};
 };
 

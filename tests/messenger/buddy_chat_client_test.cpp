@@ -181,14 +181,42 @@ TEST_F(BuddyChatClientTest, BreaksItsSilenceAndComesBackByItself) {
   Connect();
   LogIn();
   for (int i = 0; i < 2; ++i) server_.ReceiveFrame();
-  for (const int now : {24'000, 25'000, 49'000, 50'000}) {
+  const std::string sign_of_life = "\2" + ChatServer::Int(9) + '\0';
+  for (const int now : {15'000, 30'000}) {
+    SetClockForTest(now - 1);
+    client_->KeepAlive();
     SetClockForTest(now);
     client_->KeepAlive();
+    EXPECT_EQ(server_.ReceiveFrame(), sign_of_life);
+    server_.Send(ChatServer::Frame(sign_of_life + '\0'));
+    client_->Poll(60);
   }
-  const std::string sign_of_life = "\2" + ChatServer::Int(9) + '\0';
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(server_.ReceiveFrame(), sign_of_life);
   server_.Disconnect();
   WaitUntil([&] { return ready == 2; });
+  ReleaseClockForTest();
+}
+
+// Some proxies keep a line open that leads nowhere any more.
+TEST_F(BuddyChatClientTest, LeavesALineThatHasFallenSilent) {
+  const auto is_left_after = [&](int64_t seconds) {
+    SetClockForTest(ClockMilliseconds() + seconds * 1000);
+    client_->KeepAlive();
+    return client_->connect_state() != ConnectState::kConnected;
+  };
+  SetClockForTest(0);
+  Connect();
+  client_->Login("me", "otp", {});
+  EXPECT_FALSE(is_left_after(9));
+  EXPECT_TRUE(is_left_after(1)) << "a login without an answer";
+
+  client_->Reconnect();
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
+  server_.Accept();
+  LogIn();
+  EXPECT_FALSE(is_left_after(15));
+  EXPECT_FALSE(is_left_after(9));
+  EXPECT_TRUE(is_left_after(1)) << "a question without an answer";
+  WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
   ReleaseClockForTest();
 }
 

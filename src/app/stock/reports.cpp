@@ -77,7 +77,8 @@ bool IsDailyListDue(const std::tm& last_fetch, const std::tm& now) {
   renewal.tm_min = 40;
   renewal.tm_sec = 0;
   if (IsEarlier(now, renewal)) renewal = AddSeconds(renewal, -24 * 3600);
-  return !IsEarlier(renewal, last_fetch);
+  const bool was_set_back = IsEarlier(now, last_fetch);
+  return was_set_back || !IsEarlier(renewal, last_fetch);
 }
 
 bool PLIX_Center::Fetch(const std::string& url, bool use_max_age, Handler handler, Reply reply) {

@@ -143,7 +143,7 @@ TEST_F(StoreQueriesTest, FindsWhereToGoOnFetchingChats) {
   EXPECT_EQ(gap(""), "");
   EXPECT_EQ(gap("123"), "102");
   EXPECT_EQ(gap("1345"), "100");
-  EXPECT_EQ(gap("13469"), "103");
+  EXPECT_EQ(gap("12469"), "101") << "the first of several";
 }
 
 TEST_F(StoreQueriesTest, FindsTheEffectOfAWord) {

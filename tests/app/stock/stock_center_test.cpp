@@ -262,6 +262,7 @@ TEST(DailyList, IsDueOnceTwentyToEightHasPassed) {
   EXPECT_FALSE(IsDailyListDue(at(10, 9, 0), at(11, 7, 39)));
   EXPECT_TRUE(IsDailyListDue(at(10, 9, 0), at(11, 7, 41)));
   EXPECT_TRUE(IsDailyListDue(at(10, 7, 0), at(11, 7, 0)));
+  EXPECT_TRUE(IsDailyListDue(at(11, 9, 0), at(10, 9, 0))) << "the clock was set back";
 }
 
 }  // namespace

@@ -82,18 +82,20 @@ TEST_F(SecureWebSocket, RefusesAPeerThatIsNotTheRightOne) {
   EXPECT_FALSE(Connect(port_, "/echo")) << "the system doesn't know our CA";
 }
 
-TEST_F(SecureWebSocket, AFeedThatRefusesToConnectIsLeft) {
-  std::string refused;
-  StockFeeds feeds({.url = "wss://localhost:" + port_ + "/refuse",
-                    .ca_file = options_.ca_file,
-                    .get_token = [] { return "old"; },
-                    .on_refused = [&](const std::string& token) { refused = token; }});
-  EXPECT_TRUE(EventRecorder::WaitUntil([&] {
-    std::string id;
-    feeds.SubscribeQuote("1001", &id);
-    feeds.Tick(0.01f);
-    return refused == "old";
-  }));
+TEST_F(SecureWebSocket, AFeedThatDoesNotLetAnybodyInIsLeft) {
+  for (const char* path : {"/refuse", "/only-pongs"}) {
+    std::string refused;
+    StockFeeds feeds({.url = "wss://localhost:" + port_ + path,
+                      .ca_file = options_.ca_file,
+                      .get_token = [] { return "old"; },
+                      .on_refused = [&](const std::string& token) { refused = token; }});
+    EXPECT_TRUE(EventRecorder::WaitUntil([&] {
+      std::string id;
+      feeds.SubscribeQuote("1001", &id);
+      feeds.Tick(0.1f);
+      return refused == "old";
+    })) << path;
+  }
 }
 
 TEST(WebSocketFrames, MayArriveByteByByte) {

@@ -46,6 +46,8 @@ async def talk(socket):
         elif socket.path == "/refuse":
             await socket.recv()
             await socket.send("ERROR\nmessage:Bad CONNECT\n\n\0")
+        elif socket.path == "/only-pongs":
+            await socket.wait_closed()
         async for message in socket:
             await socket.send(message)
     except websockets.ConnectionClosed:

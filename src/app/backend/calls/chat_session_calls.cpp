@@ -52,9 +52,10 @@ CallHandle GameCenter::getLastChatList(RefPtr<ChatSession> session, bool throttl
   constexpr double kMinSeconds = 60;
   if (!session || session->id.empty()) return {};
   const std::tm now = LocalTimeNow();
-  const bool was_asked = IsTimeSet(session->last_reads_time);
-  if (throttled && was_asked && SecondsBetween(now, session->last_reads_time) < kMinSeconds) {
-    return {};
+  if (throttled && IsTimeSet(session->last_reads_time)) {
+    // Less than 0 when somebody has set the clock back.
+    const double seconds = SecondsBetween(now, session->last_reads_time);
+    if (seconds >= 0 && seconds < kMinSeconds) return {};
   }
   const CallHandle call =
       Fill(session->last_reads, {"getLastChatList", kMember | kInBackground},

@@ -185,13 +185,12 @@ void ChatSession::AfterRead(const DocNode& node) {
 
 std::string ChatSession::GetChatIdBeforeGap() const {
   const Chat* before = nullptr;
-  std::string id;
   for (const RefPtr<Chat>& chat : chat_list) {
     if (chat->is_local) continue;
-    if (before && int64_t{chat->seq} - before->seq > 1) id = before->id;
+    if (before && int64_t{chat->seq} - before->seq > 1) break;
     before = chat.get();
   }
-  return id.empty() && before ? before->id : id;
+  return before ? before->id : "";
 }
 
 bool ChatFxEvent::MatchesText(std::string_view text) const {

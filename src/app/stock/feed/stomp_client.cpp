@@ -84,9 +84,10 @@ void TarselStompClient::ConnectWithToken() {
 }
 
 void TarselStompClient::OnText(std::string_view text) {
-  silent_seconds_ = 0;
   const StompFrame frame = StompFrame::Parse(text);
   if (frame.command == "CONNECTED") state_ = State::kConnected;
+  // A feed that only answers pings would be waited for forever.
+  if (state_ != State::kConnectSent) silent_seconds_ = 0;
   if (frame.command == "ERROR") OnError(frame);
   if (frame.command != "MESSAGE") return;
   // Only data proves a connection good: a server may accept it, and drop it at the first request.

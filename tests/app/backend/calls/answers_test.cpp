@@ -97,6 +97,10 @@ TEST_F(AnswersTest, ChatsComeFromBothSides) {
   store_->getChatList(*room(), {});
   server_.Answer("getChatList");
   EXPECT_THAT(server_.waiting(), IsEmpty());  // who has read is asked for once a minute
+  room()->last_reads_time.tm_year += 1;       // the clock was wrong, and is set back
+  store_->getChatList(*room(), {});
+  server_.Answer("getChatList");
+  EXPECT_THAT(server_.waiting(), ElementsAre("getLastChatList"));
 }
 
 TEST_F(AnswersTest, ASentChatIsThereOnce) {

@@ -9,7 +9,7 @@
 #include "app/core/refusal_text.h"
 #include "app/screens/quizzes/grade.h"
 #include "app/screens/quizzes/loaded_questions.h"
-#include "kit/base/date_time.h"
+#include "kit/base/clock.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/html/html_viewer.h"
 #include "texts/quizzes.h"
@@ -59,7 +59,7 @@ void QuizListUI::ResetAttempt() {
       return Tell(ExplainFailure(reply, Text::QuizNotLoaded), [this] { SlideBack(); });
     }
     questions_ = GetLoadedQuestions();
-    start_time_ = LocalTimeNow();
+    started_at_ = ClockSeconds();
     ShowQuestion(0);
     ShowNoData(questions_.empty());
   });
@@ -148,7 +148,7 @@ void QuizListUI::AskToFinish() {
 
 void QuizListUI::Finish() {
   ExamResult result{.questions = static_cast<int>(questions_.size()),
-                    .seconds = static_cast<int>(SecondsBetween(LocalTimeNow(), start_time_))};
+                    .seconds = static_cast<int>(ClockSeconds() - started_at_)};
   for (const auto& [index, option] : answers_) {
     ++(option == questions_[index]->answer ? result.right : result.wrong);
   }

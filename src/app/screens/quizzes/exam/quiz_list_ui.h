@@ -1,6 +1,5 @@
 #pragma once
 
-#include <ctime>
 #include <map>
 #include <optional>
 #include <string>
@@ -51,7 +50,7 @@ class QuizListUI final : public CustomListUI<ExamOptionItem> {
   size_t index_ = 0;
   std::map<size_t, int> answers_;  // the option's `seq` by the question's index
   bool is_review_ = false;
-  std::tm start_time_{};
+  double started_at_ = 0;  // seconds of the frame clock
 
   KW_HTMLViewer* question_text_ = nullptr;
   KW_Control* picture_panel_ = nullptr;
