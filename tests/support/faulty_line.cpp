@@ -131,8 +131,9 @@ std::string FaultyLine::Spoiled(const std::string& request, std::string answer) 
   return spoil(std::move(answer));
 }
 
-UnsteadyLine::UnsteadyLine(int server_port, unsigned seed)
+UnsteadyLine::UnsteadyLine(int server_port, unsigned seed, bool keeps_dead_links)
     : server_port_(server_port),
+      keeps_dead_links_(keeps_dead_links),
       listener_(Listen(&port_)),
       random_(seed),
       thread_([this] { Run(); }) {}
@@ -156,7 +157,7 @@ void UnsteadyLine::Run() {
       Link& link = links_[i];
       if (events[2 * i + 1].revents) Pass(link, link.client, link.server);
       if (events[2 * i + 2].revents && !link.is_cut) Pass(link, link.server, link.client);
-      if (link.is_silent && !is_bad_) link.is_cut = true;
+      if (link.is_silent && !is_bad_ && !keeps_dead_links_) link.is_cut = true;
     }
     if (events[0].revents) Accept();
     CloseLinks(&Link::is_cut);

@@ -43,11 +43,12 @@ class FaultyLine {
 };
 
 // Stands between a client and a server, whatever they say to each other. While it is bad, it
-// delays, swallows and cuts at random. What has been swallowed from stays silent until the line is
-// good again, and is cut then.
+// delays, swallows and cuts at random. A link that has been swallowed from stays silent until the
+// line is good again, and is cut then. With `keeps_dead_links` it stays open, as some proxies do,
+// and carries nothing any more.
 class UnsteadyLine {
  public:
-  UnsteadyLine(int server_port, unsigned seed);
+  UnsteadyLine(int server_port, unsigned seed, bool keeps_dead_links = false);
   ~UnsteadyLine();
 
   int port() const { return port_; }
@@ -68,6 +69,7 @@ class UnsteadyLine {
   void CloseLinks(Test test);
 
   const int server_port_;
+  const bool keeps_dead_links_;
   int port_ = 0;
   const int listener_;
   std::mt19937 random_;

@@ -44,7 +44,8 @@ class MeetingTest : public JourneyTest {
 
   // In the process of the program that shall have them, before it starts.
   void TakeBadLines(unsigned seed) {
-    lines_.reset(new Lines{{server_.call_port(), seed}, {server_.chat_port(), seed + 1}});
+    lines_.reset(new Lines{{server_.call_port(), seed},
+                           {server_.chat_port(), seed + 1, /*keeps_dead_links=*/true}});
     const auto use = [](const char* setting, const UnsteadyLine& line) {
       setenv(setting, ("127.0.0.1:" + std::to_string(line.port())).c_str(), 1);
     };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/edits.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -23,7 +24,7 @@ void Member::Act() {
   if (!channel) return Do([this, &store] { return store.joinChannel(channel_, "", ""); });
   const RefPtr<ChatSession> room = FindRoom(store, channel_);
   if (!room) return;
-  switch (random_() % (channel->IsCreatedByUser() ? 12 : 8)) {
+  switch (random_() % (channel->IsCreatedByUser() ? 13 : 9)) {
     case 0:
     case 1:
     case 2:
@@ -36,6 +37,8 @@ void Member::Act() {
       return Vote();
     case 7:
       return Block();
+    case 8:
+      return Edit(*channel);
     default:
       return Manage(*channel, *room);
   }
@@ -80,29 +83,48 @@ void Member::Block() {
 
 void Member::Manage(const Channel& channel, const ChatSession& room) {
   GameCenter& store = *GetGameCenter();
-  switch (random_() % 6) {
+  switch (random_() % 5) {
     case 0: {
-      Channel draft = channel;
-      draft.name = "茶會 " + std::to_string(count_);
-      return Do([=, &store] { return store.submitChannel(draft); });
-    }
-    case 1: {
       const RefPtr<Schedule> lesson = store.FindChannelCurrentSchedule(&channel);
       if (!lesson) return;
       const auto status = lesson->IsLive() ? ScheduleStatus::kUpcoming : ScheduleStatus::kLive;
       return Do([=, &store] { return store.setScheduleStatus(*lesson, status); });
     }
-    case 2:
+    case 1:
       return Treat(channel, Toss() ? MemberAction::kMakeManager : MemberAction::kRemoveManager);
-    case 3:
+    case 2:
       return Treat(channel, Toss() ? MemberAction::kMute : MemberAction::kUnmute);
-    case 4:
+    case 3:
       return Treat(channel, MemberAction::kRemove);
     default:
       return Do([&store, room = RefPtr(&room), mutes = Toss()] {
         return store.setChatSessionMuted(*room, mutes);
       });
   }
+}
+
+std::string& Member::GetOwnField(Channel& channel) const {
+  return GetGameCenter()->GetUid() < friend_ ? channel.name : channel.text;
+}
+
+// Both have opened the channel's page at the beginning, and save it again and again.
+void Member::Edit(const Channel& channel) {
+  if (!opened_) opened_ = MakeRef<Channel>(channel);
+  Channel draft = *opened_;
+  const std::string text = "茶會 " + std::to_string(count_);
+  GetOwnField(draft) = text;
+  Do([=, this] {
+    const CallHandle call = SaveChanges(*opened_, draft);
+    call.Then([=, this](const Reply& reply) {
+      if (reply.ok()) written_ = text;
+    });
+    return call;
+  });
+}
+
+bool Member::FindsWhatTheyWrote() const {
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(channel_);
+  return written_.empty() || !channel || GetOwnField(*channel) == written_;
 }
 
 void Member::Treat(const Channel& channel, MemberAction action) {

@@ -19,6 +19,8 @@ class Member {
   void Act();
   // Whether the server knows everything.
   bool HasFinished();
+  // In the channel's page, which others have changed as well.
+  bool FindsWhatTheyWrote() const;
 
  private:
   using Call = std::function<CallHandle()>;
@@ -28,6 +30,9 @@ class Member {
   void ChangeOwnChat(const Channel& channel, const ChatSession& room);
   void Vote();
   void Block();
+  // What this member changes in the channel's page, and the friend doesn't.
+  std::string& GetOwnField(Channel& channel) const;
+  void Edit(const Channel& channel);
   void Manage(const Channel& channel, const ChatSession& room);
   void Treat(const Channel& channel, MemberAction action);
   bool Toss() { return random_() % 2 == 0; }
@@ -38,6 +43,8 @@ class Member {
   int count_ = 0;
   int under_way_ = 0;
   std::vector<Call> unanswered_;
+  RefPtr<Channel> opened_;
+  std::string written_;
 };
 
 RefPtr<ChatSession> FindRoom(const GameCenter& store, const std::string& channel);

@@ -24,6 +24,7 @@ TEST_P(UnsteadyLineTest, BothSeeTheTruthAfterwards) {
       }
       SetBad(false);
       Compare(user, name, member);
+      user.RunBetweenFrames([&] { EXPECT_TRUE(member.FindsWhatTheyWrote()) << name; });
     };
   };
   const bool is_owner_on_bad_line = seed % 2 == 1;

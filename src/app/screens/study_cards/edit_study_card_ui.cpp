@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
@@ -17,11 +18,12 @@ namespace quorli {
 
 void EditStudyCardUI::SetContent(const StudyCardContentList* card, std::string deck_id,
                                  bool is_read_only) {
-  deck_id_ = std::move(deck_id);
-  card_id_ = card ? card->id : "";
-  title_->SetText(card ? card->title : "");
-  content_->SetText(card ? card->content : "");
-  SetWallpaper(card ? card->wallpaperId : 0);
+  opened_ = card ? *card : StudyCardContentList();
+  opened_.card_id = std::move(deck_id);
+  title_->SetText(opened_.title);
+  content_->SetText(opened_.content);
+  SetWallpaper(opened_.wallpaperId);
+  opened_ = BuildCard();
   is_read_only_ = is_read_only;
   for (const char* name : {"TitleEdit", "ContentEdit"}) Require(name)->SetEnabled(!is_read_only);
   for (const char* name : {"SubmitButton", "CancelButton"})
@@ -53,7 +55,7 @@ void EditStudyCardUI::OnVisibleChanged(bool visible) {
   FitEditToText(*content_);
   SetScrollBar(bar);
   bar->SetValue(bar->min());
-  if (card_id_.empty()) title_->SetFocus();
+  if (opened_.id.empty()) title_->SetFocus();
 }
 
 void EditStudyCardUI::SetWallpaper(int32_t id) {
@@ -68,23 +70,31 @@ void EditStudyCardUI::PickWallpaper() {
   ShowDialog(*wallpapers_, [this] { SetWallpaper(wallpapers_->GetPicked()->id()); });
 }
 
+StudyCardContentList EditStudyCardUI::BuildCard() const {
+  StudyCardContentList card;
+  card.id = opened_.id;
+  card.card_id = opened_.card_id;
+  card.title = TrimBlanks(title_->text());
+  card.content = TrimBlanks(content_->text());
+  card.wallpaperId = wallpaper_.id;
+  return card;
+}
+
 void EditStudyCardUI::Submit() {
   constexpr size_t kMostContentBytes = 20'000;  // that the server takes
-  const std::string title(TrimBlanks(title_->text()));
-  const std::string content(TrimBlanks(content_->text()));
-  if (!CheckForm({{!title.empty(), Text::EnterCardTitle},
-                  {!content.empty(), Text::EnterCardContent},
-                  {content.size() <= kMostContentBytes, Text::CardTooLong}})) {
+  const StudyCardContentList card = BuildCard();
+  if (!CheckForm({{!card.title.empty(), Text::EnterCardTitle},
+                  {!card.content.empty(), Text::EnterCardContent},
+                  {card.content.size() <= kMostContentBytes, Text::CardTooLong}})) {
     return;
   }
-  Await(GetGameCenter()->setStudyCardContent(card_id_, deck_id_, title, content, wallpaper_.id),
-        [this, is_new = card_id_.empty()](const Reply& reply) {
-          if (!reply.ok()) {
-            return Tell(ExplainFailure(reply, is_new ? Text::CardNotAdded : Text::CardNotSaved));
-          }
-          ShowNotice(is_new ? Text::CardAdded : Text::CardSaved);
-          SlideBack(DialogResult::kOk);
-        });
+  Await(SaveChanges(opened_, card), [this, is_new = card.id.empty()](const Reply& reply) {
+    if (!reply.ok()) {
+      return Tell(ExplainFailure(reply, is_new ? Text::CardNotAdded : Text::CardNotSaved));
+    }
+    ShowNotice(is_new ? Text::CardAdded : Text::CardSaved);
+    SlideBack(DialogResult::kOk);
+  });
 }
 
 }  // namespace quorli

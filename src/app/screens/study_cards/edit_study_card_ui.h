@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "app/backend/records/quiz.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/study_cards/card_wallpaper.h"
@@ -10,7 +11,6 @@
 namespace quorli {
 
 class KW_Edit;
-class StudyCardContentList;
 class WallpaperListUI;
 
 // Writes one page of a deck: a title and a text, on a wallpaper.
@@ -27,10 +27,10 @@ class EditStudyCardUI final : public CustomUI {
  private:
   void SetWallpaper(int32_t id);
   void PickWallpaper();
+  StudyCardContentList BuildCard() const;
   void Submit();
 
-  std::string deck_id_;
-  std::string card_id_;
+  StudyCardContentList opened_;  // what the fields held at first
   bool is_read_only_ = false;
   CardWallpaper wallpaper_;
   KW_Edit* title_ = nullptr;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
 #include "app/core/drawing.h"
@@ -45,6 +46,8 @@ void EditTopicUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> edited, RefPtr
   edit_->SetText(edited_ ? StripMarkup(edited_->text) : "");
   edit_->SetCaret(edit_->text().size());
   ShowPicture(edited_ && !edited_->image_path.empty());
+  opened_ = edited_ ? *edited_ : Topic();
+  opened_ = BuildTopic();
 }
 
 void EditTopicUI::OnResize(int width, int height) {
@@ -75,20 +78,20 @@ void EditTopicUI::DrawPicture() const {
 
 Topic EditTopicUI::BuildTopic() const {
   Topic topic;
-  topic.id = edited_ ? edited_->id : "";
-  topic.root_id = root_ ? root_->id : "";
+  topic.id = opened_.id;
+  topic.root_id = root_ ? root_->id : opened_.root_id;
   topic.text = MarkupLinks(TrimBlanks(edit_->text()));
   if (!sections_.IsShown("PicturePanel")) return topic;
-  topic.type = picture_.IsSet() ? ContentType::kPicture : edited_->type;
-  topic.image_path = picture_.IsSet() ? picture_.image_url() : edited_->image_path;
-  topic.content = picture_.IsSet() ? picture_.content_url() : edited_->content;
+  topic.type = picture_.IsSet() ? ContentType::kPicture : opened_.type;
+  topic.image_path = picture_.IsSet() ? picture_.image_url() : opened_.image_path;
+  topic.content = picture_.IsSet() ? picture_.content_url() : opened_.content;
   return topic;
 }
 
 void EditTopicUI::Submit() {
   if (!CheckForm({{!TrimBlanks(edit_->text()).empty(), Text::TopicIsEmpty}})) return;
   picture_.Upload([this] {
-    Await(GetGameCenter()->sendTopic(*channel_, BuildTopic()), [this](const Reply& reply) {
+    Await(SaveChanges(channel_, opened_, BuildTopic()), [this](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotSent));
       FinishWith(DialogResult::kOk);
       SetVisible(false);

@@ -27,6 +27,7 @@ class EditTopicUI final : public DialogUI {
 
   RefPtr<Channel> channel_;
   RefPtr<Topic> edited_;
+  Topic opened_;  // what the fields held at first
   RefPtr<Topic> root_;
   KW_RichEdit* edit_ = nullptr;
   FormSections sections_;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/date_text.h"
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/calendar_ui.h"
 #include "app/core/dialogs/time_picker_ui.h"
@@ -77,6 +78,7 @@ void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
     deadline_.tm_min = 59;
   }
   ShowDeadline();
+  opened_ = BuildVote();
 }
 
 void VoteEditUI::PickDate() {
@@ -106,15 +108,8 @@ void VoteEditUI::ShowDeadline() {
 
 RefPtr<VoteEvent> VoteEditUI::BuildVote() const {
   const auto draft = MakeRef<VoteEvent>();
-  draft->channel_id = channel_ ? channel_->id : "";
-  if (vote_) {
-    // The form doesn't show these, and the server would forget them.
-    draft->id = vote_->id;
-    draft->channel_id = vote_->channel_id;
-    draft->start_time = vote_->start_time;
-    draft->end_time = vote_->end_time;
-    draft->notif_status = vote_->notif_status;
-  }
+  if (vote_) draft->id = vote_->id;
+  draft->channel_id = vote_ ? vote_->channel_id : channel_ ? channel_->id : "";
   draft->name = TrimBlanks(description_->text());
   draft->multi_vote = multiple_->checked();
   if (has_deadline_->checked()) draft->expired_time = deadline_;
@@ -147,7 +142,7 @@ void VoteEditUI::Submit() {
            {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
     return;
   }
-  Await(GetGameCenter()->submitVoteEvent(*draft), [this](const Reply& reply) {
+  Await(SaveChanges(*opened_, *draft), [this](const Reply& reply) {
     const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
     if (!reply.ok() || !stored) return Tell(ExplainFailure(reply, Text::VoteNotSaved));
     vote_ = *stored;

@@ -49,6 +49,7 @@ class VoteEditUI final : public CustomUI {
 
   RefPtr<Channel> channel_;
   RefPtr<VoteEvent> vote_;
+  RefPtr<VoteEvent> opened_;  // what the fields held at first
   std::tm deadline_{};
 };
 

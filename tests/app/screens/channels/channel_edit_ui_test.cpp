@@ -73,6 +73,7 @@ TEST_F(ChannelPageTest, ARefusedEditLosesNothingAndChangesNothing) {
   if (!page_.IsVisible()) Do("key=escape"), Settle();  // the first only leaves a field
 
   Press("SubmitButton");
+  Answer("searchChannels", R"("channel_list":[{"id":"7"}])");
   EXPECT_EQ(Sent("submitChannel", "name"), "存股小島二號");
   EXPECT_EQ(Sent("submitChannel", "price"), "300");
   EXPECT_EQ(Sent("submitChannel", "is_hidden"), "1");

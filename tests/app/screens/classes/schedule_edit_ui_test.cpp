@@ -30,6 +30,10 @@ class ScheduleEditTest : public ClassTest {
     stage_.Wait(1);
     Click("SubmitButton");
   }
+  // Before a change is sent. The page has asked as well.
+  void AnswerClass(const std::string& members = "") {
+    while (IsWaiting("getSchedule")) Answer("getSchedule", members);
+  }
 };
 
 TEST_F(ScheduleEditTest, TheButtonsFitTheUserAndTheStatus) {
@@ -116,6 +120,7 @@ TEST_F(ScheduleEditTest, ADeadlineAtTheStartMovesWithItAndNoClassIsMovedBehindIt
   editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
   Submit();
   EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
+  AnswerClass();
   Answer("submitSchedule");
   ReadMessage();
   editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
@@ -156,6 +161,9 @@ TEST_F(ScheduleEditTest, NewsLeaveTheFormAloneAndThePageKeepsItsHeight) {
   stage_.Wait(1);
   Submit();
   EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
+  // It has begun meanwhile.
+  AnswerClass(R"("schedule":{"id":"s1","name":"共讀","start_time":"2026/1/2 3:4:0"})");
+  EXPECT_EQ(GetSent("submitSchedule", "start_time"), "2026/1/2 3:4:0");
   EXPECT_EQ(GetSent("submitSchedule", "name"), "還沒存的名字");
   Answer("submitSchedule");
   ReadMessage();

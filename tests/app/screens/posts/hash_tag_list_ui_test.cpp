@@ -33,6 +33,7 @@ TEST_F(TagListTest, ARefusedChangeLeavesTheTagsAsTheyWere) {
   Click("notes");
   Do("type=2");
   Do("key=enter");
+  AnswerTags();
   EXPECT_EQ(Sent("submitHashTag", "tag_sn"), "t2");
   Answer("submitHashTag", R"("state":9)");
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::TagNotSaved)));
@@ -40,6 +41,7 @@ TEST_F(TagListTest, ARefusedChangeLeavesTheTagsAsTheyWere) {
 
   stage_.Wait(1);
   DragFirstRow(list(), 2);
+  AnswerTags();
   EXPECT_EQ(std::stof(Sent("submitHashTag", "seq")), 3);
   Answer("submitHashTag", R"("state":9)");
   EXPECT_EQ(channel_->hashtag_list.FindById("t1")->seq, 1);

@@ -30,6 +30,7 @@ class PostEditTest : public BoardTest {
     Do("drag=-250,0");
     Do("release");
     Press(OptionButton::kAction);
+    AnswerPosts(pictures_);
   }
   // As "id/root/seq/picture/text", or "-id" for a removal.
   std::vector<std::string> GetOutgoing() {
@@ -139,7 +140,8 @@ TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EditPictures();
   Click(PointAt(0.95f));
   Press(OptionButton::kAction);
-  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/a/<b>trip</b>", "102/100/1/c/", "-101"));
+  AnswerPosts(Json(100, R"("type":2,"text":"theirs","image":"a")"));
+  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/a/theirs", "102/100/1/c/", "-101"));
 }
 
 TEST_F(PostEditTest, ATextThatTheServerWouldRefuseStaysInTheEditor) {

@@ -21,6 +21,9 @@ class BankEditorTest : public PageTest {
   void Start(EditQuizBankUI::Mode mode) {
     banks_.SetChannel("c1", mode);
     Enter(banks_);
+    AnswerBanks();
+  }
+  void AnswerBanks() {
     Answer("getChannelQuizBankList", std::string(R"("quizbank_list":[)") + kOldBank + "]");
   }
 
@@ -55,6 +58,7 @@ TEST_F(BankEditorTest, ANewNameIsntLostBehindTheQuestions) {
   Click("NoButton");
   Click("PageButton1");
   Click("SubmitButton");
+  AnswerBanks();
   EXPECT_EQ(Sent("updateQuizBankList", "name"), "Teas");
   Answer("updateQuizBankList");
   stage_.Wait(1);
@@ -102,6 +106,7 @@ TEST_F(BankEditorTest, ARefusedOrderGoesBack) {
   Click("PageButton2");
   Answer("getQuizList", kFourQuestions);
   DragFirstRow(*static_cast<CustomUI*>(stage_.manager().FindUI("EditQuizListUI")), 2);
+  Answer("getQuizList", kFourQuestions);
   EXPECT_EQ(Sent("updateQuiz", "id"), "q1");
   EXPECT_EQ(std::stof(Sent("updateQuiz", "seq")), 3.5f);
   Answer("updateQuiz", R"("state":0)");
@@ -188,9 +193,11 @@ TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
   Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",
     "api":"http://server/storage.do","target_url":"http://server/a.mp4"})");
   Answer("storage", R"("id":"film")");
+  Answer("getQuizList", kFourQuestions);
   Answer("submitQuizOption", R"("state":0)");
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuestionNotSaved)));
   Click("SubmitButton");
+  Answer("getQuizList", kFourQuestions);
   EXPECT_EQ(Sent("submitQuizOption", "url_image"), "http://server/a.jpg");
   EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "http://server/a.mp4");
 }
@@ -215,6 +222,7 @@ TEST_F(QuestionEditorTest, WorksOnACopyThatOutlastsTheResponses) {
 
   EXPECT_FALSE(Sees("ResponseLabel"));
   Click("SubmitButton");
+  Answer("getQuizList", kFourQuestions);
   EXPECT_EQ(Sent("submitQuizOption", "quiz_text"), "changed");
   EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "");
   EXPECT_EQ(question.text, "<b>fruit?");

@@ -119,6 +119,7 @@ TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
   Click(GetText(Text::EditTopic));
   Do("type=!");
   Click("SubmitButton");
+  AnswerTopics(Json(100));
   EXPECT_EQ(Sent("sendTopic", "topic_sn"), "100");
   EXPECT_EQ(Sent("sendTopic", "root_sn"), "(not sent)");
   EXPECT_EQ(Sent("sendTopic", "image_url"), "cup");

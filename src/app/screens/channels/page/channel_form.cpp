@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/input/digit_field.h"
 #include "app/core/refusal_text.h"
@@ -105,6 +106,7 @@ void ChannelForm::Load(const RefPtr<Channel>& channel, bool is_editing) {
   screen_.Require<KW_Label>("MemberLimitLabel")
       ->SetCaption(shown->entry_limit > 0 && limit ? limit->GetDisplayName()
                                                    : GetText(Text::NoMemberLimit));
+  opened_ = BuildChannel();
   ShowSerialCounts();
   if (is_editing && channel) {
     screen_.Await(GetGameCenter()->generateJoinSerials(channel->id, 0),
@@ -207,12 +209,7 @@ void ChannelForm::ShowSerialCounts() {
 
 RefPtr<Channel> ChannelForm::BuildChannel() const {
   const auto draft = MakeRef<Channel>();
-  if (channel_) {
-    draft->id = channel_->id;
-    draft->creator = channel_->creator;
-    draft->image_path = channel_->image_path;
-    draft->is_hidden = channel_->is_hidden;
-  }
+  if (channel_) draft->id = channel_->id;
   if (picture_.IsSet()) draft->image_path = picture_.image_url();
   draft->name = TrimBlanks(name_->text());
   draft->price = GetPrice();
@@ -267,7 +264,7 @@ void ChannelForm::Submit() {
 
 void ChannelForm::Send() {
   picture_.Upload([this] {
-    screen_.Await(GetGameCenter()->submitChannel(*BuildChannel()),
+    screen_.Await(SaveChanges(*opened_, *BuildChannel()),
                   [this](const Reply& reply) { OnSent(reply); });
   });
 }

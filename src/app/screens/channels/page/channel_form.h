@@ -55,6 +55,7 @@ class ChannelForm {
   CustomUI& screen_;
   FormSections& sections_;
   RefPtr<Channel> channel_;  // null for a new one
+  RefPtr<Channel> opened_;   // what the fields held at first
   bool is_editing_ = false;
   int32_t wallpaper_ = 0;
   PictureField picture_;

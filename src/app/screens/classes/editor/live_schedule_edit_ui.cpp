@@ -37,16 +37,14 @@ std::optional<PageBars> LiveScheduleEditUI::GetBars() {
 void LiveScheduleEditUI::ShowForm(const Schedule& schedule) {
   ScheduleEditBase::ShowForm(schedule);
   Require("DeleteButton")->SetVisible(!schedule.id.empty() && !schedule.IsLive());
+  ends_at_start_ = !schedule.id.empty() && IsTimeSet(schedule.book_time) &&
+                   IsSameTime(schedule.book_time, schedule.start_time);
 }
 
-// What this form has no field for stays as it is.
 void LiveScheduleEditUI::ReadForm(Schedule& draft) const {
-  draft.material_sharable = true;
-  if (schedule()) draft = *schedule();
-  const bool ends_at_start =
-      IsTimeSet(draft.book_time) && IsSameTime(draft.book_time, draft.start_time);
   ScheduleEditBase::ReadForm(draft);
-  if (ends_at_start) draft.book_time = draft.start_time;
+  draft.material_sharable = true;  // of a new one, since there is no field for it
+  if (ends_at_start_) draft.book_time = draft.start_time;
 }
 
 int32_t LiveScheduleEditUI::GetStatusMessage(const Schedule& schedule) const {

@@ -23,6 +23,7 @@ class LiveScheduleEditUI final : public ScheduleEditBase {
 
  private:
   LiveType live_type_ = LiveType::kNone;
+  bool ends_at_start_ = false;  // the time for signing up
 };
 
 }  // namespace quorli

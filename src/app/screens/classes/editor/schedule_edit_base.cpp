@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
 #include "app/core/dialogs/calendar_ui.h"
@@ -115,6 +116,8 @@ void ScheduleEditBase::ShowMode(bool editing) {
   sections_.CollapseAll();
   if (editing) {
     ShowForm(schedule_ ? *schedule_ : MakeNewSchedule());
+    opened_ = {};
+    ReadForm(opened_);
   } else {
     ShowClass(*schedule_);
   }
@@ -259,7 +262,7 @@ void ScheduleEditBase::OnSubmit() {
 }
 
 void ScheduleEditBase::Submit(const Schedule& draft) {
-  Await(GetGameCenter()->submitSchedule(draft), [this](const Reply& reply) {
+  Await(SaveChanges(opened_, draft), [this](const Reply& reply) {
     if (reply.ok()) return Tell(Text::ClassSaved, [this] { OnCancel(); });
     if (!reply.Is(SubmitRefusal::kNoPayee)) {
       return Tell(ExplainFailure(reply, Text::ClassNotSaved));

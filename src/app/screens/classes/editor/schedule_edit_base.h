@@ -67,6 +67,8 @@ class ScheduleEditBase : public CustomUI {
   const RefPtr<Channel>& channel() const { return channel_; }
   const RefPtr<Schedule>& schedule() const { return schedule_; }
   const std::tm& start_time() const { return start_time_; }
+  // What the form held at first.
+  const Schedule& opened() const { return opened_; }
   FormSections& sections() { return sections_; }
 
  private:
@@ -91,6 +93,7 @@ class ScheduleEditBase : public CustomUI {
 
   RefPtr<Channel> channel_;
   RefPtr<Schedule> schedule_;
+  Schedule opened_;
   bool is_editing_ = false;
   float seconds_to_refresh_ = 0;
   FormSections sections_;

@@ -124,8 +124,8 @@ std::optional<ScheduleEditBase::Complaint> ScheduleEditUI::CheckDraft(const Sche
   if (draft.theme.empty()) return Complaint{"ThemeEdit", Text::EnterClassTheme};
   if (draft.text.empty()) return Complaint{"DescEdit", Text::EnterClassText};
   const bool is_closed = IsTimeSet(draft.book_time) && !IsEarlier(LocalTimeNow(), draft.book_time);
-  const bool has_moved = !schedule() || !IsSameTime(draft.start_time, schedule()->start_time) ||
-                         !IsSameTime(draft.book_time, schedule()->book_time);
+  const bool has_moved = !schedule() || !IsSameTime(draft.start_time, opened().start_time) ||
+                         !IsSameTime(draft.book_time, opened().book_time);
   if (is_closed && has_moved) return Complaint{"BookDateButton", Text::ClassDeadlineIsOver};
   return std::nullopt;
 }

@@ -87,8 +87,7 @@ bool PostEditUI::EditPost(const PostList& list, const std::string& id) {
   const RefPtr<Post> post = list.FindById(id);
   if (!post) return false;
   NewPost(GetGameCenter()->channels.FindById(post->channel_id));
-  post_ = post;
-  parts_ = GetPostParts(list, id);
+  post_ = MakeRef<Post>(*post);
   author_ = post->poster;
   lock_switch_->SetChecked(post->locked);
   download_switch_->SetChecked(post->sharable);
@@ -98,7 +97,10 @@ bool PostEditUI::EditPost(const PostList& list, const std::string& id) {
 
   std::vector<Attachment> items;
   if (!post->image_path.empty() || !post->content.empty()) items.push_back(Attachment::Of(*post));
-  for (const RefPtr<Post>& part : parts_) items.push_back(Attachment::Of(*part));
+  for (const RefPtr<Post>& part : GetPostParts(list, id)) {
+    items.push_back(Attachment::Of(*part));
+    parts_.push_back(MakeRef<Post>(*part));
+  }
   attachments_->SetItems(std::move(items));
   return true;
 }
@@ -182,8 +184,8 @@ void PostEditUI::Publish() {
     return;
   }
   if (post_) {
-    UpdatePost(*post_, parts_, draft);
-    return SlideBack(DialogResult::kOk);
+    return Await(UpdatePost(*post_, parts_, draft),
+                 [this](const Reply&) { SlideBack(DialogResult::kOk); });
   }
   const auto publish = [this, draft](const ChannelPicker::Channels& channels) {
     for (const RefPtr<Channel>& channel : channels) PublishPost(*channel, draft);

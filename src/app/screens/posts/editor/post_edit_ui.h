@@ -48,8 +48,9 @@ class PostEditUI final : public CustomUI {
 
   RefPtr<Channel> channel_;
   RefPtr<UserDataLite> author_;
-  RefPtr<Post> post_;                // null for a new one
-  std::vector<RefPtr<Post>> parts_;  // as the post had them
+  // As they were when the editor was opened. The post is null for a new one.
+  RefPtr<Post> post_;
+  std::vector<RefPtr<Post>> parts_;
   std::string tag_id_;
 
   KW_RichEdit* description_ = nullptr;

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
@@ -115,7 +116,8 @@ void PublishPost(const Channel& channel, const PostDraft& draft) {
 
 // An attachment that moves into the post itself or out of it is copied there. So that none gets
 // lost when the change is given up halfway, new parts are sent first and removals last.
-void UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts, const PostDraft& draft) {
+CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
+                      const PostDraft& draft) {
   const OutboxAddress address{kBoard, post.channel_id};
   const auto get_id = [](const OutboxEntry& entry) { return entry.record->id; };
   std::vector<OutboxEntry> entries = MakeEntries(address, draft, post.id);
@@ -128,7 +130,11 @@ void UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts, const 
       entries.erase(entry);
     }
   }
-  Send(address, std::move(entries));
+  const RefPtr<Post> root(
+      static_cast<Post*>(std::ranges::find(entries, post.id, get_id)->record.get()));
+  const CallHandle call = BringUpToDate(post, root);
+  call.Then([=](const Reply&) { Send(address, entries); });
+  return call;
 }
 
 }  // namespace quorli

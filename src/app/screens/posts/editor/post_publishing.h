@@ -40,7 +40,9 @@ std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& 
 // These send through the outbox, and tell the user when that fails, whichever screen is shown then.
 CallHandle PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries);
 void PublishPost(const Channel& channel, const PostDraft& draft);
-// Changes a stored post and its parts into the draft.
-void UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts, const PostDraft& draft);
+// Changes a stored post into the draft. The post and its parts are given as the editor has opened
+// them: what others have changed since stays. When the handle ends, the changes are in the outbox.
+CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
+                      const PostDraft& draft);
 
 }  // namespace quorli

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/posts/tags/hash_tag_frame_ui.h"
@@ -36,7 +37,7 @@ void HashTagListUI::BindControls(ContextObjects& context) {
   EnableDragOrder(&TagItem::seq, [this](TagItem& item, float seq) {
     HashTag moved = *item.tag;
     moved.seq = item.seq = seq;
-    Submit(moved);
+    Submit(*item.tag, moved);
   });
 
   edit_ = Require<KW_Edit>("TagEdit");
@@ -122,6 +123,7 @@ void HashTagListUI::AddTag() {
 
 void HashTagListUI::StartEdit(const RefPtr<HashTag>& tag) {
   edited_ = tag;
+  opened_ = *tag;
   RefreshItems();
   edit_->SetText(tag->text);
   edit_->SetCaret(tag->text.size());
@@ -138,14 +140,14 @@ void HashTagListUI::PlaceEdit() {
 
 // The store's tag changes only when the server has agreed.
 void HashTagListUI::FinishEdit(bool save) {
-  HashTag tag = *edited_;
+  HashTag tag = opened_;
   tag.text = TrimBlanks(edit_->text());
   if (save && !tag.text.empty()) {
     const bool is_taken = std::ranges::any_of(channel_->hashtag_list, [&](const auto& other) {
       return other != edited_ && other->text == tag.text;
     });
     if (is_taken) return Tell(Text::TagExists, [this] { edit_->SetFocus(); });
-    Submit(tag);
+    Submit(opened_, tag);
   }
   edited_ = nullptr;
   edit_->Hide();
@@ -154,8 +156,8 @@ void HashTagListUI::FinishEdit(bool save) {
 
 // --- The server ---
 
-void HashTagListUI::Submit(const HashTag& tag) {
-  Await(GetGameCenter()->submitHashTag(*channel_, tag), [this](const Reply& reply) {
+void HashTagListUI::Submit(const HashTag& opened, const HashTag& tag) {
+  Await(SaveChanges(channel_, opened, tag), [this](const Reply& reply) {
     if (!reply.ok()) Tell(ExplainFailure(reply, Text::TagNotSaved));
     RefreshItems();
   });

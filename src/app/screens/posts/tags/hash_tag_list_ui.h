@@ -44,13 +44,14 @@ class HashTagListUI final : public CustomListUI<TagItem> {
   void StartEdit(const RefPtr<HashTag>& tag);
   void FinishEdit(bool save);
   void PlaceEdit();
-  void Submit(const HashTag& tag);
+  void Submit(const HashTag& opened, const HashTag& tag);
   void AskToDelete(const RefPtr<HashTag>& tag);
 
   RefPtr<Channel> channel_;
   Mode mode_ = Mode::kPick;
   bool is_editing_ = false;
   RefPtr<HashTag> edited_;  // whose text is being typed; a new one has no id
+  HashTag opened_;          // the same as it was before
   KW_Edit* edit_ = nullptr;
 };
 

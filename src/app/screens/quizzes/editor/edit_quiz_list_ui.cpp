@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
 #include "app/screens/quizzes/editor/list_changes.h"
@@ -23,7 +24,7 @@ void EditQuizListUI::BindControls(ContextObjects& context) {
   AddMark("DotPanel", [](const QuestionItem& item) { return item.question->response_count > 0; });
   EnableDragOrder(&QuestionItem::seq, [this](QuestionItem& item, float seq) {
     item.seq = seq;
-    AwaitNewOrder(*this, GetGameCenter()->updateQuiz(item.question->id, item.question->text, seq));
+    AwaitNewOrder(*this, MoveQuiz(*item.question, seq));
   });
   SetNoDataMessage("empty_quizzes", Text::NoQuestions, Text::NoQuestionsHint);
   SetSource([this] { return GetGameCenter()->getQuizList(bank_id_); });

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/refusal_text.h"
@@ -33,9 +34,7 @@ void EditQuizOptionUI::NewQuiz(const std::string& bank_id, float last_seq) {
 }
 
 void EditQuizOptionUI::SetQuiz(const Quiz& question) {
-  bank_id_ = question.bank_id;
-  quiz_id_ = question.id;
-  seq_ = question.seq;
+  opened_ = question;
   text_->SetText(question.text);
   explanation_->SetText(question.description);
   // Responses and saved answers name options by their numbers, so those stay.
@@ -47,6 +46,7 @@ void EditQuizOptionUI::SetQuiz(const Quiz& question) {
   saved_picture_->SetImagePath(question.image);
   saved_picture_->LoadImage();
   saved_video_ = question.video;
+  opened_ = BuildQuiz();
 }
 
 void EditQuizOptionUI::BindControls(ContextObjects& context) {
@@ -61,7 +61,7 @@ void EditQuizOptionUI::BindControls(ContextObjects& context) {
   BindPicture();
   responses_button_ = Require<KW_Button>("ResponseLabel");
   responses_button_->on_click = [this] {
-    responses_->SetQuiz(bank_id_, quiz_id_);
+    responses_->SetQuiz(opened_.bank_id, opened_.id);
     SlideOutTo(*responses_);
   };
   OnClick("SubmitButton", [this] { Submit(); });
@@ -127,7 +127,7 @@ void EditQuizOptionUI::OnVisibleChanged(bool visible) {
   if (IsReturning()) return;
   bar->SetValue(bar->min());
   if (IsNew()) return text_->SetFocus();
-  Await(GetGameCenter()->getQuizResponse(bank_id_, quiz_id_),
+  Await(GetGameCenter()->getQuizResponse(opened_.bank_id, opened_.id),
         [this](const Reply&) { ShowResponseCount(); });
 }
 
@@ -146,7 +146,7 @@ void EditQuizOptionUI::ShowResponseCount() {
   const auto unread =
       std::ranges::count_if(responses, [](const auto& response) { return !response->read_flag; });
   responses_button_->SetCaption(GetText(Text::QuizResponseCount, unread));
-  responses_button_->SetVisible(unread > 0 && responses.subject == quiz_id_);
+  responses_button_->SetVisible(unread > 0 && responses.subject == opened_.id);
 }
 
 void EditQuizOptionUI::Submit() {
@@ -162,22 +162,26 @@ void EditQuizOptionUI::Submit() {
   picked_.Upload([this] { Send(); });
 }
 
-void EditQuizOptionUI::Send() {
-  const auto draft = MakeRef<Quiz>();
-  draft->id = quiz_id_;
-  draft->bank_id = bank_id_;
-  draft->seq = seq_;
-  draft->text = TrimBlanks(text_->text());
-  draft->description = TrimBlanks(explanation_->text());
-  draft->answer = answer_->value();
+Quiz EditQuizOptionUI::BuildQuiz() const {
+  Quiz quiz;
+  quiz.id = opened_.id;
+  quiz.bank_id = opened_.bank_id;
+  quiz.seq = opened_.seq;
+  quiz.text = TrimBlanks(text_->text());
+  quiz.description = TrimBlanks(explanation_->text());
+  quiz.answer = answer_->value();
   for (const std::string& text : options_->GetOptions()) {
     const auto option = MakeRef<QuizOption>();
     option->text = text;
-    draft->options.Add(option);
+    quiz.options.Add(option);
   }
-  draft->image = picked_.IsSet() ? picked_.image_url() : saved_picture_->image_path;
-  if (!GetVideo().empty()) draft->video = picked_.IsSet() ? picked_.content_url() : saved_video_;
-  Await(GetGameCenter()->submitQuizOption(*draft), [this](const Reply& reply) {
+  quiz.image = picked_.IsSet() ? picked_.image_url() : saved_picture_->image_path;
+  if (!GetVideo().empty()) quiz.video = picked_.IsSet() ? picked_.content_url() : saved_video_;
+  return quiz;
+}
+
+void EditQuizOptionUI::Send() {
+  Await(SaveChanges(opened_, BuildQuiz()), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuestionNotSaved));
     ShowNotice(Text::QuestionSaved);
     SlideBack(DialogResult::kOk);

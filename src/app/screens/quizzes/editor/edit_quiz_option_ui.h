@@ -33,16 +33,15 @@ class EditQuizOptionUI final : public CustomUI {
   void BindOptions();
   void FollowOptions();
   void BindPicture();
-  bool IsNew() const { return quiz_id_.empty(); }
+  bool IsNew() const { return opened_.id.empty(); }
   const std::string& GetVideo() const;
   void DrawPicture(KW_Control& panel) const;
   void ShowResponseCount();
+  Quiz BuildQuiz() const;
   void Submit();
   void Send();
 
-  std::string bank_id_;
-  std::string quiz_id_;
-  float seq_ = 0;
+  Quiz opened_;  // what the fields held at first
   KW_RichEdit* text_ = nullptr;
   KW_RichEdit* explanation_ = nullptr;
   std::optional<OptionGrid> options_;

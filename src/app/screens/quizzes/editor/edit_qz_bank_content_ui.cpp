@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
@@ -32,10 +33,10 @@ int GetLastSort() {
 }  // namespace
 
 void EditQzBankContentUI::SetBank(const QuizBank* bank, std::string channel_id) {
-  channel_id_ = std::move(channel_id);
-  bank_id_ = bank ? bank->id : "";
-  sort_ = bank ? bank->sort : GetLastSort() + 1;
-  name_->SetText(bank ? bank->name : "");
+  opened_ = bank ? *bank : QuizBank();
+  opened_.type_id = std::move(channel_id);
+  if (!bank) opened_.sort = GetLastSort() + 1;
+  name_->SetText(opened_.name);
   difficulty_->SetValue(bank ? bank->difficulty : MenuField::kNone);
   RememberInput();
 }
@@ -49,41 +50,36 @@ void EditQzBankContentUI::BindControls(ContextObjects& context) {
   KW_Control* const submit_button = Require("SubmitButton");
   submit_button->on_click = [this] { Submit(); };
   EachFrame([this, submit_button](float) {
-    submit_button->SetVisible(bank_id_.empty() || HasUnsavedInput());
+    submit_button->SetVisible(opened_.id.empty() || HasUnsavedInput());
   });
 }
 
 void EditQzBankContentUI::OnVisibleChanged(bool visible) {
-  if (visible && bank_id_.empty()) name_->SetFocus();
+  if (visible && opened_.id.empty()) name_->SetFocus();
 }
 
 void EditQzBankContentUI::Submit() {
-  const std::string name(TrimBlanks(name_->text()));
-  if (!CheckForm({{difficulty_->value() != MenuField::kNone, Text::ChooseDifficulty},
-                  {!name.empty(), Text::EnterQuizBankName}})) {
+  QuizBank bank = opened_;
+  bank.name = TrimBlanks(name_->text());
+  bank.difficulty = difficulty_->value();
+  if (!CheckForm({{bank.difficulty != MenuField::kNone, Text::ChooseDifficulty},
+                  {!bank.name.empty(), Text::EnterQuizBankName}})) {
     return;
   }
-  if (bank_id_.empty()) return Create(name);
-  Await(GetGameCenter()->updateQuizBankList(name, bank_id_, sort_, difficulty_->value()),
-        [this](const Reply& reply) {
-          if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotSaved));
-          ShowNotice(Text::QuizBankSaved);
-          RememberInput();
-        });
+  Await(SaveChanges(opened_, bank), [this, bank](const Reply& reply) { OnSaved(bank, reply); });
 }
 
-void EditQzBankContentUI::Create(const std::string& name) {
-  Await(GetGameCenter()->setQuizBankList(name, channel_id_, sort_, difficulty_->value()),
-        [this](const Reply& reply) {
-          const auto* const id = reply.Data<std::string>();
-          if (!reply.ok() || !id || id->empty()) {
-            return Tell(ExplainFailure(reply, Text::QuizBankNotCreated));
-          }
-          bank_id_ = *id;
-          ShowNotice(Text::QuizBankCreated);
-          RememberInput();
-          on_created();
-        });
+void EditQzBankContentUI::OnSaved(const QuizBank& bank, const Reply& reply) {
+  const bool is_new = opened_.id.empty();
+  const auto* const id = reply.Data<std::string>();
+  if (!reply.ok() || !id || id->empty()) {
+    return Tell(ExplainFailure(reply, is_new ? Text::QuizBankNotCreated : Text::QuizBankNotSaved));
+  }
+  opened_ = bank;
+  opened_.id = *id;
+  ShowNotice(is_new ? Text::QuizBankCreated : Text::QuizBankSaved);
+  RememberInput();
+  if (is_new) on_created();
 }
 
 }  // namespace quorli

@@ -4,13 +4,13 @@
 #include <optional>
 #include <string>
 
+#include "app/backend/records/quiz.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/screens/quizzes/menu_field.h"
 
 namespace quorli {
 
 class KW_Edit;
-class QuizBank;
 
 // The page of QuizFrameUI that creates a bank, or changes its name and difficulty.
 class EditQzBankContentUI final : public CustomUI {
@@ -18,7 +18,7 @@ class EditQzBankContentUI final : public CustomUI {
   // Null for a new bank, which comes after those that the store has.
   void SetBank(const QuizBank* bank, std::string channel_id);
   // Empty until the server has the bank.
-  const std::string& bank_id() const { return bank_id_; }
+  const std::string& bank_id() const { return opened_.id; }
   std::function<void()> on_created;
 
   const char* GetClassName() const override { return "EditQzBankContentUI"; }
@@ -27,11 +27,9 @@ class EditQzBankContentUI final : public CustomUI {
 
  private:
   void Submit();
-  void Create(const std::string& name);
+  void OnSaved(const QuizBank& bank, const Reply& reply);
 
-  std::string channel_id_;
-  std::string bank_id_;
-  int sort_ = 0;
+  QuizBank opened_;  // what the fields held at first, or when they were last saved
   KW_Edit* name_ = nullptr;
   std::optional<MenuField> difficulty_;
 };

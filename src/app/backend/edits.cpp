@@ -1,0 +1,192 @@
+#include "app/backend/edits.h"
+
+#include <concepts>
+#include <ctime>
+#include <type_traits>
+#include <utility>
+
+#include "app/backend/date_text.h"
+#include "app/backend/game_center.h"
+#include "app/backend/records/channel_fields.h"
+#include "app/backend/records/post_fields.h"
+#include "app/backend/records/quiz_fields.h"
+#include "app/backend/records/schedule_fields.h"
+#include "platform/service.h"
+
+namespace quorli {
+namespace {
+
+template <class Record>
+void KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft);
+
+template <class Record, class Owner, class Value>
+void KeepField(const Field<Owner, Value>& field, const Record& opened, const Record& current,
+               Record& draft) {
+  const Value &before = opened.*field.member, &now = current.*field.member;
+  Value& value = draft.*field.member;
+  if constexpr (RecordList<Value>) {
+    if (value.empty() || value.size() != before.size()) return;
+    using Inner = std::remove_cvref_t<decltype(*value.At(0))>;
+    Value merged;
+    for (size_t i = 0; i < now.size(); ++i) {
+      merged.Add(MakeRef<Inner>(i < value.size() ? *value.At(i) : *now.At(i)));
+      if (i < value.size()) KeepChangesOfOthers(*before.At(i), *now.At(i), *merged.At(i));
+    }
+    value = merged;
+  } else if constexpr (std::same_as<Value, std::tm>) {
+    if (IsSameTime(value, before)) value = now;
+  } else if constexpr (!RecordPointer<Value> && std::equality_comparable<Value>) {
+    if (value == before) value = now;
+  }
+}
+
+template <class Record>
+void KeepField(const OwnPicture&, const Record& opened, const Record& current, Record& draft) {
+  if (draft.image_path == opened.image_path) draft.image_path = current.image_path;
+}
+
+// Nobody edits who somebody is.
+template <class Record, class Owner>
+void KeepField(const Person<Owner>&, const Record&, const Record&, Record&) {}
+
+// What the user has left as it was becomes as it is now.
+template <class Record>
+void KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft) {
+  ForEachField<Record>([&](const auto& field) { KeepField(field, opened, current, draft); });
+}
+
+// The user can't go on meanwhile, and so can't save twice.
+void WaitFor(const CallHandle& call, ReplyHandler handler) {
+  PostServiceEvent(UIEventId::kBusyChanged, 1);
+  call.Then([handler = std::move(handler)](const Reply& reply) {
+    PostServiceEvent(UIEventId::kBusyChanged, 0);
+    handler(reply);
+  });
+}
+
+// `fetch` asks for the records among which `find` looks for the one that is edited.
+template <class T, class Fetch, class Find, class Send>
+CallHandle SendChanges(const T& opened, const T& draft, Fetch fetch, Find find, Send send) {
+  if (draft.id.empty()) return send(draft);
+  const CallHandle outcome = CallHandle::Begin();
+  WaitFor(fetch(), [=](const Reply& fetched) {
+    if (!fetched.answered()) return outcome.Finish({});
+    T record = draft;
+    // Without a stored one, the server says what has become of it.
+    if (const RefPtr<T> stored = find(draft.id)) KeepChangesOfOthers(opened, *stored, record);
+    send(record).Then([outcome](const Reply& reply) { outcome.Finish(reply); });
+  });
+  return outcome;
+}
+
+RefPtr<Quiz> FindQuiz(const std::string& id) {
+  for (const RefPtr<QuizList>& bank : GetGameCenter()->quiz_lists) {
+    if (const RefPtr<Quiz> quiz = bank->questions.FindById(id)) return quiz;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendChanges(
+      opened, draft,
+      [&] { return store.searchChannels("", /*is_serial=*/false, /*has_joined=*/true); },
+      [&store](const std::string& id) { return store.channels.FindById(id); },
+      [&store](const Channel& channel) { return store.submitChannel(channel); });
+}
+
+CallHandle SaveChanges(const Schedule& opened, const Schedule& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendChanges(
+      opened, draft, [&] { return store.getSchedule(draft.id); },
+      [&store](const std::string& id) { return store.schedules.FindById(id); },
+      [&store](const Schedule& schedule) { return store.submitSchedule(schedule); });
+}
+
+CallHandle SaveChanges(const VoteEvent& opened, const VoteEvent& draft) {
+  GameCenter& store = *GetGameCenter();
+  const RefPtr<Channel> channel = store.channels.FindById(draft.channel_id);
+  return SendChanges(
+      opened, draft, [&] { return store.getVoteEventList(channel.get(), draft.id, 1); },
+      [&store](const std::string& id) { return store.votes.FindById(id); },
+      [&store](const VoteEvent& vote) { return store.submitVoteEvent(vote); });
+}
+
+CallHandle SaveChanges(const QuizBank& opened, const QuizBank& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendChanges(
+      opened, draft, [&] { return store.getChannelQuizBankList(draft.type_id); },
+      [&store](const std::string& id) { return store.quiz_banks.FindById(id); },
+      [&store](const QuizBank& bank) {
+        return bank.id.empty()
+                   ? store.setQuizBankList(bank.name, bank.type_id, bank.sort, bank.difficulty)
+                   : store.updateQuizBankList(bank.name, bank.id, bank.sort, bank.difficulty);
+      });
+}
+
+CallHandle SaveChanges(const Quiz& opened, const Quiz& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendChanges(
+      opened, draft, [&] { return store.getQuizList(draft.bank_id); }, FindQuiz,
+      [&store](const Quiz& quiz) { return store.submitQuizOption(quiz); });
+}
+
+CallHandle MoveQuiz(const Quiz& quiz, float seq) {
+  GameCenter& store = *GetGameCenter();
+  Quiz moved = quiz;
+  moved.seq = seq;
+  return SendChanges(
+      quiz, moved, [&] { return store.getQuizList(quiz.bank_id); }, FindQuiz,
+      [&store](const Quiz& quiz) { return store.updateQuiz(quiz.id, quiz.text, quiz.seq); });
+}
+
+CallHandle SaveChanges(const StudyCardContentList& opened, const StudyCardContentList& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendChanges(
+      opened, draft, [&] { return store.getStudyCardContentList(draft.card_id); },
+      [&store](const std::string& id) { return store.study_card_pages.FindById(id); },
+      [&store](const StudyCardContentList& page) {
+        return store.setStudyCardContent(page.id, page.card_id, page.title, page.content,
+                                         page.wallpaperId);
+      });
+}
+
+CallHandle SaveChanges(const RefPtr<Channel>& channel, const HashTag& opened,
+                       const HashTag& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendChanges(
+      opened, draft, [&] { return store.getHashTagList(channel->id); },
+      [channel](const std::string& id) { return channel->hashtag_list.FindById(id); },
+      [&store, channel](const HashTag& tag) { return store.submitHashTag(*channel, tag); });
+}
+
+CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, const Topic& draft) {
+  GameCenter& store = *GetGameCenter();
+  const RefPtr<Topic> root = channel->topics.FindById(draft.root_id);
+  const auto topics = [=]() -> const GCArray<Topic>& {
+    return root ? root->replies : channel->topics;
+  };
+  // The answer replaces the list.
+  const auto count = static_cast<int32_t>(topics().size()) + Page().max_count;
+  return SendChanges(
+      opened, draft, [&] { return store.getTopicList(*channel, root.get(), {.max_count = count}); },
+      [topics](const std::string& id) { return topics().FindById(id); },
+      [&store, channel](const Topic& topic) { return store.sendTopic(*channel, topic); });
+}
+
+CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft) {
+  // A list of its own, since those of the boards may be filtered.
+  const auto board = MakeRef<Channel>();
+  board->id = opened.channel_id;
+  const CallHandle call =
+      GetGameCenter()->getPostList(board.get(), {.page = {.max_count = 1, .first_id = opened.id}});
+  WaitFor(call, [=](const Reply&) {
+    const RefPtr<Post> stored = board->post_list.FindById(opened.id);
+    if (stored) KeepChangesOfOthers(opened, *stored, *draft);
+  });
+  return call;
+}
+
+}  // namespace quorli

@@ -1,0 +1,162 @@
+// Two have opened the same record: `Mine` is what one of them changes, and the server's answer has
+// what the other has changed meanwhile. Both stay.
+
+#include "app/backend/edits.h"
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "kit/base/documents/json.h"
+#include "kit/base/string_list.h"
+#include "tests/app/backend/store_fixture.h"
+
+namespace quorli {
+namespace {
+
+struct Edit {
+  const char* call;  // that is sent in the end
+  std::function<CallHandle(GameCenter& store)> save;
+  const char* fetch;
+  const char* theirs;  // answered to it
+  const char* sent;
+};
+
+// `change` makes of the opened record what the user wants.
+template <class T, class Change>
+auto Save(T opened, Change change) {
+  return [=](GameCenter&) {
+    T draft = opened;
+    change(draft);
+    return SaveChanges(opened, draft);
+  };
+}
+// The same for a record that is saved with its channel.
+template <class T, class Change>
+auto SaveIn(T opened, Change change) {
+  return [=](GameCenter& store) {
+    T draft = opened;
+    change(draft);
+    return SaveChanges(store.channels.At(0), opened, draft);
+  };
+}
+
+template <class T>
+T Opened(std::string_view json) {
+  DocNode node;
+  EXPECT_TRUE(ParseJson(json, &node));
+  T record;
+  record.ReadNode(node);
+  return record;
+}
+
+const std::vector<Edit>& Edits() {
+  static const std::vector<Edit> edits{
+      {"submitChannel",
+       Save(Opened<Channel>(R"({"id":"c","name":"old","text":"old"})"),
+            [](Channel& mine) { mine.name = "mine"; }),
+       "searchChannels", R"("channel_list":[{"id":"c","name":"old","text":"theirs","price":5}])",
+       "name=mine text=theirs price=5"},
+      {"submitSchedule",
+       Save(Opened<Schedule>(R"({"id":"s","name":"old","start_time":"2024/3/5 9:0:0"})"),
+            [](Schedule& mine) { mine.name = "mine"; }),
+       "getSchedule", R"("schedule":{"id":"s","name":"old","start_time":"2024/3/5 8:30:0"})",
+       "name=mine start_time=2024/3/5_8:30:0"},
+      {"submitVoteEvent",
+       Save(Opened<VoteEvent>(R"({"id":"v","name":"old","options":[{"text":"a"},{"text":"b"}]})"),
+            [](VoteEvent& mine) { mine.multi_vote = true; }),
+       "getVoteEventList",
+       R"("list":[{"id":"v","name":"theirs","options":[{"text":"a"},{"text":"b"}]}])",
+       "name=theirs multi_vote=1 option1=a option2=b"},
+      {"submitHashTag",
+       SaveIn(Opened<HashTag>(R"({"id":"t","text":"old","seq":"1"})"),
+              [](HashTag& mine) { mine.seq = 4; }),
+       "getHashTagList", R"("list":[{"id":"t","text":"theirs","seq":"1"}])",
+       "text=theirs seq=4.000000"},
+      {"sendTopic",
+       SaveIn(Opened<Topic>(R"({"id":"t","text":"old","image":"old"})"),
+              [](Topic& mine) { mine.text = "mine"; }),
+       "getTopicList", R"("topic_list":[{"id":"t","text":"old","image":"theirs"}])",
+       "text=mine image_url=theirs"},
+      {"sendPost",
+       [](GameCenter& store) {
+         const Post opened = Opened<Post>(R"({"id":"p","text":"old","locked":"1"})");
+         const auto mine = MakeRef<Post>(opened);
+         mine->locked = false;
+         const CallHandle call = BringUpToDate(opened, mine);
+         call.Then([&store, mine](const Reply&) { store.sendPost(*store.channels.At(0), *mine); });
+         return call;
+       },
+       "getPostList", R"("post_list":[{"id":"p","text":"theirs","locked":"1"}])",
+       "text=theirs locked=0"},
+      {"updateQuizBankList",
+       Save(Opened<QuizBank>(R"({"id":"b","name":"old","sort":"1","difficulty":"2"})"),
+            [](QuizBank& mine) { mine.name = "mine"; }),
+       "getChannelQuizBankList",
+       R"("quizbank_list":[{"id":"b","name":"old","sort":"3","difficulty":"5"}])",
+       "name=mine seq=3 difficulty=5"},
+      {"submitQuizOption",
+       Save(Opened<Quiz>(R"({"id":"q","bank_id":"b","text":"old","answer":"1",
+                             "quizOptionList":[{"text":"a"},{"text":"b"}]})"),
+            [](Quiz& mine) {
+              mine.answer = 2;
+              const auto option = MakeRef<QuizOption>();
+              option->text = "mine";
+              const RefPtr<QuizOption> first = mine.options.At(0);
+              mine.options.Clear();
+              mine.options.Add(first);
+              mine.options.Add(option);
+            }),
+       "getQuizList", R"("list":[{"id":"b","quizlist":[{"id":"q","text":"theirs","answer":"1",
+                          "quizOptionList":[{"text":"theirs"},{"text":"b"}]}]}])",
+       "quiz_text=theirs answer=2 option1=theirs option2=mine"},
+      {"updateQuiz",
+       [](GameCenter&) {
+         return MoveQuiz(Opened<Quiz>(R"({"id":"q","bank_id":"b","text":"old"})"), 4);
+       },
+       "getQuizList", R"("list":[{"id":"b","quizlist":[{"id":"q","text":"theirs"}]}])",
+       "text=theirs seq=4.000000"},
+      {"setStudyCardContent",
+       Save(Opened<StudyCardContentList>(R"({"id":"p","card_id":"d","title":"a","content":"old"})"),
+            [](StudyCardContentList& mine) { mine.title = "mine"; }),
+       "getStudyCardContentList",
+       R"("study_card_content_list":[{"id":"p","card_id":"d","title":"a","content":"theirs"}])",
+       "title=mine content=theirs"},
+  };
+  return edits;
+}
+
+class EditsTest : public StoreTest, public testing::WithParamInterface<Edit> {
+ protected:
+  EditsTest() {
+    SignIn();
+    store_->channels.ReadNode(Xml("<l><o><id>c</id></o></l>"));
+  }
+};
+
+TEST_P(EditsTest, KeepWhatOthersHaveChanged) {
+  const Edit& edit = GetParam();
+  bool has_failed = false;
+  edit.save(*store_).Then([&](const Reply& reply) { has_failed = !reply.answered(); });
+  server_.Fail(edit.fetch);
+  EXPECT_TRUE(has_failed);
+
+  edit.save(*store_);
+  server_.Answer(edit.fetch, edit.theirs);
+  const HTTPRequest* const request = server_.Find(edit.call);
+  ASSERT_TRUE(request);
+  for (const std::string& param : SplitText(edit.sent, ' ')) {
+    const size_t end = param.find('=');
+    std::string value = param.substr(end + 1);
+    std::ranges::replace(value, '_', ' ');
+    const std::string* const sent = request->GetParam(param.substr(0, end));
+    EXPECT_EQ(sent ? *sent : "none", value) << param;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Calls, EditsTest, testing::ValuesIn(Edits()),
+                         [](const auto& test) { return std::string(test.param.call); });
+
+}  // namespace
+}  // namespace quorli
