@@ -24,6 +24,8 @@ void InstallPlatformServices() {
   // the second, a film would wait forever for the rest of an HTTP/2 line that has been cut.
   setenv("WEBKIT_GST_ENABLE_HLS_SUPPORT", "1", /*overwrite=*/true);
   setenv("SOUP_FORCE_HTTP1", "1", /*overwrite=*/true);
+  // GTK's windows lie over the main one, which is one of X11.
+  unsetenv("GDK_BACKEND");
   if (const auto certificates = RegistryKey().ReadText("ca_file")) TrustCertificates(*certificates);
   ClearMediaFolder();
   SetClipboard(std::make_unique<ClipboardImp>());

@@ -79,6 +79,12 @@ TEST_F(ProgramTest, NewSizeCountsFromTheNextStart) {
   EXPECT_EQ(RegistryKey().ReadInt("height"), 384);
 }
 
+TEST_F(ProgramTest, ASmallScreenLeavesTheChosenSizeAlone) {
+  RegistryKey().WriteInt("height", 5000);
+  RunScripted(client_, {[] { EXPECT_LT(GetMainWindow()->GetClientRect().height(), 5000); }});
+  EXPECT_EQ(RegistryKey().ReadInt("height"), 5000);
+}
+
 TEST(GameFormTest, FitsTheWorkArea) {
   const Rect work_area = Rect::At(100, 30, 1900, 1000);
   struct Case {

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <optional>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "kit/base/clock.h"
@@ -14,7 +17,7 @@
 namespace quorli {
 namespace {
 
-constexpr Size kDefaultSize{640, 960};
+constexpr Size kDefaultSize{640, 960};  // where the desktop enlarges nothing
 // What X11 can make a window of; anything else in the settings is a slip.
 constexpr int kLargestSide = 32767;
 constexpr int kIdleFrameMilliseconds = 100;
@@ -33,6 +36,28 @@ void BehaveAsOneOfManyWindows() {
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+}
+
+// Only a window of X11 can have web pages, films and dialogs over it. Where there is no display for
+// one, SDL would rather run unseen than not at all. Tests ask for other drivers.
+void ChooseDriver() {
+  const std::string_view wish =
+      SDL_GetHint(SDL_HINT_VIDEODRIVER) ? SDL_GetHint(SDL_HINT_VIDEODRIVER) : "";
+  if (!wish.empty() && !wish.starts_with("wayland")) return;
+  SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_OVERRIDE);
+}
+
+// SDL looks for the input method by the session's display. In a Wayland session that isn't the one
+// that the window is on. Programs that this one starts have to know the true session again.
+bool InitSdlForX11() {
+  constexpr char kSession[] = "XDG_SESSION_TYPE";
+  const char* const session = std::getenv(kSession);
+  if (!session) return SDL_Init(SDL_INIT_VIDEO) == 0;
+  const std::string kept = session;
+  setenv(kSession, "x11", /*overwrite=*/true);
+  const bool has_started = SDL_Init(SDL_INIT_VIDEO) == 0;
+  setenv(kSession, kept.c_str(), /*overwrite=*/true);
+  return has_started;
 }
 
 // An input method may keep the press of Shift for itself. SDL then misses it, and hands the input
@@ -88,13 +113,12 @@ GameForm::~GameForm() {
 
 bool GameForm::Create(const std::string& title) {
   BehaveAsOneOfManyWindows();
-  // SDL would rather run unseen than not at all.
-  SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_DEFAULT);
+  ChooseDriver();
   // Looking for GLX first takes as long as making the window, and only EGL has OpenGL ES for sure.
   SDL_SetHintWithPriority(SDL_HINT_VIDEO_X11_FORCE_EGL, "1", SDL_HINT_DEFAULT);
   // Composed text is shown by the input method itself, beside the field.
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
-  if (SDL_Init(SDL_INIT_VIDEO) != 0) {
+  if (!InitSdlForX11()) {
     DebugLog("No display: %s", SDL_GetError());
     return false;
   }
@@ -116,7 +140,6 @@ bool GameForm::Create(const std::string& title) {
   SDL_PumpEvents();
   Place();
   if (GetClientSize() != size) SwapBuffers();  // they take the window's new size only then
-  StoreSize(GetClientSize());
   SDL_StartTextInput();
   wake_up_event_ = SDL_RegisterEvents(1);
   SetMainWindow(this);
@@ -169,7 +192,9 @@ Size GameForm::ReadStoredSize() const {
     const int side = settings_.ReadInt(name).value_or(0);
     return side > 0 && side <= kLargestSide ? side : otherwise;
   };
-  return {read("width", kDefaultSize.width), read("height", kDefaultSize.height)};
+  const float scale = X11GetDesktopScale();
+  return {read("width", static_cast<int>(kDefaultSize.width * scale)),
+          read("height", static_cast<int>(kDefaultSize.height * scale))};
 }
 
 void GameForm::StoreSize(Size size) {

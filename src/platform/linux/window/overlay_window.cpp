@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kit/base/clock.h"
 #include "kit/ui/look.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/gtk_look.h"
@@ -11,6 +12,7 @@ namespace quorli {
 namespace {
 
 constexpr guint kFollowMilliseconds = 15;
+constexpr int64_t kPatienceMilliseconds = 1000;
 
 void TraceBack(cairo_t* cairo) {
   cairo_move_to(cairo, 14.5, 5);
@@ -155,6 +157,15 @@ void OverlayWindow::Hide() {
 
 bool OverlayWindow::IsShown() const { return timer_ != 0; }
 
+bool OverlayWindow::IsAt(const Rect& place) const {
+  GdkWindow* const window = gtk_widget_get_window(window_);
+  if (!window) return false;
+  Point corner;
+  gdk_window_get_origin(window, &corner.x, &corner.y);
+  return Rect::At(corner.x, corner.y, gdk_window_get_width(window),
+                  gdk_window_get_height(window)) == place;
+}
+
 void OverlayWindow::Place() {
   const Rect client = GetMainWindow()->GetClientRect();
   const int right = rect_.right > 0 ? rect_.right : client.width();
@@ -162,8 +173,11 @@ void OverlayWindow::Place() {
   const int scale = gtk_widget_get_scale_factor(window_);
   const Rect place = Rect::At((client.left + rect_.left) / scale, (client.top + rect_.top) / scale,
                               (right - rect_.left) / scale, (bottom - rect_.top) / scale);
-  if (place == place_) return;
-  place_ = place;
+  if (std::exchange(place_, place) != place) {
+    placed_ = ClockMilliseconds();
+  } else if (ClockMilliseconds() - placed_ > kPatienceMilliseconds || IsAt(place)) {
+    return;
+  }
   gtk_widget_set_size_request(window_, place.width(), place.height());
   gtk_window_resize(GTK_WINDOW(window_), place.width(), place.height());
   gtk_window_move(GTK_WINDOW(window_), place.left, place.top);

@@ -43,8 +43,10 @@ class OverlayWindow {
  private:
   void MakeBar();
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
-  // Follows the main window, which tells nobody when the program itself has moved it.
+  // Follows the main window, which tells nobody when the program itself has moved it. A window
+  // manager may push a window back that is moved before it has its new size, so it asks again.
   void Place();
+  bool IsAt(const Rect& place) const;
 
   GtkWidget* const window_;
   GtkWidget* const box_;
@@ -52,7 +54,8 @@ class OverlayWindow {
   GtkWidget* back_button_ = nullptr;
   GtkWidget* title_ = nullptr;
   Rect rect_;
-  Rect place_;  // on the screen, in GTK's pixels
+  Rect place_;          // on the screen, in GTK's pixels
+  int64_t placed_ = 0;  // when it was first asked for, in milliseconds
   guint timer_ = 0;
   bool is_escaping_ = false;  // Escape is down, and nothing in the window wanted it
 };

@@ -5,6 +5,9 @@
 #include <X11/Xutil.h>
 #include <gdk/gdk.h>
 
+#include <algorithm>
+#include <cstdlib>
+
 namespace quorli {
 namespace {
 
@@ -14,6 +17,17 @@ bool GetX11Info(SDL_Window* window, SDL_SysWMinfo& info) {
 }
 
 }  // namespace
+
+// Every desktop tells it as the resolution of texts.
+float X11GetDesktopScale() {
+  constexpr float kUsualResolution = 96;
+  Display* const display = XOpenDisplay(nullptr);
+  if (!display) return 1;
+  const char* const resolution = XGetDefault(display, "Xft", "dpi");
+  const float scale = resolution ? std::strtof(resolution, nullptr) / kUsualResolution : 1;
+  XCloseDisplay(display);
+  return std::max(scale, 1.0f);
+}
 
 unsigned long X11WindowId(SDL_Window* window) {
   SDL_SysWMinfo info;

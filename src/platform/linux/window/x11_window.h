@@ -12,6 +12,8 @@ namespace quorli {
 
 // What SDL doesn't do on X11. Xlib's names stay in the source file, since they are macros.
 
+// How much larger than usual the user wants everything: 2 on most screens with small pixels.
+float X11GetDesktopScale();
 // 0 when the window is none of X11.
 unsigned long X11WindowId(SDL_Window* window);
 // Where the window is on the screen right now. While the user drags it, some window managers keep

@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 
+#include "platform/linux/window/x11_window.h"
 #include "tests/platform/linux/desktop_session.h"
 
 // Their macros would spoil the headers above.
@@ -93,6 +94,21 @@ TEST(GameFormTest, KnowsOfAShiftThatTheInputMethodKeptForItself) {
   }
   session.WaitUntil([&] { return session.client().calls.size() >= 2; });
   EXPECT_THAT(session.client().calls, testing::IsSupersetOf({"KeyDown 16", "KeyUp 16"}));
+}
+
+TEST(GameFormTest, StartsAsLargeAsTheDesktopShowsEverything) {
+  DesktopSession::Get();
+  const auto tell = [](const std::string& settings) {
+    Display* const display = XOpenDisplay(nullptr);
+    XChangeProperty(display, DefaultRootWindow(display), XA_RESOURCE_MANAGER, XA_STRING, 8,
+                    PropModeReplace, reinterpret_cast<const unsigned char*>(settings.c_str()),
+                    static_cast<int>(settings.size()));
+    XCloseDisplay(display);
+  };
+  EXPECT_EQ(X11GetDesktopScale(), 1);
+  tell("Xft.dpi:\t192\n");
+  EXPECT_EQ(X11GetDesktopScale(), 2);
+  tell("");
 }
 
 TEST(GameFormTest, ChangesItsFrameAndRefusesAModeThatTheDisplayLacks) {

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "kit/base/clock.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "tests/platform/linux/desktop_session.h"
 
@@ -53,6 +54,20 @@ TEST_F(OverlayWindowTest, FollowsTheMainWindow) {
   SDL_SetWindowPosition(SDL_GL_GetCurrentWindow(), 200, 30);
   EXPECT_TRUE(lies_over({0, 100, width, 500}));
   EXPECT_EQ(PlaceOnScreen().left, 200);
+}
+
+TEST_F(OverlayWindowTest, ComesBackWhenAWindowManagerPushesItAway) {
+  SetClockForTest(0);  // it insists for a second only
+  const int width = session_.form().GetClientRect().width();
+  const Rect part{0, 100, width, 500};
+  const auto lies_there = [&] { return PlaceOnScreen() == PartOfMainWindow(part); };
+  overlay_->SetRect(part);
+  overlay_->Show();
+  EXPECT_TRUE(session_.WaitUntil(lies_there));
+  gdk_window_move(gtk_widget_get_window(gtk_widget_get_toplevel(content_)), 5, 5);
+  EXPECT_FALSE(lies_there());
+  EXPECT_TRUE(session_.WaitUntil(lies_there));
+  ReleaseClockForTest();
 }
 
 TEST_F(OverlayWindowTest, EscapeClosesIt) {
