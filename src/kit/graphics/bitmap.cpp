@@ -82,6 +82,8 @@ void Bitmap::Unload() {
 }
 
 Texture2D* Bitmap::GetTexture() {
+  // It may have been made while the window was minimised, and was lost with all others.
+  if (texture_ && texture_->size() == Size{}) ReleaseTexture();
   if (!texture_ && !HasFailed()) {
     if (restore_callback) {
       restore_callback(*this);

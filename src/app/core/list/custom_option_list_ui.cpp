@@ -164,6 +164,7 @@ void CustomOptionListUI::FitHeight() {
   sheet.SetHeight(height);
   SetClientSize(sheet.width(), height);
   list_->Place();
+  MoveToDefaultPosition();
 }
 
 Point CustomOptionListUI::GetDefaultPosition() const {

@@ -77,7 +77,13 @@ bool ClipboardMenuUI::UseKey(KeyCode key) {
   return true;
 }
 
+void ClipboardMenuUI::OnResize(int width, int height) {
+  CustomUI::OnResize(width, height);
+  if (IsVisible()) ShowAt(place_.x, place_.y);
+}
+
 void ClipboardMenuUI::ShowAt(int x, int y) {
+  place_ = {x, y};
   const Size window = manager().GetScreenSize();
   const Size menu = client_size();
   const int distance = rows_[0].button->height() / 2;

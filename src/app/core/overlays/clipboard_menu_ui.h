@@ -40,6 +40,7 @@ class ClipboardMenuUI : public CustomUI {
   void BindControls(ContextObjects& context) override;
   void OnClose() override;
   void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
   void Update(float seconds) override;
 
   // Before it is shown: the bits of all that can be done.
@@ -69,6 +70,7 @@ class ClipboardMenuUI : public CustomUI {
 
   std::array<Row, kOptionCount> rows_;  // from the top
   Actions actions_;
+  Point place_;                   // of what it is for
   const Row* chosen_ = nullptr;   // with the arrows
   KW_EditBase* field_ = nullptr;  // while it is shown for one; may be gone
 };

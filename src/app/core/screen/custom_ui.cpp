@@ -75,7 +75,11 @@ std::vector<CustomUI*> GetForms(CustomUI& screen) {
 Rect GetFocusPlace(KW_Control& control) {
   auto* const edit = dynamic_cast<KW_EditBase*>(&control);
   if (!edit || dynamic_cast<KW_Edit*>(edit)) return control.bounds();
-  return edit->GetCaretRect().MovedBy(edit->left(), edit->top());
+  const Rect caret = edit->GetCaretRect().MovedBy(edit->left(), edit->top());
+  // A field scrolls to its caret when it is drawn.
+  const int top =
+      std::clamp(caret.top, edit->top(), std::max(edit->top(), edit->bottom() - caret.height()));
+  return caret.MovedBy(0, top - caret.top);
 }
 
 // A layout has the plate of a field before the field.

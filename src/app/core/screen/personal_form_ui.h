@@ -22,6 +22,7 @@ class PersonalFormUI : public CustomUI {
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
 
   virtual void SetEditMode(bool edit);
 
@@ -51,6 +52,7 @@ class PersonalFormUI : public CustomUI {
 
  private:
   void AskForDistrict();
+  void FitFields();
 
   std::vector<KW_EditBase*> typed_fields_;
   std::vector<KW_Control*> edit_controls_;  // shown while the form is edited

@@ -137,6 +137,13 @@ void KeepListUI::OnVisibleChanged(bool visible) {
   CustomListUI::OnVisibleChanged(visible);
 }
 
+void KeepListUI::OnResize(int width, int height) {
+  CustomListUI::OnResize(width, height);
+  if (!IsVisible()) return;
+  ApplyViewStyle();
+  PlaceItems();
+}
+
 // The first card stands below the strip, one gap away as from the top.
 void KeepListUI::PlaceTags() {
   const int shift = Require("ItemPanel2")->top() + tags_->Place(0) - Require("ItemPanel")->top();

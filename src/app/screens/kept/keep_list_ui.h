@@ -28,6 +28,7 @@ class KeepListUI final : public CustomListUI<KeptCell> {
   std::optional<PageBars> GetBars() override;
   void GoBack() override;
   void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
   void Update(float seconds) override;
 
   // Chats without a session are those of the channel's own room.

@@ -7,7 +7,10 @@
 namespace quorli {
 
 ScenePass::ScenePass(const Rect& rectangle, ViewCamera& camera)
-    : outer_camera_(ViewCamera::Current()), outer_viewport_(GetDxDevice().GetViewport()) {
+    : camera_(camera),
+      camera_viewport_(camera.viewport),
+      outer_camera_(ViewCamera::Current()),
+      outer_viewport_(GetDxDevice().GetViewport()) {
   RenderDevice* painter = GetRenderDevice();
   if (!painter) return;
   const Size screen = painter->GetScreenSize();
@@ -33,6 +36,7 @@ ScenePass::~ScenePass() {
   if (!is_open_) return;
   DxDevice& device = GetDxDevice();
   device.EndScene();
+  camera_.viewport = camera_viewport_;
   device.SetWindowClip({});
   device.SetViewport(outer_viewport_.IsEmpty() ? std::nullopt : std::optional(outer_viewport_));
   if (outer_camera_) {

@@ -14,7 +14,8 @@ class ViewCamera;
 // pass is never skipped, so make none without something to show.
 class ScenePass {
  public:
-  // Clears the depth and makes the camera current, with the rectangle as its viewport.
+  // Clears the depth and makes the camera current, with the rectangle's place in the window as its
+  // viewport. Afterwards it has its own again, in which its owner counts.
   ScenePass(const Rect& rectangle, ViewCamera& camera);
   // The camera that was current before is so again.
   ~ScenePass();
@@ -25,6 +26,8 @@ class ScenePass {
   explicit operator bool() const { return is_open_; }
 
  private:
+  ViewCamera& camera_;
+  Rect camera_viewport_;
   ViewCamera* outer_camera_;
   Rect outer_viewport_;
   bool is_open_ = false;

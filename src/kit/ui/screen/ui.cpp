@@ -58,11 +58,12 @@ bool UI::LoadLayout(const std::string& path) {
 }
 
 bool UI::OpenLayout() {
+  // Before the screens that it opens inside itself, which find their place by its bars.
+  manager_.AddUI(*this);
   BindControls(context_);
   if (closing_) return false;
   open_ = true;
   HookContextObjects();
-  manager_.AddUI(*this);
   return true;
 }
 

@@ -16,7 +16,12 @@ class FramePageUI : public TestPage {
   bool OnEvent(const UIEvent& event) override {
     return event.id == UIEventId::kPageSelecting ? scrolls_to_top : TestPage::OnEvent(event);
   }
+  void OnResize(int width, int height) override {
+    TestPage::OnResize(width, height);
+    room = MainFrameUI::GetPageRect();
+  }
   bool scrolls_to_top = false;
+  Rect room;
 };
 
 class MainFrameTest : public ScreenTest {
@@ -93,6 +98,13 @@ TEST_F(MainFrameTest, TheTitleHasWhatTheButtonsLeave) {
   MainFrameUI::ShowOptionButtons({});
   EXPECT_LT(bounds("TitleLabel").left, bounds("OptionButton1").right);
   EXPECT_FALSE(MainFrameUI::Get()->project().Find("OptionButton6")->visible());
+}
+
+TEST_F(MainFrameTest, PagesFindTheirRoomInAWindowOfAnySize) {
+  for (const Size window : {Size{540, 1300}, {900, 960}, {640, 960}}) {
+    stage_.manager().Resize(window.width, window.height);
+    EXPECT_EQ(pages_[0]->room, MainFrameUI::GetPageRect()) << window.width;
+  }
 }
 
 TEST_F(MainFrameTest, SigningOutLeadsToOneSignIn) {

@@ -62,8 +62,12 @@ void ChannelOptionUI::OnVisibleChanged(bool visible) {
   if (!visible) return ClearItems();
   search_.Begin(channel_, session_, tag_id_);
   CustomListUI::OnVisibleChanged(visible);
-  Require("DimPanel")->SetBounds(Require("BgPanel")->bounds());
   if (!search_edit_->SetText("")) SetFilter({});
+}
+
+void ChannelOptionUI::OnResize(int width, int height) {
+  CustomListUI::OnResize(width, height);
+  if (IsVisible()) PlaceFunctions();
 }
 
 // --- Functions ---
@@ -116,6 +120,7 @@ void ChannelOptionUI::PlaceFunctions() {
   const int rows = (count + kColumns - 1) / kColumns;
   grid_->SetHeight(cell_->top() - grid_->top() + rows * cell_->height());
   grid_->SetVisible(count > 0);
+  Require("DimPanel")->SetBounds(Require("BgPanel")->bounds());
 }
 
 // --- Searching ---

@@ -25,6 +25,7 @@ class ChannelOptionUI final : public CustomListUI<SearchRow> {
   void GoBack() override;
   Point GetDefaultPosition() const override;
   void OnVisibleChanged(bool visible) override;
+  void OnResize(int width, int height) override;
   void ShowNoData(bool show) override;
   void Update(float seconds) override;
 

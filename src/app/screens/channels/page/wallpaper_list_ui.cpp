@@ -34,6 +34,8 @@ void WallpaperListUI::OnResize(int width, int height) {
   const int growth = (sheet.width() - 3 * margin) / kColumns - tile.width();
   for (const char* name : {"ItemPanel", "ItemLabel"})
     Require(name)->SetWidth(Require(name)->width() + growth);
+  // The sheet is as high as they need.
+  if (IsVisible()) CustomOptionListUI::OnResize(width, height);
 }
 
 void WallpaperListUI::SetCurrent(int32_t id) {

@@ -153,6 +153,17 @@ TEST_F(ChatSessionTest, TheListEndsWhereTheInputBarBegins) {
   EXPECT_EQ(get_end(), end);
 }
 
+TEST_F(ChatSessionTest, ALongPasteLeavesTheInputBarAtTheBottom) {
+  const KW_Control& bar = *chat_.FindChild("ChatInputUI")->project().Find("BgPanel");
+  Do("click=ChatPanel");
+  const int bottom = bar.bottom();
+  GetEdit().InsertText(std::string(40, '\n') + "end");
+  // The keyboard's service says so after every change.
+  stage_.manager().PostEvent(UIEventId::kKeyboardShown);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(bar.bottom(), bottom);
+}
+
 TEST_F(ChatSessionTest, SaysInPlaceOfTheInputBarWhyTheUserMayNotWrite) {
   const auto get_reason = [&] {
     chat_.manager().PostEvent(UIEventId::kChannelListChanged, 1, true);
