@@ -76,7 +76,7 @@ void OpenClipboardMenu(UIManager& manager) {
   menu.SetOptions(ClipboardMenuUI::kCopy | ClipboardMenuUI::kQuote | ClipboardMenuUI::kForward |
                   ClipboardMenuUI::kKeep | ClipboardMenuUI::kSnapshot | ClipboardMenuUI::kPin |
                   ClipboardMenuUI::kDelete);
-  menu.ShowAt(manager.GetScreenSize().width - 40, 120);
+  menu.ShowAt(600, 120);
 }
 
 // "menu=IntroEdit" opens it for a field.
