@@ -12,6 +12,7 @@
 #include "kit/base/debug_log.h"
 #include "kit/graphics/pixel_operations.h"
 #include "platform/linux/desktop/gtk_host.h"
+#include "platform/linux/window/overlay_window.h"
 #include "platform/linux/window/x11_window.h"
 
 namespace quorli {
@@ -71,6 +72,11 @@ void CatchUpWithShift(bool held) {
   event.key.keysym.scancode = SDL_SCANCODE_LSHIFT;
   event.key.keysym.sym = SDLK_LSHIFT;
   SDL_PushEvent(&event);
+}
+
+bool IsTyping(const SDL_Event& event) {
+  return event.type == SDL_KEYDOWN || event.type == SDL_TEXTINPUT || event.type == kComposedText ||
+         (event.type == SDL_SYSWMEVENT && !X11TypedCharacter(*event.syswm.msg).empty());
 }
 
 // Sees X11's events before SDL and the input method do. They are queued only while SDL sends no
@@ -211,7 +217,7 @@ void GameForm::HandleEvents() {
       closing_ = true;
     } else if (event.type == SDL_WINDOWEVENT) {
       if (event.window.windowID == SDL_GetWindowID(window_)) OnWindowEvent(event.window);
-    } else {
+    } else if (!IsTyping(event) || !OverlayWindow::TakeKeyboard()) {
       input_.Handle(event);
     }
   }
@@ -232,6 +238,9 @@ void GameForm::OnWindowEvent(const SDL_WindowEvent& event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       SwapBuffers();
       client_.Resize(GetClientSize());
+      break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+      OverlayWindow::TakeKeyboard();
       break;
     case SDL_WINDOWEVENT_EXPOSED:
       client_.Invalidate();

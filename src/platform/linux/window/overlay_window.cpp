@@ -1,6 +1,8 @@
 #include "platform/linux/window/overlay_window.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "kit/base/clock.h"
 #include "kit/ui/look.h"
@@ -13,6 +15,8 @@ namespace {
 
 constexpr guint kFollowMilliseconds = 15;
 constexpr int64_t kPatienceMilliseconds = 1000;
+
+std::vector<OverlayWindow*> g_shown;  // the front one last
 
 void TraceBack(cairo_t* cairo) {
   cairo_move_to(cairo, 14.5, 5);
@@ -125,6 +129,7 @@ void OverlayWindow::SetRect(const Rect& rect) {
 }
 
 void OverlayWindow::SetBare(bool is_bare) {
+  is_bare_ = is_bare;
   gtk_widget_set_visible(bar_, !is_bare);
   gtk_window_set_accept_focus(GTK_WINDOW(window_), !is_bare);
   gtk_window_set_focus_on_map(GTK_WINDOW(window_), !is_bare);
@@ -144,11 +149,14 @@ void OverlayWindow::Show() {
     };
     timer_ = g_timeout_add(kFollowMilliseconds, follow, this);
   }
+  std::erase(g_shown, this);
+  g_shown.push_back(this);
   GtkHost::ShowOverMainWindow(window_);
 }
 
 void OverlayWindow::Hide() {
   if (!IsShown()) return;
+  std::erase(g_shown, this);
   g_source_remove(timer_);
   timer_ = 0;
   place_ = {};  // the window manager may forget it
@@ -164,6 +172,14 @@ bool OverlayWindow::IsAt(const Rect& place) const {
   gdk_window_get_origin(window, &corner.x, &corner.y);
   return Rect::At(corner.x, corner.y, gdk_window_get_width(window),
                   gdk_window_get_height(window)) == place;
+}
+
+bool OverlayWindow::TakeKeyboard() {
+  const auto front = std::find_if(g_shown.rbegin(), g_shown.rend(),
+                                  [](const auto* overlay) { return overlay->CoversProgram(); });
+  if (front == g_shown.rend()) return false;
+  GtkHost::ShowOverMainWindow((*front)->window_);
+  return true;
 }
 
 void OverlayWindow::Place() {

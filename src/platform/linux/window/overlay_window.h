@@ -32,6 +32,9 @@ class OverlayWindow {
   void Show();
   void Hide();
   bool IsShown() const;
+  // The keyboard belongs to what covers the program: when it has gone to the main window, it goes
+  // back to the overlay in front. False when the user can see the program.
+  static bool TakeKeyboard();
 
   // The close button, or Escape. The window may be destroyed in all of these calls.
   std::function<void()> on_close_requested;
@@ -41,6 +44,7 @@ class OverlayWindow {
   std::function<void()> on_back_requested;
 
  private:
+  bool CoversProgram() const { return rect_ == Rect() && !is_bare_; }
   void MakeBar();
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
   // Follows the main window, which tells nobody when the program itself has moved it. A window
@@ -53,6 +57,7 @@ class OverlayWindow {
   GtkWidget* bar_ = nullptr;
   GtkWidget* back_button_ = nullptr;
   GtkWidget* title_ = nullptr;
+  bool is_bare_ = false;
   Rect rect_;
   Rect place_;          // on the screen, in GTK's pixels
   int64_t placed_ = 0;  // when it was first asked for, in milliseconds

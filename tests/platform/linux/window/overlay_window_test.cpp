@@ -82,5 +82,28 @@ TEST_F(OverlayWindowTest, EscapeClosesIt) {
   EXPECT_FALSE(GtkHost::HasWindow());
 }
 
+// As when the user has moved the main window by its title.
+TEST_F(OverlayWindowTest, KeepsTheKeyboardWhileItCoversTheProgram) {
+  const auto type_into_main_window = [this] {
+    session_.client().calls.clear();
+    const std::string window = std::to_string(session_.form().GetX11Id());
+    EXPECT_EQ(std::system(("xdotool windowfocus --sync " + window + " key a").c_str()), 0);
+  };
+  const auto is_heard = [this] {
+    return std::ranges::any_of(session_.client().calls,
+                               [](const auto& call) { return call.starts_with("KeyDown"); });
+  };
+  overlay_->Show();
+  session_.WaitUntil([this] { return PlaceOnScreen().left > 0; });
+  type_into_main_window();
+  EXPECT_TRUE(session_.WaitUntil(
+      [this] { return gtk_window_is_active(GTK_WINDOW(gtk_widget_get_toplevel(content_))); }));
+  EXPECT_FALSE(is_heard());
+
+  overlay_->SetRect({0, 100, 0, 500});
+  type_into_main_window();
+  EXPECT_TRUE(session_.WaitUntil(is_heard));
+}
+
 }  // namespace
 }  // namespace quorli
