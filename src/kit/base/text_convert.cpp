@@ -1,5 +1,7 @@
 #include "kit/base/text_convert.h"
 
+#include <unicode/uchar.h>
+
 #include <cstdint>
 
 namespace quorli {
@@ -70,9 +72,20 @@ bool AppendUtf16(char32_t code, std::u16string* out) {
   return true;
 }
 
-// Variation selectors and skin tones.
-bool IsModifier(char32_t code) {
-  return (code >= 0xFE00 && code <= 0xFE0F) || (code >= 0x1F3FB && code <= 0x1F3FF);
+// Vowels, accents, variation selectors and the like belong to the character before them.
+bool IsMark(char32_t code) {
+  constexpr uint32_t kMarks =
+      U_MASK(U_GCB_EXTEND) | U_MASK(U_GCB_SPACING_MARK) | U_MASK(U_GCB_V) | U_MASK(U_GCB_T);
+  constexpr char32_t kFirst = 0x300;
+  if (code < kFirst) return false;
+  const auto character = static_cast<UChar32>(code);
+  return U_MASK(u_getIntPropertyValue(character, UCHAR_GRAPHEME_CLUSTER_BREAK)) & kMarks;
+}
+
+bool IsSkinTone(char32_t code) { return code >= 0x1F3FB && code <= 0x1F3FF; }
+
+bool IsPictograph(char32_t code) {
+  return u_hasBinaryProperty(static_cast<UChar32>(code), UCHAR_EXTENDED_PICTOGRAPHIC);
 }
 
 // Two of them make a flag.
@@ -161,15 +174,16 @@ size_t Utf8CharLength(std::string_view text) {
   while (true) {
     const CodePoint base = DecodeCodePoint(text.substr(length));
     length += base.length;
-    if (base.length <= 1) return length;
     CodePoint next = DecodeCodePoint(text.substr(length));
-    const bool is_flag = IsRegionalIndicator(base.code) && IsRegionalIndicator(next.code);
-    if (is_flag || IsModifier(next.code)) {
+    const auto take_next = [&] {
       length += next.length;
       next = DecodeCodePoint(text.substr(length));
-    }
+    };
+    if (IsRegionalIndicator(base.code) && IsRegionalIndicator(next.code)) take_next();
+    while (IsMark(next.code) && (base.code >= 0x80 || !IsSkinTone(next.code))) take_next();
     if (next.code != kJoiner) return length;
-    length += next.length;
+    take_next();
+    if (!IsPictograph(next.code)) return length;
   }
 }
 

@@ -105,6 +105,10 @@ TEST(TextConvert, CharactersAreWhatPeopleSee) {
       {"\xED\xA0\xBD"
        "a",
        3},
+      {"e\u0301a", 3},
+      {"किताब", 6},  // a consonant with its vowel
+      {"กำ", 6},
+      {"1\uFE0F\u20E3", 7},
       {"👨\u200D", 7},
       {"👨\u200D\xFF", 7},
       {"\x80", 0},

@@ -168,10 +168,14 @@ bool KW_EditBase::EditWithKey(KeyCode key) {
       editor_.MoveCaret(text().size(), KeySelects());
       break;
     case KeyCode::kBackspace:
-      if (editor_.DeleteBackward()) OnTextChanged();
+      if (is_control_down_ ? editor_.DeleteWordBackward() : editor_.DeleteBackward()) {
+        OnTextChanged();
+      }
       break;
     case KeyCode::kDelete:
-      if (editor_.DeleteForward()) OnTextChanged();
+      if (is_control_down_ ? editor_.DeleteWordForward() : editor_.DeleteForward()) {
+        OnTextChanged();
+      }
       break;
     default:
       break;

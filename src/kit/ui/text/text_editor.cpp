@@ -96,6 +96,27 @@ bool TextEditor::DeleteForward() {
   return DeleteSelection();
 }
 
+// A line's start and end are as far as it goes; there the line feed is the word.
+bool TextEditor::DeleteWordBackward() {
+  if (!HasSelection()) {
+    size_t start = caret_;
+    while (start > 0 && text_[start - 1] == ' ') --start;
+    if (start > 0 && text_[start - 1] != '\n') start = WordAt(start - 1).start;
+    MoveCaret(start < caret_ ? start : PreviousCharacter(caret_), /*select=*/true);
+  }
+  return DeleteSelection();
+}
+
+bool TextEditor::DeleteWordForward() {
+  if (!HasSelection()) {
+    size_t end = caret_;
+    if (end < text_.size() && text_[end] != '\n') end = WordAt(end).end;
+    while (end < text_.size() && text_[end] == ' ') ++end;
+    MoveCaret(end > caret_ ? end : NextCharacter(caret_), /*select=*/true);
+  }
+  return DeleteSelection();
+}
+
 // --- Caret and selection ---
 
 void TextEditor::MoveCaret(size_t position, bool select) {
@@ -122,9 +143,9 @@ std::string_view TextEditor::GetSelectedText() const {
 // --- Characters, words and units ---
 
 size_t TextEditor::CharacterStart(size_t position) const {
-  // Behind a byte of ASCII a character always begins, so that is where to count from.
+  // With a byte of ASCII a character always begins, so that is where to count from.
   size_t start = position;
-  while (start > 0 && (text_[start - 1] & 0x80)) --start;
+  while (start > 0 && (text_[start] & 0x80)) --start;
   while (start < position) {
     const size_t next = start + CharacterLength(text_, start);
     if (next > position) break;

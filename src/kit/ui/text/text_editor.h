@@ -51,10 +51,13 @@ class TextEditor {
   void Insert(std::string_view text);
   // Drops all that is behind the position.
   void CutAt(size_t position);
-  // The selection, or the character beside the caret. False when there was nothing to delete.
+  // The selection, or the character or word beside the caret. False when there was nothing to
+  // delete.
   bool DeleteSelection();
   bool DeleteBackward();
   bool DeleteForward();
+  bool DeleteWordBackward();
+  bool DeleteWordForward();
 
   void AddUnit(int id, TextRange range);
   std::optional<TextRange> FindUnit(int id) const;

@@ -47,6 +47,10 @@ TEST_F(EditTest, KeysEditAsEverywhere) {
       {"abcd", "Right S-Right C-X End C-V C-V", "acdbb|"},
       {"abcd", "C-A C-C Home C-V", "abcd|abcd"},
       {"abcd", "Up Down Enter Space", "|abcd"},
+      {"one two  three", "End C-Back C-Back", "one |"},
+      {"one two  three", "C-Right C-Delete", "one |three"},
+      {"你好，世界 ", "End C-Back Left C-Delete", "你好|"},
+      {"cafe\u0301s", "End Back Back", "caf|"},
       {"שלום", "Left Left S-Left Back Right Right 'x'", "x|שלם"},
   };
   KW_Edit& edit = AddEdit("");
