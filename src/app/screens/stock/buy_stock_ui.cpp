@@ -6,6 +6,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/input/digit_field.h"
 #include "app/core/markup_links.h"
+#include "app/core/screen/form_ui.h"
 #include "app/stock/chart/number_formats.h"
 #include "app/stock/figures.h"
 #include "app/stock/stock_center.h"
@@ -26,17 +27,22 @@ void BuyStockUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   context.yes = project().FindObject("YesButton");
   context.no = project().FindObject("NoButton");
+  context.focus = project().FindObject("QuantityEdit");
   OnClick("BasePanel", [this] { SetVisible(false); });
   OnClick("MinusButton", [this] { SetQuantity(quantity_ - 1); });
   OnClick("PlusButton", [this] { SetQuantity(quantity_ + 1); });
   edit_ = Require<KW_Edit>("QuantityEdit");
   SetUpNumberField(*edit_);
+  LinkFields({edit_}, [this] {
+    if (Require("YesButton")->enabled()) Require("YesButton")->OnClick();
+  });
   edit_->on_text_changed = [this] {
     if (!edit_->text().empty()) SetQuantity(ReadFigure<int32_t>(edit_->text()));
   };
   WhenShown([this] {
     price_ = 0;
     SetQuantity(1);
+    edit_->SelectAll();
   });
   EachFrame([this](float) { UpdateStock(); });
 }

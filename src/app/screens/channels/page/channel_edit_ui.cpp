@@ -84,6 +84,7 @@ void ChannelEditUI::SetEditMode(bool edit) {
   auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   SetScrollBar(bar);
   bar->SetValue(bar->min());
+  if (!channel_) Require("Edit0")->SetFocus();
 }
 
 void ChannelEditUI::OnVisibleChanged(bool visible) {

@@ -5,6 +5,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/copy_text.h"
 #include "app/core/refusal_text.h"
+#include "app/core/screen/form_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit.h"
@@ -30,7 +31,9 @@ void LiveSelectUI::SetSchedule(const RefPtr<Schedule>& schedule, Purpose purpose
 void LiveSelectUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   source_.Bind(*this, {"CheckButton1", "CheckButton2"});
-  Require<KW_Edit>("URLEdit")->on_text_changed = [this] { source_.Select(kAddress); };
+  auto* const address = Require<KW_Edit>("URLEdit");
+  address->on_text_changed = [this] { source_.Select(kAddress); };
+  LinkFields({address}, [this] { Submit(); });
   for (size_t i = 0; i < ingest_.size(); ++i) {
     Require<KW_Label>(Numbered("NameLabel", i))
         ->SetCaption(GetText(Text::IngestAddress + static_cast<int>(i)));

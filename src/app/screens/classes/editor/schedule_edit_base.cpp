@@ -126,6 +126,7 @@ void ScheduleEditBase::ShowMode(bool editing) {
   SetScrollBar(bar);
   bar->SetValue(bar->min());
   if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
+  if (!schedule_) Require("NameEdit")->SetFocus();
   RememberInput();
 }
 

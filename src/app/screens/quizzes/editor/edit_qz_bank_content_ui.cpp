@@ -8,6 +8,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
+#include "app/core/screen/form_ui.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
 #include "texts/quizzes.h"
@@ -45,6 +46,7 @@ void EditQzBankContentUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   name_ = Require<KW_Edit>("QuizEdit");
+  LinkFields({name_}, [this] { Submit(); });
   difficulty_.emplace(*this, Text::QuizDifficulty);
   difficulty_->get_choices = GetDifficulties;
   KW_Control* const submit_button = Require("SubmitButton");
