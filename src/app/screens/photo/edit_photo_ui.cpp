@@ -62,6 +62,12 @@ void EditPhotoUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("SubmitButton");  // Enter sends a pasted picture
   area_ = Require("BgPanel");
   area_->on_after_draw = [this] { tool_ == PhotoTool::kCrop ? DrawCrop() : DrawPages(); };
+  area_->on_key_down = [this](KeyCode key) {
+    if (key == KeyCode::kLeft) TurnPage(-1);
+    if (key == KeyCode::kRight) TurnPage(1);
+    return key == KeyCode::kLeft || key == KeyCode::kRight;
+  };
+  area_->on_click = [this] { PlayFilm(); };  // with Enter
   header_ = Require("HeaderPanel");
   header_->on_after_draw = [this] { DrawHeader(); };
   header_aspect_ = static_cast<float>(header_->height()) / static_cast<float>(header_->width());
@@ -145,6 +151,8 @@ void EditPhotoUI::OnVisibleChanged(bool visible) {
   if (!visible) return pager_.Reset();
   Require<KW_Button>("BoldButton")->SetDown(false);
   LoadPage(pager_.index());
+  area_->SetFocusable(tool_ == PhotoTool::kView);
+  area_->SetFocus();
 }
 
 // What was drawn stays on its part of the picture.
@@ -393,13 +401,18 @@ void EditPhotoUI::EndPan(Point point) {
   pan.TouchUp(point.x, point.y);
   if (tool_ != PhotoTool::kView || pinch_.IsDown(1)) return;
   const bool is_tap = pan.travelled() <= TapSlop();
-  if (is_tap && pager_.current().IsVideo() && GetPlayMark().Contains(point)) {
-    VideoPlayDialog::GetInstance().PlayMedia(pager_.current().page().videoUrl);
+  if (is_tap && GetPlayMark().Contains(point)) {
+    PlayFilm();
   } else if (!is_tap && pan.IsPulledFarY()) {
     SetVisible(false);
   } else if (!is_tap && pan.IsPulledFarX()) {
     TurnPage(pan.GetOvershoot().x < 0 ? -1 : 1);
   }
+}
+
+void EditPhotoUI::PlayFilm() {
+  const PageSlot& page = pager_.current();
+  if (page.IsVideo()) VideoPlayDialog::GetInstance().PlayMedia(page.page().videoUrl);
 }
 
 void EditPhotoUI::Scale(float factor, Point point) {

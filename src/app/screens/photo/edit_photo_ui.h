@@ -87,6 +87,7 @@ class EditPhotoUI final : public CustomUI {
   bool OnMove(int pointer, Point point);
   bool OnRelease(int pointer, Point point);
   void EndPan(Point point);
+  void PlayFilm();
   void Scale(float factor, Point point);
 
   void PlaceText();
