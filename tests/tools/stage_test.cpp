@@ -103,7 +103,7 @@ TEST_P(SampleTest, LeavesTheDraftBehindADialogAlone) {
                              "key=escape", "key=escape", "key=escape"}) {
     if (bar.IsEnabled()) break;
     EXPECT_TRUE(stage.Do(action));
-    if (IsAskedToDiscard(stage.manager())) stage.Do("key=enter");
+    if (IsAskedToDiscard(stage.manager())) stage.Do("click=YesButton");
     stage.Wait(0.5f);
   }
   EXPECT_TRUE(bar.IsEnabled()) << "the dialog stays";

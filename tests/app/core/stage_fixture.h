@@ -42,7 +42,7 @@ class StageFixture : public testing::Test {
 
   void Do(const std::string& action) { EXPECT_TRUE(stage_.Do(action)) << action; }
 
-  // What the message box asks, which is answered with the first button. Empty when there is none.
+  // What the message box asks, which is answered with OK or yes. Empty when there is none.
   std::string ReadMessage() {
     UI* box = nullptr;
     for (UI* screen : stage_.manager().screens()) {
@@ -50,7 +50,7 @@ class StageFixture : public testing::Test {
     }
     if (!box) return "";
     const std::string text = box->project().Find<KW_Label>("TextLabel")->caption();
-    Do("key=enter");
+    EXPECT_TRUE(stage_.Do("click=OkButton") || stage_.Do("click=YesButton"));
     stage_.Wait(0.1f);
     return text;
   }

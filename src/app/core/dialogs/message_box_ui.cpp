@@ -43,7 +43,7 @@ void CMessageBoxUI::BindControls(ContextObjects& context) {
   // A click on anything but a button takes the focus away, and Enter would answer no more.
   for (const auto& object : project().objects()) {
     if (object->type() == ControlType::kBitButton) continue;
-    object->control().on_click = [this] { FocusFirstButton(); };
+    object->control().on_click = [this] { FocusDefaultButton(); };
   }
 }
 
@@ -63,12 +63,13 @@ void CMessageBoxUI::PlaceBox() {
 void CMessageBoxUI::OnVisibleChanged(bool visible) {
   if (visible) ShowText();
   MessageBoxUI::OnVisibleChanged(visible);
-  if (visible) FocusFirstButton();
+  if (visible) FocusDefaultButton();
 }
 
-// So that Enter gives the first answer.
-void CMessageBoxUI::FocusFirstButton() {
-  for (KW_Object* object : {context().ok, context().yes}) {
+// So that Enter answers.
+void CMessageBoxUI::FocusDefaultButton() {
+  for (KW_Object* object :
+       {context().ok, request().defaults_to_no ? context().no : context().yes}) {
     KW_Control& button = object->control();
     button.SetFocusable(true);
     if (button.visible()) button.SetFocus();

@@ -21,7 +21,7 @@ class CMessageBoxUI : public MessageBoxUI {
   void ShowText();
   void FitFont(int room);
   void PlaceBox();
-  void FocusFirstButton();
+  void FocusDefaultButton();
 
   LayoutFit fit_;
   KW_Label* text_ = nullptr;

@@ -467,7 +467,7 @@ std::string CustomUI::GetInput() const {
 void CustomUI::Discard(std::function<void()> action) {
   const std::vector<CustomUI*> forms = GetForms(*this);
   if (std::ranges::none_of(forms, &CustomUI::HasUnsavedInput)) return action();
-  Confirm(Text::AskDiscardInput, [forms, action = std::move(action)] {
+  ConfirmLoss(Text::AskDiscardInput, [forms, action = std::move(action)] {
     for (CustomUI* form : forms) form->known_input_ = form->GetInput();
     action();
   });

@@ -41,6 +41,11 @@ void HandlerUI::Confirm(ScreenText question, std::function<void()> on_yes) {
   AskWithBox(std::move(question), MessageButtons::kYesNo, std::move(on_yes));
 }
 
+void HandlerUI::ConfirmLoss(ScreenText question, std::function<void()> on_yes) {
+  AskWithBox(std::move(question), MessageButtons::kYesNo, std::move(on_yes),
+             /*defaults_to_no=*/true);
+}
+
 void HandlerUI::Offer(ScreenText offer, std::function<void()> on_ok) {
   AskWithBox(std::move(offer), MessageButtons::kOkCancel, std::move(on_ok));
 }
@@ -51,9 +56,11 @@ void HandlerUI::Tell(ScreenText message, std::function<void()> then) {
   });
 }
 
-void HandlerUI::AskWithBox(ScreenText text, MessageButtons buttons, ResultHandler on_result) {
+void HandlerUI::AskWithBox(ScreenText text, MessageButtons buttons, ResultHandler on_result,
+                           bool defaults_to_no) {
   ShowMessageBox({.text = std::move(text.text),
                   .buttons = buttons,
+                  .defaults_to_no = defaults_to_no,
                   .on_result = DuringVisit(std::move(on_result))});
 }
 

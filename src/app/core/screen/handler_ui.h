@@ -61,6 +61,8 @@ class HandlerUI : public UI {
   // Message boxes: with yes and no, with OK and cancel, and with OK alone. `then` runs however the
   // box is closed.
   void Confirm(ScreenText question, std::function<void()> on_yes);
+  // With no as the answer that Enter gives.
+  void ConfirmLoss(ScreenText question, std::function<void()> on_yes);
   void Offer(ScreenText offer, std::function<void()> on_ok);
   void Tell(ScreenText message, std::function<void()> then = {});
   // A child's result always arrives.
@@ -145,7 +147,8 @@ class HandlerUI : public UI {
 
   void AfterVisibleChange(bool visible) final;
   void ObserveEvent(const UIEvent& event) final;
-  void AskWithBox(ScreenText text, MessageButtons buttons, ResultHandler on_result);
+  void AskWithBox(ScreenText text, MessageButtons buttons, ResultHandler on_result,
+                  bool defaults_to_no = false);
   bool IsHidingBehindChild() const;
 
   std::shared_ptr<bool> visit_ = std::make_shared<bool>();  // handlers keep it weakly

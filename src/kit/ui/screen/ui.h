@@ -27,6 +27,8 @@ struct MessageBoxRequest {
   std::string text = {};
   std::string key = {};
   MessageButtons buttons = MessageButtons::kOk;
+  // Enter says no, since yes would lose something.
+  bool defaults_to_no = false;
   RefPtr<RefCountable> data = nullptr;
   std::function<void(DialogResult)> on_result = {};
 

@@ -185,7 +185,7 @@ TEST_F(PayeeFormTest, ShowsWhatWasSentUntilItIsEdited) {
   EXPECT_TRUE(name.pickable());
   Fill("Edit0", "夜讀有限公司");
   Press(OptionButton::kCancel);
-  Do("key=enter");  // nothing is to be kept
+  Do("click=YesButton");  // nothing is to be kept
   EXPECT_FALSE(name.pickable());
   EXPECT_EQ(ReadField("Edit0"), "晨讀有限公司");
 

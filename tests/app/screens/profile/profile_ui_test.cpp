@@ -116,7 +116,7 @@ TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
   Answer("getUserData", R"("user":{"name":"小小雪"})");
   EXPECT_EQ(Field(1).text(), "大雪");
   Press(OptionButton::kCancel);
-  Do("key=enter");  // nothing is to be kept
+  Do("click=YesButton");  // nothing is to be kept
   EXPECT_EQ(Field(1).text(), "小小雪");
 }
 
@@ -139,7 +139,7 @@ TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {
   Press(OptionButton::kEdit);
   Pick(PickedFile::Kind::kPicture, folder / "photo.png");
   Press(OptionButton::kCancel);
-  Do("key=enter");  // nothing is to be kept
+  Do("click=YesButton");  // nothing is to be kept
   Press(OptionButton::kEdit);
   const std::string other = folder / "photo.png";
   Post(UIEventId::kFilesPicked, 0,
