@@ -41,7 +41,8 @@ class WindowClient {
   // Typed or composed text, never a part of a character.
   virtual void PostText(std::string text) = 0;
 
-  virtual void PointerDown(int pointer, Point position) = 0;
+  // `clicks` counts those that follow quickly, this one included.
+  virtual void PointerDown(int pointer, Point position, int clicks) = 0;
   virtual void PointerMove(int pointer, Point position) = 0;
   virtual void PointerUp(int pointer, Point position) = 0;
   // A move while nothing is pressed.

@@ -364,9 +364,9 @@ void Application::PostText(std::string text) {
   RunOnMainThread([this, text = std::move(text)] { input_->Text(text); });
 }
 
-void Application::PointerDown(int pointer, Point position) {
+void Application::PointerDown(int pointer, Point position, int clicks) {
   AppRequestRedraw();
-  input_->PointerDown(pointer, FromWindow(position));
+  input_->PointerDown(pointer, FromWindow(position), clicks);
 }
 
 void Application::PointerMove(int pointer, Point position) {

@@ -46,7 +46,7 @@ class Application final : public WindowClient {
   void PostKeyUp(KeyCode key) override;
   void PostText(std::string text) override;
 
-  void PointerDown(int pointer, Point position) override;
+  void PointerDown(int pointer, Point position, int clicks) override;
   void PointerMove(int pointer, Point position) override;
   void PointerUp(int pointer, Point position) override;
   void PointerHover(Point position) override;

@@ -24,6 +24,7 @@ enum class KeyCode : int {
   kDown = 40,
   kInsert = 45,
   kDelete = 46,
+  kMenu = 93,
   kF1 = 112,
   kF2,
   kF3,

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -158,6 +159,10 @@ class KW_Control {
   std::function<void(int dx, int dy)> on_drag;
   std::function<void(KW_Control* target)> on_drag_drop;
   std::function<void()> on_after_draw;  // top-level controls only
+  // For a control that draws things to be pressed: which one is there, only to be compared.
+  std::function<const void*(int x, int y)> identify;
+  // Likewise: where in the window the one is that was chosen with the keys.
+  std::function<std::optional<Point>()> get_chosen_point;
 
  protected:
   // For Rescale.

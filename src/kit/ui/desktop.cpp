@@ -111,7 +111,7 @@ void KW_Desktop::Forget(KW_Control& control) {
 }
 
 void KW_Desktop::ForgetTree(KW_Control& control) {
-  for (KW_Control** reference : {&hover_, &focus_, &pressed_, &capture_}) {
+  for (KW_Control** reference : {&hover_, &focus_, &pressed_, &capture_, &aim_}) {
     if (*reference == &control) *reference = nullptr;
   }
   for (Held* held : held_) {
@@ -207,6 +207,17 @@ KW_Control* KW_Desktop::PointerTarget() {
     UpdateHover();
   }
   return hover_;
+}
+
+bool KW_Desktop::TakeAim(int x, int y, int clicks) {
+  KW_Control* const control = ControlAt(x, y);
+  const void* const part = control && control->identify
+                               ? control->identify(x - control->left(), y - control->top())
+                               : nullptr;
+  if (clicks == 2 && (control != aim_ || part != aimed_at_)) return false;
+  aim_ = control;
+  aimed_at_ = part;
+  return true;
 }
 
 void KW_Desktop::MouseDown(MouseButton button, int x, int y) {

@@ -32,6 +32,12 @@ class KW_Desktop {
   void MouseDown(MouseButton button, int x, int y);
   void MouseMove(int x, int y);
   void MouseUp(MouseButton button, int x, int y);
+  // Call this before a press, with the number of quick clicks that it belongs to. Returns false for
+  // the second click of a double click when it would hit what the first wasn't aimed at, since that
+  // has appeared meanwhile.
+  bool TakeAim(int x, int y, int clicks);
+  // What is under the pointer has become something else.
+  void LoseAim() { aim_ = nullptr; }
   void DoubleClick(MouseButton button, int x, int y);
   // Offered to the controls under the pointer, the front-most first. Whether one used it.
   bool MouseWheel(int steps);
@@ -157,6 +163,8 @@ class KW_Desktop {
   KW_Control* focus_ = nullptr;
   KW_Control* pressed_ = nullptr;
   KW_Control* capture_ = nullptr;
+  KW_Control* aim_ = nullptr;       // had the last press
+  const void* aimed_at_ = nullptr;  // on it, as KW_Control::identify says; only compared
   Point pointer_;
   Point grip_;  // where the left button went down, from the pressed control's corner
   HintTimer hint_timer_;

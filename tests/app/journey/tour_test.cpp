@@ -5,10 +5,13 @@
 #include <SDL_video.h>
 
 #include <fstream>
+#include <optional>
 #include <set>
 #include <sstream>
+#include <stdexcept>
 
 #include "app/core/screen/main_frame_ui.h"
+#include "kit/ui/controls/button.h"
 #include "tests/app/journey/journey_fixture.h"
 #include "tests/support/paths.h"
 #include "tests/support/simulated_user.h"
@@ -40,6 +43,49 @@ std::vector<Stop> ReadTour() {
     }
   }
   return stops;
+}
+
+Point GetMiddle(const KW_Control& control) {
+  return {(control.left() + control.right()) / 2, (control.top() + control.bottom()) / 2};
+}
+
+// Neither covered there nor scrolled out of the window.
+bool IsInSight(const KW_Control& control, Point point) {
+  const Size window = control.desktop()->size();
+  return control.visible() && Rect::At(0, 0, window.width, window.height).Contains(point) &&
+         control.desktop()->ControlAt(point.x, point.y) == &control;
+}
+
+const std::string& GetName(const KW_Control& control) {
+  return control.project()->FindObjectByControl(&control)->name();
+}
+
+// A button that is shown and isn't grey must do something.
+void ExpectLiveButtons(const std::string& stop) {
+  for (const KW_Control* const control : GetUIManager()->desktop().controls()) {
+    const bool is_live = dynamic_cast<const KW_Button*>(control) && control->enabled();
+    if (!is_live || !IsInSight(*control, GetMiddle(*control))) continue;
+    const bool has_action = control->on_click || control->on_mouse_down || control->on_mouse_up;
+    EXPECT_TRUE(has_action && control->desktop()->TakesInput(*control))
+        << GetName(*control) << " on " << stop;
+  }
+}
+
+// The X, the arrow or the answer that leads out of what is in front. A menu is also left by a press
+// beside it.
+std::optional<Point> FindWayOut() {
+  static const std::set<std::string> kWaysOut = {
+      "CloseButton", "ClosePanel",   "BackButton",    "CancelButton",  "NoButton",
+      "OkButton",    "ReturnButton", "OptionButton1", "OptionButton5", "OptionButton9"};
+  for (const KW_Control* const control : GetUIManager()->desktop().controls()) {
+    if (!control->on_click) continue;
+    const Point corner{control->right() - 5, control->top() + 5};
+    if (kWaysOut.contains(GetName(*control)) && IsInSight(*control, GetMiddle(*control))) {
+      return GetMiddle(*control);
+    }
+    if (GetName(*control) == "BasePanel" && IsInSight(*control, corner)) return corner;
+  }
+  return std::nullopt;
 }
 
 class Tour {
@@ -98,6 +144,7 @@ class Tour {
               }));
     });
     way_.push_back({&stop, screen, ""});
+    user_.RunBetweenFrames([&] { ExpectLiveButtons(stop.screen); });
     if (stop.on_arrival) user_.RunBetweenFrames(stop.on_arrival);
     if (const char* const folder = std::getenv("QUORLI_TOUR_PICTURES")) {
       user_.Do("wait=0.7");
@@ -106,12 +153,12 @@ class Tour {
     user_.RunBetweenFrames([this] { way_.back().bars = DescribeBars(); });
   }
 
-  // Escape first takes the focus from a field, or closes a panel.
   void GoBack() {
     const Place left = way_.back();
     way_.pop_back();
     if (!left.stop->has_way_back) return;
     int looks = 0;
+    bool is_stuck = false;
     user_.WaitUntil([&] {
       constexpr int kLooksBetweenPresses = 50;
       UIManager& manager = *GetUIManager();
@@ -123,10 +170,15 @@ class Tour {
         const bool is_asked = std::ranges::any_of(manager.screens(), [](const UI* screen) {
           return screen->name() == "MessageBox" && screen->IsVisible();
         });
-        SimulatedUser(manager).Do(is_asked ? "click=YesButton" : "key=escape");
+        if (is_asked) return SimulatedUser(manager).Do("click=YesButton"), false;
+        const std::optional<Point> way_out = FindWayOut();
+        if (!way_out) return is_stuck = true;
+        SimulatedUser(manager).Do("click=" + std::to_string(way_out->x) + "," +
+                                  std::to_string(way_out->y));
       }
       return false;
     });
+    if (is_stuck) throw std::runtime_error("no way out of " + left.stop->screen);
     const Place& opener = way_.back();
     user_.WaitUntil(
         [&] { return FindAtRest([&](const UI& screen) { return &screen == opener.screen; }); });

@@ -23,6 +23,7 @@ class FocusWalk {
   void OnPointer(const KW_Control* pressed);
 
   void Draw() const;
+  bool is_shift_down() const { return is_shift_down_; }
 
  private:
   std::vector<KW_Control*> FindStops() const;

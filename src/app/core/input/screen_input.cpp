@@ -39,7 +39,9 @@ bool ScreenInput::OfferPointer(UIEventId id, int pointer, Point position) {
   return manager_.SendEvent({.id = id, .value = pointer, .data = position});
 }
 
-void ScreenInput::PointerDown(int pointer, Point position) {
+void ScreenInput::PointerDown(int pointer, Point position, int clicks) {
+  is_astray_ = !manager_.desktop().TakeAim(position.x, position.y, clicks);
+  if (is_astray_) return;
   if (!IsOnMenu(position)) CloseMenu();
   focus_walk_.OnPointer(manager_.desktop().ControlAt(position.x, position.y));
   if (OfferPointer(UIEventId::kPointerPressed, pointer, position) || pointer != 0) return;
@@ -48,11 +50,13 @@ void ScreenInput::PointerDown(int pointer, Point position) {
 }
 
 void ScreenInput::PointerMove(int pointer, Point position) {
+  if (is_astray_) return Hover(position);
   if (OfferPointer(UIEventId::kPointerMoved, pointer, position) || pointer != 0) return;
   manager_.desktop().MouseMove(position.x, position.y);
 }
 
 void ScreenInput::PointerUp(int pointer, Point position) {
+  if (is_astray_) return;
   KW_Desktop& desktop = manager_.desktop();
   if (OfferPointer(UIEventId::kPointerReleased, pointer, position)) {
     desktop.SetCapture(nullptr);
@@ -65,6 +69,7 @@ void ScreenInput::PointerUp(int pointer, Point position) {
 void ScreenInput::Hover(Point position) { manager_.desktop().MouseMove(position.x, position.y); }
 
 void ScreenInput::DoubleClick(Point position) {
+  if (is_astray_) return;
   manager_.DoubleClick(MouseButton::kLeft, position.x, position.y);
 }
 
@@ -108,8 +113,32 @@ void ScreenInput::StartTyping() {
   if (!GetField()) manager_.SendEvent({.id = UIEventId::kTypingStarted});
 }
 
+Point ScreenInput::GetChosenPoint() const {
+  KW_Control* const focus = manager_.desktop().focus();
+  const Size window = manager_.GetScreenSize();
+  Rect place{0, 0, window.width, window.height};
+  if (focus) {
+    const std::optional<Point> chosen =
+        focus->get_chosen_point ? focus->get_chosen_point() : std::nullopt;
+    if (chosen) return *chosen;
+    place = GetField() ? GetField()->GetCaretRect().MovedBy(focus->left(), focus->top())
+                       : focus->bounds();
+  }
+  return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+}
+
+void ScreenInput::OpenMenuByKey() {
+  CloseMenu();
+  pointer_ = GetChosenPoint();
+  LongPress();
+  if (auto* const menu = FindShown<ClipboardMenuUI>(manager_)) menu->ChooseFirst();
+}
+
 // Enter repeats while it is held, and must not send a form again that is under way.
 void ScreenInput::KeyDown(KeyCode key) {
+  if (key == KeyCode::kMenu || (key == KeyCode::kF10 && focus_walk_.is_shift_down())) {
+    return OpenMenuByKey();
+  }
   auto* const menu = FindShown<ClipboardMenuUI>(manager_);
   if (menu && menu->UseKey(key)) return;
   CloseMenu();

@@ -19,7 +19,8 @@ class ScreenInput {
  public:
   explicit ScreenInput(UIManager& manager) : manager_(manager), focus_walk_(manager) {}
 
-  void PointerDown(int pointer, Point position);
+  // `clicks` counts those that follow quickly, this one included.
+  void PointerDown(int pointer, Point position, int clicks = 1);
   void PointerMove(int pointer, Point position);
   void PointerUp(int pointer, Point position);
   void Hover(Point position);
@@ -47,13 +48,17 @@ class ScreenInput {
   bool OfferPointer(UIEventId id, int pointer, Point position);
   // The text field with the focus, or null.
   KW_EditBase* GetField() const;
+  // Like a right click on what the keys have chosen.
+  void OpenMenuByKey();
+  Point GetChosenPoint() const;
   // A screen that is there to write in may give its field the focus.
   void StartTyping();
 
   UIManager& manager_;
   FocusWalk focus_walk_;
   Point pointer_;
-  int wheel_rest_ = 0;  // of a notch
+  int wheel_rest_ = 0;      // of a notch
+  bool is_astray_ = false;  // the click that is under way, which reaches nothing
   bool is_control_down_ = false;
   // The field that the user has clicked, reached with Tab or written in; only compared. A screen
   // may have given the focus to another.

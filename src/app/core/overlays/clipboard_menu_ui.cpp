@@ -60,21 +60,31 @@ void ClipboardMenuUI::SetOptions(int options) {
   SetClientSize(card.width(), card.height());
 }
 
+void ClipboardMenuUI::ChooseFirst() {
+  chosen_ = nullptr;
+  ChooseNext(/*forward=*/true);
+}
+
+// While a field's menu has nothing chosen, the keys are the field's.
 bool ClipboardMenuUI::UseKey(KeyCode key) {
-  if (actions_.empty()) return false;
+  if (actions_.empty() && !chosen_) return false;
   if (key == KeyCode::kEnter && chosen_) {
     Choose(chosen_->option);
     return true;
   }
   if (key != KeyCode::kUp && key != KeyCode::kDown) return false;
+  ChooseNext(/*forward=*/key == KeyCode::kDown);
+  return true;
+}
+
+void ClipboardMenuUI::ChooseNext(bool forward) {
   std::vector<const Row*> offered;
   for (const Row& row : rows_) {
-    if (row.button->visible()) offered.push_back(&row);
+    if (row.button->visible() && row.button->enabled()) offered.push_back(&row);
   }
-  if (key == KeyCode::kUp) std::ranges::reverse(offered);
+  if (!forward) std::ranges::reverse(offered);
   const auto chosen = std::ranges::find(offered, chosen_);
   chosen_ = chosen >= offered.end() - 1 ? offered.front() : chosen[1];
-  return true;
 }
 
 void ClipboardMenuUI::OnResize(int width, int height) {

@@ -45,8 +45,10 @@ class ClipboardMenuUI : public CustomUI {
 
   // Before it is shown: the bits of all that can be done.
   void SetOptions(int options);
-  // The arrows and Enter choose one of the program's options. Returns false for other keys.
+  // The arrows and Enter choose an option. Returns false for other keys.
   bool UseKey(KeyCode key);
+  // The menu was opened with a key.
+  void ChooseFirst();
   // Above the point, or below when there is no room.
   void ShowAt(int x, int y);
   // Shows the program's menu with these options. The chosen one's action runs unless the user has
@@ -65,6 +67,7 @@ class ClipboardMenuUI : public CustomUI {
   void ShowFor(KW_EditBase& field);
   void Enable(int option, bool enabled);
   void Choose(int option);
+  void ChooseNext(bool forward);
   void Apply(int option, KW_EditBase& field);
   bool PastePicture();
 

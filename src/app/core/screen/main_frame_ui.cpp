@@ -201,7 +201,15 @@ Rect MainFrameUI::GetPageRect() {
 
 // --- Bars ---
 
-void MainFrameUI::ShowBars(const CustomUI& screen, const PageBars& bars) {
+bool MainFrameUI::BelongsTo(const UI& dialog) const {
+  return bars_owner_ && bars_owner_->BelongsTo(dialog);
+}
+
+void MainFrameUI::ShowBars(CustomUI& screen, const PageBars& bars) {
+  if (main_frame && main_frame->bars_owner_.get() != &screen) {
+    main_frame->bars_owner_ = &screen;
+    screen.manager().desktop().LoseAim();  // the same buttons do something else now
+  }
   std::vector<OptionButton> buttons;
   for (const BarButton& button : bars.buttons) {
     buttons.push_back(button.button);

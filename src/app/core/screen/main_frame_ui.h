@@ -58,7 +58,7 @@ class MainFrameUI final : public CustomUI {
   static Rect GetPageRect();
 
   // --- Bars. Screens declare theirs in GetBars ---
-  static void ShowBars(const CustomUI& screen, const PageBars& bars);
+  static void ShowBars(CustomUI& screen, const PageBars& bars);
   static void ShowTabBar(bool show);
   // Keeps the bottom of the window free for a screen's own bar; 0 gives it back to the page.
   static void SetBottomBarHeight(int height);
@@ -76,6 +76,8 @@ class MainFrameUI final : public CustomUI {
   void OnResize(int width, int height) override;
   void OnVisibleChanged(bool visible) override;
   Point GetDefaultPosition() const override { return {}; }
+  // The bars belong to the screen that has filled them.
+  bool BelongsTo(const UI& dialog) const override;
 
  private:
   struct Tab {
@@ -109,6 +111,7 @@ class MainFrameUI final : public CustomUI {
   int title_left_ = 0;  // without a button before it
   std::map<OptionButton, KW_BitButton*> option_buttons_;
   std::vector<OptionButton> shown_buttons_;
+  UIRef bars_owner_;
   KW_Control* bottom_bar_ = nullptr;
   std::vector<Tab> tabs_;
   std::vector<KW_Control*> tab_bar_;  // all of its controls, the background first

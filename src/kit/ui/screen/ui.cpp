@@ -335,6 +335,12 @@ bool UI::ShowChildModal(std::string_view name) {
 
 UI& UI::GetRootScreen() { return parent_ ? parent_->GetRootScreen() : *this; }
 
+bool UI::BelongsTo(const UI& dialog) const {
+  const UI* ancestor = this;
+  while (ancestor && ancestor != &dialog) ancestor = ancestor->parent();
+  return ancestor;
+}
+
 // --- Talking ---
 
 bool UI::ShowMessageBox(MessageBoxRequest request) {

@@ -129,6 +129,8 @@ class UI {
   // False when there is no child of that name.
   bool ShowChildModal(std::string_view name);
   UI& GetRootScreen();
+  // Whether a dialog lets input through to this screen: to itself and its descendants.
+  virtual bool BelongsTo(const UI& dialog) const;
   const std::string& name() const { return name_; }
   void SetName(std::string name) { name_ = std::move(name); }
 

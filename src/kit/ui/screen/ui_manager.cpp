@@ -207,10 +207,8 @@ void UIManager::RemoveDialog(UI& screen) {
 }
 
 bool UIManager::IsInFront(const UI& screen) const {
-  if (dialogs_.empty() || screen.TestFlag(UI::kOverlay)) return true;
-  const UI* ancestor = &screen;
-  while (ancestor && ancestor != dialogs_.back().screen) ancestor = ancestor->parent();
-  return ancestor;
+  return dialogs_.empty() || screen.TestFlag(UI::kOverlay) ||
+         screen.BelongsTo(*dialogs_.back().screen);
 }
 
 void UIManager::OnVisibilityChanged(UI& screen, bool shown) {

@@ -63,8 +63,8 @@ class UIManager {
   // The open ones, in the order in which they were opened.
   const std::vector<UI*>& screens() const { return screens_; }
   UI* active() const { return active_; }
-  // The dialog in front has all input: that screen, its descendants and the overlays. Without a
-  // dialog, all screens take some.
+  // The dialog in front has all input: that screen, what belongs to it, and the overlays. Without
+  // a dialog, all screens take some.
   bool IsInFront(const UI& screen) const;
   UI* FindUI(std::string_view name) const;
   UI* FindUIByControl(const KW_Control* control) const;

@@ -34,6 +34,8 @@ constexpr KeyPair kKeys[] = {
     {SDLK_DOWN, KeyCode::kDown},
     {SDLK_INSERT, KeyCode::kInsert},
     {SDLK_DELETE, KeyCode::kDelete},
+    {SDLK_APPLICATION, KeyCode::kMenu},
+    {SDLK_MENU, KeyCode::kMenu},
 };
 
 // The number pad while Num Lock is off.

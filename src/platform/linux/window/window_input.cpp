@@ -84,7 +84,7 @@ void WindowInput::OnButtonDown(const SDL_MouseButtonEvent& event) {
   if (event.button != SDL_BUTTON_LEFT) return;
   left_button_ = true;
   press_ = {event.x, event.y};
-  client_.PointerDown(kMousePointer, press_);
+  client_.PointerDown(kMousePointer, press_, event.clicks);
 }
 
 void WindowInput::OnButtonUp(const SDL_MouseButtonEvent& event) {
@@ -97,7 +97,7 @@ void WindowInput::OnButtonUp(const SDL_MouseButtonEvent& event) {
     if (event.clicks == 3) client_.TripleClick(position);
   } else if (event.button == SDL_BUTTON_RIGHT) {
     left_button_ = false;
-    client_.PointerDown(kMousePointer, position);
+    client_.PointerDown(kMousePointer, position, /*clicks=*/1);
     client_.LongPress();
     client_.PointerUp(kMousePointer, position);
   }

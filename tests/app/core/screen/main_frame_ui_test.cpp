@@ -107,6 +107,34 @@ TEST_F(MainFrameTest, PagesFindTheirRoomInAWindowOfAnySize) {
   }
 }
 
+class BarPageUI final : public TestPage {
+ public:
+  std::optional<PageBars> GetBars() override {
+    return PageBars{"找人", {{OptionButton::kEdit, [this] { ++edits; }}}};
+  }
+  void GoBack() override { SetVisible(false); }
+  Point GetDefaultPosition() const override { return {0, MainFrameUI::GetPageRect().top}; }
+  int edits = 0;
+};
+
+TEST_F(MainFrameTest, TheBarsBelongToTheDialogThatHasFilledThem) {
+  auto& picker = MakeChild<BarPageUI>(*pages_[0]);
+  pages_[0]->ShowDialog(picker);
+  Do("click=OptionButton4");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(picker.edits, 1);
+
+  bool is_confirmed = false;
+  picker.Confirm("?", [&] { is_confirmed = true; });
+  EXPECT_FALSE(MainFrameUI::Get()->IsEnabled());
+  Do("click=YesButton");
+  EXPECT_TRUE(is_confirmed);
+
+  Do("click=OptionButton1");
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(picker.IsVisible());
+}
+
 TEST_F(MainFrameTest, SigningOutLeadsToOneSignIn) {
   EndSession(SessionEnd::kToRegister);
   EndSession(SessionEnd::kByUser);
