@@ -33,6 +33,9 @@ void CustomListBase::BindControls(ContextObjects& context) {
     DrawListItem(item, painter);
   };
   list_->on_tap = [this](ListItem& item, int part) { OnListItemClick(item, part); };
+  if (auto* const search = project().Find<KW_Edit>("SearchEdit")) {
+    list_->BindSearch(*search, [this] { return !IsSearching(); });
+  }
   AddStandardLook();
   loading_picture_ = FindTemplate("LoadingPicture");
   if (auto* const picture = dynamic_cast<KW_FrameAnimation*>(loading_picture_)) picture->Play();

@@ -8,6 +8,7 @@
 
 #include "app/core/drawing.h"
 #include "app/core/list/item_painter.h"
+#include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
 #include "kit/ui/motion/scroll_ctrl.h"
@@ -33,6 +34,12 @@ ItemList::ItemList(const Controls& controls, UI_ScrollCtrl& scroll)
   };
   panel.on_mouse_up = [this](MouseButton button, int x, int y) {
     if (button == MouseButton::kLeft && is_held_) OnRelease(ToWindow(x, y));
+  };
+  panel.identify = [this](int x, int y) { return Identify(ToWindow(x, y)); };
+  panel.get_chosen_point = [this]() -> std::optional<Point> {
+    const RefPtr<ListItem> chosen = FindChosen();
+    if (!chosen) return std::nullopt;
+    return GetChosenPoint(*chosen);
   };
   panel.on_after_draw = [this] { Draw(); };
   panel.SetFocusable(true);
@@ -217,6 +224,11 @@ ItemList::Hit ItemList::HitTest(Point point) const {
   return {};
 }
 
+const void* ItemList::Identify(Point point) const {
+  const RefPtr<ListItem> item = HitTest(point).item;
+  return item && item->GetRecord() ? item->GetRecord() : item.get();
+}
+
 int ItemList::GetSwipeWidth() const {
   int right = controls_.item->right();
   for (const Button& button : buttons_) right = std::max(right, button.control->right());
@@ -243,7 +255,7 @@ void ItemList::Draw() {
 void ItemList::DrawChosen() const {
   const bool has_keys = controls_.panel->focused() || !controls_.panel->focusable();
   const RefPtr<ListItem> chosen = has_keys ? FindChosen() : nullptr;
-  if (chosen) DrawFocusFrame(GetPartPlace(*chosen, chosen_part_));
+  if (chosen) DrawFocusFrame(GetChosenStop(*chosen).frame);
 }
 
 void ItemList::DrawItem(ListItem& item, int pressed_part) {
@@ -312,6 +324,23 @@ void ItemList::LetGo() {
 
 // --- Keys ---
 
+void ItemList::BindSearch(KW_EditBase& field, std::function<bool()> is_settled) {
+  field.on_key_down = [this, &field, is_settled = std::move(is_settled)](KeyCode key) {
+    if (key == KeyCode::kDown) return EnterByKey();
+    const bool opens = key == KeyCode::kEnter && !field.text().empty();
+    if (!opens || (is_settled && !is_settled()) || !EnterByKey()) return false;
+    TapChosen();
+    return true;
+  };
+}
+
+bool ItemList::EnterByKey() {
+  if (!HasVisibleItems()) return false;
+  chosen_ = nullptr;
+  controls_.panel->SetFocus();
+  return ChooseByKey(KeyCode::kDown);
+}
+
 // The list may have been filled anew since. An item without a record is known by its place.
 RefPtr<ListItem> ItemList::FindChosen() const {
   if (!chosen_) return nullptr;
@@ -342,7 +371,7 @@ int ItemList::GetStep(KeyCode key) const {
   }
 }
 
-// The first key chooses what is uppermost in view.
+// The first key chooses what is uppermost in view, or the newest.
 bool ItemList::ChooseByKey(KeyCode key) {
   const int step = GetStep(key);
   if (step == 0) {
@@ -358,6 +387,10 @@ bool ItemList::ChooseByKey(KeyCode key) {
   int next = 0;
   if (const RefPtr<ListItem> chosen = FindChosen()) {
     next = static_cast<int>(std::ranges::find(shown, chosen) - shown.begin()) + step;
+  } else if (enters_at_end_) {
+    const int bottom = controls_.panel->bottom() - footer_;
+    next = last;
+    while (next > 0 && GetPlace(*shown[next]).top >= bottom) --next;
   } else {
     const int top = controls_.item->top();
     while (next < last && GetPlace(*shown[next]).top < top) ++next;
@@ -369,16 +402,36 @@ bool ItemList::ChooseByKey(KeyCode key) {
   return true;
 }
 
-void ItemList::ChoosePart(ListItem& item, bool forward) {
-  std::vector<std::pair<int, int>> parts{{controls_.item->left(), kWholeItem}};
+std::vector<ItemList::Stop> ItemList::GetStops(ListItem& item) const {
+  if (get_stops) return get_stops(item);
+  const Rect whole = GetPlace(item);
+  std::vector<Stop> stops{{kWholeItem, whole, whole}};
   for (const Button& button : buttons_) {
     const bool is_handle = order_ && button.part == order_->handle();
-    if (button.has_it(item) && !is_handle) parts.emplace_back(button.control->left(), button.part);
+    const Rect place = GetPlace(item, *button.control);
+    if (button.has_it(item) && !is_handle) stops.push_back({button.part, place, place});
   }
-  std::ranges::sort(parts);
-  const auto chosen = std::ranges::find(parts, chosen_part_, &std::pair<int, int>::second);
-  if (forward && chosen < parts.end() - 1) chosen_part_ = chosen[1].second;
-  if (!forward && chosen > parts.begin()) chosen_part_ = chosen[-1].second;
+  std::ranges::stable_sort(stops, {}, [](const Stop& stop) { return stop.place.left; });
+  return stops;
+}
+
+ItemList::Stop ItemList::GetChosenStop(ListItem& item) const {
+  const std::vector<Stop> stops = GetStops(item);
+  const auto chosen = std::ranges::find(stops, chosen_part_, &Stop::part);
+  return chosen != stops.end() ? *chosen : *std::ranges::find(stops, kWholeItem, &Stop::part);
+}
+
+// Of a large one the middle of what is in view.
+Point ItemList::GetChosenPoint(ListItem& item) const {
+  const Rect place = GetChosenStop(item).place.Intersect(controls_.panel->bounds());
+  return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+}
+
+void ItemList::ChoosePart(ListItem& item, bool forward) {
+  const std::vector<Stop> stops = GetStops(item);
+  const auto chosen = std::ranges::find(stops, GetChosenStop(item).part, &Stop::part);
+  if (forward && chosen < stops.end() - 1) chosen_part_ = chosen[1].part;
+  if (!forward && chosen > stops.begin()) chosen_part_ = chosen[-1].part;
   if (!swipe_) return;
   const bool is_aside = std::ranges::count(swipe_parts_, chosen_part_) > 0;
   if (is_aside) {
@@ -386,12 +439,6 @@ void ItemList::ChoosePart(ListItem& item, bool forward) {
   } else {
     swipe_->Close(item);
   }
-}
-
-Rect ItemList::GetPartPlace(const ListItem& item, int part) const {
-  const auto button = std::ranges::find_if(
-      buttons_, [&](const Button& button) { return button.part == part && button.has_it(item); });
-  return button == buttons_.end() ? GetPlace(item) : GetPlace(item, *button->control);
 }
 
 void ItemList::ScrollToChosen() {
@@ -405,9 +452,8 @@ void ItemList::ScrollToChosen() {
 void ItemList::TapChosen() {
   const RefPtr<ListItem> chosen = FindChosen();
   if (!chosen) return;
-  const Rect place = GetPartPlace(*chosen, chosen_part_);
-  pointer_ = {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
-  Tap(*chosen, chosen_part_);
+  pointer_ = GetChosenPoint(*chosen);
+  Tap(*chosen, GetChosenStop(*chosen).part);
 }
 
 void ItemList::Update(float seconds) {

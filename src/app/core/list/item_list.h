@@ -15,6 +15,7 @@ namespace quorli {
 
 class ItemPainter;
 class KW_Control;
+class KW_EditBase;
 class KW_Scrollbar;
 class UI_ScrollCtrl;
 
@@ -37,6 +38,14 @@ class ItemList {
   std::function<void(ListItem& item, int part)> on_tap;
   // Draws an overlay above all items.
   std::function<void()> draw_above;
+  // What the keys step through within an item, from left to right. Unless this is set, it is the
+  // item and its buttons.
+  struct Stop {
+    int part;
+    Rect frame;  // in the window
+    Rect place;  // is pressed in its middle
+  };
+  std::function<std::vector<Stop>(ListItem& item)> get_stops;
 
   // Adds a button to the items that meet the condition. Add the front-most first.
   using Condition = std::function<bool(const ListItem& item)>;
@@ -77,6 +86,15 @@ class ItemList {
   // The first that needs a download starts it; the others follow when it has ended.
   void LoadPictures();
 
+  // --- Keys ---
+  // Down leads from the search field into the list, and Enter opens its first item. `is_settled`
+  // tells whether the items are those that were searched for.
+  void BindSearch(KW_EditBase& field, std::function<bool()> is_settled = {});
+  // Gives the list the focus, and chooses the first item in view. False when there is none.
+  bool EnterByKey();
+  // Enters from the end, where the newest items are.
+  void EnterAtEnd() { enters_at_end_ = true; }
+
   // --- Hit testing ---
   struct Hit {
     RefPtr<ListItem> item;
@@ -84,6 +102,8 @@ class ItemList {
   };
   // At a point of the window.
   Hit HitTest(Point point) const;
+  // Tells whether the same item is there as before, also after a refill.
+  const void* Identify(Point point) const;
   // The pressed item and part, until the release has been handled.
   const Hit& pressed() const { return pressed_; }
   // Where the finger is or was last, in the window.
@@ -119,8 +139,10 @@ class ItemList {
   bool IsTap() const;
   void Tap(ListItem& item, int part);
   RefPtr<ListItem> FindChosen() const;
-  // Returns the window rectangle of the item, or of its button.
-  Rect GetPartPlace(const ListItem& item, int part) const;
+  std::vector<Stop> GetStops(ListItem& item) const;
+  // Returns the stop that the keys are at. The item must be the chosen one.
+  Stop GetChosenStop(ListItem& item) const;
+  Point GetChosenPoint(ListItem& item) const;
   // Returns by how many items a key moves the selection.
   int GetStep(KeyCode key) const;
   bool ChooseByKey(KeyCode key);
@@ -142,6 +164,7 @@ class ItemList {
   Hit pressed_;
   RefPtr<ListItem> chosen_;  // with the keys
   int chosen_part_ = kWholeItem;
+  bool enters_at_end_ = false;
   bool is_held_ = false;
   bool is_pulled_aside_ = false;
   Point press_point_;

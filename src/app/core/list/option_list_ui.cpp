@@ -14,6 +14,7 @@ void OptionListUI::BindControls(ContextObjects& context) {
   CustomOptionListUI::BindControls(context);
   search_ = Require<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
+  list().BindSearch(*search_);
   clear_button_ = Require("ClearButton");
   clear_button_->on_click = [this] { search_->SetText(""); };
   footer_ = Require("ConfirmPanel");

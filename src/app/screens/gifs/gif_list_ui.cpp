@@ -30,6 +30,13 @@ void GIFListUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("SearchEdit");
   search_ = Require<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
+  search_->on_key_down = [this](KeyCode key) {
+    if (cells_.empty()) return false;
+    if (key == KeyCode::kDown) return grid_->SetFocus(), OnKey(key);
+    const bool opens = key == KeyCode::kEnter && !search_->text().empty() && !patience_;
+    if (opens) Pick(cells_.front());
+    return opens;
+  };
   OnClick("ClearButton", [this] { search_->SetText(""); });
   OnClick("BackButton", [this] { Back(); });
   OnClick("BasePanel", [this] { SlideAway(DialogResult::kCancel); });

@@ -73,11 +73,4 @@ void StockLinks::Draw(Point origin) const {
   }
 }
 
-std::string StockLinks::GetLinkAt(Point point) const {
-  for (const StockLink& link : links_) {
-    if (link.place.Contains(point)) return "#" + link.code;
-  }
-  return "";
-}
-
 }  // namespace quorli

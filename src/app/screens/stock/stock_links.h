@@ -22,16 +22,14 @@ class StockLinks {
 
   // Also fetches the sparklines. The origin is in the window.
   void Draw(Point origin) const;
-  // Returns the link of the box at a point that is counted from the origin, or "".
-  std::string GetLinkAt(Point point) const;
-
- private:
   struct StockLink {
     std::string code;
     std::string name;
-    Rect place;
+    Rect place;  // of its box, from the origin
   };
+  const std::vector<StockLink>& links() const { return links_; }
 
+ private:
   KW_Font font_;
   std::vector<StockLink> links_;
   int height_ = 0;

@@ -39,6 +39,9 @@ struct HTMLRun {
 
   bool is_page_feed = false;
 
+  // Whether a press leads anywhere. The link of a form field is where its form is sent to.
+  bool IsLink() const { return !link.empty() && type <= Type::kImage; }
+
   // Both are text that looks the same and leads to the same place.
   bool EqualStyle(const HTMLRun& other) const;
   // Of characters that look like those of this run.

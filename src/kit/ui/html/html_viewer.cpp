@@ -129,9 +129,7 @@ const HTMLRun* KW_HTMLViewer::ElementAt(int x, int y, bool links_only) const {
   for (const HTMLLine& line : document_->lines()) {
     if (place.y <= line.top || place.y >= line.top + line.height) continue;
     for (const HTMLRun& run : line.runs) {
-      // That of a form field is where its form is sent to.
-      const bool is_link = !run.link.empty() && run.type <= HTMLRun::Type::kImage;
-      if (links_only && !is_link) continue;
+      if (links_only && !run.IsLink()) continue;
       const Rect box = run.bounds();
       if (place.x > box.left && place.x < box.right && place.y > box.top && place.y < box.bottom) {
         return &run;

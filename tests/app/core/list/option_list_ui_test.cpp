@@ -64,7 +64,6 @@ TEST_F(OptionListUITest, FindsOptionsByTheirText) {
   auto& list = Show<OptionListUI>({"Taipei 台北", "Tainan 台南", "Hualien 花蓮"});
   Do("click=SearchEdit");
   Do("type=tAi");
-  Do("key=enter");
   Tap(list, 1);
   Do("wait=1");
   EXPECT_EQ(list.GetChosenOption()->text, "Tainan 台南");
@@ -75,6 +74,18 @@ TEST_F(OptionListUITest, FindsOptionsByTheirText) {
   Tap(list, 2);
   Do("wait=1");
   EXPECT_EQ(list.GetChosenOption()->text, "Hualien 花蓮");
+
+  for (const bool goes_down : {false, true}) {
+    list.ShowModal();
+    Do("wait=0.7");
+    Do("click=SearchEdit");
+    Do("type=tAi");
+    if (goes_down) Do("key=down");
+    if (goes_down) Do("key=down");
+    Do("key=enter");
+    Do("wait=1");
+    EXPECT_EQ(list.GetChosenOption()->text, goes_down ? "Tainan 台南" : "Taipei 台北");
+  }
 
   list.ShowSearchPanel(false);
   list.ShowModal();

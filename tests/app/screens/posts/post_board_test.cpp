@@ -92,6 +92,20 @@ TEST_F(BoardTest, LikesWithAnEmojiShowsWhoDidAndTakesItBack) {
   EXPECT_EQ(Sent("likePost", "like_type"), "-1");
 }
 
+TEST_F(BoardTest, TheKeysReachTheButtonsOfAPost) {
+  OpenBoard(Texts(100, 101));
+  const auto press = [this](std::initializer_list<const char*> keys) {
+    for (const char* key : keys) EXPECT_TRUE(stage_.Do(std::string("key=") + key)) << key;
+  };
+  press({"up", "right", "enter", "right", "enter"});
+  EXPECT_EQ(Sent("likePost", "like_type"), "2");
+  Answer("likePost", R"("like_count":1,"like_types":"2 1")");
+  press({"right", "enter"});
+  stage_.Wait(1);
+  EXPECT_EQ(Sent("joinChat", "channel_sn"), "7");
+  EXPECT_TRUE(Sees("post 101")) << "the newest is the first to be chosen";
+}
+
 TEST_F(BoardTest, TheMenuOffersWhatTheUserMayDo) {
   OpenBoard(Texts(100, 100));
   for (const bool is_owner : {false, true}) {

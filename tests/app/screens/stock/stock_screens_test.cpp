@@ -215,10 +215,16 @@ TEST_F(StockScreens, KnownCodesBecomeLinksAndOneBoxEach) {
   viewer.SetText(MarkupLinks("#1001 #1002 #1001 #1003"));
   StockLinks links;
   links.Build({{&viewer.document()}}, 300, viewer.font());
-  EXPECT_EQ(links.GetLinkAt({5, 5}), "#1001");
-  EXPECT_EQ(links.GetLinkAt({200, 5}), "#1002");
-  EXPECT_EQ(links.GetLinkAt({5, links.height() * 3 / 4}), "#1003");
-  EXPECT_EQ(links.GetLinkAt({200, links.height() * 3 / 4}), "");
+  const auto find = [&](Point point) -> std::string {
+    for (const StockLinks::StockLink& link : links.links()) {
+      if (link.place.Contains(point)) return link.code;
+    }
+    return "";
+  };
+  EXPECT_EQ(find({5, 5}), "1001");
+  EXPECT_EQ(find({200, 5}), "1002");
+  EXPECT_EQ(find({5, links.height() * 3 / 4}), "1003");
+  EXPECT_EQ(find({200, links.height() * 3 / 4}), "");
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
-#include "app/core/screen/form_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
 #include "kit/base/text_convert.h"
@@ -39,7 +38,10 @@ void SearchChannelUI::BindControls(ContextObjects& context) {
   AddLabel<KW_BitButton>("JoinedLabel", &FoundChannel::GetStatus);
   AddMark("LockPanel", &FoundChannel::IsLocked);
   AddMark("RightPanel", [](const FoundChannel&) { return true; });
-  LinkFields({text_edit_}, [this] { Search(); });
+  text_edit_->on_key_down = [this](KeyCode key) {
+    if (key == KeyCode::kEnter) Search();
+    return key == KeyCode::kDown && list().EnterByKey();
+  };
   OnClick("SearchButton", [this] { Search(); });
 }
 

@@ -156,22 +156,28 @@ void ChatPainter::DrawTime(const MessageItem& item, const Rect& bubble) const {
 
 // --- Hit testing ---
 
-MessageHit ChatPainter::HitTest(MessageItem& item, const Rect& place, Point point) const {
+std::vector<MessageArea> ChatPainter::GetAreas(MessageItem& item, const Rect& place) const {
+  using enum MessagePart;
   const RefPtr<MessageItem> row(&item);
   const Rect bubble = InWindow(item.shape.bubble, place);
   // The note beside an unsent message counts as the message.
-  const bool is_level = point.y >= bubble.top && point.y < bubble.bottom;
-  if (is_level && item.GetUnsent()) return {row, MessagePart::kSendState};
-  if (InWindow(item.shape.quote, place).Contains(point)) return {row, MessagePart::kQuote};
-  if (bubble.Contains(point)) return HitBody(item, place, point);
-  if (GetMenuMarkPlace(item, bubble).Contains(point)) return {row, MessagePart::kMenuMark};
-  if (item.is_own) return {row};
-  const int shift = bubble.top - text_->top();
-  if (photo_->bounds().MovedBy(0, shift).Contains(point)) return {row, MessagePart::kPhoto};
-  name_->canvas().SetFont(name_->font());
-  Rect name = name_->bounds().MovedBy(0, shift);
-  name.right = name.left + name_->canvas().TextExtent(item.record.author().name).width;
-  return {row, name.Contains(point) ? MessagePart::kName : MessagePart::kNone};
+  if (item.GetUnsent()) {
+    return {{{place.left, bubble.top, place.right, bubble.bottom}, {row, kSendState}}};
+  }
+  std::vector<MessageArea> areas;
+  if (!item.is_own) {
+    const int shift = bubble.top - text_->top();
+    areas.push_back({photo_->bounds().MovedBy(0, shift), {row, kPhoto}});
+    name_->canvas().SetFont(name_->font());
+    Rect name = name_->bounds().MovedBy(0, shift);
+    name.right = name.left + name_->canvas().TextExtent(item.record.author().name).width;
+    areas.push_back({name, {row, kName}});
+  }
+  areas.push_back({InWindow(item.shape.quote, place), {row, kQuote}});
+  AddBodyAreas(item, place, bubble, areas);
+  areas.push_back({bubble, {row, kBubble}});
+  areas.push_back({GetMenuMarkPlace(item, bubble), {row, kMenuMark}});
+  return areas;
 }
 
 }  // namespace quorli

@@ -18,7 +18,7 @@ class ChatPainter final : public MessagePainter {
 
   void Measure(MessageItem& item) const override;
   void Draw(MessageItem& item, const Rect& place, bool is_pressed) const override;
-  MessageHit HitTest(MessageItem& item, const Rect& place, Point point) const override;
+  std::vector<MessageArea> GetAreas(MessageItem& item, const Rect& place) const override;
 
   // The height of a day's label or of the unread line, with the space around it.
   int GetLineHeight() const;

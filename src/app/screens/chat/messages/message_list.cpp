@@ -19,10 +19,45 @@ namespace {
 // A scroll to this position goes on to the end, however much the list grows meanwhile.
 constexpr int kBeyondEnd = std::numeric_limits<int>::max() / 2;
 
-// The keys choose a whole message, and open its menu unless there is a picture or a link to open.
-bool LeadsAnywhere(const MessageHit& hit) {
+constexpr int kFirstStop = kFirstOwnPart;
+
+bool IsAuthor(MessagePart part) {
+  return part == MessagePart::kPhoto || part == MessagePart::kName;
+}
+
+bool IsContent(MessagePart part) {
   using enum MessagePart;
-  return !hit.link.empty() || (hit.part != kNone && hit.part != kBubble && hit.part != kText);
+  return part == kText || part == kPicture || part == kSticker || part == kVoice ||
+         part == kSendState;
+}
+
+// A press on a text alone only uncovers what is reported, or offers what is locked.
+bool DoesAnything(const MessageHit& hit) {
+  using enum MessagePart;
+  if (hit.part == kNone || hit.part == kBubble) return false;
+  const MessageItem& item = *hit.item;
+  return hit.part != kText || !hit.link.empty() || hit.picture || item.is_locked ||
+         item.record.IsReported();
+}
+
+// Each once: a link may be broken over lines.
+std::vector<MessageArea> FindThingsToPress(const std::vector<MessageArea>& areas) {
+  std::vector<MessageArea> things;
+  for (const MessageArea& area : areas) {
+    const bool is_known = std::ranges::any_of(things, [&](const MessageArea& thing) {
+      return thing.hit.part == area.hit.part && thing.hit.link == area.hit.link &&
+             thing.hit.picture == area.hit.picture;
+    });
+    if (!area.place.IsEmpty() && !is_known && DoesAnything(area.hit)) things.push_back(area);
+  }
+  return things;
+}
+
+const MessageArea* FindContent(const std::vector<MessageArea>& areas) {
+  const auto found = std::ranges::find_if(areas, [](const MessageArea& area) {
+    return !area.place.IsEmpty() && IsContent(area.hit.part);
+  });
+  return found == areas.end() ? nullptr : &*found;
 }
 
 }  // namespace
@@ -39,17 +74,40 @@ MessageList::MessageList(KW_Project& project, UI_ScrollCtrl& scroll,
     const bool is_pressed = painter.pressed_part() != kNoPart || marked_.get() == &item;
     painter_->Draw(static_cast<MessageItem&>(item), list_.GetPlace(item), is_pressed);
   };
-  list_.on_tap = [this](ListItem& item, int) {
-    auto& row = static_cast<MessageItem&>(item);
-    MessageHit hit = painter_->HitTest(row, list_.GetPlace(row), list_.pointer());
-    const bool is_by_key = !list_.pressed().item;
-    if (is_by_key && row.IsVote()) {
-      hit.link = "vote:" + std::string(FindVoteId(row.record->text));
-    } else if (is_by_key && !LeadsAnywhere(hit)) {
-      hit.part = row.record.post ? MessagePart::kMore : MessagePart::kMenuMark;
-    }
-    if (on_tap) on_tap(hit);
+  list_.EnterAtEnd();
+  list_.get_stops = [this](ListItem& item) { return GetStops(static_cast<MessageItem&>(item)); };
+  list_.on_tap = [this](ListItem& item, int part) {
+    if (!on_tap) return;
+    on_tap(IsTappedByKey() ? GetHitByKey(static_cast<MessageItem&>(item), part)
+                           : HitTest(list_.pointer()));
   };
+}
+
+// --- Keys ---
+
+// The author, the message as a whole, and all that can be pressed on it.
+std::vector<ItemList::Stop> MessageList::GetStops(MessageItem& row) const {
+  const std::vector<MessageArea> areas = GetAreas(row);
+  const std::vector<MessageArea> things = FindThingsToPress(areas);
+  std::vector<ItemList::Stop> stops;
+  for (size_t i = 0; i < things.size(); ++i) {
+    stops.push_back({kFirstStop + static_cast<int>(i), things[i].place, things[i].place});
+  }
+  const MessageArea* const content = FindContent(areas);
+  const Rect frame = list_.GetPlace(row);
+  const auto authors =
+      std::ranges::count_if(things, [](const auto& thing) { return IsAuthor(thing.hit.part); });
+  stops.insert(stops.begin() + authors, {kWholeItem, frame, content ? content->place : frame});
+  return stops;
+}
+
+// As a whole, a message opens what it shows, or its menu when there is nothing to open.
+MessageHit MessageList::GetHitByKey(MessageItem& row, int part) const {
+  const std::vector<MessageArea> things = FindThingsToPress(GetAreas(row));
+  const size_t index = part - kFirstStop;
+  if (part != kWholeItem && index < things.size()) return things[index].hit;
+  if (const MessageArea* const content = FindContent(things)) return content->hit;
+  return {RefPtr(&row), row.record.post ? MessagePart::kMore : MessagePart::kMenuMark};
 }
 
 // --- Filling ---

@@ -50,8 +50,12 @@ class MessageList {
   // The newest stored message that can be seen, or null.
   const MessageItem* GetLastInView() const;
   MessageHit HitTest(Point point) const;
-  // Where a message was tapped, in the window. The keys tap its middle.
+  // See ItemList::EnterByKey.
+  bool EnterByKey() { return list_.EnterByKey(); }
+  // Where a message was tapped, in the window.
   Point pointer() const { return list_.pointer(); }
+  // During on_tap.
+  bool IsTappedByKey() const { return !list_.pressed().item; }
   // In the window.
   Rect GetPlace(const MessageItem& item) const { return list_.GetPlace(item); }
 
@@ -104,6 +108,12 @@ class MessageList {
     bool follows_end = false;
     std::vector<std::pair<RefPtr<ListItem>, int>> rows = {};  // with their distance from the top
   };
+
+  std::vector<MessageArea> GetAreas(MessageItem& row) const {
+    return painter_->GetAreas(row, list_.GetPlace(row));
+  }
+  std::vector<ItemList::Stop> GetStops(MessageItem& row) const;
+  MessageHit GetHitByKey(MessageItem& row, int part) const;
 
   MessageItem* FindRoot(const MessageItem& part) const;
   void DropOutgoing();

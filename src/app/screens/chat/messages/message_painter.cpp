@@ -276,31 +276,40 @@ void MessagePainter::DrawVoice(const MessageItem& item, const Rect& place) const
 
 // --- Hit testing ---
 
-MessageHit MessagePainter::HitBody(MessageItem& item, const Rect& place, Point point) const {
-  const Point inside = point - Point{place.left, place.top};
-  const MessageItem::Shape& shape = item.shape;
+MessageHit MessagePainter::HitTest(MessageItem& item, const Rect& place, Point point) const {
+  for (const MessageArea& area : GetAreas(item, place)) {
+    if (area.place.Contains(point)) return area.hit;
+  }
+  return {RefPtr(&item)};
+}
+
+void MessagePainter::AddBodyAreas(MessageItem& item, const Rect& place, const Rect& body,
+                                  std::vector<MessageArea>& areas) const {
+  using enum MessagePart;
   const RefPtr<MessageItem> row(&item);
-  if (item.IsSticker()) return {row, MessagePart::kSticker};
-  if (shape.pictures.Contains(inside)) {
-    const std::vector<Rect> cells = PlacePictureCells(CountCells(item), shape.pictures);
-    const auto cell =
-        std::ranges::find_if(cells, [&](const Rect& r) { return r.Contains(inside); });
-    const size_t index = cell == cells.end() ? 0 : cell - cells.begin();
-    return {row, MessagePart::kPicture, RefPtr(item.GetPictures()[index])};
+  if (item.IsSticker()) return areas.push_back({body, {row, kSticker}});
+  const Rect text = InWindow(item.shape.text, place);
+  if (item.IsVoice()) areas.push_back({text, {row, kVoice}});
+  for (const HTMLRun* run : item.document.GetRuns()) {
+    if (!run->IsLink()) continue;
+    const Point corner =
+        run->position + Point{text.left, text.top} + Point{text_->margin(), text_->margin()};
+    areas.push_back({Rect::At(corner.x, corner.y, run->size.width, run->size.height),
+                     {row, kText, nullptr, run->link}});
   }
-  MessageItem* const preview = item.GetLinkPreview();
-  if (preview && inside.y >= preview->shape.text.top) {
-    return {row, MessagePart::kText, nullptr, preview->record->content};
+  areas.push_back({text, {row, kText}});
+
+  const std::vector<MessageItem*> pictures = item.GetPictures();
+  const Rect all = InWindow(item.shape.pictures, place);
+  const size_t count = CountCells(item);
+  const std::vector<Rect> cells = count == 1 ? std::vector{all} : PlacePictureCells(count, all);
+  for (size_t i = 0; i < count; ++i) {
+    areas.push_back({cells[i], {row, kPicture, RefPtr(pictures[i])}});
   }
-  if (!shape.text.Contains(inside)) return {row, MessagePart::kBubble};
-  if (item.IsVoice()) return {row, MessagePart::kVoice};
-  const KW_HTMLViewer::Loan loan(*text_, item.document);
-  const Rect text = InWindow(shape.text, place);
-  text_->SetBounds(text);
-  const HTMLRun* const run =
-      text_->ElementAt(point.x - text.left, point.y - text.top, /*links_only=*/true);
-  if (!run) return {row, MessagePart::kText};
-  return {row, MessagePart::kText, nullptr, run->link};
+  if (const MessageItem* const preview = item.GetLinkPreview()) {
+    areas.push_back({{body.left, place.top + preview->shape.text.top, body.right, body.bottom},
+                     {row, kText, nullptr, preview->record->content}});
+  }
 }
 
 }  // namespace quorli

@@ -45,6 +45,12 @@ struct MessageHit {
   std::string link = {};  // for kText: the address of the link, if any
 };
 
+// A place on a message, and what is hit there.
+struct MessageArea {
+  Rect place;  // in the window
+  MessageHit hit;
+};
+
 // Two columns of squares from the area's top on; an odd last cell spans both.
 std::vector<Rect> PlacePictureCells(size_t count, const Rect& area);
 
@@ -66,14 +72,18 @@ class MessagePainter {
   virtual void Measure(MessageItem& item) const = 0;
   // `place` is the item's rectangle in the window.
   virtual void Draw(MessageItem& item, const Rect& place, bool is_pressed) const = 0;
-  virtual MessageHit HitTest(MessageItem& item, const Rect& place, Point point) const = 0;
+  // The front-most first; the keys step through them in this order.
+  virtual std::vector<MessageArea> GetAreas(MessageItem& item, const Rect& place) const = 0;
+  MessageHit HitTest(MessageItem& item, const Rect& place, Point point) const;
 
  protected:
   // --- The body. Measure it, then place it once ---
   Size MeasureBody(MessageItem& item, int text_width) const;
   void PlaceBody(MessageItem& item, Point corner, int width) const;
   void DrawBody(MessageItem& item, const Rect& place) const;
-  MessageHit HitBody(MessageItem& item, const Rect& place, Point point) const;
+  // `body` is what it takes up in the window, margins included.
+  void AddBodyAreas(MessageItem& item, const Rect& place, const Rect& body,
+                    std::vector<MessageArea>& areas) const;
   virtual int GetMaxPictureHeight() const;
   virtual Size GetMissingPictureSize(int widest) const;
 

@@ -21,7 +21,8 @@ Composer::Composer(ChatSessionUI& screen)
   input_->on_resized = [this] { screen_.FitToPage(); };
   input_->use_key_first = [this](KeyCode key) {
     MentionListUI* const list = mentions_.IfMade();
-    return list && list->UseKey(key);
+    if (list && list->UseKey(key)) return true;
+    return key == KeyCode::kUp && input_->GetDraft().text.empty() && screen_.list().EnterByKey();
   };
   input_->on_submit = [this](const ChatMessageDraft& draft) { screen_.ShareDraft(draft); };
   input_->on_mention_typed = [this](const auto& name) { ShowMentions(name); };

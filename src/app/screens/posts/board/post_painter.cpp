@@ -220,42 +220,48 @@ void PostPainter::DrawLikes(const Post& post, int shift) const {
 
 // --- Hit testing ---
 
-MessageHit PostPainter::HitTest(MessageItem& message, const Rect& place, Point point) const {
+std::vector<MessageArea> PostPainter::GetAreas(MessageItem& message, const Rect& place) const {
+  using enum MessagePart;
   auto& item = static_cast<PostItem&>(message);
   const RefPtr<MessageItem> row(&item);
   const Rect card = InWindow(item.shape.bubble, place);
-  if (!card.Contains(point)) return {row};
-  if (item.GetUnsent()) return {row, MessagePart::kSendState};
-  const bool is_on_body = point.y >= card.top + text_->top() - card_->top() &&
-                          point.y < card.bottom - footer_->height();
-  if (!is_on_body) return {row, HitButtons(item, card, point)};
+  if (item.GetUnsent()) return {{card, {row, kSendState}}};
 
-  const std::vector<MessageItem*> files = item.GetFiles();
-  for (size_t i = 0; i < files.size(); ++i) {
-    if (GetFilePlace(item, place, i).Contains(point)) {
-      return {row, MessagePart::kText, RefPtr(files[i])};
-    }
-  }
-  const std::string stock = item.stock_links.GetLinkAt(point - GetStockLinksOrigin(item, place));
-  if (!stock.empty()) return {row, MessagePart::kText, nullptr, stock};
-  return item.is_locked ? MessageHit{row, MessagePart::kText} : HitBody(item, place, point);
-}
-
-MessagePart PostPainter::HitButtons(const PostItem& item, const Rect& card, Point point) const {
-  using enum MessagePart;
-  const Point on_header{point.x, point.y - (card.top - card_->top())};
+  std::vector<MessageArea> areas;
+  const auto add = [&](const Rect& area, MessagePart part, int shift) {
+    areas.push_back({area.MovedBy(0, shift), {row, part}});
+  };
+  const int header = card.top - card_->top();
+  const int footer = card.bottom - footer_->bottom();
+  add(photo_->bounds(), kPhoto, header);
   Rect name = name_->bounds();
   name.right = name.left + GetTextWidth(*name_, GetName(item));
-  if (name.Contains(on_header)) return kName;
-  if (photo_->bounds().Contains(on_header)) return kPhoto;
-  if (more_->bounds().Contains(on_header) && HasMenu(item)) return kMore;
+  add(name, kName, header);
 
-  const Point on_footer{point.x, point.y - (card.bottom - footer_->bottom())};
-  if (like_button_->bounds().Contains(on_footer)) return kLike;
-  if (reply_.front()->bounds().Contains(on_footer) && item.MayReply()) return kReply;
-  const bool is_on_likes =
-      footer_->bounds().Contains(on_footer) && on_footer.x >= emoji_->left() - emoji_->width();
-  return is_on_likes && item.post().like_count > 0 ? kLikers : kBubble;
+  const Rect body{card.left, text_->top() + header, card.right, footer_->top() + footer};
+  const std::vector<MessageItem*> files = item.GetFiles();
+  for (size_t i = 0; i < files.size(); ++i) {
+    areas.push_back({GetFilePlace(item, place, i), {row, kText, RefPtr(files[i])}});
+  }
+  const Point stocks = GetStockLinksOrigin(item, place);
+  for (const StockLinks::StockLink& stock : item.stock_links.links()) {
+    areas.push_back(
+        {stock.place.MovedBy(stocks.x, stocks.y), {row, kText, nullptr, "#" + stock.code}});
+  }
+  if (item.is_locked) {
+    areas.push_back({body, {row, kText}});
+  } else {
+    AddBodyAreas(item, place, body, areas);
+  }
+
+  add(like_button_->bounds(), kLike, footer);
+  if (item.MayReply()) add(reply_.front()->bounds(), kReply, footer);
+  Rect likes = footer_->bounds();
+  likes.left = emoji_->left() - emoji_->width();
+  if (item.post().like_count > 0) add(likes, kLikers, footer);
+  if (HasMenu(item)) add(more_->bounds(), kMore, header);
+  areas.push_back({card, {row, kBubble}});
+  return areas;
 }
 
 }  // namespace quorli

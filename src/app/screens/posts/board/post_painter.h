@@ -18,7 +18,7 @@ class PostPainter final : public MessagePainter {
 
   void Measure(MessageItem& item) const override;
   void Draw(MessageItem& item, const Rect& place, bool is_pressed) const override;
-  MessageHit HitTest(MessageItem& item, const Rect& place, Point point) const override;
+  std::vector<MessageArea> GetAreas(MessageItem& item, const Rect& place) const override;
 
   // Between two cards.
   int GetGap() const;
@@ -39,7 +39,6 @@ class PostPainter final : public MessagePainter {
   void DrawPlates(PostItem& item, const Rect& place) const;
   void DrawFooter(const PostItem& item, int shift) const;
   void DrawLikes(const Post& post, int shift) const;
-  MessagePart HitButtons(const PostItem& item, const Rect& card, Point point) const;
 
   const FilePlate file_plate_;
   KW_Control* const background_;  // the hidden controls are placed relative to its top

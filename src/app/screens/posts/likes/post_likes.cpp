@@ -4,6 +4,7 @@
 #include "app/core/drawing.h"
 #include "app/core/redraw.h"
 #include "app/core/refusal_text.h"
+#include "app/screens/chat/messages/message_list.h"
 #include "app/screens/posts/like_emoji.h"
 #include "app/screens/posts/likes/post_like_list_ui.h"
 #include "texts/chat.h"
@@ -25,6 +26,8 @@ PostLikes::PostLikes(ChatSessionUI& screen)
   picker_.on_mouse_up = [this](MouseButton, int x, int y) {
     Pick({picker_.left() + x, picker_.top() + y});
   };
+  picker_.SetFocusable(true);
+  picker_.on_key_down = [this](KeyCode key) { return ChooseByKey(key); };
   // A press beside the picker only closes it.
   screen.Handle<Point>(UIEventId::kPointerPressed, [this](Point point) {
     return !picker_.bounds().Contains(point) && HidePicker();
@@ -65,16 +68,23 @@ void PostLikes::ShowPicker(const std::string& post_id) {
   post_id_ = post_id;
   emojis_ = GetEmojisInCategory(kLikeEmojiCategory);
   const int side = picker_.height();
-  const int pointer = screen_.manager().desktop().pointer().y;
+  const int pointer = screen_.list().pointer().y;
   const int above = pointer - side - side / 3;
   picker_.SetTop(above >= screen_.Require("ItemPanel")->top() ? above : pointer + side / 3);
   picker_.SetWidth(side * static_cast<int>(emojis_.size()) + side / 4);
   picker_.Show();
+  // Whoever came with the keys goes on with them.
+  chosen_.reset();
+  if (!screen_.list().IsTappedByKey()) return;
+  chosen_ = 0;
+  picker_.SetFocus();
 }
 
 bool PostLikes::HidePicker() {
   const bool was_shown = picker_.visible();
+  const bool had_focus = picker_.focused();
   picker_.Hide();
+  if (had_focus) screen_.Require("ItemPanel")->SetFocus();
   return was_shown;
 }
 
@@ -84,14 +94,28 @@ Rect PostLikes::GetCell(size_t index) const {
                   side);
 }
 
-// The emoji under the pointer is larger.
+// The emoji under the pointer, or the chosen one, is larger.
 void PostLikes::DrawPicker() const {
   for (size_t i = 0; i < emojis_.size(); ++i) {
     const Rect cell = GetCell(i);
-    const bool is_hovered = cell.Contains(screen_.manager().desktop().pointer());
+    const bool is_hovered =
+        chosen_ ? i == chosen_ : cell.Contains(screen_.manager().desktop().pointer());
     DrawBitmapInRect(cell.Inset(cell.width() / (is_hovered ? 16 : 7)),
                      GetLikePicture(emojis_[i]->id()), nullptr, 1, Fit::kInside);
   }
+}
+
+bool PostLikes::ChooseByKey(KeyCode key) {
+  if (!chosen_) return false;
+  if (key == KeyCode::kEnter) {
+    const Rect cell = GetCell(*chosen_);
+    Pick({cell.left, cell.top});
+  } else if (key == KeyCode::kLeft && chosen_ > 0) {
+    --*chosen_;
+  } else if (key == KeyCode::kRight && chosen_ < emojis_.size() - 1) {
+    ++*chosen_;
+  }
+  return true;
 }
 
 void PostLikes::Pick(Point point) {

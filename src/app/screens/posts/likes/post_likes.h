@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "app/core/screen/lazy_screen.h"
@@ -29,11 +31,13 @@ class PostLikes final : public SessionPart {
   Rect GetCell(size_t index) const;
   void DrawPicker() const;
   void Pick(Point point);
+  bool ChooseByKey(KeyCode key);
   void Like(const std::string& post_id, int32_t like_type);
 
   KW_Control& picker_;
   std::vector<EmojiPreset*> emojis_;
-  std::string post_id_;  // that the picker is open for
+  std::optional<size_t> chosen_;  // emoji, with the keys
+  std::string post_id_;           // that the picker is open for
   LazyScreen<PostLikeListUI> likers_{screen_};
 };
 

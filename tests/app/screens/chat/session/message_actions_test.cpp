@@ -52,9 +52,12 @@ class MessageActionsTest : public ChatSessionTest {
   }
   // The bits of what a right click on the message offers.
   int OpenMenu(int number) {
-    UI& menu = *stage_.manager().FindUI("ClipboardMenuUI");
-    menu.SetVisible(false);
+    stage_.manager().FindUI("ClipboardMenuUI")->SetVisible(false);
     Do("menu=" + GetMiddleOf(number));
+    return GetOptions();
+  }
+  int GetOptions() {
+    const UI& menu = *stage_.manager().FindUI("ClipboardMenuUI");
     int options = 0;
     for (int bit = 0; bit < 18 && menu.IsVisible(); ++bit) {
       if (menu.project().Find("OptionButton" + std::to_string(bit))->visible()) options |= 1 << bit;
@@ -118,6 +121,35 @@ TEST_F(MessageActionsTest, TheKeysReachTheMenu) {
   }
   Do("key=enter");
   EXPECT_NE(GetParam("addKeep", "target_sn"), "none");
+}
+
+TEST_F(MessageActionsTest, EnterOpensWhatAMessageShowsAndTheMenuKeyItsMenu) {
+  auto browser = std::make_unique<TestBrowser>();
+  std::string& opened = browser->opened;
+  WebViewDialog::Install(std::move(browser));
+  const std::string link = "<a href=https://a.example/x>x</a>";
+  std::string long_text;
+  for (int i = 0; i < 40; ++i) long_text += "很長的句子<br>";
+  int number = 40;
+  for (const std::string& text : {link, link + "<br>" + long_text, "早安 " + link}) {
+    AddChat(++number, text);
+    Relay();
+    const int options = OpenMenu(number);
+    Do("key=escape");
+    Do("key=escape");
+    opened.clear();
+    Do("key=up");
+    Do("key=menu");
+    EXPECT_TRUE(IsShown("ClipboardMenuUI"));
+    EXPECT_EQ(GetOptions(), options) << text;
+    Do("key=escape");
+    Do("key=enter");
+    EXPECT_EQ(opened, "https://a.example/x") << text;
+  }
+  MessageItem& item = *chat_.list().Find(GetId(42));
+  EXPECT_FALSE(item.is_expanded);
+  for (const char* key : {"key=up", "key=right", "key=right", "key=enter"}) Do(key);
+  EXPECT_TRUE(item.is_expanded) << "by the link behind the other one";
 }
 
 TEST_F(MessageActionsTest, ForwardsAllPicturesAndKeepsThePressedOne) {
