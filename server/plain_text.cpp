@@ -15,19 +15,6 @@ constexpr Entity kEntities[] = {{"&amp;", '&'}, {"&quot;", '"'}, {"&lt;", '<'},
 
 }  // namespace
 
-std::string EscapeTags(std::string_view text) {
-  std::string escaped;
-  for (const char c : text) {
-    const auto entity = std::ranges::find(kEntities, c, &Entity::plain);
-    if (c == ' ' || entity == std::end(kEntities)) {
-      if (c != '\r') escaped += c;
-    } else {
-      escaped += entity->tagged;
-    }
-  }
-  return escaped;
-}
-
 std::string ToPlainText(std::string_view text, size_t max_size) {
   std::string plain;
   while (!text.empty() && plain.size() <= max_size) {

@@ -15,6 +15,9 @@ std::span<const ServerArea* const> AllAreas() {
 
 namespace {
 
+// Raise it when older servers would harm the data that this one writes: they refuse them then.
+constexpr int kDataVersion = 1;
+
 // All columns that hold texts, as "table" and "column".
 std::vector<std::pair<std::string, std::string>> FindTexts(Database& database) {
   std::vector<std::pair<std::string, std::string>> texts;
@@ -25,12 +28,36 @@ std::vector<std::pair<std::string, std::string>> FindTexts(Database& database) {
   return texts;
 }
 
+// Adds the columns that the tables have gained since the data were made. One that must have a value
+// and names none is empty or 0 in the rows that are there.
+void AddMissingColumns(Database& database) {
+  Database model(":memory:");
+  for (const ServerArea* area : AllAreas()) model.Run(area->tables);
+  Rows columns = model.Find(
+      "SELECT t.name, c.name, c.type || iif(c.[notnull], ' NOT NULL', '') || ' DEFAULT ' || "
+      "coalesce(c.dflt_value, iif(NOT c.[notnull], 'NULL', iif(c.type = 'TEXT', '''''', '0'))) "
+      "FROM sqlite_master t, pragma_table_info(t.name) c WHERE t.type = 'table'");
+  while (columns.Next()) {
+    const std::string table(columns.GetText(0)), column(columns.GetText(1));
+    const std::vector<std::string> present =
+        database.FindTexts("SELECT name FROM pragma_table_info(:table)", {{"table", table}});
+    if (present.empty() || std::ranges::count(present, column)) continue;
+    database.Change("ALTER TABLE " + table + " ADD COLUMN " + column + " " +
+                    std::string(columns.GetText(2)));
+  }
+}
+
 }  // namespace
 
 void PrepareDatabase(const std::string& path, const std::string& old_address,
                      const std::string& address) {
   Database database(path);
   database.Begin();
+  if (std::stoi(database.FindTexts("PRAGMA user_version", {}).at(0)) > kDataVersion) {
+    throw DatabaseError(path + " belongs to a newer version of this server");
+  }
+  AddMissingColumns(database);
+  database.Run(("PRAGMA user_version = " + std::to_string(kDataVersion)).c_str());
   for (const ServerArea* area : AllAreas()) database.Run(area->tables);
   if (address != old_address) {
     for (const auto& [table, column] : FindTexts(database)) {
@@ -46,7 +73,7 @@ void MakeViews(Database& database) {
   for (const ServerArea* area : AllAreas()) database.Run(area->views);
 }
 
-void TellRoom(Call& call, const std::string& room, const std::string& sender, Relay type,
+void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
               const DocNode& what) {
   call.after_commit.push_back(
       [&chat = call.services.chat, room, sender, type, text = what.WriteXml()] {

@@ -30,8 +30,8 @@ const ServerArea& Quizzes();
 const ServerArea& Files();
 
 std::span<const ServerArea* const> AllAreas();
-// Makes the tables that are missing. If the server's address has changed, also rewrites
-// all stored links to it.
+// Makes the tables and columns that are missing, and throws for data of a newer server. If the
+// server's address has changed, also rewrites all stored links to it.
 void PrepareDatabase(const std::string& path, const std::string& old_address,
                      const std::string& address);
 // Creates the temporary views; needed once for each connection.
@@ -59,7 +59,7 @@ void CountPublished(Call& call);
 
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,
 // but not when the answer was lost or the sender is no longer in the room.
-void TellRoom(Call& call, const std::string& room, const std::string& sender, Relay type,
+void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
               const DocNode& what);
 
 // Sends the event to the bots after the commit.

@@ -371,7 +371,7 @@ void TellMember(Call& call, const std::string& channel) {
   DocNode change("member");
   change.WriteField("target_uid", call.Get("target_uid"));
   change.WriteField("method", call.Get("method"));
-  TellRoom(call, room, call.asker, Relay::kMember, change);
+  TellRoom(call, room, call.asker, RelayType::kMember, change);
 }
 
 void AnswerMemberState(Call& call) {

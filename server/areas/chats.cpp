@@ -2,6 +2,7 @@
 
 #include "app/backend/records/chat_fields.h"
 #include "kit/base/string_list.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/plain_text.h"
 
@@ -330,7 +331,7 @@ void SendPreview(Call& call) {
   AnswerNewChat(call, {.room = call.Get("session_sn"),
                        .sender = call.asker,
                        .type = kCaption,
-                       .text = EscapeTags(find("name")) + "<br>" + EscapeTags(find("text")),
+                       .text = EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")),
                        .image = find("image"),
                        .content = link,
                        .root = call.Get("root_chat_sn")});
@@ -342,7 +343,7 @@ void RequireMayChange(Call& call) {
       call.Has("SELECT 1 FROM chat_moderator WHERE chat_id = :chat_sn AND uid = asker()"));
 }
 
-void TellOfChat(Call& call, Relay type) {
+void TellOfChat(Call& call, RelayType type) {
   DocNode chat("chat");
   chat.WriteField("chat_sn", call.Get("chat_sn"));
   TellRoom(call, call.Get("session_sn"), call.asker, type, chat);
@@ -357,13 +358,13 @@ void RemoveChat(Call& call) {
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "
       "WHERE id = :session_sn AND pinned_chat_id = :chat_sn");
-  TellOfChat(call, Relay::kChatRemoved);
+  TellOfChat(call, RelayType::kChatRemoved);
 }
 
 void ShareChat(Call& call) {
   RequireMayChange(call);
   call.Change("UPDATE chat SET shared = @flag <> 0 WHERE id = :chat_sn AND NOT hidden");
-  TellOfChat(call, Relay::kShared);
+  TellOfChat(call, RelayType::kShared);
 }
 
 void ReportChat(Call& call) {
@@ -447,7 +448,7 @@ constexpr CallEntry kCalls[] = {
     {"setChatSessionMuted", Caller::kSigned, ManagerOf(kRoom),
      [](Call& call) {
        call.Change("UPDATE room SET is_muted = @muted <> 0 WHERE id = :session_sn");
-       TellRoom(call, call.Get("session_sn"), call.asker, Relay::kMuted, DocNode("mute"));
+       TellRoom(call, call.Get("session_sn"), call.asker, RelayType::kMuted, DocNode("mute"));
      }},
     {"getChatFxEventList", Caller::kAnyone, kPublic,
      [](Call& call) {
@@ -521,9 +522,9 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   call.Set("_channel", channel);
   call.Set("_newcomer", uid);
   std::string text =
-      EscapeTags(call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel"));
+      EscapeHtml(call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel"));
   if (text.empty()) return;
-  const std::string name = EscapeTags(call.FindText(
+  const std::string name = EscapeHtml(call.FindText(
       "SELECT name FROM channel_person WHERE channel_id = :_channel AND uid = :_newcomer"));
   constexpr std::string_view kPlace = "{user}";
   for (size_t at = 0; (at = text.find(kPlace, at)) != std::string::npos; at += name.size()) {
@@ -535,7 +536,7 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   const std::string id = AddChat(call.database, {.room = room, .sender = owner, .text = text});
   DocNode chat("chat_info");
   chat.WriteField("id", id);
-  TellRoom(call, room, owner, Relay::kChat, chat);
+  TellRoom(call, room, owner, RelayType::kChat, chat);
 }
 
 const ServerArea& Chats() {

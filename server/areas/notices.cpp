@@ -81,7 +81,7 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
       "AND channel_id = :channel ORDER BY id DESC LIMIT -1 OFFSET @max)",
       values);
   call.after_commit.push_back(
-      [&chat = call.services.chat, uid] { chat.SendToUser(uid, Relay::kNotification); });
+      [&chat = call.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
 }
 
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {

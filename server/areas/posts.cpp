@@ -1,4 +1,5 @@
 #include "app/backend/records/post_fields.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/plain_text.h"
 
@@ -235,7 +236,7 @@ void SendPost(Call& call) {
                   kNotFound);
     RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   }
-  call.Set("_summary", EscapeTags(ToPlainText(call.Get("text"), 120)) + "……");
+  call.Set("_summary", EscapeHtml(ToPlainText(call.Get("text"), 120)) + "……");
   call.Change(
       "UPDATE post SET type = @type, text = :text, summary = :_summary, image = :image_url, "
       "content "

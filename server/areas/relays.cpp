@@ -107,14 +107,14 @@ constexpr char kPostReaders[] =
     "WHERE channel_id = post.channel_id AND uid = :uid AND may_read))";
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
-bool IsForManagers(Relay type) {
+bool IsForManagers(RelayType type) {
   switch (type) {
-    case Relay::kSchedule:
-    case Relay::kLiveStream:
-    case Relay::kChannel:
-    case Relay::kMember:
-    case Relay::kAudioRoom:
-    case Relay::kMuted:
+    case RelayType::kSchedule:
+    case RelayType::kLiveStream:
+    case RelayType::kChannel:
+    case RelayType::kMember:
+    case RelayType::kAudioRoom:
+    case RelayType::kMuted:
       return true;
     default:
       return false;
@@ -143,15 +143,15 @@ std::optional<DocNode> ComposeMember(const Composer& composer) {
   return member;
 }
 
-std::optional<DocNode> Compose(const Composer& composer, Relay type) {
+std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
   switch (type) {
     // Without what was said last: members who block each other don't see the same.
-    case Relay::kSession:
+    case RelayType::kSession:
       return composer.FindRecord<ChatSession>(
           "session",
           "SELECT id, channel_id, schedule_id, creator, type, name, image, is_muted "
           "FROM room_record WHERE id = :room");
-    case Relay::kChat: {
+    case RelayType::kChat: {
       std::optional<DocNode> chat =
           composer.FindRecord<Chat>("chat_info",
                                     "SELECT * FROM chat_record WHERE id = :id AND room_id = :room "
@@ -159,25 +159,25 @@ std::optional<DocNode> Compose(const Composer& composer, Relay type) {
       if (chat) chat->AddChild("session_sn").set_value(composer.FindText("SELECT :room"));
       return chat;
     }
-    case Relay::kChatRemoved:
+    case RelayType::kChatRemoved:
       return composer.FindParts("chat", kRemovedParts);
-    case Relay::kShared:
+    case RelayType::kShared:
       return composer.FindParts("chat", kSharedParts);
-    case Relay::kRead:
+    case RelayType::kRead:
       return composer.FindParts("chatread", kReadParts);
-    case Relay::kLike:
+    case RelayType::kLike:
       return composer.FindParts("like", kLikeParts);
-    case Relay::kMuted:
+    case RelayType::kMuted:
       return composer.FindParts("mute", kMutedParts);
-    case Relay::kChatEffect:
+    case RelayType::kChatEffect:
       return composer.FindParts("chat_info", kEffectParts);
-    case Relay::kLiveStream:
+    case RelayType::kLiveStream:
       return composer.FindParts("schedule", kLiveParts);
-    case Relay::kAudioRoom:
+    case RelayType::kAudioRoom:
       return composer.FindParts("schedule", kAudioParts);
-    case Relay::kMember:
+    case RelayType::kMember:
       return ComposeMember(composer);
-    case Relay::kSchedule: {
+    case RelayType::kSchedule: {
       std::optional<DocNode> schedule =
           composer.FindRecord<Schedule>("schedule",
                                         "SELECT * FROM schedule_record WHERE id = :schedule_sn "
@@ -187,7 +187,7 @@ std::optional<DocNode> Compose(const Composer& composer, Relay type) {
       schedule->AddChild("channel_sn").set_value(composer.FindText("SELECT :channel"));
       return schedule;
     }
-    case Relay::kChannel: {
+    case RelayType::kChannel: {
       std::optional<DocNode> channel =
           composer.FindRecord<Channel>("channel", "SELECT * FROM my_channel WHERE id = :channel");
       if (channel) channel->AddChild("channel_sn").set_value(composer.FindText("SELECT :channel"));
@@ -200,12 +200,12 @@ std::optional<DocNode> Compose(const Composer& composer, Relay type) {
 
 }  // namespace
 
-bool IsAboutChats(Relay type) {
-  return type == Relay::kSession || type == Relay::kChat || type == Relay::kShared ||
-         type == Relay::kChatEffect;
+bool IsAboutChats(RelayType type) {
+  return type == RelayType::kSession || type == RelayType::kChat || type == RelayType::kShared ||
+         type == RelayType::kChatEffect;
 }
 
-std::optional<RelayBody> ComposeRelay(Database& database, Relay type, const std::string& room,
+std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const std::string& room,
                                       const std::string& sender, const std::string& body) {
   DocNode request;
   request.ReadXml(body);
@@ -217,18 +217,18 @@ std::optional<RelayBody> ComposeRelay(Database& database, Relay type, const std:
                                            "AND uid = :sender AND manages")) {
     return std::nullopt;
   }
-  if (type == Relay::kWatching || type == Relay::kStoppedWatching) {
+  if (type == RelayType::kWatching || type == RelayType::kStoppedWatching) {
     const std::string schedule =
         composer.FindText("SELECT schedule_id FROM room WHERE id = :room AND type = 2");
     if (schedule.empty() || body != schedule) return std::nullopt;
     return RelayBody{schedule};
   }
   // A chat is relayed as its sender sees it, with the post that it quotes.
-  database.set_asker(type == Relay::kChat ? sender : "");
+  database.set_asker(type == RelayType::kChat ? sender : "");
   std::optional<DocNode> message = Compose(composer, type);
   if (!message) return std::nullopt;
   RelayBody relay{message->WriteXml()};
-  if (type == Relay::kMember)
+  if (type == RelayType::kMember)
     relay.target_uid = composer.FindText(std::string("SELECT uid") + kOfTarget);
   if (const DocNode* schedule = message->Find("schedule_sn")) {
     relay.subject = schedule->value();

@@ -7,8 +7,8 @@
 
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
-#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -68,9 +68,9 @@ ServedPage SignInPage(Call& call, const std::string& folder, bool is_sent) {
       "SELECT id, name, picture FROM social_person WHERE auth_type = @type ORDER BY id",
       {{"type", call.Get("_provider")}});
   while (rows.Next()) {
-    people += "<button class=\"person\" name=\"person\" value=\"" + EscapeTags(rows.GetText(0)) +
-              "\"><img src=\"" + EscapeTags(rows.GetText(2)) + "\" alt=\"\">" +
-              EscapeTags(rows.GetText(1)) + "</button>\n";
+    people += "<button class=\"person\" name=\"person\" value=\"" + EscapeHtml(rows.GetText(0)) +
+              "\"><img src=\"" + EscapeHtml(rows.GetText(2)) + "\" alt=\"\">" +
+              EscapeHtml(rows.GetText(1)) + "</button>\n";
   }
   return Fill(folder + "signin.html", {{"people", people}});
 }
@@ -111,11 +111,11 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   std::string what = "課程門票一張";
   if (rows.GetNumber(3) != 0) {  // a subscription
     what = rows.GetNumber(4) == 2 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
-    if (!rows.GetText(5).empty()) what += "，加上「" + EscapeTags(rows.GetText(5)) + "」的門票";
+    if (!rows.GetText(5).empty()) what += "，加上「" + EscapeHtml(rows.GetText(5)) + "」的門票";
   }
   return Fill(folder + "payment.html", {{"price", std::string(rows.GetText(0))},
-                                        {"name", EscapeTags(rows.GetText(1))},
-                                        {"picture", EscapeTags(rows.GetText(2))},
+                                        {"name", EscapeHtml(rows.GetText(1))},
+                                        {"picture", EscapeHtml(rows.GetText(2))},
                                         {"what", what}});
 }
 
@@ -125,9 +125,9 @@ ServedPage ChannelPage(Call& call, const std::string& folder) {
       "AND NOT is_hidden",
       {{"id", call.Get("id")}});
   if (!rows.Next()) return kPageNotFound;
-  return Fill(folder + "channel.html", {{"name", EscapeTags(rows.GetText(0))},
-                                        {"text", EscapeTags(rows.GetText(1))},
-                                        {"picture", EscapeTags(rows.GetText(2))}});
+  return Fill(folder + "channel.html", {{"name", EscapeHtml(rows.GetText(0))},
+                                        {"text", EscapeHtml(rows.GetText(1))},
+                                        {"picture", EscapeHtml(rows.GetText(2))}});
 }
 
 // Videos are embedded from the site that the server's operator has configured.
@@ -140,7 +140,7 @@ ServedPage VideoPage(const Call& call, const std::string& folder) {
   for (const char c : call.Get("id").substr(0, 40)) {
     if (std::isalnum(static_cast<unsigned char>(c)) || c == '-' || c == '_') id += c;
   }
-  return Fill(folder + "video.html", {{"address", EscapeTags(site) + id}});
+  return Fill(folder + "video.html", {{"address", EscapeHtml(site) + id}});
 }
 
 }  // namespace

@@ -61,6 +61,15 @@ void AppendText(std::string_view text, std::string* out) {
   *out += '\0';
 }
 
+// A query that fails costs what needed it, not the thread that serves everybody.
+void Try(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (const DatabaseError& error) {
+    DebugLog("Chat server: %s", error.what());
+  }
+}
+
 // Takes values off a message; throws when it is too short for them.
 struct BadMessage {};
 
@@ -140,7 +149,7 @@ RelayServer::~RelayServer() {
   for (const int descriptor : {listener_, wake_, poll_}) close(descriptor);
 }
 
-void RelayServer::SendToUser(const std::string& uid, Relay type) {
+void RelayServer::SendToUser(const std::string& uid, RelayType type) {
   Post([this, uid, type] {
     const auto found = logins_.find(uid);
     if (found == logins_.end()) return;
@@ -158,7 +167,7 @@ void RelayServer::SendToUser(const std::string& uid, Relay type) {
   });
 }
 
-void RelayServer::SendToRoom(const std::string& room, const std::string& uid, Relay type,
+void RelayServer::SendToRoom(const std::string& room, const std::string& uid, RelayType type,
                              const std::string& body) {
   Post([this, room, uid, type, body] {
     if (const auto composed = ComposeRelay(database_, type, room, uid, body)) {
@@ -194,13 +203,7 @@ void RelayServer::RunPosted() {
     const std::lock_guard lock(mutex_);
     posted.swap(posted_);
   }
-  for (const auto& work : posted) {
-    try {
-      work();
-    } catch (const DatabaseError& error) {
-      DebugLog("Chat server: %s", error.what());
-    }
-  }
+  for (const auto& work : posted) Try(work);
 }
 
 void RelayServer::Run() {
@@ -223,7 +226,7 @@ void RelayServer::Run() {
       RefillAllowances();
     }
     SendWaiting();
-    CloseDeadConnections();
+    Try([this] { CloseDeadConnections(); });  // those that are left follow in the next round
   }
 }
 
@@ -277,11 +280,9 @@ void RelayServer::HandleMessages(Connection& connection) {
     connection.allowance -= 1;
     const std::string message = std::exchange(connection.message, {});
     try {
-      Handle(connection, message);
+      Try([&] { Handle(connection, message); });
     } catch (const BadMessage&) {
       DebugLog("Chat server: a message of %zu bytes makes no sense", message.size());
-    } catch (const DatabaseError& error) {
-      DebugLog("Chat server: %s", error.what());
     }
   }
   connection.received.erase(0, connection.received.size() - rest.size());
@@ -347,12 +348,12 @@ void RelayServer::Join(Connection& connection, std::string_view message) {
 
 void RelayServer::RelayMessage(Connection& connection, std::string_view message) {
   const std::string room = TakeText(&message);
-  const auto type = static_cast<Relay>(TakeByte(&message));
+  const auto type = static_cast<RelayType>(TakeByte(&message));
   const std::string request = TakeText(&message);
   const auto body = ComposeRelay(database_, type, room, connection.uid, request);
   if (!body) return;
-  if (type == Relay::kWatching || type == Relay::kStoppedWatching) {
-    CountViewer(connection, room, body->text, type == Relay::kWatching);
+  if (type == RelayType::kWatching || type == RelayType::kStoppedWatching) {
+    CountViewer(connection, room, body->text, type == RelayType::kWatching);
   } else {
     Deliver(room, connection.uid, &connection, type, *body);
   }
@@ -371,12 +372,12 @@ void RelayServer::CountViewer(Connection& viewer, const std::string& room,
   const int count = static_cast<int>(viewers.size());
   if (count == 0) viewers_.erase(room);
   // The viewer wants to know the number too.
-  Deliver(room, viewer.uid, nullptr, is_watching ? Relay::kWatching : Relay::kStoppedWatching,
-          {schedule}, count);
+  Deliver(room, viewer.uid, nullptr,
+          is_watching ? RelayType::kWatching : RelayType::kStoppedWatching, {schedule}, count);
 }
 
 void RelayServer::Deliver(const std::string& room, const std::string& uid, const Connection* from,
-                          Relay type, const RelayBody& body, int viewers) {
+                          RelayType type, const RelayBody& body, int viewers) {
   const auto encode = [&](const std::string& text) {
     std::string bytes(1, static_cast<char>(type));
     AppendNumber(from ? from->login_id : 0, &bytes);

@@ -30,9 +30,9 @@ class RelayServer {
 
   // From any thread:
   // Sends to all connections of one user.
-  void SendToUser(const std::string& uid, Relay type);
+  void SendToUser(const std::string& uid, RelayType type);
   // Relays to the members of a room, as if the client of `uid` had sent it.
-  void SendToRoom(const std::string& room, const std::string& uid, Relay type,
+  void SendToRoom(const std::string& room, const std::string& uid, RelayType type,
                   const std::string& body);
   // Ends the logins whose session is over.
   void CheckLogins();
@@ -54,8 +54,8 @@ class RelayServer {
   void Join(Connection& connection, std::string_view message);
   void RelayMessage(Connection& connection, std::string_view message);
   // Sends to the room's members except `from`, which is null for the server's own relays.
-  void Deliver(const std::string& room, const std::string& uid, const Connection* from, Relay type,
-               const RelayBody& body, int viewers = 0);
+  void Deliver(const std::string& room, const std::string& uid, const Connection* from,
+               RelayType type, const RelayBody& body, int viewers = 0);
   std::vector<std::string> FindMembers(const std::string& room, bool only_readers);
   void CountViewer(Connection& viewer, const std::string& room, const std::string& schedule,
                    bool is_watching);

@@ -8,7 +8,6 @@
 #include "kit/base/random.h"
 #include "kit/base/text_convert.h"
 #include "server/net/relay_server.h"
-#include "server/plain_text.h"
 #include "server/seed/section_file.h"
 
 namespace quorli {
@@ -140,7 +139,7 @@ std::vector<std::string> Bots::FindListeners(const ChatInfo& info, const std::st
 
 void Bots::Read(const ChatInfo& info, const std::string& chat, const std::string& reader) {
   backend_.CallAs(reader, "setLastReadChat", {{"session_sn", info.room}, {"chat_sn", chat}});
-  backend_.services().chat.SendToRoom(info.room, reader, Relay::kRead,
+  backend_.services().chat.SendToRoom(info.room, reader, RelayType::kRead,
                                       "<chatread><chat_sn>" + chat + "</chat_sn></chatread>");
 }
 
@@ -172,7 +171,7 @@ void Bots::Answer(const ChatInfo& info, const std::string& chat, const std::stri
                    .Next();
   });
   if (!is_last) return;
-  SendChat(info.room, member, {{"text", EscapeTags(ChooseReply(info))}});
+  SendChat(info.room, member, {{"text", EscapeHtml(ChooseReply(info))}});
 }
 
 std::string Bots::ChooseReply(const ChatInfo& info) {
@@ -197,7 +196,7 @@ void Bots::SendChat(const std::string& room, const std::string& member, Paramete
   std::string text;
   chat->ReadField("text", text);
   backend_.services().chat.SendToRoom(
-      room, member, Relay::kChat,
+      room, member, RelayType::kChat,
       "<chat_info><id>" + std::string(chat->Find("id")->value()) + "</id></chat_info>");
 
   // As a client does when its user writes one of an effect's words.
@@ -211,7 +210,7 @@ void Bots::SendChat(const std::string& room, const std::string& member, Paramete
   });
   if (effect.empty()) return;
   backend_.services().chat.SendToRoom(
-      room, member, Relay::kChatEffect,
+      room, member, RelayType::kChatEffect,
       "<chat_info><chatfx_id>" + effect + "</chatfx_id></chat_info>");
 }
 
@@ -231,7 +230,7 @@ void Bots::Greet(const std::string& newcomer) {
   });
   if (room.empty()) return;
   SendChat(room, owner,
-           {{"text", "<a href=\"@" + newcomer + "\">@" + EscapeTags(name) +
+           {{"text", "<a href=\"@" + newcomer + "\">@" + EscapeHtml(name) +
                          "</a> 歡迎加入！這裡的人都很好聊，先來打個招呼吧 👋"},
             {"tag_users", newcomer}});
 }

@@ -291,7 +291,7 @@ void ChannelSeeder::AddLinkToChannel(NewChat chat) {
   chat.text += " <a href=\"" + link + "\">" + link + "</a>";
   chat.root = chats_[chat.sender] = AddChat(data_, chat);
   chat.type = 8;
-  chat.text = EscapeTags(get("name")) + "<br>" + EscapeTags(get("text"));
+  chat.text = EscapeHtml(get("name")) + "<br>" + EscapeHtml(get("text"));
   chat.image = get("image");
   chat.content = link;
   AddChat(data_, chat);
@@ -318,7 +318,7 @@ std::string ChannelSeeder::OpenVote(const std::string& kind, const std::string& 
                   {"seq", std::to_string(i - 1)},
                   {"text", words[i]}});
   }
-  return "<a href=vote:" + vote_ + ">" + EscapeTags(words.front()) + "</a>";
+  return "<a href=vote:" + vote_ + ">" + EscapeHtml(words.front()) + "</a>";
 }
 
 void ChannelSeeder::NotifyNewcomer(const NewChat& chat) {

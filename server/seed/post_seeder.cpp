@@ -26,7 +26,7 @@ std::string Insert(Database& data, std::string_view statement, const NewChat& co
                  {"who", content.sender},
                  {"type", std::to_string(content.type)},
                  {"text", content.text},
-                 {"summary", EscapeTags(ToPlainText(content.text, 120)) + "……"},
+                 {"summary", EscapeHtml(ToPlainText(content.text, 120)) + "……"},
                  {"image", content.image},
                  {"content", content.content},
                  {"size", std::to_string(content.size)},

@@ -3,7 +3,6 @@
 #include <string_view>
 
 #include "kit/base/text_convert.h"
-#include "server/plain_text.h"
 
 namespace quorli {
 
@@ -134,9 +133,9 @@ std::string MakeQuizInvitation(SeedContext& context, const std::string& channel,
           .at(0);
   const size_t questions =
       context.data.FindTexts("SELECT id FROM quiz WHERE bank_id = :bank", {{"bank", bank}}).size();
-  return "<b>" + EscapeTags(name) + "</b><br>一共 " + std::to_string(questions) +
+  return "<b>" + EscapeHtml(name) + "</b><br>一共 " + std::to_string(questions) +
          " 題，來試試看吧。<br><img src=\"img/exam_white.png\"> <a href=\"quiz:" + bank + "," +
-         EscapeTags(name) + "\">開始作答</a>";
+         EscapeHtml(name) + "\">開始作答</a>";
 }
 
 }  // namespace quorli

@@ -6,10 +6,10 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "kit/base/text_convert.h"
 #include "server/files.h"
 #include "server/market/listings.h"
 #include "server/media/film.h"
-#include "server/plain_text.h"
 #include "server/seed/recording.h"
 
 namespace quorli {
@@ -122,7 +122,7 @@ NewChat SeedContext::ReadAttachment(std::string_view line, const std::string& se
 }
 
 std::string SeedContext::Markup(const std::string& text) const {
-  std::string markup = EscapeTags(text);
+  std::string markup = EscapeHtml(text);
   for (const Listing& listing : GetListings()) {
     const std::string code = "#" + std::string(listing.code);
     const size_t at = markup.find(code + " ");

@@ -4,31 +4,12 @@
 #include <deque>
 #include <string>
 
+#include "messenger/relay_type.h"
+
 namespace quorli {
 
 // The number of this program's build, by which servers tell whether it is too old.
 inline constexpr int32_t kClientBuild = 199881;
-
-// What members tell each other. Bodies are documents, but for the two about watching, which name a
-// schedule.
-enum class RelayType : uint8_t {
-  kSession = 0,  // somebody has joined a room
-  kChat = 1,
-  kNotification = 2,
-  kChatRemoved = 3,
-  kSchedule = 4,
-  kLiveStream = 5,
-  kWatching = 6,
-  kStoppedWatching = 7,
-  kChannel = 8,
-  kMember = 9,
-  kAudioRoom = 10,
-  kRead = 11,
-  kLike = 12,
-  kMuted = 13,
-  kChatEffect = 14,
-  kShared = 15,
-};
 
 struct BuddyChatMessage {
   RelayType type{};

@@ -113,35 +113,6 @@ std::vector<std::string> LinkMentions(std::span<const Mention> mentions,
 
 }  // namespace
 
-std::string EscapeHtml(std::string_view text) {
-  std::string escaped;
-  escaped.reserve(text.size());
-  for (const char c : text) {
-    switch (c) {
-      case '&':
-        escaped += "&amp;";
-        break;
-      case '"':
-        escaped += "&quot;";
-        break;
-      case '<':
-        escaped += "&lt;";
-        break;
-      case '>':
-        escaped += "&gt;";
-        break;
-      case '\n':
-        escaped += "<br>";
-        break;
-      case '\r':
-        break;
-      default:
-        escaped += c;
-    }
-  }
-  return escaped;
-}
-
 std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions,
                         std::vector<std::string>* tagged) {
   std::vector<Piece> pieces = LinkAddresses(text);

@@ -5,19 +5,17 @@
 #include <string_view>
 #include <vector>
 
+#include "app/backend/records/chat.h"
 #include "app/backend/records/room_draft.h"
+#include "kit/base/text_convert.h"
 
 namespace quorli {
 
 // The uid that stands for all members. Only managers can mention them all.
 inline constexpr std::string_view kEverybody = "all";
 
-// What a person has typed, as markup that shows just that. Whatever people have written goes
-// through it, or through MarkupLinks, before it enters markup.
-std::string EscapeHtml(std::string_view text);
-
-// The same, with web addresses, stocks ("#1001") and mentions as links. A mention leads to "@" and
-// the uid; `tagged` gets the uids of those who are really mentioned.
+// Like EscapeHtml, with web addresses, stocks ("#1001") and mentions as links. A mention leads to
+// "@" and the uid; `tagged` gets the uids of those who are really mentioned.
 std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions = {},
                         std::vector<std::string>* tagged = nullptr);
 
