@@ -1,10 +1,11 @@
 // Joins the text files of all features into the program's table, and makes their constants:
 //
-//   make_texts FOLDER assets/texts/strings/*.txt
+//   make_texts FOLDER assets/look.style assets/texts/strings/*.txt
 //
 // writes FOLDER/string.txt and, for chat.txt, FOLDER/chat.h. Every row is: number, name, text. A
 // row without a number gets one that follows from its name, so that it never changes. Texts are
-// filled in as printf does it, "%1:d" being the second argument.
+// filled in as printf does it, "%1:d" being the second argument; "{muted}" is a colour of
+// look.style.
 
 #include <algorithm>
 #include <charconv>
@@ -77,8 +78,24 @@ std::optional<int> CountArguments(std::string_view text) {
   return used.size();
 }
 
+using Colors = std::map<std::string, std::string, std::less<>>;
+
+// The lines "name = #rrggbb".
+Colors ReadColors(const fs::path& look) {
+  Colors colors;
+  const std::string content = ReadFile(look);
+  for (const std::string_view line : Split(content, '\n')) {
+    const size_t value = line.find("= #");
+    if (line.starts_with('#') || value == line.npos) continue;
+    colors.emplace(line.substr(0, line.find(' ')), line.substr(value + 2));
+  }
+  return colors;
+}
+
 class TextTable {
  public:
+  explicit TextTable(Colors colors) : colors_(std::move(colors)) {}
+
   // Returns the header with the file's constants.
   std::string AddFile(const fs::path& path) {
     const std::string content = ReadFile(path);
@@ -104,7 +121,13 @@ class TextTable {
     const std::vector<std::string_view> fields = Split(row, '\t');
     if (fields.size() != 3) return Refuse("a row has three fields with tabs between them");
     const std::string name(fields[1]);
-    const std::string text(fields[2]);
+    std::string text(fields[2]);
+    for (size_t begin; (begin = text.find('{')) != text.npos;) {
+      const size_t end = std::min(text.find('}', begin), text.size() - 1);
+      const auto color = colors_.find(text.substr(begin + 1, end - begin - 1));
+      if (color == colors_.end()) return Refuse("look.style has no colour for a name in {}");
+      text.replace(begin, end - begin + 1, color->second);
+    }
     const int32_t id = fields[0].empty() ? NumberFromName(name) : ReadNumber(fields[0]).value_or(0);
     const std::optional<int> arguments = CountArguments(text);
     if (id <= 0) return Refuse("the number must be above 0, or left out");
@@ -129,6 +152,7 @@ class TextTable {
     refused_ = true;
   }
 
+  const Colors colors_;
   std::string table_ = "id\ttype\tName\tText\n";
   std::map<int32_t, std::string> names_;
   std::map<std::string, std::string> places_;     // by name
@@ -150,13 +174,13 @@ bool WriteIfChanged(const fs::path& path, const std::string& content) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc < 3) {
-    std::cerr << "usage: make_texts FOLDER FILE...\n";
+  if (argc < 4) {
+    std::cerr << "usage: make_texts FOLDER LOOK FILE...\n";
     return 2;
   }
-  TextTable table;
+  TextTable table(ReadColors(argv[2]));
   std::map<fs::path, std::string> outputs;
-  for (const fs::path path : std::vector<char*>(argv + 2, argv + argc)) {
+  for (const fs::path path : std::vector<char*>(argv + 3, argv + argc)) {
     outputs[path.filename().replace_extension(".h")] = table.AddFile(path);
   }
   if (table.refused()) return 1;
