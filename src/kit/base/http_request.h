@@ -71,11 +71,9 @@ class HTTPRequest : public RefCountable {
   std::string url;
   const Method method;
   const Body body;
-  std::string header_text;  // further header lines, "Name: value", separated by line breaks
-  std::string output_path;  // when set, the answer goes to this file instead of `reply`
-  std::string user_text;    // for the caller and its callback
-  std::string second_user_text;
-  bool in_background = false;         // fetched by the way: what the user waits for goes first
+  std::string header_text;     // further header lines, "Name: value", separated by line breaks
+  std::string output_path;     // when set, the answer goes to this file instead of `reply`
+  bool in_background = false;  // fetched by the way: what the user waits for goes first
   std::chrono::seconds patience{60};  // how long the server may be silent
 
   int http_code = 0;  // 0 when no answer came

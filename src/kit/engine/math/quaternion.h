@@ -20,9 +20,6 @@ struct Quaternion {
     return {v.x, v.y, v.z, std::cos(half)};
   }
 
-  // The opposite rotation of a unit quaternion.
-  Quaternion Conjugate() const { return {-x, -y, -z, w}; }
-
   // q * v * q^-1, for a unit quaternion.
   Vector3 Rotate(Vector3 v) const {
     const Vector3 axis{x, y, z};

@@ -29,8 +29,6 @@ class MeshBuffer : public RefCountable {
     kCompact = 4,       // Drops the vertices that no triangle uses.
     kKeepVertices = 8,  // Overrules kCompact.
   };
-  // Positions that differ by no more than rounding.
-  static constexpr float kWeldTolerance = 1.192e-7f;
 
   // All starts as zeros, without subsets.
   bool Create(size_t triangle_count, size_t vertex_count, VertexElements layout);

@@ -58,7 +58,6 @@ class MeshObject : public MaterialHost {
   const MeshSettings& settings() const { return settings_; }
   // Whether a material or a vertex lets anything shine through.
   bool has_translucency() const { return has_translucency_; }
-  void set_has_translucency(bool translucent) { has_translucency_ = translucent; }
   // For the mesh's light-map materials.
   void SetLightMap(RefPtr<DcTexture> texture) { light_map_ = std::move(texture); }
   DcTexture* light_map() const { return light_map_.get(); }

@@ -26,7 +26,6 @@ class BoneAdjustment {
   const std::string& bone_name() const { return bone_name_; }
   Vector3 scale() const { return scale_; }
   const Quaternion& rotation() const { return rotation_; }
-  bool is_modified() const { return scale_ != Vector3{1, 1, 1} || angles_ != Vector3{}; }
 
  private:
   std::string bone_name_;

@@ -13,7 +13,6 @@ class KW_Panel : public KW_Control {
  public:
   const Color& color() const { return color_; }
   void SetColor(const Color& color) { color_ = color; }
-  BevelStyle bevel_style() const { return bevel_style_; }
   void SetBevelStyle(BevelStyle style) { bevel_style_ = style; }
 
   void VisitProperties(PropertyVisitor& visitor) override;

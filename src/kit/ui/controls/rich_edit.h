@@ -29,9 +29,6 @@ class KW_RichEdit : public KW_EditBase {
   using KW_EditBase::SetCaret;
   Rect GetCaretRect() override;
 
-  // Enter makes a new line only together with the Shift key.
-  void SetShiftReturn(bool shift_return) { needs_shift_for_new_line_ = shift_return; }
-
   void VisitProperties(PropertyVisitor& visitor) override;
   void Rescale(float scale) override { pane_.Rescale(scale); }
   void Realign() override;

@@ -61,10 +61,6 @@ class KW_HTMLViewer : public KW_BitPanel {
 
   const KW_Font& font() const { return font_; }
   void SetFont(const KW_Font& font) { font_ = font; }
-  void SetLinkColors(const Color& hovered, const Color& others) {
-    link_color_ = hovered;
-    active_link_color_ = others;
-  }
   KW_Scrollbar& scrollbar() { return bars_.vertical(); }
   int margin() const { return margin_; }
   int line_spacing() const { return line_spacing_; }
