@@ -83,9 +83,11 @@ TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
     Fill(step.field, step.text);
   }
   Click("NoDeadlineButton");
+  Click("SharableButton");
   Submit();
   EXPECT_EQ(GetSent("submitSchedule", "price"), "199");
   EXPECT_EQ(GetSent("submitSchedule", "est_hours"), "3");
+  EXPECT_EQ(GetSent("submitSchedule", "material_sharable"), "1");
   EXPECT_EQ(GetSent("submitSchedule", "text"), "第一行\n第二行");
   EXPECT_THAT(GetSent("submitSchedule", "book_time"), testing::Not(testing::StartsWith("2")));
 

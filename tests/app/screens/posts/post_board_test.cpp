@@ -124,6 +124,18 @@ TEST_F(BoardTest, TheMenuOffersWhatTheUserMayDo) {
   EXPECT_TRUE(cards().IsEmpty());
 }
 
+TEST_F(BoardTest, APostForPayingMembersIsForwardedAsOne) {
+  BeOwner();
+  OpenBoard(Json(100, R"("text":"for members","locked":1)"));
+  ClickOnCard("MorePanel");
+  for (const std::string& choice : {GetText(Text::ForwardPost), channel_->name,
+                                    std::string("ConfirmButton"), GetText(Text::ForwardAsPost)}) {
+    Click(choice);
+  }
+  EXPECT_EQ(Sent("sendPost", "text"), "for members");
+  EXPECT_EQ(Sent("sendPost", "locked"), "1");
+}
+
 TEST_F(BoardTest, AReplyQuotesThePostInThePrivateRoom) {
   OpenBoard(Texts(100, 100));
   ClickOnCard("ReplyButton", /*in_footer=*/true);
