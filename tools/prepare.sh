@@ -27,10 +27,13 @@ fi
 
 [ "$1" != install ] || exit 0
 
-# CMake can't change the compiler of a build folder.
+# CMake can change neither the compiler of a build folder nor its place: one that has come along with a
+# copied or moved checkout would build the other checkout.
 for folder in build/*/; do
-  if [ -f "$folder/CMakeCache.txt" ] &&
-    ! grep -q '^CMAKE_CXX_COMPILER:.*clang++-19$' "$folder/CMakeCache.txt"; then
+  cache=$folder/CMakeCache.txt
+  [ -f "$cache" ] || continue
+  place=$(sed -n 's/^CMAKE_CACHEFILE_DIR:INTERNAL=//p' "$cache")
+  if ! [ "$place" -ef "$folder" ] || ! grep -q '^CMAKE_CXX_COMPILER:.*clang++-19$' "$cache"; then
     rm -rf "$folder"
   fi
 done
