@@ -14,11 +14,13 @@
 
 namespace quorli {
 
-// A chat server with one client at a time, which says and hears plain bytes.
+// A chat server with one client at a time, which says and hears plain bytes. What doesn't come
+// within a minute fails the test.
 class ChatServer {
  public:
   ChatServer() {
     listener_ = socket(AF_INET, SOCK_STREAM, 0);
+    SetPatience(listener_);
     sockaddr_in address{};
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
@@ -40,6 +42,7 @@ class ChatServer {
     Disconnect();
     client_ = accept(listener_, nullptr, nullptr);
     EXPECT_GE(client_, 0);
+    SetPatience(client_);
   }
   void Disconnect() {
     if (client_ >= 0) close(client_);
@@ -62,7 +65,10 @@ class ChatServer {
   // The next frame's payload.
   std::string ReceiveFrame() {
     const std::string header = Receive(4);
-    EXPECT_EQ(header.substr(0, 2), "\xCD\xAB");
+    if (!header.starts_with("\xCD\xAB")) {
+      ADD_FAILURE() << "no frame";
+      return "";
+    }
     return Receive(uint8_t(header[2]) | uint8_t(header[3]) << 8);
   }
 
@@ -84,6 +90,12 @@ class ChatServer {
   }
 
  private:
+  // For accept and recv alike.
+  static void SetPatience(int socket) {
+    const timeval patience{.tv_sec = 60};
+    setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+  }
+
   int listener_ = -1;
   int client_ = -1;
   int port_ = 0;

@@ -179,8 +179,12 @@ void SettingUI::AskForRestart() {
 
 void SettingUI::FillNotifications() {
   GameCenter& store = *GetGameCenter();
-  AddSwitch(Text::ReceiveNotifications, store.receive_push_notif);
-  if (store.receive_push_notif) AddSwitch(Text::NotificationSound, store.play_notif_sound);
+  const auto tell_server = [&store] {
+    store.setPushNotifToken(/*clear=*/!store.receive_push_notif);
+  };
+  AddSwitch(Text::ReceiveNotifications, {}, store.receive_push_notif, tell_server);
+  if (!store.receive_push_notif) return;
+  AddSwitch(Text::NotificationSound, {}, store.play_notif_sound, tell_server);
 }
 
 // --- Lines ---
@@ -193,7 +197,7 @@ SettingItem& SettingUI::Add(std::string caption, std::function<void()> action) {
 
 SettingItem& SettingUI::Add(int32_t caption, std::string_view icon, std::function<void()> action) {
   SettingItem& item = Add(GetText(caption), std::move(action));
-  item.icon = BitmapCache::Get().Find("img/menu_" + std::string(icon) + ".png");
+  if (!icon.empty()) item.icon = BitmapCache::Get().Find("img/menu_" + std::string(icon) + ".png");
   return item;
 }
 
@@ -208,12 +212,12 @@ void SettingUI::AddPage(int32_t page, std::string_view icon) {
   AddLink(page, icon, [this, page] { OpenPage(page); });
 }
 
-void SettingUI::AddSwitch(int32_t caption, bool& setting) {
-  Add(GetText(caption), [this, &setting] {
+void SettingUI::AddSwitch(int32_t caption, std::string_view icon, bool& setting,
+                          std::function<void()> on_change) {
+  Add(caption, icon, [this, &setting, on_change = std::move(on_change)] {
     setting = !setting;
-    GameCenter& store = *GetGameCenter();
-    store.SaveStateSoon();
-    store.setPushNotifToken(/*clear=*/!store.receive_push_notif);
+    GetGameCenter()->SaveStateSoon();
+    if (on_change) on_change();
     LayoutItems();
   }).is_on = setting;
 }

@@ -76,7 +76,9 @@ class SettingUI : public CustomListUI<SettingItem> {
   // One that leads to another screen.
   SettingItem& AddLink(int32_t caption, std::string_view icon, std::function<void()> action);
   void AddPage(int32_t page, std::string_view icon = {});
-  void AddSwitch(int32_t caption, bool& setting);
+  // Turns a setting of the store on and off, and saves it.
+  void AddSwitch(int32_t caption, std::string_view icon, bool& setting,
+                 std::function<void()> on_change = nullptr);
 
   void AskForRestart();
   void DeleteAccount();

@@ -132,7 +132,7 @@ TEST_F(ProjectTest, ReadsXmlWithWhatItKnows) {
                    "<Object><Name>Title</Name><Type>10</Type><Property><Left>5</Left>"
                    "<Name>Other</Name><Unknown>1</Unknown><Caption>早安</Caption>"
                    "<Enabled>false</Enabled></Property></Object>"
-                   "<Object><Name>Future</Name><Type>19</Type></Object>"
+                   "<Object><Name>Future</Name><Type>9999</Type></Object>"
                    "<Object><Name>Typeless</Name></Object>"
                    "</Objects></KWProject>"));
   EXPECT_THAT(Names(project), ElementsAre("Title"));
