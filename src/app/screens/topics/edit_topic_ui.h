@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/backend/records/channel.h"
+#include "app/backend/records/post.h"
 #include "app/core/dialogs/dialog_ui.h"
 #include "app/core/picture_field.h"
 #include "app/core/screen/form_sections.h"

@@ -3,6 +3,7 @@
 
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
