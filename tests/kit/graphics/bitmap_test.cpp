@@ -125,6 +125,15 @@ TEST_F(BitmapTest, ComesBackAfterALostContext) {
   EXPECT_EQ(DrawingTest::Show(draw), before);
 }
 
+TEST_F(BitmapTest, ComesBackWhenItWasMadeBetweenTwoContexts) {
+  Bitmap bitmap;
+  ASSERT_TRUE(bitmap.CreateFromPixels(PixelBuffer(2, 3, 4)));
+  device_.ReleaseResources();
+  EXPECT_TRUE(bitmap.GetTexture());
+  device_.CreateResources();
+  EXPECT_EQ(bitmap.GetTexture()->size(), (Size{2, 3}));
+}
+
 TEST_F(BitmapTest, ShowsAFileThatWasWrittenAnew) {
   const std::string path = Save("a.png", Fill(2, 2, kRed));
   Bitmap* bitmap = cache_.Find(path);
