@@ -211,12 +211,14 @@ KW_Control* KW_Desktop::PointerTarget() {
 
 bool KW_Desktop::TakeAim(int x, int y, int clicks) {
   KW_Control* const control = ControlAt(x, y);
-  const void* const part = control && control->identify
-                               ? control->identify(x - control->left(), y - control->top())
-                               : nullptr;
-  if (clicks == 2 && (control != aim_ || part != aimed_at_)) return false;
+  const void* target = control;
+  if (control && control->identify) {
+    const void* const part = control->identify(x - control->left(), y - control->top());
+    if (part) target = part;
+  }
+  if (clicks == 2 && (!aim_ || target != aimed_at_)) return false;
   aim_ = control;
-  aimed_at_ = part;
+  aimed_at_ = target;
   return true;
 }
 

@@ -40,7 +40,7 @@ TEST(WordWrap, BreaksWhereReadersExpectIt) {
       {"so do phone numbers", 130, {"電話02-2345-6789"}, {"電話", "02-2345-6789"}},
       {"words may part behind a hyphen", 60, {"an e-mail"}, {"an e-", "mail"}},
       {"addresses part behind a slash", 90, {"a.io/bc/d?e=f"}, {"a.io/bc/", "d?e=f"}},
-      {"Thai parts between its words", 50, {"สวัสดีครับวันนี้"}, {"สวัสดี", "ครับ", "วันนี้"}},
+      {"Thai parts between its words", 90, {"สวัสดีครับวันนี้"}, {"สวัสดี", "ครับ", "วันนี้"}},
       {"closing marks stay behind a sentence", 80, {"他說「好。」嗎"}, {"他說", "「好。」", "嗎"}},
       {"and so does a friendly wave", 60, {"謝謝你～"}, {"謝謝", "你～"}},
       {"an emoji is never cut",

@@ -80,10 +80,13 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
     if (!screen->IsVisible() || !screen->IsEnabled()) continue;
     for (const auto& object : screen->project().objects()) {
       KW_Control& control = object->control();
-      if (!control.visible() || !control.enabled() || !control.pickable()) continue;
+      if (!control.visible() || !control.enabled()) continue;
       const Point middle = GetMiddle(control);
-      const bool is_in_reach = manager_.desktop().ControlAt(middle.x, middle.y) == &control ||
-                               IsBeyondPage(control, *screen);
+      const KW_Control* const hit = manager_.desktop().ControlAt(middle.x, middle.y);
+      // A field that isn't written in may leave its presses to its plate.
+      const bool has_plate = IsField(&control) && hit && hit->project() == control.project();
+      if (!control.pickable() && !has_plate) continue;
+      const bool is_in_reach = hit == &control || IsBeyondPage(control, *screen);
       if (IsField(&control) || (is_in_reach && control.IsTabStop())) stops.push_back(&control);
     }
   }

@@ -35,6 +35,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   };
   KW_Control& panel = *Require("ChatPanel");
   edit_->SetPlate(&panel);
+  panel.identify = [this](int, int) { return static_cast<KW_Control*>(edit_); };
   panel.on_mouse_up = [this, &panel](MouseButton button, int x, int y) {
     SetTypingMode(true);
     edit_->PlaceCaretAt(x + panel.left() - edit_->left(), y + panel.top() - edit_->top());

@@ -136,7 +136,6 @@ TEST_F(MessageActionsTest, EnterOpensWhatAMessageShowsAndTheMenuKeyItsMenu) {
     Relay();
     const int options = OpenMenu(number);
     Do("key=escape");
-    Do("key=escape");
     opened.clear();
     Do("key=up");
     Do("key=menu");
