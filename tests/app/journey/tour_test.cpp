@@ -171,6 +171,10 @@ class Tour {
           return screen->name() == "MessageBox" && screen->IsVisible();
         });
         if (is_asked) return SimulatedUser(manager).Do("click=YesButton"), false;
+        // A menu beside the pointer has no X, and a press on the arrow would leave the room too.
+        if (left.screen->TestFlag(UI::kOverlay)) {
+          return SimulatedUser(manager).Do("key=escape"), false;
+        }
         const std::optional<Point> way_out = FindWayOut();
         if (!way_out) return is_stuck = true;
         SimulatedUser(manager).Do("click=" + std::to_string(way_out->x) + "," +
