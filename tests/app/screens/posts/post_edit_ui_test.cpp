@@ -31,6 +31,7 @@ class PostEditTest : public BoardTest {
     Do("release");
     Press(OptionButton::kAction);
     AnswerPosts(pictures_);
+    stage_.Wait(1);
   }
   // As "id/root/seq/picture/text", or "-id" for a removal.
   std::vector<std::string> GetOutgoing() {

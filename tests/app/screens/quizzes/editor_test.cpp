@@ -222,10 +222,10 @@ TEST_F(QuestionEditorTest, WorksOnACopyThatOutlastsTheResponses) {
 
   EXPECT_FALSE(Sees("ResponseLabel"));
   Click("SubmitButton");
+  EXPECT_EQ(question.text, "<b>fruit?");
   Answer("getQuizList", kFourQuestions);
   EXPECT_EQ(Sent("submitQuizOption", "quiz_text"), "changed");
   EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "");
-  EXPECT_EQ(question.text, "<b>fruit?");
 }
 
 }  // namespace

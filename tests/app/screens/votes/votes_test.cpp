@@ -196,6 +196,7 @@ TEST_F(VotesTest, EditingKeepsWhatTheFormDoesNotShow) {
                              static_cast<int>(OptionButton::kEdit));
   EXPECT_FALSE(Screen("VoteEditUI").Require("ListBox")->pickable());
   Do("click=SubmitButton");
+  while (std::ranges::count(server_.waiting(), "getVoteEventList")) Answer("getVoteEventList");
   EXPECT_EQ(Sent("submitVoteEvent", "event_sn"), "9");
   EXPECT_EQ(Sent("submitVoteEvent", "notif_status"), "1");
   EXPECT_THAT(Sent("submitVoteEvent", "start_time"), HasSubstr("2020"));
