@@ -132,6 +132,7 @@ TEST_F(BoardTest, APostForPayingMembersIsForwardedAsOne) {
                                     std::string("ConfirmButton"), GetText(Text::ForwardAsPost)}) {
     Click(choice);
   }
+  Answer("getPostList");
   EXPECT_EQ(Sent("sendPost", "text"), "for members");
   EXPECT_EQ(Sent("sendPost", "locked"), "1");
 }
