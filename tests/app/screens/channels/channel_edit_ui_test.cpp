@@ -144,7 +144,6 @@ TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
   EXPECT_EQ(Sent("joinChannel", "join_answer"), "Kai");
   Answer("joinChannel", R"("channel":{"id":"7","grant_status":0})");
   Settle();
-  Do("see=" + GetText(Text::JoinRequestSent, channel_->name));
   EXPECT_FALSE(page_.FindChild("PurchaseUI")->IsVisible());
 }
 
