@@ -14,6 +14,7 @@ inline void UsePrivateHome() {
   for (const char* variable : {"TEMP", "XDG_CONFIG_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"}) {
     unsetenv(variable);
   }
+  setenv("XDG_CONFIG_DIRS", home.path().c_str(), 1);
 }
 
 }  // namespace quorli

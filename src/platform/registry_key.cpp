@@ -11,6 +11,8 @@
 namespace quorli {
 namespace {
 
+constexpr char kFileName[] = "settings.ini";
+
 struct Setting {
   std::string_view name;
   std::string_view value;
@@ -31,6 +33,15 @@ std::string_view NextLine(std::string_view& text) {
   return line;
 }
 
+std::optional<std::string> FindSetting(const std::string& file, std::string_view name) {
+  const std::string content = ReadWholeFile(file).value_or("");
+  for (std::string_view rest = content; !rest.empty();) {
+    const Setting setting = ParseLine(NextLine(rest));
+    if (setting.name == name) return std::string(setting.value);
+  }
+  return std::nullopt;
+}
+
 const char* FromEnvironment(std::string_view name) {
   std::string variable = "QUORLI_";
   for (const char c : name) variable += static_cast<char>(std::toupper(c));
@@ -39,7 +50,7 @@ const char* FromEnvironment(std::string_view name) {
 
 }  // namespace
 
-RegistryKey::RegistryKey() : file_(GetSettingsPath() + "/settings.ini") {}
+RegistryKey::RegistryKey() : file_(GetSettingsPath() + "/" + kFileName) {}
 
 std::optional<int> RegistryKey::ReadInt(std::string_view name) const {
   const std::optional<std::string> text = ReadText(name);
@@ -52,13 +63,16 @@ std::optional<int> RegistryKey::ReadInt(std::string_view name) const {
 }
 
 std::optional<std::string> RegistryKey::ReadText(std::string_view name) const {
-  if (const char* value = FromEnvironment(name)) return value;
-  const std::string content = ReadWholeFile(file_).value_or("");
-  for (std::string_view rest = content; !rest.empty();) {
-    const Setting setting = ParseLine(NextLine(rest));
-    if (setting.name == name) return std::string(setting.value);
+  if (const auto value = ReadOwnText(name)) return value;
+  for (const std::string& folder : GetSharedSettingsPaths()) {
+    if (const auto value = FindSetting(folder + "/" + kFileName, name)) return value;
   }
   return std::nullopt;
+}
+
+std::optional<std::string> RegistryKey::ReadOwnText(std::string_view name) const {
+  if (const char* value = FromEnvironment(name)) return value;
+  return FindSetting(file_, name);
 }
 
 bool RegistryKey::WriteInt(std::string_view name, int value) {

@@ -4,6 +4,8 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <ranges>
+#include <string_view>
 #include <system_error>
 
 #include "kit/base/debug_log.h"
@@ -72,6 +74,17 @@ const std::string& GetMemoryPath() {
 const std::string& GetSettingsPath() {
   static const std::string path = SettingsPath();
   return path;
+}
+
+std::vector<std::string> GetSharedSettingsPaths() {
+  const char* const folders = std::getenv("XDG_CONFIG_DIRS");
+  std::vector<std::string> paths;
+  for (const auto part :
+       std::views::split(std::string_view(folders && *folders ? folders : "/etc/xdg"), ':')) {
+    const fs::path folder = std::string_view(part.begin(), part.end());
+    if (folder.is_absolute()) paths.push_back(folder / "quorli");
+  }
+  return paths;
 }
 
 }  // namespace quorli

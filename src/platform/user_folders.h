@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace quorli {
 
@@ -13,5 +14,9 @@ const std::string& GetWritablePath();
 const std::string& GetMemoryPath();
 // Settings and keys.
 const std::string& GetSettingsPath();
+
+// The folders with the computer's settings for all users, the most important one first. They may be
+// missing.
+std::vector<std::string> GetSharedSettingsPaths();
 
 }  // namespace quorli

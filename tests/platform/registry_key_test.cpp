@@ -45,5 +45,20 @@ TEST(UserFoldersTest, SettingsKeepWhatTheUserWrote) {
   EXPECT_EQ(settings.ReadInt("width"), 640);
 }
 
+TEST(UserFoldersTest, TheComputersSettingsHoldWhereTheUserHasNone) {
+  const std::string computer = Home().path() + "/computer";
+  setenv("XDG_CONFIG_DIRS", ("relative:/nowhere:" + computer).c_str(), 1);
+  Home().Write("computer/quorli/settings.ini", "gif_server=a\nupdate_url=b");
+  Home().Write(".config/quorli/settings.ini", "gif_server=mine");
+  RegistryKey settings;
+  EXPECT_EQ(settings.ReadText("gif_server"), "mine");
+  EXPECT_EQ(settings.ReadText("update_url"), "b");
+  EXPECT_EQ(settings.ReadOwnText("update_url"), std::nullopt);
+  EXPECT_TRUE(settings.WriteText("update_url", "c"));
+  EXPECT_EQ(settings.ReadText("update_url"), "c");
+  EXPECT_EQ(Home().Read("computer/quorli/settings.ini"), "gif_server=a\nupdate_url=b");
+  unsetenv("XDG_CONFIG_DIRS");
+}
+
 }  // namespace
 }  // namespace quorli

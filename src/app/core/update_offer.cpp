@@ -7,8 +7,10 @@
 
 namespace quorli {
 
+bool IsUpdateKnown() { return GetGameCenter()->app_build > kClientBuild; }
+
 void OfferUpdate(HandlerUI& screen) {
-  if (GetGameCenter()->app_build <= kClientBuild) return;
+  if (!IsUpdateKnown()) return;
   screen.ShowMessageBox(
       {.text = GetText(Text::UpdateNeeded),
        .on_result = ResultHandler([] { AppNotification::GetInstance().SelfUpdate(); })});

@@ -4,7 +4,9 @@ namespace quorli {
 
 class HandlerUI;
 
-// Offers an update on that screen, when the server wants a newer program than this one.
+// Whether the server knows of a newer program than this one.
+bool IsUpdateKnown();
+// Offers it on that screen.
 void OfferUpdate(HandlerUI& screen);
 
 }  // namespace quorli

@@ -5,7 +5,7 @@
 namespace quorli {
 
 std::string GetVersionText() {
-  const bool has_own_server = !RegistryKey().ReadText("api_server").value_or("").empty();
+  const bool has_own_server = !RegistryKey().ReadOwnText("api_server").value_or("").empty();
   return std::string("v" QUORLI_VERSION) + (has_own_server ? " dev" : "");
 }
 

@@ -50,6 +50,7 @@
 #include "platform/user_folders.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_view_dialog.h"
+#include "texts/account.h"
 
 namespace quorli {
 namespace {
@@ -230,6 +231,10 @@ void Application::Start(const StartOptions& options) {
     OpenSignIn(/*show_register=*/false);
   } else {
     ui_->Create<IntroUI>().Open();
+  }
+  auto* const first_screen = dynamic_cast<HandlerUI*>(ui_->active());
+  if (first_screen && RegistryKey().ReadText("api_server").value_or("").empty()) {
+    first_screen->Tell(Text::ServerMissing);
   }
   AppRequestRedraw();
 }

@@ -29,8 +29,24 @@ void Click(Uint8 button, int x, int y) {
   Push(ButtonEvent(SDL_MOUSEBUTTONUP, button, x, y));
 }
 
-TEST(ApplicationTest, ThePointerHitsWhatIsSeenInAWindowOfAnySize) {
-  UsePrivateHome();
+class ApplicationTest : public testing::Test {
+ protected:
+  ApplicationTest() {
+    UsePrivateHome();
+    setenv("QUORLI_API_SERVER", "localhost:1", 1);  // nobody's
+  }
+};
+
+TEST_F(ApplicationTest, SaysThatItNeedsAServer) {
+  unsetenv("QUORLI_API_SERVER");
+  Application application;
+  RunScripted(application, {[] {
+                const UI* const box = GetUIManager()->active();
+                ASSERT_STREQ(box->GetClassName(), "CMessageBoxUI");
+              }});
+}
+
+TEST_F(ApplicationTest, ThePointerHitsWhatIsSeenInAWindowOfAnySize) {
   Application application;
   std::vector<std::function<void()>> steps;
   for (const Size window : {Size{300, 700}, Size{1400, 900}, Size{640, 960}}) {
@@ -52,8 +68,7 @@ TEST(ApplicationTest, ThePointerHitsWhatIsSeenInAWindowOfAnySize) {
   EXPECT_EQ(RunScripted(application, std::move(steps)), 0);
 }
 
-TEST(ApplicationTest, RunsAndEndsWithoutAPerson) {
-  UsePrivateHome();
+TEST_F(ApplicationTest, RunsAndEndsWithoutAPerson) {
   SetClipboard(std::make_unique<MemoryClipboard>());  // a field has no menu without one
   Application application;
   KW_Edit edit;

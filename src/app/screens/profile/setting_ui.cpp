@@ -7,6 +7,7 @@
 #include "app/core/refusal_text.h"
 #include "app/core/screen/about_ui.h"
 #include "app/core/screen/main_frame_ui.h"
+#include "app/core/update_offer.h"
 #include "app/core/version.h"
 #include "app/screens/account/change_passwd_ui.h"
 #include "app/screens/classes/schedule_ticket_list_ui.h"
@@ -118,7 +119,9 @@ void SettingUI::FillRoot() {
     AddLink(Text::BlockedPeople, "block", [this] { SlideOutTo(*blocked_people_); });
   }
   BeginGroup();
-  Add(Text::Version, "info", nullptr).right_text = GetVersionText();
+  std::function<void()> update;
+  if (IsUpdateKnown()) update = [this] { OfferUpdate(*this); };
+  Add(Text::Version, "info", std::move(update)).right_text = GetVersionText();
   AddLink(Text::PrivacyPolicy, "shield", [this] {
     about_->SetTitle(GetText(Text::PrivacyPolicy));
     about_->LoadDocument("privacy.html");

@@ -1,0 +1,18 @@
+#!/bin/sh
+# Installs Quorli VERSION, the package that follows below, unless what is there is as new.
+set -eu
+installed=$(dpkg-query -W -f '${Version}' quorli 2>/dev/null || true)
+dpkg --compare-versions VERSION gt "$installed" || exit 1
+folder=$(mktemp -d)
+trap 'rm -r "$folder"' EXIT
+sed '1,/^# PACKAGE$/d' "$0" >"$folder/quorli.deb"
+pkexec env DEBIAN_FRONTEND=noninteractive apt-get -q -y install "$folder/quorli.deb"
+
+# The program that has started this makes room for the new one. It may ask its user first.
+kill "$PPID"
+for second in $(seq 60); do
+  kill -0 "$PPID" 2>/dev/null || { setsid quorli >/dev/null 2>&1 & exit; }
+  sleep 1
+done
+exit
+# PACKAGE
