@@ -74,6 +74,7 @@ std::vector<HTMLRun*> OrderRuns(HTMLLine& line, bool is_right_to_left) {
   }
   for (const DirectedText& part : parts) CutAt(line, part.start);
   line.Measure();
+  std::vector<std::pair<HTMLRun*, bool>> directed;
   for (const DirectedText& part : parts) {
     const size_t first = order.size();
     size_t start = 0;
@@ -81,11 +82,15 @@ std::vector<HTMLRun*> OrderRuns(HTMLLine& line, bool is_right_to_left) {
       const size_t next = start + TextOf(run).size();
       if (start >= part.start && start < part.end) {
         const bool has_text = run.type == HTMLRun::Type::kText && !run.text.empty();
-        if (has_text) run.text = WithDirection(run.text, part.is_right_to_left);
+        if (has_text) directed.emplace_back(&run, part.is_right_to_left);
         order.insert(part.is_right_to_left ? order.begin() + first : order.end(), &run);
       }
       start = next;
     }
+  }
+  // Last, since it makes texts longer, and the parts are found by their length.
+  for (const auto& [run, is_right_to_left] : directed) {
+    run->text = WithDirection(run->text, is_right_to_left);
   }
   return order;
 }

@@ -281,6 +281,14 @@ TEST_F(HTMLDocumentTest, AWordOfTwoDirectionsStaysOnItsLine) {
     for (const HTMLRun* run : document_.GetRuns()) EXPECT_LT(run->position.x, width);
     EXPECT_LE(document_.width(), width);
   }
+  // Each part has its own place, also behind those that have got a mark of their direction.
+  document_.SetText("ab٣3٬٧٣3c٬٧", KW_Font());
+  document_.LayOut({.width = 500});
+  int end = 0;
+  for (const HTMLRun* run : document_.GetRuns()) {
+    end = std::max(end, run->position.x + run->size.width);
+  }
+  EXPECT_EQ(end, document_.width());
 }
 
 TEST_F(HTMLDocumentTest, PicturesNameNoFileOfThisMachine) {
