@@ -5,7 +5,7 @@ installed=$(dpkg-query -W -f '${Version}' quorli 2>/dev/null || true)
 dpkg --compare-versions VERSION gt "$installed" || exit 1
 folder=$(mktemp -d)
 trap 'rm -r "$folder"' EXIT
-sed '1,/^# PACKAGE$/d' "$0" >"$folder/quorli.deb"
+sed '1,/^# PACKAGE$/d' "$0" | head -c SIZE >"$folder/quorli.deb"
 pkexec env DEBIAN_FRONTEND=noninteractive apt-get -q -y install "$folder/quorli.deb"
 
 # The program that has started this makes room for the new one. It may ask its user first.
