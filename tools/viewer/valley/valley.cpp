@@ -108,7 +108,9 @@ void Valley::Update(float seconds) {
 
 void Valley::Draw(const Rect& rectangle) {
   if (!is_loaded()) return;
-  if (const ScenePass pass(rectangle, *area_->main_camera()); pass) area_->Render();
+  PxCamera& camera = *area_->main_camera();
+  camera.viewport = rectangle;  // where picks and places on the screen are counted
+  if (const ScenePass pass(rectangle, camera); pass) area_->Render();
 }
 
 }  // namespace quorli
