@@ -37,6 +37,10 @@ void PreloadPicture(Item& prize) {
   if (prize.bitmap) prize.bitmap->GetTexture();
 }
 
+bool HasCoinsFor(const Item& prize) {
+  return GetGameCenter()->user.coins >= prize.value * static_cast<float>(prize.quantity);
+}
+
 }  // namespace
 
 FishingUI::FishingUI() = default;
@@ -118,6 +122,8 @@ void FishingUI::Update(float seconds) {
       (turn_->scene ? turn_->scene->state() == PoolScene::State::kDone : turn_->is_drawn)) {
     FinishTurn();
   }
+  if (unpaid_prize_ && !turn_ && HasCoinsFor(*unpaid_prize_))
+    Offer(std::exchange(unpaid_prize_, nullptr));
 }
 
 // --- Scenes ---
@@ -244,6 +250,7 @@ void FishingUI::OnStartClick() {
   call.Then([this, screen = UIRef(this)](const Reply& reply) {
     if (screen) OnDrawAnswered(reply);
   });
+  unpaid_prize_ = nullptr;
   turn_ = Turn{scene};
   scene->Cast();
   UpdateControls();
@@ -251,10 +258,11 @@ void FishingUI::OnStartClick() {
 
 void FishingUI::OnDrawAnswered(const Reply& reply) {
   if (!reply.ok()) {
-    if (!reply.answered()) GetGameCenter()->getUserData("");  // it may have cost a rod
+    const bool has_no_rods = reply.Is(DrawPrizeRefusal::kNoRods);
+    // It may have cost a rod, or they were used up elsewhere.
+    if (!reply.answered() || has_no_rods) GetGameCenter()->getUserData("");
     if (IsVisible()) {
-      ShowNotice(reply.Is(DrawPrizeRefusal::kNoRods) ? GetText(Text::NoRodsLeft)
-                                                     : ExplainFailure(reply, Text::CastFailed));
+      ShowNotice(has_no_rods ? GetText(Text::NoRodsLeft) : ExplainFailure(reply, Text::CastFailed));
     }
     return EndTurn();
   }
@@ -268,6 +276,10 @@ void FishingUI::FinishTurn() {
   const RefPtr<Item> prize = turn_->prize;
   EndTurn();
   if (!prize) return ShowNotice(Text::CaughtOldBoot);
+  Offer(prize);
+}
+
+void FishingUI::Offer(const RefPtr<Item>& prize) {
   result_dialog_->SetPrize(prize);
   ShowDialog(*result_dialog_, [this, prize] { Redeem(prize); });
 }
@@ -302,7 +314,12 @@ void FishingUI::Buy(const RefPtr<Item>& prize) {
       ShowNotice(Text::SharePriceMoved);
       return Redeem(prize);  // the catch isn't lost
     }
-    if (reply.Is(BuyItemRefusal::kTooFewCoins)) return ShowNotice(Text::TooFewCoinsForPrize);
+    if (reply.Is(BuyItemRefusal::kTooFewCoins)) {
+      ShowNotice(Text::TooFewCoinsForPrize);
+      // The coins may have been spent elsewhere, so they are counted first.
+      return Await(GetGameCenter()->getUserData(""),
+                   [this, prize](const Reply&) { unpaid_prize_ = prize; });
+    }
     ShowNotice(DescribeOutcome(reply, Text::PrizeRedeemed, Text::PrizeNotRedeemed));
     if (!reply.answered()) Redeem(prize);
   });

@@ -64,6 +64,7 @@ class FishingUI final : public CustomUI {
   void OnStartClick();
   void OnDrawAnswered(const Reply& reply);
   void FinishTurn();
+  void Offer(const RefPtr<Item>& prize);
   void EndTurn();
   void Redeem(const RefPtr<Item>& prize);
   void Buy(const RefPtr<Item>& prize);
@@ -74,6 +75,8 @@ class FishingUI final : public CustomUI {
   int current_ = 0;
   std::optional<int> swipe_start_;  // x
   std::optional<Turn> turn_;
+  // The server keeps it until the next cast. It is offered again once there are coins for it.
+  RefPtr<Item> unpaid_prize_;
   LazyScreen<FishingResultUI> result_dialog_{*this};
   LazyScreen<BuyStockUI> buy_stock_{*this};
   LazyScreen<ItemFrameUI> item_frame_{*this};

@@ -310,6 +310,27 @@ TEST_F(FishingTest, GoodsAreBoughtOnlyAfterTheQuestion) {
   EXPECT_EQ(Caption("CoinLabel"), "x440");
 }
 
+TEST_F(FishingTest, APrizeThatWasTooDearIsOfferedAgainOnceThereAreCoins) {
+  Win(kCoffee);
+  Do("click=YesButton");
+  ReadMessage();
+  Answer("buyItem", R"("state":5)");
+  EXPECT_FALSE(stage_.Do("see=a<b"));
+  Answer("getUserData", R"("user":{"uid":"1000000001","coins":20,"rods":2})");
+  EXPECT_EQ(Caption("CoinLabel"), "x20");
+  EXPECT_FALSE(stage_.Do("see=a<b"));
+  store_.user.coins = 60;
+  stage_.Wait(0.1f);
+  Do("see=a<b");
+}
+
+TEST_F(FishingTest, RodsThatWereUsedUpElsewhereAreCountedAgain) {
+  Do("click=StartButton");
+  Answer("drawPrize", R"("state":3)");
+  Answer("getUserData", R"("user":{"uid":"1000000001","coins":20,"rods":0})");
+  EXPECT_EQ(Caption("RodLabel"), "x0");
+}
+
 TEST_F(FishingTest, AStockIsBoughtInTheChosenQuantity) {
   SampleMarket market;
   market.Push("1003");
