@@ -54,6 +54,11 @@ bool SampleMarket::Submit(RefPtr<HTTPRequest> request) {
   return true;
 }
 
+void SampleMarket::PushLimits(const std::string& code) {
+  center_.feeds().quotes().records().Dispatch(
+      "sub-" + code, "quote", R"({"content":"{\"bullBearRefPx\":\"129.5,106.5,118\"}"})");
+}
+
 void SampleMarket::Push(const std::string& code, int trades_later) {
   const MarketMoment now{kNoon.day, kNoon.trade + trades_later};
   const auto write = [&](const std::string& topic) {

@@ -15,6 +15,8 @@ class SampleMarket final : private HTTPConnection {
 
   // A stock's quote, order book, minute bars and trades, so many trades after noon.
   void Push(const std::string& code, int trades_later = 0);
+  // What the quote feed says of a stock that hasn't been traded today.
+  void PushLimits(const std::string& code);
   // The next request whose address contains that text fails.
   void FailOnce(const std::string& address_part) { failing_ = address_part; }
 

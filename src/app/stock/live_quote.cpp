@@ -19,6 +19,13 @@ std::optional<LiveQuote> ReadLiveQuote(const CorvaneStock& stock) {
                    .is_trial = stock.is_trial()};
 }
 
+std::optional<LiveQuote> ReadLimits(const CorvaneStock& stock) {
+  const std::optional<PriceLimits>& limits = stock.GetPriceLimits();
+  if (!limits) return std::nullopt;
+  return LiveQuote{
+      .reference = limits->reference, .limit_up = limits->upper, .limit_down = limits->lower};
+}
+
 std::optional<LiveQuote> ReadLiveQuote(const SubscribedExponent& index) {
   if (index.IsEmpty()) return std::nullopt;
   const IndexQuote& latest = *index.GetLatest();

@@ -12,9 +12,9 @@ struct LiveQuote {
   bool HasLimits() const { return limit_up > 0 && limit_down > 0; }
 
   MarketTime time;
-  float price = 0;
+  float price = 0;      // 0 before the first trade
   float reference = 0;  // the previous close; 0 while it is unknown
-  float open = 0;
+  float open = 0;       // this and the next two are 0 before the opening
   float high = 0;
   float low = 0;
   float limit_up = 0;
@@ -26,5 +26,7 @@ struct LiveQuote {
 // These return nothing before the first trade.
 std::optional<LiveQuote> ReadLiveQuote(const CorvaneStock& stock);
 std::optional<LiveQuote> ReadLiveQuote(const SubscribedExponent& index);
+// What is known of a stock that hasn't been traded: its limits and the previous close.
+std::optional<LiveQuote> ReadLimits(const CorvaneStock& stock);
 
 }  // namespace quorli

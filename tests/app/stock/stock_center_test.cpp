@@ -65,7 +65,7 @@ class StockCenter : public WithStockTexts {
 
 TEST_F(StockCenter, FillsTheTableOfStocksByItself) {
   ASSERT_TRUE(RunUntil([&] { return Count(UIEventId::kStockTableFilled) > 0; }));
-  EXPECT_EQ(StockPresets().Count(), 12u);
+  EXPECT_EQ(StockPresets().Count(), 14u);
   EXPECT_EQ(FindSecurity("1001")->title, "禾曜電子 1001");
   EXPECT_EQ(FindSecurity("101")->code, FindSecurity("idx101")->code);
   EXPECT_FALSE(FindSecurity("9999"));
@@ -137,6 +137,18 @@ TEST_F(StockCenter, EverySubscriptionBeginsWithASnapshot) {
   stock.LoadMatchHistory();
   EXPECT_TRUE(stock.HasWholeHistory());
   EXPECT_GT(BuildRealTimeRows(stock.GetMatchRows()).size(), 60u);
+}
+
+// Codes may end in a letter or begin with zeros, so they are no numbers.
+TEST_F(StockCenter, EachCodeHasItsOwnOrderBook) {
+  StockFeeds& feeds = center_->feeds();
+  for (const std::string code : {"1001A", "001002"}) {
+    std::string id;
+    ASSERT_TRUE(AwaitQuote(code));
+    ASSERT_TRUE(RunUntil([&] { return feeds.SubscribeStock(code, &id); }));
+    const float price = center_->FindStock(code).quote->price;
+    EXPECT_NEAR(feeds.FindFivePrice(code)->GetBuyDepth().at(0).price, price, price / 10) << code;
+  }
 }
 
 TEST_F(StockCenter, AHeldOrderBookIsReportedAtOnceOrAskedForAgain) {

@@ -15,6 +15,7 @@ class MarketHolder final : public UI {
  public:
   MarketHolder() {
     for (const char* code : {"1001", "1004"}) market_.Push(code);
+    market_.PushLimits("1005");
   }
   const char* GetClassName() const override { return "MarketHolder"; }
 
@@ -38,6 +39,12 @@ void OpenChart(UIManager& manager) {
   chart.SetActive(true);
 }
 
+void OpenUntradedStock(UIManager& manager) {
+  auto& chart = Make<AnalyseBigKUI>(manager);
+  chart.SetStock("1005");
+  chart.SetActive(true);
+}
+
 void OpenList(UIManager& manager) {
   Make<StockListUI>(manager).SetActive(true);
   AnswerSampleCall("getItemList", R"("list":[
@@ -53,6 +60,7 @@ void OpenPurchase(UIManager& manager) {
 
 const SampleRegistration kSamples({
     {"analysebigkui", OpenChart<AnalyseBigKUI::kIntraday>},
+    {"untradedstock", OpenUntradedStock},
     {"candlechartui", OpenChart<AnalyseBigKUI::kDays>},
     {"analyselegalui", OpenChart<AnalyseBigKUI::kInvestors>},
     {"analysemarginui", OpenChart<AnalyseBigKUI::kMargin>},

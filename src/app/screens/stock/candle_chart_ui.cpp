@@ -102,12 +102,20 @@ void CandleChartUI::Rebuild() {
   RefreshReadouts();
 }
 
+std::string CandleChartUI::WriteReadout(const ChartRow& row) {
+  const float highest = std::ranges::max_element(view_.rows(), {}, &ChartRow::high)->high;
+  return WritePriceReadout(row, overlays_, highest, [this](const std::string& markup) {
+    readout_->SetText(markup);
+    return readout_->GetLineCount() == 1;
+  });
+}
+
 // The chart begins below the lines that the readout needs.
 void CandleChartUI::RefreshReadouts() {
   chart_picture_.Clear();
   lower_picture_.Clear();
   const ChartRow* const row = view_.rows().empty() ? nullptr : &view_.GetReadoutRow();
-  readout_->SetText(row ? WritePriceReadout(*row, overlays_) : "");
+  readout_->SetText(row ? WriteReadout(*row) : "");
   Require<KW_HTMLViewer>("Description1")
       ->SetText(row ? WriteLowerReadout(*row, GetLowerPanel(), overlays_) : "");
   readout_height_ = std::max(readout_height_, readout_->content_height());

@@ -29,6 +29,7 @@ class CandleChartUI final : public StockPageUI {
   void Restart();
   void ReadOverlays();
   void RefreshReadouts();
+  std::string WriteReadout(const ChartRow& row);
   LowerPanel GetLowerPanel() const { return period_ ? lower_panel_ : LowerPanel::kVolume; }
   void DrawChartPanel();
   void DrawLowerPanel();

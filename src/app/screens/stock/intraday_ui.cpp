@@ -80,6 +80,9 @@ void IntradayUI::Rebuild() {
     // Without the history, the first live trade would carry the whole day's volume.
     is_waiting_ = !stock.HasWholeHistory() && rows_.size() < 3;
     if (is_waiting_) rows_.clear();
+  } else if (!security().is_index()) {
+    quote_ = ReadLimits(feeds.GetQuote(security().code));
+    is_waiting_ = !quote_;
   }
   if (security().is_index()) FillTradeList();
   RefreshReadouts();
@@ -124,7 +127,11 @@ void IntradayUI::DrawRealTimePanel() {
           shows_limits_->checked() ? IntradayZoom::kLimits : IntradayZoom::kAroundOpen);
     });
   }
-  if (rows_.empty()) DrawPlaceholder(chart_->bounds(), is_waiting_ && !HasLostQuotes(security()));
+  if (!rows_.empty()) return;
+  Rect place = chart_->bounds();
+  place.bottom -= place.height() / 10;  // its middle lies between two lines of the grid
+  DrawPlaceholder(place, is_waiting_ && !HasLostQuotes(security()),
+                  is_waiting_ ? Text::NoStockData : Text::NotTradedToday);
 }
 
 void IntradayUI::DrawMatchCell(int item, const Rect&) {
@@ -139,8 +146,9 @@ void IntradayUI::DrawFivePricePanel() {
   StockFeeds& feeds = GetStockCenter()->feeds();
   const SubscribedFivePrice* const book = feeds.FindFivePrice(security().code);
   if (!book || book->IsEmpty()) {
+    const bool is_traded = !quote_ || quote_->price > 0;
     return DrawPlaceholder(Require("FivePricePanel")->bounds(),
-                           !book && !HasLostQuotes(security()));
+                           !book && is_traded && !HasLostQuotes(security()));
   }
 
   const auto [bought, sold] = feeds.GetQuote(security().code).GetBuySellCounts();

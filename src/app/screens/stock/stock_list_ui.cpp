@@ -35,7 +35,8 @@ void StockItem::UpdateQuote() {
     left_text = GetText(Text::CostAndReturn, item->init_value,
                         FormatPercentChange(item->init_value, quote.price));
   } else {
-    figures = GetText(Text::PrizeQuote, quote.open, quote.high, quote.low, quote.volume);
+    figures = GetText(Text::PrizeQuote, FormatKnownPrice(quote.open), FormatKnownPrice(quote.high),
+                      FormatKnownPrice(quote.low), quote.volume);
   }
 }
 

@@ -13,7 +13,6 @@
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
-#include "texts/stocks.h"
 
 namespace quorli {
 namespace {
@@ -106,7 +105,7 @@ void StockPageUI::DrawWithLabels(KW_Control& panel, std::function<void()> draw) 
   };
 }
 
-void StockPageUI::DrawPlaceholder(const Rect& area, bool is_waiting) const {
+void StockPageUI::DrawPlaceholder(const Rect& area, bool is_waiting, TextId<0> nothing) const {
   const Point center{client_size().width / 2 + GetPosition().x, (area.top + area.bottom) / 2};
   if (is_waiting) {
     const bool is_first_in_front = dot_clock_ < 1;
@@ -118,7 +117,7 @@ void StockPageUI::DrawPlaceholder(const Rect& area, bool is_waiting) const {
   canvas.font = GetAxisFont();
   canvas.font.align = HorizontalAlign::kCenter;
   canvas.MoveTo(center.x, center.y + (is_waiting ? ScaleLength(48) : 0));
-  canvas.TextOut(GetText(is_waiting ? Text::StockDataComing : Text::NoStockData));
+  canvas.TextOut(GetText(is_waiting ? Text::StockDataComing : nothing));
 }
 
 void StockPageUI::ScrollWith(KW_Control& panel, KW_Scrollbar& bar) {

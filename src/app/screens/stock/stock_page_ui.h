@@ -5,6 +5,7 @@
 #include "app/stock/chart/chart_row.h"
 #include "app/stock/stock_preset.h"
 #include "kit/graphics/font.h"
+#include "texts/stocks.h"
 
 namespace quorli {
 
@@ -41,7 +42,8 @@ class StockPageUI : public CustomUI {
   // Sets what a panel draws. Labels may stand outside it.
   static void DrawWithLabels(KW_Control& panel, std::function<void()> draw);
   // In place of a chart: pulsing dots while it is awaited, and then that there is none.
-  void DrawPlaceholder(const Rect& area, bool is_waiting) const;
+  void DrawPlaceholder(const Rect& area, bool is_waiting,
+                       TextId<0> nothing = Text::NoStockData) const;
   // Lets the pointer and the wheel move the bar.
   void ScrollWith(KW_Control& panel, KW_Scrollbar& bar);
   // Draws a hidden label further down.

@@ -9,6 +9,8 @@ namespace quorli {
 
 // "230.50"
 inline std::string FormatPrice(float price) { return Printf("%.2f", price); }
+// The same, or "-" while the price is 0, which stands for none.
+inline std::string FormatKnownPrice(float price) { return price > 0 ? FormatPrice(price) : "-"; }
 // "1,234,567"
 std::string FormatThousands(int64_t value);
 // From 10,000 on, in units of ten thousand or a hundred million.

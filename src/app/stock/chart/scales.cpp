@@ -55,7 +55,8 @@ IntradayAxis FitIntradayAxis(std::span<const ChartRow> rows, const LiveQuote& qu
   constexpr float kBand = 0.03f, kLeastReach = 0.05f;
   const bool shows_limits = zoom == IntradayZoom::kLimits;
   const float wanted = shows_limits ? quote.reference : quote.open;
-  const float reference = wanted > 0 ? wanted : quote.price;
+  const float known = quote.price > 0 ? quote.price : quote.reference;
+  const float reference = wanted > 0 ? wanted : known;
   float reach = quote.HasLimits() && !shows_limits ? reference * kBand : kLeastReach;
   for (const ChartRow& row : rows) {
     reach = std::max({reach, row.high - reference, reference - row.low});

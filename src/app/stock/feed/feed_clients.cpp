@@ -34,8 +34,7 @@ void TarselExponentStompClient::OnMessage(std::string_view, std::string_view des
 }
 
 bool TarselStockStompClient::Subscribe(const std::string& code, std::string* id) {
-  const Request request{code, MakeSubscriptionId(code),
-                        "/topic/book." + std::to_string(ReadFigure<int>(code))};
+  const Request request{code, MakeSubscriptionId(code), "/topic/book." + code};
   return TarselStompClient::Subscribe(request, id) && records_.contains(code);
 }
 

@@ -128,6 +128,44 @@ TEST_F(StockScreens, ThePriceFollowsItsOwnStockAndAnotherStockStartsAfresh) {
   EXPECT_FALSE(Find("AnalyseBigKUI", "PageButton6").visible()) << "an index has no investors";
 }
 
+TEST_F(StockScreens, AStockThatHasNotBeenTradedShowsWhatIsKnown) {
+  OpenChart("1005");
+  Do("see=正在載入");
+  market_.PushLimits("1005");
+  Do("wait=0.1");
+  Do("see=今天還沒有成交");
+  Do("see=目前沒有資料");  // in place of its order book
+  Do("see=129.5");
+
+  // The orders that are collected before the opening have a price, but the day has none.
+  GetStockCenter()->feeds().quotes().records().Dispatch(
+      "sub-1005", "quote",
+      R"({"content":"{\"dayHighLow\":\"0,0\",\"match\":\"119,1,1,0,20260711083000,118,120,1\"}"})");
+  Do("wait=0.1");
+  EXPECT_THAT(Find<KW_HTMLViewer>("IntradayUI", "Description1").text(), HasSubstr("開 -&nbsp;"));
+}
+
+TEST_F(StockScreens, LongPricesBreakNoFiguresApart) {
+  const auto count_broken_lines = [this](const char* screen, const char* readout) {
+    return std::ranges::count_if(Find<KW_HTMLViewer>(screen, readout).document().lines(),
+                                 &HTMLLine::continues_paragraph);
+  };
+  OpenChart("1004");
+  for (const int width : {480, 540, 640, 750}) {
+    stage_.manager().Resize(width, 960);
+    Do("click=即時");
+    for (const char* readout : {"Description0", "Description1"})
+      EXPECT_EQ(count_broken_lines("IntradayUI", readout), 0) << readout << " " << width;
+    Do("click=日K");
+    for (const char* box : {"LongCheckBox", "BollingerCheckBox", "ForeignCheckBox",
+                            "CreditCheckBox", "FinancingCheckBox"}) {
+      Do(std::string("click=") + box);
+      for (const char* readout : {"Description0", "Description1"})
+        EXPECT_EQ(count_broken_lines("CandleChartUI", readout), 0) << box << " " << width;
+    }
+  }
+}
+
 TEST_F(StockScreens, TheInvestorsPageScrollsUpAndDownAndPansSideways) {
   OpenChart("1001");
   Do("click=法人");

@@ -20,9 +20,6 @@ std::string WriteInColorOf(float change, const std::string& text) {
   return GetText(change > 0 ? Text::ChangeUp : Text::ChangeDown, text);
 }
 
-// A line has no value before its window is full.
-std::string FormatPoint(float value) { return value > 0 ? FormatPrice(value) : "-"; }
-
 std::string WriteAverage(size_t index, const std::string& value) {
   return GetText(Text::AverageReadout, GetSeriesColorText(GetAverageLine(index).series),
                  kAverageWindows[index], value) +
@@ -31,29 +28,33 @@ std::string WriteAverage(size_t index, const std::string& value) {
 
 std::string WriteOverlay(const ChartRow& row, Overlay overlay) {
   if (overlay == Overlay::kBollinger) {
-    return GetText(Text::BollingerReadout, FormatPoint(row.boll_upper),
-                   FormatPoint(row.boll_lower)) +
+    return GetText(Text::BollingerReadout, FormatKnownPrice(row.boll_upper),
+                   FormatKnownPrice(row.boll_lower)) +
            kGap;
   }
   std::string text;
   for (const size_t index : GetAverages({{overlay}}))
-    text += WriteAverage(index, FormatPoint(row.close_ma[index]));
+    text += WriteAverage(index, FormatKnownPrice(row.close_ma[index]));
   if (!text.empty()) return text;
 
   constexpr TextId<4> kCosts[] = {Text::MainForceCosts, Text::ForeignCosts, Text::CreditCosts,
                                   Text::FinancingCosts};
   const std::vector<PriceLine> lines = GetPriceLines({{overlay}});
   return GetText(kCosts[static_cast<int>(overlay) - static_cast<int>(Overlay::kMainForce)],
-                 GetSeriesColorText(lines[0].series), FormatPoint(lines[0].value(row)),
-                 GetSeriesColorText(lines[1].series), FormatPoint(lines[1].value(row))) +
+                 GetSeriesColorText(lines[0].series), FormatKnownPrice(lines[0].value(row)),
+                 GetSeriesColorText(lines[1].series), FormatKnownPrice(lines[1].value(row))) +
          kGap;
 }
 
-// In sixths of a line. Lines are broken by this estimate, so that figures keep their places while
-// the cross-hair moves.
-int GetReadoutWidth(Overlay overlay) {
-  if (overlay == Overlay::kShort || overlay == Overlay::kLong) return 4;
-  return overlay == Overlay::kBollinger ? 2 : 3;
+// A row whose lines all stand at that price.
+ChartRow MakeFlatRow(float price) {
+  ChartRow row;
+  row.close_ma.fill(price);
+  for (auto* costs :
+       {&row.main_force_avg, &row.foreign_cost, &row.credit_cost, &row.financing_cost})
+    costs->fill(price);
+  row.boll_upper = row.boll_lower = price;
+  return row;
 }
 
 }  // namespace
@@ -62,19 +63,22 @@ Color GetPriceTextColor(float reference, float price) {
   return price > reference ? look::kUpText : price < reference ? look::kDownText : look::kFlat;
 }
 
-std::string WritePriceReadout(const ChartRow& row, std::span<const Overlay> overlays) {
+std::string WritePriceReadout(const ChartRow& row, std::span<const Overlay> overlays, float highest,
+                              const FitsLine& fits_line) {
   const auto write = [&](float price) {
     return WriteInColorOf(row.close - row.open, FormatPrice(price));
   };
   std::string text = GetText(Text::CandleReadout, row.date, write(row.open), write(row.high),
                              write(row.low), write(row.close));
-  int room = 0;
+  const ChartRow widest = MakeFlatRow(highest);
+  std::string line;
   for (const Overlay overlay : overlays) {
-    if (room < GetReadoutWidth(overlay)) {
+    const std::string figures = WriteOverlay(widest, overlay);
+    if (line.empty() || !fits_line(line + figures)) {
       text += "<br>";
-      room = 6;
+      line.clear();
     }
-    room -= GetReadoutWidth(overlay);
+    line += figures;
     text += WriteOverlay(row, overlay);
   }
   return text;
@@ -117,7 +121,9 @@ std::string WriteMinuteReadout(const ChartRow& row, float reference) {
 }
 
 std::string WriteDayReadout(const LiveQuote& quote) {
-  const auto write = [&](float price) { return WritePrice(quote.reference, price); };
+  const auto write = [&](float price) {
+    return price > 0 ? WritePrice(quote.reference, price) : FormatKnownPrice(price);
+  };
   return GetText(Text::DayReadout, write(quote.open), write(quote.high), write(quote.low),
                  FormatThousands(quote.volume));
 }
@@ -125,7 +131,7 @@ std::string WriteDayReadout(const LiveQuote& quote) {
 std::string WriteAverages(const ChartRow& row) {
   std::string text;
   for (const size_t index : {0, 2, 3})
-    text += WriteAverage(index, FormatPoint(row.close_ma[index]));
+    text += WriteAverage(index, FormatKnownPrice(row.close_ma[index]));
   return text;
 }
 

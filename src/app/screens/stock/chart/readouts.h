@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 
@@ -22,7 +23,12 @@ inline InvestorGroup GetInvestorGroup(LowerPanel panel) {
                                     static_cast<int>(LowerPanel::kMainForce));
 }
 
-std::string WritePriceReadout(const ChartRow& row, std::span<const Overlay> overlays);
+// Whether a markup fits into one line of the readout.
+using FitsLine = std::function<bool(const std::string& markup)>;
+// Lines are broken where the chart's highest price needs it, so that figures keep their places
+// while the cross-hair moves.
+std::string WritePriceReadout(const ChartRow& row, std::span<const Overlay> overlays, float highest,
+                              const FitsLine& fits_line);
 std::string WriteLowerReadout(const ChartRow& row, LowerPanel panel,
                               std::span<const Overlay> overlays);
 // "bought 120 lots more than sold"; empty for 0.
