@@ -59,13 +59,15 @@ DxShadow::DxShadow(const DxShadow& other)
       light_(other.light_),
       size_(other.size_),
       shadow_map_(other.shadow_map_),
-      blur_map_(other.blur_map_) {}
+      blur_map_(other.blur_map_),
+      drawn_by_(other.drawn_by_) {}
 
 bool DxShadow::Create(int size) {
   Release();
   if (size < kMinSize || size > kMaxSize || !std::has_single_bit<unsigned>(size)) return false;
   blur_map_ = CreateMap(size, "blur");
   shadow_map_ = blur_map_ ? CreateMap(size, "shadow") : nullptr;
+  drawn_by_ = std::make_shared<const DxShadow*>();
   size_ = size;
   return shadow_map_.IsSet();
 }
@@ -95,7 +97,8 @@ bool DxShadow::Serialize(TextForm form) {
 std::optional<DxShadow::Placement> DxShadow::FindPlacement(const MeshObject& caster) const {
   Placement placement{.caster = caster.GetTransform().translation(),
                       .light = {},
-                      .radius = caster.GetWorldBoundingSphere().radius};
+                      .radius = caster.GetWorldBoundingSphere().radius,
+                      .opacity = caster.settings().color.a};
   if (!keep_fresh || !light_) return placement;
   if (light_->GetType() == LightType::kDirectional) {
     placement.direction = light_->GetDirection();
@@ -122,7 +125,7 @@ bool DxShadow::UpdateFrame(const MeshObject& caster, bool center_on_position) {
   const Vector3 along = placement->direction;
   const Vector3 side = Normalize({along.z, 0, -along.x}, {1, 0, 0});
   light_frame_ = Matrix::FromRows(side, Cross(along, side), along, center_ - along * reach_);
-  fade_ = caster.settings().color.a * std::clamp(-along.y / kLowLight, 0.f, 1.f);
+  fade_ = placement->opacity * std::clamp(-along.y / kLowLight, 0.f, 1.f);
   return are_receivers_outdated_ = true;
 }
 
@@ -132,6 +135,7 @@ bool DxShadow::BeginShadowMap() {
     caster_pass_.reset();
     return false;
   }
+  *drawn_by_ = this;
   DxDevice& device = GetDxDevice();
   device.Clear(kClearColor, 0xFFFFFFFF);
   device.SetTransform(TransformKind::kView, light_frame_.Inverse());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -38,8 +39,11 @@ class DxShadow : public ShadowSettings {
   bool Create(int size);
   // Gives a copy maps of its own.
   bool Recreate() { return shadow_map_ && Create(size_); }
-  // Whether its map was never drawn, or lost its picture with the GL context.
-  bool IsBlank() const { return !shadow_map_ || shadow_map_->is_blank(); }
+  // Whether its map holds another outline: that of a copy, or none since it was never drawn or lost
+  // with the GL context.
+  bool LacksOutline() const {
+    return !shadow_map_ || shadow_map_->is_blank() || *drawn_by_ != this;
+  }
   void Release();
   // False without maps.
   bool Serialize(TextForm form);
@@ -67,7 +71,8 @@ class DxShadow : public ShadowSettings {
     Vector3 caster;
     Vector3 light;
     Vector3 direction{0, -1, 0};
-    float radius = 0;  // Of the caster.
+    float radius = 0;  // This and the opacity are the caster's.
+    float opacity = 1;
 
     friend bool operator==(const Placement&, const Placement&) = default;
   };
@@ -97,6 +102,7 @@ class DxShadow : public ShadowSettings {
   int32_t size_ = 0;
   RefPtr<DxRenderTarget> shadow_map_;
   RefPtr<DxRenderTarget> blur_map_;
+  std::shared_ptr<const DxShadow*> drawn_by_;  // goes with the maps
   std::optional<MapPass> caster_pass_;
 
   std::optional<Placement> placement_;

@@ -96,7 +96,7 @@ void PxEntity::Render() {
     if (shadow_->keep_fresh) shadow_->UpdateFrame(*this, true);
     // The scene may be drawn several times, for reflections.
     if (shadow_->keep_fresh && shadow_->IsInView(*lighting()) &&
-        (std::exchange(is_shadow_outdated_, false) || shadow_->IsBlank())) {
+        (std::exchange(is_shadow_outdated_, false) || shadow_->LacksOutline())) {
       UpdateShadow();
     }
     shadow_->Draw(*lighting());

@@ -46,6 +46,10 @@ void Atomic::SetFrame(Frame* frame) {
   }
 }
 
+bool Atomic::HasOwnShape() const {
+  return morph_state_ || (skeleton_ && geometry_ && geometry_->skin());
+}
+
 bool Atomic::EnableMorph() {
   if (!geometry_ || geometry_->morph_target_count() < 2) return false;
   if (!morph_state_) morph_state_.emplace();

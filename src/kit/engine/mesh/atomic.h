@@ -44,6 +44,8 @@ class Atomic {
   // Both unbind the skeleton.
   void SetGeometry(RefPtr<DcGeometry> geometry);
   void SetFrame(Frame* frame);
+  // Whether it shows another shape than its geometry: a posed skin, or a morph.
+  bool HasOwnShape() const;
   // False for a geometry with fewer than two morph targets.
   bool EnableMorph();
   // Binds the skeleton to the tree below `root`; null means the atomic's own frame.

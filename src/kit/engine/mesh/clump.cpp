@@ -202,8 +202,13 @@ void ClumpRegistry::DrawAll(const Prepare& prepare) {
       const MaterialSpan share = TakeShare(*model, shown);
       worlds.clear();
       for (const Instance& instance : instances) {
-        const Atomic* atomic = instance.clump->GetAtomic(i);
-        if (atomic && atomic->frame()) worlds.push_back(&atomic->frame()->world);
+        Atomic* atomic = instance.clump->GetAtomic(i);
+        if (!atomic || !atomic->frame()) continue;
+        if (atomic->HasOwnShape()) {
+          atomic->Render(share);
+        } else {
+          worlds.push_back(&atomic->frame()->world);
+        }
       }
       if (model->geometry()) model->geometry()->DrawInstances(worlds, share);
     }

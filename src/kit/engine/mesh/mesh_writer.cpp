@@ -1,5 +1,8 @@
+#include <algorithm>
 #include <deque>
+#include <map>
 
+#include "kit/base/text_convert.h"
 #include "kit/engine/mesh/material_chunks.h"
 #include "kit/engine/mesh/mesh_serializer.h"
 
@@ -8,21 +11,47 @@ namespace {
 
 using Chunk = ChunkWriter::Chunk;
 
+// Atomics find their frames by name. Those whose frame has none, or shares it, need a number that
+// no other frame has.
+using FrameNumbers = std::map<const Frame*, int>;
+
+FrameNumbers NumberAmbiguousFrames(const Clump& clump) {
+  std::map<std::string, int> bearers;
+  int last_id = 0;
+  clump.root().ForEach([&](const Frame& frame) {
+    ++bearers[LowerAscii(frame.name)];
+    last_id = std::max(last_id, frame.id);
+    return true;
+  });
+  FrameNumbers numbers;
+  for (const auto& atomic : clump.atomics()) {
+    const Frame* frame = atomic->frame();
+    if (!frame || numbers.contains(frame)) continue;
+    if (frame == &clump.root()) {
+      if (frame->name.empty()) numbers[frame] = frame->id;
+    } else if (frame->name.empty() || bearers[LowerAscii(frame->name)] > 1) {
+      numbers[frame] = ++last_id;
+    }
+  }
+  return numbers;
+}
+
 // With its siblings, each in the chunk of the one before, and all their descendants.
-void WriteFrames(ChunkWriter& out, const Frame& first) {
+void WriteFrames(ChunkWriter& out, const Frame& first, const FrameNumbers& numbers) {
   std::vector<const Frame*> row;
   std::deque<Chunk> chunks;
   for (const Frame* frame = &first; frame; frame = frame->next_sibling()) {
     row.push_back(frame);
     chunks.emplace_back(out, ChunkId::kFrame);
-    out.WriteCount<uint16_t>(frame->id);
+    const auto number = numbers.find(frame);
+    out.WriteCount<uint16_t>(number != numbers.end() ? number->second : frame->id);
     out.WriteString(frame->name);
     out.Write(frame->local);
     out.Write<uint8_t>((frame->next_sibling() ? DcMeshSerializer::kHasSibling : 0) |
                        (frame->first_child() ? DcMeshSerializer::kHasChild : 0));
   }
   for (; !row.empty(); row.pop_back(), chunks.pop_back()) {
-    if (const Frame* child = row.back()->first_child()) WriteFrames(out, *child);
+    if (const Frame* child = row.back()->first_child()) WriteFrames(out, *child, numbers);
   }
 }
 
@@ -90,12 +119,15 @@ void WriteGeometry(ChunkWriter& out, DcGeometry& geometry) {
 
 void DcMeshSerializer::WriteBody(ChunkWriter& out) {
   const Chunk chunk(out, ChunkId::kClump);
-  WriteFrames(out, clump_.root());
+  const FrameNumbers numbers = NumberAmbiguousFrames(clump_);
+  WriteFrames(out, clump_.root(), numbers);
   out.WriteCount<uint16_t>(clump_.atomics().size());
   for (const auto& atomic : clump_.atomics()) {
     const Chunk atomic_chunk(out, ChunkId::kAtomic);
-    out.WriteString(atomic->frame() ? atomic->frame()->name : "");
-    out.Write<uint16_t>(0);  // The frame's id, for files whose frames have no names.
+    const auto number = numbers.find(atomic->frame());
+    const bool is_named = atomic->frame() && number == numbers.end();
+    out.WriteString(is_named ? atomic->frame()->name : "");
+    out.WriteCount<uint16_t>(number != numbers.end() ? number->second : 0);
     if (atomic->geometry() && atomic->geometry()->mesh()) WriteGeometry(out, *atomic->geometry());
   }
 }

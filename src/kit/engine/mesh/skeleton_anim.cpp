@@ -63,16 +63,15 @@ const BoneTrack* SkeletonAnim::FindTrackByBoneId(int bone_id) const {
   return track == tracks_.end() ? nullptr : &*track;
 }
 
-void SkeletonAnim::BindToSkeleton(const SkeletonInstance& skeleton) {
+void SkeletonAnim::EnsureBound(const SkeletonInstance& skeleton) {
+  if (frame_tracks_.size() == skeleton.frames().size() && bound_frames_ == skeleton.frame_names())
+    return;
+  bound_frames_ = skeleton.frame_names();
   frame_tracks_.clear();
   for (const Frame* frame : skeleton.frames()) {
     const int track = FindTrackIndex(frame->name);
     frame_tracks_.push_back(track >= 0 && !tracks_[track].keys.empty() ? track : -1);
   }
-}
-
-void SkeletonAnim::EnsureBound(const SkeletonInstance& skeleton) {
-  if (frame_tracks_.size() != skeleton.frames().size()) BindToSkeleton(skeleton);
 }
 
 bool SkeletonAnim::MakeRelative() {

@@ -49,9 +49,7 @@ class SkeletonAnim : public RefCountable {
   const BoneTrack* FindTrack(std::string_view bone_name) const;
   const BoneTrack* FindTrackByBoneId(int bone_id) const;
 
-  // Matches tracks to the skeleton's frames by name. The match holds for all copies of that mesh.
-  void BindToSkeleton(const SkeletonInstance& skeleton);
-  // Binds unless it is bound to a skeleton of this size.
+  // Matches tracks to the skeleton's frames by name, unless it was last bound to the same names.
   void EnsureBound(const SkeletonInstance& skeleton);
   // The track of each frame of the bound skeleton, or -1.
   std::span<const int> frame_tracks() const { return frame_tracks_; }
@@ -69,6 +67,7 @@ class SkeletonAnim : public RefCountable {
  private:
   float duration_ = 0;
   std::vector<BoneTrack> tracks_;
+  std::string bound_frames_;
   std::vector<int> frame_tracks_;
   bool is_relative_ = false;
 };

@@ -57,6 +57,7 @@ bool SkeletonInstance::Bind(Frame& root, const Skin* skin) {
   }
   root.ForEach([this](Frame& frame) {
     frames_.push_back(&frame);
+    frame_names_ += frame.name + '\n';
     return true;
   });
   return true;

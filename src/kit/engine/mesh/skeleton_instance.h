@@ -63,6 +63,8 @@ class SkeletonInstance {
 
   // All frames of the tree in the order of Frame::ForEach; empty while unbound.
   std::span<Frame* const> frames() const { return frames_; }
+  // Of all frames together. Meshes with the same names can share what was matched to them.
+  const std::string& frame_names() const { return frame_names_; }
   BoneMatrices bone_matrices() const { return bone_matrices_; }
   // Null or -1 when there is no such frame.
   Frame* GetFrame(int index) const;
@@ -87,6 +89,7 @@ class SkeletonInstance {
   }
 
   std::vector<Frame*> frames_;
+  std::string frame_names_;
   std::vector<const Matrix*> bone_matrices_;
   SkeletonAnimPlayer player_;
   RefPtr<BoneAdjustmentTable> adjustments_;

@@ -16,7 +16,6 @@ bool IsFileName(const std::string& name) { return name.size() > 3; }
 PxGrass::PxGrass(const PxGrass& other)
     : PxTexEffect(other), alpha_test(other.alpha_test), blade_file_(other.blade_file_) {
   field_->settings = other.field_->settings;
-  if (!blade_file_.empty()) field_ = other.field_;
 }
 
 bool PxGrass::SerializeCommon(TextForm form) {

@@ -11,7 +11,7 @@ class PxGrass : public PxTexEffect {
   QUORLI_SCENE_OBJECT(PxGrass, "Grass", 0x41, 0x20)
 
   PxGrass() = default;
-  // Copies that name a blade file share their field.
+  // The copy has no blades before it enters a world.
   PxGrass(const PxGrass& other);
   PxGrass& operator=(const PxGrass&) = delete;
 
@@ -37,7 +37,7 @@ class PxGrass : public PxTexEffect {
  private:
   void PassOnTextureRectangle();
 
-  RefPtr<GrassField> field_ = MakeRef<GrassField>();
+  const RefPtr<GrassField> field_ = MakeRef<GrassField>();
   std::string blade_file_;
 };
 

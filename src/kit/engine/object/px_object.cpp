@@ -77,7 +77,7 @@ bool PxObject::Save(DocNode& node) {
   const TextForm form = TextForm::Saving(node);
   if (!SerializeCommon(form)) return false;
   MoveChildGroup();
-  if (const auto child = form.Child("Child", child_group_ && !child_group_->members().empty())) {
+  if (const auto child = form.Child("Child", child_group_.IsSet())) {
     child_group_->SerializeCommon(*child);
   }
   SerializeProperties(form);

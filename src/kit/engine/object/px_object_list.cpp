@@ -33,6 +33,7 @@ void PxObjectList::CopyMembers(const PxObjectList& other) {
 bool PxObjectList::AddChild(RefPtr<PxObject> object) {
   if (!object || object->container_ == this) return false;
   if (object->container_) object->container_->RemoveChild(object.get());
+  if (owner_) owner_->MoveChildGroup();  // the object's place is relative to where that is now
   object->container_ = this;
   object->DeriveLocalMatrix(object->GetWorldMatrix());
   object->SetScene(scene_world());

@@ -14,10 +14,9 @@ std::string_view TakeWord(std::string_view& text) {
 
 int PruneMatchingProperties(DocNode& node, const DocNode& defaults) {
   std::erase_if(node.children(), [&defaults](const DocNode& property) {
-    if (!property.children().empty()) return false;
     if (property.name() == "Position" || property.name() == "Scale") return false;
     const DocNode* standard = defaults.Find(property.name());
-    return standard && standard->value() == property.value();
+    return standard && standard->WriteXml() == property.WriteXml();
   });
   return static_cast<int>(node.children().size());
 }

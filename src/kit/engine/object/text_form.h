@@ -64,7 +64,7 @@ class TextForm {
 // Takes the next blank-separated word off the front of the text.
 std::string_view TakeWord(std::string_view& text);
 
-// Removes the properties of `node` that have the same value in `defaults`, except "Position" and
+// Removes the properties of `node` that are the same in `defaults`, except "Position" and
 // "Scale". Returns the number of children left.
 int PruneMatchingProperties(DocNode& node, const DocNode& defaults);
 

@@ -1,5 +1,6 @@
 // An Area's description file, and the objects that it makes from templates.
 
+#include "kit/base/debug_log.h"
 #include "kit/base/files/file_count.h"
 #include "kit/base/files/file_system.h"
 #include "kit/engine/entity/px_entity.h"
@@ -52,19 +53,17 @@ std::string_view GetSectorWorldElement(std::string_view file) {
   return std::ranges::equal(end, kBsp, same_letter) ? "BSP" : "P2W";
 }
 
-// Holds only what differs from the object's template.
-DocNode DescribeObject(PxObject& object) {
-  DocNode element(object.GetTypeName());
-  object.SerializeProperties(TextForm::Saving(element));
+// Adds what differs from the object's template. False without a template.
+bool DescribeObject(PxObject& object, DocNode& list) {
   ObjectTemplate* source = FindTemplate(object.template_name);
-  if (const RefPtr<PxObject> original = source ? source->GetObject() : nullptr) {
-    DocNode defaults;
-    original->SerializeProperties(TextForm::Saving(defaults));
-    PruneMatchingProperties(element, defaults);
-  }
+  const RefPtr<PxObject> original = source ? source->GetObject() : nullptr;
+  DocNode element(object.GetTypeName()), defaults;
+  if (!original || !object.Save(element) || !original->Save(defaults)) return false;
+  PruneMatchingProperties(element, defaults);
   element.WriteField("Name", object.name);
   element.WriteField("Template", object.template_name);
-  return element;
+  list.children().push_back(std::move(element));
+  return true;
 }
 
 }  // namespace
@@ -91,11 +90,8 @@ PxObject* Area::AddFromTemplate(std::string_view source_name,
 
 bool Area::SerializeCommon(TextForm form) {
   PxObject::SerializeCommon(form);
-  if (form.saving()) {
-    WriteDescription(form);
-  } else {
-    ReadDescription(form);
-  }
+  if (form.saving()) return WriteDescription(form);
+  ReadDescription(form);
   return true;
 }
 
@@ -156,8 +152,7 @@ void Area::ReadObjects(TextForm list) {
     const RefPtr<PxObject> object = source ? CreateFromTemplate(source->value()) : nullptr;
     // Scenes within scenes could go on for ever.
     if (!object || object->GetClassId() == kClassId) continue;
-    object->SerializeCommon(TextForm::Reading(element));
-    object->SerializeProperties(TextForm::Reading(element));
+    if (!object->Load(element)) continue;
     object->Update(0);
     AddChild(object);
   }
@@ -176,7 +171,7 @@ void Area::ReadMainObjects(TextForm form) {
 
 // --- Writing ---
 
-void Area::WriteDescription(TextForm form) {
+bool Area::WriteDescription(TextForm form) {
   DocNode& node = form.output();
   node.set_name(GetTypeName());
   WriteFileNames(node);
@@ -193,8 +188,11 @@ void Area::WriteDescription(TextForm form) {
     const PxObject* object = member.get();
     if (object == main_camera_.get() || object == main_light_.get() || object == sky_.get())
       continue;
-    objects.children().push_back(DescribeObject(*member));
+    if (DescribeObject(*member, objects)) continue;
+    DebugLog("Area: %s has no template, so the scene can't be saved", object->name.c_str());
+    return false;
   }
+  return true;
 }
 
 void Area::WriteFileNames(DocNode& node) const {

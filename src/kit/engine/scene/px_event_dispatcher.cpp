@@ -111,11 +111,9 @@ PxObject* PxEventDispatcher::FindChildObject(const PxObject& object, std::string
 
 void PxEventDispatcher::CreateChild(PxObject& sender, std::string_view name,
                                     std::string_view template_name) {
-  RefPtr<PxObject> object = scene_.CreateFromTemplate(template_name);
-  if (!object) return;
-  // The sender may have moved since its last update.
-  sender.GetChildGroup().SetWorldMatrix(sender.GetWorldMatrix());
-  PutInto(sender.GetChildGroup(), std::move(object), name);
+  if (RefPtr<PxObject> object = scene_.CreateFromTemplate(template_name)) {
+    PutInto(sender.GetChildGroup(), std::move(object), name);
+  }
 }
 
 void PxEventDispatcher::CreateAtScene(PxObject& sender, std::string_view name,

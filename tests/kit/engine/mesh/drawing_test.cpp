@@ -120,6 +120,31 @@ TEST_F(MeshDrawingTest, AMorphLiesBetweenItsTargets) {
   EXPECT_FALSE(geometry->DrawMorphedMesh({}, 0, 2, 0.25));
 }
 
+TEST_F(MeshDrawingTest, TheRegistryDrawsEachCopyInItsOwnPose) {
+  const TriangleMesh square = MakeGridMesh(4, 4);
+  Skin skin;
+  skin.Allocate(square.positions.size(), 1);
+  SkinBone bone{"arm"};
+  for (uint32_t vertex = 0; vertex < square.positions.size(); ++vertex)
+    bone.influences.push_back({vertex, 1});
+  skin.SetBone(0, bone);
+  const RefPtr<DcGeometry> geometry = MakeGeometry(square);
+  geometry->SetSkin(skin);
+  Clump model;
+  model.root().AddChild(std::make_unique<Frame>("arm"));
+  model.AddAtomic(geometry, model.root());
+
+  const std::unique_ptr<Clump> copy = model.Clone();
+  for (Clump* clump : {&model, copy.get()}) {
+    ASSERT_TRUE(clump->GetAtomic(0)->BindSkeleton(&clump->root()));
+    ClumpRegistry::Get().Register(*clump, "square", nullptr);
+  }
+  copy->root().first_child()->world = Matrix::Translation({40, 0, 0});
+  DrawScene([] { ClumpRegistry::Get().DrawAll(); });
+  EXPECT_EQ(ColorAt(2, 2), kWhite);
+  EXPECT_EQ(ColorAt(42, 2), kWhite);
+}
+
 TEST_F(MeshDrawingTest, TheRegistryDrawsTheCopiesThatStillExistOnce) {
   Clump model;
   model.AddAtomic(MakeGeometry(MakeGridMesh(4, 4)), model.root());

@@ -202,6 +202,32 @@ TEST_F(MeshFilesTest, ABoneAdjustmentTurnsAndScalesOnTopOfThePose) {
               IsNearPoint(Vector3{0, 2, 0.1}));
 }
 
+TEST_F(MeshFilesTest, PartsStayOnTheirFramesWhateverThoseAreCalled) {
+  Clump clump;
+  const RefPtr<DcGeometry> geometry(Load(Mesh()).clump().GetAtomic(0)->geometry());
+  clump.root().name = "body";
+  for (float x = 0; const char* name : {"wheel", "", "Wheel", "", "door", "body"})
+    clump.root().AddChild(std::make_unique<Frame>(name, Matrix::Translation({++x, 0, 0})));
+  clump.root().ForEach([&](Frame& frame) {
+    clump.AddAtomic(geometry, frame);
+    return true;
+  });
+  Clump read;
+  ASSERT_TRUE(DcMeshSerializer(read).ReadRoot(DcMeshSerializer(clump).WriteRoot().value()));
+  ASSERT_EQ(read.atomics().size(), 7u);
+  for (int i = 0; i < 7; ++i) EXPECT_EQ(read.GetAtomic(i)->frame()->local.translation().x, i) << i;
+}
+
+TEST_F(MeshFilesTest, AClipMovesTheSameBoneOfEveryMesh) {
+  SkeletonAnimResource clip = Clip("up.anim", SkeletonAnimation(6), 1);
+  for (const auto& [first, second] : {std::pair("arm", "leg"), {"leg", "arm"}, {"arm", "leg"}}) {
+    const std::string bones = FrameChunk(1, first, 0, 1, FrameChunk(2, second, 0, 0));
+    ASSERT_TRUE(Load(Mesh({.frames = FrameChunk(0, "root", 0, 2, bones)})).PlayAnimation(clip));
+    EXPECT_EQ(mesh_.GetBoneMatrix("arm").translation(), (Vector3{10, 3, 0}));
+    EXPECT_EQ(mesh_.GetBoneMatrix("leg").translation(), Vector3());
+  }
+}
+
 TEST_F(MeshFilesTest, ALongRowOfFramesIsWrittenAndReadAgain) {
   constexpr int kCount = 50'000;
   Clump clump;

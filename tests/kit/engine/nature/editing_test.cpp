@@ -1,5 +1,8 @@
 // What the valley doesn't do: changing the ground, and the plainer ways of water.
 
+#include "kit/engine/device/light_source.h"
+#include "kit/engine/entity/dx_shadow.h"
+#include "kit/engine/entity/px_entity.h"
 #include "kit/engine/mesh/binary_stream.h"
 #include "kit/engine/nature/dc_terrain.h"
 #include "kit/engine/nature/px_grass.h"
@@ -139,6 +142,59 @@ TEST_F(GroundTest, CutGrassStaysCutInItsFile) {
   ASSERT_TRUE(grass->SaveGrass("a.grs") && grass->ReloadGrass());
   ASSERT_EQ(grass->field().CountLive(), 1);
   EXPECT_THAT(grass->field().LiveMatrices()[0].translation(), IsAt(20, 10, 50));
+}
+
+TEST_F(GroundTest, CopiesOfGrassGrowAndGoEachForItself) {
+  const auto original = MakeRef<PxGrass>();
+  original->field().AddBlades(std::array{Matrix::Translation({20, 0, 5})});
+  ASSERT_TRUE(original->SaveGrass("a.grs"));
+  const auto first = ObjectAs<PxGrass>(original->Clone());
+  const auto second = ObjectAs<PxGrass>(original->Clone());
+  first->SetScene(terrain_.get());
+  second->SetScene(terrain_.get());
+  first->SetScene(nullptr);
+  EXPECT_EQ(first->field().CountLive(), 0);
+  EXPECT_EQ(second->field().CountLive(), 1);
+}
+
+// Each reflection draws the scene once more. Two bars lie crosswise, and the light falls sideways.
+TEST_F(GroundTest, CopiesKeepTheirOwnShadowsHoweverOftenTheSceneIsDrawn) {
+  AddLayer("red");
+  const Vector3 corners[] = {{-2, 0, -12}, {-2, 0, 12}, {2, 0, 12}, {2, 0, -12}};
+  const uint32_t indices[] = {0, 1, 2, 0, 2, 3};
+  PxEntity bar;
+  ASSERT_TRUE(bar.BuildFromTriangles(corners, indices, 0xFFFFFF, /*flat=*/false));
+  ASSERT_TRUE(bar.CreateShadow(64));
+  bar.shadow()->keep_fresh = true;
+  bar.shadow()->fade_speed = 0;
+  LightSource light;
+  light.SetDirection(Normalize({0.5f, -1, 0}));
+  std::array<RefPtr<PxEntity>, 2> bars;
+  for (int i = 0; i < 2; ++i) {
+    bars[i] = ObjectAs<PxEntity>(bar.Clone());
+    bars[i]->SetPosition({16, 30, i == 0 ? 16.f : 48.f});
+    if (i == 1) bars[i]->SetDirection(90);
+    bars[i]->SetScene(terrain_.get());
+    bars[i]->SetMainLight(&light);
+  }
+  const auto draw = [&] {
+    for (const auto& entity : bars) entity->Update(0);
+    for (int pass = 0; pass < 2; ++pass) {
+      DrawScene([&] {
+        terrain_->Draw();
+        for (const auto& entity : bars) entity->Render();
+      });
+    }
+  };
+  draw();
+  EXPECT_LT(ColorAt(26, 24).x, 0.7f) << "along z";
+  EXPECT_LT(ColorAt(34, 48).x, 0.7f) << "along x";
+  EXPECT_GT(ColorAt(34, 16).x, 0.9f);
+
+  bars[0]->settings().color.a = 0;
+  draw();
+  EXPECT_GT(ColorAt(26, 24).x, 0.9f) << "it has faded out";
+  for (const auto& entity : bars) entity->SetScene(nullptr);
 }
 
 TEST_F(GroundTest, WaterSavesThePlanesThatItCouldRead) {

@@ -1,5 +1,6 @@
 #include "kit/engine/effects/emit_modifiers.h"
 #include "kit/engine/effects/px_halo.h"
+#include "kit/engine/entity/px_light.h"
 #include "kit/engine/object/px_object_list.h"
 #include "tests/kit/engine/scene_fixture.h"
 
@@ -43,6 +44,19 @@ TEST_F(PxObjectTest, AMemberThatChangesGroupsKeepsItsPlaceAndHasOneOwner) {
   EXPECT_THAT(child->local_matrix().translation(), IsAt(12, 4, 0));
   other->GetChildGroup().RemoveAllChildren();
   EXPECT_FALSE(child);
+}
+
+TEST_F(PxObjectTest, WhatJoinsAParentThatHasJustMovedKeepsItsPlace) {
+  const auto parent = Make<PxDummy>(kFamily);
+  parent->SetPosition({50, 0, 0});
+  for (const RefPtr<PxObject>& newcomer :
+       {RefPtr<PxObject>(Make<PxDummy>("<Position>7 8 9</Position>")),
+        RefPtr<PxObject>(Make<PxLight>("<Type>1</Type><Position>7 8 9</Position>"))}) {
+    parent->GetChildGroup().AddChild(newcomer);
+    parent->Update(0);
+    EXPECT_THAT(PlaceOf(*newcomer), IsAt(7, 8, 9)) << newcomer->GetTypeName();
+  }
+  EXPECT_THAT(PlaceOf(ChildOf(*parent, 0)), IsAt(52, 4, 6));
 }
 
 TEST_F(PxObjectTest, ShowingAGroupBringsBackOnlyWhatWasShown) {
@@ -176,7 +190,7 @@ TEST_F(PxObjectTest, ASavedLibraryLeavesOutDefaults) {
   DocNode& halo = saved.GetChild("Objects").GetChild("Halo");
   std::vector<std::string_view> names;
   for (const DocNode& property : halo.children()) names.push_back(property.name());
-  EXPECT_THAT(names, testing::ElementsAre("Name", "Texture", "Position", "Scale", "Spin"));
+  EXPECT_THAT(names, testing::ElementsAre("Name", "Position", "Scale", "Spin"));
   EXPECT_EQ(saved.GetChild("ImagePath").value(), "img");
 }
 

@@ -81,8 +81,8 @@ TEST_F(AreaTest, ASavedDescriptionHoldsWhatDiffersFromTheTemplates) {
   hero().SetProperty("Opacity", "0.5");
   ASSERT_TRUE(area_->SaveToText("saved.xml", /*binary=*/false));
   EXPECT_EQ(Xml(folder_.Read("saved.xml")).GetChild("Objects").children()[0].WriteXml(),
-            Xml(R"(<Entity><Position>0 2 0</Position><Scale>1 1 1</Scale><Opacity>0.5</Opacity>
-                <Name>hero</Name><Template>walker</Template></Entity>)")
+            Xml(R"(<Entity><Name>hero</Name><Position>0 2 0</Position><Scale>1 1 1</Scale>
+                <Opacity>0.5</Opacity><Template>walker</Template></Entity>)")
                 .WriteXml());
 
   WriteTemplates("other.xml", "<Dummy><Name>other</Name></Dummy>");
@@ -94,6 +94,36 @@ TEST_F(AreaTest, ASavedDescriptionHoldsWhatDiffersFromTheTemplates) {
   EXPECT_EQ(area_->members().size(), 4u);
   EXPECT_EQ(hero().settings().color.a, 0.5f);
   EXPECT_EQ(area_->fog_density, 0.5f);
+}
+
+TEST_F(AreaTest, WhatWasLoadedIsSavedWhole) {
+  DocNode description = Xml(kDescription);
+  description.GetChild("Objects") = Xml(R"(<Objects>
+      <Entity><Template>walker</Template><Name>guard</Name><ShowTime>2</ShowTime>
+        <CameraCollidable>1</CameraCollidable>
+        <MaterialSet><Material><Color>1 0 0</Color></Material></MaterialSet>
+        <Tracks><Duration>2</Duration><Track><Name>Opacity</Name><Key>0 1</Key></Track></Tracks>
+        <Child><Objects><Sprite><Name>torch</Name></Sprite></Objects></Child></Entity>
+      <Entity><Template>lamppost</Template><Name>dark</Name><Child><Objects></Objects></Child></Entity>
+    </Objects>)");
+  area_->Load(description);
+  for (const char* file : {"first.xml", "second.xml"}) {
+    ASSERT_TRUE(area_->SaveToText(file, /*binary=*/false));
+    ASSERT_TRUE(area_->LoadFromText(file));
+    auto& guard = dynamic_cast<PxEntity&>(*area_->FindChildByName("guard"));
+    EXPECT_EQ(guard.show_time, ShowTime::kNight);
+    EXPECT_TRUE(guard.camera_collidable);
+    EXPECT_EQ(guard.materials.materials().size(), 1u);
+    EXPECT_TRUE(guard.tracks.FindTrack("Opacity"));
+    EXPECT_TRUE(guard.child_group()->FindChildByName("torch"));
+    EXPECT_TRUE(area_->FindChildByName("dark")->child_group()->members().empty());
+  }
+
+  area_->AddChild(Make<PxSprite>("<Name>stray</Name>"));
+  LogLines log;
+  EXPECT_FALSE(area_->SaveToText("third.xml", /*binary=*/false));
+  EXPECT_THAT(log.Take(), testing::HasSubstr("stray"));
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "third.xml"));
 }
 
 TEST_F(AreaTest, ASceneFindsItsFilesAgainWhereverItIsSaved) {
