@@ -96,7 +96,7 @@ class Area : public PxObjectList {
                             std::optional<std::string_view> object_name = {});
   // Folders for textures, separated by ';'.
   void SetImagePath(std::string path) { image_path_ = std::move(path); }
-  // Only members that were made from templates can be saved: any other is logged, and refuses it.
+  // Only what was made from templates can be saved: anything else is logged, and refuses it.
   bool SerializeCommon(TextForm form) override;
   int estimated_open_files() const { return estimated_open_files_; }
 

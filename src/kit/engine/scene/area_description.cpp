@@ -53,10 +53,19 @@ std::string_view GetSectorWorldElement(std::string_view file) {
   return std::ranges::equal(end, kBsp, same_letter) ? "BSP" : "P2W";
 }
 
+// The object that such an object was copied from. Null, with a line in the log, when there is none.
+RefPtr<PxObject> FindOriginal(const PxObject& object) {
+  ObjectTemplate* source = FindTemplate(object.template_name);
+  RefPtr<PxObject> original = source ? source->GetObject() : nullptr;
+  if (!original) {
+    DebugLog("Area: %s has no template, so the scene can't be saved", object.name.c_str());
+  }
+  return original;
+}
+
 // Adds what differs from the object's template. False without a template.
 bool DescribeObject(PxObject& object, DocNode& list) {
-  ObjectTemplate* source = FindTemplate(object.template_name);
-  const RefPtr<PxObject> original = source ? source->GetObject() : nullptr;
+  const RefPtr<PxObject> original = FindOriginal(object);
   DocNode element(object.GetTypeName()), defaults;
   if (!original || !object.Save(element) || !original->Save(defaults)) return false;
   PruneMatchingProperties(element, defaults);
@@ -178,6 +187,10 @@ bool Area::WriteDescription(TextForm form) {
   WriteLibraries(node);
   SerializeSettings(form);
   world_materials.Serialize(*form.Child("WorldMaterials"));
+  const PxObject* const main_objects[] = {main_camera_.get(), main_light_.get(), sky_.get()};
+  for (const PxObject* object : main_objects) {
+    if (object && !FindOriginal(*object)) return false;
+  }
   if (main_camera_) node.WriteField("MainCamera", main_camera_->template_name);
   if (main_light_) node.WriteField("MainLight", main_light_->template_name);
   if (sky_) node.WriteField("Sky", sky_->template_name);
@@ -185,12 +198,8 @@ bool Area::WriteDescription(TextForm form) {
 
   DocNode& objects = node.GetChild("Objects");
   for (const RefPtr<PxObject>& member : members()) {
-    const PxObject* object = member.get();
-    if (object == main_camera_.get() || object == main_light_.get() || object == sky_.get())
-      continue;
-    if (DescribeObject(*member, objects)) continue;
-    DebugLog("Area: %s has no template, so the scene can't be saved", object->name.c_str());
-    return false;
+    if (std::ranges::count(main_objects, member.get()) > 0) continue;
+    if (!DescribeObject(*member, objects)) return false;
   }
   return true;
 }

@@ -119,10 +119,13 @@ TEST_F(AreaTest, WhatWasLoadedIsSavedWhole) {
     EXPECT_TRUE(area_->FindChildByName("dark")->child_group()->members().empty());
   }
 
-  area_->AddChild(Make<PxSprite>("<Name>stray</Name>"));
   LogLines log;
+  area_->AddChild(Make<PxSprite>("<Name>stray</Name>"));
   EXPECT_FALSE(area_->SaveToText("third.xml", /*binary=*/false));
   EXPECT_THAT(log.Take(), testing::HasSubstr("stray"));
+  area_->SetMainCamera(Make<PxCamera>("<Name>own</Name>"));
+  EXPECT_FALSE(area_->SaveToText("third.xml", /*binary=*/false));
+  EXPECT_THAT(log.Take(), testing::HasSubstr("own"));
   EXPECT_FALSE(std::filesystem::exists(folder_ / "third.xml"));
 }
 
