@@ -63,6 +63,15 @@ bool IsSame(const Record& stored, const Record& sent) {
          stored.content == sent.content;
 }
 
+// People say the same words again. Once both are there, nobody could tell which has arrived.
+std::vector<RefPtr<OutgoingMessage>> FindSame(std::vector<RefPtr<OutgoingMessage>> messages,
+                                              const OutgoingMessage& message) {
+  std::erase_if(messages, [&](const RefPtr<OutgoingMessage>& other) {
+    return other->record->text != message.record->text;
+  });
+  return messages;
+}
+
 // Stands before all ids, for a place that is empty.
 constexpr char kStart[] = " ";
 
@@ -264,8 +273,13 @@ void Outbox::SendNext(const OutboxAddress& address) {
 }
 
 void Outbox::Start(OutgoingMessage& message) {
-  if (message.is_in_doubt_) {
-    Await(FetchNews(message), message, State::kChecking, &Outbox::OnChecked);
+  const OutgoingMessage* doubtful = nullptr;
+  for (const RefPtr<OutgoingMessage>& same : FindSame(GetMessages(message.address), message)) {
+    const bool is_earlier = !doubtful || same->last_id_ < doubtful->last_id_;
+    if (same->is_in_doubt_ && is_earlier) doubtful = same.get();
+  }
+  if (doubtful) {
+    Await(FetchNews(*doubtful), message, State::kChecking, &Outbox::OnChecked);
   } else if (!message.picture_file.empty() || !message.file.empty()) {
     const bool is_temporary = message.address.kind == Kind::kRoom;
     message.upload_ = store_.uploadFiles(message.picture_file, message.file, is_temporary,
@@ -338,6 +352,7 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
   if (!reply.ok()) {
     // A change may be made twice.
     message.is_in_doubt_ = message.record->id.empty() && !reply.answered();
+    if (message.is_in_doubt_) store_.chat_sessions.MakeDue();  // which looks for it
     return Fail(message, reply);
   }
   if (message.removes) return Deliver(message, message.record->id);
@@ -404,10 +419,12 @@ CallHandle Outbox::FetchNews(const OutgoingMessage& message) {
   return schedule ? store_.getMaterialList(*schedule, page) : CallHandle();
 }
 
-// ResolveDoubts has taken it out if it was there.
+// ResolveDoubts has taken out what was there.
 void Outbox::OnChecked(OutgoingMessage& message, const Reply& reply) {
   if (!reply.ok()) return Fail(message, reply);
-  message.is_in_doubt_ = false;
+  for (const RefPtr<OutgoingMessage>& same : FindSame(GetMessages(message.address), message)) {
+    same->is_in_doubt_ = false;
+  }
   message.last_id_ = std::max(GetLastId(message.address), std::string(kStart));
   Start(message);
 }

@@ -1,6 +1,9 @@
 // Rooms, what they are to the user, and how far everybody has read.
 
+#include <algorithm>
+
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "kit/base/date_time.h"
@@ -16,22 +19,27 @@ using enum UIEventId;
 CallHandle GameCenter::getChatSessionList(const Channel* channel) {
   const std::string channel_id = channel ? channel->id : "";
   const float seconds = chat_sessions.countdown;
-  const CallHandle call =
-      Fill(chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
-           {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
-           [=, this](Answer& answer) {
-             chat_sessions.MergeFromNode(answer.node, "session_list",
-                                         /*keep=*/!channel_id.empty());
-             for (const DocNode& node : answer.node.children()) {
-               ChatSession answered;
-               answered.ReadNode(node);
-               const RefPtr<ChatSession> known = chat_sessions.FindById(answered.id);
-               if (known) known->TakeUnreadCount(answered);
-             }
-             for (const RefPtr<ChatSession>& session : chat_sessions) {
-               messenger_->JoinSession(session->id);
-             }
-           });
+  const CallHandle call = Fill(
+      chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
+      {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", hosted}},
+      [=, this](Answer& answer) {
+        chat_sessions.MergeFromNode(answer.node, "session_list",
+                                    /*keep=*/!channel_id.empty());
+        for (const DocNode& node : answer.node.children()) {
+          ChatSession answered;
+          answered.ReadNode(node);
+          const RefPtr<ChatSession> known = chat_sessions.FindById(answered.id);
+          if (known) known->TakeUnreadCount(answered);
+        }
+        for (const RefPtr<ChatSession>& session : chat_sessions) {
+          messenger_->JoinSession(session->id);
+          // Perhaps only the answer to a message was lost.
+          const auto unsent = outbox_->GetMessages(OutboxAddress::Of(*session));
+          const std::string last = session->GetChatIdBeforeGap();
+          if (std::ranges::none_of(unsent, &OutgoingMessage::HasFailed)) continue;
+          getChatList(*session, {last.empty() ? Page() : Page{.max_count = 0, .first_id = last}});
+        }
+      });
   if (channel) chat_sessions.countdown = seconds;  // the others aren't put off by it
   return call;
 }

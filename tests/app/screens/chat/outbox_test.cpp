@@ -114,11 +114,12 @@ TEST_F(OutboxTest, SendsNothingTwiceAfterARestart) {
 // The room and the board have never been looked at, and hold the same words from yesterday.
 TEST_F(OutboxTest, TakesNothingOlderForAnUnsentMessage) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  const auto get_channel = [&] { return store_.channels.FindById(channel_->id); };
   const auto fetch = [&](int number) {
     const std::string said = MakeOwn(number, "早安");
     store_.getChatList(*room_, {});
     Answer("getChatList", R"("chat_list":[)" + said + "]");
-    store_.getPostList(channel_.get(), {});
+    store_.getPostList(get_channel().get(), {});
     Answer("getPostList", R"("post_list":[)" + said + "]");
   };
   for (const bool has_left : {false, true}) {
@@ -141,9 +142,31 @@ TEST_F(OutboxTest, TakesNothingOlderForAnUnsentMessage) {
       EXPECT_THAT(outbox_.GetMessages(board), SizeIs(has_left ? 0 : 1));
       outbox_.Clear();
       room_->chat_list.Clear();
-      channel_->post_list.Clear();
+      get_channel()->post_list.Clear();
     }
   }
+}
+
+TEST_F(OutboxTest, KnowsEachOfTheSameWordsByItself) {
+  for (const bool has_arrived : {true, false}) {
+    const int next = room_->last_chat_seq + 1;
+    Send(room_address_, "好");
+    server_.Fail("sendChat");
+    Send(room_address_, "好");
+    EXPECT_THAT(server_.waiting(), Not(Contains("sendChat"))) << "the first may be there";
+    Answer("getChatList", has_arrived ? R"("chat_list":[)" + MakeOwn(next, "好") + "]" : "");
+    Answer("sendChat", R"("chat_info":)" + MakeOwn(next + 1, "好"));
+    EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(has_arrived ? 0 : 1));
+  }
+}
+
+TEST_F(OutboxTest, LooksForWhatHadNoAnswerWithTheListOfRooms) {
+  Send(room_address_, "早安");
+  server_.Fail("sendChat");
+  store_.getChatSessionList(nullptr);
+  Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
+  Answer("getChatList", R"("chat_list":[)" + MakeOwn(1, "早安") + "]");
+  EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
 }
 
 TEST_F(OutboxTest, LooksForAPostThatHadNoAnswerBeforeItIsSentAgain) {
