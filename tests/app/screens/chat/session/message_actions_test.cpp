@@ -1,6 +1,7 @@
 #include <bit>
 
 #include "app/core/overlays/notice_ui.h"
+#include "app/screens/chat/compose/channel_picker.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/audio_player.h"
@@ -196,9 +197,7 @@ TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   EXPECT_TRUE(sees(GetText(Text::NotForwarded, "茶會")));
 
   room_->is_muted = true;
-  OpenMenu(40);
-  Choose(kForward);
-  EXPECT_FALSE(sees("茶會")) << "the user may not write there";
+  EXPECT_TRUE(ChannelPicker::GetShareTargets().empty()) << "the user may not write there";
 }
 
 TEST_F(MessageActionsTest, SaysWhenAllPicturesGoWithTheFirst) {
