@@ -15,7 +15,7 @@ CREATE TABLE IF NOT EXISTS room (
   channel_id TEXT NOT NULL,
   type INTEGER NOT NULL,
   creator TEXT NOT NULL DEFAULT '',      -- the member who talks with the channel's owner
-  owner TEXT NOT NULL DEFAULT '',        -- that owner: the room closes when the channel has another
+  owner TEXT NOT NULL DEFAULT '',        -- that owner, also when the channel has another by now
   schedule_id TEXT NOT NULL DEFAULT '',
   last_chat_seq INTEGER NOT NULL DEFAULT 0,
   pinned_chat_id TEXT NOT NULL DEFAULT '',
@@ -93,13 +93,16 @@ FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.is_in
 WHERE CASE r.type
   WHEN 0 THEN 1
   WHEN 1 THEN st.uid IN (r.creator, r.owner)
-    AND r.owner = (SELECT creator FROM channel WHERE id = r.channel_id)
+    AND EXISTS (SELECT 1 FROM member WHERE channel_id = r.channel_id AND uid = r.owner)
   ELSE st.manages OR EXISTS (
     SELECT 1 FROM valid_ticket t WHERE t.schedule_id = r.schedule_id AND t.uid = st.uid)
 END;
 
+-- A private room is named by its other end. With the channel's owner it is the member's, who is its
+-- creator for both; for those who no longer talk with the owner, the creator is the other one.
 CREATE TEMP VIEW room_record AS
-SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.last_chat_seq, r.pinned_chat_id,
+SELECT r.id, r.channel_id, r.schedule_id, r.type, r.last_chat_seq, r.pinned_chat_id,
+  iif(r.type = 1 AND r.creator = asker() AND r.owner <> c.creator, r.owner, r.creator) AS creator,
   r.is_muted, iif(last.hidden, '訊息已刪除', last.display_text) AS last_chat_text,
   last.create_time AS last_chat_time,
   CASE r.type WHEN 0 THEN c.name WHEN 1 THEN p.name ELSE s.name END AS name,
@@ -108,7 +111,8 @@ FROM room r JOIN channel c ON c.id = r.channel_id
 LEFT JOIN chat last ON last.id = (
   SELECT id FROM chat WHERE room_id = r.id
     AND sender NOT IN (SELECT target_uid FROM block WHERE uid = asker()) ORDER BY seq DESC LIMIT 1)
-LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = r.creator
+LEFT JOIN channel_person p ON p.channel_id = r.channel_id
+  AND p.uid = iif(r.creator = asker(), r.owner, r.creator)
 LEFT JOIN schedule s ON s.id = r.schedule_id;
 
 -- Removed chats, those of blocked people and what was said before a member joined aren't unread.
@@ -393,8 +397,8 @@ void JoinChat(Call& call) {
                   kNotFound);
     found =
         "SELECT room.id FROM room JOIN channel ON channel.id = channel_id "
-        "WHERE channel_id = :channel_sn AND type = 1 AND room.creator = :_member "
-        "AND owner = channel.creator";
+        "WHERE channel_id = :channel_sn AND type = 1 AND (room.creator, owner) IN "
+        "(VALUES (:_member, channel.creator), (channel.creator, :_member))";
   }
   std::string room = call.FindText(found);
   if (room.empty()) {

@@ -84,14 +84,31 @@ TEST_F(Channels, WhoIsBlockedStaysOut) {
 
 TEST_F(Channels, OwnershipPassesOn) {
   EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 5);
-  owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}});
+  Join(stranger, channel);
+  const Fields private_room{{"channel_sn", channel}, {"type", "1"}};
+  const std::string old_room = TextAt(stranger.Call("joinChat", private_room), "session/id");
   const DocNode handed = owner.Call(
       "handleChannelMember", {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "6"}});
   EXPECT_EQ(StateOf(handed), 1);
+  // What was said to the former owner stays between the two, and is not the next one's to read.
+  const auto see = [&](const TestClient& client) {
+    const DocNode rooms = client.Call("getChatSessionList", {{"channel_sn", channel}});
+    return TextsOf(rooms, "session_list", "name");
+  };
+  const std::string name = see(guest).front();
+  EXPECT_THAT(see(guest), ElementsAre(name));
+  EXPECT_THAT(see(owner), testing::UnorderedElementsAre(name, "stranger"));
+  EXPECT_THAT(see(stranger), testing::UnorderedElementsAre(name, "owner"));
+  const DocNode opened = stranger.Call("joinChat", private_room);
+  EXPECT_EQ(TextAt(opened, "session/name"), "guest");
+  EXPECT_NE(TextAt(opened, "session/id"), old_room);
+  // Back in the same hands, it is the same room again.
+  guest.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", owner.uid}, {"method", "6"}});
+  EXPECT_EQ(TextAt(stranger.Call("joinChat", private_room), "session/id"), old_room);
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "6"}});
   EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 1);
-  // What was said to the owner is not the next one's to read.
-  const DocNode rooms = guest.Call("getChatSessionList", {{"channel_sn", channel}});
-  EXPECT_THAT(TextsOf(rooms, "session_list", "type"), ElementsAre("0"));
   EXPECT_EQ(StateOf(guest.Call("submitChannel", {{"channel_sn", channel}, {"name", "新名字"}})), 1);
   EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "舊名字"}})),
             10);

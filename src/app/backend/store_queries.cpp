@@ -30,11 +30,16 @@ int Count(const GCArray<T>& list, const Test& test) {
 RefPtr<ChatSession> Store::FindChannelChatSession(const Channel* channel, SessionType type,
                                                   std::string_view member) const {
   if (!channel) return nullptr;
-  const std::string_view creator = channel->IsCreatedByUser() ? member : GetUid();
-  return FindFirst(chat_sessions, [&](const ChatSession& session) {
-    return session.type == type && session.channel_id == channel->id &&
-           (type != SessionType::kOwnerRoom || session.creator == creator);
-  });
+  const auto find = [&](std::string_view creator) {
+    return FindFirst(chat_sessions, [&](const ChatSession& session) {
+      return session.type == type && session.channel_id == channel->id &&
+             (type != SessionType::kOwnerRoom || session.creator == creator);
+    });
+  };
+  if (channel->IsCreatedByUser()) return find(member);
+  // Members also have rooms with those who owned the channel before.
+  const RefPtr<ChatSession> found = member.empty() ? nullptr : find(member);
+  return found ? found : find(GetUid());
 }
 
 RefPtr<ChatSession> Store::FindScheduleChatSession(std::string_view schedule_id) const {

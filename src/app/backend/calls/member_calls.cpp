@@ -46,15 +46,11 @@ CallHandle GameCenter::handleChannelMember(const Channel& channel, const std::st
              });
 }
 
-// The user stays a manager. Rooms with the owner are now those with another one.
+// The user stays a manager, and their private rooms stay with them.
 void GameCenter::HandOver(Channel& channel, const std::string& uid) {
   channel.creator = uid;
   channel.is_proxy = true;
   channels.MarkChanged();
-  chat_sessions.MarkChanged();
-  chat_sessions.RemoveIf([&](const ChatSession& session) {
-    return session.type == SessionType::kOwnerRoom && session.channel_id == channel.id;
-  });
 }
 
 CallHandle GameCenter::handleJoinRequest(const Channel& channel, const std::string& uid,

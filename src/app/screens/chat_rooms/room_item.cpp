@@ -25,6 +25,13 @@ RoomItem::RoomItem(RefPtr<ChatSession> room, RefPtr<Channel> its_channel,
   }
 }
 
+// A former owner is named by the room itself.
+bool RoomItem::IsWithOwner() const {
+  const std::string& uid = GetGameCenter()->GetUid();
+  return IsWithPerson() && !channel->IsCreatedByUser() &&
+         (session->creator == uid || session->creator.empty());
+}
+
 bool RoomItem::LoadPicture() {
   if (IsWithOwner()) return channel->owner->LoadAvatar();
   return IsWithPerson() ? session->LoadImage() : channel->LoadImage();

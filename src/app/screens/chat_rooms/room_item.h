@@ -34,7 +34,7 @@ class RoomItem : public ItemInfo {
   // Its picture is the face of the one at the other end.
   bool IsWithPerson() const { return session->type == SessionType::kOwnerRoom; }
   // That one is the owner of the channel.
-  bool IsWithOwner() const { return IsWithPerson() && !channel->IsCreatedByUser(); }
+  bool IsWithOwner() const;
 
   const RefPtr<ChatSession> session;
   const RefPtr<Channel> channel;

@@ -194,14 +194,11 @@ TEST_F(AnswersTest, AChannelIsHandedOver) {
       Xml("<l><o><id>20</id><channel_id>10</channel_id></o>"
           "<o><id>21</id><channel_id>10</channel_id><type>1</type></o>"
           "<o><id>22</id><channel_id>11</channel_id><type>1</type></o></l>"));
-  store_->getChatSessionList(nullptr);
   store_->handleChannelMember(*channel(), "8", MemberAction::kMakeOwner);
   server_.Answer("handleChannelMember");
   EXPECT_EQ(channel()->creator, "8");
   EXPECT_TRUE(channel()->IsManagedByUser());
-  EXPECT_THAT(Ids(store_->chat_sessions), ElementsAre("20", "22"));
-  server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"},{"id":"21"}])");
-  EXPECT_THAT(server_.waiting(), Contains("getChatSessionList")) << "that was the former owner's";
+  EXPECT_THAT(Ids(store_->chat_sessions), ElementsAre("20", "21", "22"));
 }
 
 // A list that left the server before the user changed something in it would undo that.
