@@ -28,6 +28,8 @@ class MainWindow {
   // A new size for the next start: as a part of the work area's height, or as width by height.
   virtual void SetHeightFraction(float fraction) = 0;
   virtual void SetAspectRatio(float ratio) = 0;
+  // As the user closes it.
+  virtual void Close() = 0;
   // Ends the program and starts it again, with the new size.
   virtual void Quit() = 0;
 

@@ -22,6 +22,8 @@ class WindowClient {
   virtual void Init(MainWindow& window) = 0;
   // Opens the first screen.
   virtual void Start() = 0;
+  // The user wants to close the window. False when they are asked something first.
+  virtual bool MayClose() = 0;
   // The last call. The GL context is still there.
   virtual void Shutdown() = 0;
 

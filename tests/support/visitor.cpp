@@ -1,5 +1,7 @@
 #include "tests/support/visitor.h"
 
+#include <SDL.h>
+
 #include <atomic>
 #include <chrono>
 #include <cstdio>
@@ -125,7 +127,11 @@ bool RunVisit(WindowClient& client, const std::function<void(Visitor& visitor)>&
     } catch (const std::exception& end) {
       TellOfEnd(visitor, end.what());
     }
-    RunOnMainThread([] { PushWindowEvent(SDL_WINDOWEVENT_CLOSE); });
+    // Closing the window would ask for what is still filled in.
+    RunOnMainThread([] {
+      SDL_Event end{.type = SDL_QUIT};
+      SDL_PushEvent(&end);
+    });
     is_over = true;
   });
   const int exit_code = RunProgram(client);

@@ -409,6 +409,24 @@ void Application::MouseWheel(Point position, int delta) {
   input_->MouseWheel(FromWindow(position), delta);
 }
 
+// Back would ask for each form on the way from what is shown.
+bool Application::MayClose() {
+  AppRequestRedraw();
+  const std::vector<UI*> screens = ui_->screens();
+  for (UI* const shown : screens) {
+    auto* screen = shown->IsVisible() ? dynamic_cast<CustomUI*>(shown) : nullptr;
+    // Two screens may lead to each other.
+    for (size_t steps = 0; screen && steps < screens.size(); ++steps) {
+      if (screen->HasUnsavedInput()) {
+        screen->Discard([] { GetMainWindow()->Close(); });
+        return false;
+      }
+      screen = screen->GetParentScreen();
+    }
+  }
+  return true;
+}
+
 bool Application::SendCommand(UIEventId id, int64_t value, std::any data) {
   AppRequestRedraw();
   return input_->SendCommand(id, value, std::move(data));

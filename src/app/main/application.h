@@ -32,6 +32,7 @@ class Application final : public WindowClient {
   void Init(MainWindow& window) override;
   void Start() override { Start(StartOptions()); }
   void Start(const StartOptions& options);
+  bool MayClose() override;
   void Shutdown() override;
 
   bool Tick() override;

@@ -6,6 +6,7 @@
 
 #include "app/backend/host_hooks.h"
 #include "app/backend/records/chat.h"
+#include "app/core/screen/custom_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/snapshot.h"
 #include "kit/base/clipboard.h"
@@ -66,6 +67,33 @@ TEST_F(ApplicationTest, ThePointerHitsWhatIsSeenInAWindowOfAnySize) {
     });
   }
   EXPECT_EQ(RunScripted(application, std::move(steps)), 0);
+}
+
+class Form : public CustomUI {
+ public:
+  const char* GetClassName() const override { return "Form"; }
+  std::string GetLayoutFile() const override { return "gallery_form.xml"; }
+};
+
+TEST_F(ApplicationTest, ClosingTheWindowAsksBeforeInputIsLost) {
+  Application application;
+  Form* form = nullptr;
+  bool goes_on = false;
+  const auto fill_in = [&] {
+    form = &GetUIManager()->Create<Form>();
+    form->Open();
+    application.Tick();
+    form->Require<KW_EditBase>("NameEdit")->SetText("Mei");
+  };
+  const auto answer = [&] {
+    goes_on = true;
+    EXPECT_TRUE(form->HasUnsavedInput());
+    GetUIManager()->FindUI("CMessageBoxUI")->project().Find("YesButton")->OnClick();
+  };
+  EXPECT_EQ(RunScripted(application, {fill_in, [] { PushWindowEvent(SDL_WINDOWEVENT_CLOSE); },
+                                      [&] { application.Tick(); }, answer}),
+            0);
+  EXPECT_TRUE(goes_on);
 }
 
 TEST_F(ApplicationTest, RunsAndEndsWithoutAPerson) {

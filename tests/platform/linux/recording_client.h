@@ -41,6 +41,7 @@ class RecordingClient : public WindowClient {
   void LongPress() override { Add("LongPress"); }
   void MouseWheel(Point p, int delta) override { Add("Wheel", p.x, p.y, delta); }
 
+  bool MayClose() override { return true; }
   bool SendCommand(UIEventId id, int64_t value, std::any data) override {
     Add("Command", static_cast<int>(id), static_cast<int>(value));
     if (const auto* text = std::any_cast<std::string>(&data)) calls.back() += " " + *text;

@@ -37,6 +37,8 @@ void BehaveAsOneOfManyWindows() {
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  // Only a signal ends the program without a question.
+  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
 }
 
 // Only a window of X11 can have web pages, films and dialogs over it. Where there is no display for
@@ -247,7 +249,7 @@ void GameForm::OnWindowEvent(const SDL_WindowEvent& event) {
       break;
     // With the worker's window beside it, closing this one is not yet the end for SDL.
     case SDL_WINDOWEVENT_CLOSE:
-      closing_ = true;
+      Close();
       break;
   }
 }
@@ -325,6 +327,8 @@ void GameForm::SetAspectRatio(float ratio) {
   const float width = height * std::clamp(ratio, 0.5f, 0.6666f);
   StoreSize({static_cast<int>(std::lround(width)), height});
 }
+
+void GameForm::Close() { closing_ = closing_ || client_.MayClose(); }
 
 void GameForm::Quit() {
   restart_ = true;

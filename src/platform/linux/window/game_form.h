@@ -57,6 +57,7 @@ class GameForm final : public MainWindow {
   void UseInputMethod(bool use) override;
   void SetHeightFraction(float fraction) override;
   void SetAspectRatio(float ratio) override;
+  void Close() override;
   void Quit() override;
   void RestoreContext() override;
   std::function<bool()> CreateSharedContext() override;

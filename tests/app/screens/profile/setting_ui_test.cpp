@@ -24,6 +24,7 @@ class TestWindow : public MainWindow {
   void SetTextInputRect(const Rect&) override {}
   void SetHeightFraction(float fraction) override { orders.push_back(fraction); }
   void SetAspectRatio(float ratio) override { orders.push_back(ratio); }
+  void Close() override {}
   void Quit() override { orders.push_back(kQuit); }
   void RestoreContext() override {}
   std::function<bool()> CreateSharedContext() override { return {}; }

@@ -1,6 +1,7 @@
 #include "app/screens/chat/compose/channel_picker.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/chat.h"
 #include "app/backend/refusals.h"
 #include "app/core/list/option_list_ui.h"
 #include "app/core/refusal_text.h"
