@@ -7,12 +7,5 @@ folder=$(mktemp -d)
 trap 'rm -r "$folder"' EXIT
 sed '1,/^# PACKAGE$/d' "$0" | head -c SIZE >"$folder/quorli.deb"
 pkexec env DEBIAN_FRONTEND=noninteractive apt-get -q -y install "$folder/quorli.deb"
-
-# The program that has started this makes room for the new one. It may ask its user first.
-kill "$PPID"
-for second in $(seq 60); do
-  kill -0 "$PPID" 2>/dev/null || { setsid quorli >/dev/null 2>&1 & exit; }
-  sleep 1
-done
 exit
 # PACKAGE

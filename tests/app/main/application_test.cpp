@@ -88,7 +88,7 @@ TEST_F(ApplicationTest, ClosingTheWindowAsksBeforeInputIsLost) {
   const auto answer = [&] {
     goes_on = true;
     EXPECT_TRUE(form->HasUnsavedInput());
-    GetUIManager()->FindUI("CMessageBoxUI")->project().Find("YesButton")->OnClick();
+    GetUIManager()->active()->project().Find("YesButton")->OnClick();
   };
   EXPECT_EQ(RunScripted(application, {fill_in, [] { PushWindowEvent(SDL_WINDOWEVENT_CLOSE); },
                                       [&] { application.Tick(); }, answer}),

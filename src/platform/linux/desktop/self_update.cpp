@@ -1,6 +1,7 @@
 #include "platform/linux/desktop/self_update.h"
 
 #include <fcntl.h>
+#include <glib.h>
 #include <mbedtls/md.h>
 #include <mbedtls/pk.h>
 #include <spawn.h>
@@ -18,6 +19,8 @@
 #include "kit/base/text_table.h"
 #include "kit/base/value_text.h"
 #include "messenger/buddy_chat.h"
+#include "platform/linux/desktop/gtk_host.h"
+#include "platform/main_window.h"
 #include "platform/media_folder.h"
 #include "platform/registry_key.h"
 #include "platform/service.h"
@@ -69,6 +72,14 @@ bool IsNewer(const std::string& path) {
   return build > kClientBuild;
 }
 
+// What runs is replaced by what was installed, unless the user wants to keep something
+// half-written.
+void OnInstalled(GPid process, int status, void*) {
+  g_spawn_close_pid(process);
+  if (!g_spawn_check_wait_status(status, nullptr)) return PostNotice(Text::UpdateFailed);
+  if (MainWindow* const window = GetMainWindow()) window->Quit();
+}
+
 // It goes on when this program ends.
 bool StartInstaller(const std::string& path) {
   posix_spawnattr_t attributes;
@@ -82,6 +93,7 @@ bool StartInstaller(const std::string& path) {
   }
   posix_spawnattr_destroy(&attributes);
   if (error != 0) DebugLog("The installer doesn't start: %s", std::strerror(error));
+  if (error == 0) g_child_watch_add(process, OnInstalled, nullptr);
   return error == 0;
 }
 
@@ -95,6 +107,7 @@ bool SelfUpdate::Start(HTTPConnection& connection) {
   if (is_running_) return false;
   connection_ = &connection;
   is_running_ = true;
+  GtkHost::Init();  // hears when the installer has ended
   if (ReadSettings() && FetchInstaller()) return true;
   Finish(false);
   return false;

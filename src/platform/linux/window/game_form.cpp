@@ -249,6 +249,7 @@ void GameForm::OnWindowEvent(const SDL_WindowEvent& event) {
       break;
     // With the worker's window beside it, closing this one is not yet the end for SDL.
     case SDL_WINDOWEVENT_CLOSE:
+      restart_ = false;
       Close();
       break;
   }
@@ -332,7 +333,7 @@ void GameForm::Close() { closing_ = closing_ || client_.MayClose(); }
 
 void GameForm::Quit() {
   restart_ = true;
-  closing_ = true;
+  Close();
 }
 
 void GameForm::RestoreContext() { context_->Restore(); }
