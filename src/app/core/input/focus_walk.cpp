@@ -129,10 +129,12 @@ void FocusWalk::EnterList() {
   if (list != stops.end()) (*list)->SetFocus();
 }
 
-// A field has its caret.
+// A field has its caret, and a list a frame around the chosen row.
 void FocusWalk::Draw() const {
   const KW_Control* const focus = manager_.desktop().focus();
-  if (shows_focus_ && focus && !IsField(focus)) DrawFocusFrame(focus->bounds());
+  if (!shows_focus_ || !focus || IsField(focus)) return;
+  const bool has_choice = focus->get_chosen_point && focus->get_chosen_point();
+  if (!has_choice) DrawFocusFrame(focus->bounds());
 }
 
 }  // namespace quorli
