@@ -84,13 +84,16 @@ SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
   (SELECT count(*) FROM material WHERE schedule_id = s.id) AS material_count
 FROM schedule s;
 
--- Who gets the stream, the recording and the materials of a class.
+-- Who gets the stream, the recording and the materials of a class. A ticket that cost nothing is
+-- worth nothing to those who have left the channel.
 CREATE TEMP VIEW attendee AS
 SELECT s.id AS schedule_id, st.uid FROM schedule s JOIN standing st USING (channel_id)
 WHERE st.manages OR (s.price = 0 AND s.ex_schedule_id = '' AND st.may_read)
 UNION ALL
 SELECT t.schedule_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
-WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid);
+WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
+  AND NOT (s.price = 0 AND s.ex_schedule_id = '' AND EXISTS (
+    SELECT 1 FROM member WHERE channel_id = s.channel_id AND uid = t.uid AND grant_status = 3));
 
 -- The asker's Role for each class: its readers are those who may attend it.
 CREATE TEMP VIEW my_class_role AS

@@ -106,6 +106,20 @@ TEST_F(Schedules, TheServerStandsInForTheEncoder) {
   EXPECT_THAT(Fetch(server, TextAt(ended, "vod_url")), testing::HasSubstr("ftyp"));
 }
 
+TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
+  const std::string id = Plan();
+  EXPECT_EQ(SignUp(guest, id), 1);
+  owner.Call("setLiveStreamStatus",
+             {{"schedule_sn", id}, {"status", "1"}, {"play_url", "http://a/stream.m3u8"}});
+  const auto find_stream = [&] {
+    return TextAt(guest.Call("getSchedule", {{"schedule_sn", id}}), "schedule/video_url");
+  };
+  EXPECT_EQ(find_stream(), "http://a/stream.m3u8");
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "3"}});
+  EXPECT_EQ(find_stream(), "");
+}
+
 TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"price", "150"}});

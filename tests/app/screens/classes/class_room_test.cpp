@@ -85,6 +85,34 @@ TEST_F(ClassRoomTest, OnlyTheEndOfItsOwnClassStopsTheVideo) {
   EXPECT_EQ(player_.film, class_->vod_url);
 }
 
+TEST_F(ClassRoomTest, WhoIsRemovedWatchesNoLonger) {
+  ChatSessionUI& chat = OpenLiveClass();
+  EXPECT_EQ(player_.film, kStream);
+  store_.channels.RemoveById(channel_->id);
+  stage_.manager().PostEvent(UIEventId::kChannelListChanged, 1, true);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(player_.film, "");
+  Press(chat, OptionButton::kPlayVideo);
+  EXPECT_EQ(player_.film, "");
+}
+
+TEST_F(ClassRoomTest, ThePageOfAClassClosesForWhoIsRemoved) {
+  OpenClass(class_);
+  EXPECT_TRUE(FindShown("ScheduleEditUI"));
+  store_.channels.RemoveById(channel_->id);
+  stage_.Wait(1);
+  EXPECT_FALSE(FindShown("ScheduleEditUI"));
+  OpenClass(class_);
+  EXPECT_TRUE(FindShown("ScheduleEditUI")) << "as a visitor sees it";
+}
+
+TEST_F(ClassRoomTest, APreparedClassIsStartedFromItsRoom) {
+  BecomeOwner();
+  OpenRoom(AddClassRoom());
+  Click("開始上課");
+  EXPECT_EQ(GetSent("setScheduleStatus", "status"), "1");
+}
+
 TEST_F(ClassRoomTest, AStreamMayNotBeAFileOfThisMachine) {
   OpenLiveClass("/etc/passwd");
   EXPECT_EQ(player_.GetUrl(), "");

@@ -26,6 +26,7 @@ enum class ChannelFunction {
   kVotes = 19,
   kTopics = 20,
   kStudyCards = 21,
+  kStartClass = 22,
 };
 
 // Returns those that the user may use there, in the menu's order. Both may be null.

@@ -21,7 +21,7 @@ void ChannelOptionUI::BindControls(ContextObjects& context) {
   grid_ = Require("PagePanel");
   cell_ = RequireTemplate("CellPanel");
   date_ = LocalTimeNow();
-  for (int slot = 0; slot <= static_cast<int>(ChannelFunction::kStudyCards); ++slot) {
+  for (int slot = 0; slot <= static_cast<int>(ChannelFunction::kStartClass); ++slot) {
     BindFunction(static_cast<ChannelFunction>(slot));
   }
   SetAction(ChannelFunction::kVotes, [this] { SetFilter({.votes = true}); });

@@ -92,6 +92,7 @@ std::optional<PageBars> ScheduleEditBase::GetBars() {
 
 void ScheduleEditBase::OnVisibleChanged(bool visible) {
   if (!visible) return;
+  if (!IsReturning()) is_member_ = false;
   runner_.SetClass(channel_, schedule_);
   seconds_to_refresh_ = 0;
   ShowMode(/*editing=*/!schedule_);
@@ -100,12 +101,22 @@ void ScheduleEditBase::OnVisibleChanged(bool visible) {
 void ScheduleEditBase::Update(float seconds) {
   CustomUI::Update(seconds);
   hours_.Update();
+  if (HasLeftChannel()) return SlideBack();
   if (is_editing_ || !IsVisible()) return;
   SetLabel("CountdownLabel", ScheduleCountdownCaption(*schedule_, LocalTimeNow()));
   seconds_to_refresh_ -= seconds;
   if (seconds_to_refresh_ > 0) return;
   seconds_to_refresh_ = kSecondsBetweenRefreshes;
   GetGameCenter()->getSchedule(schedule_->id);
+}
+
+// Visitors may look at the classes of a public channel. Whoever was a member and no longer is has
+// been shown more than that.
+bool ScheduleEditBase::HasLeftChannel() {
+  if (!IsVisible() || !IsEnabled() || IsSliding()) return false;
+  const bool was_member =
+      std::exchange(is_member_, GetGameCenter()->channels.FindById(channel_->id) != nullptr);
+  return was_member && !is_member_;
 }
 
 // --- The two modes ---

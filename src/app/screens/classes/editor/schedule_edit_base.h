@@ -80,6 +80,7 @@ class ScheduleEditBase : public CustomUI {
   void OnSubmit();
   void OnCancel();
   void OnStatusChanged();
+  bool HasLeftChannel();
   bool IsAdmitted() const;
   bool NeedsSubscription() const;
   void OnSignup();
@@ -95,6 +96,7 @@ class ScheduleEditBase : public CustomUI {
   RefPtr<Schedule> schedule_;
   Schedule opened_;
   bool is_editing_ = false;
+  bool is_member_ = false;  // of the class's channel
   float seconds_to_refresh_ = 0;
   FormSections sections_;
   std::tm start_time_{};

@@ -60,7 +60,8 @@ bool ClassRoom::IsDocked() const { return dock_.IfMade() && dock_.IfMade()->sche
 
 bool ClassRoom::HasVideo() const {
   const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
-  return schedule && !schedule->GetPlaybackUrl().empty() && !HasTicketExpired(*schedule);
+  return schedule && GetGameCenter()->channels.FindById(schedule->channel_id) &&
+         !schedule->GetPlaybackUrl().empty() && !HasTicketExpired(*schedule);
 }
 
 void ClassRoom::Watch(const RefPtr<Schedule>& schedule) {
@@ -119,6 +120,7 @@ void ClassRoom::AddFunctions() {
   menu.SetAction(kWatch, [this] { Watch(screen_.FindScheduleOfSession()); });
   menu.SetAction(kStartStream, [this] { SetUpStream(); });
   menu.SetAction(kStopStream, [this] { StopStream(); });
+  menu.SetAction(kStartClass, [this] { StartClass(); });
   menu.SetAction(kEndClass, [this] { AskToEndClass(); });
   menu.WhenOpening([this](ChannelOptionUI& options) { options.ShowFunction(kWatch, !IsDocked()); });
 }
@@ -133,6 +135,15 @@ void ClassRoom::StopStream() {
       GetGameCenter()->setLiveStreamStatus(*screen_.FindScheduleOfSession(), false, "");
   screen_.Await(call, [this](const Reply& reply) {
     screen_.ShowNotice(DescribeOutcome(reply, Text::StreamStopped, Text::ClassStatusNotChanged));
+  });
+}
+
+// It has been prepared, so it is known how it is held.
+void ClassRoom::StartClass() {
+  const CallHandle call =
+      GetGameCenter()->setScheduleStatus(*screen_.FindScheduleOfSession(), ScheduleStatus::kLive);
+  screen_.Await(call, [this](const Reply& reply) {
+    if (!reply.ok()) screen_.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
   });
 }
 

@@ -33,6 +33,7 @@ class ClassRoom final : public SessionPart {
   void ChooseVideo();
   void SetUpStream();
   void StopStream();
+  void StartClass();
   void AskToEndClass();
   void OnClassChanged(const UIEvent& event);
   void FollowDock();

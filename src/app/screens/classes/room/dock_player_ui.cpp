@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/screens/live_overlay/live_chat_ui.h"
 #include "kit/graphics/render_device.h"
 #include "kit/ui/controls/label.h"
@@ -23,6 +24,13 @@ void DockPlayerUI::BindControls(ContextObjects& context) {
   Listen(
       UIEventId::kPlayerWindowChanged,
       [this](const UIEvent& event) { OnWindowChanged(event.value); }, Hearing::kAlsoHidden);
+  // Whoever has left the channel, or was removed, doesn't go on watching.
+  const auto stop_for_outsiders = [this] {
+    if (schedule_ && !GetGameCenter()->channels.FindById(schedule_->channel_id)) Stop();
+  };
+  for (const UIEventId id : {UIEventId::kChannelListChanged, UIEventId::kLeaveChannelAnswered}) {
+    Listen(id, stop_for_outsiders, Hearing::kAlsoHidden);
+  }
   // The overlay of a hosting program has a manager of its own, which these don't reach.
   Listen({UIEventId::kLiveRoomUpdated, UIEventId::kBuyOneTimeUseEmojiAnswered},
          [](const UIEvent& event) {
