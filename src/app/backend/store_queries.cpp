@@ -91,11 +91,9 @@ int Store::CountLiveSchedules(std::string_view channel_id, bool with_media) cons
 
 RefPtr<Subscription> Store::FindChannelSubscription(Channel* channel) const {
   if (!channel) return nullptr;
-  RefPtr<Subscription> found = FindFirst(subscriptions, [&](const Subscription& subscription) {
+  return FindFirst(subscriptions, [&](const Subscription& subscription) {
     return subscription.channel_id == channel->id && subscription.IsActive();
   });
-  if (found) channel->is_unlock = true;
-  return found;
 }
 
 std::vector<RefPtr<Channel>> Store::GetManagedChannels() const {

@@ -65,10 +65,7 @@ CallHandle GameCenter::recoverSubscription(Channel& channel) {
 
 // One that is paid already, and so opens its channel.
 void GameCenter::TakeOpenSubscription(const DocNode& answer) {
-  const DocNode* node = answer.Find("subscription");
-  if (!node) return;
-  const RefPtr<Channel> channel = channels.FindById(subscriptions.Take(*node)->channel_id);
-  if (channel) channel->is_unlock = true;
+  if (const DocNode* node = answer.Find("subscription")) subscriptions.Take(*node);
 }
 
 CallHandle GameCenter::cancelSubscription(const std::string& subscription_id,

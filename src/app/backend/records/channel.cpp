@@ -4,8 +4,26 @@
 #include "app/backend/records/channel_fields.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/record_io.h"
+#include "app/backend/records/schedule.h"
 
 namespace quorli {
+
+namespace {
+
+// A subscription may end while the program runs. What the server has last said counts when none is
+// known here, and for those that it renews.
+bool HasPaid(const Channel& channel) {
+  bool has_ended = false;
+  for (const RefPtr<Subscription>& subscription : GetGameCenter()->subscriptions) {
+    if (subscription->channel_id != channel.id) continue;
+    if (subscription->IsActive()) return true;
+    const bool was_paid = subscription->status != SubscriptionStatus::kUnpaid;
+    has_ended |= was_paid && subscription->IsExpired() && !subscription->auto_renewal;
+  }
+  return channel.is_unlock && !has_ended;
+}
+
+}  // namespace
 
 template class Record<HashTag>;
 template class Record<ExAppInfo, ImageData>;
@@ -23,7 +41,7 @@ bool Channel::IsCreatedByUser() const { return creator == GetGameCenter()->GetUi
 bool Channel::IsManagedByUser() const { return is_proxy || IsCreatedByUser(); }
 
 bool Channel::NeedsPayment() const {
-  return price > 0 && !is_unlock && !bypass_pay && !IsManagedByUser();
+  return price > 0 && !bypass_pay && !IsManagedByUser() && !HasPaid(*this);
 }
 
 std::string Channel::GetLastPostId() const {

@@ -12,11 +12,13 @@ namespace quorli {
 SubscriptionOffer::SubscriptionOffer(ChatSessionUI& screen) : SessionPart(screen) {
   screen.EachFrame([this](float) {
     if (!screen_.IsVisible() || screen_.IsSliding()) return;
+    // The subscription may end while the room is open.
+    if (!was_locked_ && screen_.IsContentLocked()) screen_.Reopen();
     if (std::exchange(is_due_, false)) JoinOrPurchase();
   });
 }
 
-void SubscriptionOffer::OnOpened() { is_due_ = screen_.IsContentLocked(); }
+void SubscriptionOffer::OnOpened() { is_due_ = was_locked_ = screen_.IsContentLocked(); }
 
 bool SubscriptionOffer::OnTap(const MessageHit& hit) {
   if (!hit.item->is_locked || screen_.is_board()) return false;

@@ -24,6 +24,7 @@ class SubscriptionOffer final : public SessionPart {
   void OnClosed(DialogResult result);
 
   bool is_due_ = false;  // once the screen has come to rest
+  bool was_locked_ = false;
   LazyScreen<PurchaseUI> purchase_{screen_};
 };
 

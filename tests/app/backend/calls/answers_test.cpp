@@ -274,7 +274,6 @@ TEST_F(AnswersTest, PaymentsLeadToTheServerInUse) {
             "http://127.0.0.1:80/pay");
   EXPECT_EQ(subscribe(R"("subscription":{"id":"2","channel_id":"10","type":3,"status":1})"), "");
   EXPECT_FALSE(store_->addSubscription(*channel(), "", false));
-  EXPECT_TRUE(channel()->is_unlock);
 }
 
 TEST_F(AnswersTest, ReceiptsStayUntilTheServerHasDecided) {

@@ -129,6 +129,16 @@ TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksFor) {
   }
 }
 
+TEST_F(ChannelPageTest, AChannelThatHasBecomePrivateAsksForItsAnswer) {
+  Show(channel_, /*may_join=*/true);
+  Press("JoinButton");
+  Answer("joinChannel", R"("state":12)");
+  Answer("searchChannels", R"("channel_list":[{"id":"7","is_public":0,"name":"存股小島"}])");
+  Settle();
+  const UI* const form = page_.FindChild("JoinChannelUI");
+  EXPECT_TRUE(form && form->IsVisible());
+}
+
 TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
   channel_->is_public = false;
   channel_->price = 199;

@@ -1,3 +1,4 @@
+#include "app/backend/records/schedule.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "tests/app/screens/chat/chat_fixture.h"
 
@@ -34,6 +35,22 @@ TEST_F(LockedRoomTest, FetchesWhatWasWithheldOnceItIsPaidFor) {
   EXPECT_FALSE(server_.Find("getChatList")->GetParam("first_chat_sn"));
   Answer("getChatList", R"("chat_list":[{"id":"1001","seq":1,"text":"秘密"}])");
   Do("see=秘密");
+}
+
+TEST_F(LockedRoomTest, IsLockedAgainWhenTheSubscriptionEnds) {
+  Do("click=BuyButton");
+  Answer("addSubscription", R"("subscription":{"id":"s","channel_id":"7","type":3,"status":1})");
+  ReadMessage();
+  channel_->is_unlock = true;  // as the server has said meanwhile
+  stage_.Wait(1);
+  EXPECT_FALSE(screen_.IsContentLocked());
+  EXPECT_TRUE(screen_.IsEnabled());
+  Subscription& ended = *store_.subscriptions.FindById("s");
+  ended.type = SubscriptionType{1};
+  ended.end_time = AddSeconds(LocalTimeNow(), -1);
+  stage_.Wait(1);
+  EXPECT_TRUE(screen_.IsContentLocked());
+  Do("see=BuyButton");
 }
 
 }  // namespace

@@ -16,7 +16,8 @@ std::string DescribeJoinRefusal(const Reply& reply) {
   if (reply.Is(kWrongPassword)) return GetText(Text::WrongJoinAnswer);
   if (reply.Is(kNoSuchSerial)) return GetText(Text::NoSuchSerial);
   if (reply.Is(kUsedSerial)) return GetText(Text::SerialIsUsed);
-  if (reply.Is(kBlocked) || reply.Is(kFull)) return GetText(Text::ChannelIsClosed);
+  if (reply.Is(kBlocked)) return GetText(Text::ChannelIsClosed);
+  if (reply.Is(kFull)) return GetText(Text::ChannelIsFull);
   return ExplainFailure(reply, Text::NotJoined);
 }
 
@@ -63,10 +64,22 @@ void ChannelJoining::ApplyInstead() {
 }
 
 void ChannelJoining::Send() {
-  screen_.Await(GetGameCenter()->joinChannel(channel_->id, "", ""), [this](const Reply& reply) {
-    if (!reply.ok()) return screen_.Tell(DescribeJoinRefusal(reply));
-    OnJoined();
-  });
+  screen_.Await(GetGameCenter()->joinChannel(channel_->id, "", ""),
+                [this](const Reply& reply) { reply.ok() ? OnJoined() : OnRefused(reply); });
+}
+
+// The channel may have become private since it was found, and want an answer now.
+void ChannelJoining::OnRefused(const Reply& refusal) {
+  const std::string reason = DescribeJoinRefusal(refusal);
+  if (!refusal.answered() || !channel_->is_public) return screen_.Tell(reason);
+  GameCenter& store = *GetGameCenter();
+  screen_.Await(store.searchChannels(channel_->id, /*is_serial=*/true, /*has_joined=*/false),
+                [=, this, &store](const Reply&) {
+                  const RefPtr<Channel> found = store.channel_search.FindById(channel_->id);
+                  if (!found || found->is_public) return screen_.Tell(reason);
+                  channel_ = found;
+                  ChooseMethod();
+                });
 }
 
 void ChannelJoining::OnJoined() {

@@ -26,6 +26,7 @@ class ChannelJoining {
   void ApplyInstead();  // of paying
   void Send();
   void OnJoined();
+  void OnRefused(const Reply& refusal);
 
   CustomUI& screen_;
   RefPtr<Channel> channel_;

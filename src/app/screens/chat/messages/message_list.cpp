@@ -191,7 +191,7 @@ void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>
   const auto known = reusable_.find(record.get());
   const RefPtr<MessageItem> item =
       known != reusable_.end() ? known->second : MakeItem(record, outgoing);
-  item->is_locked = IsLocked(record);
+  item->is_locked = !outgoing && IsLocked(record);
   item->unsent_change = nullptr;
   const bool is_part = !record->root_id.empty() || (outgoing && outgoing->root);
   MessageItem* row = is_part ? FindRoot(*item) : nullptr;
