@@ -4,11 +4,23 @@
 
 namespace quorli {
 
+const Subject& Access::FindSubject(Call& call) const {
+  return call.Get(subject_.field).empty() ? fallback_ : subject_;
+}
+
 bool Access::Allows(Call& call) const {
-  const Subject& subject = call.Get(subject_.field).empty() ? fallback_ : subject_;
+  const Subject& subject = FindSubject(call);
   if (subject.role_query.empty()) return true;
   Rows role = call.database.Find(subject.role_query, {{"_subject", call.Get(subject.field)}});
   return role.Next() && static_cast<Role>(role.GetNumber(0)) >= role_;
+}
+
+int Access::GetRefusal(Call& call) const {
+  const Subject& subject = FindSubject(call);
+  const std::string& id = call.Get(subject.field);
+  const bool is_gone =
+      !id.empty() && !call.database.Find(subject.role_query, {{"_subject", id}}).Next();
+  return is_gone ? kNotFound : kNotAllowed;
 }
 
 }  // namespace quorli

@@ -18,8 +18,10 @@ enum class Role {
 
 // A kind of thing that a request names by its id.
 struct Subject {
-  std::string_view field;       // of the request
-  std::string_view role_query;  // finds the asker's role for the id ":_subject"
+  std::string_view field;  // of the request
+  // Finds the asker's role for the id ":_subject", 0 for an outsider, and nothing when there is no
+  // such thing.
+  std::string_view role_query;
 
   // For calls that have the id in another field.
   constexpr Subject In(std::string_view other_field) const { return {other_field, role_query}; }
@@ -43,8 +45,12 @@ class Access {
   constexpr Access IfGiven() const { return OrElse({}); }
 
   bool Allows(Call& call) const;
+  // The state that refuses the call: there is no such thing, or the asker may not do that with it.
+  int GetRefusal(Call& call) const;
 
  private:
+  const Subject& FindSubject(Call& call) const;
+
   Role role_;
   Subject subject_;
   Subject fallback_ = subject_;

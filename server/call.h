@@ -90,7 +90,9 @@ class Call {
   static void Require(bool condition, int state = kNotAllowed) {
     if (!condition) throw Refusal{state};
   }
-  void Require(const Access& access) { Require(access.Allows(*this)); }
+  void Require(const Access& access) {
+    if (!access.Allows(*this)) throw Refusal{access.GetRefusal(*this)};
+  }
   // A parameter that must be there, and no longer than this.
   const std::string& GetRequired(std::string_view name, size_t max_size = 200) const;
 

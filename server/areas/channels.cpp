@@ -364,21 +364,21 @@ constexpr MemberAction kMemberActions[] = {
 };
 constexpr int kMakeOwner = 6;
 
-void TellMember(Call& call, const std::string& channel) {
+void TellMember(Call& call, const std::string& channel, const std::string& sender) {
   call.Set("_channel", channel);
   const std::string room =
       call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
   DocNode change("member");
   change.WriteField("target_uid", call.Get("target_uid"));
   change.WriteField("method", call.Get("method"));
-  TellRoom(call, room, call.asker, RelayType::kMember, change);
+  TellRoom(call, room, sender, RelayType::kMember, change);
 }
 
 void AnswerMemberState(Call& call) {
   call.AnswerFields<Subscriber>(
       "SELECT is_muted, is_proxy, grant_status FROM member "
       "WHERE channel_id = :channel_sn AND uid = :target_uid");
-  TellMember(call, call.Get("channel_sn"));
+  TellMember(call, call.Get("channel_sn"), call.asker);
 }
 
 void HandleMember(Call& call) {
@@ -388,11 +388,12 @@ void HandleMember(Call& call) {
   const bool is_owner = call.Has(
       "SELECT 1 FROM channel WHERE id = :channel_sn "
       "AND creator = asker()");
-  const char* target =
-      "SELECT 1 FROM standing WHERE channel_id = :channel_sn AND uid = :target_uid AND is_in "
-      "AND NOT owns AND (@_is_owner OR NOT manages)";
+  const std::string target =
+      "SELECT 1 FROM standing WHERE channel_id = :channel_sn AND uid = :target_uid AND is_in";
+  Call::Require(call.Has(target), kNotFound);
   call.Set("_is_owner", is_owner ? "1" : "0");
-  Call::Require((is_owner || !action.is_for_owner) && call.Has(target));
+  Call::Require((is_owner || !action.is_for_owner) &&
+                call.Has(target + " AND NOT owns AND (@_is_owner OR NOT manages)"));
   call.Change(action.change + std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
@@ -403,6 +404,25 @@ void HandleMember(Call& call) {
   notice.AddChild("name").set_value(
       call.FindText("SELECT name || '：' FROM channel WHERE id = :channel_sn"));
   notice.AddChild("text").set_value(GetMemberActionNotice(method));
+}
+
+// From a deleted account to a manager or the oldest member.
+void PassOnChannel(Call& call) {
+  const std::string channel = call.Get("channel_sn");
+  const std::string heir = call.FindText(
+      "SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
+      "AND uid <> asker() ORDER BY is_proxy DESC, join_time LIMIT 1");
+  call.SetField("target_uid", heir);
+  call.SetField("method", std::to_string(kMakeOwner));
+  call.Change(
+      "UPDATE channel SET creator = :target_uid, "
+      "is_searchable = is_searchable AND :target_uid <> '' WHERE id = :channel_sn");
+  if (heir.empty()) return;
+  TellMember(call, channel, heir);
+  Notify(call, heir,
+         {.text = "把" + QuoteChannelName(call) + "交給你主持了",
+          .sender = call.asker,
+          .channel = channel});
 }
 
 void HandleJoinRequest(Call& call) {
@@ -443,7 +463,7 @@ void BlockInChannel(Call& call) {
       "UPDATE member SET grant_status = 3, leave_time = unixepoch() "
       "WHERE channel_id = :channel_id AND uid = :target_uid AND grant_status < 3");
   RemoveJoinNotices(call, call.Get("channel_id"), call.Get("target_uid"));
-  TellMember(call, call.Get("channel_id"));
+  TellMember(call, call.Get("channel_id"), call.asker);
 }
 
 void GenerateSerials(Call& call) {
@@ -493,10 +513,12 @@ void SearchUsers(Call& call) {
           " AND (:filter = '' OR instr(lower(name), lower(:filter)) "
           "OR instr(lower(nickname), lower(:filter)))";
   }
-  // Applicants first, then managers.
+  // Applicants first, then the owner and the managers.
   call.AnswerList<Subscriber>("user_list",
                               statement +
-                                  " AND grant_status < 2 ORDER BY grant_status, is_proxy DESC, "
+                                  " AND grant_status < 2 ORDER BY grant_status, uid = (SELECT "
+                                  "creator FROM channel WHERE id = :channel_sn) DESC, "
+                                  "is_proxy DESC, "
                                   "join_time, uid LIMIT min(@max_users, 1000) OFFSET @start_index");
 }
 
@@ -597,13 +619,16 @@ void AdmitNewcomer(Call& call, const std::string& uid) {
   NotifyBots(call, {.kind = BotEvent::kNewcomer, .uid = uid});
 }
 
+// What people have said stays, and needs their name.
 void LeaveAllChannels(Call& call) {
-  call.Change("DELETE FROM member WHERE uid = asker()");
+  for (const std::string& channel :
+       call.FindTexts("SELECT id FROM channel WHERE creator = asker()")) {
+    call.SetField("channel_sn", channel);
+    PassOnChannel(call);
+  }
   call.Change(
-      "UPDATE channel SET creator = coalesce((SELECT uid FROM member WHERE channel_id = id "
-      "AND grant_status = 1 ORDER BY is_proxy DESC, join_time LIMIT 1), '') "
-      "WHERE creator = asker()");
-  call.Change("UPDATE channel SET is_searchable = 0 WHERE creator = ''");
+      "UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, leave_time = unixepoch(), "
+      "nickname = '', avatar = '', join_answer = '', join_image = '' WHERE uid = asker()");
 }
 
 const ServerArea& Channels() {

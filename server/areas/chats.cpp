@@ -61,6 +61,7 @@ CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
 -- They hold "hidden" as well, so that counting reads the index alone.
 CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq, hidden) WHERE NOT hidden;
 CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq, hidden) WHERE hidden;
+CREATE INDEX IF NOT EXISTS part_of_chat ON chat (room_id, seq, hidden, root_id) WHERE root_id <> '';
 
 CREATE TABLE IF NOT EXISTS report (
   target_id TEXT NOT NULL,
@@ -98,6 +99,12 @@ WHERE CASE r.type
     SELECT 1 FROM valid_ticket t WHERE t.schedule_id = r.schedule_id AND t.uid = st.uid)
 END;
 
+-- Private rooms in which one is left alone: nobody reads what is said there.
+CREATE TEMP VIEW deserted_room AS
+SELECT r.id FROM room r WHERE r.type = 1 AND (
+  SELECT count(*) FROM standing
+  WHERE channel_id = r.channel_id AND uid IN (r.creator, r.owner) AND is_in) < 2;
+
 -- A private room is named by its other end. With the channel's owner it is the member's, who is its
 -- creator for both; for those who no longer talk with the owner, the creator is the other one.
 CREATE TEMP VIEW room_record AS
@@ -116,6 +123,7 @@ LEFT JOIN channel_person p ON p.channel_id = r.channel_id
 LEFT JOIN schedule s ON s.id = r.schedule_id;
 
 -- Removed chats, those of blocked people and what was said before a member joined aren't unread.
+-- The parts of a chat, such as its further pictures, count with it.
 CREATE TEMP VIEW my_room AS
 SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.last_chat_seq,
   r.last_chat_time, r.is_muted, iif(m.may_read, r.last_chat_text, '') AS last_chat_text,
@@ -125,11 +133,16 @@ SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.
     SELECT count(*) FROM chat c
     WHERE c.room_id = r.id AND c.seq > coalesce(known.seq, 0) AND c.hidden
   ) - (
+    SELECT count(*) FROM chat c
+    WHERE c.room_id = r.id AND c.seq > coalesce(known.seq, 0) AND c.root_id <> '' AND NOT c.hidden
+  ) - (
     SELECT count(*) FROM block b CROSS JOIN chat c ON c.room_id = r.id
       AND c.sender = b.target_uid AND c.seq > coalesce(known.seq, 0) AND NOT c.hidden
+      AND c.root_id = ''
     WHERE b.uid = asker()
   ), 0) AS unread_count,
-  coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden
+  coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden,
+  EXISTS (SELECT 1 FROM deserted_room WHERE id = r.id) AS is_deserted
 FROM room_record r JOIN room_member m ON m.room_id = r.id AND m.uid = asker()
 LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker()
 LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coalesce((
@@ -147,9 +160,10 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   q.hidden AS "reply_chat.hidden",
   qp.uid AS "reply_chat.sender.uid", qp.name AS "reply_chat.sender.name",
   qp.thumbnail AS "reply_chat.sender.thumbnail",
-  post.id AS "reply_post.id", post.channel_id AS "reply_post.channel_id",
+  iif(lost.text IS NULL, post.id, 'removed') AS "reply_post.id",
+  post.channel_id AS "reply_post.channel_id",
   post.create_time AS "reply_post.create_time", post.type AS "reply_post.type",
-  post.text AS "reply_post.text", post.image AS "reply_post.image",
+  coalesce(lost.text, post.text) AS "reply_post.text", post.image AS "reply_post.image",
   post.content AS "reply_post.content", pp.uid AS "reply_post.poster.uid",
   pp.name AS "reply_post.poster.name", pp.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
@@ -158,6 +172,8 @@ LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
 LEFT JOIN post ON post.id = c.reply_post_id AND (NOT post.locked OR EXISTS (
   SELECT 1 FROM standing WHERE channel_id = post.channel_id AND uid = asker() AND may_read))
+LEFT JOIN (SELECT '貼文已刪除' AS text) lost
+  ON c.reply_post_id <> '' AND c.reply_post_id NOT IN (SELECT id FROM post)
 LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post.poster;
 
 -- What unpaid members get: who sent what kind of chat and when, and the stickers.
@@ -186,18 +202,22 @@ constexpr size_t kMaxText = 30'000;
 
 constexpr int kMuted = 5;  // sendChat
 
-constexpr Subject kRoom{
-    "session_sn",
-    "SELECT 2 + may_read + manages FROM room_member WHERE room_id = :_subject AND uid = asker()"};
+constexpr Subject kRoom{"session_sn",
+                        "SELECT coalesce((SELECT 2 + may_read + manages FROM room_member "
+                        "WHERE room_id = room.id AND uid = asker()), 0) "
+                        "FROM room WHERE id = :_subject"};
 constexpr Subject kChat{"chat_sn",
-                        "SELECT 2 + may_read + manages FROM chat JOIN room_member USING (room_id) "
-                        "WHERE chat.id = :_subject AND uid = asker()"};
+                        "SELECT coalesce((SELECT 2 + may_read + manages FROM room_member "
+                        "WHERE room_id = chat.room_id AND uid = asker()), 0) "
+                        "FROM chat WHERE id = :_subject"};
 
 void GetSessions(Call& call) {
-  // Of the classes, only those that are going on.
+  // Of the classes, only those that are going on. Managers also see those that they prepare.
   std::string statement =
       "SELECT * FROM my_room WHERE schedule_id IN ('', (SELECT id FROM schedule "
-      "WHERE id = my_room.schedule_id AND status = 1))";
+      "WHERE id = my_room.schedule_id AND (status = 1 OR (status = 0 AND EXISTS (SELECT 1 "
+      "FROM standing st WHERE st.channel_id = schedule.channel_id AND uid = asker() "
+      "AND manages)))))";
   if (!call.Get("channel_sn").empty()) statement += " AND channel_id = :channel_sn";
   call.AnswerList<ChatSession>("session_list", statement + " ORDER BY last_chat_time DESC");
 }
@@ -280,12 +300,22 @@ void AnswerNewChat(Call& call, const NewChat& chat) {
   NotifyBots(call, {.kind = BotEvent::kChat, .uid = call.asker, .chat = id});
 }
 
+// Only a post that the sender can see may be quoted. It may have been removed meanwhile.
+std::string FindQuotedPost(Call& call) {
+  if (call.Get("reply_post_sn").empty()) return "";
+  if (!call.Has("SELECT 1 FROM post WHERE id = :reply_post_sn")) return "removed";
+  return call.FindText(
+      "SELECT post.id FROM post JOIN standing USING (channel_id) "
+      "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in");
+}
+
 void SendChat(Call& call) {
   if (call.Get("session_sn").empty()) {
     call.SetField("session_sn",
                   call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
   }
   RequireNotMuted(call);
+  Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
   const int64_t type = call.GetNumber("type");
   const std::string& text = call.Get("text");
   const std::string& image = call.Get("image_url");
@@ -306,9 +336,7 @@ void SendChat(Call& call) {
        // Parts are drawn inside their root's bubble, so the root must be the sender's own.
        .root = call.FindText("SELECT id FROM chat WHERE id = :root_sn AND room_id = :session_sn "
                              "AND sender = asker()"),
-       // Only a post that the sender can see may be quoted.
-       .reply_post = call.FindText("SELECT post.id FROM post JOIN standing USING (channel_id) "
-                                   "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in"),
+       .reply_post = FindQuotedPost(call),
        .reply_chat =
            call.FindText("SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
        .is_shared = call.GetFlag("shared")});
@@ -381,6 +409,7 @@ void SetPinnedChat(Call& call) {
                              "AND NOT hidden"),
                 kNotFound);
   call.Change("UPDATE room SET pinned_chat_id = :chat_sn WHERE id = :session_sn");
+  TellRoom(call, call.Get("session_sn"), call.asker, RelayType::kSession, DocNode("session"));
 }
 
 void JoinChat(Call& call) {
@@ -444,6 +473,10 @@ constexpr CallEntry kCalls[] = {
        ChangeSeat(call,
                   "last_read_chat = max(last_read_chat, :chat_sn), "
                   "last_read_seq = max(last_read_seq, @_seq)");
+       call.Change(
+           "UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
+           "AND type IN (16, 17) AND content_id <= :chat_sn "
+           "AND content_id IN (SELECT id FROM chat WHERE room_id = :session_sn)");
      }},
     {"setChatSessionPinned", Caller::kSigned, MemberOf(kRoom),
      [](Call& call) { ChangeSeat(call, "is_pinned = @enabled <> 0"); }},

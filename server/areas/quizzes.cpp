@@ -133,17 +133,22 @@ SELECT l.*, p.name AS user_name, p.thumbnail AS img_url
 FROM quiz_log l JOIN person p ON p.uid = l.uid;
 )sql";
 
-constexpr Subject kBank{"bank_id", "SELECT 3 + manages FROM my_bank WHERE id = :_subject"};
-constexpr Subject kBankOrActivity{"bank_id",
-                                  "SELECT 3 FROM my_bank WHERE id IN (:_subject, "
-                                  "(SELECT bank_id FROM quiz_activity WHERE id = :_subject))"};
-constexpr Subject kQuiz{
-    "quiz_id",
-    "SELECT 3 + manages FROM quiz JOIN my_bank b ON b.id = bank_id WHERE quiz.id = :_subject"};
-constexpr Subject kDeck{"id", "SELECT 3 + manages FROM my_deck WHERE id = :_subject"};
-constexpr Subject kCard{
-    "id",
-    "SELECT 3 + manages FROM card JOIN my_deck d ON d.id = card_id WHERE card.id = :_subject"};
+constexpr Subject kBank{"bank_id",
+                        "SELECT coalesce((SELECT 3 + manages FROM my_bank WHERE id = b.id), 0) "
+                        "FROM quiz_bank b WHERE b.id = :_subject"};
+constexpr Subject kBankOrActivity{
+    "bank_id",
+    "SELECT coalesce((SELECT 3 FROM my_bank WHERE id = b.id), 0) FROM quiz_bank b WHERE b.id IN "
+    "(:_subject, (SELECT bank_id FROM quiz_activity WHERE id = :_subject))"};
+constexpr Subject kQuiz{"quiz_id",
+                        "SELECT coalesce((SELECT 3 + manages FROM my_bank WHERE id = bank_id), 0) "
+                        "FROM quiz WHERE quiz.id = :_subject"};
+constexpr Subject kDeck{"id",
+                        "SELECT coalesce((SELECT 3 + manages FROM my_deck WHERE id = d.id), 0) "
+                        "FROM card_deck d WHERE d.id = :_subject"};
+constexpr Subject kCard{"id",
+                        "SELECT coalesce((SELECT 3 + manages FROM my_deck WHERE id = card_id), 0) "
+                        "FROM card WHERE card.id = :_subject"};
 
 // Names and titles are plain text that clients escape, so "x < y" is one as well.
 bool IsOneLine(std::string_view text, size_t max_size) {

@@ -102,9 +102,10 @@ constexpr Part kAudioParts[] = {
     kStreamState, {"audio_room_id", "SELECT audio_room_id FROM schedule WHERE id = :schedule_sn"}};
 constexpr std::string_view kStreamFields[] = {"video_url", "play_url", "vod_url", "audio_room_id"};
 constexpr char kAttendees[] = "SELECT 1 FROM attendee WHERE schedule_id = :subject AND uid = :uid";
+// Of a post that is gone the quote only says so.
 constexpr char kPostReaders[] =
-    "SELECT 1 FROM post WHERE id = :subject AND (NOT locked OR EXISTS (SELECT 1 FROM standing "
-    "WHERE channel_id = post.channel_id AND uid = :uid AND may_read))";
+    "SELECT 1 WHERE NOT EXISTS (SELECT 1 FROM post WHERE id = :subject AND locked AND NOT EXISTS "
+    "(SELECT 1 FROM standing WHERE channel_id = post.channel_id AND uid = :uid AND may_read))";
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
 bool IsForManagers(RelayType type) {
@@ -149,7 +150,8 @@ std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
     case RelayType::kSession:
       return composer.FindRecord<ChatSession>(
           "session",
-          "SELECT id, channel_id, schedule_id, creator, type, name, image, is_muted "
+          "SELECT id, channel_id, schedule_id, creator, type, name, image, is_muted, "
+          "pinned_chat_id "
           "FROM room_record WHERE id = :room");
     case RelayType::kChat: {
       std::optional<DocNode> chat =

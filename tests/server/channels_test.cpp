@@ -114,6 +114,44 @@ TEST_F(Channels, OwnershipPassesOn) {
             10);
 }
 
+TEST_F(Channels, WhoInheritsAChannelIsTold) {
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  owner.Call("deleteAccount");
+  const auto relay = guests.Hear();
+  ASSERT_TRUE(relay);
+  const auto second = guests.Hear();
+  ASSERT_TRUE(second);
+  EXPECT_THAT(relay->body + second->body, HasSubstr("<target_uid>" + guest.uid));
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "把「存股小島」交給你主持了");
+}
+
+// 11 is what is gone, and 10 what the asker may not do.
+TEST_F(Channels, WhatIsGoneIsNotCalledForbidden) {
+  const auto promote = [&](const TestClient& target) {
+    return StateOf(
+        owner.Call("handleChannelMember",
+                   {{"channel_sn", channel}, {"target_uid", target.uid}, {"method", "4"}}));
+  };
+  EXPECT_EQ(promote(owner), 10);
+  guest.Call("leaveChannel", {{"channel_sn", channel}});
+  EXPECT_EQ(promote(guest), 11);
+  const std::string post =
+      TextAt(owner.Call("sendPost", {{"channel_sn", channel}, {"text", "貼文"}}), "post_info/id");
+  EXPECT_EQ(StateOf(stranger.Call("removePost", {{"post_sn", post}})), 10);
+  owner.Call("removePost", {{"post_sn", post}});
+  EXPECT_EQ(StateOf(stranger.Call("likePost", {{"post_sn", post}, {"like_type", "1"}})), 11);
+  EXPECT_EQ(StateOf(owner.Call("getQuizList", {{"bank_id", "1"}})), 11);
+}
+
+TEST_F(Channels, TheOwnerStandsAboveTheManagers) {
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  const DocNode members =
+      owner.Call("searchUsers", {{"channel_sn", channel}, {"max_users", "9"}, {"type", "0"}});
+  EXPECT_THAT(TextsOf(members, "user_list", "uid"), ElementsAre(owner.uid, guest.uid));
+}
+
 TEST_F(Channels, AnOwnerWhoIsAloneMayLeaveAndClosesTheChannel) {
   guest.Call("leaveChannel", {{"channel_sn", channel}});
   EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 1);

@@ -99,6 +99,29 @@ TEST_F(Chats, ARemovedChatIsNoNewsAndSaysSo) {
   EXPECT_EQ(TextAt(chats, "chat_list/reply_chat/hidden"), "1");
 }
 
+TEST_F(Chats, WhatComesWithAChatIsNoChatOfItsOwn) {
+  const std::string root = TextAt(Send(owner, "七張照片"), "chat_info/id");
+  for (const char* part : {"2", "3", "4"}) Send(owner, part, {{"root_sn", root}});
+  const std::string last =
+      TextAt(Send(owner, "好看嗎", {{"tag_users", guest.uid}}), "chat_info/id");
+  EXPECT_EQ(TextAt(guest.Call("getChatSessionList"), "session_list/unread_count"), "2");
+
+  // Whoever has read it needs no notice of it any more.
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/status"), "0");
+  guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", last}});
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/status"), "1");
+}
+
+TEST_F(Chats, APinnedChatIsToldToTheRoom) {
+  const std::string id = TextAt(Send(owner, "規則"), "chat_info/id");
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", id}});
+  const auto pinned = guests.Hear();
+  ASSERT_TRUE(pinned);
+  EXPECT_THAT(pinned->body, HasSubstr("<pinned_chat_id>" + id + "</pinned_chat_id>"));
+}
+
 TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
   Send(owner, "rules");
   stranger.Call("joinChannel", {{"channel_sn", channel}});
@@ -227,6 +250,51 @@ TEST_F(Chats, ARoomWithTheOwnerIsTheMembers) {
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const DocNode rooms = stranger.Call("getChatSessionList", {{"channel_sn", channel}});
   EXPECT_THAT(TextsOf(rooms, "session_list", "id"), ElementsAre(room));
+}
+
+TEST_F(Chats, NobodyWritesToWhoHasLeft) {
+  const auto open = [&] {
+    return owner.Call("joinChat",
+                      {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}});
+  };
+  room = TextAt(open(), "session/id");
+  EXPECT_EQ(StateOf(Send(owner, "在嗎")), 1);
+  EXPECT_EQ(StateOf(Send(guest, "在")), 1);
+  const auto is_deserted = [&] {
+    const DocNode rooms = owner.Call("getChatSessionList", {{"channel_sn", channel}});
+    return TextsOf(rooms, "session_list", "is_deserted");
+  };
+  EXPECT_THAT(is_deserted(), testing::Not(testing::Contains("1")));
+  guest.Call("leaveChannel", {{"channel_sn", channel}});
+  EXPECT_EQ(StateOf(Send(owner, "還在嗎")), 11);
+  EXPECT_THAT(is_deserted(), testing::Contains("1"));
+  guest.Call("joinChannel", {{"channel_sn", channel}});
+  EXPECT_EQ(StateOf(Send(owner, "歡迎回來")), 1);
+}
+
+TEST_F(Chats, ADeletedAccountLeavesItsWordsAndANameForThem) {
+  Send(guest, "再見");
+  guest.Call("deleteAccount");
+  const DocNode chats = owner.Call("getChatList", {{"session_sn", room}});
+  EXPECT_EQ(TextAt(chats, "chat_list/sender/name"), "已離開的成員");
+  EXPECT_EQ(TextAt(owner.Call("searchChannels", {{"filter", channel}, {"is_serial", "1"}}),
+                   "channel_list/subscribe_count"),
+            "1");
+}
+
+TEST_F(Chats, AQuoteSaysThatItsPostIsGone) {
+  const std::string post =
+      TextAt(owner.Call("sendPost", {{"channel_sn", channel}, {"text", "貼文"}}), "post_info/id");
+  Send(guest, "好文", {{"reply_post_sn", post}});
+  owner.Call("removePost", {{"channel_sn", channel}, {"post_sn", post}});
+  Send(guest, "真的好", {{"reply_post_sn", post}});
+  Send(guest, "謝謝");
+  std::vector<std::string> quotes;
+  const DocNode answer = owner.Call("getChatList", {{"session_sn", room}});
+  for (const DocNode& chat : answer.children()) {
+    if (chat.name() == "chat_list") quotes.push_back(TextAt(chat, "reply_post/text"));
+  }
+  EXPECT_THAT(quotes, ElementsAre("貼文已刪除", "貼文已刪除", ""));
 }
 
 // New posts are locked, which only means something where people pay.

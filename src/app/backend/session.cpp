@@ -185,7 +185,10 @@ void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedL
 }
 
 CallHandle GameCenter::deleteAccount() {
-  return Ask({"deleteAccount", kSigned, UIEventId::kDeleteAccountAnswered});
+  return Ask({"deleteAccount", kSigned, UIEventId::kDeleteAccountAnswered}, {}, [this](Answer&) {
+    saved_login_ = {};
+    SaveState();
+  });
 }
 
 CallHandle GameCenter::setPushNotifToken(bool clear) {

@@ -57,9 +57,18 @@ void TellPaymentEnded(int status, bool result_shown) {
   PostServiceEvent(UIEventId::kPaymentFinished, status, result_shown);
 }
 
+// The page of a channel is a screen of this program.
+bool OpenChannelLink(const std::string& address) {
+  const GameCenter* const store = GetGameCenter();
+  if (!store || !address.starts_with(store->GetChannelShareUrl(""))) return false;
+  PostServiceEvent(UIEventId::kDeepLinkOpened, 0, "join/" + store->ParseChannelShareUrl(address));
+  return true;
+}
+
 }  // namespace
 
 bool OpenLink(const std::string& address, bool outside) {
+  if (OpenChannelLink(address)) return true;
   if (outside) return WebViewDialog::GetInstance().OpenOutside(address);
   const std::string extension = GetExtension(address);
   if (std::ranges::count(kMedia, extension) > 0) {

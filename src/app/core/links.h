@@ -4,9 +4,9 @@
 
 namespace quorli {
 
-// Opens an address that someone has sent or written: films and sounds in the player, documents and
-// pages in the window, or with `outside` everything in the system's browser. False when it wasn't
-// opened, as is anything but a web address.
+// Opens an address that someone has sent or written: a channel's page in the program, films and
+// sounds in the player, documents and pages in the window, or with `outside` these in the system's
+// browser. False when it wasn't opened, as is anything but a web address.
 bool OpenLink(const std::string& address, bool outside = false);
 
 // Returns whether the web view may navigate there. Our server reports the result of a payment by

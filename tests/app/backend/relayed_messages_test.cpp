@@ -227,6 +227,29 @@ TEST_F(RelayedMessagesTest, WhatIsReadOnAnotherComputerIsReadHere) {
   EXPECT_FALSE(server_.Find("setLastReadChat"));
 }
 
+TEST_F(RelayedMessagesTest, WhoeverAnswersHasReadWhatTheUserSaid) {
+  Hear(RelayType::kChat,
+       "<chat><session_sn>20</session_sn><id>100</id><seq>2</seq><sender><uid>7</uid></sender>"
+       "</chat>",
+       /*sender=*/"7");
+  EXPECT_EQ(room()->chat_list.At(0)->read_count, 0);
+  HearChat("101", "<seq>3</seq>");
+  EXPECT_EQ(room()->chat_list.At(0)->read_count, 1);
+}
+
+TEST_F(RelayedMessagesTest, FurtherPicturesCountWithTheirChatAndReadMentionsNeedNoNotice) {
+  HearChat("100", "<seq>2</seq>");
+  for (const char* seq : {"3", "4"}) {
+    HearChat(std::string("10") + seq, "<root_id>100</root_id><seq>" + std::string(seq) + "</seq>");
+  }
+  EXPECT_EQ(room()->unread_count, 1);
+  store_->notifications.ReadNode(
+      Xml("<l><o><id>1</id><type>16</type><content_id>100</content_id></o>"
+          "<o><id>2</id><type>16</type><content_id>109</content_id></o></l>"));
+  room()->MarkReadUpTo("104");
+  EXPECT_EQ(store_->CountUnreadNotifications(), 1);
+}
+
 TEST_F(RelayedMessagesTest, ARemovedChatIsReadableNowhere) {
   store_->notifications.ReadNode(
       Xml("<l><o><id>1</id><type>16</type><content_id>100</content_id></o></l>"));

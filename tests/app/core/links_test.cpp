@@ -57,6 +57,15 @@ class TestShop : public TestPage {
   std::vector<std::string> heard;
 };
 
+class TestHome : public TestPage {
+ public:
+  bool OnEvent(const UIEvent& event) override {
+    if (event.id == UIEventId::kDeepLinkOpened) opened.push_back(*event.Data<std::string>());
+    return TestPage::OnEvent(event);
+  }
+  std::vector<std::string> opened;
+};
+
 class LinksTest : public ScreenTest {
  protected:
   LinksTest() {
@@ -99,6 +108,16 @@ TEST_F(LinksTest, OpenWhereTheirKindIsShown) {
   unsetenv("QUORLI_DOCUMENT_VIEWER");
   EXPECT_TRUE(OpenLink("http://a/plan.pdf"));
   EXPECT_THAT(g_opened, ElementsAre("browser http://a/plan.pdf"));
+}
+
+TEST_F(LinksTest, AChannelsLinkStaysInTheProgram) {
+  const std::string link = store_.GetChannelShareUrl("12");
+  auto& home = Open<TestHome>();
+  for (const bool outside : {false, true}) EXPECT_TRUE(OpenLink(link, outside));
+  EXPECT_TRUE(OpenLink("http://elsewhere.example/?next=" + link));
+  stage_.Wait(0.1f);
+  EXPECT_THAT(home.opened, ElementsAre("join/12", "join/12"));
+  EXPECT_THAT(g_opened, testing::SizeIs(1));
 }
 
 TEST_F(LinksTest, OnlyOurServerTellsHowAPaymentHasEnded) {

@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
 
 namespace quorli {
@@ -25,6 +26,7 @@ CallHandle GameCenter::getNotificationList(int32_t max_count, const Notification
         const auto known = notifications.Snapshot();
         notifications.MergeFromNode(answer.node, "list", keep);
         DropBlockedMentions();
+        for (const RefPtr<ChatSession>& room : chat_sessions) room->MarkMentionsRead();
         for (const RefPtr<Notification>& notification : notifications) {
           const bool is_new = !is_older && std::ranges::find(known, notification) == known.end();
           if (is_new) RefreshSubject(*notification);

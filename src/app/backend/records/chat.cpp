@@ -11,8 +11,10 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/record_io.h"
+#include "app/backend/records/schedule.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
+#include "platform/service.h"
 
 namespace quorli {
 namespace {
@@ -88,11 +90,14 @@ RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
 
 void ChatSession::RecountUnread() {
   if (last_read_seq < 0) return;
-  const auto count_hidden_behind = [this](int32_t seq) {
+  // Further pictures of a chat count with it.
+  const auto is_uncounted = [](const auto& chat) {
+    return chat->IsHidden() || !chat->root_id.empty();
+  };
+  const auto count_hidden_behind = [&, this](int32_t seq) {
     const auto is_behind = [=](const auto& chat) { return chat->seq > seq; };
-    return static_cast<int32_t>(
-        std::ranges::count_if(chat_list | std::views::reverse | std::views::take_while(is_behind),
-                              [](const auto& chat) { return chat->IsHidden(); }));
+    return static_cast<int32_t>(std::ranges::count_if(
+        chat_list | std::views::reverse | std::views::take_while(is_behind), is_uncounted));
   };
   const int32_t hidden = count_hidden_behind(last_read_seq);
   const int32_t hidden_since = count_hidden_behind(std::max(last_read_seq, counted_seq_));
@@ -166,6 +171,18 @@ void ChatSession::TakeReadMark(const std::string& chat_id, int32_t seq) {
   last_read_seq = std::max(last_read_seq, seq);
   counted_unseen_ = 0;
   RecountUnread();
+  MarkMentionsRead();
+}
+
+void ChatSession::MarkMentionsRead() const {
+  bool has_changed = false;
+  for (const RefPtr<Notification>& notice : GetGameCenter()->notifications) {
+    const bool is_new = notice->status == NotificationStatus::kUnread && notice->IsMention();
+    if (!is_new || notice->content_id > last_read_chat || !FindChat(notice->content_id)) continue;
+    notice->status = NotificationStatus::kRead;
+    has_changed = true;
+  }
+  if (has_changed) PostServiceEvent(UIEventId::kNotificationListAnswered, 1);
 }
 
 void ChatSession::SetShared(const std::string& chat_id, bool shared) {

@@ -83,6 +83,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   void MarkReadUpTo(const std::string& chat_id);
   // The same, but the server knows it already: they have read it on another computer.
   void TakeReadMark(const std::string& chat_id, int32_t seq);
+  // Whoever has read a mention here needs no notice of it.
+  void MarkMentionsRead() const;
   // Puts a chat into the share strip, or takes it out.
   void SetShared(const std::string& chat_id, bool shared);
   // The chat behind which the next ones are to be fetched: the last one, or the last before a gap.
@@ -105,6 +107,7 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool is_pinned = false;
   bool is_hidden = false;
   bool is_muted = false;     // only managers may write
+  bool is_deserted = false;  // a private room whose other end has left the channel
   bool is_withheld = false;  // its chats came without their content, since the user hasn't paid
   std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
   // Ascending by id. Outdated while some of them may have been recalled or shared unheard.

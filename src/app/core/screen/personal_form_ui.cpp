@@ -49,9 +49,11 @@ void PersonalFormUI::SetQuestion(int number, std::function<void()> ask) {
   OnClick("DropButton" + std::to_string(number), std::move(ask));
 }
 
-void PersonalFormUI::SetTownFields(int number, int city, int district) {
+void PersonalFormUI::SetTownFields(int number, int city, int district,
+                                   std::optional<int> zip_code) {
   city_ = city;
   district_ = district;
+  zip_code_ = zip_code;
   SetQuestion(number, [this] { Ask(city_, Text::ChooseCity, GetTowns(0)); });
   SetQuestion(number + 1, [this] { AskForDistrict(); });
 }
@@ -112,6 +114,15 @@ void PersonalFormUI::AskForDistrict() {
   if (city) Ask(district_, Text::ChooseDistrict, GetTowns(city->id()));
 }
 
+// Districts of several cities have the same name.
+void PersonalFormUI::FillZipCode() {
+  const ZipCodePreset* const city = FindZipCodeByName(GetField(city_).text());
+  if (!zip_code_ || !city) return;
+  for (const ZipCodePreset* town : GetZipCodesByParent(city->id())) {
+    if (town->name == GetField(district_).text()) GetField(*zip_code_).SetText(town->postal_id);
+  }
+}
+
 void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string>& answers) {
   constexpr size_t kFew = 5;
   answers_->SetTitle(GetText(title));
@@ -120,6 +131,7 @@ void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string
   for (const std::string& answer : answers) {
     const auto choose = [=, this] {
       if (GetField(field).SetText(answer) && field == city_) GetField(district_).SetText("");
+      if (field == district_) FillZipCode();
     };
     answers_->AddAction(answer, choose, answer == GetField(field).text());
   }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,8 +33,8 @@ class PersonalFormUI : public CustomUI {
   void SetTypedFields(const std::vector<int>& numbers);
   // Lets the panel and the button of that number open a list for a field.
   void SetQuestion(int number, std::function<void()> ask);
-  // The same for the city, and with the next number for the district.
-  void SetTownFields(int number, int city, int district);
+  // The same for the city, and with the next number for the district, which has a postcode.
+  void SetTownFields(int number, int city, int district, std::optional<int> zip_code = {});
 
   KW_EditBase& GetField(int number) const;
   // Without the line breaks that a growing field takes.
@@ -52,6 +53,7 @@ class PersonalFormUI : public CustomUI {
 
  private:
   void AskForDistrict();
+  void FillZipCode();
   void FitFields();
 
   std::vector<KW_EditBase*> typed_fields_;
@@ -59,6 +61,7 @@ class PersonalFormUI : public CustomUI {
   LazyScreen<OptionListUI> answers_{*this};
   int city_ = 0;
   int district_ = 0;
+  std::optional<int> zip_code_;
   bool is_editing_ = false;
 };
 

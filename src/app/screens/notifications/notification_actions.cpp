@@ -23,8 +23,9 @@ std::string DescribeRewards(const RedeemResult& result) {
   return text;
 }
 
+enum Refusal { kAlreadyRedeemed = 3, kExpired, kNotBegun, kUsedUp };
+
 ScreenText DescribeRefusal(const Reply& reply, bool redeem) {
-  enum Refusal { kAlreadyRedeemed = 3, kExpired, kNotBegun, kUsedUp };
   if (reply.Is(kAlreadyRedeemed)) return Text::CodeAlreadyRedeemed;
   if (reply.Is(kNotBegun)) return Text::CodeNotValidYet;
   if (reply.Is(kExpired)) return Text::CodeExpired;
@@ -145,10 +146,20 @@ void NotificationActions::OfferJoining(const Notification& notification) {
 
 void NotificationActions::Redeem(const std::string& code, bool redeem) {
   screen_.Await(GetGameCenter()->redeemCode(code, redeem), [=, this](const Reply& reply) {
+    if (redeem && !reply.answered()) return FindOutWhetherRedeemed(code);
     if (!reply.ok()) return screen_.Tell(DescribeRefusal(reply, redeem));
     if (redeem) return screen_.Tell(Text::Redeemed);
     screen_.Confirm(GetText(Text::AskRedeem) + DescribeRewards(*reply.Data<RedeemResult>()),
                     [this, code] { Redeem(code, /*redeem=*/true); });
+  });
+}
+
+// Only the answer may have got lost.
+void NotificationActions::FindOutWhetherRedeemed(const std::string& code) {
+  screen_.Await(GetGameCenter()->redeemCode(code, /*redeem=*/false), [this](const Reply& reply) {
+    if (reply.Is(kAlreadyRedeemed)) return screen_.Tell(Text::Redeemed);
+    screen_.Tell(reply.ok() ? GetText(Text::NotRedeemed)
+                            : DescribeRefusal(reply, /*redeem=*/true).text);
   });
 }
 

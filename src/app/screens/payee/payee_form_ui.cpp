@@ -11,6 +11,7 @@
 #include "kit/base/date_time.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
+#include "kit/ui/look.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -21,7 +22,7 @@ void PayeeFormUI::BindControls(ContextObjects& context) {
   PersonalFormUI::BindControls(context);
   SetTypedFields({kName, kTaxId, kBank, kBranch, kAccountHolder, kAccountNumber, kContact, kEmail,
                   kZipCode, kAddress});
-  SetTownFields(1, kCity, kDistrict);
+  SetTownFields(1, kCity, kDistrict, kZipCode);
   BindChoice("AccountType", account_type_);
   BindChoice("Healthy", health_card_);
   BindPhoto(kIdCard, "Id");
@@ -56,6 +57,7 @@ void PayeeFormUI::ShowChoice(const Choice& choice) {
 
 void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
   for (PayeePhoto& photo : photos_) photo.Forget();
+  ClearMarks();
   payee_ = std::move(payee);
   const Payee none;
   const Payee& shown = payee_ ? *payee_ : none;
@@ -166,33 +168,57 @@ bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {
   struct Rule {
     bool holds;
     int32_t complaint;
-    Field field;
+    const char* caption;
   };
   const Rule rules[] = {
-      {!payee.recipient.empty() || !payee.company_title.empty(), Text::EnterPayee, kName},
-      {!payee.tax_id.empty(), Text::EnterTaxId, kTaxId},
-      {!profile.email.empty(), Text::EnterContactEmail, kEmail},
-      {!profile.city.empty(), Text::ChooseTown, kCity},
-      {!profile.district.empty(), Text::ChooseTown, kCity},
-      {!profile.zipcode.empty(), Text::EnterZipCode, kZipCode},
-      {!profile.address.empty(), Text::EnterAddress, kAddress},
-      {!is_company || IsValidBusinessTaxId(payee.tax_id), Text::InvalidBusinessTaxId, kTaxId},
-      {!is_person || IsValidNationalId(payee.tax_id), Text::InvalidNationalId, kTaxId},
-      {IsValidEmail(profile.email), Text::InvalidEmail, kEmail},
-      {photos_[kIdCard].Exists(), Text::AddIdPhoto, kName},
+      {!payee.recipient.empty() || !payee.company_title.empty(), Text::EnterPayee, "NameCaption"},
+      {!payee.tax_id.empty(), Text::EnterTaxId, "TaxCaption"},
+      {!profile.email.empty(), Text::EnterContactEmail, "EmailCaption"},
+      {!profile.city.empty(), Text::ChooseTown, "CityCaption"},
+      {!profile.district.empty(), Text::ChooseTown, "DistrictCaption"},
+      {!profile.zipcode.empty(), Text::EnterZipCode, "ZipCodeCaption"},
+      {!profile.address.empty(), Text::EnterAddress, "AddressCaption"},
+      {!is_company || IsValidBusinessTaxId(payee.tax_id), Text::InvalidBusinessTaxId, "TaxCaption"},
+      {!is_person || IsValidNationalId(payee.tax_id), Text::InvalidNationalId, "TaxCaption"},
+      {IsValidEmail(profile.email), Text::InvalidEmail, "EmailCaption"},
+      {photos_[kIdCard].Exists(), Text::AddIdPhoto, "IdLabel"},
       {!payee.has_health_insurance || photos_[kHealthCard].Exists(), Text::AddHealthCardPhoto,
-       kName},
-      {!payee.bank_name.empty(), Text::EnterBank, kBank},
-      {!payee.branch_name.empty(), Text::EnterBranch, kBranch},
-      {!payee.bank_account.empty(), Text::EnterAccountHolder, kAccountHolder},
-      {!payee.account_number.empty(), Text::EnterAccountNumber, kAccountNumber},
-      {!payee.contact.empty(), Text::EnterContact, kContact},
+       "HealthyCardLabel"},
+      {!payee.bank_name.empty(), Text::EnterBank, "BankCaption"},
+      {!payee.branch_name.empty(), Text::EnterBranch, "BranchCaption"},
+      {!payee.bank_account.empty(), Text::EnterAccountHolder, "HolderCaption"},
+      {!payee.account_number.empty(), Text::EnterAccountNumber, "NumberCaption"},
+      {!payee.contact.empty(), Text::EnterContact, "ContactCaption"},
   };
+  ClearMarks();
+  for (const Rule& rule : rules) {
+    if (!rule.holds) MarkCaption(rule.caption);
+  }
   const auto broken = std::ranges::find(rules, false, &Rule::holds);
   if (broken == std::end(rules)) return true;
-  ScrollToControl(GetField(broken->field));
+  ScrollToControl(MarkCaption(broken->caption));
   Tell(broken->complaint);
   return false;
+}
+
+// Persons and companies have two captions for one field.
+KW_Label& PayeeFormUI::MarkCaption(const std::string& name) {
+  KW_Label* marked = nullptr;
+  for (const char* variant : {"", "1", "2"}) {
+    auto* const caption = project().Find<KW_Label>(name + variant);
+    if (!caption) continue;
+    caption->SetTextColor(look::kDanger);
+    marked = caption;
+  }
+  return *marked;
+}
+
+void PayeeFormUI::ClearMarks() {
+  for (const auto& object : project().objects()) {
+    auto* const caption = dynamic_cast<KW_Label*>(&object->control());
+    const bool is_marked = caption && caption->font().color == look::kDanger;
+    if (is_marked) caption->SetTextColor(look::kMuted);
+  }
 }
 
 void PayeeFormUI::ShowContract(const Payee& payee, const UserData& profile) {

@@ -70,7 +70,10 @@ class PayeeFormUI final : public PersonalFormUI {
 
   PayeeType GetAccountType() const;
   void ReadForm(Payee& payee, UserData& profile) const;
+  // Marks all that isn't right yet, and goes to the first of it.
   bool CheckFields(const Payee& payee, const UserData& profile);
+  KW_Label& MarkCaption(const std::string& name);
+  void ClearMarks();
   void ShowContract(const Payee& payee, const UserData& profile);
   void Upload(PayeePhoto& photo);
   void OnSent(const Reply& reply);

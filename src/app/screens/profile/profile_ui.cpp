@@ -49,7 +49,7 @@ void ProfileUI::BindControls(ContextObjects& context) {
   });
   SetTypedFields({kName, kPhone, kEmail, kAddress, kZipCode});
   SetQuestion(1, [this] { AskForGender(); });
-  SetTownFields(2, kCity, kDistrict);
+  SetTownFields(2, kCity, kDistrict, kZipCode);
   // What the user is typing comes first.
   Listen(UIEventId::kUserDataChanged, [this] {
     if (!IsEditing()) ShowUser();

@@ -1,5 +1,6 @@
 #include "app/screens/study_cards/edit_study_card_list_ui.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/backend/game_center.h"
@@ -120,7 +121,15 @@ void EditStudyCardListUI::EditPages(const StudyCardList& deck) {
 
 void EditStudyCardListUI::EditName(const StudyCardList* deck) {
   name_editor_->SetCard(deck, channel_id_);
-  SlideOutTo(*name_editor_);
+  if (deck) return SlideOutTo(*name_editor_);
+  SlideOutTo(*name_editor_, [this, known = GetGameCenter()->study_cards.Snapshot()] {
+    Await(GetGameCenter()->getStudyCardList(channel_id_), [=, this](const Reply&) {
+      const auto decks = GetGameCenter()->study_cards.Snapshot();
+      const auto added = std::ranges::find_if(
+          decks, [&](const auto& deck) { return std::ranges::count(known, deck) == 0; });
+      if (added != decks.end()) EditPages(**added);
+    });
+  });
 }
 
 void EditStudyCardListUI::Delete(const StudyCardList& deck) {

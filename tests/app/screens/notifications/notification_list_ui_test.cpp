@@ -29,6 +29,28 @@ TEST_F(NotificationListTest, ACodeIsRedeemedOnlyAfterItsRewardsWereShown) {
   EXPECT_EQ(ReadMessage(), GetText(Text::CodeExpired));
 }
 
+TEST_F(NotificationListTest, ACodeWhoseAnswerGotLostIsLookedAtAgain) {
+  Show(R"({"id":"1","type":18,"name":"Gift","redeem_code":"HELLO"})");
+  Click("Gift");
+  Answer("redeemCode", R"("event":{"coins":30})");
+  ReadMessage();
+  server_.Fail("redeemCode");
+  Settle();
+  EXPECT_EQ(Sent("redeemCode", "redeem"), "0");
+  Answer("redeemCode", R"("state":3)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::Redeemed));
+}
+
+TEST_F(NotificationListTest, ARequestThatAnotherManagerHasHandledLeavesTheList) {
+  Show(R"({"id":"1","type":2,"status":1,"name":"Mei","sender_id":"5","channel_id":"7"})");
+  Click("Mei");
+  Click("YesButton");
+  Answer("handleJoinRequest", R"("state":11)");
+  ReadMessage();
+  Answer("setNotificationStatus");
+  Do("see=" + GetText(Text::NoNotifications));
+}
+
 TEST_F(NotificationListTest, AHandledRequestLeavesTheList) {
   Show(R"({"id":"1","type":2,"status":1,"name":"Mei","sender_id":"5","channel_id":"7"})");
   Click("Mei");

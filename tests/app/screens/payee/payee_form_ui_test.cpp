@@ -9,6 +9,7 @@
 #include "kit/graphics/remote_image.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
+#include "kit/ui/look.h"
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
 #include "tests/app/core/screen_fixture.h"
@@ -114,8 +115,12 @@ TEST_F(PayeeFormTest, AsksForWhatIsMissingInItsOrder) {
       {Text::EnterAccountNumber, fill("Edit5", "0041234")},
       {Text::EnterContact, fill("Edit6", "小婷")},
   };
+  const auto is_marked = [&](const char* caption) {
+    return form_.project().Find<KW_Label>(caption)->font().color == look::kDanger;
+  };
   for (const auto& [complaint, mend] : steps) {
     EXPECT_EQ(Submit(), GetText(complaint));
+    EXPECT_TRUE(is_marked("ContactCaption")) << "all that is missing";
     mend();
   }
   EXPECT_EQ(Submit(), "");

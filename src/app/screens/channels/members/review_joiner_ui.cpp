@@ -1,6 +1,7 @@
 #include "app/screens/channels/members/review_joiner_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/refusals.h"
 #include "app/core/drawing.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
@@ -72,6 +73,7 @@ void ReviewJoinerUI::Review(CustomUI& owner, std::function<void()> on_done) {
                                                    accepts ? "" : GetRejectReason()),
                 [&owner, accepts, on_done](const Reply& reply) {
                   if (!reply.answered()) return owner.Tell(ExplainFailure(reply));
+                  if (reply.Is(CommonRefusal::kGone)) on_done();  // another manager was faster
                   if (!reply.ok()) return owner.Tell(Text::RequestNotHandled);
                   owner.ShowNotice(accepts ? Text::RequestAccepted : Text::RequestRejected);
                   on_done();

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
+#include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
@@ -11,8 +12,6 @@
 
 namespace quorli {
 namespace {
-
-enum class SendChatRefusal { kMuted = 5 };
 
 // Chats that were relayed before the room was first opened aren't where it begins.
 bool IsBeginningMissing(const ChatSession& room) {
@@ -150,11 +149,10 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
   screen_.Await(GetGameCenter()->outbox().Send(address, std::move(entries)),
                 [this](const Reply& reply) {
                   if (!reply.answered() || reply.ok()) return;
-                  if (!reply.Is(SendChatRefusal::kMuted)) {
-                    return screen_.ShowNotice(ExplainFailure(reply, Text::NotSent));
-                  }
-                  screen_.Tell(Text::MayNotWrite);
-                  // The input bar goes when it is known who has been muted.
+                  const bool is_muted = reply.Is(SendChatRefusal::kMuted);
+                  is_muted ? screen_.Tell(Text::MayNotWrite)
+                           : screen_.ShowNotice(ExplainFailure(reply, Text::NotSent));
+                  // The input bar goes when it is known why.
                   GetGameCenter()->channels.MakeDue();
                   GetGameCenter()->chat_sessions.MakeDue();
                 });

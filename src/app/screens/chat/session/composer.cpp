@@ -77,6 +77,7 @@ std::string Composer::GetReasonForSilence() const {
   if (!room) return "";
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(room->channel_id);
   if (!channel) return GetText(Text::UserWasRemoved);
+  if (room->is_deserted) return GetText(Text::NoLongerMember);
   if (channel->IsManagedByUser()) return "";
   if (channel->is_muted) return GetText(Text::UserIsMuted);
   return room->is_muted ? GetText(Text::OnlyManagersWrite) : "";

@@ -23,6 +23,7 @@ std::optional<MediaPaths> GetPage(const MessageItem& item) {
 PictureViewer::PictureViewer(ChatSessionUI& screen) : SessionPart(screen), editor_(screen) {
   screen.Listen(UIEventId::kSnapshotWritten,
                 [this](const UIEvent& event) { OnSnapshotWritten(event); });
+  screen.Listen(UIEventId::kChatListChanged, [this] { CloseRemoved(); });
   screen.WhenHidden([this] { Reset(); });
 }
 
@@ -35,6 +36,7 @@ bool PictureViewer::OnTap(const MessageHit& hit) {
   }
   std::vector<MediaPaths> pages;
   std::optional<int> start;
+  shown_.clear();
   for (MessageItem& row : screen_.list().items()) {
     if (row.IsCovered()) continue;
     for (const MessageItem* picture : row.GetPictures()) {
@@ -42,6 +44,7 @@ bool PictureViewer::OnTap(const MessageHit& hit) {
       if (!page) continue;
       if (hit.picture == picture) start = static_cast<int>(pages.size());
       pages.push_back(*page);
+      shown_.push_back(picture->record);
     }
   }
   if (!start) return false;
@@ -51,7 +54,17 @@ bool PictureViewer::OnTap(const MessageHit& hit) {
   return true;
 }
 
+// What its sender has taken back is neither to be seen nor to be saved any more.
+void PictureViewer::CloseRemoved() {
+  if (!editor_.IfMade() || !editor_->IsVisible()) return;
+  if (std::ranges::none_of(shown_, &MessageRecord::IsHidden)) return;
+  shown_.clear();
+  editor_->FadeOut();
+  screen_.ShowNotice(Text::DeletedMessage);
+}
+
 void PictureViewer::ShowFile(const std::string& file, const std::string& title) {
+  shown_.clear();
   editor_->SetImage(file, title);
   editor_->SetTool(PhotoTool::kView);
   screen_.ShowDialog(*editor_);

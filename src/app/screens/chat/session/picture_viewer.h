@@ -3,8 +3,10 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "app/core/screen/lazy_screen.h"
+#include "app/screens/chat/messages/message_record.h"
 #include "app/screens/chat/session/session_part.h"
 
 namespace quorli {
@@ -23,11 +25,13 @@ class PictureViewer final : public SessionPart {
   void AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) override;
 
  private:
+  void CloseRemoved();
   void TakeSnapshot(const MessageItem& item);
   void OnSnapshotWritten(const UIEvent& event);
   void OfferSnapshot(const std::string& file);
 
   LazyScreen<EditPhotoUI> editor_;
+  std::vector<MessageRecord> shown_;  // whose pictures are being looked at
   // While a snapshot is awaited: the first and the last row of pixels that show its message.
   std::optional<std::pair<int, int>> snapshot_rows_;
 };

@@ -20,8 +20,10 @@ class PostItem final : public MessageItem {
   std::string GetMarkup() const override;
   // The items that are shown as files, itself first.
   std::vector<MessageItem*> GetFiles();
-  // The owner has nobody to reply to in private.
-  bool MayReply() const { return channel && !channel->IsCreatedByUser(); }
+  // Private rooms are with the channel's owner, so only the owner's posts can be answered there.
+  bool MayReply() const {
+    return channel && !channel->IsCreatedByUser() && record.author().uid == channel->creator;
+  }
 
   RefPtr<Channel> channel;  // null when the user has left it
 

@@ -179,6 +179,8 @@ TEST_F(ChatSessionTest, SaysInPlaceOfTheInputBarWhyTheUserMayNotWrite) {
   EXPECT_EQ(get_reason(), GetText(Text::UserIsMuted));
   channel_->is_proxy = true;
   EXPECT_EQ(get_reason(), "");
+  room_->is_deserted = true;
+  EXPECT_EQ(get_reason(), GetText(Text::NoLongerMember));
   store_.channels.RemoveById("7");
   EXPECT_EQ(get_reason(), GetText(Text::UserWasRemoved));
 }

@@ -224,6 +224,18 @@ TEST_F(MessageActionsTest, ViewsTheTappedPicture) {
   Do("see=" + GetText(Text::PhotoPage, 2, 2));
 }
 
+TEST_F(MessageActionsTest, APictureThatIsTakenBackIsNoLongerShown) {
+  AddPicture(41, "sea");
+  Relay();
+  Do("click=" + GetMiddleOf(41));
+  Do("wait=0.5");
+  EXPECT_TRUE(IsShown("EditPhotoUI"));
+  room_->RemoveChat(GetId(41));
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
+  Do("wait=1");
+  EXPECT_FALSE(IsShown("EditPhotoUI"));
+}
+
 TEST_F(MessageActionsTest, OpensAFileByItsName) {
   auto browser = std::make_unique<TestBrowser>();
   const std::string& opened = browser->opened;
