@@ -25,9 +25,9 @@ CustomUI* MakePage(UIManager& manager, Args&&... args) {
   return &page;
 }
 
-// In the order of FramePage. The chat screen without a kind of room is the board of posts.
+// In the order of FramePage.
 std::vector<CustomUI*> MakePages(UIManager& manager) {
-  return {MakePage<HomePageUI>(manager),     MakePage<ChatSessionUI>(manager),
+  return {MakePage<HomePageUI>(manager),     MakePage<BoardUI>(manager),
           MakePage<ChatRoomListUI>(manager), MakePage<ScheduleListUI>(manager),
           MakePage<TalkRoomListUI>(manager), MakePage<SettingUI>(manager)};
 }

@@ -7,9 +7,9 @@
 namespace quorli {
 
 class BlackListUI;
+class BoardUI;
 class ChannelShareUI;
 class ChatRoomListUI;
-class ChatSessionUI;
 class EditAvatarUI;
 class EditQuizBankUI;
 class EditStudyCardListUI;
@@ -46,7 +46,7 @@ class ChannelMenu final : public ChannelDoors {
   LazyScreen<BlackListUI> blocked_{page_};
   LazyScreen<ChannelShareUI> share_{page_};
   LazyScreen<ChatRoomListUI> rooms_{page_};
-  LazyScreen<ChatSessionUI> posts_{page_};
+  LazyScreen<BoardUI> posts_{page_};
   LazyScreen<HashTagListUI> tags_{page_};
   LazyScreen<EditAvatarUI> nickname_{page_};
   LazyScreen<EditQuizBankUI> quiz_banks_{page_};

@@ -57,7 +57,7 @@ class SampleBoard {
     post.bitmap = BitmapCache::Get().Find("img/wallpapers/" + picture + ".png");
   }
   void Show(UIManager& manager) const {
-    auto& board = manager.Create<ChatSessionUI>();
+    auto& board = manager.Create<BoardUI>();
     board.SetChannel(channel);
     board.Open();
   }

@@ -9,7 +9,7 @@
 
 namespace quorli {
 
-class ChatSessionUI;
+class BoardUI;
 class ReviewJoinerUI;
 class SubscribeListUI;
 
@@ -34,7 +34,7 @@ class NotificationActions {
   CustomUI& screen_;
   std::map<SessionType, UIRef> rooms_;
   ClassDoor classes_{screen_};
-  LazyScreen<ChatSessionUI> board_{screen_};
+  LazyScreen<BoardUI> board_{screen_};
   LazyScreen<ReviewJoinerUI> review_{screen_};
   LazyScreen<SubscribeListUI> subscriptions_{screen_};
 };

@@ -14,7 +14,7 @@ class RoomBoards final : public SessionPart {
   explicit RoomBoards(ChatSessionUI& screen);
 
  private:
-  LazyScreen<ChatSessionUI> posts_{screen_};
+  LazyScreen<BoardUI> posts_{screen_};
   LazyScreen<TopicListUI> topics_{screen_};
 };
 

@@ -63,7 +63,7 @@ class BoardTest : public PageTest {
   }
 
   const RefPtr<Channel> channel_ = MakeRef<Channel>();
-  ChatSessionUI& board_ = MakeChild<ChatSessionUI>(page_);
+  BoardUI& board_ = MakeChild<BoardUI>(page_);
 };
 
 }  // namespace quorli

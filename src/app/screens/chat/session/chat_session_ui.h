@@ -18,16 +18,14 @@ class SessionPart;
 struct ChatMessageDraft;
 struct MessageHit;
 
-// The messages of one room, or the posts of a board. The screen itself only knows which that is:
+// The messages of one room, or the posts of a BoardUI. The screen itself only knows which that is:
 // everything else is done by its parts (SessionPart).
 //
 //   chat_->SetChannel(channel);
 //   chat_->SetChatSession(room);
 //   SlideOutTo(*chat_);
-class ChatSessionUI final : public CustomUI {
+class ChatSessionUI : public CustomUI {
  public:
-  // A board: the posts of the channel, or of all the user's channels while none is set.
-  ChatSessionUI();
   // Which of a channel's rooms it opens when it is shown without one.
   explicit ChatSessionUI(SessionType kind);
   ~ChatSessionUI() override;
@@ -87,6 +85,9 @@ class ChatSessionUI final : public CustomUI {
   void OnVisibleChanged(bool visible) override;
   void OnResize(int width, int height) override;
 
+ protected:
+  ChatSessionUI();  // a board
+
  private:
   void ResetParts();
   void OpenParts();
@@ -99,5 +100,8 @@ class ChatSessionUI final : public CustomUI {
   PrivateRoom private_room_{*this};
   std::vector<std::unique_ptr<SessionPart>> parts_;
 };
+
+// The posts of the channel, or of all the user's channels while none is set.
+class BoardUI final : public ChatSessionUI {};
 
 }  // namespace quorli
