@@ -74,9 +74,11 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string paid = Create({{"price", "199"}});
   channel = paid;
-  Send(owner, "這一段只有訂閱的人看得到", {{"locked", "1"}, {"content_url", "http://a/b.mp4"}});
+  const DocNode post =
+      Send(owner, "這一段只有訂閱的人看得到", {{"locked", "1"}, {"content_url", "http://a/b.mp4"}});
+  Send(owner, "", {{"root_sn", TextAt(post, "post_info/id")}, {"content_url", "http://a/c.mp4"}});
   const DocNode seen = stranger.Call("getPostList", {{"channel_sn", paid}});
-  EXPECT_EQ(TextAt(seen, "post_list/content"), "");
+  EXPECT_THAT(TextsOf(seen, "post_list", "content"), ElementsAre("", "")) << "also of its parts";
   EXPECT_THAT(TextAt(seen, "post_list/text"), testing::EndsWith("……"));
   EXPECT_EQ(TextAt(owner.Call("getPostList", {{"channel_sn", paid}}), "post_list/content"),
             "http://a/b.mp4");

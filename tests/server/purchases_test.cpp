@@ -69,10 +69,14 @@ TEST_F(Purchases, AnOrderThatWasReplacedTakesNoMoney) {
   EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=1"));
 }
 
-// The example community sells this channel for 990, and with its class for 1190.
+// The example community sells this channel for 990, or for 30 % less with a code, and together with
+// its class for 1190.
 TEST_F(Purchases, ACombinationBringsOneTicket) {
   const std::string channel =
       TextAt(guest.Call("searchChannels", {{"filter", "K 線"}}), "channel_list/id");
+  const Fields cheaper{{"channel_sn", channel}, {"discount_code", "HELLO"}};
+  EXPECT_THAT(Fetch(server, TextAt(guest.Call("addSubscription", cheaper), "url")),
+              HasSubstr("693 元"));
   const Fields both{{"channel_sn", channel}, {"use_combo", "1"}};
   guest.Call("addSubscription", both);
   const std::string page = TextAt(guest.Call("addSubscription", both), "url");
@@ -87,8 +91,9 @@ TEST_F(Purchases, WhoDoesntPayGetsNothing) {
   EXPECT_THAT(Press(server, page, "pay=0"), HasSubstr("status=0"));
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 10);
   EXPECT_EQ(
-      StateOf(guest.Call("addSubscription", {{"channel_sn", paid}, {"discount_code", "FREE"}})),
-      901);
+      StateOf(guest.Call("addSubscription", {{"channel_sn", paid}, {"discount_code", "HELLO"}})),
+      901)
+      << "it is for another channel";
 }
 
 TEST_F(Purchases, ReceiptsMustBeKnown) {

@@ -53,6 +53,16 @@ TEST_F(SessionTest, SignsInAndAsksForWhatIsTheUsers) {
   EXPECT_THAT(server_.waiting(), ElementsAre("searchChannels"));
 }
 
+TEST_F(SessionTest, WhoWantsNoPushesDoesntNameTheirDevice) {
+  store_->push_notif_token = "device-1";
+  for (const bool wants_pushes : {true, false}) {
+    store_->receive_push_notif = wants_pushes;
+    TrySignIn();
+    EXPECT_EQ(*server_.Find("signIn")->GetParam("device_token"), wants_pushes ? "device-1" : "");
+    server_.Fail("signIn");
+  }
+}
+
 TEST_F(SessionTest, SignsRequestsWithAKeyThatIsNeverSent) {
   SignIn("7");
   store_->getItemList(false);

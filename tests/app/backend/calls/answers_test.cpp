@@ -324,6 +324,25 @@ TEST_F(AnswersTest, CodesAndSalesChangeWhatTheUserHas) {
   EXPECT_TRUE(store_->notifications.empty());
 }
 
+TEST_F(AnswersTest, SharesWhoseSaleGotNoAnswerAreNotSoldTwice) {
+  const auto hold = [this](int shares) {
+    server_.Answer("getItemList",
+                   R"("list":[{"id":"1","quantity":)" + std::to_string(shares) + "}]");
+  };
+  const auto sell = [this] { store_->sellItem(*store_->items.At(0), 2, 10); };
+  for (const bool was_carried_out : {true, false}) {
+    store_->getItemList(/*only_when_due=*/false);
+    hold(5);
+    sell();
+    server_.Fail("sellItem");
+    sell();
+    EXPECT_THAT(server_.waiting(), Not(Contains("sellItem")));
+    hold(was_carried_out ? 3 : 5);
+    EXPECT_EQ(std::ranges::count(server_.waiting(), "sellItem"), was_carried_out ? 0 : 1);
+    if (was_carried_out) server_.Answer("getUserData");
+  }
+}
+
 TEST_F(AnswersTest, ARefusedChangeLeavesTheQuizzes) {
   store_->getQuizBankList("1");
   server_.Answer("getQuizBankList", R"("quizbank_list":[{"id":"1"}],"quizlog_list":[{"id":"5"}])");

@@ -83,6 +83,26 @@ TEST_F(ChannelPageTest, ARefusedEditLosesNothingAndChangesNothing) {
   EXPECT_EQ(channel_->name, "存股小島");
 }
 
+TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
+  Show(nullptr);
+  Field("Edit0").SetText("存股小島二號");
+  Field("RichEdit0").SetText("一起讀財報");
+  Press("CheckButton2");
+  Press("SearchButton2");
+  Press("AuthButton2");
+  Field("Edit2").SetText("sesame");
+  Press("CheckButton5");
+  Field("Edit1").SetText("300");
+  Press("CheckButton6");
+  Press("SubmitButton");
+  ReadMessage();  // whether it is to cost something from now on
+  const std::pair<const char*, const char*> wanted[] = {
+      {"is_public", "0"},        {"is_searchable", "0"}, {"auth_type", "1"},
+      {"join_passwd", "sesame"}, {"price", "300"},       {"pay_type", "2"},
+      {"auth_bypass_pay", "1"}};
+  for (const auto& [name, value] : wanted) EXPECT_EQ(Sent("submitChannel", name), value) << name;
+}
+
 TEST_F(ChannelPageTest, SectionsComeBackToTheirPlaces) {
   Edit();
   const auto measure = [&] {

@@ -1,6 +1,7 @@
 #include "app/screens/channels/members/member_list_ui.h"
 
 #include "tests/app/screens/channels/channel_fixture.h"
+#include "texts/chat.h"
 
 namespace quorli {
 namespace {
@@ -64,9 +65,13 @@ TEST_F(MemberListTest, FetchesPagesUntilOneIsShort) {
 
 TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {
   Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Tom & Co","grant_status":1}])");
-  Click("Tom & Co");
-  Click("移出社群");
-  EXPECT_THAT(ReadMessage(), testing::HasSubstr("Tom & Co"));
+  for (const int32_t action : {Text::RemoveMember, Text::MakeOwner}) {
+    Click("Tom & Co");
+    Click(GetText(action));
+    EXPECT_TRUE(server_.waiting().empty()) << "nobody has agreed yet";
+    EXPECT_THAT(ReadMessage(), testing::HasSubstr("Tom & Co"));
+    Answer("handleChannelMember", R"("state":10)");
+  }
 }
 
 TEST_F(MemberListTest, ManagersHaveNoChoiceForEachOther) {
@@ -83,6 +88,10 @@ TEST_F(MemberListTest, RejectingTakesASecondPressAndSendsTheReason) {
   Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei","join_answer":"<b>hi</b>"}])");
   Click("Mei");
   Do("see=<b>hi</b>");
+  Do("key=escape");
+  Settle();
+  EXPECT_FALSE(server_.Find("handleJoinRequest")) << "it may wait";
+  Click("Mei");
   Click("NoButton");
   EXPECT_FALSE(server_.Find("handleJoinRequest"));
   Do("type=full");

@@ -65,8 +65,9 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   EXPECT_EQ(unsent[1]->root, unsent[0]);
   EXPECT_THAT(server_.waiting(), Not(Contains("uploadFiles")))
       << "nothing leaves unless the user asks";
+  EXPECT_TRUE(std::filesystem::exists(unsent[0]->file)) << "the recording is still there";
   outbox_.Retry(*unsent[0]);
-  EXPECT_THAT(server_.waiting(), Contains("uploadFiles")) << "the recording is still there";
+  EXPECT_THAT(server_.waiting(), Contains("uploadFiles"));
 
   outbox_.Cancel(*unsent[1]);
   Restart();

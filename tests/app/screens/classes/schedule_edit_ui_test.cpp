@@ -68,6 +68,7 @@ TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
   OpenClass(nullptr);
   Fill("Price", "50");
   Fill("Hours", "9");
+  Fill("Days", "7");
   const struct {
     int32_t complaint;
     const char* field;
@@ -84,10 +85,13 @@ TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
   }
   Click("NoDeadlineButton");
   Click("SharableButton");
+  Click("SubscriberButton");
   Submit();
   EXPECT_EQ(GetSent("submitSchedule", "price"), "199");
   EXPECT_EQ(GetSent("submitSchedule", "est_hours"), "3");
+  EXPECT_EQ(GetSent("submitSchedule", "valid_days"), "7");
   EXPECT_EQ(GetSent("submitSchedule", "material_sharable"), "1");
+  EXPECT_EQ(GetSent("submitSchedule", "subscriber_only"), "1");
   EXPECT_EQ(GetSent("submitSchedule", "text"), "第一行\n第二行");
   EXPECT_THAT(GetSent("submitSchedule", "book_time"), testing::Not(testing::StartsWith("2")));
 

@@ -49,6 +49,20 @@ TEST_F(ItemsTest, AnAddressIsSentOnceItIsComplete) {
   EXPECT_TRUE(Sees(GetText(Text::DeliveryOpen)));
 }
 
+TEST_F(ItemsTest, WhoCorrectsAnAddressKeepsTheRestOfIt) {
+  OpenGoods("", R"("list":[{"item_id":"5","recipient":"Ann","phone":"0912","city":"台北市",)"
+                R"("district":"大安區","address":"1 Main St"}])");
+  Click(GetText(Text::ShowItem));
+  Write("Edit4", "5");
+  Click("SubmitButton");
+  const std::pair<const char*, const char*> wanted[] = {{"recipient", "Ann"},
+                                                        {"phone", "0912"},
+                                                        {"city", "台北市"},
+                                                        {"district", "大安區"},
+                                                        {"address", "1 Main St5"}};
+  for (const auto& [name, value] : wanted) EXPECT_EQ(Sent("setItemDelivery", name), value);
+}
+
 TEST_F(ItemsTest, WhatIsOnItsWayCanOnlyBeRead) {
   OpenGoods("", R"("list":[{"item_id":"5","recipient":"Ann","status":2}])");
   Click(GetText(Text::ShowItem));

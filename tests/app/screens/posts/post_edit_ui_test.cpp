@@ -137,6 +137,20 @@ TEST_F(PostEditTest, AFailedEditThatIsGivenUpChangesNothing) {
   EXPECT_EQ(server_.Find("removePost"), nullptr);
 }
 
+TEST_F(PostEditTest, AnEditedPostStaysForPayingMembers) {
+  BeOwner();
+  OpenBoard(Json(100, R"("text":"for members","locked":1,"sharable":1)"));
+  ASSERT_TRUE(editor_.EditPost(channel_->post_list, "100"));
+  board_.SlideOutTo(editor_);
+  stage_.Wait(1);
+  editor_.Require<KW_RichEdit>("DescEdit")->SetText("still for members");
+  Press(OptionButton::kAction);
+  AnswerPosts(Json(100, R"("text":"for members","locked":1,"sharable":1)"));
+  EXPECT_EQ(Sent("sendPost", "text"), "still for members");
+  EXPECT_EQ(Sent("sendPost", "locked"), "1");
+  EXPECT_EQ(Sent("sendPost", "sharable"), "1");
+}
+
 TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EditPictures();
   Click(PointAt(0.95f));

@@ -125,6 +125,16 @@ TEST_F(PurchaseTest, AWrongCodeCanBeFollowedByOneThatPaysEverything) {
   EXPECT_EQ(browser_.page, "");
 }
 
+TEST_F(PurchaseTest, ACodeAlsoCountsForAChannel) {
+  purchase_.SetChannel(channel_);
+  Show();
+  Click("DiscountLabel");
+  Do("type=HALF");
+  Do("key=enter");
+  stage_.Wait(0.1f);
+  EXPECT_EQ(Sent("addSubscription", "discount_code"), "HALF");
+}
+
 TEST_F(PurchaseTest, AnAccountOfAnotherAppStandsInForPaying) {
   const auto product = MakeRef<ExAppProduct>();
   product->app_id = 2;

@@ -216,6 +216,11 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "5");
   Answer("sellItem", R"("state":6)");
   EXPECT_EQ(notice.caption(), GetText(Text::SharePriceMoved));
+
+  Do("click=賣出");
+  Do("click=PlusButton");
+  Do("click=YesButton");
+  EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "2");
 }
 
 TEST_F(StockScreens, SharesAreNotSoldBeforeTheirPriceIsKnown) {

@@ -99,15 +99,16 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
 }
 
 TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
+  const std::string pasted = "img/wallpapers/wallpaper_sea.png";
   for (const char* answer : {"click=CloseButton", "key=enter"}) {
-    chat_.manager().SendEvent(
-        {.id = UIEventId::kPicturePasted, .data = std::string("img/wallpapers/wallpaper_sea.png")});
+    chat_.manager().SendEvent({.id = UIEventId::kPicturePasted, .data = pasted});
     stage_.Wait(0.5f);
     EXPECT_THAT(GetOutgoing(), IsEmpty());
     Do(answer);
     stage_.Wait(0.5f);
   }
-  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  ASSERT_THAT(GetOutgoing(), SizeIs(1));
+  EXPECT_NE(GetOutgoing()[0]->picture_file, pasted) << "what is painted over stays so";
 }
 
 TEST_F(ChatSessionTest, SendsAFilmWithItsPreview) {

@@ -177,6 +177,13 @@ TEST_F(MessageActionsTest, ForwardsAllPicturesAndKeepsThePressedOne) {
                                 "https://a.example/dusk 1044"));
 }
 
+TEST_F(MessageActionsTest, WhoHasntPaidCopiesNothing) {
+  EXPECT_NE(OpenMenu(40), 0);
+  channel_->price = 199;
+  chat_.list().Refresh();
+  EXPECT_EQ(OpenMenu(40), 0);
+}
+
 TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   stage_.manager().Create<NoticeUI>().Open(/*activate=*/false);
   const auto forward = [&] {
