@@ -146,13 +146,14 @@ std::optional<DocNode> ComposeMember(const Composer& composer) {
 
 std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
   switch (type) {
-    // Without what was said last: members who block each other don't see the same.
+    // Without what was said last: members who block each other don't see the same. Each of the two
+    // in a private room sees the other's name and picture.
     case RelayType::kSession:
       return composer.FindRecord<ChatSession>(
           "session",
-          "SELECT id, channel_id, schedule_id, creator, type, name, image, is_muted, "
-          "pinned_chat_id "
-          "FROM room_record WHERE id = :room");
+          "SELECT id, channel_id, schedule_id, type, is_muted, pinned_chat_id, "
+          "iif(type = 1, NULL, creator) AS creator, iif(type = 1, NULL, name) AS name, "
+          "iif(type = 1, NULL, image) AS image FROM room_record WHERE id = :room");
     case RelayType::kChat: {
       std::optional<DocNode> chat =
           composer.FindRecord<Chat>("chat_info",

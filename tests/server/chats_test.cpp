@@ -120,6 +120,17 @@ TEST_F(Chats, APinnedChatIsToldToTheRoom) {
   const auto pinned = guests.Hear();
   ASSERT_TRUE(pinned);
   EXPECT_THAT(pinned->body, HasSubstr("<pinned_chat_id>" + id + "</pinned_chat_id>"));
+
+  // In a private room each sees the other's name.
+  room = TextAt(
+      owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}}),
+      "session/id");
+  const std::string agreed = TextAt(Send(owner, "說好了"), "chat_info/id");
+  owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", agreed}});
+  const auto in_private = guests.Hear();
+  ASSERT_TRUE(in_private);
+  EXPECT_THAT(in_private->body, HasSubstr(agreed));
+  EXPECT_THAT(in_private->body, testing::Not(HasSubstr("<name>")));
 }
 
 TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {

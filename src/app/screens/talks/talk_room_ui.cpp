@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/core/markup_links.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -27,7 +28,7 @@ void TalkRoomUI::BindControls(ContextObjects& context) {
   controls_.emplace(*this);
   OnClick("ChatButton", [this] { class_chat_.Open(*schedule_); });
   Listen(UIEventId::kAudioRoomNotified, [this](const UIEvent& event) { OnNotice(event); });
-  EachFrame([this](float) { LeaveIfClassHasEnded(); });
+  EachFrame([this](float) { LeaveIfClassIsOver(); });
 }
 
 std::optional<PageBars> TalkRoomUI::GetBars() {
@@ -46,11 +47,17 @@ std::optional<PageBars> TalkRoomUI::GetBars() {
 
 void TalkRoomUI::SetRoom(RefPtr<JanusRTC::AudioRoom> room, RefPtr<Schedule> schedule) {
   schedule_ = std::move(schedule);
+  was_member_ = schedule_ && IsMember();
   seats_.clear();
   if (room == room_) return;
   room_ = std::move(room);
   const auto user = JanusRTC::GetInstance().participants().FindById(GetGameCenter()->GetUid());
   controls_->SetMicMuted(!user || user->is_muted);
+}
+
+// Visitors of a public channel may attend its free classes, too.
+bool TalkRoomUI::IsMember() const {
+  return GetGameCenter()->channels.FindById(schedule_->channel_id) != nullptr;
 }
 
 TalkRoles TalkRoomUI::GetOwnRoles() const {
@@ -150,12 +157,14 @@ void TalkRoomUI::LeaveScreen() {
 }
 
 // The teacher closes the room too, but a service without signalling tells nobody else.
-void TalkRoomUI::LeaveIfClassHasEnded() {
-  if (!schedule_ || schedule_->status <= ScheduleStatus::kLive) return;
-  if (!IsVisible() || IsSliding()) return;
+void TalkRoomUI::LeaveIfClassIsOver() {
+  if (!schedule_) return;
+  const bool has_ended = schedule_->status > ScheduleStatus::kLive;
+  const bool is_removed = was_member_ && !IsMember();
+  if (!IsVisible() || IsSliding() || !(has_ended || is_removed)) return;
   schedule_ = nullptr;
   JanusRTC::GetInstance().LeaveRoom();
-  ShowNotice(Text::ClassHasEnded);
+  if (has_ended) ShowNotice(Text::ClassHasEnded);
   LeaveScreen();
 }
 

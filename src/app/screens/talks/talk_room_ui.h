@@ -44,7 +44,8 @@ class TalkRoomUI final : public CustomListUI<TalkLine> {
   void FitAboveControls();
   void OnNotice(const UIEvent& event);
   void LeaveScreen();
-  void LeaveIfClassHasEnded();
+  void LeaveIfClassIsOver();
+  bool IsMember() const;
   void RebuildRows();
   void CheckOwnRoles(JanusRTC::Participant& user, const TalkRoles& roles, bool was_seated);
   void ShowParticipantMenu(const JanusRTC::Participant& person);
@@ -52,6 +53,7 @@ class TalkRoomUI final : public CustomListUI<TalkLine> {
 
   RefPtr<JanusRTC::AudioRoom> room_;
   RefPtr<Schedule> schedule_;
+  bool was_member_ = false;  // of the class's channel, when the user came
   std::vector<TalkSeat> seats_;
   std::optional<SeatPainter> seat_painter_;
   std::optional<TalkControls> controls_;

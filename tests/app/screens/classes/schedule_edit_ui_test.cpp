@@ -266,6 +266,21 @@ TEST_F(ScheduleEditTest, AVisitorSignsUpOnTheWayIntoAFreeAudioClass) {
   EXPECT_EQ(audio_.room_id(), "");
 }
 
+TEST_F(ScheduleEditTest, WhoIsRemovedLeavesTheTalkRoomOfTheClass) {
+  class_->audio_room_id = "s1";
+  class_->status = kLive;
+  AddTicket(*class_);
+  OpenClass(class_);
+  Click("EnterButton");
+  Answer("getSchedule");
+  stage_.Wait(1);
+  ASSERT_TRUE(FindShown("TalkRoomUI"));
+  store_.channels.RemoveById(channel_->id);
+  stage_.Wait(2);
+  EXPECT_EQ(audio_.room_id(), "");
+  EXPECT_FALSE(FindShown("TalkRoomUI") || FindShown("ScheduleEditUI"));
+}
+
 TEST_F(ScheduleEditTest, WithoutSoundATalkRoomSaysSoAndLeadsToTheChatOfItsClass) {
   audio_.carries_sound = false;
   BecomeOwner();
