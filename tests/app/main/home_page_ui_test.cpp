@@ -4,13 +4,29 @@
 #include "app/main/screen_routes.h"
 #include "app/screens/home/main_menu_ui.h"
 #include "kit/graphics/presets/wallpaper_preset.h"
+#include "platform/fb_friend_fetcher.h"
 #include "tests/app/core/screen_fixture.h"
 #include "texts/home.h"
+#include "tools/viewer/sample_audio_rooms.h"
 
 namespace quorli {
 namespace {
 
 using testing::ElementsAre;
+
+// Where the user has signed in before.
+class KnownProvider final : public FBFriendFetcher {
+ public:
+  explicit KnownProvider(SocialProvider provider) : FBFriendFetcher(std::move(provider)) {}
+  void Login() override {}
+  void Logout() override { knows_user = false; }
+  void FetchProfile() override {}
+  void FetchFriends() override {}
+  void PostFeed() override {}
+  std::optional<std::string> GetAccessToken() const override { return "token"; }
+
+  static inline bool knows_user = true;
+};
 
 class HomePageTest : public ScreenTest {
  protected:
@@ -83,6 +99,19 @@ TEST_F(HomePageTest, TheMenuClosesAndOpensAScreenFromTheSelectedPage) {
   Do("click=100,110");
   EXPECT_FALSE(menu.IsVisible());
   EXPECT_THAT(opened_, ElementsAre(std::pair(page, Text::SearchChannels)));
+}
+
+TEST_F(HomePageTest, TheNextUserDoesntComeInWithTheFormerOnesAccount) {
+  FBFriendFetcher::Install([](HTTPConnection&, SocialProvider provider) {
+    return std::make_unique<KnownProvider>(std::move(provider));
+  });
+  FBFriendFetcher::SetUp(server_, {{"facebook", "", ""}});
+  SampleAudioRooms::Create();
+  MainFrameUI::Enter();
+  stage_.manager().PostEvent(UIEventId::kSessionEnded, static_cast<int64_t>(SessionEnd::kByUser));
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(KnownProvider::knows_user);
+  RemoveServices();
 }
 
 TEST_F(HomePageTest, EveryWallpaperHasItsPictures) {

@@ -74,6 +74,13 @@ TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {
   }
 }
 
+TEST_F(MemberListTest, APrivateChatIsWithWhoWasChosen) {
+  Answer("searchUsers", Members(0, 2));
+  Click("n1");
+  Click(GetText(Text::PrivateChat));
+  EXPECT_EQ(Sent("joinChat", "peer_uid"), "u1");
+}
+
 TEST_F(MemberListTest, ManagersHaveNoChoiceForEachOther) {
   channel_->creator = "2";
   channel_->is_proxy = true;

@@ -116,6 +116,21 @@ TEST_F(ChatRoomsTest, ListsTheRoomsThatTheUserCanWriteIn) {
   EXPECT_THAT(list.GetTitles(), ElementsAre("live", "owner of 島", "島", "島"));  // one is hidden
 }
 
+TEST_F(ChatRoomsTest, EachMemberIsToldWhatIsMeantForThem) {
+  Channel& own = AddChannel("own");
+  own.creator = store_.GetUid();
+  auto& list = Open<RoomList>();
+  for (const char* member : {"Ann", "Bob"}) {
+    ChatSession& room = AddRoom(own, SessionType::kOwnerRoom);
+    room.creator = member;
+    list.OpenRoom(RefPtr(&room));
+    stage_.Wait(1);
+    EXPECT_EQ(*server_.Find("getChatList")->GetParam("session_sn"), room.id);
+    stage_.manager().PostEvent(UIEventId::kBackRequested);
+    stage_.Wait(1);
+  }
+}
+
 TEST_F(ChatRoomsTest, SortsThem) {
   AddRoom("new", 1);
   AddRoom("old", 5000, 3);

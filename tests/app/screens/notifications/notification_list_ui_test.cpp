@@ -71,6 +71,25 @@ TEST_F(NotificationListTest, AChannelThatIsNotKnownYetIsFetched) {
   Do("see=I grow basil");
 }
 
+TEST_F(NotificationListTest, APrivateMessageLeadsToWhoHasWrittenIt) {
+  for (const char* member : {"Ann", "Bob"}) {
+    const auto room = MakeRef<ChatSession>();
+    room->id = std::string("room of ") + member;
+    room->channel_id = "7";
+    room->type = SessionType::kOwnerRoom;
+    room->creator = member;
+    store_.chat_sessions.Add(room);
+  }
+  Show(R"({"id":"1","type":7,"status":1,"name":"Ann","sender_id":"Ann","channel_id":"7"},
+          {"id":"2","type":7,"status":1,"name":"Bob","sender_id":"Bob","channel_id":"7"})");
+  for (const std::string member : {"Ann", "Bob"}) {
+    Click(member);
+    EXPECT_EQ(Sent("getChatList", "session_sn"), "room of " + member);
+    stage_.manager().PostEvent(UIEventId::kBackRequested);
+    Settle();
+  }
+}
+
 TEST_F(NotificationListTest, AMentionOpensItsRoomAtAMessageThatIsNotLoadedYet) {
   const auto room = MakeRef<ChatSession>();
   room->id = "r";
