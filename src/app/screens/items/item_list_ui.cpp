@@ -64,7 +64,9 @@ void ItemListUI::FillItems() {
 void ItemListUI::OnItemClick(GoodsItem& goods, int part) {
   if (part != kRightButton) return;
   if (knows_deliveries_) return ShowForm(goods.item);
-  if (HasFailed()) ShowNotice(Text::Offline);
+  Await(GetGameCenter()->getItemDeliveryList(), [this, item = goods.item](const Reply& reply) {
+    reply.ok() ? ShowForm(item) : ShowNotice(Text::Offline);
+  });
 }
 
 void ItemListUI::ShowForm(const RefPtr<Item>& item) {

@@ -14,13 +14,16 @@ class ItemsTest : public PageTest {
 
   // The user has one unread item.
   void OpenGoods(const std::string& code, const std::string& deliveries = "") {
+    EnterGoods(code);
+    Answer("getItemDeliveryList", deliveries);
+  }
+  void EnterGoods(const std::string& code) {
     const auto item = MakeRef<Item>();
     item->id = "5";
     item->name = "<b>Tea";
     item->redeem_code = code;
     store_.items.Add(item);
     Enter(frame_);
-    Answer("getItemDeliveryList", deliveries);
   }
   void Write(const std::string& field, const std::string& text) {
     Do("click=" + field);
@@ -61,6 +64,14 @@ TEST_F(ItemsTest, WhoCorrectsAnAddressKeepsTheRestOfIt) {
                                                         {"district", "大安區"},
                                                         {"address", "1 Main St5"}};
   for (const auto& [name, value] : wanted) EXPECT_EQ(Sent("setItemDelivery", name), value);
+}
+
+TEST_F(ItemsTest, AFormThatIsAskedForEarlyOpensWithTheKnownAddress) {
+  EnterGoods("");
+  Click(GetText(Text::ClaimItem));
+  Answer("getItemDeliveryList", R"("list":[{"item_id":"5","recipient":"Ann"}])");
+  stage_.Wait(1);
+  EXPECT_TRUE(Sees("Ann"));
 }
 
 TEST_F(ItemsTest, WhatIsOnItsWayCanOnlyBeRead) {
