@@ -1,6 +1,7 @@
 #include "app/backend/records/member_markup.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "kit/base/text_convert.h"
 #include "kit/ui/html/html_attributes.h"
@@ -14,13 +15,33 @@ namespace {
 constexpr std::string_view kAllowedTags[] = {"a",   "b",  "br", "center", "em",     "i",
                                              "img", "li", "ol", "p",      "strong", "ul"};
 
+// Addresses are also written without their beginning. Most hosts end like this, and no file does
+// that people send: "report.pdf" is no place.
+constexpr std::string_view kHostEndings[] = {".tw", ".com", ".net", ".org"};
+
+std::string FindBareHost(std::string_view small_letters) {
+  const auto is_in_name = [](unsigned char c) { return std::isalnum(c) || c == '-'; };
+  for (const std::string_view ending : kHostEndings) {
+    size_t dot = small_letters.find(ending);
+    for (; dot != small_letters.npos; dot = small_letters.find(ending, dot + 1)) {
+      const size_t end = dot + ending.size();
+      if (end < small_letters.size() && is_in_name(small_letters[end])) continue;
+      size_t start = dot;
+      while (start > 0 && (is_in_name(small_letters[start - 1]) || small_letters[start - 1] == '.'))
+        --start;
+      if (start < dot) return std::string(small_letters.substr(start, end - start));
+    }
+  }
+  return "";
+}
+
 // The host of the address that a text shows, or the address itself when it makes no sense. Empty
 // for other texts.
 std::string FindHost(std::string_view text) {
   const std::string small_letters = LowerAscii(text);
   const size_t scheme = std::min(small_letters.find("http://"), small_letters.find("https://"));
   const size_t start = std::min(scheme, small_letters.find("www."));
-  if (start == std::string::npos) return "";
+  if (start == std::string::npos) return FindBareHost(small_letters);
   const std::string address = small_letters.substr(start, small_letters.find(' ', start) - start);
   const std::string host = SplitWebAddress(start == scheme ? address : "https://" + address).host;
   return host.empty() ? address : host;

@@ -14,7 +14,9 @@ TEST(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
         "<b>「A」</b><br><img src=\"img/exam_white.png\"> <a href=\"quiz:3,4\">我也來試試</a>",
         "<a href=\"HTTPS://A.example/B?c=1&d\">HTTPS://A.example/B?c=1&amp;d</a>",
         "<a href=\"https://www.a.example\">www.a.example</a>",
-        "<a href=\"https://a.example/b.pdf\">report.pdf</a>"}) {
+        "<a href=\"https://a.example/b.pdf\">report.pdf</a>",
+        "<a href=\"https://a.com.tw/b\">看a.com.tw/b。</a>",
+        "<a href=\"https://a.example\">.com, .community</a>"}) {
     EXPECT_EQ(CleanMarkup(markup), markup);
   }
 }
@@ -30,6 +32,10 @@ TEST(MemberMarkupTest, NothingIsHiddenOrNamesAnotherPlace) {
       {"<a href=\"https://bad.example/a\">https://quorli.com/login</a>!",
        "<a href=\"https://bad.example/a\">bad.example</a>!"},
       {"<a href=https://bad.example>go to WWW.quor<b>li</b>.com now</a>",
+       "<a href=https://bad.example>bad.example</a>"},
+      {"<a href=https://bad.example>請到Quorli.com登入</a>",
+       "<a href=https://bad.example>bad.example</a>"},
+      {"<a href=https://bad.example>quorli.com/login</a>",
        "<a href=https://bad.example>bad.example</a>"},
       {"<a href=https://bad.example>https://quorli.com", "<a href=https://bad.example>bad.example"},
       {"<a href=https://bad.example>https://quorli.com\x01</a>",

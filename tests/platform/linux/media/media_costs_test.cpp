@@ -6,6 +6,7 @@
 
 #include "kit/base/files/file_system.h"
 #include "platform/linux/media/media_pipeline.h"
+#include "platform/linux/media/video_frame.h"
 #include "tests/platform/linux/test_media.h"
 #include "tests/support/event_recorder.h"
 #include "tests/temporary_folder.h"
@@ -58,6 +59,22 @@ TEST(MediaCostsTest, RefusesAFilmWithHugePicturesAlsoWhenItLies) {
     EXPECT_TRUE(recorder.WaitUntil([&] { return has_failed; }));
     pipeline.reset();  // waits for its decoder
     EXPECT_LT(measure() - before, 200);
+  }
+}
+
+// What limits films leaves a decoder for each kind that people send.
+TEST(MediaCostsTest, OrdinaryFilmsHaveAPicture) {
+  const TemporaryFolder folder;
+  const std::string path = folder / "film";
+  for (const std::string format :
+       {"openh264enc ! h264parse ! mp4mux", "openh264enc ! h264parse ! mpegtsmux",
+        "x265enc ! h265parse ! qtmux", "vp8enc ! webmmux", "vp9enc ! webmmux",
+        "av1enc cpu-used=8 ! av1parse ! webmmux", "avenc_mpeg4 ! avimux", "jpegenc ! qtmux"}) {
+    ASSERT_TRUE(RunGStreamer(
+        "videotestsrc num-buffers=5 ! video/x-raw,width=176,height=144,framerate=25/1 ! "
+        "videoconvert ! " +
+        format + " ! filesink location=" + path));
+    EXPECT_TRUE(GrabVideoFrame(path)) << format;
   }
 }
 
