@@ -33,9 +33,12 @@ class Floods : public ChannelTest {
     const std::string id =
         TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", "早安"}}), "chat_info/id");
     owners.Say(room, 1, "<chat><id>" + id + "</id></chat>");
-    const auto heard = guests.Hear();
-    ASSERT_TRUE(heard);
-    EXPECT_THAT(heard->body, testing::HasSubstr("早安"));
+    // The room's other members may like something meanwhile.
+    std::optional<ChatConnection::Message> heard;
+    do {
+      heard = guests.Hear();
+      ASSERT_TRUE(heard);
+    } while (heard->body.find("早安") == std::string::npos);
   }
 };
 
