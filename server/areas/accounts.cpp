@@ -263,8 +263,8 @@ void NewAccount(Call& call) {
   if (call.GetFlag("is_test")) return;
 
   ReadCredentials(call, type);
-  std::string name = call.Get("name");
-  if (!IsGoodName(name)) name = aid.substr(0, std::min<size_t>(aid.find('@'), 40));
+  // Others see the name, so it is no part of the address.
+  const std::string& name = call.Get("name");
   call.Set("_name", IsGoodName(name) ? name : "新成員");
   const std::string uid = call.NewId();
   // Password accounts still have to verify a phone number, provider accounts to bind an e-mail

@@ -231,7 +231,8 @@ void Bots::Greet(const std::string& newcomer) {
   if (room.empty()) return;
   SendChat(room, owner,
            {{"text", "<a href=\"@" + newcomer + "\">@" + EscapeHtml(name) +
-                         "</a> 歡迎加入！這裡的人都很好聊，先來打個招呼吧 👋"},
+                         "</a> 歡迎加入！這裡的人都很好聊，先來打個招呼吧 👋<br>"
+                         "想讓大家認得你，就到「我的」換上自己的名字和照片。"},
             {"tag_users", newcomer}});
 }
 

@@ -216,7 +216,7 @@ TEST(Accounts, ANewAccountTakesNoTagsAndNoPhotoFromItsRequest) {
                              {"photo", "x"},
                              {"_photo", "x"}});
   const DocNode answer = client.SignIn(1, "ming@example.com", "secret123");
-  EXPECT_EQ(TextAt(answer, "user/name"), "ming");
+  EXPECT_EQ(TextAt(answer, "user/name"), "新成員");
   EXPECT_EQ(TextAt(answer, "user/photo"), "");
 }
 

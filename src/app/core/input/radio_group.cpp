@@ -27,8 +27,4 @@ void RadioGroup::SetVisible(bool visible) {
   for (KW_CheckBox* box : boxes_) box->SetVisible(visible);
 }
 
-void RadioGroup::SetEnabled(bool enabled) {
-  for (KW_CheckBox* box : boxes_) box->SetEnabled(enabled);
-}
-
 }  // namespace quorli

@@ -29,7 +29,6 @@ class RadioGroup {
   std::string GetCaption() const;
 
   void SetVisible(bool visible);
-  void SetEnabled(bool enabled);
 
  private:
   std::vector<KW_CheckBox*> boxes_;

@@ -1,5 +1,8 @@
 #include "app/core/screen/about_ui.h"
 
+#include "kit/base/text_table.h"
+#include "kit/ui/controls/button.h"
+
 namespace quorli {
 namespace {
 
@@ -10,11 +13,22 @@ constexpr float kFadeOutSpeed = 8;
 
 void AboutUI::BindControls(ContextObjects& context) {
   DocumentUI::BindControls(context);
-  FocusButton(context, "CloseButton");
-  OnClick("CloseButton", [this] { Leave(); });
+  for (const char* name : {"ContinueButton", "CloseButton"}) {
+    FocusButton(context, name);
+    OnClick(name, [this] { Leave(); });
+  }
+}
+
+void AboutUI::SetContinueCaption(int32_t caption) {
+  auto* const button = Require<KW_Button>("ContinueButton");
+  button->SetCaption(GetText(caption));
+  button->Show();
+  Require("CloseButton")->Hide();
 }
 
 void AboutUI::OnVisibleChanged(bool visible) {
+  KW_Control* const button = Require("ContinueButton");
+  if (visible && button->visible()) button->SetFocus();
   if (visible && is_animated_) FadeIn(kFadeInSpeed);
 }
 

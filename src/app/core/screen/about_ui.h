@@ -12,6 +12,8 @@ class AboutUI : public DocumentUI {
   void OnVisibleChanged(bool visible) override;
   bool OnEvent(const UIEvent& event) override;
 
+  // For a document that leads on to something: a button that says so takes the place of the X.
+  void SetContinueCaption(int32_t caption);
   // Whether it fades in and out.
   void SetAnimated(bool animated) { is_animated_ = animated; }
 

@@ -37,8 +37,13 @@ void HandlerUI::PickFiles(PickOptions options,
   dialog.PickMedia();
 }
 
-void HandlerUI::Confirm(ScreenText question, std::function<void()> on_yes) {
-  AskWithBox(std::move(question), MessageButtons::kYesNo, std::move(on_yes));
+void HandlerUI::Confirm(ScreenText question, std::function<void()> on_yes,
+                        std::function<void()> on_no) {
+  AskWithBox(std::move(question), MessageButtons::kYesNo,
+             [on_yes = std::move(on_yes), on_no = std::move(on_no)](DialogResult result) {
+               if (result == DialogResult::kYes) return on_yes();
+               if (on_no) on_no();
+             });
 }
 
 void HandlerUI::ConfirmLoss(ScreenText question, std::function<void()> on_yes) {

@@ -60,7 +60,7 @@ class HandlerUI : public UI {
   void PickFiles(PickOptions options, std::function<void(const std::vector<PickedFile>&)> handler);
   // Message boxes: with yes and no, with OK and cancel, and with OK alone. `then` runs however the
   // box is closed.
-  void Confirm(ScreenText question, std::function<void()> on_yes);
+  void Confirm(ScreenText question, std::function<void()> on_yes, std::function<void()> on_no = {});
   // With no as the answer that Enter gives.
   void ConfirmLoss(ScreenText question, std::function<void()> on_yes);
   void Offer(ScreenText offer, std::function<void()> on_ok);

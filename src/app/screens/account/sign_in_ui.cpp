@@ -54,6 +54,7 @@ void SignInUI::BindControls(ContextObjects& context) {
   OnClick("RegisterButton", [this] {
     privacy_->SetTitle(GetText(Text::PrivacyPolicy));
     privacy_->LoadDocument("privacy.html");
+    privacy_->SetContinueCaption(Text::GoOnToRegister);
     ShowDialog(*privacy_, [this](DialogResult) { ShowRegister(); });
   });
   OnClick("ResetPwdButton", [this] { SlideOutTo(*reset_password_); });

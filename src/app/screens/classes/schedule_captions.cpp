@@ -2,6 +2,7 @@
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/core/markup_links.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
@@ -58,6 +59,11 @@ std::string ScheduleCountdownCaption(const Schedule& schedule, const std::tm& no
 std::string ScheduleShareText(const Schedule& schedule) {
   return GetText(Text::SharedClass, EscapeHtml(schedule.name), EscapeHtml(schedule.speaker),
                  FormatScheduleMoment(schedule.start_time), "", EscapeHtml(schedule.id));
+}
+
+bool NeedsNoSignup(const Channel& channel, const Schedule& schedule) {
+  return schedule.price == 0 && schedule.ex_schedule_id.empty() && schedule.IsBookable() &&
+         !(schedule.subscriber_only && channel.NeedsPayment());
 }
 
 bool HasTicketExpired(const Schedule& schedule) {

@@ -27,6 +27,9 @@ std::string ScheduleCountdownCaption(const Schedule& schedule, const std::tm& no
 // A message in markup that links to the class.
 std::string ScheduleShareText(const Schedule& schedule);
 
+// A free class needs no ticket beforehand: the user gets one on the way in.
+bool NeedsNoSignup(const Channel& channel, const Schedule& schedule);
+
 // Whether the user had a ticket for the recording, and its days are over.
 bool HasTicketExpired(const Schedule& schedule);
 

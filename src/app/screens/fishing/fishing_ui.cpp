@@ -279,7 +279,9 @@ void FishingUI::FinishTurn() {
   Offer(prize);
 }
 
+// Whoever then finds the price too high is shown it again.
 void FishingUI::Offer(const RefPtr<Item>& prize) {
+  if (!IsVisible()) return;
   result_dialog_->SetPrize(prize);
   ShowDialog(*result_dialog_, [this, prize] { Redeem(prize); });
 }
@@ -293,12 +295,14 @@ void FishingUI::EndTurn() {
 void FishingUI::Redeem(const RefPtr<Item>& prize) {
   if (prize->type == ItemType::kGoods) {
     prize->quantity = 1;
-    Confirm(GetText(Text::AskRedeemPrize, static_cast<int32_t>(std::clamp(prize->value, 0.f, 2e9f)),
-                    prize->name),
-            [this, prize] { Buy(prize); });
+    Confirm(
+        GetText(Text::AskRedeemPrize, static_cast<int32_t>(std::clamp(prize->value, 0.f, 2e9f)),
+                prize->name),
+        [this, prize] { Buy(prize); }, [this, prize] { Offer(prize); });
   } else if (prize->type == ItemType::kStock) {
     buy_stock_->SetStock(prize->sub_type);
-    ShowDialog(*buy_stock_, [this, prize] {
+    ShowDialog(*buy_stock_, [this, prize](DialogResult result) {
+      if (result != DialogResult::kYes && result != DialogResult::kOk) return Offer(prize);
       prize->name = GetStockName(prize->sub_type).value_or(prize->name);
       prize->quantity = buy_stock_->quantity();
       prize->value = buy_stock_->price();

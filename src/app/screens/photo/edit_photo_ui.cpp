@@ -193,6 +193,10 @@ void EditPhotoUI::SetTool(PhotoTool tool) {
   if (tool == PhotoTool::kText) text_edit_->SetFocus();
 }
 
+void EditPhotoUI::SetSubmitCaption(int32_t text) {
+  Require<KW_Button>("SubmitButton")->SetCaption(GetText(text));
+}
+
 void EditPhotoUI::ShowChrome(bool show) {
   shows_chrome_ = show;
   ShowToolOptions(show && shows_options_);

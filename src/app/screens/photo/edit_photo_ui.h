@@ -45,6 +45,8 @@ class EditPhotoUI final : public CustomUI {
   void SetImage(const std::string& file, const std::string& title = "");
   void SetImages(std::vector<MediaPaths> pages, int index);
   void SetTool(PhotoTool tool);
+  // For the button that ends it. Where the picture goes to a room at once, that says so.
+  void SetSubmitCaption(int32_t text);
   // Of a cropped picture, in pixels.
   void SetMaxImageSize(int pixels) { max_image_size_ = pixels; }
   // A picture that was drawn on gets its title above it, and so does one with nothing drawn.

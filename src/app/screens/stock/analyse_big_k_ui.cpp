@@ -124,6 +124,7 @@ void AnalyseBigKUI::EditSnapshot(const std::string& file) {
   editor_->SetMaxImageSize(client_size().height);
   editor_->SetImage(file, watch_.security().title);
   editor_->SetTool(PhotoTool::kPen);
+  editor_->SetSubmitCaption(Text::Send);
   editor_->SetForceSave(true);
   ShowDialog(*editor_, [this] { SlideBack(DialogResult::kOk); });
 }

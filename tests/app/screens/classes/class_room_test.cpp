@@ -157,8 +157,10 @@ TEST_F(ClassRoomTest, AnEmptyRoomSaysSoAtEveryVisit) {
 
 TEST_F(ClassRoomTest, TheBannerLeadsToTheClassAndStaysClosedForIt) {
   ChatSessionUI& chat = OpenRoom(room_);
-  Click("SignupButton");
+  EXPECT_FALSE(chat.Require("SignupButton")->visible());
+  Click("CourseButton");
   EXPECT_TRUE(FindShown("ScheduleEditUI"));
+  EXPECT_TRUE(FindInSight(stage_.manager().desktop(), "不用報名", Wish::kSee));
   Do("key=escape");
   stage_.Wait(1);
   Click("BcastCloseButton");

@@ -305,6 +305,9 @@ TEST_F(FishingTest, GoodsAreBoughtOnlyAfterTheQuestion) {
   Win(kCoffee);
   Do("click=YesButton");
   EXPECT_FALSE(server_.Find("buyItem"));
+  Do("click=否");
+  EXPECT_FALSE(server_.Find("buyItem"));
+  Do("click=YesButton");  // the card is there again
   EXPECT_EQ(ReadMessage(), GetText(Text::AskRedeemPrize, 60, "a<b"));
   Answer("buyItem", R"("coins":440)");
   EXPECT_EQ(Caption("CoinLabel"), "x440");

@@ -8,6 +8,7 @@
 #include "app/core/input/digit_field.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/form_sections.h"
+#include "app/screens/channels/joining/channel_share_ui.h"
 #include "app/screens/channels/joining/join_serial_ui.h"
 #include "app/screens/channels/page/wallpaper_list_ui.h"
 #include "app/screens/payee/payee_form_ui.h"
@@ -99,9 +100,6 @@ void ChannelForm::Load(const RefPtr<Channel>& channel, bool is_editing) {
   join_rule_.Select(static_cast<int>(shown->auth_type));
   searchable_.Select(shown->is_searchable ? 0 : 1);
 
-  const bool is_owner = !channel || channel->IsCreatedByUser();
-  payment_.SetEnabled(is_owner);
-  price_->SetEnabled(is_owner);
   const ProductPreset* const limit = FindProductPreset(kMemberLimitProduct, shown->entry_limit);
   screen_.Require<KW_Label>("MemberLimitLabel")
       ->SetCaption(shown->entry_limit > 0 && limit ? limit->GetDisplayName()
@@ -115,6 +113,7 @@ void ChannelForm::Load(const RefPtr<Channel>& channel, bool is_editing) {
 }
 
 void ChannelForm::ShowSections() {
+  const bool is_owner = !channel_ || channel_->IsCreatedByUser();
   const bool may_charge = !GetGameCenter()->IsTestUser();
   const bool charges = may_charge && payment_.selected() != kFree;
   const bool is_private = access_.selected() == kPrivate;
@@ -128,10 +127,10 @@ void ChannelForm::ShowSections() {
       {"QuizEditPanel", asks_for(JoinRule::kQuestion)},
       {"PasswordPanel", asks_for(JoinRule::kPassword)},
       {"SerialPanel", asks_for(JoinRule::kSerial)},
-      {"PayTypePanel", may_charge},
-      {"PriceEditPanel", charges},
+      {"PayTypePanel", may_charge && is_owner},
+      {"PriceEditPanel", charges && is_owner},
       {"BypassPayPanel", charges && is_private},
-      {"PayeePanel", may_charge && (!channel_ || channel_->IsCreatedByUser())},
+      {"PayeePanel", may_charge && is_owner},
       {"BotEditPanel", true},
       {"SubmitPanel", true},
   };
@@ -269,11 +268,20 @@ void ChannelForm::Send() {
   });
 }
 
+// The founder is alone in the new channel.
+void ChannelForm::Invite() {
+  const auto& channels = GetGameCenter()->channels;
+  const auto founded = std::ranges::find_if(channels, [this](const RefPtr<Channel>& channel) {
+    return channel->IsCreatedByUser() && channel->name == TrimBlanks(name_->text());
+  });
+  if (founded == channels.end()) return screen_.SlideBack();
+  share_->SetChannel((*founded)->id, (*founded)->name);
+  screen_.ShowDialog(*share_, [this](DialogResult) { screen_.SlideBack(); });
+}
+
 void ChannelForm::OnSent(const Reply& reply) {
-  if (reply.ok()) {
-    return screen_.Tell(channel_ ? Text::ChannelSaved : Text::ChannelFounded,
-                        [this] { screen_.SlideBack(); });
-  }
+  if (reply.ok() && !channel_) return screen_.Tell(Text::ChannelFounded, [this] { Invite(); });
+  if (reply.ok()) return screen_.Tell(Text::ChannelSaved, [this] { screen_.SlideBack(); });
   if (reply.Is(SubmitRefusal::kNoPayee)) return screen_.Tell(Text::PayeeNeeded);
   screen_.Tell(ExplainFailure(reply, channel_ ? Text::ChannelNotSaved : Text::ChannelNotFounded));
 }

@@ -10,6 +10,7 @@
 
 namespace quorli {
 
+class ChannelShareUI;
 class FormSections;
 class JoinSerialUI;
 class KW_CheckBox;
@@ -51,6 +52,7 @@ class ChannelForm {
   void Submit();
   void Send();
   void OnSent(const Reply& reply);
+  void Invite();
 
   CustomUI& screen_;
   FormSections& sections_;
@@ -70,6 +72,7 @@ class ChannelForm {
   RadioGroup join_rule_;
   RadioGroup searchable_;
 
+  LazyScreen<ChannelShareUI> share_{screen_};
   LazyScreen<JoinSerialUI> serials_{screen_};
   LazyScreen<PayeeFormUI> payee_form_{screen_};
   LazyScreen<WallpaperListUI> wallpapers_{screen_};

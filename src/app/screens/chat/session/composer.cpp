@@ -9,6 +9,7 @@
 #include "app/screens/photo/edit_photo_ui.h"
 #include "kit/ui/controls/label.h"
 #include "texts/chat.h"
+#include "texts/classes.h"
 
 namespace quorli {
 
@@ -65,10 +66,7 @@ void Composer::SaveDraft() {
 }
 
 bool Composer::MayWrite() const {
-  if (!screen_.session() || screen_.IsContentLocked()) return false;
-  const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
-  if (schedule && schedule->status > ScheduleStatus::kLive) return false;
-  return GetReasonForSilence().empty();
+  return screen_.session() && !screen_.IsContentLocked() && GetReasonForSilence().empty();
 }
 
 // Stands in place of the input bar.
@@ -78,6 +76,8 @@ std::string Composer::GetReasonForSilence() const {
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(room->channel_id);
   if (!channel) return GetText(Text::UserWasRemoved);
   if (room->is_deserted) return GetText(Text::NoLongerMember);
+  const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
+  if (schedule && schedule->status > ScheduleStatus::kLive) return GetText(Text::ClassHasEnded);
   if (channel->IsManagedByUser()) return "";
   if (channel->is_muted) return GetText(Text::UserIsMuted);
   return room->is_muted ? GetText(Text::OnlyManagersWrite) : "";
@@ -116,6 +116,7 @@ bool Composer::OnPicturePasted(const std::string& file) {
   if (!input_->IsVisible()) return false;
   editor_->SetImage(file, GetText(Text::SendPicture));
   editor_->SetTool(PhotoTool::kPen);
+  editor_->SetSubmitCaption(Text::Send);
   screen_.ShowDialog(*editor_, [this] {
     const std::string& edited = editor_->result_path();
     screen_.ShareDraft(MakeDraft({{.path = edited, .second_path = edited}}));

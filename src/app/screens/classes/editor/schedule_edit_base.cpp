@@ -151,7 +151,9 @@ void ScheduleEditBase::ShowClass(const Schedule& schedule) {
   sections_.Show("FactsPanel", true);
   SetLongLabel("NameLabel", schedule.name);
   const StatusCaption status = ScheduleStatusCaption(schedule);
-  SetLabel("StatusLabel", status.text.empty() ? GetText(Text::ClassIsOpen) : status.text);
+  const int32_t invitation =
+      NeedsNoSignup(*channel_, schedule) ? Text::ClassNeedsNoSignup : Text::ClassIsOpen;
+  SetLabel("StatusLabel", status.text.empty() ? GetText(invitation) : status.text);
   Require<KW_Label>("StatusLabel")->SetTextColor(status.color);
   SetLabel("SpeakerLabel", schedule.speaker);
   SetLabel("StartLabel", FormatScheduleMoment(schedule.start_time));
@@ -311,13 +313,9 @@ bool ScheduleEditBase::NeedsSubscription() const {
   return schedule_->subscriber_only && channel_->NeedsPayment();
 }
 
-// A free class needs no ticket beforehand: the user gets one on the way in.
 bool ScheduleEditBase::IsAdmitted() const {
-  if (channel_->IsManagedByUser() || GetGameCenter()->FindScheduleTicket(schedule_.get())) {
-    return true;
-  }
-  return schedule_->price == 0 && schedule_->ex_schedule_id.empty() && schedule_->IsBookable() &&
-         !NeedsSubscription();
+  return channel_->IsManagedByUser() || GetGameCenter()->FindScheduleTicket(schedule_.get()) ||
+         NeedsNoSignup(*channel_, *schedule_);
 }
 
 void ScheduleEditBase::OnSignup() {

@@ -64,7 +64,8 @@ void ClassBanner::PlaceBar(Rect& area) {
   area.bottom = panel.top();
 
   const bool is_live = schedule_->IsLive();
-  const bool leads_in = is_live || GetGameCenter()->MayWatch(*schedule_);
+  const bool leads_in = is_live || GetGameCenter()->MayWatch(*schedule_) ||
+                        NeedsNoSignup(*screen_.channel(), *schedule_);
   screen_.Require<KW_Label>("BcastLabel1")->SetCaption(schedule_->name);
   screen_.Require<KW_Label>("BcastLabel2")
       ->SetCaption(is_live ? ScheduleStatusCaption(*schedule_).text
