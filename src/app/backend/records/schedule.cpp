@@ -86,12 +86,15 @@ NotificationType Notification::GetKind() const {
   return number > 10 && number < 15 ? NotificationType::kSchedule : type;
 }
 
+bool Notification::IsFromPerson() const {
+  constexpr auto kLastOfPeople = NotificationType{8};
+  return type <= kLastOfPeople;
+}
+
 void Notification::AfterRead(const DocNode& node) {
   if (node.Find("image")) return;
-  // Up to this type people send notifications, above it channels do.
-  constexpr auto kLastOfPeople = NotificationType{8};
-  const DocNode* picture = node.Find(type <= kLastOfPeople ? "sender_image" : "channel_image");
-  if (!picture) picture = node.Find(type <= kLastOfPeople ? "channel_image" : "sender_image");
+  const DocNode* picture = node.Find(IsFromPerson() ? "sender_image" : "channel_image");
+  if (!picture) picture = node.Find(IsFromPerson() ? "channel_image" : "sender_image");
   if (picture) SetImagePath(std::string(picture->value()));
 }
 

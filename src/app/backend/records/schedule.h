@@ -154,7 +154,9 @@ class Notification : public Record<Notification, ImageData> {
  public:
   const std::string& identity() const { return id; }
 
-  // The picture may be that of a person or of a channel.
+  // Otherwise a channel has sent it.
+  bool IsFromPerson() const;
+  // The picture is that of the sender.
   void AfterRead(const DocNode& node);
   // The type, with those that mean the same folded into one.
   NotificationType GetKind() const;

@@ -168,11 +168,17 @@ class CustomListUI : public CustomListBase {
       painter.DrawText(label, std::invoke(text, Cast(item)));
     });
   }
+  // Until there is a picture, the layout's own stands for it.
   template <typename GetBitmap>
   void AddPicture(std::string_view control, GetBitmap picture) {
+    AddPicture(control, picture, [](const Item&) { return true; });
+  }
+  template <typename GetBitmap, typename Condition>
+  void AddPicture(std::string_view control, GetBitmap picture, Condition has_it) {
     auto* const panel = RequireTemplate<KW_BitPanel>(control);
     AddLook([=](const ListItem& item, const ItemPainter& painter) {
-      painter.DrawPicture(panel, std::invoke(picture, Cast(item)));
+      const Item& shown = Cast(item);
+      if (std::invoke(has_it, shown)) painter.DrawPicture(panel, std::invoke(picture, shown));
     });
   }
   // A tap on the button reaches OnItemClick with that part.

@@ -7,6 +7,8 @@
 namespace quorli {
 
 struct NoDataMessage {
+  bool operator==(const NoDataMessage&) const = default;
+
   std::string picture;  // "empty_box" and others of img/
   std::string title;    // what is missing
   std::string hint;     // what can be done about it; may be empty

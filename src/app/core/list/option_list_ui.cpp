@@ -1,5 +1,7 @@
 #include "app/core/list/option_list_ui.h"
 
+#include <algorithm>
+
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit.h"
 
@@ -36,6 +38,7 @@ void OptionListUI::OnVisibleChanged(bool visible) {
     search_group_->SetExpanded(shows_search_);
     search_->SetText("");
     Filter("");
+    Require("NotFoundLabel")->Hide();
     clear_button_->Hide();
     for (const char* part : kFooter) Require(part)->SetVisible(ChoosesSeveral());
     confirm_button_->SetEnabled(!GetSelectedOptions().empty());
@@ -55,6 +58,9 @@ int OptionListUI::GetFooterHeight() const { return ChoosesSeveral() ? footer_->h
 void OptionListUI::OnSearchChanged() {
   clear_button_->SetVisible(!search_->text().empty());
   Filter(search_->text());
+  Require("NotFoundLabel")
+      ->SetVisible(!search_->text().empty() &&
+                   std::ranges::none_of(options(), &OptionItem::visible));
   LayoutOptions();
 }
 

@@ -44,8 +44,11 @@ void ResetPasswdUI::OnFound(const Reply& reply) {
     Tell(GetText(Text::NewPasswordTexted, MaskPhoneNumber(*reply.Data<std::string>())),
          [this] { SlideBack(); });
   } else if (reply.Is(FindPasswordRefusal::kNoPhone)) {
-    Offer(GetText(Text::OfferNewPassword, mail_->text()),
-          [this] { GetGameCenter()->resetNimbraPassword(mail_->text()); });
+    Offer(GetText(Text::OfferNewPassword, mail_->text()), [this] {
+      Await(GetGameCenter()->resetNimbraPassword(mail_->text()), [this](const Reply& reply) {
+        if (reply.ok()) SlideBack();
+      });
+    });
   } else if (reply.Is(FindPasswordRefusal::kUnknownAddress)) {
     Tell(Text::UnknownAddress);
   } else {

@@ -44,7 +44,7 @@ void DeliveryFormUI::SetItem(RefPtr<Item> item, RefPtr<ItemDelivery> delivery) {
   item_ = std::move(item);
   delivery_ = std::move(delivery);
   Require<KW_Label>("CaptionLabel")
-      ->SetCaption(item_->name + " " + std::to_string(item_->quantity) + item_->unit);
+      ->SetCaption(item_->name + " " + std::to_string(item_->quantity) + " " + item_->unit);
   const bool has_code = !item_->redeem_code.empty();
   const bool is_open = !has_code && (!delivery_ || delivery_->status == DeliveryStatus::kOpen);
   sections_.Show("FieldsPanel", true);

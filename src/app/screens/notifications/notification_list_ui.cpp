@@ -35,6 +35,12 @@ int NotificationRow::Layout(KW_HTMLViewer& viewer) {
   return viewer.content_height();
 }
 
+// People and channels without a picture look different.
+Bitmap* NotificationRow::GetPicture() const {
+  Bitmap* const own = ItemInfo::GetPicture();
+  return own || !notification->IsFromPerson() ? own : GetDefaultAvatar();
+}
+
 void NotificationListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   SetNoDataMessage("empty_notices", Text::NoNotifications, Text::NoNotificationsHint);

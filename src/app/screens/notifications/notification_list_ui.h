@@ -13,6 +13,7 @@ class NotificationRow : public ItemInfo {
 
   const RefCountable* GetRecord() const override { return notification.get(); }
   int Layout(KW_HTMLViewer& viewer) override;
+  Bitmap* GetPicture() const override;
   bool IsUnread() const { return notification->status == NotificationStatus::kUnread; }
   bool HasReview() const { return notification->type == NotificationType::kJoinRequest; }
   bool HasCode() const { return notification->type == NotificationType::kRedeemCode; }

@@ -14,10 +14,7 @@ void DiscountUI::BindControls(ContextObjects& context) {
   OnClick("OKButton", [this] { Submit(); });
 }
 
-void DiscountUI::OnVisibleChanged(bool visible) {
-  DialogUI::OnVisibleChanged(visible);
-  if (visible) code_->SetText("");
-}
+void DiscountUI::SetCode(const std::string& code) { code_->SetText(code); }
 
 std::string DiscountUI::GetCode() const { return std::string(TrimBlanks(code_->text())); }
 

@@ -13,8 +13,9 @@ class DiscountUI final : public DialogUI {
  public:
   const char* GetClassName() const override { return "DiscountUI"; }
   void BindControls(ContextObjects& context) override;
-  void OnVisibleChanged(bool visible) override;
 
+  // What the field holds at first.
+  void SetCode(const std::string& code);
   std::string GetCode() const;
 
  private:

@@ -19,7 +19,12 @@
 namespace quorli {
 namespace {
 
-enum class Refusal { kAlreadyBought = 4, kSubscribersOnly, kOtherAppOnly };
+enum class Refusal {
+  kAlreadyBought = 4,
+  kSubscribersOnly = 5,
+  kOtherAppOnly = 6,
+  kNoSuchDiscount = 901
+};
 // What the payment page reports, up to kPaidBoth.
 constexpr int64_t kPaidSubscription = 1, kPaidBoth = 3;
 // The payment page takes a moment to appear; a double click must not order twice meanwhile.
@@ -53,9 +58,7 @@ void PurchaseUI::BindControls(ContextObjects& context) {
                   "AuthPanel", "InfoPanel"});
   OnClick("BuyButton", [this] { Buy("", /*with_class=*/false); });
   OnClick("ComboButton", [this] { Buy("", /*with_class=*/true); });
-  OnClick("DiscountLabel", [this] {
-    ShowDialog(*discount_, [this] { Buy(discount_->GetCode(), /*with_class=*/false); });
-  });
+  OnClick("DiscountLabel", [this] { AskForCode(""); });
   OnClick("ExAppButton", [this] { ProveOtherAccount(); });
   OnClick("AuthLabel", [this] { apply_(); });
   OnClick("PolicyButton", [this] { ShowDocument(Text::PrivacyPolicy, "privacy.html"); });
@@ -180,6 +183,11 @@ void PurchaseUI::ProveOtherAccount() {
 
 // --- Paying ---
 
+void PurchaseUI::AskForCode(const std::string& code) {
+  discount_->SetCode(code);
+  ShowDialog(*discount_, [this] { Buy(discount_->GetCode(), /*with_class=*/false); });
+}
+
 void PurchaseUI::Buy(const std::string& discount_code, bool with_class) {
   if (mode_ == Mode::kProduct || is_ordering_ || seconds_to_next_order_ > 0) return;
   if (IsOwned()) return TellAndFinish(Text::AlreadyBought, DialogResult::kOk);
@@ -195,6 +203,9 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
   const bool is_channel = mode_ == Mode::kChannel;
   if (reply.Is(Refusal::kAlreadyBought)) {
     return TellAndFinish(Text::AlreadyBought, DialogResult::kOk);
+  }
+  if (reply.Is(Refusal::kNoSuchDiscount)) {
+    return Tell(Text::NoSuchDiscountCode, [this] { AskForCode(discount_->GetCode()); });
   }
   const std::string failure = DescribeFailure(reply);
   if (!reply.ok()) return Tell(failure);

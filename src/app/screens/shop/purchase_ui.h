@@ -49,6 +49,7 @@ class PurchaseUI final : public DialogUI {
   void ShowDocument(ScreenText title, const std::string& file);
   void ProveOtherAccount();
 
+  void AskForCode(const std::string& code);
   void Buy(const std::string& discount_code, bool with_class);
   void OnOrdered(const Reply& reply);
   std::string DescribeFailure(const Reply& reply) const;

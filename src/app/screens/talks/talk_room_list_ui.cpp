@@ -23,7 +23,9 @@ TalkRoomCard::TalkRoomCard(RefPtr<JanusRTC::AudioRoom> shown)
 void TalkRoomListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   SetNoDataMessage("empty_talk", Text::NoTalkRooms, Text::NoTalkRoomsHint);
-  AddPicture("PhotoPanel2", [](const TalkRoomCard& card) { return card.guest->avatar; });
+  AddPicture(
+      "PhotoPanel2", [](const TalkRoomCard& card) { return card.guest->avatar; },
+      &TalkRoomCard::HasGuest);
   AddPicture("PhotoPanel", [](const TalkRoomCard& card) { return card.host->avatar; });
   AddLabel("HostLabel", [](const TalkRoomCard& card) { return NameOf(card.room->host); });
   AddLabel("GuestLabel", [](const TalkRoomCard& card) { return NameOf(card.room->guest); });

@@ -13,6 +13,7 @@ struct TalkRoomCard : ItemInfo {
   explicit TalkRoomCard(RefPtr<JanusRTC::AudioRoom> room);
   bool LoadPicture() override { return host->LoadAvatar() || guest->LoadAvatar(); }
   const RefCountable* GetRecord() const override { return room.get(); }
+  bool HasGuest() const { return !room->guest.name.empty(); }
 
   RefPtr<JanusRTC::AudioRoom> room;
   RefPtr<UserDataLite> host;

@@ -48,6 +48,9 @@ TEST_F(PasswordTest, OrByMailWhenTheUserWants) {
     Do(std::string("click=") + answer);
   }
   EXPECT_EQ(*server_.Find("resetNimbraPassword")->GetParam("email"), "me@example.com");
+  Answer("resetNimbraPassword");
+  stage_.Wait(1);
+  EXPECT_TRUE(page_.IsVisible());
 }
 
 TEST_F(PasswordTest, ANewOneIsTypedTwice) {

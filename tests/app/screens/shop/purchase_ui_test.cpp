@@ -113,7 +113,12 @@ TEST_F(PurchaseTest, AWrongCodeCanBeFollowedByOneThatPaysEverything) {
   };
   enter_code("WRONG");
   Answer("signupSchedule", R"("state":901)");
-  EXPECT_THAT(ReadMessage(), testing::EndsWith(GetText(901)));
+  EXPECT_EQ(ReadMessage(), GetText(Text::NoSuchDiscountCode));
+  Do("type=ER");  // the code is still there
+  Do("key=enter");
+  EXPECT_EQ(Sent("signupSchedule", "discount_code"), "WRONGER");
+  Answer("signupSchedule", R"("state":0)");
+  ReadMessage();
   schedule->ex_schedule_name = "Stew";
   Click("BuyButton");
   Answer("signupSchedule", R"("state":6)");

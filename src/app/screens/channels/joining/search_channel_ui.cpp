@@ -17,8 +17,9 @@ FoundChannel::FoundChannel(const RefPtr<Channel>& found)
   is_joined = channel != nullptr;
   if (!is_joined) channel = found;
   record = channel;
-  left_text = GetText(Text::MemberCount, channel->subscribe_count) + "・" +
-              channel->text.substr(0, channel->text.find('\n'));
+  left_text = GetText(Text::MemberCount, channel->subscribe_count);
+  const std::string about = channel->text.substr(0, channel->text.find('\n'));
+  if (!about.empty()) left_text += "・" + about;
 }
 
 std::string FoundChannel::GetStatus() const {

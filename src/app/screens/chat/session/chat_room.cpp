@@ -22,8 +22,7 @@ bool IsBeginningMissing(const ChatSession& room) {
 }  // namespace
 
 ChatRoom::ChatRoom(ChatSessionUI& screen)
-    : Conversation(screen, std::make_unique<ChatList>(screen.project(), screen.GetScrollCtrl()),
-                   {"empty_messages", GetText(Text::NoMessages), GetText(Text::NoMessagesHint)}) {
+    : Conversation(screen, std::make_unique<ChatList>(screen.project(), screen.GetScrollCtrl())) {
   screen.Listen({UIEventId::kChatListChanged, UIEventId::kSendChatAnswered},
                 [this](const UIEvent& event) {
                   event.value == kChatRemoved ? chats().Refresh() : chats().TakeNewMessages();
@@ -124,6 +123,13 @@ std::string ChatRoom::GetOldestId() const {
 std::string ChatRoom::GetIdBeforeNews() const {
   if (!room() || IsBeginningMissing(*room())) return "";
   return room()->chat_list.is_outdated ? GetOldestId() : room()->GetChatIdBeforeGap();
+}
+
+NoDataMessage ChatRoom::ExplainEmptiness() const {
+  const auto* const composer = screen_.FindPart<Composer>();
+  const bool may_write = composer && composer->MayWrite();
+  return {"empty_messages", GetText(Text::NoMessages),
+          may_write ? GetText(Text::NoMessagesHint) : ""};
 }
 
 void ChatRoom::MarkReadUpTo(const std::string& id) {

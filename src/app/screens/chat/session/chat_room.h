@@ -21,6 +21,7 @@ class ChatRoom final : public Conversation {
   CallHandle Fetch(const Page& page, bool is_jump) override;
   std::string GetOldestId() const override;
   std::string GetIdBeforeNews() const override;
+  NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id) override;
 
   bool MayFindRoom() const;

@@ -16,12 +16,9 @@ constexpr float kSecondsBetweenTries = 5;
 
 }  // namespace
 
-Conversation::Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list,
-                           NoDataMessage when_empty)
+Conversation::Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list)
     : SessionPart(screen),
       list_(std::move(list)),
-      when_empty_(std::move(when_empty)),
-      offline_{"offline", GetText(Text::Offline), GetText(Text::OfflineHint)},
       spinner_(*screen.Require("LoadingPicture")),
       no_data_(screen) {
   screen.EachFrame([this](float seconds) { Update(seconds); });
@@ -67,9 +64,12 @@ void Conversation::Update(float seconds) {
 
 void Conversation::ShowNoData() {
   const bool is_shown = list_->IsEmpty() && news_ != News::kAwaited;
-  const NoDataMessage* const message = news_ == News::kFailed ? &offline_ : &when_empty_;
   if (is_shown) {
-    if (std::exchange(shown_message_, message) != message) no_data_->SetMessage(*message);
+    const NoDataMessage message =
+        news_ == News::kFailed
+            ? NoDataMessage{"offline", GetText(Text::Offline), GetText(Text::OfflineHint)}
+            : ExplainEmptiness();
+    if (shown_message_ != message) no_data_->SetMessage(shown_message_ = message);
     const Rect& area = screen_.Require("ItemPanel")->bounds();
     no_data_->CenterAt((area.left + area.right) / 2, (area.top + area.bottom) / 2);
   }

@@ -36,13 +36,14 @@ class Conversation : public SessionPart {
   void Reset() override;
 
  protected:
-  Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list, NoDataMessage when_empty);
+  Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list);
 
   // `is_jump` when the page reaches back to a certain message.
   virtual CallHandle Fetch(const Page& page, bool is_jump) = 0;
   // Both are empty when nothing is loaded. News are fetched from the second id on.
   virtual std::string GetOldestId() const = 0;
   virtual std::string GetIdBeforeNews() const = 0;
+  virtual NoDataMessage ExplainEmptiness() const = 0;
   // Called every frame, with the newest message in view.
   virtual void MarkReadUpTo(const std::string& id) = 0;
 
@@ -57,11 +58,9 @@ class Conversation : public SessionPart {
   void SeekTarget();
 
   const std::unique_ptr<MessageList> list_;
-  const NoDataMessage when_empty_;
-  const NoDataMessage offline_;
   KW_Control& spinner_;
   LazyScreen<NoDataUI> no_data_;
-  const NoDataMessage* shown_message_ = nullptr;
+  NoDataMessage shown_message_;
 
   News news_ = News::kAwaited;
   int awaited_pages_ = 0;

@@ -13,8 +13,7 @@
 namespace quorli {
 
 PostBoard::PostBoard(ChatSessionUI& screen)
-    : Conversation(screen, std::make_unique<PostCards>(screen.project(), screen.GetScrollCtrl()),
-                   {"empty_messages", GetText(Text::NoPosts), GetText(Text::NoPostsHint)}),
+    : Conversation(screen, std::make_unique<PostCards>(screen.project(), screen.GetScrollCtrl())),
       tags_(screen) {
   screen.Require<KW_BitPanel>("BgPanel")->SetColor(look::kPage);
   tags_.on_changed = [this] { Load(/*keeps_place=*/false); };
@@ -99,6 +98,11 @@ void PostBoard::ShowNewPost() {
   tags_.SelectAllPosts();
   cards().Refresh();
   cards().ShowEnd(MessageList::Motion::kScroll);
+}
+
+NoDataMessage PostBoard::ExplainEmptiness() const {
+  if (!tags_.tag_id().empty()) return {"empty_messages", GetText(Text::NoPostsWithTag), ""};
+  return {"empty_messages", GetText(Text::NoPosts), GetText(Text::NoPostsHint)};
 }
 
 void PostBoard::MarkReadUpTo(const std::string& id) {

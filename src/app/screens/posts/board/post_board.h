@@ -32,6 +32,7 @@ class PostBoard final : public Conversation {
   CallHandle Fetch(const Page& page, bool is_jump) override;
   std::string GetOldestId() const override;
   std::string GetIdBeforeNews() const override;
+  NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id) override;
 
   void Load(bool keeps_place);

@@ -206,7 +206,8 @@ void ChatQuizUI::FollowEnd() {
   const UI_ScrollCtrl& scroll = GetScrollCtrl();
   const int end = scroll.bar()->max();
   if (std::exchange(known_end_, end) != end && follows_end_) {
-    ScrollToEnd();
+    const auto& newest = static_cast<const QuizBubble&>(*list().items().back());
+    newest.height > context().anchor->control().height() ? ScrollToRow(newest) : ScrollToEnd();
   } else if (!scroll.IsMoving()) {
     follows_end_ = scroll.bar()->value() >= end;
   }
@@ -214,10 +215,11 @@ void ChatQuizUI::FollowEnd() {
   down_button_->SetVisible(!follows_end_);
 }
 
+// To the middle of the page, or to its top when it is taller than that.
 void ChatQuizUI::ScrollToRow(const QuizBubble& bubble) {
   const int page = context().anchor->control().height();
   KW_Scrollbar& bar = *GetScrollCtrl().bar();
-  const int target = std::clamp(bubble.y + (bubble.height - page) / 2, 0, bar.max());
+  const int target = std::clamp(bubble.y + std::min(bubble.height - page, 0) / 2, 0, bar.max());
   const int distance = std::abs(target - bar.value());
   GetScrollCtrl().ScrollTo(target, static_cast<float>(2 * std::max(distance, page)));
 }
