@@ -6,14 +6,20 @@
 namespace quorli {
 namespace {
 
-GtkFileChooser* FindDialog() {
+void* FindWindow(GType type) {
   GList* const windows = gtk_window_list_toplevels();
-  GtkFileChooser* dialog = nullptr;
+  void* found = nullptr;
   for (GList* window = windows; window; window = window->next) {
-    if (GTK_IS_FILE_CHOOSER_DIALOG(window->data)) dialog = GTK_FILE_CHOOSER(window->data);
+    if (g_type_check_instance_is_a(static_cast<GTypeInstance*>(window->data), type)) {
+      found = window->data;
+    }
   }
   g_list_free(windows);
-  return dialog;
+  return found;
+}
+
+GtkFileChooser* FindDialog() {
+  return static_cast<GtkFileChooser*>(FindWindow(GTK_TYPE_FILE_CHOOSER_DIALOG));
 }
 
 std::vector<std::string> GetChosen() {
@@ -46,6 +52,12 @@ void FileDialogUser::SaveAs(const std::string& folder, const std::string& name) 
   EXPECT_TRUE(session_.WaitUntil(
       [=] { return GetChosen() == std::vector<std::string>{folder + "/" + name}; }));
   Confirm();
+}
+
+void FileDialogUser::AnswerQuestion(bool yes) {
+  const auto find = [] { return static_cast<GtkDialog*>(FindWindow(GTK_TYPE_MESSAGE_DIALOG)); };
+  ASSERT_TRUE(session_.WaitUntil([&] { return find() != nullptr; }));
+  gtk_dialog_response(find(), yes ? GTK_RESPONSE_ACCEPT : GTK_RESPONSE_CANCEL);
 }
 
 void FileDialogUser::Confirm() {

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/service.h"
@@ -45,7 +46,6 @@ GtkWidget* MakeDialog(const FileQuestion& question) {
   gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
   GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog);
   gtk_file_chooser_set_select_multiple(chooser, question.allow_several);
-  gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
   if (saves) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
   SetStartFolder(chooser, saves);
   SetFilter(chooser, question.content_types);
@@ -75,8 +75,35 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
 }
 
 void FileChooser::OnResponse(int response) {
-  std::vector<std::string> files;
-  if (response == GTK_RESPONSE_ACCEPT) files = TakeFiles(GTK_FILE_CHOOSER(dialog_));
+  if (response != GTK_RESPONSE_ACCEPT) return Finish({});
+  GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog_);
+  std::vector<std::string> files = TakeFiles(chooser);
+  const bool saves = gtk_file_chooser_get_action(chooser) == GTK_FILE_CHOOSER_ACTION_SAVE;
+  const bool replaces =
+      saves && !files.empty() && g_file_test(files.front().c_str(), G_FILE_TEST_EXISTS);
+  replaces ? AskToReplace(files.front()) : Finish(std::move(files));
+}
+
+// GTK's own question would wait in a loop of its own, and the whole program with it.
+void FileChooser::AskToReplace(const std::string& file) {
+  GtkWidget* const question = gtk_message_dialog_new(
+      GTK_WINDOW(dialog_), GtkDialogFlags(GTK_DIALOG_MODAL | GTK_DIALOG_DESTROY_WITH_PARENT),
+      GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s",
+      GetText(Text::AskReplaceFile, SplitPath(file).file).c_str());
+  gtk_dialog_add_buttons(GTK_DIALOG(question), GetText(Text::Cancel).c_str(), GTK_RESPONSE_CANCEL,
+                         GetText(Text::Replace).c_str(), GTK_RESPONSE_ACCEPT, nullptr);
+  const auto on_response = +[](GtkDialog* question, int response, gpointer self) {
+    gtk_widget_destroy(GTK_WIDGET(question));
+    auto* const chooser = static_cast<FileChooser*>(self);
+    if (response == GTK_RESPONSE_ACCEPT) {
+      chooser->Finish(TakeFiles(GTK_FILE_CHOOSER(chooser->dialog_)));
+    }
+  };
+  g_signal_connect(question, "response", G_CALLBACK(on_response), this);
+  gtk_widget_show(question);
+}
+
+void FileChooser::Finish(std::vector<std::string> files) {
   Close();
   const OnChosen on_chosen = std::exchange(on_chosen_, nullptr);
   if (!files.empty()) on_chosen(std::move(files));

@@ -31,6 +31,8 @@ class FileChooser {
 
  private:
   void OnResponse(int response);
+  void AskToReplace(const std::string& file);
+  void Finish(std::vector<std::string> files);
   void Close();
 
   GtkWidget* dialog_ = nullptr;

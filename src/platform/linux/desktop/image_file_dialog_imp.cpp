@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "kit/base/date_time.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
@@ -15,6 +16,8 @@
 
 namespace quorli {
 namespace {
+
+constexpr Size kPreviewSize{64, 64};  // enough to see whether a picture can be read
 
 // By content: phones name their files as they like.
 std::string GetContentType(const std::string& path) {
@@ -33,6 +36,15 @@ std::string MakePreview(const std::string& video) {
   const std::optional<PixelBuffer> frame = GrabVideoFrame(video);
   const std::string path = MakeMediaPath("video", ".jpg");
   return frame && SaveImageFile(path, *frame) ? path : "";
+}
+
+// The program's own files are named by numbers, and mean nothing to people.
+std::string SuggestName(const std::string& picture_file) {
+  const std::string name = SplitPath(picture_file).file;
+  const std::tm now = LocalTimeNow();
+  return GetText(Text::PictureFileName, now.tm_year + 1900, now.tm_mon + 1, now.tm_mday,
+                 now.tm_hour, now.tm_min, now.tm_sec) +
+         name.substr(std::min(name.rfind('.'), name.size()));
 }
 
 }  // namespace
@@ -65,10 +77,16 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
   }
   if (files.empty()) return;
   workers_->Submit([this, files = std::move(files)]() mutable {
+    const size_t damaged = std::erase_if(files, [](const PickedFile& file) {
+      return file.kind == PickedFile::Kind::kPicture && !LoadImageFile(file.path, kPreviewSize);
+    });
     for (PickedFile& file : files) {
       if (file.kind == PickedFile::Kind::kVideo) file.second_path = MakePreview(file.path);
     }
-    RunOnMainThread([this, files = std::move(files)] { OnPicked(files); });
+    RunOnMainThread([this, damaged, files = std::move(files)] {
+      if (damaged > 0) PostNotice(Text::PhotoUnreadable);
+      if (!files.empty()) OnPicked(files);
+    });
   });
 }
 
@@ -85,7 +103,7 @@ bool ImageFileDialogImp::SaveImage(const std::string& picture_file) {
     PostNotice(Text::FileNotSaved);
     return false;
   }
-  const FileQuestion question{.is_for_saving = true, .name = SplitPath(picture_file).file};
+  const FileQuestion question{.is_for_saving = true, .name = SuggestName(picture_file)};
   return chooser_.Ask(question,
                       [this, picture = std::move(*picture)](const std::vector<std::string>& paths) {
                         workers_->Submit([picture, path = paths.front()] {

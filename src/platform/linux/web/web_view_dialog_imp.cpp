@@ -15,8 +15,7 @@ bool WebViewDialogImp::ShowPage(const std::string& address) {
 }
 
 void WebViewDialogImp::MakeWindow() {
-  window_ = std::make_unique<WebWindow>([this] { Close(); });
-  window_->overlay.SetRect(rect_);
+  window_ = std::make_unique<WebWindow>([this] { Close(); }, nullptr, rect_);
   window_->page.is_allowed = [this](const std::string& address) { return IsAllowed(address); };
   window_->SetTitle(title_);
 }

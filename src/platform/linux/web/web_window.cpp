@@ -4,7 +4,8 @@
 
 namespace quorli {
 
-WebWindow::WebWindow(std::function<void()> on_close, WebKitWebContext* context) : page(context) {
+WebWindow::WebWindow(std::function<void()> on_close, WebKitWebContext* context, const Rect& rect)
+    : overlay(), page((ShowFrame(rect), context)) {
   overlay.SetContent(page.widget());
   overlay.on_close_requested = std::move(on_close);
   overlay.on_back_requested = [this] {
@@ -13,6 +14,12 @@ WebWindow::WebWindow(std::function<void()> on_close, WebKitWebContext* context) 
     on_close();
   };
   page.on_title_changed = [this] { ShowTitle(); };
+}
+
+// WebKit takes a second to start, in which the program stands still.
+void WebWindow::ShowFrame(const Rect& rect) {
+  overlay.SetRect(rect);
+  overlay.ShowAtOnce();
 }
 
 void WebWindow::SetTitle(const std::string& title) {

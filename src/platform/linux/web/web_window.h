@@ -13,7 +13,8 @@ namespace quorli {
 // Its bar begins with the host, so that no page can pass for the program or for another site.
 struct WebWindow {
   // Without a context, the page shares the program's cookies.
-  explicit WebWindow(std::function<void()> on_close, WebKitWebContext* context = nullptr);
+  explicit WebWindow(std::function<void()> on_close, WebKitWebContext* context = nullptr,
+                     const Rect& rect = {});
 
   // Takes the place of the page's own title, unless it is empty.
   void SetTitle(const std::string& title);
@@ -22,6 +23,7 @@ struct WebWindow {
   WebPage page;
 
  private:
+  void ShowFrame(const Rect& rect);
   void ShowTitle();
 
   std::string title_;

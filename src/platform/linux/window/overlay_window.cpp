@@ -154,6 +154,19 @@ void OverlayWindow::Show() {
   GtkHost::ShowOverMainWindow(window_);
 }
 
+void OverlayWindow::ShowAtOnce() {
+  bool is_painted = false;
+  const auto on_draw = +[](GtkWidget*, cairo_t*, gpointer is_painted) -> gboolean {
+    *static_cast<bool*>(is_painted) = true;
+    return FALSE;
+  };
+  const gulong handler = g_signal_connect_after(window_, "draw", G_CALLBACK(on_draw), &is_painted);
+  Show();
+  GtkHost::WaitUntil([&] { return is_painted; });
+  g_signal_handler_disconnect(window_, handler);
+  gdk_display_flush(gdk_display_get_default());
+}
+
 void OverlayWindow::Hide() {
   if (!IsShown()) return;
   std::erase(g_shown, this);

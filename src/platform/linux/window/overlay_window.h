@@ -30,6 +30,8 @@ class OverlayWindow {
 
   // In front of the others.
   void Show();
+  // The same, but the user can see it when this returns.
+  void ShowAtOnce();
   void Hide();
   bool IsShown() const;
   // The keyboard belongs to what covers the program: when it has gone to the main window, it goes

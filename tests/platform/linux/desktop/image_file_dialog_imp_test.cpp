@@ -74,6 +74,34 @@ TEST_F(ImageFileDialogTest, SavesThePictureAsItWasWhenAsked) {
   EXPECT_TRUE(session_.WaitUntil([&] { return folder_.Read("copy.png") == before; }));
 }
 
+// GTK's own question would run a loop of its own, and no more frames would come.
+TEST_F(ImageFileDialogTest, ReplacesAFileOnlyWhenAskedAndStopsNothingMeanwhile) {
+  folder_.Write("mine.png", "mine");
+  EXPECT_TRUE(service_.SaveImage(picture_));
+  user_.SaveAs(folder_.path(), "mine.png");
+  user_.AnswerQuestion(false);
+  EXPECT_TRUE(user_.SeesDialog());
+  EXPECT_EQ(folder_.Read("mine.png"), "mine");
+  user_.SaveAs(folder_.path(), "mine.png");
+  user_.AnswerQuestion(true);
+  EXPECT_FALSE(user_.SeesDialog());
+  EXPECT_TRUE(
+      session_.WaitUntil([&] { return folder_.Read("mine.png") == folder_.Read("picture.png"); }));
+}
+
+TEST_F(ImageFileDialogTest, ADamagedPictureIsNotPicked) {
+  const std::string whole = folder_.Read("picture.png");
+  const std::string damaged = folder_.Write("damaged.png", whole.substr(0, whole.size() / 2));
+  service_.PickMedia();
+  user_.Choose(damaged);
+  std::vector<UIEventId> seen;
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    for (const UIEvent& event : events_.Take()) seen.push_back(event.id);
+    return !seen.empty();
+  }));
+  EXPECT_EQ(seen, std::vector{UIEventId::kNoticeRequested});
+}
+
 TEST_F(ImageFileDialogTest, AnyFileHasNoPicture) {
   const std::string file = folder_.Write("講義.pdf", "pdf");
   service_.PickAnyFile();
