@@ -33,6 +33,8 @@ TEST_F(JourneyTest, APostWithTwoPicturesIsSeenLikedAndKept) {
     mei.Click("SubmitButton");
     mei.Click("YesButton");
     mei.Click("OkButton");
+    mei.See("用手機掃一下");
+    mei.Press("escape");
 
     mei.Click("TabButton1");
     mei.Click("OptionButton10");
