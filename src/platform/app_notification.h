@@ -1,6 +1,7 @@
 #pragma once
 
 #include <ctime>
+#include <functional>
 #include <string>
 
 #include "kit/base/http_request.h"
@@ -21,9 +22,16 @@ class AppNotification : public Service<AppNotification> {
   // The same on every start, and different on every computer.
   virtual std::string GetDeviceId() const = 0;
 
-  // Reminders that come when the program doesn't run, and sharing with other programs.
+  // Shows a notification on the desktop: at that local time, or at once when it has come. The same
+  // id replaces it. The first line of the text is its title, and all of it is shown as it stands.
+  // False when the desktop can't show any, or the user doesn't want them.
   virtual bool ScheduleNotification(int id, const std::string& text, const std::tm& time) = 0;
   virtual bool CancelNotification(int id) = 0;
+  // What the user wishes. It counts when a notification is shown, not when it is scheduled.
+  virtual void SetNotificationWishes(bool are_wanted, bool have_sound) = 0;
+  // The user has clicked that notification.
+  std::function<void(int id)> on_notification_clicked;
+
   virtual bool ShareText(const std::string& text, const std::string& second_text) = 0;
 
   // Asks where to save what lies at a web address. The suggested name may come from anybody.

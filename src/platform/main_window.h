@@ -20,6 +20,10 @@ class MainWindow {
 
   // Restores a minimised window and brings it to the front.
   virtual void Raise() = 0;
+  // Whether the user works with this window, or with one that lies over it.
+  virtual bool IsActive() const { return true; }
+  // Until the user comes to the window, the desktop shows that it has news.
+  virtual void AskForAttention() {}
   // Where text is being entered, so that the input method opens beside it.
   virtual void SetTextInputRect(const Rect& rect) = 0;
   // Without the input method, keys type the characters that are printed on them and nothing else.

@@ -20,6 +20,7 @@ void RunFrom(const std::vector<std::function<void()>>& steps, size_t next) {
 
 int RunScripted(WindowClient& client, std::vector<std::function<void()>> steps) {
   setenv("SDL_VIDEODRIVER", "offscreen", 1);
+  unsetenv("DBUS_SESSION_BUS_ADDRESS");  // nobody wants to be notified by a test
   RunOnMainThread([&steps] { RunFrom(steps, 0); });
   return RunProgram(client);
 }

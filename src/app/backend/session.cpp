@@ -146,6 +146,7 @@ bool GameCenter::RenewAccount(const DocNode& answer, const std::string& aid,
 void GameCenter::ResetSession() {
   setPushNotifToken(/*clear=*/true);
   otp_.clear();
+  RefreshScheduleReminders();
   new_account_ = bind_account_ = submission_ = {};
   daily_rewards_ = {};
   messenger_->Logout();

@@ -251,6 +251,7 @@ bool GameCenter::LoadState(const std::string& path) {
   unknown_state_ = reader.GetRest();
   ApplyBlockedUsers();
   SortAndLinkSchedules();
+  RefreshScheduleReminders();
   return true;
 }
 

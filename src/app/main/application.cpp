@@ -82,15 +82,6 @@ void ClearPresets() {
   StockPresets().Clear();
 }
 
-void SetReminders(std::vector<Reminder> reminders) {
-  AppNotification& computer = AppNotification::GetInstance();
-  static int count = 0;
-  while (count > 0) computer.CancelNotification(--count);
-  for (const Reminder& reminder : reminders) {
-    computer.ScheduleNotification(count++, reminder.text, reminder.time);
-  }
-}
-
 // They are always there, from the back to the front.
 void OpenBaseScreens(UIManager& manager) {
   auto& background = manager.Create<BackgroundUI>();
@@ -158,6 +149,7 @@ void Application::Connect() {
 void Application::InitStore() {
   const RegistryKey settings;
   const AppNotification& computer = AppNotification::GetInstance();
+  news_ = std::make_unique<DesktopNews>();
   store_ = std::make_unique<GameCenter>(GameCenter::Host{
       .connection = *connection_,
       .chat_server = GetChatServer(settings.ReadText("chat_server").value_or(""),
@@ -169,7 +161,7 @@ void Application::InitStore() {
       .stock_chart_url = settings.ReadText("stock_chart_url").value_or(""),
       .protect = ProtectText,
       .unprotect = UnprotectText,
-      .remind = SetReminders,
+      .remind = [this](const std::vector<Reminder>& reminders) { news_->SetReminders(reminders); },
   });
   store_->LoadState(GetWritablePath() + "/gamecenter.xml");
   WebViewDialog::GetInstance().SetNavigationFilter(AppFilterWebNavigation);
@@ -260,6 +252,7 @@ void Application::Shutdown() {
   gifs_.reset();
   stocks_.reset();
   store_.reset();
+  news_.reset();
   connection_.reset();
   ShutdownEffects();
   ClearPresets();
@@ -280,11 +273,13 @@ void Application::WaitForReadMarks() {
 
 bool Application::Tick() {
   DrainMainThreadWork();
-  const float seconds = TakeFrameSeconds();
+  const float real_seconds = TakeFrameSeconds();
+  const float seconds = paused_ ? 0 : real_seconds;
   ui_->Update(seconds);
   text_focus_->Update();
   if (ui_->TakeHandled()) AppRequestRedraw();
-  store_->Update(seconds);
+  store_->Update(real_seconds);  // also while the window is minimised, for the news
+  news_->Update(real_seconds);
   if (MainFrameUI::Get()) stocks_->Login();
   stocks_->Tick(seconds);
   music_->Update(seconds);
@@ -298,9 +293,9 @@ bool Application::Tick() {
 }
 
 float Application::TakeFrameSeconds() {
-  const double now = paused_ ? 0 : ClockSeconds();
+  const double now = ClockSeconds();
   const double last = std::exchange(last_frame_, now);
-  return now == 0 || last == 0 ? 0 : static_cast<float>(now - last);
+  return last == 0 ? 0 : static_cast<float>(now - last);
 }
 
 bool Application::Draw() {

@@ -9,6 +9,7 @@
 #include "app/core/input/screen_input.h"
 #include "app/core/input/text_focus.h"
 #include "app/core/music_manager.h"
+#include "app/main/desktop_news.h"
 #include "app/stock/stock_center.h"
 #include "kit/base/tasks/async_task.h"
 #include "kit/graphics/text/shape_font.h"
@@ -81,6 +82,7 @@ class Application final : public WindowClient {
   TaskScheduler tasks_;
   // Read while the window is being made.
   std::future<std::unique_ptr<ShapeFont>> font_ = std::async(std::launch::async, CreateShapeFont);
+  std::unique_ptr<DesktopNews> news_;
   std::unique_ptr<GameCenter> store_;
   std::unique_ptr<TenorGIF_Center> gifs_;
   std::unique_ptr<PLIX_Center> stocks_;
@@ -95,7 +97,7 @@ class Application final : public WindowClient {
   float design_scale_ = 1;
   bool paused_ = false;
   bool has_drawn_ = false;
-  double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame and while paused
+  double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame
 };
 
 }  // namespace quorli

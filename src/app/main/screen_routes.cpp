@@ -2,6 +2,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/core/screen/lazy_screen.h"
+#include "app/core/screen/menu_screens.h"
 #include "app/screens/account/kept_login.h"
 #include "app/screens/account/login_select_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -9,6 +10,7 @@
 #include "app/screens/classes/schedule_list_ui.h"
 #include "app/screens/home/home_page_ui.h"
 #include "app/screens/home/main_menu_ui.h"
+#include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/profile/setting_ui.h"
 #include "app/screens/talks/talk_room_list_ui.h"
 #include "kit/base/text_table.h"
@@ -44,6 +46,20 @@ void ForgetUser(SessionEnd end) {
 void OpenChatRoom(const RefPtr<ChatSession>& session) {
   MainFrameUI::ShowPage(FramePage::kChats);
   static_cast<ChatRoomListUI&>(MainFrameUI::GetPage(FramePage::kChats)).OpenRoom(session);
+}
+
+void OpenClass(const std::string& schedule_id) {
+  MainFrameUI::ShowPage(FramePage::kSchedules);
+  static_cast<ScheduleListUI&>(MainFrameUI::GetPage(FramePage::kSchedules)).OpenClass(schedule_id);
+}
+
+void OpenNotifications(const std::vector<RefPtr<Notification>>& notifications) {
+  MainFrameUI::ShowPage(FramePage::kHome);
+  auto& home = static_cast<HomePageUI&>(MainFrameUI::GetPage(FramePage::kHome));
+  if (notifications.size() != 1) return home.SlideOutTo(GetMenuScreen<NotificationListUI>());
+  const RefPtr<Notification>& notification = notifications.front();
+  GetGameCenter()->setNotificationStatus(notification.get(), NotificationStatus::kRead);
+  home.OpenNotification(notification);
 }
 
 ScreenRoutes MakeScreenRoutes() {

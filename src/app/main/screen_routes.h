@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "app/backend/records/names.h"
 #include "app/core/screen/main_frame_ui.h"
 
@@ -8,7 +11,10 @@ namespace quorli {
 // Which screens the main frame shows, and where it leads.
 ScreenRoutes MakeScreenRoutes();
 
-// Only for somebody who is signed in.
+// These are only for somebody who is signed in.
 void OpenChatRoom(const RefPtr<ChatSession>& session);
+void OpenClass(const std::string& schedule_id);
+// One leads to what it is about, several to their list.
+void OpenNotifications(const std::vector<RefPtr<Notification>>& notifications);
 
 }  // namespace quorli

@@ -188,7 +188,7 @@ TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserMayWatch) {
   for (const Reminder& reminder : reminders_) {
     minutes.push_back(static_cast<int>(SecondsBetween(reminder.time, LocalTimeNow()) + 30) / 60);
   }
-  EXPECT_THAT(minutes, ElementsAre(10, 60, 80, 30));
+  EXPECT_THAT(minutes, ElementsAre(10, 30, 60, 80));
 }
 
 TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
@@ -170,12 +171,13 @@ void GameCenter::RelaySchedule(const Schedule& schedule, RelayType type, DocNode
 
 void GameCenter::RefreshScheduleReminders() {
   if (!host_.remind) return;
+  if (otp_.empty()) return host_.remind({});  // nobody is signed in
   constexpr size_t kMaxReminders = 20;
   const std::tm now = LocalTimeNow();
   std::vector<Reminder> reminders;
   const auto add = [&](const std::tm& when, int minutes, TextId<2> text, const Schedule& schedule) {
     const std::tm time = AddSeconds(when, -minutes * kMinute);
-    if (IsEarlier(now, time) && reminders.size() < kMaxReminders) {
+    if (IsEarlier(now, time)) {
       reminders.push_back({time, GetText(text, schedule.name, minutes)});
     }
   };
@@ -187,6 +189,8 @@ void GameCenter::RefreshScheduleReminders() {
       add(EndOf(*schedule), 10, Text::ScheduleEndsSoon, *schedule);
     }
   }
+  std::ranges::stable_sort(reminders, IsEarlier, &Reminder::time);
+  if (reminders.size() > kMaxReminders) reminders.resize(kMaxReminders);
   host_.remind(std::move(reminders));
 }
 

@@ -72,18 +72,9 @@ void ChatRoomListUI::FillItems() {
 
 void ChatRoomListUI::AddRoom(const RefPtr<ChatSession>& session) {
   if (channel_ ? session->channel_id != channel_->id : session->is_hidden) return;
-  const GameCenter& store = *GetGameCenter();
-  const RefPtr<Channel> channel = store.channels.FindById(session->channel_id);
-  if (!channel || channel->grant_status != GrantStatus::kMember) return;
-  RefPtr<Schedule> schedule;
-  if (session->type == SessionType::kScheduleRoom) {
-    schedule = store.schedules.FindById(session->schedule_id);
-    if (!schedule || !schedule->IsLive()) return;
-  } else if (session->type != SessionType::kChannelRoom &&
-             session->type != SessionType::kOwnerRoom) {
-    return;
+  if (auto item = MakeRoomItem(session, /*is_among_all=*/!channel_)) {
+    list().items().push_back(std::move(item));
   }
-  AddItem(session, channel, schedule, /*is_among_all=*/!channel_);
 }
 
 void ChatRoomListUI::DrawItem(RoomItem& item, const ItemPainter& painter) {

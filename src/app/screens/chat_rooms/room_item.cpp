@@ -58,6 +58,21 @@ int RoomItem::CountUnread() const {
 
 std::string RoomItem::GetCountText() const { return FormatBadge(CountUnread()); }
 
+RefPtr<RoomItem> MakeRoomItem(const RefPtr<ChatSession>& session, bool is_among_all) {
+  const GameCenter& store = *GetGameCenter();
+  const RefPtr<Channel> channel = store.channels.FindById(session->channel_id);
+  if (!channel || channel->grant_status != GrantStatus::kMember) return nullptr;
+  RefPtr<Schedule> schedule;
+  if (session->type == SessionType::kScheduleRoom) {
+    schedule = store.schedules.FindById(session->schedule_id);
+    if (!schedule || !schedule->IsLive()) return nullptr;
+  } else if (session->type != SessionType::kChannelRoom &&
+             session->type != SessionType::kOwnerRoom) {
+    return nullptr;
+  }
+  return MakeRef<RoomItem>(session, channel, schedule, is_among_all);
+}
+
 bool ComesBefore(const RoomItem& a, const RoomItem& b, bool only_by_time) {
   const auto rank = [=](const RoomItem& item) {
     const bool has_news = !only_by_time && item.CountUnread() > 0;

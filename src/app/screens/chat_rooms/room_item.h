@@ -46,6 +46,9 @@ class RoomItem : public ItemInfo {
   bool is_counted_ = true;
 };
 
+// Returns the room as a row, or null when the user has no business there.
+RefPtr<RoomItem> MakeRoomItem(const RefPtr<ChatSession>& session, bool is_among_all);
+
 // The order of the list. The latest are on top, and unless only the time counts, those with
 // something to read stand above the others.
 bool ComesBefore(const RoomItem& a, const RoomItem& b, bool only_by_time);

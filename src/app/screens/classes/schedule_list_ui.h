@@ -18,6 +18,7 @@ class ScheduleListUI final : public CalendarUI {
   // Null for all.
   void SetChannel(const RefPtr<Channel>& channel) { channel_ = channel; }
   void Refresh();
+  void OpenClass(const std::string& schedule_id) { door_.OpenById(schedule_id); }
 
   void ShowMonth(int year, int month, int day = kNoDay) override;
   void BindControls(ContextObjects& context) override;

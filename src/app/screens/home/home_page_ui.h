@@ -6,6 +6,7 @@
 #include "app/backend/records/channel.h"
 #include "app/core/list/custom_list_ui.h"
 #include "app/screens/home/menu_entries.h"
+#include "app/screens/notifications/notification_actions.h"
 
 namespace quorli {
 
@@ -27,6 +28,11 @@ class HomePageUI final : public CustomListUI<ChannelTile> {
   using GetEntries = std::function<std::vector<MenuEntry>()>;
   explicit HomePageUI(GetEntries get_entries = GetMenuEntries)
       : get_entries_(std::move(get_entries)) {}
+
+  // Leads to what the notification is about.
+  void OpenNotification(const RefPtr<Notification>& notification) {
+    notification_actions_.Open(notification);
+  }
 
   const char* GetClassName() const override { return "HomePageUI"; }
   void BindControls(ContextObjects& context) override;
@@ -58,6 +64,7 @@ class HomePageUI final : public CustomListUI<ChannelTile> {
   void CenterGreeting();
 
   const GetEntries get_entries_;
+  NotificationActions notification_actions_{*this};
   std::vector<EntryControls> entries_;
   KW_Control* menu_ = nullptr;
   KW_BitPanel* tile_ = nullptr;

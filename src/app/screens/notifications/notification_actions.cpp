@@ -35,6 +35,21 @@ ScreenText DescribeRefusal(const Reply& reply, bool redeem) {
 
 }  // namespace
 
+RefPtr<ChatSession> FindRoomOf(const Notification& notification) {
+  const GameCenter& store = *GetGameCenter();
+  const RefPtr<Channel> channel = store.channels.FindById(notification.channel_id);
+  switch (notification.GetKind()) {
+    case NotificationType::kMention:
+      return store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
+    case NotificationType::kOwnerRoomChat:
+    case NotificationType::kOwnerRoomMention:
+      return store.FindChannelChatSession(channel.get(), SessionType::kOwnerRoom,
+                                          notification.sender_id);
+    default:
+      return nullptr;
+  }
+}
+
 void NotificationActions::Open(const RefPtr<Notification>& notification) {
   switch (notification->GetKind()) {
     case NotificationType::kInvitation:
@@ -78,20 +93,17 @@ void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification
     case NotificationType::kJoinRequest:
       return Review(notification, channel);
     case NotificationType::kMention:
-      return OpenRoom(*notification, channel, SessionType::kChannelRoom);
     case NotificationType::kOwnerRoomChat:
     case NotificationType::kOwnerRoomMention:
-      return OpenRoom(*notification, channel, SessionType::kOwnerRoom);
+      return OpenRoom(*notification, channel);
     default:
       return;
   }
 }
 
-void NotificationActions::OpenRoom(const Notification& notification, const RefPtr<Channel>& channel,
-                                   SessionType type) {
-  const std::string member = type == SessionType::kOwnerRoom ? notification.sender_id : "";
-  const RefPtr<ChatSession> session =
-      GetGameCenter()->FindChannelChatSession(channel.get(), type, member);
+void NotificationActions::OpenRoom(const Notification& notification,
+                                   const RefPtr<Channel>& channel) {
+  const RefPtr<ChatSession> session = FindRoomOf(notification);
   if (!session) return screen_.ShowNotice(Text::RoomIsGone);
 
   auto* const opener = dynamic_cast<ChatSessionUI*>(screen_.GetParentScreen());
@@ -99,8 +111,9 @@ void NotificationActions::OpenRoom(const Notification& notification, const RefPt
     opener->ShowChat(notification.content_id, /*jump=*/true);
     return screen_.SlideBack();
   }
-  if (!rooms_[type]) rooms_[type] = &MakeChild<ChatSessionUI>(screen_, type);
-  auto& room = static_cast<ChatSessionUI&>(*rooms_[type].get());
+  UIRef& screen = rooms_[session->type];
+  if (!screen) screen = &MakeChild<ChatSessionUI>(screen_, session->type);
+  auto& room = static_cast<ChatSessionUI&>(*screen.get());
   room.SetChannel(channel);
   room.SetChatSession(session);
   room.ShowChat(notification.content_id, /*jump=*/true);

@@ -13,6 +13,10 @@ class BoardUI;
 class ReviewJoinerUI;
 class SubscribeListUI;
 
+// The room that somebody has named or quoted the user in. Null when the notification is about
+// something else, or the room is gone.
+RefPtr<ChatSession> FindRoomOf(const Notification& notification);
+
 // Does what a notification is for: opens a room, reviews a request, redeems a code, and so on.
 class NotificationActions {
  public:
@@ -23,7 +27,7 @@ class NotificationActions {
  private:
   void FindChannel(const RefPtr<Notification>& notification);
   void OpenInChannel(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
-  void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel, SessionType type);
+  void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel);
   void OpenPost(const Notification& notification, const RefPtr<Channel>& channel);
   void Review(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
   void OfferJoining(const Notification& notification);

@@ -111,6 +111,7 @@ void SettingUI::FillRoot() {
     }
     BeginGroup();
     AddPage(Text::WindowSize, "window");
+    AddPage(Text::NotificationSettings, "bell");
     const SavedLogin& login = store.GetSavedLogin();
     if (!login.account.empty() && !login.password.empty()) {
       AddLink(Text::ChangePassword, "key", [this] { SlideOutTo(*change_password_); });

@@ -55,8 +55,7 @@ class SettingUI : public CustomListUI<SettingItem> {
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override { return PageBars{page_}; }
 
-  // Slides to one of the pages behind this one. No line leads to the NotificationSettings: they are
-  // about a phone's pushes, and change nothing on a desktop.
+  // Slides to one of the pages behind this one.
   void OpenPage(int32_t page);
 
  protected:

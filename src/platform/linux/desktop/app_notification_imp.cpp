@@ -61,6 +61,19 @@ std::string AppNotificationImp::GetSystemVersion() const {
   return std::to_string(major) + "." + std::to_string(minor);
 }
 
+bool AppNotificationImp::ScheduleNotification(int id, const std::string& text,
+                                              const std::tm& time) {
+  std::tm local = time;
+  local.tm_isdst = -1;
+  notifier_.Show(id, text, std::mktime(&local));
+  return notifier_.IsWorking();
+}
+
+bool AppNotificationImp::CancelNotification(int id) {
+  notifier_.Cancel(id);
+  return notifier_.IsWorking();
+}
+
 bool AppNotificationImp::DownloadToFile(const std::string& address,
                                         const std::string& suggested_name) {
   if (!IsWebAddress(address)) {

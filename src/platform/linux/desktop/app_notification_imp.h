@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/app_notification.h"
+#include "platform/linux/desktop/desktop_notifier.h"
 #include "platform/linux/desktop/file_chooser.h"
 #include "platform/linux/desktop/self_update.h"
 
@@ -14,9 +15,12 @@ class AppNotificationImp final : public AppNotification {
   std::string GetSystemVersion() const override;
   std::string GetDeviceId() const override { return device_id_; }
 
-  // The desktop has nothing for these.
-  bool ScheduleNotification(int, const std::string&, const std::tm&) override { return false; }
-  bool CancelNotification(int) override { return false; }
+  bool ScheduleNotification(int id, const std::string& text, const std::tm& time) override;
+  bool CancelNotification(int id) override;
+  void SetNotificationWishes(bool are_wanted, bool have_sound) override {
+    notifier_.SetWishes(are_wanted, have_sound);
+  }
+  // The desktop has nothing for this.
   bool ShareText(const std::string&, const std::string&) override { return false; }
 
   bool DownloadToFile(const std::string& address, const std::string& suggested_name) override;
@@ -26,6 +30,9 @@ class AppNotificationImp final : public AppNotification {
   void Download(const std::string& address, const std::string& path);
 
   const std::string device_id_;
+  DesktopNotifier notifier_{[this](int id) {
+    if (on_notification_clicked) on_notification_clicked(id);
+  }};
   FileChooser chooser_;
   quorli::SelfUpdate self_update_;
 };

@@ -44,6 +44,17 @@ void TieToMainWindow(GdkWindow* window) {
   g_object_unref(main_window);
 }
 
+bool HasWindowThat(gboolean (*is_so)(GtkWindow* window)) {
+  if (!g_is_running) return false;
+  GList* const windows = gtk_window_list_toplevels();
+  bool has_one = false;
+  for (GList* window = windows; window; window = window->next) {
+    has_one |= is_so(GTK_WINDOW(window->data)) != FALSE;
+  }
+  g_list_free(windows);
+  return has_one;
+}
+
 }  // namespace
 
 bool GtkHost::Init() {
@@ -93,14 +104,12 @@ void GtkHost::ShowOverMainWindow(GtkWidget* widget) {
 }
 
 bool GtkHost::HasWindow() {
-  if (!g_is_running) return false;
-  GList* const windows = gtk_window_list_toplevels();
-  bool is_shown = false;
-  for (GList* window = windows; window; window = window->next) {
-    is_shown |= gtk_widget_get_visible(GTK_WIDGET(window->data)) != FALSE;
-  }
-  g_list_free(windows);
-  return is_shown;
+  return HasWindowThat(
+      [](GtkWindow* window) { return gtk_widget_get_visible(GTK_WIDGET(window)); });
+}
+
+bool GtkHost::HasActiveWindow() {
+  return HasWindowThat([](GtkWindow* window) { return gtk_window_is_active(window); });
 }
 
 }  // namespace quorli

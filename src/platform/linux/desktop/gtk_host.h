@@ -26,6 +26,8 @@ class GtkHost {
   static void ShowOverMainWindow(GtkWidget* window);
   // Whether it shows a window. That is painted only while Pump is called often.
   static bool HasWindow();
+  // Whether one of them has the focus.
+  static bool HasActiveWindow();
 };
 
 }  // namespace quorli

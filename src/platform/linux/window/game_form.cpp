@@ -241,7 +241,11 @@ void GameForm::OnWindowEvent(const SDL_WindowEvent& event) {
       SwapBuffers();
       client_.Resize(GetClientSize());
       break;
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+      has_focus_ = false;
+      break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
+      has_focus_ = true;
       OverlayWindow::TakeKeyboard();
       break;
     case SDL_WINDOWEVENT_EXPOSED:
@@ -301,6 +305,10 @@ void GameForm::Raise() {
   SDL_RestoreWindow(window_);
   SDL_RaiseWindow(window_);
   X11Activate(window_);
+}
+
+bool GameForm::IsActive() const {
+  return !minimized_ && (has_focus_ || GtkHost::HasActiveWindow());
 }
 
 void GameForm::SetTextInputRect(const Rect& rect) {

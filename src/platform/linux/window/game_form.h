@@ -53,6 +53,8 @@ class GameForm final : public MainWindow {
   Rect GetWorkArea() const override;
   unsigned long GetX11Id() const override;
   void Raise() override;
+  bool IsActive() const override;
+  void AskForAttention() override { SDL_FlashWindow(window_, SDL_FLASH_UNTIL_FOCUSED); }
   void SetTextInputRect(const Rect& rect) override;
   void UseInputMethod(bool use) override;
   void SetHeightFraction(float fraction) override;
@@ -77,6 +79,7 @@ class GameForm final : public MainWindow {
   Uint32 wake_up_event_ = 0;
   std::atomic<bool> wake_up_pending_ = false;
   bool minimized_ = false;
+  bool has_focus_ = true;  // some displays never tell
   bool closing_ = false;
   bool restart_ = false;
 };

@@ -157,6 +157,7 @@ class OfferedFiles : public AppNotification {
   std::string GetDeviceId() const override { return ""; }
   bool ScheduleNotification(int, const std::string&, const std::tm&) override { return false; }
   bool CancelNotification(int) override { return false; }
+  void SetNotificationWishes(bool, bool) override {}
   bool ShareText(const std::string&, const std::string&) override { return false; }
   bool SelfUpdate() override { return false; }
 

@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "platform/main_window.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -50,7 +51,9 @@ void Conversation::Reset() {
 void Conversation::Update(float seconds) {
   list_->Update(seconds);
   const MessageItem* const last = list_->GetLastInView();
-  if (last && target_id_.empty()) MarkReadUpTo(last->GetLastId());
+  const MainWindow* const window = GetMainWindow();
+  const bool is_user_here = !window || window->IsActive();
+  if (last && target_id_.empty() && is_user_here) MarkReadUpTo(last->GetLastId());
   if (screen_.GetScrollCtrl().IsPulled() && list_->IsAtTop()) FetchOlder();
 
   seconds_waited_ += seconds;

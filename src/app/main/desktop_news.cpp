@@ -1,0 +1,259 @@
+#include "app/main/desktop_news.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/core/screen/main_frame_ui.h"
+#include "app/main/screen_routes.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat_rooms/room_item.h"
+#include "app/screens/notifications/notification_actions.h"
+#include "kit/base/date_time.h"
+#include "kit/base/text_convert.h"
+#include "kit/base/text_direction.h"
+#include "kit/base/text_table.h"
+#include "kit/ui/screen/ui_manager.h"
+#include "platform/app_notification.h"
+#include "platform/main_window.h"
+#include "platform/web_view_dialog.h"
+#include "texts/notifications.h"
+
+namespace quorli {
+namespace {
+
+// Of the desktop's notifications.
+enum Id { kFirstReminder = 5, kLastReminder = 24, kNotifications, kFirstRoom };
+
+constexpr float kSecondsBetweenLooks = 1;  // what comes in a rush is told once
+
+// Others have written it: it gets a line of its own, and not a long one.
+std::string MakeLine(const std::string& text) {
+  constexpr int kMostCharacters = 150;
+  const std::string whole = WithoutForcedDirections(text);
+  std::string line;
+  int count = 0;
+  for (size_t at = 0; const size_t length = CharLengthAt(whole, at); at += length) {
+    if (++count > kMostCharacters) return line + "…";
+    const bool is_control = static_cast<uint8_t>(whole[at]) < ' ';
+    line += is_control ? " " : whole.substr(at, length);
+  }
+  return line;
+}
+
+bool IsSame(const Reminder& a, const Reminder& b) {
+  return a.text == b.text && SecondsBetween(a.time, b.time) == 0;
+}
+
+// Of the classes that the reminder names, the one that is nearest to it.
+RefPtr<Schedule> FindClassOf(const Reminder& reminder) {
+  RefPtr<Schedule> found;
+  const auto distance = [&](const Schedule& schedule) {
+    return std::abs(SecondsBetween(schedule.start_time, reminder.time));
+  };
+  for (const RefPtr<Schedule>& schedule : GetGameCenter()->schedules) {
+    const bool is_named = reminder.text.find(schedule->name) != std::string::npos;
+    if (is_named && (!found || distance(*schedule) < distance(*found))) found = schedule;
+  }
+  return found;
+}
+
+bool IsWindowActive() { return !GetMainWindow() || GetMainWindow()->IsActive(); }
+
+bool IsInFront(const ChatSession& room) {
+  return IsWindowActive() && std::ranges::any_of(GetUIManager()->screens(), [&](const UI* screen) {
+           const auto* const chat = dynamic_cast<const ChatSessionUI*>(screen);
+           return chat && chat->IsVisible() && chat->session() == &room;
+         });
+}
+
+bool HasOwnWordsLast(const ChatSession& room) {
+  const RefPtr<Chat> last = room.chat_list.At(room.chat_list.size() - 1);
+  return last && last->seq == room.last_chat_seq && last->sender->uid == GetGameCenter()->GetUid();
+}
+
+std::string DescribeNews(const RefPtr<ChatSession>& room, int known_unread) {
+  if (room->unread_count <= known_unread || room->is_hidden) return "";
+  const RefPtr<RoomItem> item = MakeRoomItem(room, /*is_among_all=*/true);
+  if (!item || !item->channel->notif_status || item->CountUnread() == 0) return "";
+  const int count = room->unread_count - known_unread;
+  const std::string name = MakeLine(item->title);
+  return (count == 1 ? name : GetText(Text::NewMessagesInRoom, name, count)) + "\n" +
+         MakeLine(item->GetLastText());
+}
+
+// What the user has begun to write isn't lost to a click elsewhere.
+void LeaveScreen(std::function<void()> leave) {
+  auto* const screen = dynamic_cast<CustomUI*>(GetUIManager()->active());
+  screen ? screen->Discard(std::move(leave)) : leave();
+}
+
+}  // namespace
+
+DesktopNews::DesktopNews() : next_room_(kFirstRoom) {
+  AppNotification::GetInstance().on_notification_clicked = [this](int id) { Open(id); };
+}
+
+DesktopNews::~DesktopNews() { AppNotification::GetInstance().on_notification_clicked = nullptr; }
+
+// One that has come stays where it is: the user may not have seen it yet.
+void DesktopNews::SetReminders(const std::vector<Reminder>& reminders) {
+  AppNotification& computer = AppNotification::GetInstance();
+  const std::tm now = LocalTimeNow();
+  std::erase_if(reminders_, [&](const auto& known) {
+    const auto& [id, reminder] = known;
+    const auto is_it = [&](const Reminder& other) { return IsSame(reminder, other); };
+    if (!IsEarlier(now, reminder.time) || std::ranges::any_of(reminders, is_it)) return false;
+    computer.CancelNotification(id);
+    return true;
+  });
+  for (const Reminder& reminder : reminders) {
+    const auto is_it = [&](const auto& known) { return IsSame(known.second, reminder); };
+    if (std::ranges::any_of(reminders_, is_it)) continue;
+    int id = kFirstReminder;
+    while (id < kLastReminder && reminders_.contains(id)) ++id;
+    if (reminders_.contains(id)) {
+      id = std::ranges::min_element(reminders_, IsEarlier, [](const auto& known) {
+             return known.second.time;
+           })->first;
+    }
+    reminders_[id] = reminder;
+    computer.ScheduleNotification(id, MakeLine(reminder.text), reminder.time);
+  }
+}
+
+void DesktopNews::Update(float seconds) {
+  if (IsWindowActive()) has_asked_for_attention_ = false;
+  countdown_ -= seconds;
+  if (countdown_ > 0) return;
+  countdown_ = kSecondsBetweenLooks;
+
+  GameCenter& store = *GetGameCenter();
+  AppNotification::GetInstance().SetNotificationWishes(store.receive_push_notif,
+                                                       store.play_notif_sound);
+  if (store.GetUid() != uid_ || store.session_state() == SessionState::kSignedOut) Forget();
+  if (!store.IsSignedIn()) return;
+  uid_ = store.GetUid();
+  if (room_list_ == Knowledge::kNone) Await(room_list_, store.getChatSessionList(nullptr));
+  if (notification_list_ == Knowledge::kNone) {
+    Await(notification_list_, store.getNotificationList(50, nullptr, nullptr));
+  }
+  if (room_list_ == Knowledge::kHere) FollowRooms();
+  if (notification_list_ == Knowledge::kHere) FollowNotifications();
+}
+
+// The first answer says what is old.
+void DesktopNews::Await(Knowledge& list, const CallHandle& call) {
+  constexpr float kSecondsBetweenTries = 5;
+  if (!call) return;
+  list = Knowledge::kAwaited;
+  call.Then([&list, this](const Reply& reply) {
+    list = reply.ok() ? Knowledge::kHere : Knowledge::kNone;
+    if (!reply.ok()) countdown_ = kSecondsBetweenTries;
+  });
+}
+
+void DesktopNews::Forget() {
+  while (!shown_.empty()) Show(shown_.begin()->first, "");
+  rooms_.clear();
+  notifications_.clear();
+  knows_rooms_ = knows_notifications_ = false;
+  room_list_ = notification_list_ = Knowledge::kNone;
+}
+
+// What was there at the start is no news. A room that comes later is: the user was let in.
+void DesktopNews::FollowRooms() {
+  const GCArray<ChatSession>& all = GetGameCenter()->chat_sessions;
+  for (const RefPtr<ChatSession>& session : all) {
+    const auto [place, is_new] = rooms_.try_emplace(session->id);
+    Room& room = place->second;
+    if (is_new) room.id = next_room_++;
+    const bool is_old = is_new && !knows_rooms_;
+    const bool is_known = is_old || IsInFront(*session) || HasOwnWordsLast(*session);
+    const int unread = session->unread_count;
+    room.known_unread = is_known ? unread : std::min(room.known_unread, unread);
+    Show(room.id, DescribeNews(session, room.known_unread));
+  }
+  knows_rooms_ = true;
+  if (rooms_.size() == all.size()) return;
+  std::erase_if(rooms_, [&](const auto& room) {
+    if (all.FindById(room.first)) return false;
+    Show(room.second.id, "");
+    return true;
+  });
+}
+
+// Whether the user has read what it is about, or hears of it by the room's own news.
+bool DesktopNews::IsKnown(const Notification& notification) const {
+  const RefPtr<ChatSession> session = FindRoomOf(notification);
+  if (!session) return false;
+  const auto room = rooms_.find(session->id);
+  return notification.content_id <= session->last_read_chat ||
+         (room != rooms_.end() && shown_.contains(room->second.id));
+}
+
+void DesktopNews::FollowNotifications() {
+  const GCArray<Notification>& all = GetGameCenter()->notifications;
+  if (!std::exchange(knows_notifications_, true)) {
+    last_known_notification_.clear();
+    for (const auto& known : all) {
+      last_known_notification_ = std::max(last_known_notification_, known->id);
+    }
+  }
+  notifications_.clear();
+  for (const RefPtr<Notification>& notification : all) {
+    const bool is_new = notification->status == NotificationStatus::kUnread &&
+                        notification->id > last_known_notification_;
+    if (is_new && !IsKnown(*notification)) notifications_.push_back(notification);
+  }
+  if (notifications_.empty()) return Show(kNotifications, "");
+  const Notification& newest =
+      **std::ranges::max_element(notifications_, {}, [](const auto& one) { return one->id; });
+  const std::string name = MakeLine(newest.name);
+  const std::string text = MakeLine(newest.text);
+  const int count = static_cast<int>(notifications_.size());
+  Show(kNotifications, count == 1
+                           ? name + "\n" + text
+                           : GetText(Text::NewNotifications, count) + "\n" + name + " " + text);
+}
+
+void DesktopNews::Show(int id, const std::string& text) {
+  AppNotification& computer = AppNotification::GetInstance();
+  const auto shown = shown_.find(id);
+  if (text.empty()) {
+    if (shown == shown_.end()) return;
+    shown_.erase(shown);
+    computer.CancelNotification(id);
+    return;
+  }
+  if (shown != shown_.end() && shown->second == text) return;
+  shown_[id] = text;
+  if (!GetGameCenter()->receive_push_notif) return;
+  computer.ScheduleNotification(id, text, LocalTimeNow());
+  const bool is_away = !IsWindowActive();
+  if (is_away && !std::exchange(has_asked_for_attention_, true)) GetMainWindow()->AskForAttention();
+}
+
+void DesktopNews::Open(int id) {
+  if (MainWindow* const window = GetMainWindow()) window->Raise();
+  if (!MainFrameUI::Get()) return;
+  WebViewDialog::GetInstance().Close();
+  if (const auto reminder = reminders_.find(id); reminder != reminders_.end()) {
+    const RefPtr<Schedule> schedule = FindClassOf(reminder->second);
+    if (schedule) LeaveScreen([schedule] { OpenClass(schedule->id); });
+    return;
+  }
+  if (id == kNotifications) {
+    return LeaveScreen([news = notifications_] { OpenNotifications(news); });
+  }
+  const auto room =
+      std::ranges::find(rooms_, id, [](const auto& known) { return known.second.id; });
+  if (room == rooms_.end()) return;
+  if (const auto session = GetGameCenter()->chat_sessions.FindById(room->first)) {
+    LeaveScreen([session] { OpenChatRoom(session); });
+  }
+}
+
+}  // namespace quorli

@@ -1,0 +1,224 @@
+#include "app/main/desktop_news.h"
+
+#include "app/core/screen/main_frame_ui.h"
+#include "app/main/screen_routes.h"
+#include "app/screens/chat/session/chat_session_ui.h"
+#include "kit/base/date_time.h"
+#include "messenger/buddy_chat.h"
+#include "platform/linux/desktop/app_notification_imp.h"
+#include "platform/linux/web/web_view_dialog_imp.h"
+#include "platform/main_window.h"
+#include "platform/service.h"
+#include "tests/app/core/screen_fixture.h"
+#include "tests/support/event_recorder.h"
+#include "tests/support/notification_desktop.h"
+
+namespace quorli {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class DeskWindow : public MainWindow {
+ public:
+  DeskWindow() { SetMainWindow(this); }
+  ~DeskWindow() override { SetMainWindow(nullptr); }
+
+  Rect GetClientRect() const override { return {}; }
+  Rect GetWorkArea() const override { return {}; }
+  unsigned long GetX11Id() const override { return 0; }
+  void Raise() override { is_active = true; }
+  bool IsActive() const override { return is_active; }
+  void AskForAttention() override { ++calls_for_attention; }
+  void SetTextInputRect(const Rect&) override {}
+  void SetHeightFraction(float) override {}
+  void SetAspectRatio(float) override {}
+  void Close() override {}
+  void Quit() override {}
+  void RestoreContext() override {}
+  std::function<bool()> CreateSharedContext() override { return {}; }
+
+  bool is_active = true;
+  int calls_for_attention = 0;
+};
+
+// The user is "7", in the channels Island and Quiet; the latter may not notify them. Each has a
+// room.
+class DesktopNewsTest : public ScreenTest {
+ protected:
+  DesktopNewsTest() {
+    AppNotification::Install(std::make_unique<AppNotificationImp>());
+    WebViewDialog::Install(std::make_unique<WebViewDialogImp>());
+    news_ = std::make_unique<DesktopNews>();
+    MainFrameUI::SetRoutes(MakeScreenRoutes());
+    SignIn("7");
+    stage_.Wait(0.1f);
+    MainFrameUI::Enter();
+    Answer("searchChannels", R"("channel_list":[
+        {"id":"10","name":"Island","grant_status":1,"notif_status":1},
+        {"id":"11","name":"Quiet","grant_status":1,"notif_status":0}])");
+    news_->Update(1);
+    AnswerRooms("");
+    AnswerNotifications(R"({"id":"500","type":1,"name":"old","text":"news"})");
+    news_->Update(1);
+  }
+  ~DesktopNewsTest() override {
+    news_.reset();
+    RemoveServices();
+  }
+
+  void AnswerRooms(const std::string& more) {
+    store_.getChatSessionList(nullptr);
+    Answer("getChatSessionList", R"("session_list":[
+        {"id":"20","channel_id":"10","type":0,"last_chat_seq":5,"last_read_seq":3,"unread_count":2,
+         "last_read_chat":"103"},
+        {"id":"21","channel_id":"11","type":0,"last_chat_seq":1,"last_read_seq":1,
+         "last_read_chat":"101"})" + more +
+                                     "]");
+  }
+  void AnswerNotifications(const std::string& list) {
+    store_.getNotificationList(50, nullptr, nullptr);
+    Answer("getNotificationList", R"("list":[)" + list + "]");
+  }
+  void Hear(RelayType type, const std::string& body, const std::string& sender = "8") {
+    BuddyChatMessage message;
+    message.type = type;
+    message.sender = sender;
+    message.body = body;
+    store_.ApplyMessage(message);
+  }
+  void HearChat(int seq, const std::string& text, const std::string& room = "20",
+                const std::string& uid = "8") {
+    Hear(RelayType::kChat,
+         "<chat><session_sn>" + room + "</session_sn><id>" + std::to_string(100 + seq) +
+             "</id><seq>" + std::to_string(seq) + "</seq><display_text>" + text +
+             "</display_text><sender><uid>" + uid + "</uid></sender></chat>",
+         uid);
+  }
+  void ReadElsewhere(int seq) {
+    Hear(RelayType::kRead,
+         "<read><session_sn>20</session_sn><chat_sn>" + std::to_string(100 + seq) +
+             "</chat_sn><seq>" + std::to_string(seq) + "</seq></read>",
+         "7");
+  }
+  void Expect(const std::vector<std::string>& shown) {
+    news_->Update(1);
+    EXPECT_TRUE(EventRecorder::WaitUntil([&] { return desktop_.shown() == shown; }))
+        << testing::PrintToString(desktop_.shown());
+  }
+  // The notifier does one thing after the other, so once this is there, so is all before.
+  void ExpectNothing() {
+    news_->Update(1);
+    AppNotification::GetInstance().ScheduleNotification(999, "end", LocalTimeNow());
+    EXPECT_TRUE(EventRecorder::WaitUntil([&] { return !desktop_.shown().empty(); }));
+    EXPECT_THAT(desktop_.history(), ElementsAre("end: "));
+    AppNotification::GetInstance().CancelNotification(999);
+  }
+  const ChatSessionUI* GetOpenRoom() {
+    for (UI* screen : stage_.manager().screens()) {
+      auto* const room = dynamic_cast<ChatSessionUI*>(screen);
+      if (room && room->IsVisible()) return room;
+    }
+    return nullptr;
+  }
+  // Clicks a notification and waits for the screen to which it leads.
+  void Click(const std::string& beginning) {
+    window_.is_active = false;
+    desktop_.Click(beginning);
+    EXPECT_TRUE(EventRecorder::WaitUntil([this] { return window_.is_active; }));
+    stage_.Wait(1);
+  }
+
+  NotificationDesktop desktop_;
+  DeskWindow window_;
+  std::unique_ptr<DesktopNews> news_;
+};
+
+TEST_F(DesktopNewsTest, EachRoomHasOneThatGoesWhenItWasRead) {
+  window_.is_active = false;
+  HearChat(6, "hello");
+  Expect({"Island: hello"});
+  HearChat(7, "is anybody");
+  HearChat(8, "here?");
+  Expect({"Island（3 則新訊息）: here?"});
+  EXPECT_EQ(desktop_.history().size(), 2u);
+  EXPECT_EQ(window_.calls_for_attention, 1);
+  ReadElsewhere(8);
+  Expect({});
+  HearChat(9, "again");
+  Expect({"Island: again"});
+  Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>109</chat_sn></chat>");
+  Expect({});
+}
+
+TEST_F(DesktopNewsTest, SomeNewsIsNone) {
+  store_.blocked_users.ReadNode([] {
+    DocNode list;
+    list.ReadXml("<l><o><uid>9</uid></o></l>");
+    return list;
+  }());
+  store_.ApplyBlockedUsers();
+  HearChat(6, "my own from elsewhere", "20", "7");
+  news_->Update(1);
+  HearChat(7, "from a blocked one", "20", "9");
+  HearChat(2, "in a channel that may not notify", "21");
+  ExpectNothing();
+}
+
+TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
+  HearChat(6, "hello");
+  Expect({"Island: hello"});
+  Click("Island");
+  ASSERT_TRUE(GetOpenRoom());
+  EXPECT_EQ(GetOpenRoom()->session()->id, "20");
+  HearChat(7, "you are here");
+  Expect({});
+  window_.is_active = false;
+  HearChat(8, "and now?");
+  Expect({"Island: and now?"});
+}
+
+TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
+  AnswerNotifications(R"({"id":"500","type":1,"name":"old","text":"news"},
+      {"id":"501","type":1,"channel_id":"10","name":"Books","text":"You are in"})");
+  AnswerRooms(R"(,{"id":"22","channel_id":"10","type":0,"last_chat_seq":4,"last_read_seq":2,
+      "unread_count":2,"last_chat_text":"welcome"})");
+  Expect({"Island（2 則新訊息）: welcome", "Books: You are in"});
+  Click("Books");
+  EXPECT_TRUE(GetOpenRoom() && GetOpenRoom()->is_board());
+  server_.Answer("setNotificationStatus");
+  DrainMainThreadWork();
+  Expect({"Island（2 則新訊息）: welcome"});
+}
+
+TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
+  AnswerNotifications(R"({"id":"501","type":16,"channel_id":"11","content_id":"102","name":"Mei",
+      "text":"@you"})");
+  HearChat(2, "@you", "21");
+  Expect({"Mei: @you"});
+  AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"106","name":"Mei",
+      "text":"@you here"})");
+  HearChat(6, "@you here");
+  Expect({"Island: @you here"});
+}
+
+TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
+  DocNode list;
+  list.ReadXml("<l><o><id>30</id><name>Tea</name></o><o><id>31</id><name>Cake</name></o></l>");
+  store_.schedules.ReadNode(list);
+  const std::tm soon = AddSeconds(LocalTimeNow(), 2);
+  const std::tm later = AddSeconds(soon, 1000);
+  news_->SetReminders({{soon, "Tea begins"}, {later, "Cake begins"}});
+  Expect({"Tea begins: "});
+  // The list of classes comes anew, and others take the free places.
+  news_->SetReminders({{later, "Cake begins"}, {later, "Soup begins"}});
+  news_->SetReminders({{later, "Cake begins"}});
+  Expect({"Tea begins: "});
+  Click("Tea");
+  ASSERT_TRUE(server_.Find("getSchedule"));
+  EXPECT_EQ(*server_.Find("getSchedule")->GetParam("schedule_sn"), "30");
+  EXPECT_THAT(desktop_.history(), ElementsAre("Tea begins: "));
+}
+
+}  // namespace
+}  // namespace quorli
