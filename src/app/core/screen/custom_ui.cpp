@@ -187,6 +187,7 @@ void CustomUI::OnResize(int width, int height) {
   layout_position_ = layout_position_ ? *layout_position_ + GetPosition() - before : GetPosition();
   SetAlign(horizontal_align(), vertical_align());
   if (page_scroll_.IsAttached()) SetScrollBar(page_scroll_.bar(), scroll_area_);
+  if (IsVisible()) FitTextsAgain();
 }
 
 // A picture on the background fills it in windows of any shape.
@@ -488,12 +489,24 @@ void CustomUI::FitToAnchor() {
 }
 
 void CustomUI::FitLabelToText(KW_Label& label) {
+  if (!std::ranges::count(fitted_labels_, &label)) fitted_labels_.push_back(&label);
   GrowPanel(label, label.GetTextHeight() - label.height(), 0);
 }
 
 void CustomUI::FitEditToText(KW_RichEdit& edit) {
+  if (!std::ranges::count(fitted_edits_, &edit)) fitted_edits_.push_back(&edit);
   const int line = edit.line_height();
   if (GrowPanel(edit, edit.line_count() * line - edit.height(), line) != 0) KeepFocusVisible();
+}
+
+// They wrap elsewhere in another width.
+void CustomUI::FitTextsAgain() {
+  for (KW_Label* const label : fitted_labels_) {
+    if (label->visible()) FitLabelToText(*label);
+  }
+  for (KW_RichEdit* const edit : fitted_edits_) {
+    if (edit->visible()) FitEditToText(*edit);
+  }
 }
 
 void CustomUI::ShiftControls(int y, int dy) {

@@ -198,6 +198,7 @@ class CustomUI : public HandlerUI {
   CustomUI* GetFrame() const;
   Rect GetArea(ScrollArea area) const;
   void CropBackgroundPicture();
+  void FitTextsAgain();
   void TakeClientArea();
   bool OnWheel(int delta);
 
@@ -214,6 +215,8 @@ class CustomUI : public HandlerUI {
   UIRef parent_screen_;
   std::optional<Departure> departure_;
   std::vector<KW_Control*> blocked_controls_;  // while the screen leaves
+  std::vector<KW_Label*> fitted_labels_;       // as high as their texts
+  std::vector<KW_RichEdit*> fitted_edits_;     // the same
   std::vector<InputPart> input_parts_;
   std::optional<std::string> known_input_;  // as the form was opened; from the first frame on
 };

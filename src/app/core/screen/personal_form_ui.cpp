@@ -88,20 +88,11 @@ std::optional<PageBars> PersonalFormUI::GetBars() {
   return PageBars{GetTitle(), {{OptionButton::kCancel, cancel}, save}};
 }
 
-void PersonalFormUI::OnResize(int width, int height) {
-  CustomUI::OnResize(width, height);
-  if (IsVisible()) FitFields();
-}
-
-void PersonalFormUI::FitFields() {
+void PersonalFormUI::OnVisibleChanged(bool visible) {
+  if (!visible) return;
   for (const auto& object : project().objects()) {
     if (auto* const edit = dynamic_cast<KW_RichEdit*>(&object->control())) FitEditToText(*edit);
   }
-}
-
-void PersonalFormUI::OnVisibleChanged(bool visible) {
-  if (!visible) return;
-  FitFields();
   auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   SetScrollBar(bar);
   bar->SetValue(bar->min());

@@ -23,7 +23,6 @@ class PersonalFormUI : public CustomUI {
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void OnVisibleChanged(bool visible) override;
-  void OnResize(int width, int height) override;
 
   virtual void SetEditMode(bool edit);
 
@@ -54,7 +53,6 @@ class PersonalFormUI : public CustomUI {
  private:
   void AskForDistrict();
   void FillZipCode();
-  void FitFields();
 
   std::vector<KW_EditBase*> typed_fields_;
   std::vector<KW_Control*> edit_controls_;  // shown while the form is edited

@@ -194,5 +194,19 @@ TEST_F(FormTest, GrowsWithTheTextInAField) {
   EXPECT_EQ(bar_.max(), max);
 }
 
+TEST_F(FormTest, HasRoomForItsTextsInEachWidth) {
+  auto& intro = *form_.project().Find<KW_RichEdit>("IntroEdit");
+  std::string text;
+  for (int i = 0; i < 100; ++i) text += "字";
+  intro.SetText(text);
+  form_.FitEditToText(intro);
+  for (const int width : {480, 900, 640}) {
+    const int lines = intro.line_count();
+    stage_.manager().Resize(width, 960);
+    EXPECT_NE(intro.line_count(), lines);
+    EXPECT_EQ(intro.height(), intro.line_count() * intro.line_height());
+  }
+}
+
 }  // namespace
 }  // namespace quorli

@@ -208,15 +208,6 @@ void ChannelEditUI::ShowReview() {
   FitLabelToText(*Require<KW_Label>("ReviewLabel"));
 }
 
-void ChannelEditUI::OnResize(int width, int height) {
-  CustomUI::OnResize(width, height);
-  if (!IsVisible()) return;
-  for (const char* name : {"TextLabel", "ReviewLabel"}) {
-    auto& label = *Require<KW_Label>(name);
-    if (label.visible()) FitLabelToText(label);
-  }
-}
-
 void ChannelEditUI::SetCaption(std::string_view label, const std::string& text) {
   Require<KW_Label>(label)->SetCaption(text);
 }

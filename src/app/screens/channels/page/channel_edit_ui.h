@@ -41,7 +41,6 @@ class ChannelEditUI final : public CustomUI {
   std::optional<PageBars> GetBars() override;
   void GoBack() override;
   void OnVisibleChanged(bool visible) override;
-  void OnResize(int width, int height) override;
 
  private:
   void Refresh();

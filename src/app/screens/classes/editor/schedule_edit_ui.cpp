@@ -11,7 +11,6 @@
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit.h"
-#include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "texts/classes.h"
 
@@ -45,18 +44,6 @@ void ScheduleEditUI::Update(float seconds) {
   ScheduleEditBase::Update(seconds);
   price_.Update();
   valid_days_.Update();
-}
-
-// The long texts wrap elsewhere in another width.
-void ScheduleEditUI::OnResize(int width, int height) {
-  ScheduleEditBase::OnResize(width, height);
-  if (!IsVisible()) return;
-  for (const char* name : {"NameLabel", "DescLabel"}) {
-    auto& label = *Require<KW_Label>(name);
-    if (label.visible()) FitLabelToText(label);
-  }
-  auto& description = *Require<KW_RichEdit>("DescEdit");
-  if (description.visible()) FitEditToText(description);
 }
 
 void ScheduleEditUI::ShowClass(const Schedule& schedule) {

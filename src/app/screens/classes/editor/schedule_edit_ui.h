@@ -14,7 +14,6 @@ class ScheduleEditUI final : public ScheduleEditBase {
   const char* GetClassName() const override { return "ScheduleEditUI"; }
   void BindControls(ContextObjects& context) override;
   void Update(float seconds) override;
-  void OnResize(int width, int height) override;
 
  protected:
   void ShowClass(const Schedule& schedule) override;
