@@ -323,6 +323,8 @@ void SendChat(Call& call) {
   Call::Require(type >= kText && type <= kCaption && text.size() <= kMaxText && IsAddress(image) &&
                     IsAddress(content) && !(text + image + content).empty(),
                 kInvalid);
+  // Whoever removes a message removes all its parts.
+  Call::Require(!call.Has("SELECT 1 FROM chat WHERE id = :root_sn AND hidden"), kNotFound);
   AnswerNewChat(
       call,
       {.room = call.Get("session_sn"),
@@ -353,7 +355,7 @@ void SendPreview(Call& call) {
   call.Set("_shared_channel", link.substr(share.size()));
   Call::Require(
       call.Has("SELECT 1 FROM chat WHERE id = :root_chat_sn AND room_id = :session_sn "
-               "AND sender = asker()"));
+               "AND sender = asker() AND NOT hidden"));
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
                 kNotFound);
   const auto find = [&](const char* column) {

@@ -84,6 +84,15 @@ TEST_F(Chats, RemovedChatsKeepTheirPlace) {
   EXPECT_THAT(TextsOf(chats, "chat_list", "seq"), ElementsAre("1", "2"));
 }
 
+TEST_F(Chats, PartsGoWithTheirMessageAlsoWhenTheyComeLater) {
+  const std::string id = TextAt(Send(owner, "1"), "chat_info/id");
+  EXPECT_EQ(StateOf(Send(owner, "2", {{"root_sn", id}})), 1);
+  owner.Call("removeChat", {{"chat_sn", id}});
+  EXPECT_EQ(StateOf(Send(owner, "3", {{"root_sn", id}})), 11);
+  EXPECT_THAT(TextsOf(guest.Call("getChatList", {{"session_sn", room}}), "chat_list", "hidden"),
+              ElementsAre("1", "1"));
+}
+
 TEST_F(Chats, ARemovedChatIsNoNewsAndSaysSo) {
   const std::string id = TextAt(Send(owner, "typo", {{"tag_users", guest.uid}}), "chat_info/id");
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"), ElementsAre("typo"));

@@ -350,6 +350,9 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
   const bool is_chat = message.address.kind == Kind::kRoom;
   if (!reply.ok()) {
+    // The message was removed meanwhile, and its other parts go with it.
+    const bool is_part = is_chat && !message.record->root_id.empty();
+    if (is_part && reply.Is(CommonRefusal::kGone)) return Cancel(message);
     // A change may be made twice.
     message.is_in_doubt_ = message.record->id.empty() && !reply.answered();
     if (message.is_in_doubt_) store_.chat_sessions.MakeDue();  // which looks for it

@@ -51,6 +51,9 @@ void ChatSession::ReadNode(const DocNode& node, RecordScope scope) {
 }
 
 void ChatSession::AddChat(RefPtr<Chat> chat) {
+  // A part may come after its message was removed.
+  const RefPtr<Chat> root = FindChat(chat->root_id);
+  if (root && root->hidden) chat->Empty();
   chat_list.AddById(std::move(chat));
   UpdateLastChat();
 }

@@ -170,6 +170,17 @@ TEST_F(OutboxTest, LooksForWhatHadNoAnswerWithTheListOfRooms) {
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
 }
 
+TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {
+  ChatMessageDraft draft;
+  draft.text = "一";
+  draft.parts.emplace_back().text = "二";
+  draft.parts.emplace_back().text = "三";
+  outbox_.Send(room_address_, MakeEntries(room_address_, draft));
+  Answer("sendChat", R"("chat_info":)" + MakeOwn(1, "一"));
+  Answer("sendChat", R"("state":11)");
+  EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
+}
+
 TEST_F(OutboxTest, LooksForAPostThatHadNoAnswerBeforeItIsSentAgain) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
   for (const char* found : {R"({"id":"60","text":"一","poster":{"uid":"1000000001"}})", ""}) {
