@@ -68,6 +68,9 @@ class MeetingTest : public JourneyTest {
     user.WaitUntil([&] { return member.HasFinished(); });
     Announce(name + " is done");
     WaitFor(user, "end");
+    // Whoever comes back stands before the new messages, and votes are fetched when they are seen.
+    user.Do("hover=300,400");
+    user.Do("wheel=-300");
     const std::string channel = is_in_room ? here_.channel : "";
     std::string seen;
     std::string truth;
@@ -81,6 +84,11 @@ class MeetingTest : public JourneyTest {
       ADD_FAILURE() << name << " doesn't see the truth\n"
                     << FindMissing("shown: ", seen, truth) << FindMissing("true: ", truth, seen);
     }
+    bool has_fetched = false;
+    user.RunBetweenFrames(
+        [&] { member.FetchOwnChats().Then([&](const Reply&) { has_fetched = true; }); });
+    user.WaitUntil([&] { return has_fetched; });
+    user.RunBetweenFrames([&] { member.ExpectEachOnce(); });
     Announce(name + " has compared");
   }
 

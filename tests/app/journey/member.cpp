@@ -1,5 +1,7 @@
 #include "tests/app/journey/member.h"
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -9,6 +11,8 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
+#include "kit/graphics/image_file.h"
+#include "platform/user_folders.h"
 
 namespace quorli {
 
@@ -21,15 +25,19 @@ void Member::Act() {
   GameCenter& store = *GetGameCenter();
   ++count_;
   const RefPtr<Channel> channel = store.channels.FindById(channel_);
-  if (!channel) return Do([this, &store] { return store.joinChannel(channel_, "", ""); });
+  if (!channel) {
+    has_given_up_ = true;  // what wasn't sent yet went with it
+    return Do([this, &store] { return store.joinChannel(channel_, "", ""); });
+  }
   const RefPtr<ChatSession> room = FindRoom(store, channel_);
   if (!room) return;
   switch (random_() % (channel->IsCreatedByUser() ? 13 : 9)) {
     case 0:
     case 1:
     case 2:
-    case 3:
       return Write(*room);
+    case 3:
+      return Forward(*room);
     case 4:
     case 5:
       return ChangeOwnChat(*channel, *room);
@@ -44,18 +52,56 @@ void Member::Act() {
   }
 }
 
+// People greet each other with the same words again and again, and send several photos at once.
 void Member::Write(const ChatSession& room) {
+  const std::string words = GetGameCenter()->user.name + " " + std::to_string(count_);
+  const std::string photo = GetWritablePath() + "/photo.png";
+  switch (random_() % 3) {
+    case 0:
+      return Send(room, {{.text = "早安"}});
+    case 1:
+      return Send(room, {{.text = words}, {.text = words + "！"}});
+    default:
+      SaveImageFile(photo, PixelBuffer(20, 20, 3));
+      return Send(room, {{.photo = photo}, {.photo = photo}, {.photo = photo}});
+  }
+}
+
+// Into any other room, which may never have been looked at.
+void Member::Forward(const ChatSession& room) {
+  const GameCenter& store = *GetGameCenter();
+  const RefPtr<ChatSession> other = store.chat_sessions.At(random_() % store.chat_sessions.size());
+  const RefPtr<Chat> last = room.chat_list.At(room.chat_list.size() - 1);
+  const bool may_write =
+      other->type == SessionType::kChannelRoom && other->id != room.id &&
+      store.IsShareTargetChannel(store.channels.FindById(other->channel_id).get());
+  if (may_write && last && !last->text.empty()) Send(*other, {{.text = last->text}});
+}
+
+void Member::Send(const ChatSession& room, const std::vector<Part>& parts) {
   const OutboxAddress address = OutboxAddress::Of(room);
-  OutboxEntry entry{address.MakeRecord()};
-  entry.record->text = GetGameCenter()->user.name + " " + std::to_string(count_);
-  GetGameCenter()->outbox().Send(address, {entry});
+  Written& written = written_.try_emplace(room.id, Written{room.last_chat_seq}).first->second;
+  std::vector<OutboxEntry> entries;
+  for (const Part& part : parts) {
+    entries.push_back({address.MakeRecord(), part.photo, part.photo});
+    entries.back().record->text = part.text;
+    if (!part.photo.empty()) entries.back().record->type = ContentType::kPicture;
+    written.texts.insert(part.text);
+  }
+  GetGameCenter()->outbox().Send(address, std::move(entries)).Then([&, parts](const Reply& reply) {
+    if (reply.ok()) written.arrived += parts.size();
+  });
 }
 
 void Member::ChangeOwnChat(const Channel& channel, const ChatSession& room) {
   GameCenter& store = *GetGameCenter();
+  const auto unsent = store.outbox().GetMessages(OutboxAddress::Of(room));
   std::vector<RefPtr<Chat>> own;
   for (const RefPtr<Chat>& chat : room.chat_list) {
-    if (chat->sender->uid == store.GetUid() && !chat->IsHidden()) own.push_back(chat);
+    // Its unsent parts would go with it.
+    const bool is_whole = std::ranges::none_of(
+        unsent, [&](const auto& message) { return message->record->root_id == chat->id; });
+    if (chat->sender->uid == store.GetUid() && !chat->IsHidden() && is_whole) own.push_back(chat);
   }
   if (own.empty()) return;
   const RefPtr<Chat> chat = own[random_() % own.size()];
@@ -83,7 +129,7 @@ void Member::Block() {
 
 void Member::Manage(const Channel& channel, const ChatSession& room) {
   GameCenter& store = *GetGameCenter();
-  switch (random_() % 5) {
+  switch (random_() % 6) {
     case 0: {
       const RefPtr<Schedule> lesson = store.FindChannelCurrentSchedule(&channel);
       if (!lesson) return;
@@ -96,6 +142,8 @@ void Member::Manage(const Channel& channel, const ChatSession& room) {
       return Treat(channel, Toss() ? MemberAction::kMute : MemberAction::kUnmute);
     case 3:
       return Treat(channel, MemberAction::kRemove);
+    case 4:
+      return Treat(channel, MemberAction::kMakeOwner);
     default:
       return Do([&store, room = RefPtr(&room), mutes = Toss()] {
         return store.setChatSessionMuted(*room, mutes);
@@ -109,6 +157,7 @@ std::string& Member::GetOwnField(Channel& channel) const {
 
 // Both have opened the channel's page at the beginning, and save it again and again.
 void Member::Edit(const Channel& channel) {
+  if (std::exchange(is_saving_, true)) return;
   if (!opened_) opened_ = MakeRef<Channel>(channel);
   Channel draft = *opened_;
   const std::string text = "茶會 " + std::to_string(count_);
@@ -116,7 +165,8 @@ void Member::Edit(const Channel& channel) {
   Do([=, this] {
     const CallHandle call = SaveChanges(*opened_, draft);
     call.Then([=, this](const Reply& reply) {
-      if (reply.ok()) written_ = text;
+      if (reply.ok()) saved_text_ = text;
+      if (reply.answered()) is_saving_ = false;
     });
     return call;
   });
@@ -124,7 +174,7 @@ void Member::Edit(const Channel& channel) {
 
 bool Member::FindsWhatTheyWrote() const {
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(channel_);
-  return written_.empty() || !channel || GetOwnField(*channel) == written_;
+  return saved_text_.empty() || !channel || GetOwnField(*channel) == saved_text_;
 }
 
 void Member::Treat(const Channel& channel, MemberAction action) {
@@ -144,18 +194,49 @@ void Member::Do(const Call& call) {
 bool Member::HasFinished() {
   GameCenter& store = *GetGameCenter();
   for (const Call& call : std::exchange(unanswered_, {})) Do(call);
-  const RefPtr<ChatSession> room = FindRoom(store, channel_);
-  if (!room) return under_way_ == 0;
-  const auto unsent = store.outbox().GetMessages(OutboxAddress::Of(*room));
-  for (const RefPtr<OutgoingMessage>& message : unsent) {
-    // Whoever was muted meanwhile gives up.
-    const bool may_write = !room->is_muted && !store.channels.FindById(channel_)->is_muted;
-    if (!message->HasFailed()) continue;
-    may_write ? store.outbox().Retry(*message) : store.outbox().Cancel(*message);
+  bool has_unsent = false;
+  for (const RefPtr<ChatSession>& room : store.chat_sessions) {
+    const RefPtr<Channel> channel = store.channels.FindById(room->channel_id);
+    for (const auto& message : store.outbox().GetMessages(OutboxAddress::Of(*room))) {
+      has_unsent = true;
+      if (!message->HasFailed()) continue;
+      // Whoever was muted meanwhile gives up.
+      const bool may_write = channel && !room->is_muted && !channel->is_muted;
+      has_given_up_ |= !may_write;
+      may_write ? store.outbox().Retry(*message) : store.outbox().Cancel(*message);
+    }
   }
   const bool has_marks = std::ranges::any_of(store.chat_sessions, &ChatSession::read_pending,
                                              [](const auto& session) -> auto& { return *session; });
-  return under_way_ == 0 && unsent.empty() && !has_marks && !store.IsSendingReadMarks();
+  return under_way_ == 0 && !has_unsent && !has_marks && !store.IsSendingReadMarks();
+}
+
+CallHandle Member::FetchOwnChats() {
+  CallHandle last = CallHandle::Done();
+  for (const auto& [id, written] : written_) {
+    const RefPtr<ChatSession> room = GetGameCenter()->chat_sessions.FindById(id);
+    if (room) last = GetGameCenter()->getChatList(*room, {.page = {.max_count = 0}});
+  }
+  return last;
+}
+
+void Member::ExpectEachOnce() const {
+  const GameCenter& store = *GetGameCenter();
+  for (const auto& [id, written] : written_) {
+    const RefPtr<ChatSession> room = store.chat_sessions.FindById(id);
+    if (!room) continue;
+    size_t count = 0;  // with what has been recalled, which keeps its place
+    std::multiset<std::string> texts;
+    for (const RefPtr<Chat>& chat : room->chat_list) {
+      if (chat->seq <= written.behind_seq || chat->sender->uid != store.GetUid()) continue;
+      ++count;
+      if (!chat->IsHidden()) texts.insert(chat->text);
+    }
+    EXPECT_TRUE(std::ranges::includes(written.texts, texts)) << "twice in the room " << id;
+    EXPECT_LE(count, written.texts.size()) << "in the room " << id;
+    EXPECT_GE(count, written.arrived) << "in the room " << id;
+    if (!has_given_up_) EXPECT_EQ(count, written.texts.size()) << "in the room " << id;
+  }
 }
 
 std::string Describe(const GameCenter& store, const std::string& channel) {

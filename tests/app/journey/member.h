@@ -1,7 +1,9 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,12 +23,26 @@ class Member {
   bool HasFinished();
   // In the channel's page, which others have changed as well.
   bool FindsWhatTheyWrote() const;
+  // Whether all that was written is there, and nothing twice. Call it when all is quiet.
+  CallHandle FetchOwnChats();
+  void ExpectEachOnce() const;
 
  private:
   using Call = std::function<CallHandle()>;
+  struct Written {
+    int32_t behind_seq = 0;
+    std::multiset<std::string> texts = {};
+    size_t arrived = 0;  // at the first attempt
+  };
+  struct Part {
+    std::string text = {};
+    std::string photo = {};
+  };
 
   void Do(const Call& call);
   void Write(const ChatSession& room);
+  void Forward(const ChatSession& room);
+  void Send(const ChatSession& room, const std::vector<Part>& parts);
   void ChangeOwnChat(const Channel& channel, const ChatSession& room);
   void Vote();
   void Block();
@@ -42,9 +58,12 @@ class Member {
   std::mt19937 random_;
   int count_ = 0;
   int under_way_ = 0;
+  std::map<std::string, Written> written_;  // by the room
+  bool has_given_up_ = false;               // some of it
   std::vector<Call> unanswered_;
   RefPtr<Channel> opened_;
-  std::string written_;
+  std::string saved_text_;
+  bool is_saving_ = false;
 };
 
 RefPtr<ChatSession> FindRoom(const GameCenter& store, const std::string& channel);
