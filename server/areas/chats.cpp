@@ -122,8 +122,8 @@ LEFT JOIN channel_person p ON p.channel_id = r.channel_id
   AND p.uid = iif(r.creator = asker(), r.owner, r.creator)
 LEFT JOIN schedule s ON s.id = r.schedule_id;
 
--- Removed chats, those of blocked people and what was said before a member joined aren't unread.
--- The parts of a chat, such as its further pictures, count with it.
+-- A member's own chats, removed ones, those of blocked people and what was said before the member
+-- joined aren't unread. The parts of a chat, such as its further pictures, count with it.
 CREATE TEMP VIEW my_room AS
 SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.last_chat_seq,
   r.last_chat_time, r.is_muted, iif(m.may_read, r.last_chat_text, '') AS last_chat_text,
@@ -136,10 +136,10 @@ SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.
     SELECT count(*) FROM chat c
     WHERE c.room_id = r.id AND c.seq > coalesce(known.seq, 0) AND c.root_id <> '' AND NOT c.hidden
   ) - (
-    SELECT count(*) FROM block b CROSS JOIN chat c ON c.room_id = r.id
-      AND c.sender = b.target_uid AND c.seq > coalesce(known.seq, 0) AND NOT c.hidden
-      AND c.root_id = ''
-    WHERE b.uid = asker()
+    SELECT count(*) FROM (
+      SELECT target_uid FROM block WHERE uid = asker() UNION SELECT asker()) unseen
+    CROSS JOIN chat c ON c.room_id = r.id AND c.sender = unseen.target_uid
+      AND c.seq > coalesce(known.seq, 0) AND NOT c.hidden AND c.root_id = ''
   ), 0) AS unread_count,
   coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden,
   EXISTS (SELECT 1 FROM deserted_room WHERE id = r.id) AS is_deserted
@@ -547,10 +547,15 @@ std::string AddChat(Database& database, const NewChat& chat) {
        {"reply_post", chat.reply_post},
        {"reply_chat", chat.reply_chat},
        {"shared", chat.is_shared ? "1" : "0"}});
-  // Sending marks the room as read for the sender.
+  // A welcome or a forwarded chat is sent without seeing the room: what is unread there stays so.
   database.Change(
       "INSERT INTO seat (room_id, uid, last_read_chat, last_read_seq) "
-      "SELECT id, :sender, :id, last_chat_seq FROM room WHERE id = :room "
+      "SELECT id, :sender, :id, last_chat_seq FROM room r WHERE id = :room AND NOT EXISTS ("
+      "SELECT 1 FROM chat WHERE room_id = r.id AND sender <> :sender AND NOT hidden "
+      "AND seq > coalesce("
+      "(SELECT last_read_seq FROM seat WHERE room_id = r.id AND uid = :sender), 0) "
+      "AND create_time >= coalesce("
+      "(SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = :sender), 0)) "
       "ON CONFLICT DO UPDATE SET last_read_chat = excluded.last_read_chat, "
       "last_read_seq = excluded.last_read_seq",
       {{"room", chat.room}, {"sender", chat.sender}, {"id", id}});

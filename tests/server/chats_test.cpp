@@ -73,6 +73,19 @@ TEST_F(Chats, WhatWasSaidBeforeSomebodyJoinedIsRead) {
   EXPECT_EQ(TextAt(rooms, "session_list/last_read_chat"), last);
 }
 
+TEST_F(Chats, WhatIsUnreadStaysSoWhenItsReaderSends) {
+  Send(owner, "Who comes tonight?");
+  Send(guest, "forwarded from elsewhere");
+  const auto unread = [&] {
+    return TextAt(guest.Call("getChatSessionList"), "session_list/unread_count");
+  };
+  EXPECT_EQ(unread(), "1");
+  Send(owner, "Anybody?");
+  EXPECT_EQ(unread(), "2");
+  EXPECT_THAT(TextsOf(owner.Call("getChatList", {{"session_sn", room}}), "chat_list", "read_count"),
+              ElementsAre("0", "0", "0"));
+}
+
 TEST_F(Chats, RemovedChatsKeepTheirPlace) {
   const std::string id = TextAt(Send(owner, "typo"), "chat_info/id");
   EXPECT_EQ(StateOf(guest.Call("removeChat", {{"chat_sn", id}})), 10);

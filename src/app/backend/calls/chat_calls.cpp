@@ -140,8 +140,8 @@ void GameCenter::TakeSentChat(Answer& answer) {
   }
 
   RelayChat(session->id, *chat);
-  // Whoever writes has read what was said before, also on their other computers.
-  session->MarkReadUpTo(chat->id);
+  // A chat may be forwarded to a room that its sender hasn't looked into.
+  if (session->unread_count == 0) session->MarkReadUpTo(chat->id);
 
   const auto effect = chat->type == ContentType::kText ? FindChatFxForText(chat->text) : nullptr;
   if (!effect) return;

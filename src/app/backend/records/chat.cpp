@@ -94,8 +94,9 @@ RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
 void ChatSession::RecountUnread() {
   if (last_read_seq < 0) return;
   // Further pictures of a chat count with it.
-  const auto is_uncounted = [](const auto& chat) {
-    return chat->IsHidden() || !chat->root_id.empty();
+  const std::string& uid = GetGameCenter()->GetUid();
+  const auto is_uncounted = [&](const auto& chat) {
+    return chat->IsHidden() || !chat->root_id.empty() || chat->sender->uid == uid;
   };
   const auto count_hidden_behind = [&, this](int32_t seq) {
     const auto is_behind = [=](const auto& chat) { return chat->seq > seq; };
