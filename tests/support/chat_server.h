@@ -92,7 +92,7 @@ class ChatServer {
  private:
   // For accept and recv alike.
   static void SetPatience(int socket) {
-    const timeval patience{.tv_sec = 60};
+    const timeval patience{60, 0};
     setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
   }
 

@@ -51,7 +51,10 @@ NotificationDesktop::NotificationDesktop() {
             +[](GDBusConnection*, const gchar*, const gchar*, const gchar*, const gchar* method,
                 GVariant* parameters, GDBusMethodInvocation* invocation, gpointer desktop) {
               static_cast<NotificationDesktop*>(desktop)->Answer(method, parameters, invocation);
-            }};
+            },
+        .get_property = nullptr,
+        .set_property = nullptr,
+        .padding = {}};
     g_dbus_connection_register_object(connection_, kPath, node->interfaces[0], &table, this,
                                       nullptr, &error);
     GVariant* const name = g_dbus_connection_call_sync(

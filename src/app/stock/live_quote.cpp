@@ -22,8 +22,11 @@ std::optional<LiveQuote> ReadLiveQuote(const CorvaneStock& stock) {
 std::optional<LiveQuote> ReadLimits(const CorvaneStock& stock) {
   const std::optional<PriceLimits>& limits = stock.GetPriceLimits();
   if (!limits) return std::nullopt;
-  return LiveQuote{
-      .reference = limits->reference, .limit_up = limits->upper, .limit_down = limits->lower};
+  LiveQuote quote;
+  quote.reference = limits->reference;
+  quote.limit_up = limits->upper;
+  quote.limit_down = limits->lower;
+  return quote;
 }
 
 std::optional<LiveQuote> ReadLiveQuote(const SubscribedExponent& index) {
