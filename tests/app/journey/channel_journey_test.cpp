@@ -15,6 +15,8 @@ TEST_F(JourneyTest, AChannelIsFoundedAndAMemberComesAndGoes) {
     mei.Click("SubmitButton");
     mei.Click("YesButton");
     mei.Click("OkButton");
+    mei.See("用手機掃一下");
+    mei.Press("escape");
     Announce("founded");
 
     WaitFor(mei, "applied");

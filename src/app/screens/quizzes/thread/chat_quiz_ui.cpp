@@ -201,13 +201,17 @@ void ChatQuizUI::Update(float seconds) {
   FollowEnd();
 }
 
-// The thread grows by new rows and by pictures. It moves along unless the user has scrolled back.
+// The thread grows by new rows and by pictures. It moves along unless the user has scrolled back. A
+// question that is taller than the page is shown from its beginning.
 void ChatQuizUI::FollowEnd() {
   const UI_ScrollCtrl& scroll = GetScrollCtrl();
   const int end = scroll.bar()->max();
   if (std::exchange(known_end_, end) != end && follows_end_) {
-    const auto& newest = static_cast<const QuizBubble&>(*list().items().back());
-    newest.height > context().anchor->control().height() ? ScrollToRow(newest) : ScrollToEnd();
+    const auto& rows = list().items();
+    const auto* const newest =
+        rows.empty() ? nullptr : static_cast<const QuizBubble*>(rows.back().get());
+    const bool is_too_tall = newest && newest->height > context().anchor->control().height();
+    is_too_tall ? ScrollToRow(*newest) : ScrollToEnd();
   } else if (!scroll.IsMoving()) {
     follows_end_ = scroll.bar()->value() >= end;
   }
