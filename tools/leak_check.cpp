@@ -11,9 +11,10 @@ const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
 // fontconfig finds parts of its patterns by offsets, which don't look like pointers. GLib never
 // frees tables that another thread may still be reading, and web pages leave some of their scripts'
-// memory.
+// memory. The H.265 encoder, which only tests use, loses a table.
 const char* __lsan_default_suppressions() {
-  return "leak:libdbus\nleak:libfontconfig\nleak:libglib\nleak:libjavascriptcoregtk\n";
+  return "leak:libdbus\nleak:libfontconfig\nleak:libglib\nleak:libjavascriptcoregtk\nleak:"
+         "libx265\n";
 }
 
 // The threads of the software renderer and of the tests' HTTP server wait for each other in ways

@@ -1,17 +1,37 @@
 #include "platform/linux/desktop/system_opener.h"
 
-#include <SDL.h>
 #include <glib.h>
+#include <sys/wait.h>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/text_table.h"
+#include "platform/linux/desktop/gtk_host.h"
+#include "platform/service.h"
 
 namespace quorli {
 namespace {
 
-// SDL hands the address over as one argument, without a shell.
+void OnOpened(GPid process, int status, void*) {
+  constexpr int kNoProgram = 3, kFailed = 4;  // of xdg-open itself, and not of what it started
+  g_spawn_close_pid(process);
+  const int code = WIFEXITED(status) ? WEXITSTATUS(status) : 0;
+  if (code == kNoProgram || code == kFailed) PostNotice(Text::NothingOpensIt);
+}
+
+// The address is one argument, and no shell reads it.
 bool Open(const std::string& address) {
-  if (SDL_OpenURL(address.c_str()) == 0) return true;
-  DebugLog("No program opens addresses: %s", SDL_GetError());
+  GtkHost::Init();  // hears how it went
+  std::string command = "xdg-open", argument = address;
+  char* arguments[] = {command.data(), argument.data(), nullptr};
+  constexpr auto kFlags = static_cast<GSpawnFlags>(G_SPAWN_SEARCH_PATH | G_SPAWN_DO_NOT_REAP_CHILD);
+  GPid process;
+  GError* error = nullptr;
+  if (g_spawn_async(nullptr, arguments, nullptr, kFlags, nullptr, nullptr, &process, &error)) {
+    g_child_watch_add(process, OnOpened, nullptr);
+    return true;
+  }
+  DebugLog("No program opens addresses: %s", error->message);
+  g_error_free(error);
   return false;
 }
 

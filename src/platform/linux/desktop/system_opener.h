@@ -4,7 +4,8 @@
 
 namespace quorli {
 
-// The programs that the user has chosen for such things. False when there is none.
+// The programs that the user has chosen for such things. False when there is no way to ask for
+// them; when they don't open it, the user is told.
 
 // For web addresses only.
 bool OpenBrowser(const std::string& address);

@@ -16,6 +16,7 @@
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/web_site.h"
+#include "tests/support/event_recorder.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -221,9 +222,10 @@ TEST_F(WebViewDialogTest, NoPagePassesForAnotherPlace) {
 // The system's opener, which writes down what it is to open.
 class FakeOpener {
  public:
-  FakeOpener() {
-    const std::string script = folder_.Write(
-        "xdg-open", "#!/bin/sh\necho \"$#\" \"$1\" >> " + (folder_ / "opened") + "\n");
+  explicit FakeOpener(int exit_code = 0) {
+    const std::string script =
+        folder_.Write("xdg-open", "#!/bin/sh\necho \"$#\" \"$1\" >> " + (folder_ / "opened") +
+                                      "\nexit " + std::to_string(exit_code) + "\n");
     std::filesystem::permissions(script, std::filesystem::perms::owner_all);
     setenv("PATH", (folder_.path() + ":" + path_).c_str(), 1);
   }
@@ -252,6 +254,15 @@ TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
   EXPECT_THAT(opener.GetOpened(),
               testing::StartsWith("1 https://quorli.example/?a='b';$(c)\n"
                                   "1 mailto:help@quorli.example?subject=%E5%97%A8&body=\n"));
+}
+
+TEST_F(WebViewDialogTest, SaysWhenNothingOpensADocument) {
+  EventRecorder events;
+  const FakeOpener opener(3);
+  EXPECT_TRUE(dialog_.OpenUrl("https://quorli.example/a.odt", true));
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    return std::ranges::count(events.Take(), UIEventId::kNoticeRequested, &UIEvent::id) == 1;
+  }));
 }
 
 }  // namespace
