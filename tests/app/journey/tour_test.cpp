@@ -8,7 +8,6 @@
 #include <optional>
 #include <set>
 #include <sstream>
-#include <stdexcept>
 
 #include "app/core/screen/main_frame_ui.h"
 #include "kit/ui/controls/button.h"
@@ -158,7 +157,6 @@ class Tour {
     way_.pop_back();
     if (!left.stop->has_way_back) return;
     int looks = 0;
-    bool is_stuck = false;
     user_.WaitUntil([&] {
       constexpr int kLooksBetweenPresses = 50;
       UIManager& manager = *GetUIManager();
@@ -175,14 +173,14 @@ class Tour {
         if (left.screen->TestFlag(UI::kOverlay)) {
           return SimulatedUser(manager).Do("key=escape"), false;
         }
-        const std::optional<Point> way_out = FindWayOut();
-        if (!way_out) return is_stuck = true;
-        SimulatedUser(manager).Do("click=" + std::to_string(way_out->x) + "," +
-                                  std::to_string(way_out->y));
+        // While a call is under way, the spinner may cover it.
+        if (const std::optional<Point> way_out = FindWayOut()) {
+          SimulatedUser(manager).Do("click=" + std::to_string(way_out->x) + "," +
+                                    std::to_string(way_out->y));
+        }
       }
       return false;
     });
-    if (is_stuck) throw std::runtime_error("no way out of " + left.stop->screen);
     const Place& opener = way_.back();
     user_.WaitUntil(
         [&] { return FindAtRest([&](const UI& screen) { return &screen == opener.screen; }); });
