@@ -4,6 +4,10 @@
 #include <cstdlib>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
+#include "app/backend/records/schedule.h"
 #include "fuzz/word_tree.h"
 #include "kit/base/tasks/main_thread.h"
 
