@@ -1,6 +1,7 @@
 #include "app/screens/profile/setting_ui.h"
 
 #include "app/core/screen/main_frame_ui.h"
+#include "messenger/buddy_chat.h"
 #include "platform/main_window.h"
 #include "tests/app/core/screen_fixture.h"
 #include "texts/profile.h"
@@ -105,6 +106,17 @@ TEST_F(SettingTest, RestartsTheProgramWithAnotherWindow) {
   Tap("9:16");
   Do("click=YesButton");
   EXPECT_THAT(window.orders, ElementsAre(0.7f, 9.0f / 16, TestWindow::kQuit));
+}
+
+TEST_F(SettingTest, TheVersionOffersAnUpdateThatIsKnown) {
+  Tap(GetText(Text::Version));
+  EXPECT_FALSE(stage_.Do("see=" + GetText(Text::UpdateNeeded)));
+  store_.app_build = kClientBuild + 1;
+  settings_.SetVisible(false);
+  settings_.SetVisible(true);
+  stage_.Wait(1);
+  Tap(GetText(Text::Version));
+  Do("see=" + GetText(Text::UpdateNeeded));
 }
 
 TEST_F(SettingTest, TellsTheServerWhetherToNotify) {
