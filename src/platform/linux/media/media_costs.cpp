@@ -25,6 +25,14 @@ void Refuse(GstPad* pad, const char* reason) {
                            __LINE__);
 }
 
+GstPadProbeReturn CheckSize(GstPad* pad, int width, int height) {
+  if (std::max(width, height) <= kMaxLength && int64_t{width} * height <= kMaxPixels) {
+    return GST_PAD_PROBE_OK;
+  }
+  Refuse(pad, "Its pictures are too large");
+  return GST_PAD_PROBE_DROP;
+}
+
 GstPadProbeReturn CheckPictureSize(GstPad* pad, GstPadProbeInfo* info, gpointer) {
   if (GST_EVENT_TYPE(info->data) != GST_EVENT_CAPS) return GST_PAD_PROBE_OK;
   GstCaps* caps = nullptr;
@@ -34,25 +42,35 @@ GstPadProbeReturn CheckPictureSize(GstPad* pad, GstPadProbeInfo* info, gpointer)
   int height = 0;
   gst_structure_get_int(format, "width", &width);
   gst_structure_get_int(format, "height", &height);
-  if (std::max(width, height) <= kMaxLength && int64_t{width} * height <= kMaxPixels) {
-    return GST_PAD_PROBE_OK;
-  }
-  Refuse(pad, "Its pictures are too large");
-  return GST_PAD_PROBE_DROP;
+  return CheckSize(pad, width, height);
 }
 
-// The parser then has to find the size in the film itself.
-GstPadProbeReturn ForgetPictureSize(GstPad*, GstPadProbeInfo* info, gpointer) {
+// A film in Theora has a packet for its size, in units of 16 pixels. The decoder goes by nothing
+// else.
+GstPadProbeReturn CheckTheoraSize(GstPad* pad, GstPadProbeInfo* info, gpointer) {
+  constexpr uint8_t kSizePacket = 0x80;
+  uint8_t packet[14] = {};
+  gst_buffer_extract(static_cast<GstBuffer*>(info->data), 0, packet, sizeof(packet));
+  if (packet[0] != kSizePacket) return GST_PAD_PROBE_OK;
+  return CheckSize(pad, GST_READ_UINT16_BE(packet + 10) * 16, GST_READ_UINT16_BE(packet + 12) * 16);
+}
+
+// What the container says isn't passed on, so it has to be found in the film itself.
+GstPadProbeReturn ForgetField(GstPad*, GstPadProbeInfo* info, gpointer name) {
   if (GST_EVENT_TYPE(info->data) != GST_EVENT_CAPS) return GST_PAD_PROBE_OK;
   auto* const event = static_cast<GstEvent*>(info->data);
   GstCaps* caps = nullptr;
   gst_event_parse_caps(event, &caps);
   caps = gst_caps_copy(caps);
-  gst_structure_remove_fields(gst_caps_get_structure(caps, 0), "width", "height", nullptr);
+  gst_structure_remove_field(gst_caps_get_structure(caps, 0), static_cast<const char*>(name));
   info->data = gst_event_new_caps(caps);
   gst_caps_unref(caps);
   gst_event_unref(event);
   return GST_PAD_PROBE_OK;
+}
+
+void Forget(GstPad* pad, const char* name) {
+  gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, ForgetField, g_strdup(name), g_free);
 }
 
 GstPadProbeReturn CountBytes(GstPad* pad, GstPadProbeInfo* info, gpointer data) {
@@ -111,8 +129,12 @@ void LimitElement(GstBin*, GstBin*, GstElement* element, gpointer) {
   const std::string_view name = factory ? GST_OBJECT_NAME(factory) : "";
   if (name == "hlsdemux") LimitReading(element, "sink", CountBytes);
   if (name == "av1parse") {
-    gst_pad_add_probe(pad.get(), GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, ForgetPictureSize, nullptr,
-                      nullptr);
+    Forget(pad.get(), "width");
+    Forget(pad.get(), "height");
+  }
+  if (name == "theoradec") {
+    Forget(pad.get(), "codec_data");
+    gst_pad_add_probe(pad.get(), GST_PAD_PROBE_TYPE_BUFFER, CheckTheoraSize, nullptr, nullptr);
   }
 }
 

@@ -66,9 +66,9 @@ bool IsAllowed(GstElementFactory* factory) {
   // They read lists of addresses.
   if (is("Adaptive")) return name == "hlsdemux";
   // A film may lie about the size of its pictures, so its decoder is one that is told how much
-  // memory it may take, has its own, or follows a parser that finds out the size.
+  // memory it may take, has its own, or is only given what says its size.
   const bool decodes_pictures = is("Decoder/Video") || is("Decoder/Image");
-  if (!decodes_pictures || is("Hardware") || name == "av1dec") return true;
+  if (!decodes_pictures || is("Hardware") || name == "av1dec" || name == "theoradec") return true;
   return gst_plugin_feature_get_plugin_name(GST_PLUGIN_FEATURE(factory)) ==
          std::string_view("libav");
 }

@@ -37,17 +37,21 @@ TEST(MediaCostsTest, RefusesAFilmWithHugePicturesAlsoWhenItLies) {
   const TemporaryFolder folder;
   EventRecorder recorder;
   const std::string path = folder / "film.webm";
-  ASSERT_TRUE(
-      RunGStreamer("videotestsrc num-buffers=3 ! video/x-raw,width=320,height=320 ! vp8enc ! "
-                   "webmmux ! filesink location=" +
-                   path));
-  std::string film = *ReadWholeFile(path);
+  const auto make_film = [&](const std::string& format) {
+    EXPECT_TRUE(RunGStreamer("videotestsrc num-buffers=3 ! video/x-raw,width=320,height=320 ! " +
+                             format + " ! filesink location=" + path));
+    return *ReadWholeFile(path);
+  };
+  std::string film = make_film("vp8enc ! webmmux");
   // What the pictures say, and then the film.
   Replace(film, "\x9D\x01\x2A", "\x9D\x01\x2A\x80\x3E\x80\x3E");
   const std::string lying_film = film;
   Replace(film, "\xB0\x82\x01\x40", "\xB0\x82\x3E\x80");
   Replace(film, "\xBA\x82\x01\x40", "\xBA\x82\x3E\x80");
-  for (const std::string& content : {film, lying_film}) {
+  using namespace std::string_literals;
+  std::string theora_film = make_film("theoraenc ! matroskamux");
+  Replace(theora_film, "\x80theora\3\2\1\0\x14\0\x14"s, "\x80theora\3\2\1\3\xE8\3\xE8"s);
+  for (const std::string& content : {film, lying_film, theora_film}) {
     ASSERT_TRUE(SaveFileAtomically(path, content));
     const auto measure = WatchMemory();
     const int before = measure();
@@ -69,7 +73,8 @@ TEST(MediaCostsTest, OrdinaryFilmsHaveAPicture) {
   for (const std::string format :
        {"openh264enc ! h264parse ! mp4mux", "openh264enc ! h264parse ! mpegtsmux",
         "x265enc ! h265parse ! qtmux", "vp8enc ! webmmux", "vp9enc ! webmmux",
-        "av1enc cpu-used=8 ! av1parse ! webmmux", "avenc_mpeg4 ! avimux", "jpegenc ! qtmux"}) {
+        "av1enc cpu-used=8 ! av1parse ! webmmux", "avenc_mpeg4 ! avimux", "jpegenc ! qtmux",
+        "theoraenc ! oggmux", "theoraenc ! matroskamux"}) {
     ASSERT_TRUE(RunGStreamer(
         "videotestsrc num-buffers=5 ! video/x-raw,width=176,height=144,framerate=25/1 ! "
         "videoconvert ! " +
