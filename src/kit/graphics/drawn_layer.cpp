@@ -3,6 +3,7 @@
 #include <GLES2/gl2.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "kit/graphics/render_device.h"
 #include "kit/graphics/window_pixels.h"
@@ -53,7 +54,20 @@ void BlendPixel(const uint8_t* from, uint8_t* to, int channels) {
 }  // namespace
 
 DrawnLayer::DrawnLayer(Size size, const std::function<bool(const Rect& part)>& is_drawn_on,
-                       const std::function<void()>& draw) {
+                       std::function<void()> draw)
+    : draw_(std::move(draw)) {
+  for (int top = 0; top < size.height; top += kTileSide) {
+    for (int left = 0; left < size.width; left += kTileSide) {
+      const Rect place = Rect::At(left, top, std::min(kTileSide, size.width - left),
+                                  std::min(kTileSide, size.height - top));
+      if (is_drawn_on(place)) missing_.push_back(place);
+    }
+  }
+}
+
+DrawnLayer::Part DrawnLayer::DrawNext() {
+  const Rect place = missing_.back();
+  missing_.pop_back();
   RenderDevice& device = *GetRenderDevice();
   const Size window = device.GetScreenSize();
   const float zoom = device.GetZoom();
@@ -61,30 +75,22 @@ DrawnLayer::DrawnLayer(Size size, const std::function<bool(const Rect& part)>& i
   device.SetScreenSize(kTileSide, kTileSide);
   device.SetZoom(1);
   device.Begin2D();
-  for (int top = 0; top < size.height; top += kTileSide) {
-    for (int left = 0; left < size.width; left += kTileSide) {
-      const Rect place = Rect::At(left, top, std::min(kTileSide, size.width - left),
-                                  std::min(kTileSide, size.height - top));
-      if (!is_drawn_on(place)) continue;
-      device.SetViewport({-left, -top, kTileSide, kTileSide});
-      device.Clear(0);
-      draw();
-      device.Flush();
-      tiles_.push_back({place, ReadWindow(kTileSize, place.MovedBy(-left, -top))});
-    }
-  }
+  device.SetViewport({-place.left, -place.top, kTileSide, kTileSide});
+  device.Clear(0);
+  draw_();
+  device.Flush();
+  PixelBuffer pixels = ReadWindow(kTileSize, place.MovedBy(-place.left, -place.top));
   device.SetScreenSize(window.width, window.height);
   device.SetZoom(zoom);
+  return {place, std::move(pixels)};
 }
 
-void DrawnLayer::PutOn(PixelBuffer& picture) const {
-  for (const auto& [place, pixels] : tiles_) {
-    for (int y = 0; y < pixels.height; ++y) {
-      const uint8_t* from = pixels.Row(y);
-      uint8_t* to = picture.Row(picture.height - place.bottom + y) + place.left * picture.channels;
-      for (int x = 0; x < pixels.width; ++x, from += 4, to += picture.channels) {
-        BlendPixel(from, to, picture.channels);
-      }
+void DrawnLayer::Part::PutOn(PixelBuffer& picture) const {
+  for (int y = 0; y < pixels_.height; ++y) {
+    const uint8_t* from = pixels_.Row(y);
+    uint8_t* to = picture.Row(picture.height - place_.bottom + y) + place_.left * picture.channels;
+    for (int x = 0; x < pixels_.width; ++x, from += 4, to += picture.channels) {
+      BlendPixel(from, to, picture.channels);
     }
   }
 }

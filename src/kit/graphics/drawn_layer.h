@@ -8,24 +8,35 @@
 
 namespace quorli {
 
-// What is drawn apart from the window, in order to be put on a picture.
+// What is drawn apart from the window, in order to be put on a picture: one part after the other,
+// so that a large one doesn't stop the window.
 class DrawnLayer {
  public:
-  // Draws with the program's device, where a picture of that size has its pixels. On the main
-  // thread, between two frames, which is why parts on which nothing is drawn are left out.
-  DrawnLayer(Size size, const std::function<bool(const Rect& part)>& is_drawn_on,
-             const std::function<void()>& draw);
+  class Part {
+   public:
+    // The picture has the layer's size. Any thread.
+    void PutOn(PixelBuffer& picture) const;
 
-  // The picture has that size. Any thread.
-  void PutOn(PixelBuffer& picture) const;
+   private:
+    friend class DrawnLayer;
+    Part(const Rect& place, PixelBuffer pixels) : place_(place), pixels_(std::move(pixels)) {}
+
+    Rect place_;
+    PixelBuffer pixels_;  // colours are multiplied by their alpha
+  };
+
+  // The function draws with the program's device, where a picture of that size has its pixels.
+  // Parts on which nothing is drawn are left out.
+  DrawnLayer(Size size, const std::function<bool(const Rect& part)>& is_drawn_on,
+             std::function<void()> draw);
+
+  bool IsComplete() const { return missing_.empty(); }
+  // On the main thread, between two frames.
+  Part DrawNext();
 
  private:
-  // The colours are multiplied by their alpha.
-  struct Tile {
-    Rect place;
-    PixelBuffer pixels;
-  };
-  std::vector<Tile> tiles_;
+  std::vector<Rect> missing_;
+  std::function<void()> draw_;
 };
 
 }  // namespace quorli

@@ -43,6 +43,8 @@ class RenderDevice {
   virtual bool CreateResources() = 0;
   // Frees everything on the card; the context is about to be lost.
   virtual void ReleaseResources() = 0;
+  // Whether what is drawn now can be seen.
+  virtual bool HasResources() const = 0;
 
   // The viewport becomes the whole window.
   virtual void SetScreenSize(int width, int height) = 0;

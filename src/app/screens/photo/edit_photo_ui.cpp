@@ -4,14 +4,12 @@
 #include <cmath>
 
 #include "app/core/drawing.h"
+#include "app/core/redraw.h"
 #include "app/screens/gifs/gif_list_ui.h"
 #include "app/screens/photo/pen_options.h"
 #include "app/screens/stickers/sticker_panel.h"
-#include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"
-#include "kit/graphics/drawn_layer.h"
-#include "kit/graphics/image_file.h"
 #include "kit/graphics/pixel_operations.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit.h"
@@ -19,7 +17,6 @@
 #include "kit/ui/motion/tap_slop.h"
 #include "platform/app_notification.h"
 #include "platform/image_file_dialog.h"
-#include "platform/media_folder.h"
 #include "platform/video_play_dialog.h"
 #include "texts/photo.h"
 
@@ -42,6 +39,19 @@ std::string GetButtonName(PhotoTool tool) {
 Point GetCenter(const Rect& rect) {
   return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
 }
+
+// While it exists, texts are drawn at another scale.
+class TextScale {
+ public:
+  explicit TextScale(float scale) { device_.SetTextScale(scale); }
+  ~TextScale() { device_.SetTextScale(before_); }
+  TextScale(const TextScale&) = delete;
+  TextScale& operator=(const TextScale&) = delete;
+
+ private:
+  RenderDevice& device_ = *GetRenderDevice();
+  const float before_ = device_.GetTextScale();
+};
 
 void DrawPicture(Bitmap* bitmap, const Rect& place, float brightness = 1) {
   if (!bitmap) return;
@@ -146,6 +156,8 @@ void EditPhotoUI::OnVisibleChanged(bool visible) {
   pinch_ = {};
   drag_ = Drag::kNone;
   is_fading_out_ = false;
+  drawing_.reset();
+  edit_.Cancel();
   SetSaving(false);
   shows_chrome_ = true;
   if (!visible) return pager_.Reset();
@@ -168,6 +180,7 @@ void EditPhotoUI::Update(float seconds) {
   viewport_.pan().Update(seconds);
   if (tool_ == PhotoTool::kText) text_edit_->SetFont(pen_options_->StyleFont(text_font_));
   if (tool_ == PhotoTool::kSticker) stickers_->Update();
+  if (drawing_) GoOnDrawing();
   if (!is_fading_out_) {
     const auto pull = static_cast<float>(std::abs(viewport_.pan().GetOvershoot().y));
     project().SetOpacity(std::clamp(1 - pull / static_cast<float>(area_->width()), 0.0f, 1.0f));
@@ -440,9 +453,11 @@ void EditPhotoUI::Submit() {
   if (!pager_.current().bitmap() || is_fading_out_ || is_saving_) return;
   if (tool_ == PhotoTool::kText || tool_ == PhotoTool::kSticker) SetTool(PhotoTool::kMove);
   if (tool_ == PhotoTool::kCrop) {
-    SaveEdited([crop = viewport_.GetCrop(), longest_side = max_image_size_](PixelBuffer picture) {
+    BeginEdit();
+    edit_.Add([crop = viewport_.GetCrop(), longest_side = max_image_size_](PixelBuffer picture) {
       return LimitPixels(CropPixels(picture, crop), longest_side);
     });
+    SaveEdited();
   } else if (force_save_ || !sketch_.IsEmpty()) {
     SaveDrawing();
   } else {
@@ -459,50 +474,54 @@ void EditPhotoUI::SaveDrawing() {
   const int header =
       force_save_ ? static_cast<int>(static_cast<float>(size.width) * header_aspect_) : 0;
 
-  RenderDevice& device = *GetRenderDevice();
-  const float text_scale = device.GetTextScale();
-  device.SetTextScale(text_scale * size.width / shown.width());
+  const TextScale text_scale(GetRenderDevice()->GetTextScale() * size.width / shown.width());
   PhotoSketch sketch = sketch_;
   sketch.Follow(shown, Rect::At(0, header, size.width, size.height));
-  header_->SetBounds(Rect::At(0, 0, size.width, header));
   const auto is_drawn_on = [&](const Rect& part) {
     return part.top < header || sketch.Touches(part);
   };
-  DrawnLayer drawing({size.width, size.height + header}, is_drawn_on, [&] {
-    if (force_save_) header_->Draw();
-    sketch.Draw();
-  });
-  device.SetTextScale(text_scale);
-
-  SaveEdited([=, drawing = std::move(drawing)](PixelBuffer picture) {
+  drawing_.emplace(Size{size.width, size.height + header}, is_drawn_on,
+                   [=, this, scale = GetRenderDevice()->GetTextScale()] {
+                     const TextScale text_scale(scale);
+                     header_->SetBounds(Rect::At(0, 0, size.width, header));
+                     if (force_save_) header_->Draw();
+                     sketch.Draw();
+                   });
+  BeginEdit();
+  edit_.Add([=](PixelBuffer picture) {
     if (size != own) picture = ScaleImageDown(picture, size.width, size.height);
     picture.height += header;  // the last rows are the top ones
     picture.bytes.resize(picture.RowSize() * picture.height);
-    drawing.PutOn(picture);
     return picture;
   });
 }
 
-void EditPhotoUI::SaveEdited(PixelEdit edit) {
+// One part in each frame, so that the window goes on.
+void EditPhotoUI::GoOnDrawing() {
+  if (!GetRenderDevice()->HasResources()) return;  // the window is minimised
+  if (!drawing_->IsComplete()) {
+    edit_.Add([part = drawing_->DrawNext()](PixelBuffer picture) {
+      part.PutOn(picture);
+      return picture;
+    });
+    return AppRequestRedraw();
+  }
+  drawing_.reset();
+  SaveEdited();
+}
+
+void EditPhotoUI::BeginEdit() {
   SetSaving(true);
-  const auto finish = DuringVisit([this](const std::string& file) {
+  edit_.Begin(pager_.current().bitmap()->path(), pager_.current().GetSize());
+}
+
+void EditPhotoUI::SaveEdited() {
+  edit_.Save(DuringVisit([this](const std::string& file) {
     SetSaving(false);
     if (file.empty()) return ShowNotice(Text::PhotoNotSaved);
     result_path_ = file;
     Finish();
-  });
-  if (!saver_.IsRunning()) saver_.Start(1);
-  saver_.Submit([finish, edit = std::move(edit), source = pager_.current().bitmap()->path(),
-                 size = pager_.current().GetSize()] {
-    std::string file;
-    std::optional<PixelBuffer> pixels = LoadImageFile(source);
-    if (pixels && Size{pixels->width, pixels->height} == size) {
-      const bool is_photo = GetImageFileType(source) == ImageFileType::kJpeg && !pixels->HasAlpha();
-      file = MakeMediaPath("photo", is_photo ? ".jpg" : ".png");
-      if (!SaveImageFile(file, edit(std::move(*pixels)))) file.clear();
-    }
-    RunOnMainThread([=] { finish(file); });
-  });
+  }));
 }
 
 void EditPhotoUI::SetSaving(bool is_saving) {

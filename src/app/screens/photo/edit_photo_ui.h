@@ -12,9 +12,9 @@
 #include "app/screens/photo/photo_pager.h"
 #include "app/screens/photo/photo_sketch.h"
 #include "app/screens/photo/photo_viewport.h"
+#include "app/screens/photo/picture_edit.h"
 #include "app/screens/photo/pinch.h"
-#include "kit/base/tasks/async_task.h"
-#include "kit/graphics/pixel_buffer.h"
+#include "kit/graphics/drawn_layer.h"
 
 namespace quorli {
 
@@ -99,9 +99,9 @@ class EditPhotoUI final : public CustomUI {
   void Save();
   void Submit();
   void SaveDrawing();
-  // Changes what the file holds, and keeps the outcome as the result.
-  using PixelEdit = std::function<PixelBuffer(PixelBuffer)>;
-  void SaveEdited(PixelEdit edit);
+  void GoOnDrawing();
+  void BeginEdit();
+  void SaveEdited();
   void SetSaving(bool is_saving);
   void Finish();
 
@@ -137,7 +137,8 @@ class EditPhotoUI final : public CustomUI {
   Pinch pinch_;
   Drag drag_ = Drag::kNone;
   int edge_grip_ = 0;  // from the pointer to the edge of the crop frame that it moves
-  TaskScheduler saver_;
+  std::optional<DrawnLayer> drawing_;  // that is being put on the picture
+  PictureEdit edit_;
 };
 
 }  // namespace quorli

@@ -25,6 +25,7 @@ class RenderDeviceGLES2 : public RenderDevice {
 
   bool CreateResources() override;
   void ReleaseResources() override;
+  bool HasResources() const override { return is_ready_; }
 
   void SetScreenSize(int width, int height) override;
   Size GetScreenSize() const override { return screen_; }

@@ -161,6 +161,18 @@ TEST_F(EditPhotoLookTest, SavesTheDrawingAsItWasSeenAlsoAfterAResize) {
   EXPECT_EQ(ColorAt(with_header, {2, 2}), (std::array{255, 255, 255}));
 }
 
+TEST_F(EditPhotoLookTest, TheWindowMayBeMinimisedWhileADrawingIsSaved) {
+  Edit(PhotoTool::kLine);
+  for (const int y : {264, 528, 696}) Drag({5, y}, {635, y});
+  const PixelBuffer seen = See();
+  Do("click=SubmitButton");
+  GetRenderDevice()->ReleaseResources();
+  for (int frame = 0; frame < 10; ++frame) stage_.manager().Update(0.05f);
+  GetRenderDevice()->CreateResources();
+  while (!result_) stage_.Wait(0.1f);
+  ExpectSame(*LoadImageFile(editor_.result_path()), seen, Rect::At(0, 240, 640, 480));
+}
+
 TEST_F(EditPhotoLookTest, ASmallPictureGrowsSoThatTheDrawingStaysSharp) {
   SaveImageFile(file_, ScaleImageDown(MakeMap(), 160, 120));
   Edit(PhotoTool::kText);
