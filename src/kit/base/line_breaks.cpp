@@ -64,6 +64,8 @@ struct Break {
 std::vector<Break> FindBreaks(std::string_view text, BreakAt where, float ems_per_line) {
   constexpr float kUsualLetter = 0.55f;
   constexpr float kNarrowLetter = 0.2f;
+  // Fonts are cut to whole sizes, which small ones feel.
+  constexpr float kNarrowSymbol = 0.75f;
   std::vector<Break> breaks;
   size_t position = 0;
   float ems = 0;
@@ -72,7 +74,7 @@ std::vector<Break> FindBreaks(std::string_view text, BreakAt where, float ems_pe
     const std::string_view rest = text.substr(position);
     const bool is_wide = rest >= kFirstSymbol;
     ems += is_wide ? 1 : kUsualLetter;
-    least_ems += is_wide ? 1 : kNarrowLetter;
+    least_ems += is_wide ? kNarrowSymbol : kNarrowLetter;
     position += FirstCharLength(rest);
     breaks.push_back({position, ems});
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <random>
 
+#include "kit/base/line_breaks.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
 
@@ -64,6 +65,14 @@ TEST(WordWrap, BreaksWhereReadersExpectIt) {
     list.WrapLines(test.width, Measure);
     EXPECT_THAT(list, testing::ElementsAreArray(test.wrapped)) << test.what;
   }
+}
+
+// A font's letters are smaller than its em where its size was cut to a whole number.
+TEST(FitText, FillsTheLineWithLettersSmallerThanTheEm) {
+  std::string text;
+  for (int i = 0; i < 40; ++i) text += "中";
+  const auto measure = [](std::string_view text) { return static_cast<int>(text.size()) / 3 * 14; };
+  EXPECT_EQ(FitText(text, 20 * 14, BreakAt::kWords, /*em=*/16, measure), 20 * 3);
 }
 
 TEST(WordWrap, LosesNothingAndNeverOverflows) {
