@@ -265,7 +265,8 @@ void NewAccount(Call& call) {
   ReadCredentials(call, type);
   // Others see the name, so it is no part of the address.
   const std::string& name = call.Get("name");
-  call.Set("_name", IsGoodName(name) ? name : "新成員");
+  const bool is_chosen = IsGoodName(name) && !aid.starts_with(name + "@");
+  call.Set("_name", is_chosen ? name : "新成員");
   const std::string uid = call.NewId();
   // Password accounts still have to verify a phone number, provider accounts to bind an e-mail
   // address.

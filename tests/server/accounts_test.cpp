@@ -206,6 +206,16 @@ TEST(Accounts, BlockedPeopleAreListed) {
   EXPECT_EQ(other.Find("user")->Find("email"), nullptr) << "nobody else's business";
 }
 
+TEST(Accounts, HalfOfAnAddressIsNobodysName) {
+  const ServerProcess server;
+  TestClient client(server);
+  client.Post("newAccount", {{"auth_type", "1"},
+                             {"aid", "mei.chen@example.com"},
+                             {"token", "secret123"},
+                             {"name", "mei.chen"}});
+  EXPECT_EQ(TextAt(client.SignIn(1, "mei.chen@example.com", "secret123"), "user/name"), "新成員");
+}
+
 TEST(Accounts, ANewAccountTakesNoTagsAndNoPhotoFromItsRequest) {
   const ServerProcess server;
   TestClient client(server);

@@ -36,12 +36,14 @@ bool Client::SignIn(const std::string& mail, const std::string& password) {
 bool Client::SignInAsReady() { return SignIn(server_.Get("account"), server_.Get("password")); }
 
 bool Client::Register(const std::string& mail) {
-  const std::string name = mail.substr(0, mail.find('@'));
-  return Do(UIEventId::kNewAccountAnswered,
-            [&] {
-              return store.newAccount(AuthType::kMember, mail, "secret12", name, /*test=*/false);
-            }) &&
-         SignIn(mail, "secret12");
+  const auto register_it = [&] {
+    return store.newAccount(AuthType::kMember, mail, "secret12", "", /*test=*/false);
+  };
+  if (!Do(UIEventId::kNewAccountAnswered, register_it) || !SignIn(mail, "secret12")) return false;
+  UserData profile = store.user;
+  profile.name = mail.substr(0, mail.find('@'));
+  return Do(UIEventId::kModifyUserDataAnswered,
+            [&] { return store.modifyUserData(profile, /*picture_path=*/""); });
 }
 
 bool Client::WaitUntilInTouch(const std::string& room_id) {
