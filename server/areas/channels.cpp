@@ -132,7 +132,7 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted, 0) AS is_muted,
   coalesce(m.grant_status, 0) AS grant_status, coalesce(m.is_proxy, 0) AS is_proxy,
-  coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time,
+  coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time, m.join_time,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = c.id AND a.uid = asker())
     AS is_unlock,
   o.uid AS "owner.uid", o.name AS "owner.name", o.thumbnail AS "owner.thumbnail"
@@ -169,7 +169,8 @@ void SearchChannels(Call& call) {
     statement += "id = :filter";
   } else if (call.GetFlag("has_joined")) {
     statement += "id IN (SELECT channel_id FROM member WHERE uid = asker() AND grant_status < 2)";
-    statement += " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, id";
+    statement +=
+        " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, join_time DESC, id DESC";
   } else {
     statement += "is_searchable AND NOT is_hidden AND review_status = 1 AND" +
                  std::string(kMatches) + " ORDER BY subscribe_count DESC LIMIT 100";

@@ -68,6 +68,15 @@ TEST_F(Channels, NobodyTakesTheNameOfAnother) {
   EXPECT_EQ(rename(owner, "小梅"), 1);
 }
 
+TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
+  const std::string pinned = Create({}), older = Create({}), newest = Create({});
+  EXPECT_EQ(StateOf(owner.Call("pinChannel", {{"channel_sn", pinned}, {"flag", "1"}})), 1);
+  const DocNode own = owner.Call("searchChannels", {{"has_joined", "1"}});
+  const std::vector<std::string> ids = TextsOf(own, "channel_list", "id");
+  ASSERT_GE(ids.size(), 3u);
+  EXPECT_THAT(std::vector(ids.begin(), ids.begin() + 3), ElementsAre(pinned, newest, older));
+}
+
 TEST_F(Channels, WhoIsBlockedStaysOut) {
   const Fields block{{"channel_id", channel}, {"target_uid", guest.uid}};
   EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10);
