@@ -151,8 +151,11 @@ TEST_F(Schedules, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
 }
 
 TEST_F(Schedules, BookingEnds) {
-  const std::string id = Plan({{"book_time", ValueText(AddSeconds(LocalTimeNow(), -60))}});
-  EXPECT_EQ(SignUp(guest, id), 10);
+  const std::string past = ValueText(AddSeconds(LocalTimeNow(), -60));
+  const std::string paid = Plan({{"price", "300"}, {"book_time", past}});
+  EXPECT_EQ(SignUp(guest, paid), 10);
+  const std::string free = Plan({{"book_time", past}});
+  EXPECT_EQ(SignUp(guest, free), 1) << "by entering it";
 }
 
 }  // namespace

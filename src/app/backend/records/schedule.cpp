@@ -23,7 +23,7 @@ Schedule::~Schedule() = default;
 
 bool Schedule::IsBookable() const {
   return status != ScheduleStatus::kClosed &&
-         (!IsTimeSet(book_time) || IsEarlier(LocalTimeNow(), book_time));
+         (IsFree() || !IsTimeSet(book_time) || IsEarlier(LocalTimeNow(), book_time));
 }
 
 std::string Schedule::GetPlaybackUrl() const {

@@ -37,6 +37,8 @@ class Schedule : public Record<Schedule> {
   const std::string& identity() const { return id; }
 
   bool IsLive() const { return status == ScheduleStatus::kLive; }
+  bool IsFree() const { return price == 0 && ex_schedule_id.empty(); }
+  // Members sign up for a free class by entering it, so it has no deadline.
   bool IsBookable() const;
   // What there is to watch: the stream, or its recording afterwards.
   std::string GetPlaybackUrl() const;

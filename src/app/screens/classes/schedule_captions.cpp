@@ -62,7 +62,7 @@ std::string ScheduleShareText(const Schedule& schedule) {
 }
 
 bool NeedsNoSignup(const Channel& channel, const Schedule& schedule) {
-  return schedule.price == 0 && schedule.ex_schedule_id.empty() && schedule.IsBookable() &&
+  return schedule.IsFree() && schedule.IsBookable() &&
          !(schedule.subscriber_only && channel.NeedsPayment());
 }
 

@@ -169,6 +169,11 @@ TEST_F(ClassRoomTest, TheBannerLeadsToTheClassAndStaysClosedForIt) {
 
   RelayStatus(AddClass("s2", "更早的課", -1), ScheduleStatus::kLive);
   EXPECT_TRUE(chat.Require("CourseButton")->visible());
+
+  store_.channels.RemoveById(channel_->id);
+  stage_.manager().PostEvent(UIEventId::kChannelListChanged, 1, true);
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(chat.Require("BcastPanel")->visible()) << "for whoever has left";
 }
 
 TEST_F(ClassRoomTest, ARecordingFromTheListPlaysAboveTheChannelsChat) {

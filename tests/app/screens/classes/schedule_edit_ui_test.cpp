@@ -50,6 +50,8 @@ TEST_F(ScheduleEditTest, TheButtonsFitTheUserAndTheStatus) {
       {false, kUpcoming, 199, false, "Signup"},      {false, kLive, 199, false, "Signup"},
       {false, kUpcoming, 199, true, "Countdown"},    {false, kRecorded, 199, true, "Enter"},
   };
+  // Only a class with a price has a deadline.
+  class_->book_time = AddSeconds(LocalTimeNow(), -3600);
   for (const auto& test : cases) {
     channel_->creator = test.manages ? store_.GetUid() : "2";
     class_->status = test.status;
@@ -122,10 +124,11 @@ TEST_F(ScheduleEditTest, ADeadlineAtTheStartMovesWithItAndNoClassIsMovedBehindIt
   stage_.Wait(1);
 
   class_->book_time = AddSeconds(LocalTimeNow(), -3600);
+  class_->name = "散文入門班";
+  class_->price = 199;
   OpenClass(class_);
   editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
   Submit();
-  EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
   AnswerClass();
   Answer("submitSchedule");
   ReadMessage();

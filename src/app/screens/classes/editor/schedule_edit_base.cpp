@@ -321,12 +321,8 @@ bool ScheduleEditBase::IsAdmitted() const {
 void ScheduleEditBase::OnSignup() {
   if (!schedule_->IsBookable()) return Tell(Text::ClassCannotBeBooked);
   if (NeedsSubscription()) return OfferSubscription();
-  if (IsForSale()) return OfferTicket([this] { seconds_to_refresh_ = 0; });
+  if (!schedule_->IsFree()) return OfferTicket([this] { seconds_to_refresh_ = 0; });
   SignUpForFree([this] { Tell(Text::SignedUpForClass); });
-}
-
-bool ScheduleEditBase::IsForSale() const {
-  return schedule_->price > 0 || !schedule_->ex_schedule_id.empty();
 }
 
 void ScheduleEditBase::OfferTicket(std::function<void()> then) {
@@ -378,7 +374,7 @@ void ScheduleEditBase::EnterClass() {
     return runner_.Enter();
   }
   const auto enter = [this] { runner_.Enter(); };
-  IsForSale() ? OfferTicket(enter) : SignUpForFree(enter);
+  schedule_->IsFree() ? SignUpForFree(enter) : OfferTicket(enter);
 }
 
 void ScheduleEditBase::OnMaterialList() {

@@ -84,7 +84,6 @@ class ScheduleEditBase : public CustomUI {
   bool IsAdmitted() const;
   bool NeedsSubscription() const;
   void OnSignup();
-  bool IsForSale() const;
   void OfferTicket(std::function<void()> then);
   void SignUpForFree(std::function<void()> then);
   void OfferSubscription();

@@ -20,6 +20,12 @@ namespace {
 constexpr int kLowestPrice = 199;
 constexpr size_t kShortestPaidName = 5;  // characters
 
+std::string DescribeDeadline(const Schedule& schedule) {
+  if (schedule.IsFree()) return GetText(Text::FreeClassNeedsNoSignup);
+  return IsTimeSet(schedule.book_time) ? FormatScheduleMoment(schedule.book_time)
+                                       : GetText(Text::NoClassDeadline);
+}
+
 }  // namespace
 
 void ScheduleEditUI::BindControls(ContextObjects& context) {
@@ -53,8 +59,7 @@ void ScheduleEditUI::ShowClass(const Schedule& schedule) {
   sections().Show("AboutPanel", true);
   Require("ShareButton")->Show();
   SetLabel("ThemeLabel", schedule.theme);
-  SetLabel("DeadlineLabel", IsTimeSet(schedule.book_time) ? FormatScheduleMoment(schedule.book_time)
-                                                          : GetText(Text::NoClassDeadline));
+  SetLabel("DeadlineLabel", DescribeDeadline(schedule));
   SetLabel("PriceLabel",
            schedule.price > 0 ? GetText(Text::ClassPrice, schedule.price) : GetText(Text::Free));
   SetLabel("DaysLabel", schedule.valid_days > 0 ? GetText(Text::RecordingDays, schedule.valid_days)
@@ -123,7 +128,7 @@ std::optional<ScheduleEditBase::Complaint> ScheduleEditUI::CheckDraft(const Sche
   if (const auto complaint = ScheduleEditBase::CheckDraft(draft)) return complaint;
   if (draft.theme.empty()) return Complaint{"ThemeEdit", Text::EnterClassTheme};
   if (draft.text.empty()) return Complaint{"DescEdit", Text::EnterClassText};
-  const bool is_closed = IsTimeSet(draft.book_time) && !IsEarlier(LocalTimeNow(), draft.book_time);
+  const bool is_closed = !draft.IsBookable();
   const bool has_moved = !schedule() || !IsSameTime(draft.start_time, opened().start_time) ||
                          !IsSameTime(draft.book_time, opened().book_time);
   if (is_closed && has_moved) return Complaint{"BookDateButton", Text::ClassDeadlineIsOver};

@@ -49,8 +49,11 @@ void ClassBanner::OnOpened() {
 }
 
 RefPtr<Schedule> ClassBanner::FindSchedule() const {
-  if (!screen_.session() || screen_.session()->type != SessionType::kChannelRoom) return nullptr;
-  const auto schedule = GetGameCenter()->FindChannelCurrentSchedule(screen_.channel().get());
+  const RefPtr<ChatSession>& room = screen_.session();
+  const GameCenter& store = *GetGameCenter();
+  if (!room || room->type != SessionType::kChannelRoom) return nullptr;
+  if (!store.channels.FindById(room->channel_id)) return nullptr;  // the user has left
+  const auto schedule = store.FindChannelCurrentSchedule(screen_.channel().get());
   return schedule && schedule->id != closed_id_ ? schedule : nullptr;
 }
 
