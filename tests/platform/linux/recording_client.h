@@ -32,7 +32,9 @@ class RecordingClient : public WindowClient {
   void PostKeyUp(KeyCode key) override { Add("KeyUp", static_cast<int>(key)); }
   void PostText(std::string text) override { calls.push_back("Text " + text); }
 
-  void PointerDown(int pointer, Point p, int clicks) override { Add("Down", pointer, p.x, p.y); }
+  void PointerDown(int pointer, Point p, int clicks) override {
+    Add(clicks == 2 ? "Second down" : "Down", pointer, p.x, p.y);
+  }
   void PointerMove(int pointer, Point p) override { Add("Move", pointer, p.x, p.y); }
   void PointerUp(int pointer, Point p) override { Add("Up", pointer, p.x, p.y); }
   void PointerHover(Point p) override { Add("Hover", p.x, p.y); }

@@ -83,8 +83,11 @@ void WindowInput::OnKeyUp(const SDL_KeyboardEvent& event) {
 void WindowInput::OnButtonDown(const SDL_MouseButtonEvent& event) {
   if (event.button != SDL_BUTTON_LEFT) return;
   left_button_ = true;
-  press_ = {event.x, event.y};
-  client_.PointerDown(kMousePointer, press_, event.clicks);
+  const Point position{event.x, event.y};
+  // SDL also counts quick clicks as one that are meant for two things side by side.
+  const int clicks = IsNear(position, press_) ? event.clicks : 1;
+  press_ = position;
+  client_.PointerDown(kMousePointer, position, clicks);
 }
 
 void WindowInput::OnButtonUp(const SDL_MouseButtonEvent& event) {

@@ -63,15 +63,20 @@ TEST(WindowInputTest, PointerMovesOnlyWhilePressed) {
 }
 
 TEST(WindowInputTest, DoubleClickIsTwoClicksAndMore) {
-  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9, 2),
+  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 8, 9),
+                         ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9, 2),
                          ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 10, 9, 2)}),
-              ElementsAre("Down 0 9 9", "Up 0 10 9", "DoubleClick 10 9"));
+              ElementsAre("Down 0 8 9", "Second down 0 9 9", "Up 0 10 9", "DoubleClick 10 9"));
   EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 0, 0, 3)}),
               ElementsAre("Up 0 0 0", "TripleClick 0 0"));
   // The second press became a drag.
   EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9, 2),
                          ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 50, 9, 2)}),
               ElementsAre("Down 0 9 9", "Up 0 50 9"));
+  // Two boxes that stand side by side are ticked one after the other.
+  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 30, 9),
+                         ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 55, 9, 2)}),
+              ElementsAre("Down 0 30 9", "Down 0 55 9"));
 }
 
 TEST(WindowInputTest, RightClickIsALongPress) {
