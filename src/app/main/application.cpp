@@ -17,6 +17,7 @@
 #include "app/core/overlays/loading_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/core/redraw.h"
+#include "app/core/screen/find_screen.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/core/snapshot.h"
 #include "app/main/screen_routes.h"
@@ -404,22 +405,11 @@ void Application::MouseWheel(Point position, int delta) {
   input_->MouseWheel(FromWindow(position), delta);
 }
 
-// Back would ask for each form on the way from what is shown.
 bool Application::MayClose() {
   AppRequestRedraw();
-  const std::vector<UI*> screens = ui_->screens();
-  for (UI* const shown : screens) {
-    auto* screen = shown->IsVisible() ? dynamic_cast<CustomUI*>(shown) : nullptr;
-    // Two screens may lead to each other.
-    for (size_t steps = 0; screen && steps < screens.size(); ++steps) {
-      if (screen->HasUnsavedInput()) {
-        screen->Discard([] { GetMainWindow()->Close(); });
-        return false;
-      }
-      screen = screen->GetParentScreen();
-    }
-  }
-  return true;
+  CustomUI* const form = FindUnsavedForm(*ui_);
+  if (form) form->Discard([] { GetMainWindow()->Close(); });
+  return !form;
 }
 
 bool Application::SendCommand(UIEventId id, int64_t value, std::any data) {

@@ -6,6 +6,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/core/screen/find_screen.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/main/screen_routes.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -86,8 +87,8 @@ std::string DescribeNews(const RefPtr<ChatSession>& room, int known_unread) {
 
 // What the user has begun to write isn't lost to a click elsewhere.
 void LeaveScreen(std::function<void()> leave) {
-  auto* const screen = dynamic_cast<CustomUI*>(GetUIManager()->active());
-  screen ? screen->Discard(std::move(leave)) : leave();
+  CustomUI* const form = FindUnsavedForm(*GetUIManager());
+  form ? form->Discard([leave = std::move(leave)] { LeaveScreen(leave); }) : leave();
 }
 
 }  // namespace

@@ -178,6 +178,24 @@ TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
   Expect({"Island: and now?"});
 }
 
+TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
+  CustomUI& home = MainFrameUI::GetPage(FramePage::kHome);
+  auto& form = MakeChild<TestPage>(home, "gallery_form.xml");
+  home.SlideOutTo(form);
+  stage_.Wait(1);
+  Do("click=NameEdit");
+  Do("type=half");
+  form.SlideOutTo(MakeChild<TestPage>(form));
+  stage_.Wait(1);
+  HearChat(6, "hello");
+  Expect({"Island: hello"});
+  Click("Island");
+  EXPECT_FALSE(GetOpenRoom());
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskDiscardInput));
+  stage_.Wait(1);
+  EXPECT_TRUE(GetOpenRoom());
+}
+
 TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
   AnswerNotifications(R"({"id":"500","type":1,"name":"old","text":"news"},
       {"id":"501","type":1,"channel_id":"10","name":"Books","text":"You are in"})");

@@ -5,6 +5,8 @@
 
 namespace quorli {
 
+class CustomUI;
+
 // The open screen of that class, or null.
 template <class Screen>
 Screen* FindScreen(const UIManager& manager) {
@@ -14,5 +16,9 @@ Screen* FindScreen(const UIManager& manager) {
   }
   return nullptr;
 }
+
+// A form whose input is lost when the user leaves what is shown: one of these screens, or one from
+// which they have been opened. Null when there is none.
+CustomUI* FindUnsavedForm(const UIManager& manager);
 
 }  // namespace quorli
