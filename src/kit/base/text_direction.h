@@ -30,12 +30,21 @@ struct DirectedText {
   friend bool operator==(const DirectedText&, const DirectedText&) = default;
 };
 
-// The parts of a line as they are seen from the left to the right. The direction is that of its
-// paragraph.
-std::vector<DirectedText> GetDisplayOrder(std::string_view line, bool is_right_to_left);
+// What gives a line its order besides its own words: the direction of its paragraph, and for signs
+// and numbers at its ends the words on the lines beside it. An invisible mark stands for such a
+// word when its direction isn't the paragraph's.
+struct LineContext {
+  bool is_right_to_left = false;  // the paragraph
+  std::u16string_view mark_before = {};
+  std::u16string_view mark_behind = {};
+};
+// Of the line between two places in a text that begins with the paragraph.
+LineContext GetLineContext(std::string_view paragraph, size_t start, size_t end);
 
-// The line with an invisible mark in front when its own first letter would give it another
-// direction than its paragraph's.
-std::string WithDirection(std::string_view line, bool is_right_to_left);
+// The parts of a line as they are seen from the left to the right.
+std::vector<DirectedText> GetDisplayOrder(std::string_view line, const LineContext& context);
+
+// The line with the marks that it needs to be seen in the same order by itself.
+std::string WithDirection(std::string_view line, const LineContext& context);
 
 }  // namespace quorli

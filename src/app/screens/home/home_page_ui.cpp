@@ -8,7 +8,7 @@
 #include "app/core/screen/menu_screens.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
-#include "kit/base/string_list.h"
+#include "kit/base/line_breaks.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/wallpaper_preset.h"
@@ -143,14 +143,10 @@ void HomePageUI::FillItems() {
 // The label cuts what the second line has no room for.
 std::string HomePageUI::BreakName(const std::string& name) const {
   name_->canvas().SetFont(name_->font());
-  StringList lines;
-  lines.SetText(name, StringList::LineEnds::kDrop);
-  lines.WrapLines(name_->width(),
-                  [this](auto text) { return name_->canvas().TextExtent(text).width; });
-  if (lines.size() < 2) return name;
-  const std::string first = lines[0];
-  const size_t second = name.find_first_not_of(' ', first.size());
-  return second == name.npos ? name : first + "\n" + name.substr(second);
+  const size_t first = FitLine(
+      name, name_->width(), [this](auto text) { return name_->canvas().TextExtent(text).width; });
+  const size_t second = name.find_first_not_of(' ', first);
+  return second == name.npos ? name : name.substr(0, first) + "\n" + name.substr(second);
 }
 
 void HomePageUI::DrawItem(ChannelTile& tile, const ItemPainter& painter) {

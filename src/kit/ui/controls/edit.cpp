@@ -83,8 +83,9 @@ int KW_Edit::GetAlignedLeft(int text_width) const {
 }
 
 LinePlaces KW_Edit::GetPlaces() const {
-  return {Mask(text()), IsRightToLeft(text()),
-          [this](std::string_view part) { return MeasureWidth(part); }};
+  return {Mask(text()), {IsRightToLeft(text())}, [this](std::string_view part) {
+            return MeasureWidth(part);
+          }};
 }
 
 void KW_Edit::PlaceText() {

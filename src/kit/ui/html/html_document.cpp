@@ -48,6 +48,12 @@ std::string TextOf(const HTMLLine& line) {
   return text;
 }
 
+std::string TextOfParagraph(const HTMLLine* first, const HTMLLine* end) {
+  std::string text = TextOf(*first);
+  while (++first != end && first->continues_paragraph) text += TextOf(*first);
+  return text;
+}
+
 // Makes two runs of one that goes on behind a position of the line's text.
 void CutAt(HTMLLine& line, size_t position) {
   for (size_t i = 0; i < line.runs.size(); ++i) {
@@ -65,9 +71,9 @@ void CutAt(HTMLLine& line, size_t position) {
 }
 
 // As they are seen from the left to the right. Each has one direction then.
-std::vector<HTMLRun*> OrderRuns(HTMLLine& line, bool is_right_to_left) {
+std::vector<HTMLRun*> OrderRuns(HTMLLine& line, const LineContext& context) {
   std::vector<HTMLRun*> order;
-  const std::vector<DirectedText> parts = GetDisplayOrder(TextOf(line), is_right_to_left);
+  const std::vector<DirectedText> parts = GetDisplayOrder(TextOf(line), context);
   if (parts.size() == 1 && !parts.front().is_right_to_left) {
     for (HTMLRun& run : line.runs) order.push_back(&run);
     return order;
@@ -90,7 +96,7 @@ std::vector<HTMLRun*> OrderRuns(HTMLLine& line, bool is_right_to_left) {
   }
   // Last, since it makes texts longer, and the parts are found by their length.
   for (const auto& [run, is_right_to_left] : directed) {
-    run->text = WithDirection(run->text, is_right_to_left);
+    run->text = WithDirection(run->text, {is_right_to_left});
   }
   return order;
 }
@@ -137,17 +143,24 @@ void HTMLDocument::Place() {
   int bottom = 0;
   int right = 0;
   bool is_aligned = false;
-  bool is_right_to_left = false;
+  std::string paragraph;
+  size_t start = 0;
   for (HTMLLine& line : lines_) {
     if (!line.runs.empty() && &line != &lines_.front()) bottom += page_.line_spacing;
     if (line.runs.empty() && &line == &lines_.back()) line.height = 0;
     line.top = bottom;
     bottom += line.height;
-    if (!line.continues_paragraph) is_right_to_left = IsRightToLeft(TextOf(line));
+    if (!line.continues_paragraph || paragraph.empty()) {
+      paragraph = TextOfParagraph(&line, &lines_.back() + 1);
+      start = 0;
+    }
+    const size_t end = start + TextOf(line).size();
+    const LineContext context = GetLineContext(paragraph, start, end);
+    start = end;
     // Where the direction changes a text is cut, and its parts are a little wider than the whole.
     // They share its room.
     const int room = line.width;
-    const std::vector<HTMLRun*> order = OrderRuns(line, is_right_to_left);
+    const std::vector<HTMLRun*> order = OrderRuns(line, context);
     const int needed = std::exchange(line.width, std::min(line.width, room));
     const int left = LeftOf(line, page_.width);
     int64_t x = 0;

@@ -7,10 +7,10 @@
 
 namespace quorli {
 
-LinePlaces::LinePlaces(std::string_view line, bool is_right_to_left, MeasureText measure)
-    : line_(line), is_right_to_left_(is_right_to_left), measure_(std::move(measure)) {
+LinePlaces::LinePlaces(std::string_view line, const LineContext& context, MeasureText measure)
+    : line_(line), is_right_to_left_(context.is_right_to_left), measure_(std::move(measure)) {
   int left = 0;
-  for (const DirectedText& text : GetDisplayOrder(line_, is_right_to_left)) {
+  for (const DirectedText& text : GetDisplayOrder(line_, context)) {
     Part& part = parts_.emplace_back(text, Stretch{left, left});
     left = part.right += MeasureTo(part, part.end);
   }

@@ -16,8 +16,7 @@ class LinePlaces {
  public:
   using MeasureText = std::function<int(std::string_view text)>;
 
-  // The direction is that of the line's paragraph.
-  LinePlaces(std::string_view line, bool is_right_to_left, MeasureText measure);
+  LinePlaces(std::string_view line, const LineContext& context, MeasureText measure);
 
   // Of a caret there: beside the character before it.
   int GetX(size_t position) const;

@@ -84,7 +84,7 @@ Rect TextPane::GetLineRect(size_t line) {
 
 LinePlaces TextPane::GetPlaces(size_t line) {
   Layout();
-  return {lines_[line], lines_.IsRightToLeft(line),
+  return {lines_[line], lines_.GetContext(line),
           [this](std::string_view part) { return MeasureWidth(part); }};
 }
 
@@ -102,7 +102,7 @@ void TextPane::DrawLines(const DrawLine& draw_line) {
   for (size_t line = LineAt(0); line <= last; ++line) {
     const int top = static_cast<int>(line) * line_height_ - offset.y;
     canvas.MoveTo(kTextLeft - offset.x, top + space_above_text);
-    draw_line(line, WithDirection(lines_[line], lines_.IsRightToLeft(line)));
+    draw_line(line, WithDirection(lines_[line], lines_.GetContext(line)));
   }
 }
 

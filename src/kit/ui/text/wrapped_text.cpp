@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kit/base/line_breaks.h"
-#include "kit/base/text_direction.h"
 
 namespace quorli {
 namespace {
@@ -95,9 +94,11 @@ std::string_view WrappedText::operator[](size_t line) const {
   return std::string_view(text_).substr(range.start, range.length());
 }
 
-bool WrappedText::IsRightToLeft(size_t line) const {
-  const std::string_view text = text_;
-  return quorli::IsRightToLeft(text.substr(text.substr(0, lines_[line]).rfind('\n') + 1));
+LineContext WrappedText::GetContext(size_t line) const {
+  const TextRange range = GetRange(line);
+  const size_t paragraph = std::string_view(text_).substr(0, range.start).rfind('\n') + 1;
+  return GetLineContext(std::string_view(text_).substr(paragraph), range.start - paragraph,
+                        range.end - paragraph);
 }
 
 size_t WrappedText::LineOf(size_t position) const {

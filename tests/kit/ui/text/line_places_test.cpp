@@ -10,7 +10,7 @@ namespace {
 // Every character is 10 pixels wide.
 int Measure(std::string_view text) { return static_cast<int>(CountChars(text)) * 10; }
 
-LinePlaces Places(std::string_view line) { return {line, IsRightToLeft(line), Measure}; }
+LinePlaces Places(std::string_view line) { return {line, {IsRightToLeft(line)}, Measure}; }
 
 std::string ShowStretches(std::string_view line, TextRange range) {
   std::string shown;
