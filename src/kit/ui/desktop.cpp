@@ -216,7 +216,7 @@ bool KW_Desktop::TakeAim(int x, int y, int clicks) {
     const void* const part = control->identify(x - control->left(), y - control->top());
     if (part) target = part;
   }
-  if (clicks == 2 && (!aim_ || target != aimed_at_)) return false;
+  if (clicks > 1 && (!aim_ || target != aimed_at_)) return false;
   aim_ = control;
   aimed_at_ = target;
   return true;

@@ -33,8 +33,8 @@ class KW_Desktop {
   void MouseMove(int x, int y);
   void MouseUp(MouseButton button, int x, int y);
   // Call this before a press, with the number of quick clicks that it belongs to. Returns false for
-  // the second click of a double click when it would hit what the first wasn't aimed at, since that
-  // has appeared meanwhile.
+  // a later one of them when it would hit what the first wasn't aimed at, since that has appeared
+  // meanwhile.
   bool TakeAim(int x, int y, int clicks);
   // What is under the pointer has become something else.
   void LoseAim() { aim_ = nullptr; }

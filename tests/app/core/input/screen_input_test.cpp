@@ -153,8 +153,8 @@ TEST_F(StageFixture, TwoClicksSelectAWordAndThreeAllOfTheText) {
   EXPECT_EQ(field.GetSelectedText(), "long words");
 }
 
-// What opens after the first click isn't what the second was aimed at.
-TEST_F(StageFixture, TheSecondClickCountsOnlyWhereTheFirstDid) {
+// What opens after the first click isn't what the others were aimed at.
+TEST_F(StageFixture, QuickClicksCountOnlyWhereTheFirstDid) {
   auto& form = Open<TestPage>("gallery_form.xml");
   auto& button = *form.project().Find<KW_BitButton>("SaveButton");
   button.SetBounds({0, 0, 640, 960});
@@ -170,22 +170,21 @@ TEST_F(StageFixture, TheSecondClickCountsOnlyWhereTheFirstDid) {
     stage_.input().PointerDown(0, place, count);
     stage_.input().PointerUp(0, place);
   };
-  const auto double_click = [&](Point place) {
-    click(place, 1);
-    click(place, 2);
+  const auto triple_click = [&](Point place) {
+    for (int count = 1; count <= 3; ++count) click(place, count);
   };
-  double_click({320, 480});
-  EXPECT_EQ(clicks, 2);
+  triple_click({320, 480});
+  EXPECT_EQ(clicks, 3);
 
   asks = true;
   form.Confirm("?", [&] { ++yes; });
   const Rect place = form.FindChild("MessageBox")->project().Find("YesButton")->bounds();
   const Point middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
-  double_click(middle);
+  triple_click(middle);
   EXPECT_EQ(yes, 1);
-  EXPECT_EQ(clicks, 2) << "the button behind the question";
-  double_click(middle);
-  EXPECT_EQ(clicks, 3);
+  EXPECT_EQ(clicks, 3) << "the button behind the question";
+  triple_click(middle);
+  EXPECT_EQ(clicks, 4);
   EXPECT_EQ(yes, 1) << "the question that the button asks";
 }
 
