@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "app/core/screen/translate_layout.h"
+#include "kit/ui/controls/button.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/screen/ui_manager.h"
 
@@ -63,7 +65,23 @@ void CMessageBoxUI::PlaceBox() {
 void CMessageBoxUI::OnVisibleChanged(bool visible) {
   if (visible) ShowText();
   MessageBoxUI::OnVisibleChanged(visible);
-  if (visible) FocusDefaultButton();
+  if (!visible) return;
+  HighlightDefaultButton();
+  FocusDefaultButton();
+}
+
+// What Enter answers looks like it.
+void CMessageBoxUI::HighlightDefaultButton() {
+  if (highlights_no_ == request().defaults_to_no) return;
+  highlights_no_ = request().defaults_to_no;
+  auto& yes = *project().Find<KW_BitButton>("YesButton");
+  auto& no = *project().Find<KW_BitButton>("NoButton");
+  std::swap(yes.glyph(), no.glyph());
+  std::swap(yes.down_glyph(), no.down_glyph());
+  std::swap(yes.enter_glyph(), no.enter_glyph());
+  const KW_Font font = yes.font();
+  yes.SetFont(no.font());
+  no.SetFont(font);
 }
 
 // So that Enter answers.

@@ -21,12 +21,14 @@ class CMessageBoxUI : public MessageBoxUI {
   void ShowText();
   void FitFont(int room);
   void PlaceBox();
+  void HighlightDefaultButton();
   void FocusDefaultButton();
 
   LayoutFit fit_;
   KW_Label* text_ = nullptr;
   KW_Font font_;
   int smallest_text_ = 0;
+  bool highlights_no_ = false;
 };
 
 }  // namespace quorli

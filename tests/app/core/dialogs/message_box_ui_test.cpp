@@ -1,5 +1,6 @@
 #include "app/core/dialogs/message_box_ui.h"
 
+#include "kit/ui/controls/button.h"
 #include "tests/app/core/stage_fixture.h"
 
 namespace quorli {
@@ -71,6 +72,24 @@ TEST_F(MessageBoxUITest, EnterAnswersAfterAClickOnSomethingElse) {
     Do(click);
     Do("key=enter");
     EXPECT_THAT(std::exchange(page_.answers, {}), ElementsAre("q=3")) << click;
+  }
+}
+
+// Whoever looks for the button that Enter presses finds it by its colour.
+TEST_F(MessageBoxUITest, TheButtonThatEnterPressesIsHighlighted) {
+  const auto fill_of = [&](const char* button) {
+    return dynamic_cast<const KW_BitButton&>(Find(button)).font().color;
+  };
+  page_.ShowMessageBox({.text = "好嗎？", .buttons = MessageButtons::kYesNo});
+  const Color highlighted = fill_of("YesButton");
+  Do("key=enter");
+  for (const bool defaults_to_no : {true, true, false}) {
+    page_.ShowMessageBox({.text = "要離開嗎？",
+                          .buttons = MessageButtons::kYesNo,
+                          .defaults_to_no = defaults_to_no});
+    EXPECT_EQ(fill_of("YesButton") == highlighted, !defaults_to_no);
+    EXPECT_EQ(fill_of("NoButton") == highlighted, defaults_to_no);
+    Do("key=enter");
   }
 }
 
