@@ -352,17 +352,17 @@ void Application::Invalidate() { GetRenderDevice()->Invalidate(); }
 
 void Application::PostKeyDown(KeyCode key) {
   AppRequestRedraw();
-  RunOnMainThread([this, key] { input_->KeyDown(key); });
+  input_->KeyDown(key);
 }
 
 void Application::PostKeyUp(KeyCode key) {
   AppRequestRedraw();
-  RunOnMainThread([this, key] { input_->KeyUp(key); });
+  input_->KeyUp(key);
 }
 
 void Application::PostText(std::string text) {
   AppRequestRedraw();
-  RunOnMainThread([this, text = std::move(text)] { input_->Text(text); });
+  input_->Text(text);
 }
 
 void Application::PointerDown(int pointer, Point position, int clicks) {

@@ -112,11 +112,15 @@ TEST_F(ApplicationTest, RunsAndEndsWithoutAPerson) {
                          desktop.on_edit_menu = [&](KW_EditBase&) { menu_opened = true; };
                        },
                        [] { Click(SDL_BUTTON_LEFT, 50, 25); },
-                       [] { Push(TextEvent("你好嗎")); },
+                       [] { Push(TextEvent("你好啊")); },
                        [] { Push(KeyEvent(SDL_KEYDOWN, SDLK_BACKSPACE)); },
                        [] { Click(SDL_BUTTON_RIGHT, 50, 25); },
                        [&] { EXPECT_EQ(GetUIManager()->desktop().focus(), &edit); },
-                       [] { Push(KeyEvent(SDL_KEYDOWN, SDLK_ESCAPE)); },
+                       // Both in one frame.
+                       [] {
+                         Push(TextEvent("嗎"));
+                         Push(KeyEvent(SDL_KEYDOWN, SDLK_ESCAPE));
+                       },
                        [] { EXPECT_EQ(GetUIManager()->desktop().focus(), nullptr); },
                        [] { PushWindowEvent(SDL_WINDOWEVENT_MINIMIZED); },
                        [&] { drawn_while_minimized = application.Tick(); },
@@ -127,7 +131,7 @@ TEST_F(ApplicationTest, RunsAndEndsWithoutAPerson) {
                        [] { std::raise(SIGTERM); },
                    });
   EXPECT_EQ(exit_code, 0);
-  EXPECT_EQ(edit.text(), "你好");
+  EXPECT_EQ(edit.text(), "你好嗎");
   EXPECT_TRUE(menu_opened);
   EXPECT_FALSE(drawn_while_minimized);
   EXPECT_TRUE(drawn_again);
