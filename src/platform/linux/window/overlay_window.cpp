@@ -31,6 +31,22 @@ void TraceClose(cairo_t* cairo) {
   cairo_line_to(cairo, 5.75, 18.25);
 }
 
+// In GTK's pixels, of all screens together.
+Rect GetWorkArea() {
+  Rect area;
+  GdkDisplay* const display = gdk_display_get_default();
+  for (int i = 0; i < gdk_display_get_n_monitors(display); ++i) {
+    GdkRectangle place;
+    gdk_monitor_get_workarea(gdk_display_get_monitor(display, i), &place);
+    const Rect monitor = Rect::At(place.x, place.y, place.width, place.height);
+    area = i == 0
+               ? monitor
+               : Rect{std::min(area.left, monitor.left), std::min(area.top, monitor.top),
+                      std::max(area.right, monitor.right), std::max(area.bottom, monitor.bottom)};
+  }
+  return area;
+}
+
 // The action may destroy the window that holds it.
 void Run(std::function<void()> action) {
   if (action) action();
@@ -200,8 +216,12 @@ void OverlayWindow::Place() {
   const int right = rect_.right > 0 ? rect_.right : client.width();
   const int bottom = rect_.bottom > 0 ? rect_.bottom : client.height();
   const int scale = gtk_widget_get_scale_factor(window_);
-  const Rect place = Rect::At((client.left + rect_.left) / scale, (client.top + rect_.top) / scale,
+  const Rect whole = Rect::At((client.left + rect_.left) / scale, (client.top + rect_.top) / scale,
                               (right - rect_.left) / scale, (bottom - rect_.top) / scale);
+  // Window managers push back what a program places beyond the edge, where only the user may move
+  // the main window.
+  const Rect visible = whole.Intersect(GetWorkArea());
+  const Rect place = visible.IsEmpty() ? whole : visible;
   if (std::exchange(place_, place) != place) {
     placed_ = ClockMilliseconds();
   } else if (ClockMilliseconds() - placed_ > kPatienceMilliseconds || IsAt(place)) {

@@ -49,8 +49,9 @@ class OverlayWindow {
   bool CoversProgram() const { return rect_ == Rect() && !is_bare_; }
   void MakeBar();
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
-  // Follows the main window, which tells nobody when the program itself has moved it. A window
-  // manager may push a window back that is moved before it has its new size, so it asks again.
+  // Covers what can be seen of its place. Follows the main window, which tells nobody when the
+  // program itself has moved it. A window manager may push a window back that is moved before it
+  // has its new size, so it asks again.
   void Place();
   bool IsAt(const Rect& place) const;
 

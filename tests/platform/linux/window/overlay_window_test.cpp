@@ -56,6 +56,17 @@ TEST_F(OverlayWindowTest, FollowsTheMainWindow) {
   EXPECT_EQ(PlaceOnScreen().left, 200);
 }
 
+// There a window manager would push it back, away from the window that it belongs to.
+TEST_F(OverlayWindowTest, StaysOnTheScreenWhenTheMainWindowIsPartlyBeyondItsEdge) {
+  overlay_->Show();
+  SDL_DisplayMode screen;
+  SDL_GetCurrentDisplayMode(0, &screen);
+  SDL_SetWindowPosition(SDL_GL_GetCurrentWindow(), screen.w - 300, screen.h - 400);
+  const Rect corner{screen.w - 300, screen.h - 400, screen.w, screen.h};
+  EXPECT_TRUE(session_.WaitUntil([&] { return PlaceOnScreen() == corner; }));
+  SDL_SetWindowPosition(SDL_GL_GetCurrentWindow(), 0, 0);
+}
+
 TEST_F(OverlayWindowTest, ComesBackWhenAWindowManagerPushesItAway) {
   SetClockForTest(0);  // it insists for a second only
   const int width = session_.form().GetClientRect().width();
