@@ -63,13 +63,18 @@ void PlatformShutdown(WindowClient& client) {
 
 // What has happened is passed on whole before each frame, and the frame after closing is the last.
 void RunMainLoop(GameForm& form, WindowClient& client, InstanceLock& instance) {
-  while (!form.IsClosing()) {
-    const int64_t frame_start = ClockMilliseconds();
+  const auto run_frame = [&] {
+    if (form.IsClosing()) return false;
     form.HandleEvents();
     if (instance.TakeShowRequest()) form.Raise();
     PlatformTick(form, client);
-    if (!form.IsClosing()) form.WaitForNextFrame(frame_start);
+    return !form.IsClosing();
+  };
+  GtkHost::SetFrame(run_frame);
+  for (int64_t start = ClockMilliseconds(); run_frame(); start = ClockMilliseconds()) {
+    form.WaitForNextFrame(start);
   }
+  GtkHost::SetFrame(nullptr);
 }
 
 // What would take a moment when it is first used.

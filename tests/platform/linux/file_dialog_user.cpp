@@ -54,6 +54,14 @@ void FileDialogUser::SaveAs(const std::string& folder, const std::string& name) 
   Confirm();
 }
 
+void FileDialogUser::Type(const std::string& path) {
+  GtkWidget* const content = gtk_dialog_get_content_area(GTK_DIALOG(FindDialog()));
+  GList* const children = gtk_container_get_children(GTK_CONTAINER(content));
+  g_signal_emit_by_name(children->data, "location-popup", path.c_str());
+  g_list_free(children);
+  Confirm();
+}
+
 void FileDialogUser::AnswerQuestion(bool yes) {
   const auto find = [] { return static_cast<GtkDialog*>(FindWindow(GTK_TYPE_MESSAGE_DIALOG)); };
   ASSERT_TRUE(session_.WaitUntil([&] { return find() != nullptr; }));

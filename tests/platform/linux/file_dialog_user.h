@@ -16,6 +16,8 @@ class FileDialogUser {
   // They must be all that the dialog shows of their folder.
   void ChooseAll(const std::vector<std::string>& paths);
   void SaveAs(const std::string& folder, const std::string& name);
+  // Into the line for a path.
+  void Type(const std::string& path);
   // Whether the file that has that name already may be replaced.
   void AnswerQuestion(bool yes);
 

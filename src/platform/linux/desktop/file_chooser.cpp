@@ -6,7 +6,6 @@
 
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
-#include "platform/linux/desktop/gtk_host.h"
 #include "platform/service.h"
 
 namespace quorli {
@@ -63,6 +62,7 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
   }
   const bool is_new = !dialog_;
   if (is_new) {
+    frame_keeper_.emplace();
     dialog_ = MakeDialog(question);
     on_chosen_ = std::move(on_chosen);
     const auto on_response = +[](GtkDialog*, int response, gpointer chooser) {
@@ -84,7 +84,7 @@ void FileChooser::OnResponse(int response) {
   replaces ? AskToReplace(files.front()) : Finish(std::move(files));
 }
 
-// GTK's own question would wait in a loop of its own, and the whole program with it.
+// In the program's words. GTK's own question would also wait in a loop of its own.
 void FileChooser::AskToReplace(const std::string& file) {
   GtkWidget* const question = gtk_message_dialog_new(
       GTK_WINDOW(dialog_), GtkDialogFlags(GTK_DIALOG_MODAL | GTK_DIALOG_DESTROY_WITH_PARENT),
@@ -111,6 +111,7 @@ void FileChooser::Finish(std::vector<std::string> files) {
 
 void FileChooser::Close() {
   if (dialog_) gtk_widget_destroy(std::exchange(dialog_, nullptr));
+  frame_keeper_.reset();
 }
 
 }  // namespace quorli

@@ -1,10 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
-typedef struct _GtkWidget GtkWidget;
+#include "platform/linux/desktop/gtk_host.h"
 
 namespace quorli {
 
@@ -36,6 +37,7 @@ class FileChooser {
   void Close();
 
   GtkWidget* dialog_ = nullptr;
+  std::optional<GtkHost::FrameKeeper> frame_keeper_;
   OnChosen on_chosen_;
 };
 

@@ -4,6 +4,7 @@
 #include <gtk/gtk.h>
 
 #include <clocale>
+#include <utility>
 
 #include "kit/base/debug_log.h"
 #include "platform/linux/late_library.h"
@@ -14,8 +15,10 @@ namespace {
 
 constexpr int64_t kPumpMicroseconds = 4000;
 constexpr guint kLongestWaitMilliseconds = 2000;
+constexpr guint kFrameMilliseconds = 16;
 
 bool g_is_running = false;
+std::function<bool()> g_run_frame;
 
 bool Start() {
   if (!LoadLateLibrary("libgtk-3.so.0")) return false;
@@ -55,6 +58,20 @@ bool HasWindowThat(gboolean (*is_so)(GtkWindow* window)) {
   return has_one;
 }
 
+void CloseMessages() {
+  HasWindowThat([](GtkWindow* window) -> gboolean {
+    if (GTK_IS_MESSAGE_DIALOG(window)) gtk_dialog_response(GTK_DIALOG(window), GTK_RESPONSE_CLOSE);
+    return FALSE;
+  });
+}
+
+gboolean RunFrameInOtherLoop(gpointer) {
+  // One level is Pump's own.
+  const bool is_other_loop = g_main_depth() > 1;
+  if (is_other_loop && g_run_frame && !g_run_frame()) CloseMessages();
+  return G_SOURCE_CONTINUE;
+}
+
 }  // namespace
 
 bool GtkHost::Init() {
@@ -75,7 +92,16 @@ bool GtkHost::Pump() {
   return has_worked;
 }
 
+void GtkHost::SetFrame(std::function<bool()> run_frame) { g_run_frame = std::move(run_frame); }
+
+GtkHost::FrameKeeper::FrameKeeper()
+    : timer_(g_timeout_add(kFrameMilliseconds, &RunFrameInOtherLoop, nullptr)) {}
+
+GtkHost::FrameKeeper::~FrameKeeper() { g_source_remove(timer_); }
+
 bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
+  // The frame that asks isn't over yet.
+  std::function<bool()> run_frame = std::exchange(g_run_frame, nullptr);
   bool is_late = false;
   const auto stop = +[](gpointer is_late) -> gboolean {
     *static_cast<bool*>(is_late) = true;
@@ -84,6 +110,7 @@ bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
   const guint timer = g_timeout_add(kLongestWaitMilliseconds, stop, &is_late);
   while (!is_so() && !is_late) g_main_context_iteration(nullptr, TRUE);
   g_source_remove(timer);
+  g_run_frame = std::move(run_frame);
   RestoreContext();
   return is_so();
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "kit/graphics/image_file.h"
+#include "platform/linux/desktop/gtk_host.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/file_dialog_user.h"
 #include "tests/platform/linux/test_media.h"
@@ -87,6 +88,16 @@ TEST_F(ImageFileDialogTest, ReplacesAFileOnlyWhenAskedAndStopsNothingMeanwhile) 
   EXPECT_FALSE(user_.SeesDialog());
   EXPECT_TRUE(
       session_.WaitUntil([&] { return folder_.Read("mine.png") == folder_.Read("picture.png"); }));
+}
+
+TEST_F(ImageFileDialogTest, FramesGoOnWhileTheDialogReportsAnError) {
+  int frames = 0;
+  GtkHost::SetFrame([&] { return ++frames < 3; });
+  service_.PickAnyFile();
+  user_.Type("/no such folder/file");
+  EXPECT_TRUE(session_.WaitUntil([&] { return frames >= 3; }));
+  GtkHost::SetFrame(nullptr);
+  EXPECT_TRUE(user_.SeesDialog());
 }
 
 TEST_F(ImageFileDialogTest, ADamagedPictureIsNotPicked) {
