@@ -196,9 +196,18 @@ bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {
   }
   const auto broken = std::ranges::find(rules, false, &Rule::holds);
   if (broken == std::end(rules)) return true;
-  ScrollToControl(MarkCaption(broken->caption));
-  Tell(broken->complaint);
+  const KW_Label& caption = MarkCaption(broken->caption);
+  ScrollToControl(caption);
+  Tell(broken->complaint, [this, &caption] { FocusFieldBeside(caption); });
   return false;
+}
+
+void PayeeFormUI::FocusFieldBeside(const KW_Label& caption) {
+  for (const Field number : {kName, kTaxId, kBank, kBranch, kAccountHolder, kAccountNumber,
+                             kContact, kEmail, kZipCode, kAddress}) {
+    KW_EditBase& field = GetField(number);
+    if (field.top() < caption.bottom() && caption.top() < field.bottom()) field.SetFocus();
+  }
 }
 
 // Persons and companies have two captions for one field.

@@ -73,6 +73,7 @@ class PayeeFormUI final : public PersonalFormUI {
   // Marks all that isn't right yet, and goes to the first of it.
   bool CheckFields(const Payee& payee, const UserData& profile);
   KW_Label& MarkCaption(const std::string& name);
+  void FocusFieldBeside(const KW_Label& caption);
   void ClearMarks();
   void ShowContract(const Payee& payee, const UserData& profile);
   void Upload(PayeePhoto& photo);

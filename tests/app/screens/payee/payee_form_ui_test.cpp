@@ -118,6 +118,10 @@ TEST_F(PayeeFormTest, AsksForWhatIsMissingInItsOrder) {
   const auto is_marked = [&](const char* caption) {
     return form_.project().Find<KW_Label>(caption)->font().color == look::kDanger;
   };
+  Submit();
+  Do("type=ting");
+  EXPECT_EQ(ReadField("Edit0"), "ting") << "the first one has the focus";
+  Fill("Edit0", "");
   for (const auto& [complaint, mend] : steps) {
     EXPECT_EQ(Submit(), GetText(complaint));
     EXPECT_TRUE(is_marked("ContactCaption")) << "all that is missing";
