@@ -16,6 +16,8 @@ constexpr guint kRefreshMilliseconds = 200;
 // Of a live film that has broken off, in milliseconds.
 constexpr int64_t kRetryPause = 2'000;
 constexpr int64_t kPatience = 30'000;
+// With a film that doesn't begin: on the slowest lines on which one can be watched it takes less.
+constexpr int64_t kPatienceAtStart = 60'000;
 // How far the arrow and page keys go, in milliseconds.
 constexpr double kShortStep = 5'000;
 constexpr double kLongStep = 30'000;
@@ -167,10 +169,16 @@ void VideoPlayer::Refresh() {
     has_played_ = true;
     last_played_ = now;
   }
+  if (!pipeline_->IsPlaying()) last_played_ = now;
   // A stream may also stop growing without an end.
   if (is_live_ && is_loading && now - last_played_ >= kPatience) {
     gtk_widget_show(broken_off_);
     return Stop();
+  }
+  // GStreamer doesn't always tell: a playlist may name parts that aren't allowed, or never come.
+  if (!has_played_ && is_loading && now - last_played_ >= kPatienceAtStart) {
+    if (const auto callback = on_failure) callback();
+    return;
   }
   gtk_widget_set_visible(spinner_, is_loading);
   if (is_loading) {

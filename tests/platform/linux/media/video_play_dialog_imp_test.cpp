@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "kit/base/clock.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/test_media.h"
@@ -138,6 +139,17 @@ TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilmOrLeadsToOneOfThisMachine) {
     EXPECT_EQ(events[1].value, 0);
     EXPECT_EQ(events[2].id, UIEventId::kNoticeRequested);
   }
+}
+
+TEST_F(VideoPlayDialogTest, ClosesForAFilmThatDoesNotBegin) {
+  WebSite site;
+  dialog_.Play(site.Add("/film",
+                        "#EXTM3U\n#EXT-X-TARGETDURATION:9999\n#EXTINF:9999,\nfile:///film.ts\n"
+                        "#EXT-X-ENDLIST\n"));
+  SetClockForTest(ClockMilliseconds() + 60'000);
+  EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); }));
+  ReleaseClockForTest();
+  EXPECT_EQ(events_.Take().back().id, UIEventId::kNoticeRequested);
 }
 
 }  // namespace
