@@ -100,14 +100,18 @@ std::shared_ptr<GLTexture> GLTexturePool::Make(Size size, const uint32_t* pixels
     glDeleteTextures(1, &name);
     return nullptr;
   }
-  // Another context sees it only when it is complete.
-  if (std::this_thread::get_id() != device_thread_) glFinish();
+  const bool is_on_worker = std::this_thread::get_id() != device_thread_;
+  if (is_on_worker) {
+    glGenerateMipmap(GL_TEXTURE_2D);  // a photo's would stop the window when it is first drawn
+    glFinish();                       // another context sees it only when it is complete
+  }
 
   std::shared_ptr<GLTexture> texture(
       new GLTexture, [pool = shared_from_this()](GLTexture* dropped) { pool->Drop(dropped); });
   texture->name = name;
   texture->size = size;
   texture->has_alpha = has_alpha;
+  texture->has_mipmaps_ = is_on_worker;
   texture->id = NextId();
   CS_Lock::Guard guard(lock_);
   textures_.insert(texture.get());
