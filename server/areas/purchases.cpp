@@ -28,13 +28,14 @@ CREATE TABLE IF NOT EXISTS subscription (
 CREATE INDEX IF NOT EXISTS subscription_by_user ON subscription (uid, channel_id);
 CREATE INDEX IF NOT EXISTS subscription_by_channel ON subscription (channel_id, uid);
 
--- Open payments, by the random token in the payment page's address.
+-- By the random token in the payment page's address.
 CREATE TABLE IF NOT EXISTS payment (
   token TEXT PRIMARY KEY,
   subscription_id TEXT NOT NULL,
   ticket_id TEXT NOT NULL,
   price INTEGER NOT NULL,
-  create_time INTEGER NOT NULL
+  create_time INTEGER NOT NULL,
+  is_paid INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS discount (
@@ -380,7 +381,7 @@ std::string OpenPayment(Call& call, const Payment& payment) {
       "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
   const std::string token = Base64UrlEncode(RandomBytes(18));
   call.database.Change(
-      "INSERT INTO payment VALUES (:token, :subscription, :ticket, @price, unixepoch())",
+      "INSERT INTO payment VALUES (:token, :subscription, :ticket, @price, unixepoch(), 0)",
       {{"token", token},
        {"subscription", payment.subscription},
        {"ticket", payment.ticket},
@@ -390,21 +391,28 @@ std::string OpenPayment(Call& call, const Payment& payment) {
 
 int FinishPayment(Call& call, const std::string& token, bool is_paid) {
   call.Set("_token", token);
+  if (!is_paid) call.Change("DELETE FROM payment WHERE token = :_token AND NOT is_paid");
+  if (!call.Has("SELECT 1 FROM payment WHERE token = :_token")) return kNotPaid;
   const std::string subscription =
       call.FindText("SELECT subscription_id FROM payment WHERE token = :_token");
   const std::string ticket = call.FindText("SELECT ticket_id FROM payment WHERE token = :_token");
-  if (!call.Change("DELETE FROM payment WHERE token = :_token") || !is_paid) return kNotPaid;
+  const int status =
+      subscription.empty() ? kPaidTicket : (ticket.empty() ? kPaidSubscription : kPaidBoth);
+  // Whoever clicks twice gets the answer to the second click.
+  if (!call.Change("UPDATE payment SET is_paid = 1 WHERE token = :_token AND NOT is_paid")) {
+    return status;
+  }
   call.Set("_subscription", subscription);
   call.Set("_ticket", ticket);
   call.Change("UPDATE subscription SET status = 1 WHERE id = :_subscription");
   call.Change("UPDATE ticket SET status = 1 WHERE id = :_ticket");
-  if (subscription.empty()) return kPaidTicket;
+  if (subscription.empty()) return status;
   Notify(call, call.FindText("SELECT uid FROM subscription WHERE id = :_subscription"),
          {.type = NoticeType::kSubscription,
           .text = "訂閱成功，現在可以看全部內容了。",
           .channel = call.FindText("SELECT channel_id FROM subscription "
                                    "WHERE id = :_subscription")});
-  return ticket.empty() ? kPaidSubscription : kPaidBoth;
+  return status;
 }
 
 bool CheckOtherApp(Call& call, const std::string& app) {

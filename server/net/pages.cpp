@@ -103,7 +103,7 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
       "c.pay_type, s.name FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
-      "WHERE p.token = :order",
+      "WHERE p.token = :order AND NOT p.is_paid",
       {{"order", call.Get("order")}});
   if (!rows.Next()) {
     return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");

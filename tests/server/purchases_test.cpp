@@ -7,6 +7,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 class Purchases : public ChannelTest {
@@ -41,7 +42,10 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr) << "not paid yet";
 
   EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("memberPurchase.do?status=1"));
-  EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=0")) << "once is enough";
+  for (const char* button : {"pay=1", "pay=0"}) {
+    EXPECT_THAT(Press(server, page, button), HasSubstr("status=1")) << "it has been paid";
+  }
+  EXPECT_THAT(Fetch(server, page), Not(HasSubstr("199 元"))) << "once is enough";
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 1);
   EXPECT_EQ(StateOf(guest.Call("addSubscription", wanted)), 4);
   const DocNode list = guest.Call("getSubscribeList");
