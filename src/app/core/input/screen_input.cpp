@@ -160,7 +160,10 @@ void ScreenInput::KeyDown(KeyCode key) {
 void ScreenInput::KeyUp(KeyCode key) {
   if (key == KeyCode::kControl) is_control_down_ = false;
   focus_walk_.OnKeyUp(key);
+  const bool had_menu = FindShown<ClipboardMenuUI>(manager_);
   manager_.desktop().KeyUp(key);
+  auto* const menu = FindShown<ClipboardMenuUI>(manager_);
+  if (menu && !had_menu) menu->ChooseFirst();
 }
 
 void ScreenInput::Text(std::string_view text) {

@@ -52,7 +52,10 @@ MessageMenu::MessageMenu(ChatSessionUI& screen)
 bool MessageMenu::OnTap(const MessageHit& hit) {
   const bool has_failed = hit.part == MessagePart::kSendState && hit.item->GetUnsent()->HasFailed();
   if (!has_failed && hit.part != MessagePart::kMenuMark) return false;
-  return Show(hit, screen_.list().pointer());
+  // Only messages of several parts have the mark; on others it stands for a key.
+  MessageHit pressed = hit;
+  if (!has_failed && hit.item->parts.empty()) pressed.part = MessagePart::kText;
+  return Show(pressed, screen_.list().pointer());
 }
 
 bool MessageMenu::Show(const MessageHit& hit, Point point) {

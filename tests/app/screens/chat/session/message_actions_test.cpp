@@ -115,7 +115,11 @@ TEST_F(MessageActionsTest, OffersWhatFitsTheMessage) {
 
 TEST_F(MessageActionsTest, TheKeysReachTheMenu) {
   Do("key=up");
+  Do("key=menu");
+  const int options = GetOptions();
+  Do("key=escape");
   Do("key=enter");
+  EXPECT_EQ(GetOptions(), options);
   for (const char* option : {"quote", "forward", "keep"}) {
     EXPECT_EQ(server_.Find("addKeep"), nullptr) << option;
     Do("key=down");
