@@ -85,9 +85,9 @@ void WindowInput::OnButtonDown(const SDL_MouseButtonEvent& event) {
   left_button_ = true;
   const Point position{event.x, event.y};
   // SDL also counts quick clicks as one that are meant for two things side by side.
-  const int clicks = IsNear(position, press_) ? event.clicks : 1;
+  clicks_ = event.clicks > 1 && IsNear(position, press_) ? clicks_ + 1 : 1;
   press_ = position;
-  client_.PointerDown(kMousePointer, position, clicks);
+  client_.PointerDown(kMousePointer, position, clicks_);
 }
 
 void WindowInput::OnButtonUp(const SDL_MouseButtonEvent& event) {
@@ -96,8 +96,8 @@ void WindowInput::OnButtonUp(const SDL_MouseButtonEvent& event) {
     left_button_ = false;
     client_.PointerUp(kMousePointer, position);
     if (!IsNear(position, press_)) return;
-    if (event.clicks == 2) client_.DoubleClick(position);
-    if (event.clicks == 3) client_.TripleClick(position);
+    if (clicks_ == 2) client_.DoubleClick(position);
+    if (clicks_ == 3) client_.TripleClick(position);
   } else if (event.button == SDL_BUTTON_RIGHT) {
     left_button_ = false;
     client_.PointerDown(kMousePointer, position, /*clicks=*/1);

@@ -37,6 +37,7 @@ class WindowInput {
   bool pasting_ = false;  // V was pressed with Ctrl, which may be released first
   bool left_button_ = false;
   Point press_;
+  int clicks_ = 0;  // quick ones at that place
 };
 
 }  // namespace quorli

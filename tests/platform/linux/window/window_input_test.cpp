@@ -63,20 +63,22 @@ TEST(WindowInputTest, PointerMovesOnlyWhilePressed) {
 }
 
 TEST(WindowInputTest, DoubleClickIsTwoClicksAndMore) {
-  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 8, 9),
-                         ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9, 2),
-                         ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 10, 9, 2)}),
-              ElementsAre("Down 0 8 9", "Second down 0 9 9", "Up 0 10 9", "DoubleClick 10 9"));
-  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 0, 0, 3)}),
-              ElementsAre("Up 0 0 0", "TripleClick 0 0"));
+  const auto down = [](int x, Uint8 clicks) {
+    return ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, x, 9, clicks);
+  };
+  const auto up = [](int x, Uint8 clicks) {
+    return ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, x, 9, clicks);
+  };
+  EXPECT_THAT(Translate({down(8, 1), up(8, 1), down(9, 2), up(10, 2), down(9, 3), up(9, 3)}),
+              ElementsAre("Down 0 8 9", "Up 0 8 9", "Second down 0 9 9", "Up 0 10 9",
+                          "DoubleClick 10 9", "Down 0 9 9", "Up 0 9 9", "TripleClick 9 9"));
   // The second press became a drag.
-  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 9, 9, 2),
-                         ButtonEvent(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 50, 9, 2)}),
-              ElementsAre("Down 0 9 9", "Up 0 50 9"));
-  // Two boxes that stand side by side are ticked one after the other.
-  EXPECT_THAT(Translate({ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 30, 9),
-                         ButtonEvent(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 55, 9, 2)}),
-              ElementsAre("Down 0 30 9", "Down 0 55 9"));
+  EXPECT_THAT(Translate({down(9, 1), up(9, 1), down(9, 2), up(50, 2)}),
+              ElementsAre("Down 0 9 9", "Up 0 9 9", "Second down 0 9 9", "Up 0 50 9"));
+  // Two things that stand side by side are clicked one after the other, and the second one again.
+  EXPECT_THAT(Translate({down(30, 1), up(30, 1), down(55, 2), up(55, 2), down(55, 3), up(55, 3)}),
+              ElementsAre("Down 0 30 9", "Up 0 30 9", "Down 0 55 9", "Up 0 55 9",
+                          "Second down 0 55 9", "Up 0 55 9", "DoubleClick 55 9"));
 }
 
 TEST(WindowInputTest, RightClickIsALongPress) {
