@@ -16,7 +16,8 @@ TEST(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
         "<a href=\"https://www.a.example\">www.a.example</a>",
         "<a href=\"https://a.example/b.pdf\">report.pdf</a>",
         "<a href=\"https://a.com.tw/b\">看a.com.tw/b。</a>",
-        "<a href=\"https://a.example\">.com, .community</a>"}) {
+        "<a href=\"https://a.com.hk\">help at a.com.hk.</a>",
+        "<a href=\"https://a.example\">.com, .community, e.g. v1.2 (U.S.) for Node.js</a>"}) {
     EXPECT_EQ(CleanMarkup(markup), markup);
   }
 }
@@ -36,6 +37,9 @@ TEST(MemberMarkupTest, NothingIsHiddenOrNamesAnotherPlace) {
       {"<a href=https://bad.example>請到Quorli.com登入</a>",
        "<a href=https://bad.example>bad.example</a>"},
       {"<a href=https://bad.example>quorli.com/login</a>",
+       "<a href=https://bad.example>bad.example</a>"},
+      {"<a href=https://bad.example>bank.io</a>", "<a href=https://bad.example>bad.example</a>"},
+      {"<a href=https://bad.example>quorli\u200B.c\u00ADom</a>",
        "<a href=https://bad.example>bad.example</a>"},
       {"<a href=https://bad.example>https://quorli.com", "<a href=https://bad.example>bad.example"},
       {"<a href=https://bad.example>https://quorli.com\x01</a>",
