@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 
 #include "app/stock/stock_preset.h"
 #include "kit/base/string_list.h"
@@ -127,6 +128,27 @@ std::string StripMarkup(std::string_view markup) {
   HTMLDocument text;
   text.SetText(markup, KW_Font());
   return JoinText(text.GetTextLines(), '\n');
+}
+
+std::string MarkupEdited(std::string_view text, std::string_view markup) {
+  if (text == StripMarkup(markup)) return std::string(markup);
+  constexpr std::string_view kLineBreak = "<br>";
+  std::map<std::string, std::string_view> known_lines;
+  for (size_t start = 0; start <= markup.size();) {
+    const size_t end = std::min(markup.find(kLineBreak, start), markup.size());
+    const std::string_view line = markup.substr(start, end - start);
+    known_lines[std::string(TrimBlanks(StripMarkup(line)))] = line;
+    start = end + kLineBreak.size();
+  }
+  StringList lines;
+  lines.SetText(TrimBlanks(text), StringList::LineEnds::kDrop);
+  std::string edited;
+  for (const std::string& line : lines) {
+    if (&line != &lines[0]) edited += kLineBreak;
+    const auto known = known_lines.find(std::string(TrimBlanks(line)));
+    edited += known == known_lines.end() ? MarkupLinks(line) : std::string(known->second);
+  }
+  return edited;
 }
 
 }  // namespace quorli

@@ -22,4 +22,8 @@ std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions
 // What a markup text says, line by line, as it was typed.
 std::string StripMarkup(std::string_view markup);
 
+// Like MarkupLinks, for what StripMarkup has made of a markup text and somebody has edited. Lines
+// that were left alone keep their markup: it may hold more than can be typed, like a quiz.
+std::string MarkupEdited(std::string_view text, std::string_view markup);
+
 }  // namespace quorli

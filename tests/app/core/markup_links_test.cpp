@@ -67,5 +67,16 @@ TEST(MarkupLinksTest, TagsThoseWhoAreMentioned) {
   EXPECT_THAT(tagged, IsEmpty());
 }
 
+// A quiz, a class or a card in a post leads on after somebody has added a word.
+TEST(MarkupLinksTest, EditedLinesAreMadeAnewAndTheOthersKeepTheirMarkup) {
+  const std::string quiz =
+      "<b>Tea</b><br>3 questions<br><img src=\"x.png\"> <a href=\"quiz:1\">go</a>";
+  const std::string typed = StripMarkup(quiz);
+  EXPECT_EQ(MarkupEdited(typed, quiz), quiz);
+  EXPECT_EQ(MarkupEdited("now:\n" + typed + "\n<b>", quiz), "now:<br>" + quiz + "<br>&lt;b&gt;");
+  EXPECT_EQ(MarkupEdited("Tea 2", quiz), "Tea 2");
+  EXPECT_EQ(MarkupEdited(" a\n\nb ", ""), "a<br><br>b");
+}
+
 }  // namespace
 }  // namespace quorli

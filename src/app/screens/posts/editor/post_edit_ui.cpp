@@ -105,11 +105,9 @@ bool PostEditUI::EditPost(const PostList& list, const std::string& id) {
   return true;
 }
 
-// A text that the user has left alone keeps its markup.
 std::string PostEditUI::GetDescription() const {
-  const bool is_unchanged = post_ && post_->type != ContentType::kFile &&
-                            description_->text() == StripMarkup(post_->text);
-  return is_unchanged ? post_->text : MarkupLinks(TrimBlanks(description_->text()));
+  const bool had_text = post_ && post_->type != ContentType::kFile;
+  return MarkupEdited(description_->text(), had_text ? post_->text : "");
 }
 
 PostDraft PostEditUI::BuildPost() const {
