@@ -84,6 +84,16 @@ TEST_F(PostEditTest, AFileIsThePostItselfUnlessThatHasAText) {
   EXPECT_THAT(GetOutgoing(), ElementsAre("//0//notes.pdf", "//0//read this", "//1//notes.pdf"));
 }
 
+TEST_F(PostEditTest, AsksOnlyInAPaidChannelWhetherThePostIsForSubscribers) {
+  const auto asks = [&](int price) {
+    channel_->price = price;
+    editor_.NewPost(channel_);
+    return editor_.Require("LockButton")->visible();
+  };
+  EXPECT_FALSE(asks(0));
+  EXPECT_TRUE(asks(99));
+}
+
 TEST_F(PostEditTest, APostWithoutAChannelStaysInTheEditorUntilOneIsChosen) {
   BeOwner();
   editor_.NewPost(nullptr);

@@ -29,7 +29,7 @@ void PostEditUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   context.focus = project().FindObject("DescEdit");
-  sections_.Bind(*this, context.anchor->control(), {"TagPanel"});
+  sections_.Bind(*this, context.anchor->control(), {"LockPanel", "TagPanel"});
   description_ = Require<KW_RichEdit>("DescEdit");
   description_->on_text_changed = [this] { FitDescription(); };
   lock_switch_ = Require<KW_CheckBox>("LockButton");
@@ -75,6 +75,8 @@ void PostEditUI::NewPost(RefPtr<Channel> channel) {
   author_ = store.GetUserLite(store.GetUid(), channel_ ? channel_->id : "");
   Require<KW_Label>("ChannelLabel")
       ->SetCaption(channel_ ? channel_->name : GetText(Text::ChannelsChosenLater));
+  // Nobody subscribes to a free channel. The post stays locked, in case it costs something later.
+  sections_.Show("LockPanel", !channel_ || channel_->price > 0);
   sections_.Show("TagPanel", bool(channel_));
   SetTag("");
   description_->SetText("");
