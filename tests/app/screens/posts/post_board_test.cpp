@@ -166,6 +166,24 @@ TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {
   EXPECT_EQ(cards().items().front().record->id, "101");
 }
 
+TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
+  OpenBoard(Texts(100, 100));
+  const auto notify = [&](const std::string& id, const std::string& members) {
+    store_.getNotificationList(50, nullptr, nullptr);
+    Answer("getNotificationList", R"("list":[{"id":")" + id + "\"," + members + "}]");
+    stage_.Wait(0.1f);
+  };
+  notify("1", R"("type":1,"channel_id":"8","content_id":"101")");
+  notify("2", R"("type":9,"channel_id":"7")");
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getPostList")))
+      << "it is about something else";
+  notify("3", R"("type":1,"channel_id":"7","content_id":"101")");
+  AnswerPosts(Texts(100, 101));
+  EXPECT_NE(cards().Find("101"), nullptr);
+  notify("3", R"("type":1,"channel_id":"7","content_id":"101")");
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getPostList"))) << "it is known";
+}
+
 TEST_F(BoardTest, ANewPostOutlastsAnOlderListThatArrivesAfterIt) {
   BeOwner();
   PublishPost(*channel_, {"hello"});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/schedule.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/posts/editor/post_publishing.h"
@@ -11,6 +12,16 @@
 #include "texts/posts.h"
 
 namespace quorli {
+
+namespace {
+
+std::string FindLastNotification() {
+  std::string last;
+  for (const auto& known : GetGameCenter()->notifications) last = std::max(last, known->id);
+  return last;
+}
+
+}  // namespace
 
 PostBoard::PostBoard(ChatSessionUI& screen)
     : Conversation(screen, std::make_unique<PostCards>(screen.project(), screen.GetScrollCtrl())),
@@ -21,6 +32,7 @@ PostBoard::PostBoard(ChatSessionUI& screen)
   screen.Listen({UIEventId::kPostListChanged, UIEventId::kRemovePostAnswered,
                  UIEventId::kHashTagListAnswered},
                 [this] { cards().Refresh(); });
+  screen.Listen(UIEventId::kNotificationListAnswered, [this] { FollowNotifications(); });
   screen.Listen(UIEventId::kStockTableFilled, [this] {
     for (MessageItem& row : cards().items()) static_cast<PostItem&>(row).stock_links_source = {};
     cards().LayOut();
@@ -65,9 +77,22 @@ void PostBoard::OnOpened() {
 void PostBoard::Load(bool keeps_place) {
   keeps_older_posts_ = keeps_place;
   read_id_.clear();
+  last_notification_ = FindLastNotification();
   Conversation::OnOpened();
   if (keeps_place) return cards().Refresh();
   cards().Open(screen_.channel(), tags_.tag_id());
+}
+
+// Members are told of a new post by a notification only.
+void PostBoard::FollowNotifications() {
+  const bool has_news =
+      std::ranges::any_of(GetGameCenter()->notifications, [this](const auto& notification) {
+        const Channel* const channel = screen_.channel().get();
+        return notification->id > last_notification_ &&
+               notification->GetKind() == NotificationType::kContent &&
+               (!channel || notification->channel_id == channel->id);
+      });
+  if (has_news) Load(/*keeps_place=*/true);
 }
 
 CallHandle PostBoard::Fetch(const Page& page, bool is_jump) {

@@ -36,10 +36,12 @@ class PostBoard final : public Conversation {
   void MarkReadUpTo(const std::string& id) override;
 
   void Load(bool keeps_place);
+  void FollowNotifications();
 
   TagFilter tags_;
   bool keeps_older_posts_ = false;  // when the news are fetched
   std::string read_id_;
+  std::string last_notification_;  // the newest when the posts were fetched
 };
 
 }  // namespace quorli
