@@ -2,6 +2,7 @@
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
 #include "kit/graphics/image_file.h"
+#include "kit/graphics/remote_image.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "platform/service.h"
 #include "tests/app/screens/page_fixture.h"
@@ -226,6 +227,34 @@ TEST_F(QuestionEditorTest, WorksOnACopyThatOutlastsTheResponses) {
   Answer("getQuizList", kFourQuestions);
   EXPECT_EQ(Sent("submitQuizOption", "quiz_text"), "changed");
   EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "");
+}
+
+class QuestionPictureLookTest : public QuestionEditorTest {
+ protected:
+  QuestionPictureLookTest() {
+    InitImageDownloader({&server_, folder_.path(), folder_ / "memory",
+                         [] { PostServiceEvent(UIEventId::kImageDownloaded); }});
+  }
+  ~QuestionPictureLookTest() override { ShutdownImageDownloader(); }
+
+  const TemporaryFolder folder_;
+};
+
+TEST_F(QuestionPictureLookTest, ShowsAPictureThatHasComeWhileTheScreenOpened) {
+  Quiz question = LoadQuestion();
+  question.image = "http://server/black.png";
+  SaveImageFile(folder_ / "black.png", PixelBuffer(64, 64, 3));
+  editor_.SetQuiz(question);
+  server_.AnswerExactly("black.png", folder_.Read("black.png"));
+  stage_.Wait(1);
+  Enter(editor_);
+  stage_.Wait(1);
+  const Rect panel = editor_.Require("QuizPicPanel")->bounds();
+  const PixelBuffer seen = stage_.ReadPixels();
+  const uint8_t* const middle =
+      seen.Row(seen.height - 1 - (panel.top + panel.bottom) / 2) +
+      static_cast<ptrdiff_t>(seen.channels) * ((panel.left + panel.right) / 2);
+  EXPECT_EQ(std::vector<int>(middle, middle + 3), std::vector<int>(3, 0));
 }
 
 }  // namespace

@@ -120,6 +120,7 @@ std::optional<PageBars> EditQuizOptionUI::GetBars() {
 
 void EditQuizOptionUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
+  saved_picture_->LoadImage();  // it may have come before the screen listened
   auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   for (KW_RichEdit* edit : {text_, explanation_}) FitEditToText(*edit);
   SetScrollBar(bar);
