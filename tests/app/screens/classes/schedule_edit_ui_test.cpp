@@ -99,11 +99,27 @@ TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
 
   Answer("submitSchedule", R"("state":942)");
   EXPECT_EQ(ReadMessage(), GetText(Text::PaidClassNeedsPayee));
+  Answer("getPayeeInfo");
+  stage_.Wait(1);
+  EXPECT_TRUE(FindShown("PayeeFormUI"));
+  Do("key=escape");
+  stage_.Wait(1);
   Submit();
   Answer("submitSchedule");
   EXPECT_EQ(ReadMessage(), GetText(Text::ClassSaved));
   stage_.Wait(1);
   EXPECT_TRUE(page_.IsVisible());
+}
+
+TEST_F(ScheduleEditTest, BackLeadsFromTheFormToTheClass) {
+  BecomeOwner();
+  OpenClass(class_);
+  editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
+  EXPECT_TRUE(editor().project().Find("NameEdit")->visible());
+  Do("key=escape");
+  stage_.Wait(1);
+  EXPECT_FALSE(editor().project().Find("NameEdit")->visible());
+  EXPECT_EQ(GetActions(), "PrepareStart");
 }
 
 TEST_F(ScheduleEditTest, ADeadlineAtTheStartMovesWithItAndNoClassIsMovedBehindItsDeadline) {

@@ -12,6 +12,7 @@
 #include "app/core/refusal_text.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "app/screens/kept/keep_list_ui.h"
+#include "app/screens/payee/payee_form_ui.h"
 #include "app/screens/shop/purchase_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_convert.h"
@@ -92,6 +93,7 @@ std::optional<PageBars> ScheduleEditBase::GetBars() {
 
 void ScheduleEditBase::OnVisibleChanged(bool visible) {
   if (!visible) return;
+  if (IsReturning() && is_editing_) return SetScrollBar(Require<KW_Scrollbar>("ScrollBar"));
   if (!IsReturning()) is_member_ = false;
   runner_.SetClass(channel_, schedule_);
   seconds_to_refresh_ = 0;
@@ -281,7 +283,16 @@ void ScheduleEditBase::Submit(const Schedule& draft) {
     if (!reply.Is(SubmitRefusal::kNoPayee)) {
       return Tell(ExplainFailure(reply, Text::ClassNotSaved));
     }
-    Tell(channel_->IsCreatedByUser() ? Text::PaidClassNeedsPayee : Text::PaidClassNeedsOwnersPayee);
+    if (!channel_->IsCreatedByUser()) return Tell(Text::PaidClassNeedsOwnersPayee);
+    Tell(Text::PaidClassNeedsPayee, [this] { OpenPayeeForm(); });
+  });
+}
+
+void ScheduleEditBase::OpenPayeeForm() {
+  Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
+    if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
+    payee_form_->SetPayee(GetGameCenter()->payee);
+    SlideOutTo(*payee_form_);
   });
 }
 

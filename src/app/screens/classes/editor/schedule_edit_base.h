@@ -15,6 +15,7 @@ namespace quorli {
 
 class CalendarUI;
 class KeepListUI;
+class PayeeFormUI;
 class PurchaseUI;
 class TimePickerUI;
 
@@ -34,6 +35,7 @@ class ScheduleEditBase : public CustomUI {
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
   void OnVisibleChanged(bool visible) override;
+  void GoBack() override { is_editing_ ? OnCancel() : SlideBack(); }
   void Update(float seconds) override;
 
  protected:
@@ -79,6 +81,7 @@ class ScheduleEditBase : public CustomUI {
 
   void OnSubmit();
   void OnCancel();
+  void OpenPayeeForm();
   void OnStatusChanged();
   bool HasLeftChannel();
   bool IsAdmitted() const;
@@ -104,6 +107,7 @@ class ScheduleEditBase : public CustomUI {
   ChannelJoining joining_{*this};
   LazyScreen<CalendarUI> calendar_{*this};
   LazyScreen<KeepListUI> materials_{*this};
+  LazyScreen<PayeeFormUI> payee_form_{*this};
   LazyScreen<PurchaseUI> purchase_{*this};
   LazyScreen<TimePickerUI> time_picker_{*this};
 };
