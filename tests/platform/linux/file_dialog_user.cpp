@@ -3,8 +3,12 @@
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>
 
+#include <memory>
+
 namespace quorli {
 namespace {
+
+using GCharPointer = std::unique_ptr<char, decltype(&g_free)>;
 
 void* FindWindow(GType type) {
   GList* const windows = gtk_window_list_toplevels();
@@ -35,6 +39,11 @@ std::vector<std::string> GetChosen() {
 }  // namespace
 
 bool FileDialogUser::SeesDialog() { return FindDialog() != nullptr; }
+
+std::string FileDialogUser::GetFolder() {
+  const GCharPointer folder(gtk_file_chooser_get_current_folder(FindDialog()), g_free);
+  return folder ? folder.get() : "";
+}
 
 void FileDialogUser::Choose(const std::string& path) { ChooseAll({path}); }
 

@@ -11,6 +11,7 @@ namespace quorli {
 class FileDialogUser {
  public:
   static bool SeesDialog();
+  static std::string GetFolder();
 
   void Choose(const std::string& path);
   // They must be all that the dialog shows of their folder.

@@ -19,7 +19,11 @@ void SetFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_
   gtk_file_chooser_set_filter(chooser, filter);
 }
 
-void SetStartFolder(GtkFileChooser* chooser, bool saves) {
+void SetStartFolder(GtkFileChooser* chooser, bool saves, const std::string& last) {
+  if (g_file_test(last.c_str(), G_FILE_TEST_IS_DIR)) {
+    gtk_file_chooser_set_current_folder(chooser, last.c_str());
+    return;
+  }
   const char* folder =
       g_get_user_special_dir(saves ? G_USER_DIRECTORY_DOWNLOAD : G_USER_DIRECTORY_PICTURES);
   gtk_file_chooser_set_current_folder(chooser, folder ? folder : g_get_home_dir());
@@ -35,7 +39,11 @@ std::vector<std::string> TakeFiles(GtkFileChooser* chooser) {
   return files;
 }
 
-GtkWidget* MakeDialog(const FileQuestion& question) {
+bool IsSaving(GtkWidget* dialog) {
+  return gtk_file_chooser_get_action(GTK_FILE_CHOOSER(dialog)) == GTK_FILE_CHOOSER_ACTION_SAVE;
+}
+
+GtkWidget* MakeDialog(const FileQuestion& question, const std::string& last_folder) {
   const bool saves = question.is_for_saving;
   GtkWidget* const dialog = gtk_file_chooser_dialog_new(
       GetText(saves ? Text::SaveFileAs : Text::ChooseFiles).c_str(), nullptr,
@@ -46,7 +54,7 @@ GtkWidget* MakeDialog(const FileQuestion& question) {
   GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog);
   gtk_file_chooser_set_select_multiple(chooser, question.allow_several);
   if (saves) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
-  SetStartFolder(chooser, saves);
+  SetStartFolder(chooser, saves, last_folder);
   SetFilter(chooser, question.content_types);
   return dialog;
 }
@@ -63,7 +71,7 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
   const bool is_new = !dialog_;
   if (is_new) {
     frame_keeper_.emplace();
-    dialog_ = MakeDialog(question);
+    dialog_ = MakeDialog(question, last_folders_[question.is_for_saving]);
     on_chosen_ = std::move(on_chosen);
     const auto on_response = +[](GtkDialog*, int response, gpointer chooser) {
       static_cast<FileChooser*>(chooser)->OnResponse(response);
@@ -76,11 +84,9 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
 
 void FileChooser::OnResponse(int response) {
   if (response != GTK_RESPONSE_ACCEPT) return Finish({});
-  GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog_);
-  std::vector<std::string> files = TakeFiles(chooser);
-  const bool saves = gtk_file_chooser_get_action(chooser) == GTK_FILE_CHOOSER_ACTION_SAVE;
+  std::vector<std::string> files = TakeFiles(GTK_FILE_CHOOSER(dialog_));
   const bool replaces =
-      saves && !files.empty() && g_file_test(files.front().c_str(), G_FILE_TEST_EXISTS);
+      IsSaving(dialog_) && !files.empty() && g_file_test(files.front().c_str(), G_FILE_TEST_EXISTS);
   replaces ? AskToReplace(files.front()) : Finish(std::move(files));
 }
 
@@ -104,6 +110,7 @@ void FileChooser::AskToReplace(const std::string& file) {
 }
 
 void FileChooser::Finish(std::vector<std::string> files) {
+  if (!files.empty()) last_folders_[IsSaving(dialog_)] = SplitPath(files.front()).directory;
   Close();
   const OnChosen on_chosen = std::exchange(on_chosen_, nullptr);
   if (!files.empty()) on_chosen(std::move(files));

@@ -16,8 +16,8 @@ struct FileQuestion {
   std::vector<std::string> content_types{};  // any, when there are none
 };
 
-// GTK's dialog for files, over the main window. It begins in the user's folder for pictures, or for
-// downloads.
+// GTK's dialog for files, over the main window. It begins where the user was last, and at first in
+// their folder for pictures, or for downloads.
 class FileChooser {
  public:
   FileChooser() = default;
@@ -39,6 +39,7 @@ class FileChooser {
   GtkWidget* dialog_ = nullptr;
   std::optional<GtkHost::FrameKeeper> frame_keeper_;
   OnChosen on_chosen_;
+  std::string last_folders_[2];  // to open from, and to save into
 };
 
 }  // namespace quorli

@@ -66,6 +66,14 @@ TEST_F(ImageFileDialogTest, PicksPicturesAndVideosWithTheirPreviews) {
   EXPECT_EQ(ReadImageInfo(files[1].second_path).value_or(ImageInfo()).size, (Size{64, 48}));
 }
 
+TEST_F(ImageFileDialogTest, BeginsInTheFolderOfTheLastChoice) {
+  service_.PickMedia();
+  user_.Choose(picture_);
+  WaitForFiles();
+  service_.PickMedia();
+  EXPECT_TRUE(session_.WaitUntil([&] { return user_.GetFolder() == folder_.path(); }));
+}
+
 TEST_F(ImageFileDialogTest, SavesThePictureAsItWasWhenAsked) {
   const std::string before = folder_.Read("picture.png");
   EXPECT_FALSE(service_.SaveImage(folder_ / "missing.png"));
