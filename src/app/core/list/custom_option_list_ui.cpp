@@ -84,6 +84,8 @@ OptionItem& CustomOptionListUI::AddOption(RefPtr<OptionItem> option) {
 void CustomOptionListUI::ClearOptions() {
   list_->Clear();
   chosen_ = nullptr;
+  if (IsVisible()) return;
+  if (auto* const bar = project().Find<KW_Scrollbar>("ScrollBar")) bar->SetValue(bar->min());
 }
 
 void CustomOptionListUI::LayoutOptions() {

@@ -49,6 +49,24 @@ TEST_F(OptionListUITest, AMenuIsAsHighAsItsOptionsAndAnswersOnce) {
   EXPECT_EQ(menu.GetChosenOption()->key, "key of 靜音");
 }
 
+TEST_F(OptionListUITest, AMenuThatWasScrolledBeginsAtItsTopAgain) {
+  std::string chosen;
+  const auto open = [&] {
+    std::vector<MenuAction> actions;
+    for (int i = 0; i < 30; ++i) {
+      actions.push_back({std::to_string(i), [&chosen, i] { chosen = std::to_string(i); }});
+    }
+    page_.ShowMenu(std::move(actions), "menu");
+    Do("wait=0.7");
+  };
+  open();
+  for (const char* action : {"wheel=-30", "wait=1", "key=escape", "wait=1"}) Do(action);
+  open();
+  Tap(*stage_.manager().FindUI("PopupMenuUI"), 0);
+  Do("wait=1");
+  EXPECT_EQ(chosen, "0");
+}
+
 TEST_F(OptionListUITest, EverythingElseCancels) {
   auto& menu = Show<PopupMenuUI>({"傳訊息"});
   for (const char* action : {"click=BackButton", "key=escape", "click=300,100"}) {
