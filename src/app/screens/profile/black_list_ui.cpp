@@ -1,5 +1,7 @@
 #include "app/screens/profile/black_list_ui.h"
 
+#include <utility>
+
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "texts/profile.h"
@@ -16,6 +18,12 @@ void BlackListUI::BindControls(ContextObjects& context) {
     GameCenter& store = *GetGameCenter();
     return channel_ ? store.getChannelBlockedUserList(*channel_) : store.getBlockedUserList();
   });
+}
+
+void BlackListUI::SetChannel(RefPtr<Channel> channel) {
+  channel_ = std::move(channel);
+  SetNoDataMessage("empty_blocked", Text::NobodyBlocked,
+                   channel_ ? Text::WhatBlockingInAChannelDoes : Text::WhatBlockingDoes);
 }
 
 std::optional<PageBars> BlackListUI::GetBars() { return PageBars{Text::BlockedPeople}; }

@@ -29,7 +29,7 @@ class BlackListUI final : public CustomListUI<BlockedUserItem> {
   std::optional<PageBars> GetBars() override;
 
   // Selects the channel's list, or the user's own for null. Takes effect when next shown.
-  void SetChannel(RefPtr<Channel> channel) { channel_ = std::move(channel); }
+  void SetChannel(RefPtr<Channel> channel);
 
  protected:
   void FillItems() override;
