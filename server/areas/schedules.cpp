@@ -165,6 +165,15 @@ void GetSchedule(Call& call) {
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
 }
 
+void TellMembers(Call& call, const std::string& news) {
+  NotifyMembers(call, call.Get("channel_sn"),
+                {.type = NoticeType::kSchedule,
+                 .text = news + call.FindText("SELECT name FROM schedule WHERE id = :schedule_sn"),
+                 .sender = call.asker,
+                 .channel = call.Get("channel_sn"),
+                 .content = call.Get("schedule_sn")});
+}
+
 void SubmitSchedule(Call& call) {
   Call::Require(IsPlainLine(call.GetRequired("name"), 200) && call.Get("text").size() <= 10'000 &&
                     IsPlainLine(call.Get("speaker"), 200) && IsPlainLine(call.Get("theme"), 200),
@@ -193,13 +202,7 @@ void SubmitSchedule(Call& call) {
       "material_sharable = @material_sharable <> 0, valid_days = @valid_days "
       "WHERE id = :schedule_sn");
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
-  if (!is_new) return;
-  NotifyMembers(call, call.Get("channel_sn"),
-                {.type = NoticeType::kSchedule,
-                 .text = "新課程：" + call.Get("name"),
-                 .sender = call.asker,
-                 .channel = call.Get("channel_sn"),
-                 .content = call.Get("schedule_sn")});
+  if (is_new) TellMembers(call, "新課程：");
 }
 
 void AnswerStream(Call& call) {
@@ -210,7 +213,7 @@ void AnswerStream(Call& call) {
       "WHERE id = :schedule_sn");
 }
 
-// A class that was streamed leaves a recording.
+// A class that was streamed by this server leaves a recording.
 void EndClass(Call& call) {
   call.Set("_server", call.services.address);
   call.Change(
@@ -225,6 +228,8 @@ void SetStatus(Call& call) {
   const int64_t status = call.GetNumber("status");
   Call::Require(status >= kUpcoming && status <= kClosed, kInvalid);
   UseChannelOfClass(call);
+  const bool begins =
+      status == kLive && call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> 1");
   call.Change(
       "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
       "status = @status WHERE id = :schedule_sn");
@@ -234,6 +239,7 @@ void SetStatus(Call& call) {
                              .type = RoomType::kSchedule,
                              .schedule = call.Get("schedule_sn")});
   }
+  if (begins) TellMembers(call, "開始上課了：");
   call.AnswerFields<Schedule>("SELECT start_time FROM schedule WHERE id = :schedule_sn");
   call.AnswerRecord<ChatSession>("session",
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
@@ -258,7 +264,8 @@ void SetLiveStream(Call& call) {
     FROM stream WHERE schedule_id = id AND id = :schedule_sn)sql");
   call.Change(
       "UPDATE stream SET has_run = 1 FROM schedule "
-      "WHERE schedule_id = id AND id = :schedule_sn AND stream_state = 'started'");
+      "WHERE schedule_id = id AND id = :schedule_sn AND stream_state = 'started' "
+      "AND video_url = :_server || 'live/' || play_key || '.m3u8'");
   AnswerStream(call);
   Rows ingest = call.database.Find(
       "SELECT '127.0.0.1/live' AS upload_url, upload_key, 'teacher' AS account, passwd "

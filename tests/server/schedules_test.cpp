@@ -106,6 +106,23 @@ TEST_F(Schedules, TheServerStandsInForTheEncoder) {
   EXPECT_THAT(Fetch(server, TextAt(ended, "vod_url")), testing::HasSubstr("ftyp"));
 }
 
+TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
+  const std::string id = Plan();
+  owner.Call("setLiveStreamStatus",
+             {{"schedule_sn", id}, {"status", "1"}, {"play_url", "http://a/stream.m3u8"}});
+  const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
+  EXPECT_EQ(TextAt(ended, "vod_url"), "");
+}
+
+TEST_F(Schedules, MembersHearOnceThatAClassHasBegun) {
+  const std::string id = Plan();
+  for (int i = 0; i < 2; ++i) {
+    owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
+  }
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+              testing::UnorderedElementsAre("新課程：共讀第 5 章", "開始上課了：共讀第 5 章"));
+}
+
 TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
   const std::string id = Plan();
   EXPECT_EQ(SignUp(guest, id), 1);
