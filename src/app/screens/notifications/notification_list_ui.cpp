@@ -35,14 +35,10 @@ int NotificationRow::Layout(KW_HTMLViewer& viewer) {
   return viewer.content_height();
 }
 
-// People and channels without a picture look different.
-Bitmap* NotificationRow::GetPicture() const {
-  Bitmap* const own = ItemInfo::GetPicture();
-  return own || !notification->IsFromPerson() ? own : GetDefaultAvatar();
-}
-
 void NotificationListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
+  picture_ = Require<KW_BitPanel>("ImagePanel");
+  community_ = picture_->glyph().bitmap;
   SetNoDataMessage("empty_notices", Text::NoNotifications, Text::NoNotificationsHint);
   AddMark("DotPanel", &NotificationRow::IsUnread);
   AddButton(kDelete, "DeleteButton", &NotificationRow::HasDelete);
@@ -102,6 +98,12 @@ void NotificationListUI::SetStatus(const Notification* notification, Notificatio
   Await(GetGameCenter()->setNotificationStatus(notification, status), [this](const Reply& reply) {
     if (!reply.ok()) ShowNotice(ExplainFailure(reply));
   });
+}
+
+// People are round, and channels square.
+void NotificationListUI::DrawItem(NotificationRow& row, const ItemPainter& painter) {
+  picture_->glyph().bitmap = row.notification->IsFromPerson() ? GetDefaultAvatarLite() : community_;
+  CustomListUI::DrawItem(row, painter);
 }
 
 void NotificationListUI::OnItemClick(NotificationRow& row, int part) {

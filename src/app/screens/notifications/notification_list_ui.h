@@ -13,7 +13,6 @@ class NotificationRow : public ItemInfo {
 
   const RefCountable* GetRecord() const override { return notification.get(); }
   int Layout(KW_HTMLViewer& viewer) override;
-  Bitmap* GetPicture() const override;
   bool IsUnread() const { return notification->status == NotificationStatus::kUnread; }
   bool HasReview() const { return notification->type == NotificationType::kJoinRequest; }
   bool HasCode() const { return notification->type == NotificationType::kRedeemCode; }
@@ -37,10 +36,13 @@ class NotificationListUI final : public CustomListUI<NotificationRow> {
 
   void FillItems() override;
   bool RequestMore() override;
+  void DrawItem(NotificationRow& row, const ItemPainter& painter) override;
   void OnItemClick(NotificationRow& row, int part) override;
   bool IsListed(const Notification& notification) const;
   void SetStatus(const Notification* notification, NotificationStatus status);
 
+  KW_BitPanel* picture_ = nullptr;
+  Bitmap* community_ = nullptr;  // its shape, as the layout has it
   RefPtr<ChatSession> session_;
   NotificationActions actions_{*this};
 };
