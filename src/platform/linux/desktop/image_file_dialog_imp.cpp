@@ -104,13 +104,13 @@ bool ImageFileDialogImp::SaveImage(const std::string& picture_file) {
     return false;
   }
   const FileQuestion question{.is_for_saving = true, .name = SuggestName(picture_file)};
-  return chooser_.Ask(question,
-                      [this, picture = std::move(*picture)](const std::vector<std::string>& paths) {
-                        workers_->Submit([picture, path = paths.front()] {
-                          if (SaveFileAtomically(path, picture)) return;
-                          RunOnMainThread([] { PostNotice(Text::FileNotSaved); });
-                        });
-                      });
+  return chooser_.Ask(question, [this, picture = std::move(*picture)](
+                                    const std::vector<std::string>& paths) {
+    workers_->Submit([picture, path = paths.front()] {
+      const bool is_saved = SaveFileAtomically(path, picture);
+      RunOnMainThread([is_saved] { PostNotice(is_saved ? Text::FileSaved : Text::FileNotSaved); });
+    });
+  });
 }
 
 }  // namespace quorli

@@ -77,10 +77,12 @@ TEST_F(ImageFileDialogTest, BeginsInTheFolderOfTheLastChoice) {
 TEST_F(ImageFileDialogTest, SavesThePictureAsItWasWhenAsked) {
   const std::string before = folder_.Read("picture.png");
   EXPECT_FALSE(service_.SaveImage(folder_ / "missing.png"));
+  EXPECT_EQ(events_.Take().size(), 1u);
   EXPECT_TRUE(service_.SaveImage(picture_));
   folder_.Write("picture.png", "the next picture");
   user_.SaveAs(folder_.path(), "copy.png");
-  EXPECT_TRUE(session_.WaitUntil([&] { return folder_.Read("copy.png") == before; }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return !events_.Take().empty(); })) << "the user is told";
+  EXPECT_EQ(folder_.Read("copy.png"), before);
 }
 
 // GTK's own question would run a loop of its own, and no more frames would come.
