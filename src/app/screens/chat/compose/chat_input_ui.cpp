@@ -190,6 +190,7 @@ void ChatInputUI::LiftUpperRows(int distance) {
 }
 
 void ChatInputUI::UpdateEnterPanel() {
+  voice_->Show(shows_enter_panel_ && edit_->IsEmpty());
   const std::pair<const char*, bool> conditions[] = {
       {"ChatPanel", true},
       {"ChatEdit", true},
@@ -201,7 +202,6 @@ void ChatInputUI::UpdateEnterPanel() {
   };
   for (const auto& [name, holds] : conditions)
     Require(name)->SetVisible(shows_enter_panel_ && holds);
-  voice_->Show(shows_enter_panel_ && edit_->IsEmpty());
 }
 
 // --- Text ---

@@ -12,7 +12,8 @@ namespace quorli {
 
 VoiceInput::VoiceInput(CustomUI& screen)
     : microphone_(*screen.Require<KW_Button>("MicButton")),
-      record_(*screen.Require<KW_Button>("RecordButton")) {
+      record_(*screen.Require<KW_Button>("RecordButton")),
+      line_(*screen.Require("ChatPanel")) {
   microphone_.on_click = [this, &screen] {
     if (record_.visible() || CheckMicrophone(screen)) OfferRecording(!record_.visible());
   };
@@ -29,6 +30,7 @@ void VoiceInput::OfferRecording(bool offered) {
   if (recorder.IsRecording()) recorder.Stop();
   record_.SetCaption(GetText(Text::StartRecording));
   record_.SetVisible(offered);
+  line_.SetVisible(!offered);
 }
 
 void VoiceInput::Record() {

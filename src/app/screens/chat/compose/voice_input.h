@@ -7,6 +7,7 @@ namespace quorli {
 
 class CustomUI;
 class KW_Button;
+class KW_Control;
 
 // Records a voice message: the microphone offers a button in place of the line, which starts the
 // recording and, pressed again, ends it.
@@ -25,6 +26,7 @@ class VoiceInput {
 
   KW_Button& microphone_;
   KW_Button& record_;
+  KW_Control& line_;  // its edge would show around the button
 };
 
 }  // namespace quorli
