@@ -11,6 +11,7 @@
 #include "app/screens/kept/keep_list_ui.h"
 #include "kit/ui/html/html_viewer.h"
 #include "platform/web_view_dialog.h"
+#include "texts/chat.h"
 #include "texts/classes.h"
 #include "texts/talks.h"
 
@@ -164,7 +165,7 @@ void TalkRoomUI::LeaveIfClassIsOver() {
   if (!IsVisible() || IsSliding() || !(has_ended || is_removed)) return;
   schedule_ = nullptr;
   JanusRTC::GetInstance().LeaveRoom();
-  if (has_ended) ShowNotice(Text::ClassHasEnded);
+  ShowNotice(has_ended ? Text::ClassHasEnded : Text::UserWasRemoved);
   LeaveScreen();
 }
 

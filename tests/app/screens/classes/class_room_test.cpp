@@ -1,3 +1,4 @@
+#include "app/core/overlays/notice_ui.h"
 #include "app/screens/chat/compose/chat_input_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
@@ -97,11 +98,14 @@ TEST_F(ClassRoomTest, WhoIsRemovedWatchesNoLonger) {
 }
 
 TEST_F(ClassRoomTest, ThePageOfAClassClosesForWhoIsRemoved) {
+  auto& notice = stage_.manager().Create<NoticeUI>();
+  notice.Open(/*activate=*/false);
   OpenClass(class_);
   EXPECT_TRUE(FindShown("ScheduleEditUI"));
   store_.channels.RemoveById(channel_->id);
   stage_.Wait(1);
   EXPECT_FALSE(FindShown("ScheduleEditUI"));
+  EXPECT_TRUE(notice.IsVisible());
   OpenClass(class_);
   EXPECT_TRUE(FindShown("ScheduleEditUI")) << "as a visitor sees it";
 }

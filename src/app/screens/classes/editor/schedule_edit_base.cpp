@@ -21,6 +21,7 @@
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "texts/chat.h"
 #include "texts/classes.h"
 
 namespace quorli {
@@ -103,7 +104,10 @@ void ScheduleEditBase::OnVisibleChanged(bool visible) {
 void ScheduleEditBase::Update(float seconds) {
   CustomUI::Update(seconds);
   hours_.Update();
-  if (HasLeftChannel()) return SlideBack();
+  if (HasLeftChannel()) {
+    ShowNotice(Text::UserWasRemoved);
+    return SlideBack();
+  }
   if (is_editing_ || !IsVisible()) return;
   SetLabel("CountdownLabel", ScheduleCountdownCaption(*schedule_, LocalTimeNow()));
   seconds_to_refresh_ -= seconds;
