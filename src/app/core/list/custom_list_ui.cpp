@@ -85,8 +85,8 @@ void CustomListBase::LayoutItems() {
   if (loading_picture_) loading_picture_->Hide();
   FillItems();
   ApplySearch();
+  list_->LoadPictures();  // those that are on this computer already have their size at once
   PlaceItems();
-  list_->LoadPictures();
 }
 
 void CustomListBase::RefreshItems() {

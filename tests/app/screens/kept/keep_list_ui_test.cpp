@@ -3,9 +3,13 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
+#include "kit/graphics/image_file.h"
+#include "kit/graphics/remote_image.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "platform/user_folders.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
+#include "tests/temporary_folder.h"
 #include "texts/chat.h"
 #include "texts/kept.h"
 
@@ -55,6 +59,24 @@ TEST_F(KeepListTest, PagesOnWhenAnotherStyleShowsNone) {
   EXPECT_TRUE(server_.waiting().empty());
   list_.SetViewStyle(KeepViewStyle::kGrid);
   EXPECT_EQ(Sent("getKeepList", "last_keep_sn"), "50");
+}
+
+TEST_F(KeepListTest, APictureThatWasFetchedBeforeHasItsPlaceAtOnce) {
+  const TemporaryFolder folder;
+  InitImageDownloader({.folder = folder / "download", .on_downloaded = [] {}});
+  SaveImageFile(RemoteImageCachePath("http://localhost/a.png"), PixelBuffer(100, 100, 3));
+  BeMember();
+  list_.SetViewStyle(KeepViewStyle::kTexts);
+  SlideTo(list_);
+  Answer("getKeepList", R"("keep_list":[{"id":"9","type":3,"image":"http://localhost/a.png"},
+      {"id":"8","type":3,"image":"http://localhost/a.png"},{"id":"7","text":"below them"}])");
+  list_.SetViewStyle(KeepViewStyle::kAll);
+  const auto& bar = *list_.Require<KW_Scrollbar>("ScrollBar");
+  const int range = bar.max();
+  EXPECT_GT(range, 0);
+  list_.RefreshItems();
+  EXPECT_EQ(bar.max(), range);
+  ShutdownImageDownloader();
 }
 
 TEST_F(KeepListTest, TheAlbumLeavesOutAllPicturesOfAHiddenPost) {
