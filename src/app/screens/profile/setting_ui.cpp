@@ -1,5 +1,6 @@
 #include "app/screens/profile/setting_ui.h"
 
+#include <cmath>
 #include <cstdio>
 
 #include "app/backend/game_center.h"
@@ -34,11 +35,17 @@ void SignOut() {
   GetUIManager()->PostEvent(UIEventId::kSessionEnded, static_cast<int64_t>(SessionEnd::kByUser));
 }
 
-// To the nearest ten, since the window's frame takes some of the height. 0 without a window.
+// Up to the next ten, since the frame takes some of the height of a window that fills the screen. 0
+// without a window.
 int GetWindowHeightPercent() {
   const MainWindow* const window = GetMainWindow();
   const int whole = window ? window->GetWorkArea().height() : 0;
-  return whole > 0 ? (100 * window->GetClientRect().height() / whole + 5) / 10 * 10 : 0;
+  return whole > 0 ? (100 * window->GetClientRect().height() / whole + 8) / 10 * 10 : 0;
+}
+
+bool HasWindowShape(float ratio) {
+  const Rect place = GetMainWindow() ? GetMainWindow()->GetClientRect() : Rect{};
+  return place.height() > 0 && std::abs(ratio * place.height() - place.width()) < 2;
 }
 
 }  // namespace
@@ -162,13 +169,14 @@ void SettingUI::FillWindowHeights() {
 // The texts say what the shapes are.
 void SettingUI::FillWindowShapes() {
   for (const int32_t text : {Text::SlimWindow, Text::NarrowWindow, Text::WideWindow}) {
-    Add(GetText(text), [this, text] {
-      float width = 0;
-      float height = 0;
-      if (std::sscanf(GetText(text).c_str(), "%f:%f", &width, &height) != 2 || height < 1) return;
-      GetMainWindow()->SetAspectRatio(width / height);
+    float width = 0;
+    float height = 0;
+    if (std::sscanf(GetText(text).c_str(), "%f:%f", &width, &height) != 2 || height < 1) continue;
+    const float ratio = width / height;
+    Add(GetText(text), [this, ratio] {
+      GetMainWindow()->SetAspectRatio(ratio);
       AskForRestart();
-    });
+    }).is_present = HasWindowShape(ratio);
   }
 }
 

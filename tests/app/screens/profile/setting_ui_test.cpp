@@ -18,7 +18,7 @@ class TestWindow : public MainWindow {
   TestWindow() { SetMainWindow(this); }
   ~TestWindow() override { SetMainWindow(nullptr); }
 
-  Rect GetClientRect() const override { return Rect::At(0, 0, 550, 830); }
+  Rect GetClientRect() const override { return Rect::At(0, 0, 2 * height / 3, height); }
   Rect GetWorkArea() const override { return Rect::At(0, 0, 1920, 1050); }
   unsigned long GetX11Id() const override { return 0; }
   void Raise() override {}
@@ -31,6 +31,7 @@ class TestWindow : public MainWindow {
   std::function<bool()> CreateSharedContext() override { return {}; }
 
   static constexpr float kQuit = -1;
+  int height = 830;
   std::vector<float> orders;
 };
 
@@ -96,13 +97,22 @@ TEST_F(SettingTest, RestartsTheProgramWithAnotherWindow) {
   TestWindow window;
   Tap(GetText(Text::WindowSize));
   Tap(GetText(Text::WindowHeight));
-  for (const SettingItem& line : Lines::Get(GetShownPage())) {
-    EXPECT_EQ(line.is_present, line.caption == "80%") << line.caption;
-  }
+  const auto get_present = [&] {
+    std::vector<std::string> captions;
+    for (const SettingItem& line : Lines::Get(GetShownPage())) {
+      if (line.is_present) captions.push_back(line.caption);
+    }
+    return captions;
+  };
+  EXPECT_THAT(get_present(), ElementsAre("80%"));
+  window.height = 995;  // and the frame
+  GetShownPage().RefreshItems();
+  EXPECT_THAT(get_present(), ElementsAre("100%"));
   Tap("70%");
   Do("click=NoButton");
   stage_.Wait(1);
   Tap(GetText(Text::WindowShape));
+  EXPECT_THAT(get_present(), ElementsAre("2:3"));
   Tap("9:16");
   Do("click=YesButton");
   EXPECT_THAT(window.orders, ElementsAre(0.7f, 9.0f / 16, TestWindow::kQuit));
