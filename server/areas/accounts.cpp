@@ -127,6 +127,10 @@ bool IsMail(std::string_view text) {
          std::ranges::all_of(text, [](unsigned char c) { return c > ' ' && c < 127; });
 }
 
+bool IsPhoneNumber(std::string_view text) {
+  return text.size() >= 8 && text.find_first_not_of("0123456789+-() #") == text.npos;
+}
+
 bool IsGoodPassword(std::string_view text) {
   const auto has = [&](auto is_kind) {
     return std::ranges::any_of(text, [&](unsigned char c) { return is_kind(c) != 0; });
@@ -358,7 +362,7 @@ void FindPassword(Call& call) {
                                     "AND aid = :_login_aid"));
   Call::Require(!call.Get("_target").empty(), kUnknownMail);
   std::string phone = call.FindText("SELECT recovery_phone FROM user WHERE uid = :_target");
-  Call::Require(!phone.empty(), kOnlyByMail);
+  Call::Require(IsPhoneNumber(phone), kOnlyByMail);
   call.services.outbox.SendText(phone, "你的臨時密碼是 " + MakeSparePassword(call) +
                                            "，30 分鐘內有效。登入後記得換一個新的。");
   // Mask the number, since anybody may ask.
@@ -394,8 +398,7 @@ void ModifyPassword(Call& call) {
 
 void SendPhoneCode(Call& call) {
   const std::string& phone = call.GetRequired("phone_number", 20);
-  Call::Require(std::ranges::all_of(phone, [](unsigned char c) { return std::isdigit(c); }),
-                kInvalid);
+  Call::Require(IsPhoneNumber(phone), kInvalid);
   Call::Require(!call.Has("SELECT 1 FROM phone_code WHERE uid = :uid "
                           "AND create_time > unixepoch() - 15 AND @allow_email = 0"),
                 kNotAllowed);

@@ -106,6 +106,15 @@ TEST(Accounts, AForgottenPasswordIsReplacedByMail) {
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 3) << "replaced";
 }
 
+TEST(Accounts, AForgottenPasswordIsSentOnlyToWhatCanBeAPhone) {
+  const ServerProcess server;
+  const TestClient client = TestClient::Register(server, "ming@example.com");
+  for (const auto& [phone, state] : {std::pair("abc", 5), {"0912-345-678", 1}}) {
+    EXPECT_EQ(StateOf(client.Call("modifyUserData", {{"name", "小明"}, {"phone", phone}})), 1);
+    EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), state);
+  }
+}
+
 TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   const ServerProcess server;
   TestClient client = TestClient::Register(server, "ming@example.com");

@@ -40,6 +40,11 @@ bool IsValidEmail(std::string_view text) {
          std::ranges::all_of(top, IsLetter);
 }
 
+bool IsValidPhoneNumber(std::string_view text) {
+  const auto digits = std::ranges::count_if(text, IsDigit);
+  return digits >= 8 && digits <= 15 && text.find_first_not_of("0123456789+-() #") == text.npos;
+}
+
 bool IsValidPassword(std::string_view text) {
   return std::ranges::all_of(text, IsLetterOrDigit) && std::ranges::any_of(text, IsLetter) &&
          std::ranges::any_of(text, IsDigit);

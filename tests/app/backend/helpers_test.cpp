@@ -24,6 +24,15 @@ TEST(IdentityChecksTest, Emails) {
   EXPECT_FALSE(IsValidEmail(std::string(100'000, 'a')));
 }
 
+TEST(IdentityChecksTest, PhoneNumbers) {
+  for (const char* good : {"0912345678", "0912-345-678", "(02) 2345-6789 #12", "+886 912345678"}) {
+    EXPECT_TRUE(IsValidPhoneNumber(good)) << good;
+  }
+  for (const char* bad : {"", "abc", "0912", "0912345678a", "0912345678091234", "--------"}) {
+    EXPECT_FALSE(IsValidPhoneNumber(bad)) << bad;
+  }
+}
+
 TEST(IdentityChecksTest, Passwords) {
   EXPECT_TRUE(IsValidPassword("a1"));
   for (const char* bad : {"", "abc", "123", "a1!", "a 1"})

@@ -54,7 +54,7 @@ void PersonalFormUI::SetTownFields(int number, int city, int district,
   city_ = city;
   district_ = district;
   zip_code_ = zip_code;
-  SetQuestion(number, [this] { Ask(city_, Text::ChooseCity, GetTowns(0)); });
+  SetQuestion(number, [this] { AskForCity(); });
   SetQuestion(number + 1, [this] { AskForDistrict(); });
 }
 
@@ -100,9 +100,12 @@ void PersonalFormUI::OnVisibleChanged(bool visible) {
 
 // --- Questions ---
 
+void PersonalFormUI::AskForCity() { Ask(city_, Text::ChooseCity, GetTowns(0)); }
+
 void PersonalFormUI::AskForDistrict() {
   const ZipCodePreset* const city = FindZipCodeByName(GetField(city_).text());
-  if (city) Ask(district_, Text::ChooseDistrict, GetTowns(city->id()));
+  if (!city) return AskForCity();  // that has the districts
+  Ask(district_, Text::ChooseDistrict, GetTowns(city->id()));
 }
 
 // Districts of several cities have the same name.

@@ -51,6 +51,7 @@ class PersonalFormUI : public CustomUI {
   virtual void Restore() = 0;
 
  private:
+  void AskForCity();
   void AskForDistrict();
   void FillZipCode();
 

@@ -1,6 +1,7 @@
 #include "app/screens/account/phone_verify_ui.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/identity_checks.h"
 #include "app/core/input/digit_field.h"
 #include "app/core/refusal_text.h"
 #include "kit/base/clock.h"
@@ -49,7 +50,10 @@ void PhoneVerifyUI::Update(float seconds) {
 }
 
 void PhoneVerifyUI::AskForCode(bool by_mail) {
-  if (!CheckForm({{!phone_->text().empty(), Text::EnterPhoneNumber}})) return;
+  if (!CheckForm({{!phone_->text().empty(), Text::EnterPhoneNumber},
+                  {IsValidPhoneNumber(phone_->text()), Text::InvalidPhoneNumber}})) {
+    return;
+  }
   Await(GetGameCenter()->verifyPhone(phone_->text(), "", by_mail), [=, this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::CodeNotSent));
     Tell(by_mail ? Text::CodeMailed : Text::CodeSent, [this] { code_->SetFocus(); });

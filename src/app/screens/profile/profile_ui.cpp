@@ -13,6 +13,7 @@
 #include "app/screens/photo/edit_photo_ui.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/ui/controls/edit_base.h"
+#include "texts/account.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -120,8 +121,10 @@ void ProfileUI::Save() {
   draft.district = GetLine(kDistrict);
   draft.address = GetLine(kAddress);
   draft.zipcode = GetLine(kZipCode);
-  if (!CheckForm({{!draft.name.empty(), Text::EnterName},
-                  {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
+  if (!CheckForm(
+          {{!draft.name.empty(), Text::EnterName},
+           {draft.phone.empty() || IsValidPhoneNumber(draft.phone), Text::InvalidPhoneNumber},
+           {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
   Await(GetGameCenter()->modifyUserData(draft, is_photo_unsaved_ ? new_photo_.path() : ""),

@@ -8,6 +8,7 @@
 #include "tests/app/core/screen_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/temporary_folder.h"
+#include "texts/account.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -80,7 +81,11 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   Do("click=Edit1");
   Do("type=大雪");
   Do("key=tab");
-  Do("type=0912345678");
+  Do("type=0912");
+  Press(OptionButton::kAction);
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidPhoneNumber)))
+      << "a forgotten password is sent there";
+  Do("type=345678");
   Field(4).SetText("xue@");
   Press(OptionButton::kAction);
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidEmail)));
@@ -108,6 +113,12 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::ProfileSaved)));
   EXPECT_EQ(Field(1).text(), "大大雪");
   EXPECT_FALSE(Field(1).pickable());
+}
+
+TEST_F(ProfileTest, ADistrictNeedsItsCityFirst) {
+  Press(OptionButton::kEdit);
+  Do("click=DropButton3");
+  Do("see=" + GetText(Text::ChooseCity));
 }
 
 TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
