@@ -109,6 +109,8 @@ std::string AddChat(Database& database, const NewChat& chat);
 // Posts the channel's welcome message, if it has one, in the owner's name and relays it to the
 // room.
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid);
+// Somebody has come or gone: tells those who talk with them in private. Without a channel, in all.
+void TellPartners(Call& call, const std::string& uid, const std::string& channel = "");
 
 enum class NoticeType {
   kContent = 1,

@@ -256,6 +256,7 @@ void JoinChannel(Call& call) {
       "join_image = excluded.join_image");
   AnswerChannel(call);
   if (call.GetNumber("_grant") == kIn) {
+    TellPartners(call, call.asker, channel);
     SendWelcome(call, channel, call.asker);
   } else {
     NotifyManagers(call, channel,
@@ -287,6 +288,7 @@ void LeaveChannel(Call& call) {
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
   RemoveJoinNotices(call, call.Get("channel_sn"), call.asker);
+  TellPartners(call, call.asker, call.Get("channel_sn"));
 }
 
 void PinChannel(Call& call) {
@@ -373,6 +375,7 @@ void TellMember(Call& call, const std::string& channel, const std::string& sende
   change.WriteField("target_uid", call.Get("target_uid"));
   change.WriteField("method", call.Get("method"));
   TellRoom(call, room, sender, RelayType::kMember, change);
+  TellPartners(call, call.Get("target_uid"), channel);
 }
 
 void AnswerMemberState(Call& call) {
@@ -630,6 +633,7 @@ void LeaveAllChannels(Call& call) {
   call.Change(
       "UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, leave_time = unixepoch(), "
       "nickname = '', avatar = '', join_answer = '', join_image = '' WHERE uid = asker()");
+  TellPartners(call, call.asker);
 }
 
 const ServerArea& Channels() {

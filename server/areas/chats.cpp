@@ -583,6 +583,17 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   TellRoom(call, room, owner, RelayType::kChat, chat);
 }
 
+void TellPartners(Call& call, const std::string& uid, const std::string& channel) {
+  Rows rooms = call.database.Find(
+      "SELECT id, iif(creator = :uid, owner, creator) FROM room "
+      "WHERE type = 1 AND :uid IN (creator, owner) AND :channel IN ('', channel_id)",
+      {{"uid", uid}, {"channel", channel}});
+  while (rooms.Next()) {
+    TellRoom(call, std::string(rooms.GetText(0)), std::string(rooms.GetText(1)),
+             RelayType::kSession, DocNode("session"));
+  }
+}
+
 const ServerArea& Chats() {
   static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;

@@ -153,7 +153,8 @@ std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
           "session",
           "SELECT id, channel_id, schedule_id, type, is_muted, pinned_chat_id, "
           "iif(type = 1, NULL, creator) AS creator, iif(type = 1, NULL, name) AS name, "
-          "iif(type = 1, NULL, image) AS image FROM room_record WHERE id = :room");
+          "iif(type = 1, NULL, image) AS image, id IN (SELECT id FROM deserted_room) "
+          "AS is_deserted FROM room_record WHERE id = :room");
     case RelayType::kChat: {
       std::optional<DocNode> chat =
           composer.FindRecord<Chat>("chat_info",

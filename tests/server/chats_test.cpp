@@ -297,12 +297,22 @@ TEST_F(Chats, NobodyWritesToWhoHasLeft) {
     const DocNode rooms = owner.Call("getChatSessionList", {{"channel_sn", channel}});
     return TextsOf(rooms, "session_list", "is_deserted");
   };
+  ChatConnection owners(server);
+  ASSERT_TRUE(owners.LogIn(owner));
+  const auto hear = [&] {
+    const auto heard = owners.Hear();
+    return heard ? heard->body : "";
+  };
   EXPECT_THAT(is_deserted(), testing::Not(testing::Contains("1")));
   guest.Call("leaveChannel", {{"channel_sn", channel}});
+  EXPECT_THAT(hear(), HasSubstr("<is_deserted>1</is_deserted>"));
   EXPECT_EQ(StateOf(Send(owner, "還在嗎")), 11);
   EXPECT_THAT(is_deserted(), testing::Contains("1"));
   guest.Call("joinChannel", {{"channel_sn", channel}});
+  EXPECT_THAT(hear(), HasSubstr("<is_deserted>0</is_deserted>"));
   EXPECT_EQ(StateOf(Send(owner, "歡迎回來")), 1);
+  guest.Call("deleteAccount");
+  EXPECT_THAT(hear(), HasSubstr("<is_deserted>1</is_deserted>"));
 }
 
 TEST_F(Chats, ADeletedAccountLeavesItsWordsAndANameForThem) {

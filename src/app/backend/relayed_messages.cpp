@@ -84,7 +84,9 @@ void GameCenter::ApplySession(const DocNode& body) {
   // What was said last looks different to everybody, since people block each other.
   const auto last_chat =
       std::tuple(known->last_chat_text, known->last_chat_seq, known->last_chat_time);
+  const bool was_deserted = known->is_deserted;
   known->ReadNode(body, kRelayed);
+  if (known->is_deserted != was_deserted) chat_sessions.MakeDue();
   std::tie(known->last_chat_text, known->last_chat_seq, known->last_chat_time) = last_chat;
 }
 

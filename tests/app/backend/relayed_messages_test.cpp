@@ -164,6 +164,13 @@ TEST_F(RelayedMessagesTest, RoomsArriveWithTheirMembers) {
   EXPECT_EQ(store_->chat_sessions.countdown, 0);
 }
 
+TEST_F(RelayedMessagesTest, WhoeverIsLeftAloneInARoomLooksAtItAgain) {
+  Hear(RelayType::kSession, "<session><id>20</id><is_deserted>0</is_deserted></session>");
+  EXPECT_GT(store_->chat_sessions.countdown, 0);
+  Hear(RelayType::kSession, "<session><id>20</id><is_deserted>1</is_deserted></session>");
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
+}
+
 TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
   store_->notifications.ReadNode(
       Xml("<l><o><id>1</id><type>16</type><sender_id>9</sender_id></o>"

@@ -1,6 +1,8 @@
 #include "app/screens/channels/members/member_list_ui.h"
 
+#include "app/core/overlays/notice_ui.h"
 #include "tests/app/screens/channels/channel_fixture.h"
+#include "tests/support/sight.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -72,6 +74,17 @@ TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {
     EXPECT_THAT(ReadMessage(), testing::HasSubstr("Tom & Co"));
     Answer("handleChannelMember", R"("state":10)");
   }
+}
+
+TEST_F(MemberListTest, WhoeverHasLeftMeanwhileLeavesTheList) {
+  Open<NoticeUI>();
+  Answer("searchUsers", Members(0, 2));
+  Click("n1");
+  Click(GetText(Text::MakeManager));
+  Answer("handleChannelMember", R"("state":11)");
+  Do("see=" + GetText(Text::NoLongerMember));
+  Answer("searchUsers", Members(0, 1));
+  EXPECT_FALSE(FindInSight(stage_.manager().desktop(), "n1", Wish::kSee));
 }
 
 TEST_F(MemberListTest, APrivateChatIsWithWhoWasChosen) {

@@ -1,6 +1,7 @@
 #include "app/screens/chat/members/member_actions.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
 #include "texts/chat.h"
 
@@ -71,7 +72,9 @@ void MemberActions::Apply(const RefPtr<Channel>& channel, const RefPtr<Subscribe
   screen_.Await(
       GetGameCenter()->handleChannelMember(*channel, member->uid, action),
       [=, this](const Reply& reply) {
-        if (reply.ok() && on_changed) on_changed();
+        const bool has_left = reply.Is(CommonRefusal::kGone);
+        if ((reply.ok() || has_left) && on_changed) on_changed();
+        if (has_left) return screen_.ShowNotice(Text::NoLongerMember);
         if (reply.ok() && action == kRemove) return OfferBlocking(channel, member);
         const std::string caption = GetCaption(action);
         screen_.ShowNotice(DescribeOutcome(reply, caption + GetText(Text::MemberActionDone),

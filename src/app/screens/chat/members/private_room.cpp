@@ -1,6 +1,7 @@
 #include "app/screens/chat/members/private_room.h"
 
 #include "app/backend/game_center.h"
+#include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
@@ -31,6 +32,8 @@ void PrivateRoom::OpenWith(const RefPtr<Channel>& channel, const std::string& ui
   screen_.Await(store.joinChat(*channel, SessionType::kOwnerRoom, uid),
                 [this, channel](const Reply& reply) {
                   const auto* const joined = reply.Data<RefPtr<ChatSession>>();
+                  if (reply.Is(CommonRefusal::kGone))
+                    return screen_.ShowNotice(Text::NoLongerMember);
                   if (!joined) return screen_.ShowNotice(ExplainFailure(reply));
                   Open(channel, *joined);
                 });
