@@ -26,7 +26,6 @@ std::string DescribeRewards(const RedeemResult& result) {
 enum Refusal { kAlreadyRedeemed = 3, kExpired, kNotBegun, kUsedUp };
 
 ScreenText DescribeRefusal(const Reply& reply, bool redeem) {
-  if (reply.Is(kAlreadyRedeemed)) return Text::CodeAlreadyRedeemed;
   if (reply.Is(kNotBegun)) return Text::CodeNotValidYet;
   if (reply.Is(kExpired)) return Text::CodeExpired;
   if (reply.Is(kUsedUp)) return Text::CodeUsedUp;
@@ -159,7 +158,8 @@ void NotificationActions::OfferJoining(const Notification& notification) {
 
 void NotificationActions::Redeem(const std::string& code, bool redeem) {
   screen_.Await(GetGameCenter()->redeemCode(code, redeem), [=, this](const Reply& reply) {
-    if (redeem && !reply.answered()) return FindOutWhetherRedeemed(code);
+    if (redeem && !reply.answered()) return RedeemAgain(code, Text::Redeemed);
+    if (reply.Is(kAlreadyRedeemed)) return RedeemAgain(code, Text::CodeAlreadyRedeemed);
     if (!reply.ok()) return screen_.Tell(DescribeRefusal(reply, redeem));
     if (redeem) return screen_.Tell(Text::Redeemed);
     screen_.Confirm(GetText(Text::AskRedeem) + DescribeRewards(*reply.Data<RedeemResult>()),
@@ -167,12 +167,15 @@ void NotificationActions::Redeem(const std::string& code, bool redeem) {
   });
 }
 
-// Only the answer may have got lost.
-void NotificationActions::FindOutWhetherRedeemed(const std::string& code) {
-  screen_.Await(GetGameCenter()->redeemCode(code, /*redeem=*/false), [this](const Reply& reply) {
-    if (reply.Is(kAlreadyRedeemed)) return screen_.Tell(Text::Redeemed);
-    screen_.Tell(reply.ok() ? GetText(Text::NotRedeemed)
-                            : DescribeRefusal(reply, /*redeem=*/true).text);
+// No code is redeemed twice, but the answer to an earlier try may have got lost.
+void NotificationActions::RedeemAgain(const std::string& code, int32_t text_if_redeemed) {
+  GameCenter& store = *GetGameCenter();
+  screen_.Await(store.redeemCode(code, /*redeem=*/true), [=, this, &store](const Reply& reply) {
+    if (reply.ok()) return screen_.Tell(Text::Redeemed);
+    if (!reply.Is(kAlreadyRedeemed)) return screen_.Tell(DescribeRefusal(reply, /*redeem=*/true));
+    store.getUserData("");
+    store.items.MakeDue();
+    screen_.Tell(text_if_redeemed);
   });
 }
 

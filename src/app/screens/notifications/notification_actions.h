@@ -33,7 +33,7 @@ class NotificationActions {
   void OfferJoining(const Notification& notification);
   // Without `redeem` it only asks what the code gives, and offers that.
   void Redeem(const std::string& code, bool redeem);
-  void FindOutWhetherRedeemed(const std::string& code);
+  void RedeemAgain(const std::string& code, int32_t text_if_redeemed);
 
   CustomUI& screen_;
   std::map<SessionType, UIRef> rooms_;

@@ -29,16 +29,31 @@ TEST_F(NotificationListTest, ACodeIsRedeemedOnlyAfterItsRewardsWereShown) {
   EXPECT_EQ(ReadMessage(), GetText(Text::CodeExpired));
 }
 
-TEST_F(NotificationListTest, ACodeWhoseAnswerGotLostIsLookedAtAgain) {
-  Show(R"({"id":"1","type":18,"name":"Gift","redeem_code":"HELLO"})");
+TEST_F(NotificationListTest, ACodeWhoseAnswerGotLostIsRedeemedOnce) {
+  Show(R"({"id":"1","type":18,"status":1,"name":"Gift","redeem_code":"HELLO"})");
   Click("Gift");
   Answer("redeemCode", R"("event":{"coins":30})");
   ReadMessage();
   server_.Fail("redeemCode");
   Settle();
-  EXPECT_EQ(Sent("redeemCode", "redeem"), "0");
+  EXPECT_EQ(Sent("redeemCode", "redeem"), "1");
   Answer("redeemCode", R"("state":3)");
   EXPECT_EQ(ReadMessage(), GetText(Text::Redeemed));
+  Answer("getUserData", R"("user":{"coins":130})");
+  EXPECT_EQ(store_.user.coins, 130);
+  Answer("setNotificationStatus");
+  Do("see=" + GetText(Text::NoNotifications));
+}
+
+TEST_F(NotificationListTest, ACodeThatWasRedeemedBeforeLeavesTheList) {
+  Show(R"({"id":"1","type":18,"status":1,"name":"Gift","redeem_code":"HELLO"})");
+  Click("Gift");
+  Answer("redeemCode", R"("state":3)");
+  EXPECT_EQ(Sent("redeemCode", "redeem"), "1");
+  Answer("redeemCode", R"("state":3)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::CodeAlreadyRedeemed));
+  Answer("setNotificationStatus");
+  Do("see=" + GetText(Text::NoNotifications));
 }
 
 TEST_F(NotificationListTest, ARequestThatAnotherManagerHasHandledLeavesTheList) {
