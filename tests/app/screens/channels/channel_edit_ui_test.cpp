@@ -159,6 +159,14 @@ TEST_F(ChannelPageTest, AChannelThatHasBecomePrivateAsksForItsAnswer) {
   EXPECT_TRUE(form && form->IsVisible());
 }
 
+TEST_F(ChannelPageTest, AChannelThatHasAPriceNowAsksForIt) {
+  Show(channel_, /*may_join=*/true);
+  Press("JoinButton");
+  Answer("joinChannel", R"("state":10)");
+  Answer("searchChannels", R"("channel_list":[{"id":"7","is_public":1,"price":99}])");
+  EXPECT_THAT(server_.waiting(), ElementsAre("recoverSubscription"));
+}
+
 TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
   channel_->is_public = false;
   channel_->price = 199;

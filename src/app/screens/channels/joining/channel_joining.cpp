@@ -68,15 +68,16 @@ void ChannelJoining::Send() {
                 [this](const Reply& reply) { reply.ok() ? OnJoined() : OnRefused(reply); });
 }
 
-// The channel may have become private since it was found, and want an answer now.
+// The channel may have changed since it was found, and want an answer or a payment now.
 void ChannelJoining::OnRefused(const Reply& refusal) {
   const std::string reason = DescribeJoinRefusal(refusal);
   if (!refusal.answered() || !channel_->is_public) return screen_.Tell(reason);
   GameCenter& store = *GetGameCenter();
   screen_.Await(store.searchChannels(channel_->id, /*is_serial=*/true, /*has_joined=*/false),
-                [=, this, &store](const Reply&) {
+                [=, this, &store, price = channel_->price](const Reply&) {
                   const RefPtr<Channel> found = store.channel_search.FindById(channel_->id);
-                  if (!found || found->is_public) return screen_.Tell(reason);
+                  if (!found || (found->is_public && found->price == price))
+                    return screen_.Tell(reason);
                   channel_ = found;
                   ChooseMethod();
                 });

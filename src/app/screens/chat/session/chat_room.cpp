@@ -161,6 +161,7 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                   // The input bar goes when it is known why.
                   GetGameCenter()->channels.MakeDue();
                   GetGameCenter()->chat_sessions.MakeDue();
+                  GetGameCenter()->subscriptions.MakeDue();
                 });
   chats().TakeNewMessages();
   chats().ShowEnd(MessageList::Motion::kScroll);

@@ -43,6 +43,7 @@ TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
   Answer("sendChat", R"("state":10)");
   ASSERT_THAT(GetOutgoing(), SizeIs(1));
   EXPECT_TRUE(GetOutgoing()[0]->HasFailed());
+  EXPECT_EQ(store_.subscriptions.countdown, 0) << "one may have ended";
   Do("click=" + GetText(Text::NotSent));
   Do("click=再傳一次");
   AnswerSent(41, "一");
