@@ -60,6 +60,7 @@ class EditPhotoUI final : public CustomUI {
   const std::string& GetTitle() const;
 
   PhotoTool tool() const { return tool_; }
+  int page() const { return pager_.index(); }
   const PhotoViewport& viewport() const { return viewport_; }
   const PhotoSketch& sketch() const { return sketch_; }
 

@@ -14,8 +14,8 @@
 namespace quorli {
 namespace {
 
-std::optional<MediaPaths> GetPage(const MessageItem& item) {
-  return item.IsCovered() || item.outgoing ? std::nullopt : GetMediaPaths(*item.record);
+bool HasPage(const MessageItem& item) {
+  return !item.IsCovered() && !item.outgoing && GetMediaPaths(*item.record);
 }
 
 }  // namespace
@@ -23,7 +23,7 @@ std::optional<MediaPaths> GetPage(const MessageItem& item) {
 PictureViewer::PictureViewer(ChatSessionUI& screen) : SessionPart(screen), editor_(screen) {
   screen.Listen(UIEventId::kSnapshotWritten,
                 [this](const UIEvent& event) { OnSnapshotWritten(event); });
-  screen.Listen(UIEventId::kChatListChanged, [this] { CloseRemoved(); });
+  screen.Listen(UIEventId::kChatListChanged, [this] { DropRemoved(); });
   screen.WhenHidden([this] { Reset(); });
 }
 
@@ -34,30 +34,38 @@ bool PictureViewer::OnTap(const MessageHit& hit) {
   if (hit.part != MessagePart::kPicture || hit.picture->record->type != ContentType::kPicture) {
     return false;
   }
-  std::vector<MediaPaths> pages;
-  std::optional<int> start;
   shown_.clear();
   for (MessageItem& row : screen_.list().items()) {
     if (row.IsCovered()) continue;
     for (const MessageItem* picture : row.GetPictures()) {
-      const std::optional<MediaPaths> page = GetPage(*picture);
-      if (!page) continue;
-      if (hit.picture == picture) start = static_cast<int>(pages.size());
-      pages.push_back(*page);
-      shown_.push_back(picture->record);
+      if (HasPage(*picture)) shown_.push_back(picture->record);
     }
   }
-  if (!start) return false;
-  editor_->SetImages(std::move(pages), *start);
+  const MessageRecord& tapped = hit.picture->record;
+  if (std::ranges::count(shown_, tapped.get(), &MessageRecord::get) == 0) return false;
+  ShowPages(tapped);
   editor_->SetTool(PhotoTool::kView);
   screen_.ShowDialog(*editor_);
   return true;
 }
 
+void PictureViewer::ShowPages(const MessageRecord& current) {
+  std::vector<MediaPaths> pages;
+  int index = 0;
+  for (const MessageRecord& record : shown_) {
+    if (record.get() == current.get()) index = static_cast<int>(pages.size());
+    pages.push_back(*GetMediaPaths(*record));
+  }
+  editor_->SetImages(std::move(pages), index);
+}
+
 // What its sender has taken back is neither to be seen nor to be saved any more.
-void PictureViewer::CloseRemoved() {
+void PictureViewer::DropRemoved() {
   if (!editor_.IfMade() || !editor_->IsVisible()) return;
   if (std::ranges::none_of(shown_, &MessageRecord::IsHidden)) return;
+  const MessageRecord current = shown_[editor_->page()];
+  std::erase_if(shown_, [](const MessageRecord& record) { return record.IsHidden(); });
+  if (!current.IsHidden()) return ShowPages(current);
   shown_.clear();
   editor_->FadeOut();
   screen_.ShowNotice(Text::DeletedMessage);

@@ -25,7 +25,8 @@ class PictureViewer final : public SessionPart {
   void AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) override;
 
  private:
-  void CloseRemoved();
+  void ShowPages(const MessageRecord& current);
+  void DropRemoved();
   void TakeSnapshot(const MessageItem& item);
   void OnSnapshotWritten(const UIEvent& event);
   void OfferSnapshot(const std::string& file);

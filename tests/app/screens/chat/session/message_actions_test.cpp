@@ -237,13 +237,21 @@ TEST_F(MessageActionsTest, ViewsTheTappedPicture) {
 
 TEST_F(MessageActionsTest, APictureThatIsTakenBackIsNoLongerShown) {
   AddPicture(41, "sea");
+  AddPicture(42, "city");
   Relay();
-  Do("click=" + GetMiddleOf(41));
+  Do("click=" + GetMiddleOf(42));
   Do("wait=0.5");
-  EXPECT_TRUE(IsShown("EditPhotoUI"));
-  room_->RemoveChat(GetId(41));
-  chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
-  Do("wait=1");
+  Do("see=" + GetText(Text::PhotoPage, 2, 2));
+  const auto take_back = [&](int number) {
+    room_->RemoveChat(GetId(number));
+    chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
+    Do("wait=1");
+  };
+  take_back(41);
+  EXPECT_TRUE(IsShown("EditPhotoUI")) << "the other one may still be seen";
+  const std::string old_title = GetText(Text::PhotoPage, 2, 2);
+  EXPECT_FALSE(FindInSight(stage_.manager().desktop(), old_title, Wish::kSee));
+  take_back(42);
   EXPECT_FALSE(IsShown("EditPhotoUI"));
 }
 
