@@ -66,6 +66,26 @@ TEST_F(HomePageTest, ATileLeadsToTheChannelsPageAndOnToItsRooms) {
   EXPECT_THAT(MainFrameUI::GetTitle(), testing::StartsWith("Books"));
 }
 
+TEST_F(HomePageTest, APrivateRoomIsNamedByItsOtherEndAlsoAfterTheChannelWasHandedOver) {
+  MainFrameUI::Enter();
+  const auto hear = [&](const std::string& owner, const std::string& creator) {
+    store_.searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+    Answer("searchChannels", R"("channel_list":[{"id":"7","grant_status":1,"creator":"2",)"
+                             R"("owner":{"uid":"2","name":")" +
+                                 owner + R"("}}])");
+    store_.getChatSessionList(nullptr);
+    Answer("getChatSessionList",
+           R"("session_list":[{"id":"20","channel_id":"7","type":1,"name":"Kai","creator":")" +
+               creator + R"("}])");
+  };
+  hear("Kai", store_.GetUid());
+  OpenChatRoom(store_.chat_sessions.FindById("20"));
+  stage_.Wait(1);
+  EXPECT_THAT(MainFrameUI::GetTitle(), testing::EndsWith("Kai"));
+  hear("Mei", "3");
+  EXPECT_THAT(MainFrameUI::GetTitle(), testing::EndsWith("Kai"));
+}
+
 TEST_F(HomePageTest, GreetsWhoHasNoChannelButNotWithoutANetwork) {
   MainFrameUI::Enter();
   stage_.Wait(0.1f);

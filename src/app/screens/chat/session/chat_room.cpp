@@ -32,7 +32,7 @@ ChatRoom::ChatRoom(ChatSessionUI& screen)
     if (event.value == 1 && !ComeBack()) FetchNews();
   });
   // An open menu has bars of its own, and gives them back.
-  screen.Listen(UIEventId::kChannelListChanged, [this] {
+  screen.Listen({UIEventId::kChannelListChanged, UIEventId::kChatSessionListAnswered}, [this] {
     if (screen_.IsEnabled()) screen_.UpdateBars();
   });
 }

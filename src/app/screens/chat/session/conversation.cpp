@@ -136,7 +136,8 @@ void Conversation::SeekTarget() {
   if (!is_offline && target_id_ <= GetOldestId() && FetchOlder()) return;
   target_id_.clear();
   asked_before_.clear();
-  screen_.ShowNotice(is_offline ? Text::Offline : Text::MessageIsGone);
+  const int32_t gone = screen_.is_board() ? Text::PostIsGone : Text::MessageIsGone;
+  screen_.ShowNotice(is_offline ? Text::Offline : gone);
 }
 
 }  // namespace quorli

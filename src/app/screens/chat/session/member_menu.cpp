@@ -18,8 +18,8 @@ bool MemberMenu::OnTap(const MessageHit& hit) {
                 [this, uid](const Reply& reply) {
                   if (!reply.answered()) return;
                   const RefPtr<Subscriber> member = GetGameCenter()->users.FindById(uid);
-                  if (member) return Show(member);
-                  screen_.ShowNotice(Text::NoLongerMember);
+                  const bool has_left = !member || member->grant_status > GrantStatus::kMember;
+                  has_left ? screen_.ShowNotice(Text::NoLongerMember) : Show(member);
                 });
   return true;
 }

@@ -441,5 +441,13 @@ TEST_F(ChatSessionTest, TellsWhoHasWritten) {
   EXPECT_EQ(card.project().Find<KW_Label>("StatusLabel")->caption(), GetText(Text::MemberIsOwner));
 }
 
+TEST_F(ChatSessionTest, OffersNothingToDoWithWhoHasLeft) {
+  Open<NoticeUI>();
+  channel_->is_proxy = true;
+  Do("click=50,835");
+  Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪","grant_status":3}])");
+  Do("see=" + GetText(Text::NoLongerMember));
+}
+
 }  // namespace
 }  // namespace quorli
