@@ -19,9 +19,10 @@ constexpr bool IsHugePicture(Size size) {
 }
 
 // A JPEG file may send its picture in passes, each of which costs time for all of its pixels.
-// Cameras and programs make about ten.
-inline constexpr int64_t kMaxScannedPixels = 16 * kMaxImagePixels;
-inline constexpr int kMaxScans = 200;
+// Cameras and programs make about ten, so only small pictures may have many more.
+constexpr bool HasTooManyScans(int64_t pixels, int scans) {
+  return scans > 200 || (scans > 16 && scans * pixels > 5 * kMaxImagePixels);
+}
 
 // Each frame of an animation costs memory and time, however small it is. What has more frames, or
 // larger ones, is shown as a still picture.

@@ -205,12 +205,12 @@ TEST(ImageFileTest, RefusesBrokenFilesWithAReason) {
   const std::string png = *ReadWholeFile(TestPicture("color.png"));
   std::string huge_bmp = *ReadWholeFile(TestPicture("color.bmp"));
   huge_bmp.replace(18, 8, "\xFF\xFF\xFF\x7F\xFF\xFF\xFF\x7F");
-  // A small file that would cost many seconds.
+  // A small file that would cost seconds.
   std::string many_passes = *ReadWholeFile(TestPicture("progressive.jpg"));
-  many_passes.replace(many_passes.find("\xFF\xC2") + 5, 4, "\x1F\x40\x1F\x40");
+  many_passes.replace(many_passes.find("\xFF\xC2") + 5, 4, "\x0F\xA0\x0F\xA0");
   const std::string last_pass = many_passes.substr(many_passes.rfind("\xFF\xDA"));
   many_passes.resize(many_passes.size() - last_pass.size());
-  for (int i = 0; i < 180; ++i) many_passes += last_pass.substr(0, last_pass.size() - 2);
+  for (int i = 0; i < 50; ++i) many_passes += last_pass.substr(0, last_pass.size() - 2);
   many_passes += "\xFF\xD9";
   const std::pair<const char*, std::string> cases[] = {
       {"many_passes.jpg", many_passes},

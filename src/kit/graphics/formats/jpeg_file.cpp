@@ -98,9 +98,8 @@ class JpegReader {
     jpeg_.progress = &progress_;
     progress_.progress_monitor = [](j_common_ptr jpeg) {
       const auto& picture = *reinterpret_cast<j_decompress_ptr>(jpeg);
-      const int64_t scans = picture.input_scan_number;
-      if (scans > kMaxScans ||
-          scans * picture.image_width * picture.image_height > kMaxScannedPixels) {
+      const int64_t pixels = int64_t{picture.image_width} * picture.image_height;
+      if (HasTooManyScans(pixels, picture.input_scan_number)) {
         JpegErrors::Fail(jpeg, "it has too many passes");
       }
     };
