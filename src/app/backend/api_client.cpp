@@ -27,10 +27,6 @@ ApiClient::ApiClient(Host host)
 
 ApiClient::~ApiClient() { *self_ = nullptr; }
 
-void ApiClient::PostEvent(UIEventId id, int64_t value, std::any data) {
-  PostServiceEvent(id, value, std::move(data));
-}
-
 RefPtr<HTTPRequest> ApiClient::MakeRequest(std::string_view call, CallTraits traits,
                                            const ApiParams& params) const {
   auto request = MakeRef<HTTPRequest>(
@@ -77,7 +73,7 @@ bool ApiClient::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handl
     });
   });
   if (!host_.connection.Submit(request)) return false;
-  if (busy) PostEvent(UIEventId::kBusyChanged, 1, request);
+  if (busy) PostServiceEvent(UIEventId::kBusyChanged, 1, request);
   return true;
 }
 
@@ -91,7 +87,7 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     answer.data = call.data;
     const bool changes = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
     if (apply && changes) apply(answer);
-    if (call.event != kNoEvent) PostEvent(call.event, answer.state, answer.data);
+    if (call.event != kNoEvent) PostServiceEvent(call.event, answer.state, answer.data);
     handle.Finish({answer.state, std::move(answer.data)});
   };
   return Send(request, call.traits & kBusy, finish) ? handle : CallHandle();
@@ -142,7 +138,7 @@ void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {
 }
 
 void ApiClient::CheckAnswer(Answer& answer) {
-  PostEvent(UIEventId::kBusyChanged, 0, answer.request);
+  PostServiceEvent(UIEventId::kBusyChanged, 0, answer.request);
   answer.is_valid = answer.is_valid && IsForUser(answer);
   const auto too_large = static_cast<int>(UploadRefusal::kTooLarge);
   if (answer.request->http_code == too_large) answer.state = too_large;
@@ -157,7 +153,7 @@ bool ApiClient::IsForUser(Answer& answer) {
   answer.node.ReadField("state", answer.state);
   if (answer.state == Answer::kSessionOver && IsSignedIn() && answer.Sent("otp") == otp_) {
     session_state_ = SessionState::kEnded;
-    PostEvent(UIEventId::kSessionEnded);
+    PostServiceEvent(UIEventId::kSessionEnded);
     return false;
   }
   // A request without a signature may be answered with one.

@@ -40,18 +40,19 @@ struct Reminder {
 // changes the store on the main thread. A call says what it sends, what the answer changes, and
 // which event tells the screens:
 //
-//   CallHandle GameCenter::removeKeep(const std::string& keep_id) {
-//     return Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
-//                [=, this](Answer&) { keeps.RemoveById(keep_id); });
+//   CallHandle removeKeep(GameCenter& store, const std::string& keep_id) {
+//     return store.Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn",
+//     keep_id}},
+//                      [=, &store](Answer&) { store.keeps.RemoveById(keep_id); });
 //   }
 //
 // One that fills a list says which, and whose records it asks for. Asking for another's empties the
 // list, and an answer that comes for the former one changes nothing:
 //
-//   CallHandle GameCenter::getStudyCardList(const std::string& channel_id) {
-//     return FillFor(study_cards, channel_id,
-//                    {"getStudyCardList", kMember, kStudyCardListAnswered},
-//                    {{"channel_id", channel_id}}, [this](Answer& answer) { ... });
+//   CallHandle getStudyCardList(GameCenter& store, const std::string& channel_id) {
+//     return store.FillFor(store.study_cards, channel_id,
+//                          {"getStudyCardList", kMember, kStudyCardListAnswered},
+//                          {{"channel_id", channel_id}}, [&store](Answer& answer) { ... });
 //   }
 class ApiClient : public Store {
  public:
@@ -74,9 +75,7 @@ class ApiClient : public Store {
   SessionState session_state() const { return session_state_; }
   bool IsSignedIn() const { return session_state_ == SessionState::kSignedIn; }
 
- protected:
-  explicit ApiClient(Host host);
-  ~ApiClient();
+  const Host& host() const { return host_; }
 
   // Sends a call to the server. `apply` changes the store by what a successful answer brings; the
   // call's event follows in any case, and then the handle ends with the event's state and data.
@@ -99,12 +98,15 @@ class ApiClient : public Store {
   // sees the spinner. The handler is called once on the main thread, whatever comes back, unless
   // the store is gone.
   virtual bool Send(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
-  // Checks the answer, and hands it over.
-  void Deliver(const AnswerHandler& handler, Answer& answer);
   // Returns the traits of a call that guests may make as well.
   CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
 
-  static void PostEvent(UIEventId id, int64_t value = 0, std::any data = {});
+ protected:
+  explicit ApiClient(Host host);
+  ~ApiClient();
+
+  // Checks the answer, and hands it over.
+  void Deliver(const AnswerHandler& handler, Answer& answer);
 
   const Host host_;
   SessionState session_state_ = SessionState::kSignedOut;

@@ -5,6 +5,13 @@
 #include <type_traits>
 #include <utility>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/hash_tag_calls.h"
+#include "app/backend/calls/post_calls.h"
+#include "app/backend/calls/quiz_calls.h"
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/topic_calls.h"
+#include "app/backend/calls/vote_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel_fields.h"
@@ -92,45 +99,45 @@ CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft,
-      [&] { return store.searchChannels("", /*is_serial=*/false, /*has_joined=*/true); },
+      [&] { return searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true); },
       [&store](const std::string& id) { return store.channels.FindById(id); },
-      [&store](const Channel& channel) { return store.submitChannel(channel); });
+      [&store](const Channel& channel) { return submitChannel(store, channel); });
 }
 
 CallHandle SaveChanges(const Schedule& opened, const Schedule& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return store.getSchedule(draft.id); },
+      opened, draft, [&] { return getSchedule(store, draft.id); },
       [&store](const std::string& id) { return store.schedules.FindById(id); },
-      [&store](const Schedule& schedule) { return store.submitSchedule(schedule); });
+      [&store](const Schedule& schedule) { return submitSchedule(store, schedule); });
 }
 
 CallHandle SaveChanges(const VoteEvent& opened, const VoteEvent& draft) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(draft.channel_id);
   return SendChanges(
-      opened, draft, [&] { return store.getVoteEventList(channel.get(), draft.id, 1); },
+      opened, draft, [&] { return getVoteEventList(store, channel.get(), draft.id, 1); },
       [&store](const std::string& id) { return store.votes.FindById(id); },
-      [&store](const VoteEvent& vote) { return store.submitVoteEvent(vote); });
+      [&store](const VoteEvent& vote) { return submitVoteEvent(store, vote); });
 }
 
 CallHandle SaveChanges(const QuizBank& opened, const QuizBank& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return store.getChannelQuizBankList(draft.type_id); },
+      opened, draft, [&] { return getChannelQuizBankList(store, draft.type_id); },
       [&store](const std::string& id) { return store.quiz_banks.FindById(id); },
       [&store](const QuizBank& bank) {
         return bank.id.empty()
-                   ? store.setQuizBankList(bank.name, bank.type_id, bank.sort, bank.difficulty)
-                   : store.updateQuizBankList(bank.name, bank.id, bank.sort, bank.difficulty);
+                   ? setQuizBankList(store, bank.name, bank.type_id, bank.sort, bank.difficulty)
+                   : updateQuizBankList(store, bank.name, bank.id, bank.sort, bank.difficulty);
       });
 }
 
 CallHandle SaveChanges(const Quiz& opened, const Quiz& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return store.getQuizList(draft.bank_id); }, FindQuiz,
-      [&store](const Quiz& quiz) { return store.submitQuizOption(quiz); });
+      opened, draft, [&] { return getQuizList(store, draft.bank_id); }, FindQuiz,
+      [&store](const Quiz& quiz) { return submitQuizOption(store, quiz); });
 }
 
 CallHandle MoveQuiz(const Quiz& quiz, float seq) {
@@ -138,18 +145,18 @@ CallHandle MoveQuiz(const Quiz& quiz, float seq) {
   Quiz moved = quiz;
   moved.seq = seq;
   return SendChanges(
-      quiz, moved, [&] { return store.getQuizList(quiz.bank_id); }, FindQuiz,
-      [&store](const Quiz& quiz) { return store.updateQuiz(quiz.id, quiz.text, quiz.seq); });
+      quiz, moved, [&] { return getQuizList(store, quiz.bank_id); }, FindQuiz,
+      [&store](const Quiz& quiz) { return updateQuiz(store, quiz.id, quiz.text, quiz.seq); });
 }
 
 CallHandle SaveChanges(const StudyCardContentList& opened, const StudyCardContentList& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return store.getStudyCardContentList(draft.card_id); },
+      opened, draft, [&] { return getStudyCardContentList(store, draft.card_id); },
       [&store](const std::string& id) { return store.study_card_pages.FindById(id); },
       [&store](const StudyCardContentList& page) {
-        return store.setStudyCardContent(page.id, page.card_id, page.title, page.content,
-                                         page.wallpaperId);
+        return setStudyCardContent(store, page.id, page.card_id, page.title, page.content,
+                                   page.wallpaperId);
       });
 }
 
@@ -157,9 +164,9 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, const HashTag& opened,
                        const HashTag& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return store.getHashTagList(channel->id); },
+      opened, draft, [&] { return getHashTagList(store, channel->id); },
       [channel](const std::string& id) { return channel->hashtag_list.FindById(id); },
-      [&store, channel](const HashTag& tag) { return store.submitHashTag(*channel, tag); });
+      [&store, channel](const HashTag& tag) { return submitHashTag(store, *channel, tag); });
 }
 
 CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, const Topic& draft) {
@@ -171,9 +178,10 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, cons
   // The answer replaces the list.
   const auto count = static_cast<int32_t>(topics().size()) + Page().max_count;
   return SendChanges(
-      opened, draft, [&] { return store.getTopicList(*channel, root.get(), {.max_count = count}); },
+      opened, draft,
+      [&] { return getTopicList(store, *channel, root.get(), {.max_count = count}); },
       [topics](const std::string& id) { return topics().FindById(id); },
-      [&store, channel](const Topic& topic) { return store.sendTopic(*channel, topic); });
+      [&store, channel](const Topic& topic) { return sendTopic(store, *channel, topic); });
 }
 
 CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft) {
@@ -181,7 +189,7 @@ CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft) {
   const auto board = MakeRef<Channel>();
   board->id = opened.channel_id;
   const CallHandle call =
-      GetGameCenter()->getPostList(board.get(), {.page = {.max_count = 1, .first_id = opened.id}});
+      getPostList(*GetGameCenter(), board.get(), {.page = {.max_count = 1, .first_id = opened.id}});
   WaitFor(call, [=](const Reply&) {
     const RefPtr<Post> stored = board->post_list.FindById(opened.id);
     if (stored) KeepChangesOfOthers(opened, *stored, *draft);

@@ -9,6 +9,7 @@
 #include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
 #include "kit/base/random.h"
+#include "platform/service.h"
 
 namespace quorli {
 namespace {
@@ -87,7 +88,7 @@ GameCenterSimulator::Reply GameCenterSimulator::FindReply(std::string_view call)
 
 bool GameCenterSimulator::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
   if (!request) return false;
-  if (busy) PostEvent(UIEventId::kBusyChanged, 1, request);
+  if (busy) PostServiceEvent(UIEventId::kBusyChanged, 1, request);
   const Reply reply = FindReply(GetCallName(request->url));
   if (!reply) {
     kept_request_ = request;

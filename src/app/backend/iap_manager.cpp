@@ -1,5 +1,6 @@
 #include "app/backend/iap_manager.h"
 
+#include "app/backend/calls/purchase_calls.h"
 #include "app/backend/game_center.h"
 #include "kit/base/text_table.h"
 #include "kit/base/value_text.h"
@@ -54,7 +55,7 @@ void IAP_Manager::OnPurchaseStarted(IAP_Product& product) {
 }
 
 void IAP_Manager::OnPurchased(IAP_Product& product) {
-  GetGameCenter()->addIAPRecord(GetNumber(product), product.receipt);
+  addIAPRecord(*GetGameCenter(), GetNumber(product), product.receipt);
   product.purchasing = false;
   product.owned = true;
   Tell(UIEventId::kPurchaseCompleted, product);

@@ -7,6 +7,10 @@
 #include <system_error>
 #include <utility>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/material_calls.h"
+#include "app/backend/calls/post_calls.h"
+#include "app/backend/calls/upload_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -282,8 +286,8 @@ void Outbox::Start(OutgoingMessage& message) {
     Await(FetchNews(*doubtful), message, State::kChecking, &Outbox::OnChecked);
   } else if (!message.picture_file.empty() || !message.file.empty()) {
     const bool is_temporary = message.address.kind == Kind::kRoom;
-    message.upload_ = store_.uploadFiles(message.picture_file, message.file, is_temporary,
-                                         /*busy=*/false);
+    message.upload_ = uploadFiles(store_, message.picture_file, message.file, is_temporary,
+                                  /*busy=*/false);
     Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
           &Outbox::OnUploaded);
   } else {
@@ -318,17 +322,17 @@ CallHandle Outbox::Publish(const OutgoingMessage& message) {
     case Kind::kRoom: {
       const RefPtr<ChatSession> room = store_.chat_sessions.FindById(to.id);
       if (!room) return {};
-      return store_.sendChat(channel.get(), room.get(), static_cast<const Chat&>(record),
-                             message.tagged_users);
+      return sendChat(store_, channel.get(), room.get(), static_cast<const Chat&>(record),
+                      message.tagged_users);
     }
     case Kind::kBoard:
       if (!channel) return {};
-      if (message.removes) return store_.removePost(record.id);
-      return store_.sendPost(*channel, static_cast<const Post&>(record), message.tagged_users);
+      if (message.removes) return removePost(store_, record.id);
+      return sendPost(store_, *channel, static_cast<const Post&>(record), message.tagged_users);
     case Kind::kMaterials: {
       const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
       if (!schedule) return {};
-      return store_.sendMaterial(*schedule, static_cast<const Material&>(record));
+      return sendMaterial(store_, *schedule, static_cast<const Material&>(record));
     }
   }
   return {};
@@ -371,7 +375,7 @@ void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id)
   if (!stored) return;
   if (!stored->bitmap) stored->bitmap = message.record->bitmap;
   const std::string link = FindWebLink(message.record->text);
-  if (!link.empty() && stored->root_id.empty()) store_.sendOpenGraphChat(*room, *stored, link);
+  if (!link.empty() && stored->root_id.empty()) sendOpenGraphChat(store_, *room, *stored, link);
 }
 
 void Outbox::FollowUpPost(const OutgoingMessage& message, const std::string& id) {
@@ -409,17 +413,17 @@ CallHandle Outbox::FetchNews(const OutgoingMessage& message) {
   const Page page = has_start ? Page{.max_count = 0, .first_id = known} : Page();
   if (to.kind == Kind::kRoom) {
     const RefPtr<ChatSession> room = store_.chat_sessions.FindById(to.id);
-    return room ? store_.getChatList(*room, {page}) : CallHandle();
+    return room ? getChatList(store_, *room, {page}) : CallHandle();
   }
   if (to.kind == Kind::kBoard) {
     const RefPtr<Channel> channel = store_.channels.FindById(to.channel_id);
     if (!channel) return {};
     // One that shows only the posts with a tag would be emptied.
     const bool shows_all = channel->post_list.subject == PostQuery().GetSubject();
-    return shows_all ? store_.getPostList(channel.get(), {page}) : CallHandle::Done();
+    return shows_all ? getPostList(store_, channel.get(), {page}) : CallHandle::Done();
   }
   const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
-  return schedule ? store_.getMaterialList(*schedule, page) : CallHandle();
+  return schedule ? getMaterialList(store_, *schedule, page) : CallHandle();
 }
 
 // ResolveDoubts has taken out what was there.

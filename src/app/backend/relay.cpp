@@ -6,6 +6,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/schedule.h"
 #include "messenger/buddy_chat_client.h"
 
 namespace quorli {
@@ -110,6 +111,13 @@ void GameCenter::RelayChat(const DocNode& node) {
   Chat chat;
   chat.ReadNode(node);
   RelayChat(session_id, chat);
+}
+
+// To the members of the class's channel.
+void GameCenter::RelaySchedule(const Schedule& schedule, RelayType type, DocNode& body) {
+  body.WriteField("schedule_sn", schedule.id);
+  body.WriteField("channel_sn", schedule.channel_id);
+  RelayToChannel(schedule.channel_id, type, body);
 }
 
 }  // namespace quorli

@@ -10,6 +10,7 @@
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
+#include "platform/service.h"
 
 namespace quorli {
 namespace {
@@ -118,9 +119,9 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     session->SetUserLastChat(sender, chat->id);  // whoever writes has read what was said before
     if (leaves_gap) chat_sessions.MakeDue();     // the open room fetches what it lacks
   }
-  PostEvent(UIEventId::kChatListChanged, 1, session);
+  PostServiceEvent(UIEventId::kChatListChanged, 1, session);
   if (session->type == SessionType::kScheduleRoom) {
-    PostEvent(UIEventId::kLiveRoomUpdated, kNewLiveChat, session);
+    PostServiceEvent(UIEventId::kLiveRoomUpdated, kNewLiveChat, session);
   }
 }
 
@@ -136,14 +137,16 @@ void GameCenter::ApplyChatRemoved(const DocNode& body) {
   const std::string id = TextOf(body, "chat_sn");
   chat_sessions.MarkChanged();
   if (session->RemoveChat(id)) {
-    PostEvent(UIEventId::kChatListChanged, kChatRemoved, session);
+    PostServiceEvent(UIEventId::kChatListChanged, kChatRemoved, session);
   } else {
     chat_sessions.MakeDue();  // it may be what the list of rooms shows
   }
   const auto is_about_it = [&](const Notification& notice) { return notice.content_id == id; };
-  if (notifications.RemoveIf(is_about_it) > 0) PostEvent(UIEventId::kNotificationListAnswered, 1);
+  if (notifications.RemoveIf(is_about_it) > 0) {
+    PostServiceEvent(UIEventId::kNotificationListAnswered, 1);
+  }
   if (session->shared_chats.RemoveById(id)) {
-    PostEvent(UIEventId::kSharedChatListChanged, 1, session);
+    PostServiceEvent(UIEventId::kSharedChatListChanged, 1, session);
   }
 }
 
@@ -164,7 +167,7 @@ void GameCenter::ApplySchedule(const DocNode& body) {
   if (schedule->IsLive()) chat_sessions.MakeDue();
   SortAndLinkSchedules();
   RefreshScheduleReminders();
-  PostEvent(UIEventId::kScheduleListChanged, 1);
+  PostServiceEvent(UIEventId::kScheduleListChanged, 1);
 }
 
 void GameCenter::ApplyLiveStream(const DocNode& body) {
@@ -172,7 +175,7 @@ void GameCenter::ApplyLiveStream(const DocNode& body) {
   if (!schedule) return;
   schedule->ReadLiveStream(body, kRelayed);
   schedules.MarkChanged();
-  PostEvent(UIEventId::kLiveStreamChanged, kRelayedChange, schedule);
+  PostServiceEvent(UIEventId::kLiveStreamChanged, kRelayedChange, schedule);
   AppReportSchedule(*schedule);
 }
 
@@ -180,7 +183,7 @@ void GameCenter::ApplyViewerCount(const std::string& schedule_id, int32_t count)
   const RefPtr<Schedule> schedule = schedules.FindById(schedule_id);
   if (!schedule) return;
   schedule->viewer_count = count;
-  PostEvent(UIEventId::kViewerCountChanged, count, schedule);
+  PostServiceEvent(UIEventId::kViewerCountChanged, count, schedule);
   AppReportViewerCount(*schedule);
 }
 
@@ -189,7 +192,7 @@ void GameCenter::ApplyChannel(const DocNode& body) {
   if (!channel) return;
   channel->ReadNode(body, kRelayed);
   channels.MarkChanged();
-  PostEvent(UIEventId::kChannelListChanged, 1, true);
+  PostServiceEvent(UIEventId::kChannelListChanged, 1, true);
 }
 
 void GameCenter::ApplyMember(const DocNode& body) {
@@ -213,13 +216,14 @@ void GameCenter::ApplyMember(const DocNode& body) {
   }
   if (GetStanding(*channel) == standing) return;  // relays are repeated
   if (is_user) ApplyStanding(*channel, body);
-  PostEvent(UIEventId::kChannelListChanged, 1, true);
+  PostServiceEvent(UIEventId::kChannelListChanged, 1, true);
 }
 
 // Tells the user what they are in the channel from now on.
 void GameCenter::ApplyStanding(Channel& channel, const DocNode& body) {
   if (const DocNode* notice = body.Find("notif")) {
-    PostEvent(UIEventId::kNoticeRequested, 0, TextOf(*notice, "name") + TextOf(*notice, "text"));
+    PostServiceEvent(UIEventId::kNoticeRequested, 0,
+                     TextOf(*notice, "name") + TextOf(*notice, "text"));
   }
   if (channel.grant_status != GrantStatus::kRemoved) return;
   channels.RemoveById(channel.id);
@@ -232,7 +236,7 @@ void GameCenter::ApplyAudioRoom(const DocNode& body) {
   schedule->audio_room_id = TextOf(body, "audio_room_id");
   schedule->ReadLiveStream(body, kRelayed);
   schedules.MarkChanged();
-  PostEvent(UIEventId::kScheduleAudioRoomChanged, kRelayedChange, schedule);
+  PostServiceEvent(UIEventId::kScheduleAudioRoomChanged, kRelayedChange, schedule);
 }
 
 void GameCenter::ApplyRead(const DocNode& body, const std::string& reader) {
@@ -244,14 +248,14 @@ void GameCenter::ApplyRead(const DocNode& body, const std::string& reader) {
   int32_t seq = 0;
   body.ReadField("seq", seq);
   session->TakeReadMark(id, seq);
-  PostEvent(UIEventId::kChatListChanged, 1, session);
+  PostServiceEvent(UIEventId::kChatListChanged, 1, session);
 }
 
 void GameCenter::ApplyLike(const DocNode& body) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   int32_t emoji_id = 0;
   body.ReadField("emoji_id", emoji_id);
-  if (session) PostEvent(UIEventId::kLiveRoomUpdated, emoji_id, session);
+  if (session) PostServiceEvent(UIEventId::kLiveRoomUpdated, emoji_id, session);
 }
 
 void GameCenter::ApplyMuted(const DocNode& body) {
@@ -259,13 +263,15 @@ void GameCenter::ApplyMuted(const DocNode& body) {
   if (!session) return;
   body.ReadField("muted", session->is_muted);
   chat_sessions.MarkChanged();
-  PostEvent(UIEventId::kChatSessionMuteChanged, 1, session);
+  PostServiceEvent(UIEventId::kChatSessionMuteChanged, 1, session);
 }
 
 void GameCenter::ApplyChatEffect(const DocNode& body) {
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   const RefPtr<ChatFxEvent> effect = chat_effects.FindById(TextOf(body, "chatfx_id"));
-  if (session && effect) PostEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
+  if (session && effect) {
+    PostServiceEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
+  }
 }
 
 void GameCenter::ApplyShared(const DocNode& body) {
@@ -273,7 +279,7 @@ void GameCenter::ApplyShared(const DocNode& body) {
   bool is_shared = false;
   if (!session || !body.ReadField("shared", is_shared)) return;
   session->SetShared(TextOf(body, "chat_sn"), is_shared);
-  PostEvent(UIEventId::kSharedChatListChanged, 1, session);
+  PostServiceEvent(UIEventId::kSharedChatListChanged, 1, session);
 }
 
 }  // namespace quorli

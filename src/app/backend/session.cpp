@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
 #include "messenger/buddy_chat_client.h"
@@ -79,7 +80,7 @@ void GameCenter::OnSignInAnswered(const Answer& answer, const std::string& aid,
       SaveState();
       RefreshLists();
       ConnectMessenger();
-      searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+      searchChannels(*this, "", /*is_serial=*/false, /*has_joined=*/true);
       return EndSignIn(SessionState::kSignedIn);
     case Answer::kSessionOver:
       return EndSignIn(SessionState::kEnded);
@@ -214,6 +215,23 @@ std::string GameCenter::GetDeviceToken() const {
 
 DailyRewards GameCenter::TakeDailyRewards() {
   return IsSignedIn() ? std::exchange(daily_rewards_, {}) : DailyRewards();
+}
+
+CallHandle GameCenter::modifyPassword(const std::string& new_password) {
+  return Ask({"modifyPassword", kMember | kBusy, UIEventId::kModifyPasswordAnswered},
+             {{"new_pwd", new_password}},
+             [=, this](Answer&) { saved_login_.password = new_password; });
+}
+
+CallHandle GameCenter::bindAccount(AuthType type, const std::string& email,
+                                   const std::string& token) {
+  if (const CallHandle running = bind_account_.Get()) return running;
+  const CallHandle call = Ask(
+      {"bindAccount", kSigned | kBusy | kAnyState, UIEventId::kBindAccountAnswered},
+      {{"auth_type", type}, {"email", email}, {"token", token}},
+      [this](Answer& answer) { answer.node.ReadField("is_nimbra_member", user.is_nimbra_member); });
+  bind_account_ = call;
+  return call;
 }
 
 }  // namespace quorli

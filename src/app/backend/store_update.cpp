@@ -2,6 +2,15 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/hash_tag_calls.h"
+#include "app/backend/calls/item_calls.h"
+#include "app/backend/calls/notification_calls.h"
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/purchase_calls.h"
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
@@ -73,17 +82,18 @@ void GameCenter::RefreshDueList(float seconds) {
       list.countdown = std::min(list.countdown, kSecondsBetweenTries);
     });
   };
-  refresh(blocked_users, [this] { return getBlockedUserList(); });
-  refresh(chat_sessions, [this] { return getChatSessionList(nullptr); });
-  refresh(channels, [this] { return searchChannels("", false, /*has_joined=*/true); });
-  refresh(schedules, [this] { return getScheduleList(nullptr); });
-  refresh(notifications,
-          [this] { return getNotificationList(50, FindNewestNotification().get(), nullptr); });
-  refresh(subscriptions, [this] { return getSubscribeList(false); });
-  refresh(schedule_tickets, [this] { return getScheduleTicketList(false); });
-  refresh(pools, [this] { return getPoolList(false); });
-  refresh(items, [this] { return getItemList(false); });
-  refresh(chat_effects, [this] { return getChatFxEventList(false); });
+  refresh(blocked_users, [this] { return getBlockedUserList(*this); });
+  refresh(chat_sessions, [this] { return getChatSessionList(*this, nullptr); });
+  refresh(channels, [this] { return searchChannels(*this, "", false, /*has_joined=*/true); });
+  refresh(schedules, [this] { return getScheduleList(*this, nullptr); });
+  refresh(notifications, [this] {
+    return getNotificationList(*this, 50, FindNewestNotification().get(), nullptr);
+  });
+  refresh(subscriptions, [this] { return getSubscribeList(*this, false); });
+  refresh(schedule_tickets, [this] { return getScheduleTicketList(*this, false); });
+  refresh(pools, [this] { return getPoolList(*this, false); });
+  refresh(items, [this] { return getItemList(*this, false); });
+  refresh(chat_effects, [this] { return getChatFxEventList(*this, false); });
 }
 
 void GameCenter::RefreshRelayed() {
@@ -118,6 +128,27 @@ void GameCenter::OnResume() {
   RefreshLists();
   Update(static_cast<float>(now - paused_at_) / 1000);
   paused_at_ = now;
+}
+
+void GameCenter::FlushReadMarks(float seconds) {
+  for (const RefPtr<ChatSession>& session : chat_sessions) {
+    session->read_countdown -= seconds;
+    if (session->read_pending && session->read_countdown <= 0) setLastReadChat(*session);
+  }
+}
+
+bool GameCenter::setLastReadChat(ChatSession& session) {
+  const CallHandle call = Ask({"setLastReadChat", kSigned},
+                              {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
+  if (!call) return false;
+  ++read_marks_in_flight_;
+  call.Then([this, session = RefPtr(&session)](const Reply& reply) {
+    --read_marks_in_flight_;
+    if (!reply.answered()) session->read_pending = true;
+  });
+  session.read_countdown = 10;
+  session.read_pending = false;
+  return true;
 }
 
 }  // namespace quorli

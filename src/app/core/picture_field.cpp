@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/backend/calls/upload_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/custom_ui.h"
@@ -75,7 +76,7 @@ std::string PictureField::path() const { return bitmap_ ? bitmap_->path() : ""; 
 
 void PictureField::Upload(std::function<void()> then, ScreenText failure) {
   if (!NeedsUpload()) return then();
-  upload_ = GetGameCenter()->uploadFiles(path(), video_path_, is_temporary, /*busy=*/true);
+  upload_ = uploadFiles(*GetGameCenter(), path(), video_path_, is_temporary, /*busy=*/true);
   screen_.Await(upload_, [=, this, upload = upload_](const Reply& reply) {
     if (upload != upload_) return;
     if (reply.ok()) {

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/core/screen/find_screen.h"
@@ -137,9 +139,9 @@ void DesktopNews::Update(float seconds) {
   if (store.GetUid() != uid_ || store.session_state() == SessionState::kSignedOut) Forget();
   if (!store.IsSignedIn()) return;
   uid_ = store.GetUid();
-  if (room_list_ == Knowledge::kNone) Await(room_list_, store.getChatSessionList(nullptr));
+  if (room_list_ == Knowledge::kNone) Await(room_list_, getChatSessionList(store, nullptr));
   if (notification_list_ == Knowledge::kNone) {
-    Await(notification_list_, store.getNotificationList(50, nullptr, nullptr));
+    Await(notification_list_, getNotificationList(store, 50, nullptr, nullptr));
   }
   if (room_list_ == Knowledge::kHere) FollowRooms();
   if (notification_list_ == Knowledge::kHere) FollowNotifications();

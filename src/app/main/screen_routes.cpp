@@ -1,5 +1,6 @@
 #include "app/main/screen_routes.h"
 
+#include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/menu_screens.h"
@@ -58,7 +59,7 @@ void OpenNotifications(const std::vector<RefPtr<Notification>>& notifications) {
   auto& home = static_cast<HomePageUI&>(MainFrameUI::GetPage(FramePage::kHome));
   if (notifications.size() != 1) return home.SlideOutTo(GetMenuScreen<NotificationListUI>());
   const RefPtr<Notification>& notification = notifications.front();
-  GetGameCenter()->setNotificationStatus(notification.get(), NotificationStatus::kRead);
+  setNotificationStatus(*GetGameCenter(), notification.get(), NotificationStatus::kRead);
   home.OpenNotification(notification);
 }
 

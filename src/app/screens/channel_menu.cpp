@@ -1,5 +1,7 @@
 #include "app/screens/channel_menu.h"
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/people_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
@@ -100,7 +102,7 @@ void ChannelMenu::TalkToOwner() { owner_room_.Open(channel(), nullptr); }
 
 void ChannelMenu::ToggleNotifications() {
   const bool on = !channel()->notif_status;
-  page_.Await(GetGameCenter()->setChannelNotifStatus(*channel(), on),
+  page_.Await(setChannelNotifStatus(*GetGameCenter(), *channel(), on),
               [this, on](const Reply& reply) {
                 if (!reply.ok()) return page_.ShowNotice(ExplainFailure(reply));
                 page_.ShowNotice(on ? Text::NotificationsAreOn : Text::NotificationsAreOff);
@@ -109,7 +111,7 @@ void ChannelMenu::ToggleNotifications() {
 
 void ChannelMenu::EditNickname() {
   GameCenter& store = *GetGameCenter();
-  page_.Await(store.searchUsers(*channel(), UserSearch::kByUid, store.GetUid(), 0, 0),
+  page_.Await(searchUsers(store, *channel(), UserSearch::kByUid, store.GetUid(), 0, 0),
               [this, &store](const Reply& reply) {
                 const RefPtr<Subscriber> entry = store.users.FindById(store.GetUid());
                 if (!reply.ok() || !entry) return page_.ShowNotice(ExplainFailure(reply));
@@ -124,7 +126,7 @@ void ChannelMenu::AskToLeave() {
                                    ? GetText(Text::AskLeaveOwnChannel)
                                    : GetText(Text::AskLeaveChannel, channel()->name);
   page_.Confirm(question, [this] {
-    page_.Await(GetGameCenter()->leaveChannel(*channel()),
+    page_.Await(leaveChannel(*GetGameCenter(), *channel()),
                 [this](const Reply& reply) { OnLeft(reply); });
   });
 }

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "app/backend/calls/post_calls.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/string_list.h"
 #include "tests/app/backend/store_fixture.h"
@@ -85,7 +86,7 @@ const std::vector<Edit>& Edits() {
          const auto mine = MakeRef<Post>(opened);
          mine->locked = false;
          const CallHandle call = BringUpToDate(opened, mine);
-         call.Then([&store, mine](const Reply&) { store.sendPost(*store.channels.At(0), *mine); });
+         call.Then([&store, mine](const Reply&) { sendPost(store, *store.channels.At(0), *mine); });
          return call;
        },
        "getPostList", R"("post_list":[{"id":"p","text":"theirs","locked":"1"}])",

@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/schedule_calls.h"
 #include "app/backend/host_hooks.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
@@ -186,7 +189,7 @@ TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
   EXPECT_EQ(room()->unread_count, 1);
 
   // Of four unread chats the server counts three, and has three more by then.
-  store_->getChatSessionList(nullptr);
+  getChatSessionList(*store_, nullptr);
   server_.Answer("getChatSessionList",
                  R"("session_list":[{"id":"20","last_chat_seq":8,"last_read_seq":1,)"
                  R"("unread_count":3,"last_chat_text":"later"}])");
@@ -424,9 +427,9 @@ TEST_F(RelayedMessagesTest, AListThatNewsHasOvertakenIsAskedForAgain) {
   };
   for (const auto& [call, type, body] : cases) {
     SCOPED_TRACE(body);
-    store_->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
-    store_->getScheduleList(nullptr);
-    store_->getChatSessionList(nullptr);
+    searchChannels(*store_, "", /*is_serial=*/false, /*has_joined=*/true);
+    getScheduleList(*store_, nullptr);
+    getChatSessionList(*store_, nullptr);
     store_->ForEachList([](auto& list) {
       list.countdown = 1;
       list.pause = 0;

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/calls/item_calls.h"
+#include "app/backend/calls/purchase_calls.h"
 #include "kit/base/digest.h"
 #include "tests/app/backend/store_fixture.h"
 
@@ -65,7 +67,7 @@ TEST_F(SessionTest, WhoWantsNoPushesDoesntNameTheirDevice) {
 
 TEST_F(SessionTest, SignsRequestsWithAKeyThatIsNeverSent) {
   SignIn("7");
-  store_->getItemList(false);
+  getItemList(*store_, false);
   const HTTPRequest& request = *server_.Find("getItemList");
   std::string digest = Md5Hex("7otp1key1");
   for (char& c : digest) c = static_cast<char>(toupper(c));
@@ -73,7 +75,7 @@ TEST_F(SessionTest, SignsRequestsWithAKeyThatIsNeverSent) {
   EXPECT_EQ(request.GetParam("sig")->size(), 8u);
   EXPECT_EQ(Describe(request).find("key1"), std::string::npos);
 
-  store_->getSubscribeList(false);
+  getSubscribeList(*store_, false);
   EXPECT_NE(*server_.Find("getSubscribeList")->GetParam("sig"), *request.GetParam("sig"));
 }
 
@@ -137,8 +139,8 @@ TEST_F(SessionTest, ALateAnswerDoesNotSignInWhoHasLeft) {
 
 TEST_F(SessionTest, TheServerEndsOnlyTheSessionThatIsMeant) {
   SignIn("7");
-  store_->getItemList(false);
-  store_->getSubscribeList(false);
+  getItemList(*store_, false);
+  getSubscribeList(*store_, false);
   store_->ResetSession();
   server_.Answer("setPushNotifToken");
   store_->signIn(AuthType::kMember, "me", "secret");
@@ -148,21 +150,21 @@ TEST_F(SessionTest, TheServerEndsOnlyTheSessionThatIsMeant) {
   server_.Answer("getItemList", R"("state":2)");
   EXPECT_EQ(state(), SessionState::kSignedIn);
 
-  store_->getItemList(false);
-  store_->getPoolList(false);
+  getItemList(*store_, false);
+  getPoolList(*store_, false);
   server_.Answer("getItemList", R"("state":2)");
   EXPECT_EQ(state(), SessionState::kEnded);
   EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kItemListAnswered, UIEventId::kSessionEnded,
                                           UIEventId::kItemListAnswered));
   server_.Answer("getPoolList", R"("state":2)");
   EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kPoolListAnswered));
-  EXPECT_FALSE(store_->getItemList(false));
+  EXPECT_FALSE(getItemList(*store_, false));
 }
 
 TEST_F(SessionTest, AnotherUserFindsNothingOfTheFormerOne) {
   SignIn("7");
-  store_->getItemList(false);
-  store_->getSubscribeList(false);
+  getItemList(*store_, false);
+  getSubscribeList(*store_, false);
   server_.Answer("getItemList", R"("list":[{"id":"1"}])");
   EXPECT_EQ(store_->items.size(), 1u);
   store_->HideItem("5");
@@ -212,17 +214,17 @@ TEST_F(SessionTest, TellsWhenTheProgramIsBusy) {
 
 TEST_F(SessionTest, AListIsNotAskedForTwiceAtATime) {
   SignIn();
-  EXPECT_TRUE(store_->getItemList(false));
-  EXPECT_TRUE(store_->getItemList(false));
+  EXPECT_TRUE(getItemList(*store_, false));
+  EXPECT_TRUE(getItemList(*store_, false));
   EXPECT_THAT(server_.waiting(), ElementsAre("getItemList"));
   server_.Fail("getItemList");
-  EXPECT_FALSE(store_->getItemList(/*only_when_due=*/true));
-  EXPECT_TRUE(store_->getItemList(false));
+  EXPECT_FALSE(getItemList(*store_, /*only_when_due=*/true));
+  EXPECT_TRUE(getItemList(*store_, false));
 
   server_.refuses = true;
-  EXPECT_FALSE(store_->getSubscribeList(false));
+  EXPECT_FALSE(getSubscribeList(*store_, false));
   server_.refuses = false;
-  EXPECT_TRUE(store_->getSubscribeList(false));
+  EXPECT_TRUE(getSubscribeList(*store_, false));
 }
 
 }  // namespace

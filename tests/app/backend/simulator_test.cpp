@@ -1,5 +1,10 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/calls/account_calls.h"
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/keep_calls.h"
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center_simulator.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -35,31 +40,31 @@ TEST_F(SimulatorTest, SignsInWithTheChosenPassword) {
 
 TEST_F(SimulatorTest, ShowsALittleCommunity) {
   ASSERT_TRUE(SignIn());
-  store_.getChatSessionList(nullptr);
+  getChatSessionList(store_, nullptr);
   const RefPtr<ChatSession> room = store_.chat_sessions.At(0);
   ASSERT_TRUE(room);
   EXPECT_EQ(room->chat_list.At(0)->text, "Hello");
-  EXPECT_TRUE(store_.addKeep(room->chat_list.At(0)->id, /*is_chat=*/true, false));
+  EXPECT_TRUE(addKeep(store_, room->chat_list.At(0)->id, /*is_chat=*/true, false));
   EXPECT_EQ(store_.keeps.At(0)->text, "Hello");
 
-  store_.searchChannels("tea", false, false);
+  searchChannels(store_, "tea", false, false);
   ASSERT_EQ(store_.channel_search.size(), 5u);
   const std::string id = store_.channel_search.At(4)->id;
-  store_.joinChannel(id, "", "");
+  joinChannel(store_, id, "", "");
   const RefPtr<Channel> joined = store_.channels.FindById(id);
   ASSERT_TRUE(joined);
   EXPECT_EQ(joined->name, "tea 5");
 
   Post draft;
   draft.text = "First";
-  EXPECT_TRUE(store_.sendPost(*joined, draft));
+  EXPECT_TRUE(sendPost(store_, *joined, draft));
   EXPECT_EQ(joined->post_list.At(0)->text, "First");
   EXPECT_EQ(joined->post_list.At(0)->poster->name, "ting");
 }
 
 TEST_F(SimulatorTest, KeepsOtherCallsUnanswered) {
   ASSERT_TRUE(SignIn());
-  store_.getPayeeInfo();
+  getPayeeInfo(store_);
   ASSERT_TRUE(store_.kept_request());
   EXPECT_THAT(store_.kept_request()->url, testing::HasSubstr("getPayeeInfo"));
   EXPECT_THAT(no_server_.waiting(), testing::IsEmpty());

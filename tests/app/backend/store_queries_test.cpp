@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
@@ -188,14 +189,14 @@ TEST_F(StoreQueriesTest, SharesChannelsByAddress) {
 TEST_F(StoreQueriesTest, MergesRoomsOfOneChannelIntoTheRest) {
   store_->chat_sessions.ReadNode(Xml("<l><o><id>1</id></o><o><id>2</id></o></l>"));
   const RefPtr<ChatSession> first = store_->chat_sessions.At(0);
-  store_->getChatSessionList(own());
+  getChatSessionList(*store_, own());
   server_.Answer("getChatSessionList",
                  R"("session_list":[{"id":"3","last_chat_seq":9,"last_read_seq":7,"unread_count":2},
                                     {"id":"1","last_read_seq":-1,"unread_count":4}])");
   ASSERT_EQ(store_->chat_sessions.size(), 3u);
   EXPECT_EQ(store_->chat_sessions.At(2)->unread_count, 2);
   EXPECT_EQ(first->unread_count, 4);
-  store_->getChatSessionList(nullptr);
+  getChatSessionList(*store_, nullptr);
   server_.Answer("getChatSessionList", R"("session_list":[{"id":"1"}])");
   EXPECT_THAT(store_->chat_sessions, ElementsAre(first));
 }

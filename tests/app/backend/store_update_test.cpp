@@ -3,6 +3,9 @@
 #include <atomic>
 #include <thread>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
@@ -65,15 +68,15 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   store_->Update(300);
   EXPECT_THAT(server_.waiting(), ElementsAre("getBlockedUserList"));
   EXPECT_TRUE(server_.Find("getBlockedUserList")->in_background);
-  store_->getBlockedUserList();
+  getBlockedUserList(*store_);
   EXPECT_FALSE(server_.Find("getBlockedUserList")->in_background);
 }
 
 TEST_F(StoreUpdateTest, AsksWhoIsBlockedAfterAChange) {
   SignIn();
   RunFrames(10);
-  store_->blockUser("8");
-  store_->unblockUser("8");
+  blockUser(*store_, "8");
+  unblockUser(*store_, "8");
   server_.Answer("unblockUser");
   server_.Answer("blockUser", R"("target":{"uid":"8"})");  // the earlier one
   store_->Update(1);
@@ -178,7 +181,7 @@ TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserMayWatch) {
   store_->RefreshScheduleReminders();
   EXPECT_THAT(reminders_, IsEmpty());
 
-  store_->getScheduleTicketList(false);
+  getScheduleTicketList(*store_, false);
   server_.Answer("getScheduleTicketList",
                  R"("list":[{"id":"1","schedule_id":"30","status":1},
                             {"id":"2","schedule_id":"31","status":1},
@@ -237,7 +240,7 @@ TEST_F(StoreUpdateTest, WhatNobodyMayHaveHeardIsToldAgain) {
   MakeRoom();
   Chat draft;
   draft.text = "hi";
-  store_->sendChat(nullptr, room().get(), draft);
+  sendChat(*store_, nullptr, room().get(), draft);
   server_.Answer("sendChat", R"("chat_info":{"id":"102","seq":3,"sender":{"uid":"7"}})");
   EXPECT_FALSE(store_->SendLikeEmoji("20", 1));
   store_->SendViewerPresence("20", "30", true);

@@ -4,6 +4,11 @@
 #include <string>
 #include <thread>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/vote_calls.h"
 #include "kit/base/string_list.h"
 #include "tests/app/journey/journey_fixture.h"
 #include "tests/app/journey/member.h"
@@ -168,15 +173,15 @@ class MeetingTest : public JourneyTest {
     GameCenter& store = fresh.store;
     using enum UIEventId;
     EXPECT_TRUE(fresh.SignIn(mail, password));
-    EXPECT_TRUE(fresh.Do(kBlockedUserListAnswered, [&] { return store.getBlockedUserList(); }));
+    EXPECT_TRUE(fresh.Do(kBlockedUserListAnswered, [&] { return getBlockedUserList(store); }));
     EXPECT_TRUE(
-        fresh.Do(kChatSessionListAnswered, [&] { return store.getChatSessionList(nullptr); }));
-    EXPECT_TRUE(fresh.Do(kScheduleListChanged, [&] { return store.getScheduleList(nullptr); }));
+        fresh.Do(kChatSessionListAnswered, [&] { return getChatSessionList(store, nullptr); }));
+    EXPECT_TRUE(fresh.Do(kScheduleListChanged, [&] { return getScheduleList(store, nullptr); }));
     if (const RefPtr<ChatSession> room = FindRoom(store, here_.channel)) {
       EXPECT_TRUE(fresh.Do(kChatListChanged,
-                           [&] { return store.getChatList(*room, {.page = {.max_count = 0}}); }));
+                           [&] { return getChatList(store, *room, {.page = {.max_count = 0}}); }));
       EXPECT_TRUE(fresh.Do(kVoteEventListAnswered, [&] {
-        return store.getVoteEventList(store.channels.FindById(here_.channel).get(), "", 0);
+        return getVoteEventList(store, store.channels.FindById(here_.channel).get(), "", 0);
       }));
     }
     for (const std::string& channel : {std::string(), here_.channel}) {

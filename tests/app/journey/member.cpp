@@ -5,6 +5,13 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/member_calls.h"
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/vote_calls.h"
 #include "app/backend/edits.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
@@ -27,7 +34,7 @@ void Member::Act() {
   const RefPtr<Channel> channel = store.channels.FindById(channel_);
   if (!channel) {
     has_given_up_ = true;  // what wasn't sent yet went with it
-    return Do([this, &store] { return store.joinChannel(channel_, "", ""); });
+    return Do([this, &store] { return joinChannel(store, channel_, "", ""); });
   }
   const RefPtr<ChatSession> room = FindRoom(store, channel_);
   if (!room) return;
@@ -106,8 +113,8 @@ void Member::ChangeOwnChat(const Channel& channel, const ChatSession& room) {
   if (own.empty()) return;
   const RefPtr<Chat> chat = own[random_() % own.size()];
   Do([=, &store, channel = RefPtr(&channel), recalls = Toss()] {
-    return recalls ? store.removeChat(*channel, *chat)
-                   : store.shareChat(*channel, *chat, !chat->shared);
+    return recalls ? removeChat(store, *channel, *chat)
+                   : shareChat(store, *channel, *chat, !chat->shared);
   });
 }
 
@@ -116,14 +123,14 @@ void Member::Vote() {
   for (const RefPtr<VoteEvent>& vote : store.votes) {
     if (vote->channel_id != channel_) continue;
     const RefPtr<VoteOption> option = vote->options.At(random_() % vote->options.size());
-    return Do([=, &store] { return store.vote(*vote, {option}); });
+    return Do([=, &store] { return quorli::vote(store, *vote, {option}); });
   }
 }
 
 void Member::Block() {
   GameCenter& store = *GetGameCenter();
   Do([this, &store, blocks = !store.blocked_users.FindById(friend_)] {
-    return blocks ? store.blockUser(friend_) : store.unblockUser(friend_);
+    return blocks ? blockUser(store, friend_) : unblockUser(store, friend_);
   });
 }
 
@@ -134,7 +141,7 @@ void Member::Manage(const Channel& channel, const ChatSession& room) {
       const RefPtr<Schedule> lesson = store.FindChannelCurrentSchedule(&channel);
       if (!lesson) return;
       const auto status = lesson->IsLive() ? ScheduleStatus::kUpcoming : ScheduleStatus::kLive;
-      return Do([=, &store] { return store.setScheduleStatus(*lesson, status); });
+      return Do([=, &store] { return setScheduleStatus(store, *lesson, status); });
     }
     case 1:
       return Treat(channel, Toss() ? MemberAction::kMakeManager : MemberAction::kRemoveManager);
@@ -146,7 +153,7 @@ void Member::Manage(const Channel& channel, const ChatSession& room) {
       return Treat(channel, MemberAction::kMakeOwner);
     default:
       return Do([&store, room = RefPtr(&room), mutes = Toss()] {
-        return store.setChatSessionMuted(*room, mutes);
+        return setChatSessionMuted(store, *room, mutes);
       });
   }
 }
@@ -179,7 +186,7 @@ bool Member::FindsWhatTheyWrote() const {
 
 void Member::Treat(const Channel& channel, MemberAction action) {
   Do([=, this, channel = RefPtr(&channel)] {
-    return GetGameCenter()->handleChannelMember(*channel, friend_, action);
+    return handleChannelMember(*GetGameCenter(), *channel, friend_, action);
   });
 }
 
@@ -215,7 +222,7 @@ CallHandle Member::FetchOwnChats() {
   CallHandle last = CallHandle::Done();
   for (const auto& [id, written] : written_) {
     const RefPtr<ChatSession> room = GetGameCenter()->chat_sessions.FindById(id);
-    if (room) last = GetGameCenter()->getChatList(*room, {.page = {.max_count = 0}});
+    if (room) last = getChatList(*GetGameCenter(), *room, {.page = {.max_count = 0}});
   }
   return last;
 }

@@ -4,6 +4,8 @@
 
 #include <csignal>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/host_hooks.h"
 #include "app/backend/records/chat.h"
 #include "app/core/screen/custom_ui.h"
@@ -168,7 +170,7 @@ class SignedInTest : public testing::Test {
     GameCenter& store = *GetGameCenter();
     store.signIn(AuthType::kMember, server_.Get("account"), server_.Get("password"));
     while (store.session_state() == SessionState::kSigningIn) application_.Tick();
-    store.getChatSessionList(nullptr);
+    getChatSessionList(store, nullptr);
     while (store.chat_sessions.empty()) application_.Tick();
   }
 
@@ -208,7 +210,7 @@ TEST_F(SignedInTest, TheServerHearsWhatWasReadAtTheVeryEnd) {
     for (const RefPtr<ChatSession>& session : store.chat_sessions) {
       if (session->unread_count > 1) room = session;
     }
-    store.getChatList(*room, {});
+    getChatList(store, *room, {});
     while (room->chat_list.empty()) application_.Tick();
     // The second has to wait, since the server was told of the first only now.
     for (size_t from_end : {2, 1}) {

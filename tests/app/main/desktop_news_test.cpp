@@ -1,5 +1,7 @@
 #include "app/main/desktop_news.h"
 
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/notification_calls.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/main/screen_routes.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -68,7 +70,7 @@ class DesktopNewsTest : public ScreenTest {
   }
 
   void AnswerRooms(const std::string& more) {
-    store_.getChatSessionList(nullptr);
+    getChatSessionList(store_, nullptr);
     Answer("getChatSessionList", R"("session_list":[
         {"id":"20","channel_id":"10","type":0,"last_chat_seq":5,"last_read_seq":3,"unread_count":2,
          "last_read_chat":"103"},
@@ -77,7 +79,7 @@ class DesktopNewsTest : public ScreenTest {
                                      "]");
   }
   void AnswerNotifications(const std::string& list) {
-    store_.getNotificationList(50, nullptr, nullptr);
+    getNotificationList(store_, 50, nullptr, nullptr);
     Answer("getNotificationList", R"("list":[)" + list + "]");
   }
   void Hear(RelayType type, const std::string& body, const std::string& sender = "8") {

@@ -1,5 +1,7 @@
 #include "app/screens/home/home_page_ui.h"
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/main/screen_routes.h"
 #include "app/screens/home/main_menu_ui.h"
@@ -69,11 +71,11 @@ TEST_F(HomePageTest, ATileLeadsToTheChannelsPageAndOnToItsRooms) {
 TEST_F(HomePageTest, APrivateRoomIsNamedByItsOtherEndAlsoAfterTheChannelWasHandedOver) {
   MainFrameUI::Enter();
   const auto hear = [&](const std::string& owner, const std::string& creator) {
-    store_.searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+    searchChannels(store_, "", /*is_serial=*/false, /*has_joined=*/true);
     Answer("searchChannels", R"("channel_list":[{"id":"7","grant_status":1,"creator":"2",)"
                              R"("owner":{"uid":"2","name":")" +
                                  owner + R"("}}])");
-    store_.getChatSessionList(nullptr);
+    getChatSessionList(store_, nullptr);
     Answer("getChatSessionList",
            R"("session_list":[{"id":"20","channel_id":"7","type":1,"name":"Kai","creator":")" +
                creator + R"("}])");

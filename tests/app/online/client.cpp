@@ -43,7 +43,7 @@ bool Client::Register(const std::string& mail) {
   UserData profile = store.user;
   profile.name = mail.substr(0, mail.find('@'));
   return Do(UIEventId::kModifyUserDataAnswered,
-            [&] { return store.modifyUserData(profile, /*picture_path=*/""); });
+            [&] { return modifyUserData(store, profile, /*picture_path=*/""); });
 }
 
 bool Client::WaitUntilInTouch(const std::string& room_id) {

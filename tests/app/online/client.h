@@ -58,11 +58,6 @@ class Client {
   }
 
  private:
-  struct Store : GameCenter {
-    using GameCenter::GameCenter;
-    using GameCenter::Relay;
-  };
-
   void RunFrame();
   UIEvent WaitForReply(UIEventId answer, const std::function<CallHandle()>& call);
   UIEvent WaitForEvent(UIEventId answer, const std::function<bool()>& call);
@@ -74,7 +69,7 @@ class Client {
   TaskScheduler workers_;
 
  public:
-  Store store;
+  GameCenter store;
 };
 
 }  // namespace quorli

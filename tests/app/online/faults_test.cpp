@@ -4,6 +4,17 @@
 #include <string>
 #include <thread>
 
+#include "app/backend/calls/account_calls.h"
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/hash_tag_calls.h"
+#include "app/backend/calls/item_calls.h"
+#include "app/backend/calls/member_calls.h"
+#include "app/backend/calls/quiz_calls.h"
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/topic_calls.h"
+#include "app/backend/calls/vote_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/item.h"
@@ -50,21 +61,21 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
   FaultyLine line(server.call_port());
   Client client(server, line.port());
   ASSERT_TRUE(client.SignInAsReady());
-  client.Do(kChatSessionListAnswered, [&] { return client.store.getChatSessionList(nullptr); });
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
   const RefPtr<ChatSession> room = client.store.chat_sessions.At(0);
   ASSERT_TRUE(room);
-  client.Do(kChatListChanged, [&] { return client.store.getChatList(*room, {}); });
+  client.Do(kChatListChanged, [&] { return getChatList(client.store, *room, {}); });
 
   for (const auto& fault : kFaults) {
     SCOPED_TRACE(fault.name);
     Chat draft;
     draft.text = std::string("An answer that comes ") + fault.name;
     line.SpoilNext("sendChat", fault.spoil);
-    const auto send = [&] { return bool(client.store.sendChat(nullptr, room.get(), draft)); };
+    const auto send = [&] { return bool(sendChat(client.store, nullptr, room.get(), draft)); };
     EXPECT_EQ(client.Ask(kSendChatAnswered, send).value, fault.state);
     EXPECT_TRUE(client.Do(kChatListChanged, [&] {
-      return client.store.getChatList(
-          *room, {.page = {.max_count = 0, .first_id = room->GetChatIdBeforeGap()}});
+      return getChatList(client.store, *room,
+                         {.page = {.max_count = 0, .first_id = room->GetChatIdBeforeGap()}});
     }));
     int count = 0;
     for (const RefPtr<Chat>& chat : room->chat_list) count += chat->text == draft.text;
@@ -122,56 +133,56 @@ TEST(FaultsTest, NothingIsMadeOrBoughtTwice) {
     std::function<int()> count;
     int change;
   } kAttempts[] = {
-      {"submitChannel", [&] { return store.submitChannel(channel); },
-       [&] { return store.searchChannels("", false, true); }, [&] { return size(store.channels); },
+      {"submitChannel", [&] { return submitChannel(store, channel); },
+       [&] { return searchChannels(store, "", false, true); }, [&] { return size(store.channels); },
        1},
       {"submitSchedule",
        [&] {
          lesson.channel_id = id();
-         return store.submitSchedule(lesson);
+         return submitSchedule(store, lesson);
        },
-       [&] { return store.getScheduleList(nullptr); }, [&] { return size(store.schedules); }, 1},
+       [&] { return getScheduleList(store, nullptr); }, [&] { return size(store.schedules); }, 1},
       {"submitVoteEvent",
        [&] {
          vote.channel_id = id();
-         return store.submitVoteEvent(vote);
+         return submitVoteEvent(store, vote);
        },
-       [&] { return store.getVoteEventList(here().get(), "", 0); },
+       [&] { return getVoteEventList(store, here().get(), "", 0); },
        [&] { return size(store.votes); }, 1},
-      {"sendTopic", [&] { return store.sendTopic(*here(), topic); },
-       [&] { return store.getTopicList(*here(), nullptr, {}); },
+      {"sendTopic", [&] { return sendTopic(store, *here(), topic); },
+       [&] { return getTopicList(store, *here(), nullptr, {}); },
        [&] { return size(here()->topics); }, 1},
-      {"submitHashTag", [&] { return store.submitHashTag(*here(), tag); },
-       [&] { return store.getHashTagList(id()); }, [&] { return size(here()->hashtag_list); }, 1},
-      {"setQuizBankList", [&] { return store.setQuizBankList("小考", id(), 1, 2); },
-       [&] { return store.getChannelQuizBankList(id()); }, [&] { return size(store.quiz_banks); },
+      {"submitHashTag", [&] { return submitHashTag(store, *here(), tag); },
+       [&] { return getHashTagList(store, id()); }, [&] { return size(here()->hashtag_list); }, 1},
+      {"setQuizBankList", [&] { return setQuizBankList(store, "小考", id(), 1, 2); },
+       [&] { return getChannelQuizBankList(store, id()); }, [&] { return size(store.quiz_banks); },
        1},
       {"submitQuizOption",
        [&] {
          question.bank_id = store.quiz_banks.At(0)->id;
-         return store.submitQuizOption(question);
+         return submitQuizOption(store, question);
        },
-       [&] { return store.getQuizList(store.quiz_banks.At(0)->id); },
+       [&] { return getQuizList(store, store.quiz_banks.At(0)->id); },
        [&] { return store.quiz_lists.empty() ? 0 : size(store.quiz_lists.At(0)->questions); }, 1},
-      {"setStudyCardTitle", [&] { return store.setStudyCardTitle("", id(), "六大茶類"); },
-       [&] { return store.getStudyCardList(id()); }, [&] { return size(store.study_cards); }, 1},
+      {"setStudyCardTitle", [&] { return setStudyCardTitle(store, "", id(), "六大茶類"); },
+       [&] { return getStudyCardList(store, id()); }, [&] { return size(store.study_cards); }, 1},
       {"setStudyCardContent",
        [&] {
-         return store.setStudyCardContent("", store.study_cards.At(0)->id, "綠茶", "不發酵", 0);
+         return setStudyCardContent(store, "", store.study_cards.At(0)->id, "綠茶", "不發酵", 0);
        },
-       [&] { return store.getStudyCardContentList(store.study_cards.At(0)->id); },
+       [&] { return getStudyCardContentList(store, store.study_cards.At(0)->id); },
        [&] { return size(store.study_card_pages); }, 1},
-      {"generateJoinSerials", [&] { return store.generateJoinSerials(id(), 3); },
-       [&] { return store.generateJoinSerials(id(), 0); }, [&] { return here()->serials_total; },
+      {"generateJoinSerials", [&] { return generateJoinSerials(store, id(), 3); },
+       [&] { return generateJoinSerials(store, id(), 0); }, [&] { return here()->serials_total; },
        3},
-      {"buyItem", [&] { return store.buyItem(share); }, [&] { return store.getItemList(false); },
+      {"buyItem", [&] { return buyItem(store, share); }, [&] { return getItemList(store, false); },
        [&] { return size(store.items); }, 1},
-      {"sellItem", [&] { return store.sellItem(*store.items.At(0), 1, 0.01f); },
-       [&] { return store.getItemList(false); }, [&] { return store.items.At(0)->quantity; }, -1},
-      {"buyOneTimeUseEmoji", [&] { return store.buyOneTimeUseEmoji(1, false); },
-       [&] { return store.getUserData(""); }, [&] { return store.user.coins; }, -5},
+      {"sellItem", [&] { return sellItem(store, *store.items.At(0), 1, 0.01f); },
+       [&] { return getItemList(store, false); }, [&] { return store.items.At(0)->quantity; }, -1},
+      {"buyOneTimeUseEmoji", [&] { return buyOneTimeUseEmoji(store, 1, false); },
+       [&] { return getUserData(store, ""); }, [&] { return store.user.coins; }, -5},
   };
-  finish(store.buyOneTimeUseEmoji(0, /*test=*/true));
+  finish(buyOneTimeUseEmoji(store, 0, /*test=*/true));
   for (const auto& attempt : kAttempts) {
     SCOPED_TRACE(attempt.call);
     EXPECT_EQ(finish(attempt.fetch()), 1);

@@ -1,5 +1,7 @@
 // Servers that accept and say nothing: only what needs them waits.
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/tenor_gif_center.h"
 #include "app/stock/stock_center.h"
@@ -43,13 +45,13 @@ TEST_F(SilenceTest, AChatWaitsForNothingElse) {
   }
 
   ASSERT_TRUE(client.SignInAsReady());
-  client.Do(kChatSessionListAnswered, [&] { return client.store.getChatSessionList(nullptr); });
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
   const RefPtr<ChatSession> room = client.store.chat_sessions.At(0);
   ASSERT_TRUE(room);
   Chat draft;
   draft.text = "Is anybody there?";
   EXPECT_TRUE(client.Do(kSendChatAnswered,
-                        [&] { return bool(client.store.sendChat(nullptr, room.get(), draft)); }));
+                        [&] { return bool(sendChat(client.store, nullptr, room.get(), draft)); }));
   ShutdownImageDownloader();
 }
 

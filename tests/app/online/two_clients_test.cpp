@@ -1,6 +1,12 @@
 #include <cmath>
 #include <utility>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/member_calls.h"
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/schedule_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
@@ -41,13 +47,13 @@ bool Say(Client& client, ChatSession& room, const char* text, RefPtr<Chat> reply
   chat.text = text;
   chat.reply_chat = std::move(reply_chat);
   return client.Do(kSendChatAnswered,
-                   [&] { return bool(client.store.sendChat(nullptr, &room, chat)); });
+                   [&] { return bool(sendChat(client.store, nullptr, &room, chat)); });
 }
 
 // Signs in, and is then in touch with the room of a channel that every new member is in.
 RefPtr<ChatSession> Enter(Client& client, const std::string& mail) {
   if (!client.Register(mail)) return nullptr;
-  client.Do(kChatSessionListAnswered, [&] { return client.store.getChatSessionList(nullptr); });
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
   std::string channel;
   for (const RefPtr<Channel>& each : client.store.channels) channel = std::max(channel, each->id);
   const RefPtr<ChatSession> room = client.store.FindChannelChatSession(
@@ -89,7 +95,7 @@ TEST(TwoClientsTest, TalkToEachOther) {
   EXPECT_EQ(reply->reply_chat->id, own->id);
   const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
   EXPECT_TRUE(
-      client.Do(kRemoveChatAnswered, [&] { return client.store.removeChat(*channel, *own); }));
+      client.Do(kRemoveChatAnswered, [&] { return removeChat(client.store, *channel, *own); }));
   EXPECT_TRUE(other.EndsWell());
 }
 
@@ -106,10 +112,10 @@ TEST(TwoClientsTest, WhatIsReadOnOneComputerIsReadOnTheOther) {
     GameCenter& store = client.store;
     store.ResetSession();
     if (!client.SignIn("ting@example.com", "secret12")) return false;
-    client.Do(kChatSessionListAnswered, [&] { return store.getChatSessionList(nullptr); });
+    client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(store, nullptr); });
     const RefPtr<ChatSession> same = store.chat_sessions.FindById(room->id);
     if (!same || !client.WaitUntilInTouch(same->id)) return false;
-    client.Do(kChatListChanged, [&] { return store.getChatList(*same, {}); });
+    client.Do(kChatListChanged, [&] { return getChatList(store, *same, {}); });
     const RefPtr<Chat> unread = FindText(*same, "早安");
     if (!unread) return false;
     same->MarkReadUpTo(unread->id);
@@ -149,7 +155,7 @@ TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
     const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
     return Say(client, *room, "我的照片") && WaitForText(client, *room, "好看") &&
            client.Do(kShareChatAnswered, [&] {
-             return client.store.shareChat(*channel, *FindText(*room, "我的照片"), true);
+             return shareChat(client.store, *channel, *FindText(*room, "我的照片"), true);
            });
   });
 
@@ -174,13 +180,14 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     GameCenter& store = client.store;
     // The channel has this name as soon as its owner is ready.
     const auto find = [&] {
-      client.Do(kChannelListChanged, [&] { return store.searchChannels("茶與書", false, false); });
+      client.Do(kChannelListChanged, [&] { return searchChannels(store, "茶與書", false, false); });
       return !store.channel_search.empty();
     };
     if (!client.WaitUntil(find)) return false;
     const std::string id = store.channel_search.At(0)->id;
-    if (!client.Do(kJoinChannelAnswered, [&] { return store.joinChannel(id, "", ""); }))
+    if (!client.Do(kJoinChannelAnswered, [&] { return joinChannel(store, id, "", ""); })) {
       return false;
+    }
     const RefPtr<Channel> channel = store.channels.FindById(id);
     RefPtr<ChatSession> room;
     const auto has_room = [&] {
@@ -206,12 +213,12 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   Channel draft;
   draft.name = "準備中";
   draft.welcome_msg = "歡迎 {user}";
-  ASSERT_TRUE(client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(draft); }));
+  ASSERT_TRUE(client.Do(kSubmitChannelAnswered, [&] { return submitChannel(store, draft); }));
   RefPtr<Channel> channel;
   for (const RefPtr<Channel>& each : store.channels) {
     if (each->IsCreatedByUser()) channel = each;
   }
-  client.Do(kChatSessionListAnswered, [&] { return store.getChatSessionList(channel.get()); });
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(store, channel.get()); });
   const RefPtr<ChatSession> room =
       store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
   ASSERT_TRUE(room);
@@ -219,12 +226,12 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   const auto rename = [&](const char* name) {
     Channel renamed = *channel;
     renamed.name = name;
-    return client.Do(kSubmitChannelAnswered, [&] { return store.submitChannel(renamed); });
+    return client.Do(kSubmitChannelAnswered, [&] { return submitChannel(store, renamed); });
   };
   ASSERT_TRUE(rename("茶與書"));
   const auto has_joined = [&] {
     client.Do(kSearchUsersAnswered,
-              [&] { return store.searchUsers(*channel, UserSearch::kByName, "mei", 0, 50); });
+              [&] { return searchUsers(store, *channel, UserSearch::kByName, "mei", 0, 50); });
     return !store.users.empty();
   };
   ASSERT_TRUE(client.WaitUntil(has_joined));
@@ -232,7 +239,7 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   EXPECT_TRUE(WaitForText(client, *room, "我來了"));
   const std::string member = store.users.At(0)->uid;
   EXPECT_TRUE(client.Do(kHandleChannelMemberAnswered, [&] {
-    return store.handleChannelMember(*channel, member, MemberAction::kMakeManager);
+    return handleChannelMember(store, *channel, member, MemberAction::kMakeManager);
   }));
   EXPECT_TRUE(rename("茶書會"));
   Schedule lesson;
@@ -240,9 +247,9 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   lesson.name = "泡茶入門";
   lesson.start_time = LocalTimeNow();
   lesson.est_hours = 1;
-  EXPECT_TRUE(client.Do(kSubmitScheduleAnswered, [&] { return store.submitSchedule(lesson); }));
+  EXPECT_TRUE(client.Do(kSubmitScheduleAnswered, [&] { return submitSchedule(store, lesson); }));
   EXPECT_TRUE(client.Do(kScheduleStatusChanged, [&] {
-    return store.setScheduleStatus(*FindClass(store, *channel), ScheduleStatus::kLive);
+    return setScheduleStatus(store, *FindClass(store, *channel), ScheduleStatus::kLive);
   }));
   EXPECT_TRUE(other.EndsWell());
 }
@@ -258,7 +265,7 @@ TEST(TwoClientsTest, TheServerTellsAnApplicantOfTheDecision) {
   GameCenter& store = client.store;
   ASSERT_TRUE(client.Register("ting@example.com"));
   ASSERT_TRUE(
-      client.Do(kJoinChannelAnswered, [&] { return store.joinChannel(id, "我喜歡茶", ""); }));
+      client.Do(kJoinChannelAnswered, [&] { return joinChannel(store, id, "我喜歡茶", ""); }));
   const RefPtr<Channel> channel = store.channels.FindById(id);
   EXPECT_EQ(channel->grant_status, GrantStatus::kPending);
   manager.Call("handleJoinRequest",
@@ -287,12 +294,13 @@ TEST(TwoClientsTest, GoesOnWhenTheServerIsBack) {
   ASSERT_TRUE(room);
   Chat draft;
   draft.text = "有人嗎？";
-  const auto send = [&] { return bool(client.store.sendChat(nullptr, room.get(), draft)); };
+  const auto send = [&] { return bool(sendChat(client.store, nullptr, room.get(), draft)); };
 
   server.Stop(SIGKILL);
   EXPECT_EQ(client.Ask(kSendChatAnswered, send).value, 0);
   EXPECT_EQ(
-      client.Ask(kChatSessionListAnswered, [&] { return client.store.getChatSessionList(nullptr); })
+      client
+          .Ask(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); })
           .value,
       0);
   EXPECT_TRUE(client.store.IsSignedIn());
@@ -301,7 +309,7 @@ TEST(TwoClientsTest, GoesOnWhenTheServerIsBack) {
   EXPECT_TRUE(client.Do(kSendChatAnswered, send));
   client.store.Update(10);
   EXPECT_TRUE(client.WaitUntilInTouch(room->id));
-  EXPECT_TRUE(client.Do(kChatListChanged, [&] { return client.store.getChatList(*room, {}); }));
+  EXPECT_TRUE(client.Do(kChatListChanged, [&] { return getChatList(client.store, *room, {}); }));
   int count = 0;
   for (const RefPtr<Chat>& chat : room->chat_list) count += chat->text == draft.text;
   EXPECT_EQ(count, 1);

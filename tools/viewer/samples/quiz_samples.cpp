@@ -1,3 +1,4 @@
+#include "app/backend/calls/quiz_calls.h"
 #include "app/screens/quizzes/browse/quiz_choose_ui.h"
 #include "app/screens/quizzes/browse/quiz_popup_menu_ui.h"
 #include "app/screens/quizzes/browse/quiz_record_ui.h"
@@ -36,13 +37,13 @@ constexpr char kQuestions[] = R"("list":[{"id":"b1","quizlist":[
     {"id":"4","seq":1,"text":"買新的機器設備"},{"id":"5","seq":2,"text":"向銀行借款"}]}]}])";
 
 RefPtr<Quiz> LoadQuestion() {
-  GetSampleStore().getQuizList("b1");
+  getQuizList(GetSampleStore(), "b1");
   AnswerSampleCall("getQuizList", kQuestions);
   return GetSampleStore().quiz_lists.At(0)->questions.At(0);
 }
 
 RefPtr<QuizBank> LoadBank() {
-  GetSampleStore().getChannelQuizBankList("c1");
+  getChannelQuizBankList(GetSampleStore(), "c1");
   AnswerSampleCall("getChannelQuizBankList", kBanks);
   return GetSampleStore().quiz_banks.At(0);
 }
@@ -150,7 +151,7 @@ void OpenQuestion(UIManager& manager) {
 }
 
 void OpenResponses(UIManager& manager) {
-  GetSampleStore().getQuizResponse("b1", "q1");
+  getQuizResponse(GetSampleStore(), "b1", "q1");
   AnswerSampleCall("getQuizResponse", R"("response_list":[{"uid":"2","username":"小美",
     "response_ans":3,"reason":"發股票股利的時候，不是也沒有現金進來嗎？","create_time":"2024/5/6 7:8:9"}])");
   ShowScreen<QuizResponseListUI>(manager, [](auto& list) { list.SetQuiz("b1", "q1"); });

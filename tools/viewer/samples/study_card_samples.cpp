@@ -1,3 +1,4 @@
+#include "app/backend/calls/quiz_calls.h"
 #include "app/screens/study_cards/edit_study_card_content_list_ui.h"
 #include "app/screens/study_cards/edit_study_card_list_ui.h"
 #include "app/screens/study_cards/edit_study_card_title_ui.h"
@@ -18,7 +19,7 @@ constexpr char kCards[] = R"("study_card_content_list":[
   {"id":"3","page":3,"wallpaperId":99,"title":"淨利","content":"扣掉成本、費用和稅之後剩下的。"}])";
 
 std::vector<RefPtr<StudyCardContentList>> LoadCards() {
-  GetSampleStore().getStudyCardContentList("d1");
+  getStudyCardContentList(GetSampleStore(), "d1");
   AnswerSampleCall("getStudyCardContentList", kCards);
   return GetSampleStore().study_card_pages.Snapshot();
 }

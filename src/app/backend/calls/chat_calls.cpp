@@ -1,8 +1,11 @@
 // What is said in the rooms. The server writes it down first; then this client tells the others.
 
+#include "app/backend/calls/chat_calls.h"
+
 #include <cstdio>
 #include <utility>
 
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
@@ -17,10 +20,43 @@ namespace {
 
 using enum UIEventId;
 
+void FollowChats(GameCenter& store, const RefPtr<ChatSession>& session, const Answer& answer) {
+  if (!answer.Sent("last_chat_sn").empty()) return;
+  store.outbox().ResolveDoubts(OutboxAddress::Of(*session));
+  getLastChatList(store, session, /*throttled=*/true);
+}
+
+void TakeSentChat(GameCenter& store, Answer& answer) {
+  const RefPtr<ChatSession> session = store.chat_sessions.FindById(answer.Sent("session_sn"));
+  const DocNode* node = answer.node.Find("chat_info");
+  if (!session || !node) return;
+  auto chat = MakeRef<Chat>(session->channel_id);
+  chat->ReadNode(*node);
+  answer.data = chat->id;
+  // The room's news may have brought it meanwhile, and the user may have removed it already.
+  if (const RefPtr<Chat> known = session->FindChat(chat->id)) {
+    chat = known;
+  } else {
+    session->AddChat(chat);
+  }
+
+  store.RelayChat(session->id, *chat);
+  // A chat may be forwarded to a room that its sender hasn't looked into.
+  if (session->unread_count == 0) session->MarkReadUpTo(chat->id);
+
+  const auto effect =
+      chat->type == ContentType::kText ? store.FindChatFxForText(chat->text) : nullptr;
+  if (!effect) return;
+  DocNode effect_body("chat_info");
+  effect_body.WriteField("session_sn", session->id);
+  effect_body.WriteField("chatfx_id", effect->id);
+  store.Relay(session->id, RelayType::kChatEffect, effect_body);
+}
+
 }  // namespace
 
-CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query) {
-  if (!IsSignedIn() || session.id.empty()) return {};
+CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery& query) {
+  if (!store.IsSignedIn() || session.id.empty()) return {};
   const bool is_search = !query.filter.empty();
   const bool is_shared = query.options & kSharedChats;
   const UIEventId event = is_search   ? kChatSearchAnswered
@@ -28,7 +64,7 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
                                       : kChatListChanged;
   Page page = query.page;
   if (event == kChatListChanged) {
-    const RefPtr<Channel> channel = channels.FindById(session.channel_id);
+    const RefPtr<Channel> channel = store.channels.FindById(session.channel_id);
     const bool is_withheld = channel && channel->NeedsPayment();
     if (std::exchange(session.is_withheld, is_withheld) && !is_withheld) {
       session.chat_list.Clear();
@@ -45,36 +81,30 @@ CallHandle GameCenter::getChatList(ChatSession& session, const ChatQuery& query)
                          ApiParam::IfAny("last_chat_sn", page.last_id),
                          {"options", query.options},
                          ApiParam::IfAny("filter", query.filter)};
-  const auto apply = [=, this](Answer& answer) {
-    GCArray<Chat>& list = is_search   ? chat_search
+  const auto apply = [=, &store](Answer& answer) {
+    GCArray<Chat>& list = is_search   ? store.chat_search
                           : is_shared ? room->shared_chats
                                       : room->chat_list;
     list.MergeFromNode(answer.node, "chat_list", /*keep=*/true,
                        [&] { return MakeRef<Chat>(room->channel_id); });
     if (!is_search) list.SortById(/*ascending=*/true);
-    for (const RefPtr<Chat>& chat : list) chat->blocked = IsBlocked(*chat);
+    for (const RefPtr<Chat>& chat : list) chat->blocked = store.IsBlocked(*chat);
     if (&list != &room->chat_list) return;
-    if (list.is_outdated) chat_sessions.MakeDue();  // the open room asks again behind it
+    if (list.is_outdated) store.chat_sessions.MakeDue();  // the open room asks again behind it
     room->UpdateLastChat();
-    FollowChats(room, answer);
+    FollowChats(store, room, answer);
   };
   if (!is_search) {
-    const CallHandle handle = Ask(call, params, apply);
+    const CallHandle handle = store.Ask(call, params, apply);
     if (!is_shared) room->chat_list.call = handle;
     return handle;
   }
   const std::string subject =
       session.id + ' ' + std::to_string(query.options) + ' ' + LowerAscii(query.filter);
-  return FillFor(chat_search, subject, call, params, apply);
+  return store.FillFor(store.chat_search, subject, call, params, apply);
 }
 
-void GameCenter::FollowChats(const RefPtr<ChatSession>& session, const Answer& answer) {
-  if (!answer.Sent("last_chat_sn").empty()) return;
-  outbox_->ResolveDoubts(OutboxAddress::Of(*session));
-  getLastChatList(session, /*throttled=*/true);
-}
-
-CallHandle GameCenter::getChatByDate(const ChatSession& session, const std::tm& date) {
+CallHandle getChatByDate(GameCenter& store, const ChatSession& session, const std::tm& date) {
   if (session.id.empty()) return {};
   std::tm midnight = date;
   midnight.tm_hour = midnight.tm_min = midnight.tm_sec = 0;
@@ -87,131 +117,107 @@ CallHandle GameCenter::getChatByDate(const ChatSession& session, const std::tm& 
   if (start.tm_hour + start.tm_min > 0) {
     std::snprintf(text + length, sizeof text - length, " %02d:%02d", start.tm_hour, start.tm_min);
   }
-  return Ask({"getChatByDate", kMember, kChatByDateAnswered},
-             {{"session_sn", session.id}, {"channel_sn", session.channel_id}, {"date", text}},
-             [](Answer& answer) {
-               const DocNode* node = answer.node.Find("chat");
-               if (!node) return;
-               const auto chat = MakeRef<Chat>(answer.Sent("channel_sn"));
-               chat->ReadNode(*node);
-               answer.data = chat;
-             });
+  return store.Ask({"getChatByDate", kMember, kChatByDateAnswered},
+                   {{"session_sn", session.id}, {"channel_sn", session.channel_id}, {"date", text}},
+                   [](Answer& answer) {
+                     const DocNode* node = answer.node.Find("chat");
+                     if (!node) return;
+                     const auto chat = MakeRef<Chat>(answer.Sent("channel_sn"));
+                     chat->ReadNode(*node);
+                     answer.data = chat;
+                   });
 }
 
-CallHandle GameCenter::sendChat(const Channel* channel, const ChatSession* session,
-                                const Chat& draft, const std::vector<std::string>& tagged_uids) {
+CallHandle sendChat(GameCenter& store, const Channel* channel, const ChatSession* session,
+                    const Chat& draft, const std::vector<std::string>& tagged_uids) {
   if (!channel && !session) return {};
-  return Ask({"sendChat", kMember, kSendChatAnswered},
-             {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
-              ApiParam::IfAny("session_sn", session ? session->id : ""),
-              {"type", draft.type},
-              {"text", draft.text},
-              {"image_url", draft.image_path},
-              {"content_url", draft.content},
-              {"content_size", draft.size},
-              {"duration", draft.duration},
-              ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
-              ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
-              ApiParam::IfAny("root_sn", draft.root_id),
-              ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-              {"shared", draft.shared}},
-             [this](Answer& answer) { TakeSentChat(answer); });
+  return store.Ask({"sendChat", kMember, kSendChatAnswered},
+                   {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
+                    ApiParam::IfAny("session_sn", session ? session->id : ""),
+                    {"type", draft.type},
+                    {"text", draft.text},
+                    {"image_url", draft.image_path},
+                    {"content_url", draft.content},
+                    {"content_size", draft.size},
+                    {"duration", draft.duration},
+                    ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
+                    ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
+                    ApiParam::IfAny("root_sn", draft.root_id),
+                    ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+                    {"shared", draft.shared}},
+                   [&store](Answer& answer) { TakeSentChat(store, answer); });
 }
 
-CallHandle GameCenter::sendOpenGraphChat(const ChatSession& session, const Chat& root,
-                                         const std::string& link) {
-  return Ask({"sendOpenGraphChat", kMember, kSendChatAnswered},
-             {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
-             [this](Answer& answer) { TakeSentChat(answer); });
+CallHandle sendOpenGraphChat(GameCenter& store, const ChatSession& session, const Chat& root,
+                             const std::string& link) {
+  return store.Ask({"sendOpenGraphChat", kMember, kSendChatAnswered},
+                   {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
+                   [&store](Answer& answer) { TakeSentChat(store, answer); });
 }
 
-void GameCenter::TakeSentChat(Answer& answer) {
-  const RefPtr<ChatSession> session = chat_sessions.FindById(answer.Sent("session_sn"));
-  const DocNode* node = answer.node.Find("chat_info");
-  if (!session || !node) return;
-  auto chat = MakeRef<Chat>(session->channel_id);
-  chat->ReadNode(*node);
-  answer.data = chat->id;
-  // The room's news may have brought it meanwhile, and the user may have removed it already.
-  if (const RefPtr<Chat> known = session->FindChat(chat->id)) {
-    chat = known;
-  } else {
-    session->AddChat(chat);
-  }
-
-  RelayChat(session->id, *chat);
-  // A chat may be forwarded to a room that its sender hasn't looked into.
-  if (session->unread_count == 0) session->MarkReadUpTo(chat->id);
-
-  const auto effect = chat->type == ContentType::kText ? FindChatFxForText(chat->text) : nullptr;
-  if (!effect) return;
-  DocNode effect_body("chat_info");
-  effect_body.WriteField("session_sn", session->id);
-  effect_body.WriteField("chatfx_id", effect->id);
-  Relay(session->id, RelayType::kChatEffect, effect_body);
+CallHandle removeChat(GameCenter& store, const Channel& channel, const Chat& chat) {
+  return store.Ask({"removeChat", kMember | kBusy, kRemoveChatAnswered, false},
+                   {{"chat_sn", chat.id}, {"channel_sn", channel.id}}, [&store](Answer& answer) {
+                     const std::string& id = answer.Sent("chat_sn");
+                     for (const RefPtr<ChatSession>& session : store.chat_sessions) {
+                       const RefPtr<Chat> removed = session->RemoveChat(id);
+                       if (!removed) continue;
+                       store.chat_sessions.MarkChanged();
+                       session->shared_chats.RemoveById(id);
+                       DocNode body("chat");
+                       body.WriteField("session_sn", session->id);
+                       body.WriteField("chat_sn", id);
+                       store.Relay(session->id, RelayType::kChatRemoved, body);
+                       answer.data = removed->root_id.empty();
+                       return;
+                     }
+                   });
 }
 
-CallHandle GameCenter::removeChat(const Channel& channel, const Chat& chat) {
-  return Ask({"removeChat", kMember | kBusy, kRemoveChatAnswered, false},
-             {{"chat_sn", chat.id}, {"channel_sn", channel.id}}, [this](Answer& answer) {
-               const std::string& id = answer.Sent("chat_sn");
-               for (const RefPtr<ChatSession>& session : chat_sessions) {
-                 const RefPtr<Chat> removed = session->RemoveChat(id);
-                 if (!removed) continue;
-                 chat_sessions.MarkChanged();
-                 session->shared_chats.RemoveById(id);
-                 DocNode body("chat");
-                 body.WriteField("session_sn", session->id);
-                 body.WriteField("chat_sn", id);
-                 Relay(session->id, RelayType::kChatRemoved, body);
-                 answer.data = removed->root_id.empty();
-                 return;
-               }
-             });
-}
-
-CallHandle GameCenter::reportChat(const Chat& chat, int32_t reason) {
-  return Ask({"reportChat", kMember | kBusy, kReportChatAnswered},
-             {{"chat_sn", chat.id}, {"type", reason}}, [=, this](Answer& answer) {
-               for (const RefPtr<ChatSession>& session : chat_sessions) {
-                 const RefPtr<Chat> known = session->chat_list.FindById(answer.Sent("chat_sn"));
-                 if (!known) continue;
-                 known->reported = reason;
-                 return;
-               }
-             });
+CallHandle reportChat(GameCenter& store, const Chat& chat, int32_t reason) {
+  return store.Ask({"reportChat", kMember | kBusy, kReportChatAnswered},
+                   {{"chat_sn", chat.id}, {"type", reason}}, [=, &store](Answer& answer) {
+                     for (const RefPtr<ChatSession>& session : store.chat_sessions) {
+                       const RefPtr<Chat> known =
+                           session->chat_list.FindById(answer.Sent("chat_sn"));
+                       if (!known) continue;
+                       known->reported = reason;
+                       return;
+                     }
+                   });
 }
 
 // A copy stands in the share strip as what it was copied from.
-CallHandle GameCenter::shareChat(const Channel& channel, const Chat& chat, bool shared) {
-  return Ask({"shareChat", kMember | kBusy, kShareChatAnswered},
-             {{"chat_sn", chat.root_id.empty() ? chat.id : chat.root_id},
-              {"channel_sn", channel.id},
-              {"flag", shared}},
-             [=, this](Answer& answer) {
-               const std::string& id = answer.Sent("chat_sn");
-               for (const RefPtr<ChatSession>& session : chat_sessions) {
-                 const bool is_channel_room = session->type == SessionType::kChannelRoom &&
-                                              session->channel_id == answer.Sent("channel_sn");
-                 if (!is_channel_room) continue;
-                 session->SetShared(id, shared);
-                 DocNode body("chat");
-                 body.WriteField("session_sn", session->id);
-                 body.WriteField("chat_sn", id);
-                 body.WriteField("shared", shared);
-                 Relay(session->id, RelayType::kShared, body);
-               }
-             });
+CallHandle shareChat(GameCenter& store, const Channel& channel, const Chat& chat, bool shared) {
+  return store.Ask({"shareChat", kMember | kBusy, kShareChatAnswered},
+                   {{"chat_sn", chat.root_id.empty() ? chat.id : chat.root_id},
+                    {"channel_sn", channel.id},
+                    {"flag", shared}},
+                   [=, &store](Answer& answer) {
+                     const std::string& id = answer.Sent("chat_sn");
+                     for (const RefPtr<ChatSession>& session : store.chat_sessions) {
+                       const bool is_channel_room =
+                           session->type == SessionType::kChannelRoom &&
+                           session->channel_id == answer.Sent("channel_sn");
+                       if (!is_channel_room) continue;
+                       session->SetShared(id, shared);
+                       DocNode body("chat");
+                       body.WriteField("session_sn", session->id);
+                       body.WriteField("chat_sn", id);
+                       body.WriteField("shared", shared);
+                       store.Relay(session->id, RelayType::kShared, body);
+                     }
+                   });
 }
 
-CallHandle GameCenter::setPinnedChat(const ChatSession& session, const Chat* chat) {
-  return Ask({"setPinnedChat", kMember | kBusy, kSetPinnedChatAnswered},
-             {{"session_sn", session.id}, {"chat_sn", chat ? chat->id : ""}},
-             [this](Answer& answer) {
-               const RefPtr<ChatSession> known = chat_sessions.FindById(answer.Sent("session_sn"));
-               if (known) known->pinned_chat_id = answer.Sent("chat_sn");
-               chat_sessions.MarkChanged();
-             });
+CallHandle setPinnedChat(GameCenter& store, const ChatSession& session, const Chat* chat) {
+  return store.Ask(
+      {"setPinnedChat", kMember | kBusy, kSetPinnedChatAnswered},
+      {{"session_sn", session.id}, {"chat_sn", chat ? chat->id : ""}}, [&store](Answer& answer) {
+        const RefPtr<ChatSession> known = store.chat_sessions.FindById(answer.Sent("session_sn"));
+        if (known) known->pinned_chat_id = answer.Sent("chat_sn");
+        store.chat_sessions.MarkChanged();
+      });
 }
 
 }  // namespace quorli

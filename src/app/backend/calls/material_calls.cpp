@@ -1,5 +1,7 @@
 // What classes show: their pages, links and files.
 
+#include "app/backend/calls/material_calls.h"
+
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/schedule.h"
@@ -11,55 +13,57 @@ using enum UIEventId;
 
 }  // namespace
 
-CallHandle GameCenter::getMaterialList(Schedule& schedule, const Page& page) {
+CallHandle getMaterialList(GameCenter& store, Schedule& schedule, const Page& page) {
   const bool keep = !page.first_id.empty() || !page.last_id.empty();
-  return Fill(schedule.materials, {"getMaterialList", kSession | kSignature, kMaterialListChanged},
-              {{"schedule_sn", schedule.id},
-               {"max_count", page.max_count},
-               ApiParam::IfAny("first_sn", page.first_id),
-               ApiParam::IfAny("last_sn", page.last_id)},
-              [=, this, owner = RefPtr(&schedule)](Answer& answer) {
-                owner->materials.MergeFromNode(answer.node, "list", keep);
-                owner->materials.SortById(/*ascending=*/true);
-                outbox_->ResolveDoubts(OutboxAddress::OfMaterials(*owner));
-              });
+  return store.Fill(schedule.materials,
+                    {"getMaterialList", kSession | kSignature, kMaterialListChanged},
+                    {{"schedule_sn", schedule.id},
+                     {"max_count", page.max_count},
+                     ApiParam::IfAny("first_sn", page.first_id),
+                     ApiParam::IfAny("last_sn", page.last_id)},
+                    [=, &store, owner = RefPtr(&schedule)](Answer& answer) {
+                      owner->materials.MergeFromNode(answer.node, "list", keep);
+                      owner->materials.SortById(/*ascending=*/true);
+                      store.outbox().ResolveDoubts(OutboxAddress::OfMaterials(*owner));
+                    });
 }
 
-CallHandle GameCenter::sendMaterial(const Schedule& schedule, const Material& draft) {
-  return Ask({"sendMaterial", kMember, kSendMaterialAnswered},
-             {{"schedule_sn", schedule.id},
-              {"type", draft.type},
-              {"text", draft.text},
-              {"image_url", draft.image_path},
-              {"content_url", draft.content},
-              {"content_size", draft.size},
-              {"duration", draft.duration},
-              {"seq", draft.seq},
-              ApiParam::IfAny("material_sn", draft.id),
-              ApiParam::IfAny("root_sn", draft.root_id)},
-             [this](Answer& answer) {
-               const DocNode* node = answer.node.Find("material");
-               const RefPtr<Schedule> known = schedules.FindById(answer.Sent("schedule_sn"));
-               if (!node || !known) return;
-               const RefPtr<Material> material = known->materials.Take(*node);
-               material->sender = UpdateOwnEntry();
-               answer.data = material->id;
-               answer.node.ReadField("total_count", known->material_count);
-             });
+CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Material& draft) {
+  return store.Ask({"sendMaterial", kMember, kSendMaterialAnswered},
+                   {{"schedule_sn", schedule.id},
+                    {"type", draft.type},
+                    {"text", draft.text},
+                    {"image_url", draft.image_path},
+                    {"content_url", draft.content},
+                    {"content_size", draft.size},
+                    {"duration", draft.duration},
+                    {"seq", draft.seq},
+                    ApiParam::IfAny("material_sn", draft.id),
+                    ApiParam::IfAny("root_sn", draft.root_id)},
+                   [&store](Answer& answer) {
+                     const DocNode* node = answer.node.Find("material");
+                     const RefPtr<Schedule> known =
+                         store.schedules.FindById(answer.Sent("schedule_sn"));
+                     if (!node || !known) return;
+                     const RefPtr<Material> material = known->materials.Take(*node);
+                     material->sender = store.UpdateOwnEntry();
+                     answer.data = material->id;
+                     answer.node.ReadField("total_count", known->material_count);
+                   });
 }
 
-CallHandle GameCenter::removeMaterial(const std::string& material_id) {
+CallHandle removeMaterial(GameCenter& store, const std::string& material_id) {
   if (material_id.empty()) return {};
-  return Ask({"removeMaterial", kMember | kBusy, kRemoveMaterialAnswered, false},
-             {{"material_sn", material_id}}, [=, this](Answer& answer) {
-               for (const RefPtr<Schedule>& schedule : schedules) {
-                 const RefPtr<Material> removed = schedule->materials.RemoveById(material_id);
-                 if (!removed) continue;
-                 answer.node.ReadField("total_count", schedule->material_count);
-                 answer.data = removed->root_id.empty();
-                 return;
-               }
-             });
+  return store.Ask({"removeMaterial", kMember | kBusy, kRemoveMaterialAnswered, false},
+                   {{"material_sn", material_id}}, [=, &store](Answer& answer) {
+                     for (const RefPtr<Schedule>& schedule : store.schedules) {
+                       const RefPtr<Material> removed = schedule->materials.RemoveById(material_id);
+                       if (!removed) continue;
+                       answer.node.ReadField("total_count", schedule->material_count);
+                       answer.data = removed->root_id.empty();
+                       return;
+                     }
+                   });
 }
 
 }  // namespace quorli

@@ -1,5 +1,7 @@
 // The boards of the channels.
 
+#include "app/backend/calls/post_calls.h"
+
 #include <unordered_set>
 
 #include "app/backend/game_center.h"
@@ -38,9 +40,9 @@ std::string PostQuery::GetSubject(const Channel* searched) const {
   return subject;
 }
 
-CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
+CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& query) {
   const bool is_search = !query.filter.empty();
-  PostList& list = is_search ? post_search : channel ? channel->post_list : posts;
+  PostList& list = is_search ? store.post_search : channel ? channel->post_list : store.posts;
   const std::string subject = query.GetSubject(is_search ? channel : nullptr);
   const bool is_new = list.subject != subject;
   const Page page = is_new ? Page{.max_count = query.page.max_count} : query.page;
@@ -49,115 +51,117 @@ CallHandle GameCenter::getPostList(Channel* channel, const PostQuery& query) {
   const bool asks_for_all_since =
       !is_search && page.max_count == 0 && !page.first_id.empty() && page.last_id.empty();
   const std::string newest_id = list.empty() ? "" : list.At(list.size() - 1)->id;
-  return FillFor(list, subject,
-                 {"getPostList", SessionIfAny() | kSignature,
-                  is_search ? kPostSearchAnswered : kPostListChanged},
-                 {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
-                  {"max_posts", page.max_count},
-                  ApiParam::IfAny("first_post_sn", page.first_id),
-                  ApiParam::IfAny("last_post_sn", page.last_id),
-                  ApiParam::IfAny("with_tag_sn", query.tag_id),
-                  {"bookmarked", query.bookmarked},
-                  ApiParam::IfAny("filter", query.filter)},
-                 [=, this, &list, owner = RefPtr(channel)](Answer& answer) {
-                   if (asks_for_all_since) {
-                     RemoveMissingPosts(list, answer.node, page.first_id, newest_id);
-                   }
-                   ShareKnownPosts(list, answer.node);
-                   list.MergeFromNode(answer.node, "post_list", keep);
-                   if (!is_search) list.SortById(/*ascending=*/true);
-                   for (const RefPtr<Post>& post : list) post->blocked = IsBlocked(*post);
-                   if (owner) outbox_->ResolveDoubts(OutboxAddress::OfBoard(*owner));
-                 });
+  return store.FillFor(list, subject,
+                       {"getPostList", store.SessionIfAny() | kSignature,
+                        is_search ? kPostSearchAnswered : kPostListChanged},
+                       {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
+                        {"max_posts", page.max_count},
+                        ApiParam::IfAny("first_post_sn", page.first_id),
+                        ApiParam::IfAny("last_post_sn", page.last_id),
+                        ApiParam::IfAny("with_tag_sn", query.tag_id),
+                        {"bookmarked", query.bookmarked},
+                        ApiParam::IfAny("filter", query.filter)},
+                       [=, &store, &list, owner = RefPtr(channel)](Answer& answer) {
+                         if (asks_for_all_since) {
+                           RemoveMissingPosts(list, answer.node, page.first_id, newest_id);
+                         }
+                         store.ShareKnownPosts(list, answer.node);
+                         list.MergeFromNode(answer.node, "post_list", keep);
+                         if (!is_search) list.SortById(/*ascending=*/true);
+                         for (const RefPtr<Post>& post : list)
+                           post->blocked = store.IsBlocked(*post);
+                         if (owner) store.outbox().ResolveDoubts(OutboxAddress::OfBoard(*owner));
+                       });
 }
 
-CallHandle GameCenter::sendPost(const Channel& channel, const Post& draft,
-                                const std::vector<std::string>& tagged_uids) {
-  return Ask({"sendPost", kMember, kSendPostAnswered},
-             {{"channel_sn", channel.id},
-              {"type", draft.type},
-              {"text", draft.text},
-              {"image_url", draft.image_path},
-              {"content_url", draft.content},
-              {"content_size", draft.size},
-              {"duration", draft.duration},
-              ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-              ApiParam::IfAny("post_sn", draft.id),
-              ApiParam::IfAny("root_sn", draft.root_id),
-              {"locked", draft.locked},
-              {"sharable", draft.sharable},
-              {"tag_sn", draft.tag_id},
-              {"seq", draft.seq}},
-             [this](Answer& answer) {
-               const DocNode* node = answer.node.Find("post_info");
-               if (!node) return;
-               const RefPtr<Post> post = posts.Take(*node);
-               answer.data = post->id;
-               PostList* list = GetPostListFor(answer.Sent("channel_sn"));
-               if (list && list != &posts) list->Take(*node, [=] { return post; });
-             });
+CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,
+                    const std::vector<std::string>& tagged_uids) {
+  return store.Ask({"sendPost", kMember, kSendPostAnswered},
+                   {{"channel_sn", channel.id},
+                    {"type", draft.type},
+                    {"text", draft.text},
+                    {"image_url", draft.image_path},
+                    {"content_url", draft.content},
+                    {"content_size", draft.size},
+                    {"duration", draft.duration},
+                    ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+                    ApiParam::IfAny("post_sn", draft.id),
+                    ApiParam::IfAny("root_sn", draft.root_id),
+                    {"locked", draft.locked},
+                    {"sharable", draft.sharable},
+                    {"tag_sn", draft.tag_id},
+                    {"seq", draft.seq}},
+                   [&store](Answer& answer) {
+                     const DocNode* node = answer.node.Find("post_info");
+                     if (!node) return;
+                     const RefPtr<Post> post = store.posts.Take(*node);
+                     answer.data = post->id;
+                     PostList* list = store.GetPostListFor(answer.Sent("channel_sn"));
+                     if (list && list != &store.posts) list->Take(*node, [=] { return post; });
+                   });
 }
 
-CallHandle GameCenter::likePost(const std::string& post_id, int32_t like_type) {
-  return Ask({"likePost", kMember, kLikePostAnswered},
-             {{"post_sn", post_id}, {"like_type", like_type}}, [=, this](Answer& answer) {
-               answer.node.WriteField("liked", like_type >= 0);
-               UpdatePost(post_id, answer.node, /*replies=*/false);
-             });
+CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type) {
+  return store.Ask({"likePost", kMember, kLikePostAnswered},
+                   {{"post_sn", post_id}, {"like_type", like_type}}, [=, &store](Answer& answer) {
+                     answer.node.WriteField("liked", like_type >= 0);
+                     store.UpdatePost(post_id, answer.node, /*replies=*/false);
+                   });
 }
 
-CallHandle GameCenter::bookmarkPost(const Post& post, bool on) {
-  return Ask({"bookmarkPost", kMember | kBusy, kBookmarkPostAnswered},
-             {{"post_sn", post.id}, {"is_on", on}}, [=, this](Answer& answer) {
-               DocNode values;
-               values.WriteField("bookmarked", on);
-               UpdatePost(answer.Sent("post_sn"), values, /*replies=*/true);
-             });
+CallHandle bookmarkPost(GameCenter& store, const Post& post, bool on) {
+  return store.Ask({"bookmarkPost", kMember | kBusy, kBookmarkPostAnswered},
+                   {{"post_sn", post.id}, {"is_on", on}}, [=, &store](Answer& answer) {
+                     DocNode values;
+                     values.WriteField("bookmarked", on);
+                     store.UpdatePost(answer.Sent("post_sn"), values, /*replies=*/true);
+                   });
 }
 
-CallHandle GameCenter::reportPost(const Post& post, int32_t type) {
-  return Ask({"reportPost", kMember | kBusy, kReportPostAnswered},
-             {{"post_sn", post.id}, {"type", type}}, [=, this](Answer& answer) {
-               answer.node.WriteField("reported", type);
-               UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/true);
-             });
+CallHandle reportPost(GameCenter& store, const Post& post, int32_t type) {
+  return store.Ask({"reportPost", kMember | kBusy, kReportPostAnswered},
+                   {{"post_sn", post.id}, {"type", type}}, [=, &store](Answer& answer) {
+                     answer.node.WriteField("reported", type);
+                     store.UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/true);
+                   });
 }
 
-CallHandle GameCenter::removePost(const std::string& post_id) {
+CallHandle removePost(GameCenter& store, const std::string& post_id) {
   if (post_id.empty()) return {};
-  return Ask({"removePost", kMember | kBusy, kRemovePostAnswered, false}, {{"post_sn", post_id}},
-             [=, this](Answer& answer) {
-               const RefPtr<Post> removed = FindPost(post_id);
-               for (PostList* list : GetPostLists()) {
-                 list->RemoveById(post_id);
-                 list->RemoveIf([&](const Post& post) { return post.root_id == post_id; });
-               }
-               for (const RefPtr<Channel>& channel : channels) {
-                 if (channel->pinned_post_id == post_id) channel->pinned_post_id.clear();
-               }
-               answer.data = removed && removed->root_id.empty();
-             });
+  return store.Ask({"removePost", kMember | kBusy, kRemovePostAnswered, false},
+                   {{"post_sn", post_id}}, [=, &store](Answer& answer) {
+                     const RefPtr<Post> removed = store.FindPost(post_id);
+                     for (PostList* list : store.GetPostLists()) {
+                       list->RemoveById(post_id);
+                       list->RemoveIf([&](const Post& post) { return post.root_id == post_id; });
+                     }
+                     for (const RefPtr<Channel>& channel : store.channels) {
+                       if (channel->pinned_post_id == post_id) channel->pinned_post_id.clear();
+                     }
+                     answer.data = removed && removed->root_id.empty();
+                   });
 }
 
-CallHandle GameCenter::setPinnedPost(const Channel& channel, const Post* post) {
-  return Ask({"setPinnedPost", kMember | kBusy, kSetPinnedPostAnswered},
-             {{"channel_sn", channel.id}, {"post_sn", post ? post->id : ""}},
-             [this](Answer& answer) {
-               const RefPtr<Channel> known = channels.FindById(answer.Sent("channel_sn"));
-               if (known) known->pinned_post_id = answer.Sent("post_sn");
-               channels.MarkChanged();
-             });
+CallHandle setPinnedPost(GameCenter& store, const Channel& channel, const Post* post) {
+  return store.Ask(
+      {"setPinnedPost", kMember | kBusy, kSetPinnedPostAnswered},
+      {{"channel_sn", channel.id}, {"post_sn", post ? post->id : ""}}, [&store](Answer& answer) {
+        const RefPtr<Channel> known = store.channels.FindById(answer.Sent("channel_sn"));
+        if (known) known->pinned_post_id = answer.Sent("post_sn");
+        store.channels.MarkChanged();
+      });
 }
 
-CallHandle GameCenter::getPostLikerList(const Post& post, int32_t max_count,
-                                        const std::string& first_uid) {
-  return FillFor(post_likers, post.id, {"getPostLikerList", kMember, kPostLikerListAnswered},
-                 {{"post_sn", post.id}, {"first_liker_uid", first_uid}, {"max_count", max_count}},
-                 [=, this](Answer& answer) {
-                   post_likers.MergeFromNode(answer.node, "liker_list",
-                                             /*keep=*/!first_uid.empty());
-                   UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/false);
-                 });
+CallHandle getPostLikerList(GameCenter& store, const Post& post, int32_t max_count,
+                            const std::string& first_uid) {
+  return store.FillFor(
+      store.post_likers, post.id, {"getPostLikerList", kMember, kPostLikerListAnswered},
+      {{"post_sn", post.id}, {"first_liker_uid", first_uid}, {"max_count", max_count}},
+      [=, &store](Answer& answer) {
+        store.post_likers.MergeFromNode(answer.node, "liker_list",
+                                        /*keep=*/!first_uid.empty());
+        store.UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/false);
+      });
 }
 
 }  // namespace quorli

@@ -1,5 +1,7 @@
 // The channels' forums.
 
+#include "app/backend/calls/topic_calls.h"
+
 #include <utility>
 
 #include "app/backend/game_center.h"
@@ -11,116 +13,121 @@ namespace {
 
 using enum UIEventId;
 
-}  // namespace
-
 // The topics at the top of the channel's forum, or the replies to one of them. Null for a channel
 // or topic that is not known any more.
-GCArray<Topic>* GameCenter::GetTopicListFor(const std::string& channel_id,
-                                            const std::string& root_id) {
-  const RefPtr<Channel> channel = channels.FindById(channel_id);
+GCArray<Topic>* GetTopicListFor(GameCenter& store, const std::string& channel_id,
+                                const std::string& root_id) {
+  const RefPtr<Channel> channel = store.channels.FindById(channel_id);
   if (!channel) return nullptr;
   if (root_id.empty()) return &channel->topics;
   const RefPtr<Topic> root = channel->topics.FindById(root_id);
   return root ? &root->replies : nullptr;
 }
 
-CallHandle GameCenter::getTopicList(Channel& channel, Topic* root, const Page& page) {
-  const bool keep = !page.first_id.empty() || !page.last_id.empty();
-  GCArray<Topic>& list = root ? root->replies : channel.topics;
-  return Fill(list, {"getTopicList", kMembersOnly | kSession | kSignature, kTopicListAnswered},
-              {{"channel_sn", channel.id},
-               {"max_count", page.max_count},
-               ApiParam::IfAny("first_topic_sn", page.first_id),
-               ApiParam::IfAny("last_topic_sn", page.last_id),
-               ApiParam::IfAny("root_topic_sn", root ? root->id : "")},
-              [=, &list, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
-                list.MergeFromNode(answer.node, "topic_list", keep);
-              });
-}
-
-CallHandle GameCenter::sendTopic(const Channel& channel, const Topic& draft) {
-  const auto send = [=, this, channel_id = channel.id](const std::string& id) {
-    return Ask({"sendTopic", kMember | kBusy, kSendTopicAnswered},
-               {{"channel_sn", channel_id},
-                {"type", draft.type},
-                {"text", draft.text},
-                {"image_url", draft.image_path},
-                {"content_url", draft.content},
-                ApiParam::IfAny("topic_sn", id),
-                ApiParam::IfAny("root_sn", draft.root_id)},
-               [this, is_new = draft.id.empty()](Answer& answer) {
-                 const DocNode* node = answer.node.Find("info");
-                 if (!node) return;
-                 Topic sent;
-                 sent.ReadNode(*node);
-                 answer.data = sent.id;
-                 GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), sent.root_id);
-                 const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
-                 // Managers also change what others have written.
-                 if (stored && is_new) stored->sender = UpdateOwnEntry();
-               });
-  };
-  const auto get_topics = [=, this, channel_id = channel.id, root_id = draft.root_id] {
-    const GCArray<Topic>* const list = GetTopicListFor(channel_id, root_id);
-    return list ? list->Snapshot() : std::vector<RefPtr<Topic>>();
-  };
-  const auto fetch = [=, this, channel_id = channel.id, root_id = draft.root_id] {
-    const RefPtr<Channel> known = channels.FindById(channel_id);
-    if (!known) return CallHandle();
-    // The answer replaces the list.
-    const auto count = static_cast<int32_t>(get_topics().size()) + Page().max_count;
-    return getTopicList(*known, known->topics.FindById(root_id).get(), {.max_count = count});
-  };
-  const auto is_same = [this, text = draft.text](const Topic& other) {
-    return other.sender->uid == GetUid() && other.text == text;
-  };
-  return attempts_.Make(draft.id,
-                        {"topic " + channel.id + ' ' + draft.root_id + ' ' + draft.text, fetch,
-                         FindNewAmong(get_topics, is_same)},
-                        send);
-}
-
-CallHandle GameCenter::likeTopic(const Topic& topic, int32_t like_type) {
-  return Ask({"likeTopic", kMember, kLikeTopicAnswered},
-             {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"like_type", like_type}},
-             [=, this, root_id = topic.root_id](Answer& answer) {
-               answer.node.WriteField("liked", like_type >= 0);
-               UpdateTopic(root_id, answer);
-             });
-}
-
-CallHandle GameCenter::getTopicLikerList(const Topic& topic, int32_t max_count,
-                                         const std::string& first_uid) {
-  return FillFor(post_likers, topic.id, {"getTopicLikerList", kMember, kTopicLikerListAnswered},
-                 {{"topic_sn", topic.id},
-                  {"channel_sn", topic.channel_id},
-                  {"first_liker_uid", first_uid},
-                  {"max_count", max_count}},
-                 [=, this, root_id = topic.root_id](Answer& answer) {
-                   post_likers.MergeFromNode(answer.node, "liker_list",
-                                             /*keep=*/!first_uid.empty());
-                   UpdateTopic(root_id, answer);
-                 });
-}
-
-void GameCenter::UpdateTopic(const std::string& root_id, const Answer& answer) {
-  GCArray<Topic>* const list = GetTopicListFor(answer.Sent("channel_sn"), root_id);
+void UpdateTopic(GameCenter& store, const std::string& root_id, const Answer& answer) {
+  GCArray<Topic>* const list = GetTopicListFor(store, answer.Sent("channel_sn"), root_id);
   const RefPtr<Topic> topic = list ? list->FindById(answer.Sent("topic_sn")) : nullptr;
   if (!topic) return;
   topic->ReadNode(answer.node);
   list->MarkChanged();
 }
 
-CallHandle GameCenter::removeTopic(const Topic& topic) {
+}  // namespace
+
+CallHandle getTopicList(GameCenter& store, Channel& channel, Topic* root, const Page& page) {
+  const bool keep = !page.first_id.empty() || !page.last_id.empty();
+  GCArray<Topic>& list = root ? root->replies : channel.topics;
+  return store.Fill(list,
+                    {"getTopicList", kMembersOnly | kSession | kSignature, kTopicListAnswered},
+                    {{"channel_sn", channel.id},
+                     {"max_count", page.max_count},
+                     ApiParam::IfAny("first_topic_sn", page.first_id),
+                     ApiParam::IfAny("last_topic_sn", page.last_id),
+                     ApiParam::IfAny("root_topic_sn", root ? root->id : "")},
+                    [=, &list, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
+                      list.MergeFromNode(answer.node, "topic_list", keep);
+                    });
+}
+
+CallHandle sendTopic(GameCenter& store, const Channel& channel, const Topic& draft) {
+  const auto send = [=, &store, channel_id = channel.id](const std::string& id) {
+    return store.Ask({"sendTopic", kMember | kBusy, kSendTopicAnswered},
+                     {{"channel_sn", channel_id},
+                      {"type", draft.type},
+                      {"text", draft.text},
+                      {"image_url", draft.image_path},
+                      {"content_url", draft.content},
+                      ApiParam::IfAny("topic_sn", id),
+                      ApiParam::IfAny("root_sn", draft.root_id)},
+                     [&store, is_new = draft.id.empty()](Answer& answer) {
+                       const DocNode* node = answer.node.Find("info");
+                       if (!node) return;
+                       Topic sent;
+                       sent.ReadNode(*node);
+                       answer.data = sent.id;
+                       GCArray<Topic>* list =
+                           GetTopicListFor(store, answer.Sent("channel_sn"), sent.root_id);
+                       const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
+                       // Managers also change what others have written.
+                       if (stored && is_new) stored->sender = store.UpdateOwnEntry();
+                     });
+  };
+  const auto get_topics = [=, &store, channel_id = channel.id, root_id = draft.root_id] {
+    const GCArray<Topic>* const list = GetTopicListFor(store, channel_id, root_id);
+    return list ? list->Snapshot() : std::vector<RefPtr<Topic>>();
+  };
+  const auto fetch = [=, &store, channel_id = channel.id, root_id = draft.root_id] {
+    const RefPtr<Channel> known = store.channels.FindById(channel_id);
+    if (!known) return CallHandle();
+    // The answer replaces the list.
+    const auto count = static_cast<int32_t>(get_topics().size()) + Page().max_count;
+    return getTopicList(store, *known, known->topics.FindById(root_id).get(), {.max_count = count});
+  };
+  const auto is_same = [&store, text = draft.text](const Topic& other) {
+    return other.sender->uid == store.GetUid() && other.text == text;
+  };
+  return store.attempts().Make(draft.id,
+                               {"topic " + channel.id + ' ' + draft.root_id + ' ' + draft.text,
+                                fetch, FindNewAmong(get_topics, is_same)},
+                               send);
+}
+
+CallHandle likeTopic(GameCenter& store, const Topic& topic, int32_t like_type) {
+  return store.Ask(
+      {"likeTopic", kMember, kLikeTopicAnswered},
+      {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"like_type", like_type}},
+      [=, &store, root_id = topic.root_id](Answer& answer) {
+        answer.node.WriteField("liked", like_type >= 0);
+        UpdateTopic(store, root_id, answer);
+      });
+}
+
+CallHandle getTopicLikerList(GameCenter& store, const Topic& topic, int32_t max_count,
+                             const std::string& first_uid) {
+  return store.FillFor(store.post_likers, topic.id,
+                       {"getTopicLikerList", kMember, kTopicLikerListAnswered},
+                       {{"topic_sn", topic.id},
+                        {"channel_sn", topic.channel_id},
+                        {"first_liker_uid", first_uid},
+                        {"max_count", max_count}},
+                       [=, &store, root_id = topic.root_id](Answer& answer) {
+                         store.post_likers.MergeFromNode(answer.node, "liker_list",
+                                                         /*keep=*/!first_uid.empty());
+                         UpdateTopic(store, root_id, answer);
+                       });
+}
+
+CallHandle removeTopic(GameCenter& store, const Topic& topic) {
   if (topic.id.empty()) return {};
-  return Ask({"removeTopic", kMember | kBusy, kRemoveTopicAnswered, false},
-             {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"root_sn", topic.root_id}},
-             [this](Answer& answer) {
-               const std::string& root_id = answer.Sent("root_sn");
-               GCArray<Topic>* list = GetTopicListFor(answer.Sent("channel_sn"), root_id);
-               if (list) list->RemoveById(answer.Sent("topic_sn"));
-               answer.data = root_id.empty();
-             });
+  return store.Ask(
+      {"removeTopic", kMember | kBusy, kRemoveTopicAnswered, false},
+      {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"root_sn", topic.root_id}},
+      [&store](Answer& answer) {
+        const std::string& root_id = answer.Sent("root_sn");
+        GCArray<Topic>* list = GetTopicListFor(store, answer.Sent("channel_sn"), root_id);
+        if (list) list->RemoveById(answer.Sent("topic_sn"));
+        answer.data = root_id.empty();
+      });
 }
 
 }  // namespace quorli

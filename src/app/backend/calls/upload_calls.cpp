@@ -1,5 +1,7 @@
 // Files on their way to the server, or to the storage that it names for large ones.
 
+#include "app/backend/calls/upload_calls.h"
+
 #include <utility>
 
 #include "app/backend/game_center.h"
@@ -27,38 +29,8 @@ void EndUpload(const RefPtr<UploadState>& upload, int state) {
   upload->call.Finish({state});
 }
 
-}  // namespace
-
-RefPtr<UploadState> GameCenter::uploadFiles(const std::string& picture_path,
-                                            const std::string& file_path, bool is_temporary,
-                                            bool busy) {
-  if (!IsSignedIn()) return nullptr;
-  const std::string large_file = file_path == picture_path ? "" : file_path;
-  const auto request = MakeRequest("uploadFiles", kSession | kSignature | kMultipart,
-                                   {{"is_temp", is_temporary},
-                                    ApiParam::Picture("image", picture_path),
-                                    ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)});
-  const auto upload = MakeRef<UploadState>();
-  if (request) ShowProgress(upload, *request);
-  const bool is_sent = Send(request, busy, [=, this](Answer& answer) {
-    int state = answer.state;
-    if (answer.Succeeded()) {
-      answer.node.ReadField("image_url", upload->image_url);
-      answer.node.ReadField("content_url", upload->content_url);
-      upload->progress = 100;
-      if (!large_file.empty()) {
-        const DocNode* ticket = answer.node.Find("gcp_data");
-        if (ticket && UploadToStorage(upload, large_file, *ticket)) return;
-        state = 0;
-      }
-    }
-    EndUpload(upload, state);
-  });
-  return is_sent ? upload : nullptr;
-}
-
-bool GameCenter::UploadToStorage(const RefPtr<UploadState>& upload, const std::string& path,
-                                 const DocNode& ticket) {
+bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const std::string& path,
+                     const DocNode& ticket) {
   const auto get = [&](std::string_view key) {
     std::string text;
     ticket.ReadField(key, text);
@@ -74,12 +46,42 @@ bool GameCenter::UploadToStorage(const RefPtr<UploadState>& upload, const std::s
   ShowProgress(upload, *request);
   const std::string server_url = std::exchange(upload->content_url, get("target_url"));
   upload->progress = 0;
-  const bool is_sent = Send(request, /*busy=*/false, [=](Answer& answer) {
+  const bool is_sent = store.Send(request, /*busy=*/false, [=](Answer& answer) {
     const int refusal = answer.is_valid ? 0 : answer.state;  // such as a file that is too large
     EndUpload(upload, answer.node.Find("id") ? Answer::kDone : refusal);
   });
   if (!is_sent) upload->content_url = server_url;
   return is_sent;
+}
+
+}  // namespace
+
+RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_path,
+                                const std::string& file_path, bool is_temporary, bool busy) {
+  if (!store.IsSignedIn()) return nullptr;
+  const std::string large_file = file_path == picture_path ? "" : file_path;
+  const auto request =
+      store.MakeRequest("uploadFiles", kSession | kSignature | kMultipart,
+                        {{"is_temp", is_temporary},
+                         ApiParam::Picture("image", picture_path),
+                         ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)});
+  const auto upload = MakeRef<UploadState>();
+  if (request) ShowProgress(upload, *request);
+  const bool is_sent = store.Send(request, busy, [=, &store](Answer& answer) {
+    int state = answer.state;
+    if (answer.Succeeded()) {
+      answer.node.ReadField("image_url", upload->image_url);
+      answer.node.ReadField("content_url", upload->content_url);
+      upload->progress = 100;
+      if (!large_file.empty()) {
+        const DocNode* ticket = answer.node.Find("gcp_data");
+        if (ticket && UploadToStorage(store, upload, large_file, *ticket)) return;
+        state = 0;
+      }
+    }
+    EndUpload(upload, state);
+  });
+  return is_sent ? upload : nullptr;
 }
 
 }  // namespace quorli

@@ -21,6 +21,11 @@ Schedule::Schedule(const Schedule& other) = default;
 Schedule& Schedule::operator=(const Schedule& other) = default;
 Schedule::~Schedule() = default;
 
+std::tm Schedule::GetEndTime() const {
+  constexpr int64_t kHour = 3600;
+  return AddSeconds(start_time, hours * kHour);
+}
+
 bool Schedule::IsBookable() const {
   return status != ScheduleStatus::kClosed &&
          (IsFree() || !IsTimeSet(book_time) || IsEarlier(LocalTimeNow(), book_time));

@@ -36,6 +36,7 @@ class Schedule : public Record<Schedule> {
 
   const std::string& identity() const { return id; }
 
+  std::tm GetEndTime() const;
   bool IsLive() const { return status == ScheduleStatus::kLive; }
   bool IsFree() const { return price == 0 && ex_schedule_id.empty(); }
   // Members sign up for a free class by entering it, so it has no deadline.

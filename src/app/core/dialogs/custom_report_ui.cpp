@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/people_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/core/refusal_text.h"
@@ -37,7 +38,7 @@ void CustomReportUI::Send() {
           {{is_complete, Text::FillEveryField}, {IsValidEmail(email), Text::InvalidEmail}})) {
     return;
   }
-  Await(GetGameCenter()->sendCustomMail(email, fields_[kTitle]->text(), fields_[kContent]->text()),
+  Await(sendCustomMail(*GetGameCenter(), email, fields_[kTitle]->text(), fields_[kContent]->text()),
         [this](const Reply& reply) { OnAnswer(reply); });
 }
 

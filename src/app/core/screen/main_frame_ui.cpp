@@ -5,6 +5,8 @@
 #include <string>
 #include <utility>
 
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/schedule_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/core/list/custom_option_list_ui.h"
@@ -113,8 +115,8 @@ void MainFrameUI::OnVisibleChanged(bool visible) {
   Await(store.appBuild(), [this](const Reply& reply) {
     if (reply.ok()) OfferUpdate(*this);
   });
-  store.getChatSessionList(nullptr);
-  store.getScheduleList(nullptr);
+  getChatSessionList(store, nullptr);
+  getScheduleList(store, nullptr);
   Show(FramePage::kHome, nullptr);
 }
 

@@ -1,5 +1,6 @@
 #include "app/screens/account/nimbra_binding_ui.h"
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
@@ -41,7 +42,7 @@ void NimbraBindingUI::BindControls(ContextObjects& context) {
   description->SetText(EscapeHtml(mail_) + description->text());
   OnClick("ResetPwdButton", [this] {
     Offer(GetText(Text::OfferNewPassword, mail_),
-          [this] { GetGameCenter()->resetNimbraPassword(mail_); });
+          [this] { resetNimbraPassword(*GetGameCenter(), mail_); });
   });
 }
 

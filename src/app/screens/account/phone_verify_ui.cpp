@@ -1,5 +1,6 @@
 #include "app/screens/account/phone_verify_ui.h"
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/core/input/digit_field.h"
@@ -54,7 +55,7 @@ void PhoneVerifyUI::AskForCode(bool by_mail) {
                   {IsValidPhoneNumber(phone_->text()), Text::InvalidPhoneNumber}})) {
     return;
   }
-  Await(GetGameCenter()->verifyPhone(phone_->text(), "", by_mail), [=, this](const Reply& reply) {
+  Await(verifyPhone(*GetGameCenter(), phone_->text(), "", by_mail), [=, this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::CodeNotSent));
     Tell(by_mail ? Text::CodeMailed : Text::CodeSent, [this] { code_->SetFocus(); });
     if (by_mail) return;
@@ -69,7 +70,7 @@ void PhoneVerifyUI::SendCode() {
                   {!code_->text().empty(), Text::EnterCode}})) {
     return;
   }
-  Await(GetGameCenter()->verifyPhone(phone_->text(), code_->text(), /*allow_email=*/false),
+  Await(verifyPhone(*GetGameCenter(), phone_->text(), code_->text(), /*allow_email=*/false),
         [this](const Reply& reply) {
           if (!reply.answered()) return Tell(ExplainFailure(reply));
           if (!reply.ok()) return Tell(Text::WrongCode);

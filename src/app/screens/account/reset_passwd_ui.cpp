@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
@@ -36,7 +37,7 @@ void ResetPasswdUI::Find() {
   if (!CheckForm({{!mail.empty(), Text::EnterEmail}, {IsValidEmail(mail), Text::InvalidEmail}})) {
     return;
   }
-  Await(GetGameCenter()->findPassword(mail), [this](const Reply& reply) { OnFound(reply); });
+  Await(findPassword(*GetGameCenter(), mail), [this](const Reply& reply) { OnFound(reply); });
 }
 
 void ResetPasswdUI::OnFound(const Reply& reply) {
@@ -45,7 +46,7 @@ void ResetPasswdUI::OnFound(const Reply& reply) {
          [this] { SlideBack(); });
   } else if (reply.Is(FindPasswordRefusal::kNoPhone)) {
     Offer(GetText(Text::OfferNewPassword, mail_->text()), [this] {
-      Await(GetGameCenter()->resetNimbraPassword(mail_->text()), [this](const Reply& reply) {
+      Await(resetNimbraPassword(*GetGameCenter(), mail_->text()), [this](const Reply& reply) {
         if (reply.ok()) SlideBack();
       });
     });

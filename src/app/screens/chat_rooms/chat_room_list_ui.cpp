@@ -1,5 +1,6 @@
 #include "app/screens/chat_rooms/chat_room_list_ui.h"
 
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/lazy_screen.h"
@@ -30,7 +31,7 @@ void ChatRoomListUI::BindControls(ContextObjects& context) {
   person_ = picture_->glyph().bitmap;
   community_ = RequireTemplate<KW_BitPanel>("PublicImagePanel")->glyph().bitmap;
 
-  SetSource([this] { return GetGameCenter()->getChatSessionList(channel_.get()); });
+  SetSource([this] { return getChatSessionList(*GetGameCenter(), channel_.get()); });
   SetSearch(&RoomItem::title);
   SetNoDataMessage("empty_chats", Text::NoRooms, Text::NoRoomsHint);
   SetNotFoundMessage(Text::NoRoomFound, Text::NoRoomFoundHint);
@@ -120,7 +121,7 @@ void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
 }
 
 void ChatRoomListUI::SetPinned(const RefPtr<ChatSession>& session, bool pinned) {
-  Await(GetGameCenter()->setChatSessionPinned(*session, pinned), [=, this](const Reply& reply) {
+  Await(setChatSessionPinned(*GetGameCenter(), *session, pinned), [=, this](const Reply& reply) {
     if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::RoomNotChanged));
     if (pinned) Tell(Text::RoomPinned);
   });
@@ -128,7 +129,7 @@ void ChatRoomListUI::SetPinned(const RefPtr<ChatSession>& session, bool pinned) 
 
 void ChatRoomListUI::AskToHide(const RefPtr<ChatSession>& session) {
   Confirm(Text::AskHideRoom, [=, this] {
-    Await(GetGameCenter()->setChatSessionHidden(*session, true), [this](const Reply& reply) {
+    Await(setChatSessionHidden(*GetGameCenter(), *session, true), [this](const Reply& reply) {
       if (!reply.ok()) ShowNotice(ExplainFailure(reply, Text::RoomNotChanged));
     });
   });

@@ -1,5 +1,6 @@
 #include "app/screens/classes/class_door.h"
 
+#include "app/backend/calls/schedule_calls.h"
 #include "app/backend/game_center.h"
 #include "app/screens/classes/editor/live_schedule_edit_ui.h"
 #include "app/screens/classes/editor/schedule_edit_ui.h"
@@ -18,7 +19,7 @@ void ClassDoor::OpenForHost(const RefPtr<Channel>& channel, const RefPtr<Schedul
 }
 
 void ClassDoor::OpenById(const std::string& schedule_id) {
-  screen_.Await(GetGameCenter()->getSchedule(schedule_id), [=, this](const Reply& reply) {
+  screen_.Await(getSchedule(*GetGameCenter(), schedule_id), [=, this](const Reply& reply) {
     const RefPtr<Schedule> schedule = GetGameCenter()->schedules.FindById(schedule_id);
     if (!schedule || !schedule->channel) {
       return screen_.ShowNotice(reply.answered() ? Text::ClassIsGone : Text::Offline);

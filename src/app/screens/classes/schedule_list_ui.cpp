@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/backend/calls/schedule_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
@@ -77,7 +78,7 @@ void ScheduleListUI::OnVisibleChanged(bool visible) {
     ShowMonth(today.tm_year + 1900, today.tm_mon + 1);
   }
   SetViewMode(store.hosted ? ViewMode::kList : mode_);
-  const CallHandle call = store.getScheduleList(channel_.get());
+  const CallHandle call = getScheduleList(store, channel_.get());
   Await(call, [this, is_sent = bool(call)](const Reply& reply) {
     is_offline_ = is_sent && !reply.answered();
     needs_refresh_ = true;

@@ -3,6 +3,8 @@
 #include <set>
 #include <utility>
 
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/screens/classes/schedule_captions.h"
@@ -44,8 +46,8 @@ void ScheduleTicketListUI::BindControls(ContextObjects& context) {
   AddLabel("TimeLabel", &TicketItem::time_text);
   AddMark("VodPanel", &TicketItem::CanBePlayed);
   SetSource([] {
-    GetGameCenter()->getScheduleList(nullptr);
-    return GetGameCenter()->getScheduleTicketList(/*only_when_due=*/false);
+    getScheduleList(*GetGameCenter(), nullptr);
+    return getScheduleTicketList(*GetGameCenter(), /*only_when_due=*/false);
   });
   Follow({UIEventId::kScheduleTicketListAnswered, UIEventId::kScheduleListChanged,
           UIEventId::kScheduleStatusChanged});

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/account_calls.h"
+#include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/control_group.h"
 #include "app/core/music_manager.h"
@@ -95,7 +97,7 @@ void FishingUI::OnVisibleChanged(bool visible) {
   talk_->Restart();
   UpdateCounters();
   RebuildScenes();
-  GetGameCenter()->getPoolList(/*only_when_due=*/false);
+  getPoolList(*GetGameCenter(), /*only_when_due=*/false);
 }
 
 void FishingUI::OnResize(int width, int height) {
@@ -245,7 +247,7 @@ void FishingUI::ShowItems(RefPtr<Pool> pool) {
 void FishingUI::OnStartClick() {
   PoolScene* const scene = CurrentScene();
   if (turn_ || !scene || !scene->is_built()) return;
-  const CallHandle call = GetGameCenter()->drawPrize(*scene->pool());
+  const CallHandle call = drawPrize(*GetGameCenter(), *scene->pool());
   if (!call) return;
   call.Then([this, screen = UIRef(this)](const Reply& reply) {
     if (screen) OnDrawAnswered(reply);
@@ -260,7 +262,7 @@ void FishingUI::OnDrawAnswered(const Reply& reply) {
   if (!reply.ok()) {
     const bool has_no_rods = reply.Is(DrawPrizeRefusal::kNoRods);
     // It may have cost a rod, or they were used up elsewhere.
-    if (!reply.answered() || has_no_rods) GetGameCenter()->getUserData("");
+    if (!reply.answered() || has_no_rods) getUserData(*GetGameCenter(), "");
     if (IsVisible()) {
       ShowNotice(has_no_rods ? GetText(Text::NoRodsLeft) : ExplainFailure(reply, Text::CastFailed));
     }
@@ -312,7 +314,7 @@ void FishingUI::Redeem(const RefPtr<Item>& prize) {
 }
 
 void FishingUI::Buy(const RefPtr<Item>& prize) {
-  Await(GetGameCenter()->buyItem(*prize), [this, prize](const Reply& reply) {
+  Await(buyItem(*GetGameCenter(), *prize), [this, prize](const Reply& reply) {
     UpdateCounters();
     if (reply.Is(BuyItemRefusal::kPriceMoved)) {
       ShowNotice(Text::SharePriceMoved);
@@ -321,7 +323,7 @@ void FishingUI::Buy(const RefPtr<Item>& prize) {
     if (reply.Is(BuyItemRefusal::kTooFewCoins)) {
       ShowNotice(Text::TooFewCoinsForPrize);
       // The coins may have been spent elsewhere, so they are counted first.
-      return Await(GetGameCenter()->getUserData(""),
+      return Await(getUserData(*GetGameCenter(), ""),
                    [this, prize](const Reply&) { unpaid_prize_ = prize; });
     }
     ShowNotice(DescribeOutcome(reply, Text::PrizeRedeemed, Text::PrizeNotRedeemed));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/screen/menu_screens.h"
@@ -57,8 +58,9 @@ void HomePageUI::BindControls(ContextObjects& context) {
     if (!button) break;
     entries_.push_back({button, Require<KW_Label>("EntryCaption" + suffix)});
   }
-  SetSource(
-      [] { return GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true); });
+  SetSource([] {
+    return searchChannels(*GetGameCenter(), "", /*is_serial=*/false, /*has_joined=*/true);
+  });
   Follow({UIEventId::kChannelListChanged});
   Listen(UIEventId::kAppBuildAnswered, [this] {
     ShowEntries();

@@ -1,5 +1,6 @@
 #include "app/screens/home/main_menu_ui.h"
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -26,7 +27,7 @@ void MainMenuUI::OnVisibleChanged(bool visible) {
   if (visible) {
     ClearOptions();
     for (MenuEntry& entry : get_entries_()) AddOption(MakeRef<EntryOption>(std::move(entry)));
-    GetGameCenter()->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
+    searchChannels(*GetGameCenter(), "", /*is_serial=*/false, /*has_joined=*/true);
   }
   PopupMenuUI::OnVisibleChanged(visible);
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
@@ -92,14 +93,14 @@ void DeliveryFormUI::Save() {
   draft.city = GetLine(kCity);
   draft.district = GetLine(kDistrict);
   draft.address = GetLine(kAddress);
-  Await(GetGameCenter()->setItemDelivery(draft), [this](const Reply& reply) {
+  Await(setItemDelivery(*GetGameCenter(), draft), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeliveryNotSaved));
     Tell(delivery_ ? Text::DeliveryChanged : Text::DeliveryOrdered, [this] { SlideBack(); });
   });
 }
 
 void DeliveryFormUI::Remove() {
-  Await(GetGameCenter()->removeItem(*item_), [this](const Reply& reply) {
+  Await(removeItem(*GetGameCenter(), *item_), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::ItemNotRemoved));
     ShowNotice(Text::Deleted);
     SlideBack();

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/item_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/markup_links.h"
@@ -37,8 +38,8 @@ void ItemListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   AddMark("DotPanel", &GoodsItem::IsUnread);
   SetSource([] {
-    GetGameCenter()->getItemList(/*only_when_due=*/false);
-    return GetGameCenter()->getItemDeliveryList();
+    getItemList(*GetGameCenter(), /*only_when_due=*/false);
+    return getItemDeliveryList(*GetGameCenter());
   });
   Listen(UIEventId::kItemDeliveryListAnswered,
          [this](const UIEvent& event) { knows_deliveries_ |= event.value == 1; });
@@ -64,14 +65,14 @@ void ItemListUI::FillItems() {
 void ItemListUI::OnItemClick(GoodsItem& goods, int part) {
   if (part != kRightButton) return;
   if (knows_deliveries_) return ShowForm(goods.item);
-  Await(GetGameCenter()->getItemDeliveryList(), [this, item = goods.item](const Reply& reply) {
+  Await(getItemDeliveryList(*GetGameCenter()), [this, item = goods.item](const Reply& reply) {
     reply.ok() ? ShowForm(item) : ShowNotice(Text::Offline);
   });
 }
 
 void ItemListUI::ShowForm(const RefPtr<Item>& item) {
   GameCenter& store = *GetGameCenter();
-  if (!item->is_read) store.readItems(item->type, item->id);
+  if (!item->is_read) readItems(store, item->type, item->id);
   form_->SetItem(item, store.item_deliveries.FindById(item->id));
   SlideOutTo(*form_);
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "app/backend/calls/keep_calls.h"
+#include "app/backend/calls/material_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/redraw.h"
@@ -318,7 +320,7 @@ void KeepListUI::RemoveSelected() {
     // In the grid a part can be selected beside its root, which takes it along.
     if (!cell.is_selected || selected.contains(cell.entry().record->root_id)) continue;
     const std::string& id = cell.entry().record->id;
-    Await(source_.kind == KeepSource::kKept ? store.removeKeep(id) : store.removeMaterial(id),
+    Await(source_.kind == KeepSource::kKept ? removeKeep(store, id) : removeMaterial(store, id),
           [this](const Reply& reply) {
             ShowNotice(DescribeOutcome(reply, Text::Deleted, Text::NotRemoved));
           });
@@ -349,8 +351,7 @@ void KeepListUI::MoveMaterial(KeptCell& cell, float order) {
   const float old_order = std::exchange(material.seq, order);
   if (cell.entry().outgoing) return;
   // The store keeps the server's order, whether or not this screen is still there.
-  GetGameCenter()
-      ->sendMaterial(*source_.schedule, material)
+  sendMaterial(*GetGameCenter(), *source_.schedule, material)
       .Then([moved = RefPtr(&material), old_order, on_failure = DuringVisit([this] {
                                                      ShowNotice(Text::Offline);
                                                      RefreshItems();

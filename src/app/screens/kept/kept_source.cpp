@@ -4,6 +4,10 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/keep_calls.h"
+#include "app/backend/calls/material_calls.h"
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/markup_links.h"
@@ -148,7 +152,7 @@ CallHandle KeptSource::RequestMedium(const std::string& id) const {
   const auto found =
       std::ranges::find(store.media, id, [](const auto& medium) { return medium->id; });
   const auto index = static_cast<int32_t>(found - store.media.begin());
-  return store.queryMultiMediaList("", index / kMediaPageSize + 1, kMediaPageSize);
+  return queryMultiMediaList(store, "", index / kMediaPageSize + 1, kMediaPageSize);
 }
 
 CallHandle KeptSource::RequestPage(bool more) const {
@@ -156,21 +160,23 @@ CallHandle KeptSource::RequestPage(bool more) const {
   const Page next{.max_count = kPageSize, .last_id = more ? FindOldestId(*this) : ""};
   switch (kind) {
     case KeepSource::kKept:
-      return store.getKeepList(kPageSize, next.last_id);
+      return getKeepList(store, kPageSize, next.last_id);
     case KeepSource::kPosts: {
       // A post of any age may have been bookmarked since the last time.
       const bool only_news = !more && channel && !only_bookmarked;
-      return store.getPostList(channel.get(), {only_news ? GetNews(channel->GetLastPostId()) : next,
-                                               tag_id, only_bookmarked});
+      return getPostList(
+          store, channel.get(),
+          {only_news ? GetNews(channel->GetLastPostId()) : next, tag_id, only_bookmarked});
     }
     case KeepSource::kChats:
       if (!session) return {};
-      return store.getChatList(*session, {more ? next : GetNews(session->GetChatIdBeforeGap())});
+      return getChatList(store, *session, {more ? next : GetNews(session->GetChatIdBeforeGap())});
     case KeepSource::kMedia:
-      return store.queryMultiMediaList(
-          "", more ? static_cast<int32_t>(CountRecords()) / kMediaPageSize + 1 : 1, kMediaPageSize);
+      return queryMultiMediaList(
+          store, "", more ? static_cast<int32_t>(CountRecords()) / kMediaPageSize + 1 : 1,
+          kMediaPageSize);
     case KeepSource::kMaterials:
-      return schedule ? store.getMaterialList(*schedule, next) : CallHandle();
+      return schedule ? getMaterialList(store, *schedule, next) : CallHandle();
   }
   return {};
 }

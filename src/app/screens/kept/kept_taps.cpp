@@ -1,5 +1,6 @@
 #include "app/screens/kept/kept_taps.h"
 
+#include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
@@ -92,7 +93,7 @@ void KeptTaps::OpenChannel(const RefPtr<Channel>& channel) {
 void KeptTaps::OfferUnlocking(const KeptEntry& entry) {
   screen_.Confirm(
       GetText(Text::AskUnlock, entry.price), [this, price = entry.price, id = entry.record->id] {
-        screen_.Await(GetGameCenter()->buyNimbraMedia(price, id), [=, this](const Reply& reply) {
+        screen_.Await(buyNimbraMedia(*GetGameCenter(), price, id), [=, this](const Reply& reply) {
           if (reply.ok()) return on_unlocked(id);
           if (reply.Is(BuyRefusal::kTooFewCoins)) return screen_.Tell(Text::TooFewCoinsToUnlock);
           screen_.Tell(ExplainFailure(reply, Text::NotBought));

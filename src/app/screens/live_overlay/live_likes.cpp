@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
@@ -63,7 +64,7 @@ void LiveLikes::SetUp() {
   burst.size_end = {size.x / 2, size.y / 2};
   burst.size_var = {size.x / 10, size.y / 10};
   burst.SetMaxParticles(200);
-  GetGameCenter()->buyOneTimeUseEmoji(0, /*test=*/true);  // brings the price
+  buyOneTimeUseEmoji(*GetGameCenter(), 0, /*test=*/true);  // brings the price
 }
 
 // --- The list ---
@@ -111,7 +112,7 @@ EmojiPreset* LiveLikes::FindEmojiAt(Point point) const {
 void LiveLikes::Choose(const EmojiPreset& emoji) {
   if (emoji.category != kOneTime) return on_like(emoji.id());
   GameCenter& store = *GetGameCenter();
-  screen_.Await(store.buyOneTimeUseEmoji(emoji.id(), /*test=*/false),
+  screen_.Await(buyOneTimeUseEmoji(store, emoji.id(), /*test=*/false),
                 [this, &store, id = emoji.id()](const Reply& reply) {
                   if (reply.Is(BuyRefusal::kTooFewCoins)) {
                     return on_notice(GetText(Text::TooFewCoinsForGift));

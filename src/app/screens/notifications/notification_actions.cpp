@@ -1,5 +1,10 @@
 #include "app/screens/notifications/notification_actions.h"
 
+#include "app/backend/calls/account_calls.h"
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/item_calls.h"
+#include "app/backend/calls/notification_calls.h"
+#include "app/backend/calls/people_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/item.h"
 #include "app/core/refusal_text.h"
@@ -71,7 +76,7 @@ void NotificationActions::FindChannel(const RefPtr<Notification>& notification) 
   if (const RefPtr<Channel> channel = find()) return OpenInChannel(notification, channel);
   if (notification->channel_id.empty()) return;
   const bool is_request = notification->GetKind() == NotificationType::kJoinRequest;
-  screen_.Await(store.searchChannels("", /*is_serial=*/false, /*has_joined=*/true),
+  screen_.Await(searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true),
                 [=, this](const Reply& reply) {
                   if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
                   if (const RefPtr<Channel> channel = find()) {
@@ -139,9 +144,9 @@ void NotificationActions::Review(const RefPtr<Notification>& notification,
   applicant->join_answer = notification->redeem_code;
   review_->SetJoiner(channel, applicant);
   review_->Review(screen_, [&store, notification] {
-    store.setNotificationStatus(notification.get(), NotificationStatus::kRemoved);
+    setNotificationStatus(store, notification.get(), NotificationStatus::kRemoved);
   });
-  review_->Await(store.searchUsers(*channel, UserSearch::kByUid, applicant->uid, 0, 0),
+  review_->Await(searchUsers(store, *channel, UserSearch::kByUid, applicant->uid, 0, 0),
                  [this, &store, channel, uid = applicant->uid](const Reply& reply) {
                    const RefPtr<Subscriber> found = store.users.FindById(uid);
                    if (reply.ok() && found) review_->SetJoiner(channel, found);
@@ -157,7 +162,7 @@ void NotificationActions::OfferJoining(const Notification& notification) {
 }
 
 void NotificationActions::Redeem(const std::string& code, bool redeem) {
-  screen_.Await(GetGameCenter()->redeemCode(code, redeem), [=, this](const Reply& reply) {
+  screen_.Await(redeemCode(*GetGameCenter(), code, redeem), [=, this](const Reply& reply) {
     if (redeem && !reply.answered()) return RedeemAgain(code, Text::Redeemed);
     if (reply.Is(kAlreadyRedeemed)) return RedeemAgain(code, Text::CodeAlreadyRedeemed);
     if (!reply.ok()) return screen_.Tell(DescribeRefusal(reply, redeem));
@@ -170,10 +175,10 @@ void NotificationActions::Redeem(const std::string& code, bool redeem) {
 // No code is redeemed twice, but the answer to an earlier try may have got lost.
 void NotificationActions::RedeemAgain(const std::string& code, int32_t text_if_redeemed) {
   GameCenter& store = *GetGameCenter();
-  screen_.Await(store.redeemCode(code, /*redeem=*/true), [=, this, &store](const Reply& reply) {
+  screen_.Await(redeemCode(store, code, /*redeem=*/true), [=, this, &store](const Reply& reply) {
     if (reply.ok()) return screen_.Tell(Text::Redeemed);
     if (!reply.Is(kAlreadyRedeemed)) return screen_.Tell(DescribeRefusal(reply, /*redeem=*/true));
-    store.getUserData("");
+    getUserData(store, "");
     store.items.MakeDue();
     screen_.Tell(text_if_redeemed);
   });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/notification_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/markup_links.h"
@@ -46,7 +47,7 @@ void NotificationListUI::BindControls(ContextObjects& context) {
   AddButton(kReview, "ReviewButton", &NotificationRow::HasReview);
   SetSource([this] {
     return IsReturning() ? CallHandle()
-                         : GetGameCenter()->getNotificationList(kPageSize, nullptr, nullptr);
+                         : getNotificationList(*GetGameCenter(), kPageSize, nullptr, nullptr);
   });
   WhenShown([this] {
     if (!IsReturning()) GetScrollCtrl().bar()->SetValue(0);
@@ -70,7 +71,7 @@ bool NotificationListUI::RequestMore() {
   const auto oldest = std::ranges::min_element(
       store.notifications, {}, [](const auto& notification) -> auto& { return notification->id; });
   return oldest != store.notifications.end() &&
-         store.getNotificationList(kPageSize, nullptr, oldest->get());
+         getNotificationList(store, kPageSize, nullptr, oldest->get());
 }
 
 bool NotificationListUI::IsListed(const Notification& notification) const {
@@ -95,7 +96,7 @@ void NotificationListUI::FillItems() {
 }
 
 void NotificationListUI::SetStatus(const Notification* notification, NotificationStatus status) {
-  Await(GetGameCenter()->setNotificationStatus(notification, status), [this](const Reply& reply) {
+  Await(setNotificationStatus(*GetGameCenter(), notification, status), [this](const Reply& reply) {
     if (!reply.ok()) ShowNotice(ExplainFailure(reply));
   });
 }

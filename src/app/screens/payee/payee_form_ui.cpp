@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/core/markup_links.h"
@@ -158,7 +159,7 @@ void PayeeFormUI::Save() {
   if (!has_agreed_) return ShowContract(payee, profile);
   const auto next = std::ranges::find_if(photos_, &PayeePhoto::NeedsUpload);
   if (next != photos_.end()) return Upload(*next);
-  Await(GetGameCenter()->setPayeeData(payee, profile),
+  Await(setPayeeData(*GetGameCenter(), payee, profile),
         [this](const Reply& reply) { OnSent(reply); });
 }
 

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app/backend/calls/member_calls.h"
+#include "app/backend/calls/people_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "texts/profile.h"
@@ -16,7 +18,7 @@ void BlackListUI::BindControls(ContextObjects& context) {
   SetSearch(&BlockedUserItem::name);
   SetSource([this] {
     GameCenter& store = *GetGameCenter();
-    return channel_ ? store.getChannelBlockedUserList(*channel_) : store.getBlockedUserList();
+    return channel_ ? getChannelBlockedUserList(store, *channel_) : getBlockedUserList(store);
   });
 }
 
@@ -37,7 +39,7 @@ void BlackListUI::OnItemClick(BlockedUserItem& item, int part) {
   if (part != kUnblock) return;
   GameCenter& store = *GetGameCenter();
   const std::string& uid = item.user->uid;
-  Await(channel_ ? store.channelUnblockUser(*channel_, uid) : store.unblockUser(uid),
+  Await(channel_ ? channelUnblockUser(store, *channel_, uid) : unblockUser(store, uid),
         [this](const Reply& reply) {
           ShowNotice(DescribeOutcome(reply, Text::Unblocked, Text::NotUnblocked));
           RefreshItems();

@@ -3,6 +3,7 @@
 #include <string_view>
 #include <utility>
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
@@ -43,7 +44,7 @@ void ProfileUI::BindControls(ContextObjects& context) {
   OnClick("PhotoButton", [this] { new_photo_.Pick(); });
   OnClick("PortraitPanel", [this] { IsEditing() ? new_photo_.Pick() : ViewPortrait(); });
   OnClick("PayeeLabel", [this] {
-    Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
+    Await(getPayeeInfo(*GetGameCenter()), [this](const Reply& reply) {
       if (reply.ok()) return ShowPayee();
       ShowNotice(ExplainFailure(reply));
     });
@@ -78,7 +79,7 @@ void ProfileUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   GameCenter& store = *GetGameCenter();
   store.user.LoadAvatar();
-  store.getUserData("");
+  getUserData(store, "");
 }
 
 // --- The photo ---
@@ -127,7 +128,7 @@ void ProfileUI::Save() {
            {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
-  Await(GetGameCenter()->modifyUserData(draft, is_photo_unsaved_ ? new_photo_.path() : ""),
+  Await(modifyUserData(*GetGameCenter(), draft, is_photo_unsaved_ ? new_photo_.path() : ""),
         [this](const Reply& reply) { OnSaved(reply); });
 }
 

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app/backend/calls/purchase_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/links.h"
 #include "app/core/picture_panel.h"
@@ -100,8 +102,8 @@ void ExAppLoginUI::SignIn() {
     return;
   }
   GameCenter& store = *GetGameCenter();
-  Await(channel_ ? store.add3rdPartySubscription(*channel_, account, password)
-                 : store.signup3rdPartySchedule(*schedule_, account, password),
+  Await(channel_ ? add3rdPartySubscription(store, *channel_, account, password)
+                 : signup3rdPartySchedule(store, *schedule_, account, password),
         [this](const Reply& reply) { OnAnswer(reply); });
 }
 

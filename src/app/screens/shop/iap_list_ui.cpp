@@ -1,5 +1,6 @@
 #include "app/screens/shop/iap_list_ui.h"
 
+#include "app/backend/calls/purchase_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/iap_manager.h"
 #include "app/core/markup_links.h"
@@ -20,7 +21,7 @@ void IAPListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   SetNoDataMessage("empty_items", Text::NoProducts);
   AddMark("CoinPanel", [](const ProductItem&) { return true; });
-  SetSource([] { return GetGameCenter()->getIAPList(); });
+  SetSource([] { return getIAPList(*GetGameCenter()); });
   Follow({kIapListAnswered, kProductReady});
   Listen(kIapListAnswered, [] { GetIAPManager()->RequestProducts(); });
   Listen(kAddIapRecordAnswered, [this](const UIEvent& event) {

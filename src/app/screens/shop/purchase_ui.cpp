@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/purchase_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/links.h"
 #include "app/core/refusal_text.h"
@@ -106,8 +109,8 @@ void PurchaseUI::OnVisibleChanged(bool visible) {
   is_ordering_ = is_paying_ = false;
   seconds_to_next_order_ = 0;
   GameCenter& store = *GetGameCenter();
-  if (store.ex_apps.empty()) store.getExAppInfo();
-  if (mode_ == Mode::kChannel) store.getExSubscriptionProducts(*channel_);
+  if (store.ex_apps.empty()) getExAppInfo(store);
+  if (mode_ == Mode::kChannel) getExSubscriptionProducts(store, *channel_);
   ShowOffers();
 }
 
@@ -193,8 +196,8 @@ void PurchaseUI::Buy(const std::string& discount_code, bool with_class) {
   if (IsOwned()) return TellAndFinish(Text::AlreadyBought, DialogResult::kOk);
   is_ordering_ = true;
   GameCenter& store = *GetGameCenter();
-  Await(mode_ == Mode::kChannel ? store.addSubscription(*channel_, discount_code, with_class)
-                                : store.signupSchedule(*schedule_, discount_code),
+  Await(mode_ == Mode::kChannel ? addSubscription(store, *channel_, discount_code, with_class)
+                                : signupSchedule(store, *schedule_, discount_code),
         [this](const Reply& reply) { OnOrdered(reply); });
 }
 
@@ -259,8 +262,8 @@ void PurchaseUI::LookForPayment() {
 
 CallHandle PurchaseUI::FetchOwned() const {
   GameCenter& store = *GetGameCenter();
-  return mode_ == Mode::kChannel ? store.getSubscribeList(/*only_when_due=*/false)
-                                 : store.getScheduleTicketList(/*only_when_due=*/false);
+  return mode_ == Mode::kChannel ? getSubscribeList(store, /*only_when_due=*/false)
+                                 : getScheduleTicketList(store, /*only_when_due=*/false);
 }
 
 bool PurchaseUI::IsOwned() const {
@@ -282,8 +285,8 @@ void PurchaseUI::TellAndFinish(ScreenText message, DialogResult result) {
 void PurchaseUI::Finish(DialogResult result) {
   if (result == DialogResult::kOk) {
     GameCenter& store = *GetGameCenter();
-    if (mode_ == Mode::kChannel) store.getSubscribeList(/*only_when_due=*/false);
-    store.getScheduleTicketList(/*only_when_due=*/false);
+    if (mode_ == Mode::kChannel) getSubscribeList(store, /*only_when_due=*/false);
+    getScheduleTicketList(store, /*only_when_due=*/false);
   }
   FinishWith(result);
   SetVisible(false);

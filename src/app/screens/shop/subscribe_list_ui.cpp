@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/purchase_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/cancel_message_ui.h"
@@ -47,7 +48,7 @@ void SubscribeListUI::BindControls(ContextObjects& context) {
     return GetText(Text::SubscribedChannel, item.subscription->channel_name);
   });
   AddLabel("ValidLabel", &SubscriptionItem::validity);
-  SetSource([] { return GetGameCenter()->getSubscribeList(/*only_when_due=*/false); });
+  SetSource([] { return getSubscribeList(*GetGameCenter(), /*only_when_due=*/false); });
   Follow({UIEventId::kSubscribeListAnswered});
 }
 
@@ -66,7 +67,7 @@ void SubscribeListUI::OnItemClick(SubscriptionItem& item, int part) {
 
 void SubscribeListUI::Cancel(const RefPtr<Subscription>& subscription) {
   constexpr int kDay = 86400;
-  Await(GetGameCenter()->cancelSubscription(subscription->id, reason_->GetText()),
+  Await(cancelSubscription(*GetGameCenter(), subscription->id, reason_->GetText()),
         [this, end = AddSeconds(subscription->end_time, kDay)](const Reply& reply) {
           if (reply.Is(CancelRefusal::kAlreadyCancelled)) return Tell(Text::AlreadyCancelled);
           if (!reply.ok()) return Tell(ExplainFailure(reply, Text::SubscriptionNotCancelled));

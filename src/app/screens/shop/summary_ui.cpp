@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/backend/calls/purchase_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/refusal_text.h"
@@ -87,14 +88,14 @@ void SummaryUI::Select(SummaryGroup group, bool shows_subscriptions) {
 
   DropAnswers();
   const auto [start, end] = GetSummaryRange(group, LocalTimeNow());
-  Await(
-      GetGameCenter()->getSubscribeSummaryList(channel_->id, {first, first + 1}, group, start, end),
-      [this](const Reply& reply) {
-        tagged_.reset();
-        chart_.reset();
-        if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
-        BuildChart(**reply.Data<RefPtr<SubscribeSummaryReport>>());
-      });
+  Await(getSubscribeSummaryList(*GetGameCenter(), channel_->id, {first, first + 1}, group, start,
+                                end),
+        [this](const Reply& reply) {
+          tagged_.reset();
+          chart_.reset();
+          if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
+          BuildChart(**reply.Data<RefPtr<SubscribeSummaryReport>>());
+        });
 }
 
 void SummaryUI::BuildChart(const SubscribeSummaryReport& report) {

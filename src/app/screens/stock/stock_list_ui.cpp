@@ -1,5 +1,6 @@
 #include "app/screens/stock/stock_list_ui.h"
 
+#include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/list/item_painter.h"
 #include "app/core/refusal_text.h"
@@ -53,7 +54,7 @@ void StockListUI::BindControls(ContextObjects& context) {
   AddMark("LossPanel", [](const StockItem& stock) { return stock.GetReturn() < 0; });
   price_ = RequireTemplate<KW_Label>("PriceLabel");
   change_ = RequireTemplate<KW_Label>("DiffLabel");
-  SetSource([] { return GetGameCenter()->getItemList(/*only_when_due=*/false); });
+  SetSource([] { return getItemList(*GetGameCenter(), /*only_when_due=*/false); });
   Follow({UIEventId::kItemListAnswered});
 }
 
@@ -95,7 +96,7 @@ void StockListUI::OnItemClick(StockItem& item, int part) {
 
 void StockListUI::Sell(const Item& item) {
   GameCenter& store = *GetGameCenter();
-  Await(store.sellItem(item, sell_dialog_->quantity(), sell_dialog_->price()),
+  Await(sellItem(store, item, sell_dialog_->quantity(), sell_dialog_->price()),
         [this, before = store.user.coins](const Reply& reply) {
           if (reply.Is(SellItemRefusal::kPriceMoved)) return ShowNotice(Text::SharePriceMoved);
           if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));

@@ -1,5 +1,6 @@
 #include "app/screens/study_cards/edit_study_card_content_list_ui.h"
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/screens/quizzes/editor/list_changes.h"
@@ -23,10 +24,10 @@ void EditStudyCardContentListUI::BindControls(ContextObjects& context) {
   AddButton(kDelete, "DeleteButton", [this](const DeckPageItem&) { return !is_read_only_; });
   EnableDragOrder(&DeckPageItem::page, [this](DeckPageItem& item, float page) {
     item.page = page;
-    AwaitNewOrder(*this, GetGameCenter()->updateStudyCardPage(item.card->id, deck_id_, page));
+    AwaitNewOrder(*this, updateStudyCardPage(*GetGameCenter(), item.card->id, deck_id_, page));
   });
   SetNoDataMessage("empty_cards", Text::NoCards, Text::NoCardsHint);
-  SetSource([this] { return GetGameCenter()->getStudyCardContentList(deck_id_); });
+  SetSource([this] { return getStudyCardContentList(*GetGameCenter(), deck_id_); });
 }
 
 std::optional<PageBars> EditStudyCardContentListUI::GetBars() {
@@ -62,7 +63,7 @@ void EditStudyCardContentListUI::OnItemClick(DeckPageItem& item, int part) {
     Edit(item.card.get());
   } else if (part == kDelete) {
     Confirm(GetText(Text::AskDeleteCard, Shorten(item.card->title)), [this, id = item.card->id] {
-      AwaitDeletion(*this, GetGameCenter()->removeStudyCardContent(id));
+      AwaitDeletion(*this, removeStudyCardContent(*GetGameCenter(), id));
     });
   }
 }

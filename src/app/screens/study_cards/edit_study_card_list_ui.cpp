@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/evaluate_ui.h"
 #include "app/core/refusal_text.h"
@@ -37,9 +38,9 @@ void EditStudyCardListUI::BindControls(ContextObjects& context) {
   AddButton(kMore, "MoreButton", [this](const DeckItem&) { return mode_ == Mode::kEdit; });
   EnableDragOrder(&DeckItem::sort, [this](DeckItem& item, float sort) {
     item.sort = sort;
-    AwaitNewOrder(*this, GetGameCenter()->updateStudyCardListSort(item.deck->id, sort));
+    AwaitNewOrder(*this, updateStudyCardListSort(*GetGameCenter(), item.deck->id, sort));
   });
-  SetSource([this] { return GetGameCenter()->getStudyCardList(channel_id_); });
+  SetSource([this] { return getStudyCardList(*GetGameCenter(), channel_id_); });
 }
 
 std::optional<PageBars> EditStudyCardListUI::GetBars() {
@@ -91,7 +92,7 @@ void EditStudyCardListUI::OnItemClick(DeckItem& item, int part) {
 
 void EditStudyCardListUI::Read(const std::string& deck_id) {
   GameCenter& store = *GetGameCenter();
-  Await(store.getStudyCardContentList(deck_id), [this, &store, deck_id](const Reply& reply) {
+  Await(getStudyCardContentList(store, deck_id), [this, &store, deck_id](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeckNotLoaded));
     if (store.study_card_pages.empty()) return ShowNotice(Text::DeckIsEmpty);
     const bool is_rated = reply.Data<bool>() && *reply.Data<bool>();
@@ -105,7 +106,7 @@ void EditStudyCardListUI::Read(const std::string& deck_id) {
 void EditStudyCardListUI::AskForRating(const std::string& deck_id) {
   rating_->SetScore(0);
   ShowDialog(*rating_, [this, deck_id] {
-    Await(GetGameCenter()->evaluateStudyCardList(deck_id, rating_->GetScore()),
+    Await(evaluateStudyCardList(*GetGameCenter(), deck_id, rating_->GetScore()),
           [this](const Reply& reply) {
             ShowNotice(DescribeOutcome(reply, Text::DeckRated, Text::DeckNotRated));
           });
@@ -123,7 +124,7 @@ void EditStudyCardListUI::EditName(const StudyCardList* deck) {
   name_editor_->SetCard(deck, channel_id_);
   if (deck) return SlideOutTo(*name_editor_);
   SlideOutTo(*name_editor_, [this, known = GetGameCenter()->study_cards.Snapshot()] {
-    Await(GetGameCenter()->getStudyCardList(channel_id_), [=, this](const Reply&) {
+    Await(getStudyCardList(*GetGameCenter(), channel_id_), [=, this](const Reply&) {
       const auto decks = GetGameCenter()->study_cards.Snapshot();
       const auto added = std::ranges::find_if(
           decks, [&](const auto& deck) { return std::ranges::count(known, deck) == 0; });
@@ -134,7 +135,7 @@ void EditStudyCardListUI::EditName(const StudyCardList* deck) {
 
 void EditStudyCardListUI::Delete(const StudyCardList& deck) {
   Confirm(GetText(Text::AskDeleteDeck, Shorten(deck.name)),
-          [this, id = deck.id] { AwaitDeletion(*this, GetGameCenter()->removeStudyCard(id)); });
+          [this, id = deck.id] { AwaitDeletion(*this, removeStudyCard(*GetGameCenter(), id)); });
 }
 
 }  // namespace quorli

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
@@ -36,7 +37,7 @@ void EditStudyCardTitleUI::Submit() {
   const std::string name(TrimBlanks(name_->text()));
   if (!CheckForm({{!name.empty(), Text::EnterDeckName}})) return;
   Await(
-      GetGameCenter()->setStudyCardTitle(deck_id_, channel_id_, name),
+      setStudyCardTitle(*GetGameCenter(), deck_id_, channel_id_, name),
       [this, is_new = deck_id_.empty()](const Reply& reply) {
         if (!reply.ok()) {
           return Tell(ExplainFailure(reply, is_new ? Text::DeckNotCreated : Text::DeckNotRenamed));

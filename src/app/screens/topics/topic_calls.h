@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/topic_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/custom_ui.h"
@@ -21,7 +22,7 @@ inline bool MayHaveMore(const GCArray<Topic>& known) {
 
 // Topics know only one kind of like. The lists follow kLikeTopicAnswered.
 inline void LikeTopic(CustomUI& screen, const Topic& topic) {
-  screen.Await(GetGameCenter()->likeTopic(topic, 0), [&screen](const Reply& reply) {
+  screen.Await(likeTopic(*GetGameCenter(), topic, 0), [&screen](const Reply& reply) {
     if (!reply.ok()) screen.ShowNotice(ExplainFailure(reply));
   });
 }

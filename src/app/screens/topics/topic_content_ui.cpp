@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/calls/topic_calls.h"
 #include "app/core/copy_text.h"
 #include "app/core/drawing.h"
 #include "app/core/links.h"
@@ -46,7 +47,8 @@ void TopicContentUI::BindControls(ContextObjects& context) {
   AddButton(kReply, "ReplyButton", &TopicItem::IsRoot);
   AddButton(kMore, "MoreButton");
   SetSource([this] {
-    return GetGameCenter()->getTopicList(*channel_, topic_.get(), GetPageCovering(topic_->replies));
+    return getTopicList(*GetGameCenter(), *channel_, topic_.get(),
+                        GetPageCovering(topic_->replies));
   });
   Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered});
 }
@@ -74,7 +76,7 @@ bool TopicContentUI::RequestMore() {
   Page page = GetPageCovering(topic_->replies);
   page.max_count += Page().max_count;
   return MayHaveMore(topic_->replies) &&
-         GetGameCenter()->getTopicList(*channel_, topic_.get(), page);
+         getTopicList(*GetGameCenter(), *channel_, topic_.get(), page);
 }
 
 KW_HTMLViewer& TopicContentUI::GetViewer(const TopicItem& item) const {
@@ -170,7 +172,7 @@ void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
 
 void TopicContentUI::AskToDelete(const RefPtr<Topic>& topic) {
   Confirm(topic == topic_ ? Text::AskDeleteTopic : Text::AskDeleteReply, [=, this] {
-    Await(GetGameCenter()->removeTopic(*topic), [=, this](const Reply& reply) {
+    Await(removeTopic(*GetGameCenter(), *topic), [=, this](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotDeleted));
       ShowNotice(Text::Deleted);
       topic == topic_ ? SlideBack() : RefreshItems();

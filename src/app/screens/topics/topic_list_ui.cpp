@@ -1,5 +1,6 @@
 #include "app/screens/topics/topic_list_ui.h"
 
+#include "app/backend/calls/topic_calls.h"
 #include "app/core/drawing.h"
 #include "app/screens/topics/edit_topic_ui.h"
 #include "app/screens/topics/topic_calls.h"
@@ -27,7 +28,7 @@ void TopicListUI::BindControls(ContextObjects& context) {
   AddMark("DotPanel", [](const TopicItem& item) { return !item.topic->read; });
   AddMark("ReplyIcon", [](const TopicItem&) { return true; });
   SetSource([this] {
-    return GetGameCenter()->getTopicList(*channel_, nullptr, GetPageCovering(channel_->topics));
+    return getTopicList(*GetGameCenter(), *channel_, nullptr, GetPageCovering(channel_->topics));
   });
   Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered});
 }
@@ -47,7 +48,7 @@ void TopicListUI::FillItems() {
 
 bool TopicListUI::RequestMore() {
   return MayHaveMore(channel_->topics) &&
-         GetGameCenter()->getTopicList(*channel_, nullptr, {.last_id = items().back().topic->id});
+         getTopicList(*GetGameCenter(), *channel_, nullptr, {.last_id = items().back().topic->id});
 }
 
 int TopicListUI::MeasureItem(ListItem& row) {

@@ -3,6 +3,7 @@
 #include <string_view>
 #include <utility>
 
+#include "app/backend/calls/vote_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
@@ -44,7 +45,7 @@ void RoomVotes::RefreshInView(float seconds) {
   for (const MessageItem& item : screen_.list().GetItemsInView()) {
     const std::string id(FindVoteId(item.record->text));
     if (id.empty() || !current_ids_.insert(id).second) continue;
-    store.getVoteEventList(store.channels.FindById(item.record.channel_id()).get(), id, 1);
+    getVoteEventList(store, store.channels.FindById(item.record.channel_id()).get(), id, 1);
   }
 }
 
@@ -79,7 +80,7 @@ void RoomVotes::FetchWantedVote() {
   if (wanted_id_.empty() || ShowVote(wanted_id_)) return;
   const std::string id = std::exchange(wanted_id_, {});
   screen_.Await(
-      store.getVoteEventList(screen_.channel().get(), id, 1), [this, id](const Reply& reply) {
+      getVoteEventList(store, screen_.channel().get(), id, 1), [this, id](const Reply& reply) {
         if (ShowVote(id)) return;
         const Reply gone{static_cast<int64_t>(CommonRefusal::kGone)};
         screen_.ShowNotice(ExplainFailure(reply.ok() ? gone : reply, Text::VoteUnavailable));

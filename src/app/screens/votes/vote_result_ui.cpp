@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/calls/vote_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
@@ -85,7 +86,7 @@ void VoteResultUI::OnResize(int width, int height) {
 
 // The store asks for one vote at a time.
 void VoteResultUI::Refresh() {
-  needs_refresh_ = !GetGameCenter()->getVoteEventList(channel_.get(), vote_->id, 1);
+  needs_refresh_ = !getVoteEventList(*GetGameCenter(), channel_.get(), vote_->id, 1);
 }
 
 void VoteResultUI::Rebuild() {
@@ -173,7 +174,7 @@ void VoteResultUI::Submit() {
     if (ticked_.contains(row.option->id)) chosen.push_back(row.option);
   }
   if (!CheckForm({{!chosen.empty(), Text::TickAnOption}})) return;
-  Await(GetGameCenter()->vote(*vote_, chosen), [this](const Reply& reply) {
+  Await(vote(*GetGameCenter(), *vote_, chosen), [this](const Reply& reply) {
     if (reply.answered()) Refresh();
     if (reply.ok()) return Tell(Text::Voted, [this] { SlideBack(DialogResult::kOk); });
     if (reply.Is(VoteRefusal::kEnded)) return Tell(Text::VoteIsOver);

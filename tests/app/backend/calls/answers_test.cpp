@@ -5,6 +5,22 @@
 #include <string>
 #include <thread>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/item_calls.h"
+#include "app/backend/calls/keep_calls.h"
+#include "app/backend/calls/member_calls.h"
+#include "app/backend/calls/notification_calls.h"
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/post_calls.h"
+#include "app/backend/calls/purchase_calls.h"
+#include "app/backend/calls/quiz_calls.h"
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/stream_calls.h"
+#include "app/backend/calls/ticket_calls.h"
+#include "app/backend/calls/topic_calls.h"
+#include "app/backend/calls/upload_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/item.h"
@@ -82,23 +98,23 @@ class AnswersTest : public StoreTest {
 };
 
 TEST_F(AnswersTest, ChatsComeFromBothSides) {
-  store_->getChatList(*room(), {});
+  getChatList(*store_, *room(), {});
   server_.Answer("getChatList", R"("chat_list":[{"id":"102","seq":2},{"id":"101","seq":1}])");
   EXPECT_THAT(Ids(room()->chat_list), ElementsAre("101", "102"));
   server_.Answer("getLastChatList", R"("list":[{"user_id":"8","last_chat_id":"101"}])");
 
   const auto ask_for_older = [&](std::string_view answer) {
-    store_->getChatList(*room(), {.page = {.last_id = "101"}});
+    getChatList(*store_, *room(), {.page = {.last_id = "101"}});
     server_.Answer("getChatList", answer);
     return Find(kChatListChanged).value;
   };
   EXPECT_EQ(ask_for_older(R"("chat_list":[{"id":"100"}])"), 1);
   EXPECT_EQ(ask_for_older(""), 1);
-  store_->getChatList(*room(), {});
+  getChatList(*store_, *room(), {});
   server_.Answer("getChatList");
   EXPECT_THAT(server_.waiting(), IsEmpty());  // who has read is asked for once a minute
   room()->last_reads_time.tm_year += 1;       // the clock was wrong, and is set back
-  store_->getChatList(*room(), {});
+  getChatList(*store_, *room(), {});
   server_.Answer("getChatList");
   EXPECT_THAT(server_.waiting(), ElementsAre("getLastChatList"));
 }
@@ -107,10 +123,10 @@ TEST_F(AnswersTest, ASentChatIsThereOnce) {
   Chat draft;
   draft.text = "Hi";
   std::string id;
-  store_->sendChat(nullptr, room().get(), draft).Then([&](const Reply& reply) {
+  sendChat(*store_, nullptr, room().get(), draft).Then([&](const Reply& reply) {
     id = *reply.Data<std::string>();
   });
-  store_->getChatList(*room(), {});
+  getChatList(*store_, *room(), {});
   server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"Hi"}])");
   server_.Answer("sendChat", R"("chat_info":{"id":"101","seq":1,"text":"Hi"})");
   EXPECT_THAT(Ids(room()->chat_list), ElementsAre("101"));
@@ -119,7 +135,7 @@ TEST_F(AnswersTest, ASentChatIsThereOnce) {
 
 TEST_F(AnswersTest, ASearchStartsWithItsFirstAnswer) {
   const auto search = [&](const std::string& filter, std::string_view id) {
-    store_->getChatList(*room(), {.filter = filter});
+    getChatList(*store_, *room(), {.filter = filter});
     server_.Answer("getChatList", R"("chat_list":[{"id":")" + std::string(id) + "\"}]");
     return Ids(store_->chat_search);
   };
@@ -130,7 +146,7 @@ TEST_F(AnswersTest, ASearchStartsWithItsFirstAnswer) {
 
 TEST_F(AnswersTest, PostsFollowTheQuestion) {
   const auto ask = [&](const PostQuery& query, std::string_view answer) {
-    EXPECT_TRUE(store_->getPostList(channel().get(), query));
+    EXPECT_TRUE(getPostList(*store_, channel().get(), query));
     server_.Answer("getPostList", answer);
     return Ids(channel()->post_list);
   };
@@ -144,19 +160,19 @@ TEST_F(AnswersTest, PostsFollowTheQuestion) {
   EXPECT_FALSE(server_.Find("getPostList")->GetParam("last_post_sn"));
 
   ask({}, R"("post_list":[{"id":"2"},{"id":"4","root_id":"2"}])");
-  store_->reportPost(*channel()->post_list.At(0), 3);
+  reportPost(*store_, *channel()->post_list.At(0), 3);
   server_.Answer("reportPost");
   EXPECT_EQ(channel()->post_list.At(1)->reported, 3);
-  store_->removePost("4");
+  removePost(*store_, "4");
   server_.Answer("removePost");
   EXPECT_FALSE(*Find(kRemovePostAnswered).Data<bool>());
-  store_->removePost("2");
+  removePost(*store_, "2");
   server_.Answer("removePost");
   EXPECT_TRUE(*Find(kRemovePostAnswered).Data<bool>());
 
   ask({}, R"("post_list":[{"id":"2"},{"id":"4","root_id":"2"},{"id":"5"}])");
   channel()->pinned_post_id = "2";
-  store_->removePost("2");
+  removePost(*store_, "2");
   server_.Answer("removePost");
   EXPECT_THAT(Ids(channel()->post_list), ElementsAre("5"));
   EXPECT_EQ(channel()->pinned_post_id, "");
@@ -164,13 +180,13 @@ TEST_F(AnswersTest, PostsFollowTheQuestion) {
 
 TEST_F(AnswersTest, APostIsOneRecordInAllLists) {
   const auto ask = [&](Channel* board, const PostQuery& query = {}) {
-    store_->getPostList(board, query);
+    getPostList(*store_, board, query);
     server_.Answer("getPostList", R"("post_list":[{"id":"1","text":"tea"}])");
   };
   ask(channel().get());
   ask(nullptr);
   ask(nullptr, {.filter = "tea"});
-  store_->sendPost(*channel(), Post());
+  sendPost(*store_, *channel(), Post());
   server_.Answer("sendPost", R"("post_info":{"id":"2"})");
 
   const PostList& board = channel()->post_list;
@@ -181,8 +197,8 @@ TEST_F(AnswersTest, APostIsOneRecordInAllLists) {
 
 // The rooms that are on their way already may not be all there are now.
 TEST_F(AnswersTest, RoomsOfANewChannelAreNotMissed) {
-  store_->getChatSessionList(nullptr);
-  store_->joinChannel("12", "", "");
+  getChatSessionList(*store_, nullptr);
+  joinChannel(*store_, "12", "", "");
   server_.Answer("joinChannel", R"("channel":{"id":"12"})");
   EXPECT_EQ((*Find(kJoinChannelAnswered).Data<RefPtr<Channel>>())->id, "12");
   server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"}])");
@@ -194,7 +210,7 @@ TEST_F(AnswersTest, AChannelIsHandedOver) {
       Xml("<l><o><id>20</id><channel_id>10</channel_id></o>"
           "<o><id>21</id><channel_id>10</channel_id><type>1</type></o>"
           "<o><id>22</id><channel_id>11</channel_id><type>1</type></o></l>"));
-  store_->handleChannelMember(*channel(), "8", MemberAction::kMakeOwner);
+  handleChannelMember(*store_, *channel(), "8", MemberAction::kMakeOwner);
   server_.Answer("handleChannelMember");
   EXPECT_EQ(channel()->creator, "8");
   EXPECT_TRUE(channel()->IsManagedByUser());
@@ -218,25 +234,25 @@ TEST_F(AnswersTest, ListsAreAskedForAgainAfterAChange) {
     const char* change;
     Make make;
   } cases[] = {
-      {"getItemList", [&] { return store.getItemList(false); }, "readItems",
-       [&] { return store.readItems(ItemType::kGoods, ""); }},
-      {"getItemList", [&] { return store.getItemList(false); }, "buyItem",
-       [&] { return store.buyItem(item); }},
-      {"getNotificationList", [&] { return store.getNotificationList(50, nullptr, nullptr); },
+      {"getItemList", [&] { return getItemList(store, false); }, "readItems",
+       [&] { return readItems(store, ItemType::kGoods, ""); }},
+      {"getItemList", [&] { return getItemList(store, false); }, "buyItem",
+       [&] { return buyItem(store, item); }},
+      {"getNotificationList", [&] { return getNotificationList(store, 50, nullptr, nullptr); },
        "setNotificationStatus",
-       [&] { return store.setNotificationStatus(nullptr, NotificationStatus::kRead); }},
-      {"getScheduleTicketList", [&] { return store.getScheduleTicketList(false); },
-       "useScheduleTicket", [&] { return store.useScheduleTicket(*ticket); }},
-      {"getKeepList", [&] { return store.getKeepList(50, ""); }, "addKeep",
-       [&] { return store.addKeep("1", true, false); }},
-      {"getKeepList", [&] { return store.getKeepList(50, ""); }, "removeKeep",
-       [&] { return store.removeKeep("1"); }},
-      {"searchChannels", [&] { return store.searchChannels("", false, true); }, "setPinnedPost",
-       [&] { return store.setPinnedPost(tea, nullptr); }},
-      {"getPostList", [&] { return store.getPostList(&tea, {}); }, "likePost",
-       [&] { return store.likePost("5", 1); }},
-      {"getTopicList", [&] { return store.getTopicList(tea, nullptr, {}); }, "likeTopic",
-       [&] { return store.likeTopic(*topic, 0); }},
+       [&] { return setNotificationStatus(store, nullptr, NotificationStatus::kRead); }},
+      {"getScheduleTicketList", [&] { return getScheduleTicketList(store, false); },
+       "useScheduleTicket", [&] { return useScheduleTicket(store, *ticket); }},
+      {"getKeepList", [&] { return getKeepList(store, 50, ""); }, "addKeep",
+       [&] { return addKeep(store, "1", true, false); }},
+      {"getKeepList", [&] { return getKeepList(store, 50, ""); }, "removeKeep",
+       [&] { return removeKeep(store, "1"); }},
+      {"searchChannels", [&] { return searchChannels(store, "", false, true); }, "setPinnedPost",
+       [&] { return setPinnedPost(store, tea, nullptr); }},
+      {"getPostList", [&] { return getPostList(store, &tea, {}); }, "likePost",
+       [&] { return likePost(store, "5", 1); }},
+      {"getTopicList", [&] { return getTopicList(store, tea, nullptr, {}); }, "likeTopic",
+       [&] { return likeTopic(store, *topic, 0); }},
   };
   for (const auto& [list, ask, change, make] : cases) {
     ask();
@@ -251,21 +267,21 @@ TEST_F(AnswersTest, ListsAreAskedForAgainAfterAChange) {
 
 TEST_F(AnswersTest, OneThingIsSavedAtATime) {
   Channel draft;
-  EXPECT_FALSE(store_->submitChannel(draft));  // without a name
+  EXPECT_FALSE(submitChannel(*store_, draft));  // without a name
   draft.name = "Tea";
   Schedule lesson;
   lesson.name = "Brewing";
-  EXPECT_TRUE(store_->submitChannel(draft));
-  EXPECT_FALSE(store_->submitChannel(draft));
-  EXPECT_FALSE(store_->submitSchedule(lesson));
+  EXPECT_TRUE(submitChannel(*store_, draft));
+  EXPECT_FALSE(submitChannel(*store_, draft));
+  EXPECT_FALSE(submitSchedule(*store_, lesson));
   server_.Fail("submitChannel");
-  EXPECT_TRUE(store_->submitSchedule(lesson));
+  EXPECT_TRUE(submitSchedule(*store_, lesson));
 }
 
 TEST_F(AnswersTest, PaymentsLeadToTheServerInUse) {
   server_.SetRewrite("https://built.in", "http://127.0.0.1:80");
   const auto subscribe = [&](std::string_view answer) {
-    EXPECT_TRUE(store_->addSubscription(*channel(), "", false));
+    EXPECT_TRUE(addSubscription(*store_, *channel(), "", false));
     server_.Answer("addSubscription", answer);
     return *Find(kAddSubscriptionAnswered).Data<std::string>();
   };
@@ -273,11 +289,11 @@ TEST_F(AnswersTest, PaymentsLeadToTheServerInUse) {
   EXPECT_EQ(subscribe(R"("subscription":{"id":"1","cost":50},"url":"https://built.in/pay")"),
             "http://127.0.0.1:80/pay");
   EXPECT_EQ(subscribe(R"("subscription":{"id":"2","channel_id":"10","type":3,"status":1})"), "");
-  EXPECT_FALSE(store_->addSubscription(*channel(), "", false));
+  EXPECT_FALSE(addSubscription(*store_, *channel(), "", false));
 }
 
 TEST_F(AnswersTest, ReceiptsStayUntilTheServerHasDecided) {
-  const auto send = [&] { return store_->addIAPRecord(3, "paid"); };
+  const auto send = [&] { return addIAPRecord(*store_, 3, "paid"); };
   EXPECT_TRUE(send());
   server_.Fail("addIAPRecord");
   EXPECT_TRUE(send());
@@ -288,7 +304,7 @@ TEST_F(AnswersTest, ReceiptsStayUntilTheServerHasDecided) {
   EXPECT_TRUE(send());
   EXPECT_THAT(server_.waiting(), ElementsAre("getUserData"));  // the new coins, and not the receipt
 
-  EXPECT_TRUE(store_->addIAPRecord(3, "forged"));
+  EXPECT_TRUE(addIAPRecord(*store_, 3, "forged"));
   server_.Answer("addIAPRecord", R"("state":4)");
   EXPECT_EQ(store_->iap_records.size(), 1u);
   EXPECT_TRUE(Find(kAddIapRecordAnswered).Data<std::string>());
@@ -298,7 +314,7 @@ TEST_F(AnswersTest, CodesAndSalesChangeWhatTheUserHas) {
   store_->user.coins = 10;
   store_->items.ReadNode(Xml("<l><o><id>1</id><quantity>3</quantity></o></l>"));
   const auto sell = [&](std::string_view rest) {
-    store_->sellItem(*store_->items.At(0), 1, 0);
+    sellItem(*store_, *store_->items.At(0), 1, 0);
     server_.Answer("sellItem",
                    R"("coins":25,"item":{"id":"1","quantity":)" + std::string(rest) + "}");
     return *Find(kSellItemAnswered).Data<int>();
@@ -310,7 +326,7 @@ TEST_F(AnswersTest, CodesAndSalesChangeWhatTheUserHas) {
 
   store_->notifications.ReadNode(Xml("<l><o><id>1</id><redeem_code>abc</redeem_code></o></l>"));
   const auto redeem = [&](bool really, std::string_view answer) {
-    store_->redeemCode("abc", really);
+    redeemCode(*store_, "abc", really);
     server_.Answer("redeemCode", answer);
     return *Find(kRedeemCodeAnswered).Data<RedeemResult>();
   };
@@ -329,9 +345,9 @@ TEST_F(AnswersTest, SharesWhoseSaleGotNoAnswerAreNotSoldTwice) {
     server_.Answer("getItemList",
                    R"("list":[{"id":"1","quantity":)" + std::to_string(shares) + "}]");
   };
-  const auto sell = [this] { store_->sellItem(*store_->items.At(0), 2, 10); };
+  const auto sell = [this] { sellItem(*store_, *store_->items.At(0), 2, 10); };
   for (const bool was_carried_out : {true, false}) {
-    store_->getItemList(/*only_when_due=*/false);
+    getItemList(*store_, /*only_when_due=*/false);
     hold(5);
     sell();
     server_.Fail("sellItem");
@@ -344,12 +360,12 @@ TEST_F(AnswersTest, SharesWhoseSaleGotNoAnswerAreNotSoldTwice) {
 }
 
 TEST_F(AnswersTest, ARefusedChangeLeavesTheQuizzes) {
-  store_->getQuizBankList("1");
+  getQuizBankList(*store_, "1");
   server_.Answer("getQuizBankList", R"("quizbank_list":[{"id":"1"}],"quizlog_list":[{"id":"5"}])");
-  store_->delQuizBankList("1");
+  delQuizBankList(*store_, "1");
   server_.Answer("delQuizBankList", R"("state":10)");
   EXPECT_EQ(store_->quiz_banks.size(), 1u);
-  store_->delQuizBankList("1");
+  delQuizBankList(*store_, "1");
   server_.Answer("delQuizBankList");
   EXPECT_TRUE(store_->quiz_banks.empty());
   EXPECT_EQ(store_->quiz_logs.size(), 1u);
@@ -357,7 +373,7 @@ TEST_F(AnswersTest, ARefusedChangeLeavesTheQuizzes) {
 
 TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
   const auto upload = [&](std::string_view answer) {
-    const RefPtr<UploadState> state = store_->uploadFiles("", __FILE__, false, false);
+    const RefPtr<UploadState> state = uploadFiles(*store_, "", __FILE__, false, false);
     server_.Answer("uploadFiles", answer);
     EXPECT_EQ(*Find(kUploadFinished).Data<RefPtr<UploadState>>(), state);
     return state;
@@ -369,7 +385,7 @@ TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
 
 TEST_F(AnswersTest, AnUploadEndsAsTheStorageSays) {
   const auto upload = [&](const std::function<void()>& answer) {
-    store_->uploadFiles("", AssetArchiveFile(), false, false);
+    uploadFiles(*store_, "", AssetArchiveFile(), false, false);
     server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
     answer();
     return Find(kUploadFinished).value;
@@ -386,13 +402,13 @@ TEST_F(AnswersTest, AChannelThatLetsTheUserInBringsItsRooms) {
     store_->channels.countdown = store_->chat_sessions.countdown = 50;
   };
   wait();
-  store_->getNotificationList(50, nullptr, nullptr);
+  getNotificationList(*store_, 50, nullptr, nullptr);
   server_.Answer("getNotificationList", R"("list":[{"id":"1","type":1,"channel_id":"10"}])");
   EXPECT_EQ(store_->channels.countdown, 0);
 
   for (const bool has_joined : {true, false}) {
     wait();
-    store_->searchChannels("", /*is_serial=*/false, has_joined);
+    searchChannels(*store_, "", /*is_serial=*/false, has_joined);
     server_.Answer("searchChannels", R"("channel_list":[{"id":"10","grant_status":1}])");
     EXPECT_EQ(channel()->grant_status, GrantStatus::kMember);
     EXPECT_EQ(store_->chat_sessions.countdown, 0);
@@ -408,9 +424,9 @@ TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
                {R"("target":{"uid":"","name":"Ting"})", 0},
                {R"("target":{"uid":"8"})", 1}};
   for (const auto& [target, count] : cases) {
-    store_->blockUser("8");
+    blockUser(*store_, "8");
     server_.Answer("blockUser", target);
-    store_->channelBlockUser(*channel(), "8");
+    channelBlockUser(*store_, *channel(), "8");
     server_.Answer("channelBlockUser", target);
     EXPECT_EQ(store_->blocked_users.size(), count) << target;
     EXPECT_EQ(channel()->blocked_users.size(), count) << target;
@@ -419,7 +435,7 @@ TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
 
 // A class may belong to a channel that the user doesn't have.
 TEST_F(AnswersTest, AStrangeClassBringsItsChannel) {
-  store_->getSchedule("30");
+  getSchedule(*store_, "30");
   server_.Answer("getSchedule", R"("schedule":{"id":"30","channel_id":"99"},
                                    "channel":{"id":"99","name":"Elsewhere"})");
   const RefPtr<Schedule> schedule = *Find(kScheduleAnswered).Data<RefPtr<Schedule>>();
@@ -433,7 +449,7 @@ TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
   ChatServer chat;
   StartWith(chat);
 
-  store_->setLiveStreamStatus(*store_->schedules.At(0), true, "");
+  setLiveStreamStatus(*store_, *store_->schedules.At(0), true, "");
   server_.Answer(
       "setLiveStreamStatus",
       R"("upload_url":"host","upload_key":"secret","passwd":"secret","play_url":"play")");
@@ -445,7 +461,7 @@ TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
   Channel draft;
   draft.id = "10";
   draft.name = "Tea";
-  store_->submitChannel(draft);
+  submitChannel(*store_, draft);
   server_.Answer("submitChannel", R"("channel":{"id":"10","name":"Tea","join_passwd":"secret"})");
   const std::string change = chat.ReceiveFrame();
   EXPECT_THAT(change, HasSubstr("Tea"));
@@ -456,10 +472,10 @@ TEST_F(AnswersTest, SecretsStayWithWhoAsked) {
 TEST_F(AnswersTest, AMessageThatWasRemovedIsNotToldAgain) {
   ChatServer chat;
   StartWith(chat);
-  store_->sendChat(channel().get(), room().get(), Chat("10"), {});
-  store_->getChatList(*room(), {});
+  sendChat(*store_, channel().get(), room().get(), Chat("10"), {});
+  getChatList(*store_, *room(), {});
   server_.Answer("getChatList", R"("chat_list":[{"id":"1","text":"secret"}])");
-  store_->removeChat(*channel(), *room()->FindChat("1"));
+  removeChat(*store_, *channel(), *room()->FindChat("1"));
   server_.Answer("removeChat");
   EXPECT_THAT(chat.ReceiveFrame(), HasSubstr("<chat_sn>1</chat_sn>"));
 
@@ -476,24 +492,24 @@ TEST_F(AnswersTest, KnownRoomsAreJoinedToo) {
       Xml("<l><o><id>20</id><channel_id>10</channel_id></o><o><id>21</id><type>1</type></o>"
           "<o><id>22</id><channel_id>10</channel_id><schedule_id>30</schedule_id><type>2</type></o>"
           "</l>"));
-  store_->getSchedule("30");
+  getSchedule(*store_, "30");
   server_.Answer("getSchedule", R"("schedule":{"id":"30","channel_id":"10","status":1})");
   EXPECT_EQ(chat.ReceiveFrame(), "\2" + ChatServer::Int(9) + "22" + '\0');
 
-  store_->setScheduleStatus(*store_->schedules.At(0), ScheduleStatus::kLive);
+  setScheduleStatus(*store_, *store_->schedules.At(0), ScheduleStatus::kLive);
   server_.Answer("setScheduleStatus", R"("start_time":"2030/1/1 0:0:0")");
   EXPECT_THAT(chat.ReceiveFrame(), testing::AllOf(HasSubstr("status"), Not(HasSubstr("2030"))));
 
-  store_->joinChat(*channel(), SessionType::kOwnerRoom, "8");
+  joinChat(*store_, *channel(), SessionType::kOwnerRoom, "8");
   server_.Answer("joinChat", R"("session":{"id":"21"})");
   EXPECT_EQ(chat.ReceiveFrame(), "\2" + ChatServer::Int(9) + "21" + '\0');
 }
 
 // The answer that is on its way would bring back what is gone, and hide what is new.
 TEST_F(AnswersTest, AListThatChangesMeanwhileIsFetchedAgain) {
-  store_->getPostList(channel().get(), {});
-  store_->sendPost(*channel(), Post());
-  store_->removePost("1");
+  getPostList(*store_, channel().get(), {});
+  sendPost(*store_, *channel(), Post());
+  removePost(*store_, "1");
   server_.Answer("sendPost", R"("post_info":{"id":"2"})");
   server_.Answer("removePost");
   server_.Answer("getPostList", R"("post_list":[{"id":"1"}])");
@@ -514,29 +530,29 @@ TEST_F(AnswersTest, AnAnswerForAnotherChangesNothing) {
   } cases[] = {
       {"getChatList", "chat_list",
        [&](const std::string& room) {
-         return store_->getChatList(*store_->chat_sessions.FindById(room), {.filter = "tea"});
+         return getChatList(*store_, *store_->chat_sessions.FindById(room), {.filter = "tea"});
        },
        [&] { return Ids(store_->chat_search); }},
       {"getPostList", "post_list",
        [&](const std::string& tag) {
-         return store_->getPostList(channel().get(), {.tag_id = tag});
+         return getPostList(*store_, channel().get(), {.tag_id = tag});
        },
        [&] { return Ids(channel()->post_list); }},
       {"getPostLikerList", "liker_list",
        [&](const std::string& id) {
          post.id = id;
-         return store_->getPostLikerList(post, 50, "");
+         return getPostLikerList(*store_, post, 50, "");
        },
        [&] { return Ids(store_->post_likers); }},
       {"searchUsers", "user_list",
        [&](const std::string& name) {
-         return store_->searchUsers(*channel(), UserSearch::kByName, name, 0, 50);
+         return searchUsers(*store_, *channel(), UserSearch::kByName, name, 0, 50);
        },
        [&] { return Ids(store_->users); }},
-      {"getQuizList", "list", [&](const std::string& bank) { return store_->getQuizList(bank); },
+      {"getQuizList", "list", [&](const std::string& bank) { return getQuizList(*store_, bank); },
        [&] { return Ids(store_->quiz_lists); }},
       {"getStudyCardList", "study_card_list",
-       [&](const std::string& channel) { return store_->getStudyCardList(channel); },
+       [&](const std::string& channel) { return getStudyCardList(*store_, channel); },
        [&] { return Ids(store_->study_cards); }},
   };
   for (const auto& c : cases) {
@@ -566,8 +582,8 @@ TEST_F(AnswersTest, AChannelThatWasJustJoinedStays) {
     server_.Answer("searchChannels", R"("channel_list":[{"id":"10"},{"id":"11"}])");
     return Ids(store_->channels);
   };
-  store_->searchChannels("", /*is_serial=*/false, /*has_joined=*/true);
-  store_->joinChannel("12", "", "");
+  searchChannels(*store_, "", /*is_serial=*/false, /*has_joined=*/true);
+  joinChannel(*store_, "12", "", "");
   server_.Answer("joinChannel", R"("channel":{"id":"12"})");
   EXPECT_THAT(answer(), ElementsAre("10", "11", "12"));
   EXPECT_THAT(answer(), ElementsAre("10", "11"));
@@ -578,7 +594,7 @@ TEST_F(AnswersTest, AnOlderAnswerDoesntReplaceANewerOne) {
   store_->ForEachList([](auto& list) { list.countdown = 1; });
   store_->chat_sessions.countdown = 0;
   store_->Update(0);
-  store_->getChatSessionList(nullptr);
+  getChatSessionList(*store_, nullptr);
   ASSERT_THAT(server_.waiting(), ElementsAre("getChatSessionList", "getChatSessionList"));
   server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"}])");
   EXPECT_TRUE(store_->chat_sessions.IsPending());
@@ -587,7 +603,7 @@ TEST_F(AnswersTest, AnOlderAnswerDoesntReplaceANewerOne) {
 }
 
 TEST_F(AnswersTest, AChatThatWasRemovedMeanwhileIsFetchedAgain) {
-  store_->getChatList(*room(), {});
+  getChatList(*store_, *room(), {});
   store_->chat_sessions.countdown = 50;
   EXPECT_FALSE(room()->RemoveChat("101"));
   server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"oops"}])");
@@ -596,7 +612,7 @@ TEST_F(AnswersTest, AChatThatWasRemovedMeanwhileIsFetchedAgain) {
 }
 
 TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {
-  store_->getChatSessionList(nullptr);
+  getChatSessionList(*store_, nullptr);
   room()->last_read_seq = 0;
   const auto chat = MakeRef<Chat>();
   chat->id = "102";
@@ -608,18 +624,18 @@ TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {
     return room()->last_chat_text + ' ' + std::to_string(room()->unread_count);
   };
   EXPECT_EQ(answer(R"("last_chat_seq":1,"last_chat_text":"old")"), "new 2");
-  store_->getChatSessionList(nullptr);
+  getChatSessionList(*store_, nullptr);
   EXPECT_EQ(answer(R"("last_chat_seq":2,"last_chat_text":"deleted")"), "deleted 2");
 }
 
 TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {
   channel()->creator = "8";
   channel()->price = 99;
-  store_->getChatList(*room(), {});
+  getChatList(*store_, *room(), {});
   server_.Answer("getChatList", R"("chat_list":[{"id":"101"},{"id":"102"}])");
   channel()->is_unlock = true;
   const auto ask_for_news = [&] {
-    store_->getChatList(*room(), {.page = {.first_id = "102"}});
+    getChatList(*store_, *room(), {.page = {.first_id = "102"}});
     const std::string* const first = server_.Find("getChatList")->GetParam("first_chat_sn");
     const std::string asked = first ? *first : "";
     server_.Answer("getChatList", R"("chat_list":[{"id":"101","text":""},{"id":"102"}])");
@@ -632,7 +648,7 @@ TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {
 TEST_F(AnswersTest, ARemovedKeepTakesItsPartsAlong) {
   store_->keeps.ReadNode(
       Xml("<l><o><id>1</id></o><o><id>2</id><root_id>1</root_id></o><o><id>3</id></o></l>"));
-  store_->removeKeep("1");
+  removeKeep(*store_, "1");
   server_.Answer("removeKeep");
   EXPECT_THAT(Ids(store_->keeps), ElementsAre("3"));
 }

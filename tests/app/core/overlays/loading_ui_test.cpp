@@ -1,5 +1,6 @@
 #include "app/core/overlays/loading_ui.h"
 
+#include "app/backend/calls/people_calls.h"
 #include "tests/app/core/screen_fixture.h"
 
 namespace quorli {
@@ -23,13 +24,13 @@ class LoadingUITest : public ScreenTest {
 
 TEST_F(LoadingUITest, AppearsWhenTheUserWaitsAndGoesWithTheAnswer) {
   EXPECT_FALSE(loading_.IsVisible());
-  store_.sendCustomMail("me@example.com", "Sound", "None");
+  sendCustomMail(store_, "me@example.com", "Sound", "None");
   stage_.Wait(0.2f);
   EXPECT_FALSE(ShowsPicture());
   stage_.Wait(0.2f);
   EXPECT_TRUE(ShowsPicture());
 
-  store_.getBlockedUserList();
+  getBlockedUserList(store_);
   Answer("getBlockedUserList");  // in the background
   EXPECT_TRUE(ShowsPicture());
   Answer("sendCustomMail");
@@ -37,8 +38,8 @@ TEST_F(LoadingUITest, AppearsWhenTheUserWaitsAndGoesWithTheAnswer) {
 }
 
 TEST_F(LoadingUITest, StaysUntilTheLastOfSeveralIsDone) {
-  store_.sendCustomMail("me@example.com", "Sound", "None");
-  store_.blockUser("1000000002");
+  sendCustomMail(store_, "me@example.com", "Sound", "None");
+  blockUser(store_, "1000000002");
   Post(1);
   stage_.Wait(0.5f);
   Answer("sendCustomMail");

@@ -1,5 +1,6 @@
 #include "app/core/screen/handler_ui.h"
 
+#include "app/backend/calls/people_calls.h"
 #include "kit/base/debug_log.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
@@ -16,7 +17,7 @@ class HandlerTest : public ScreenTest {
   HandlerTest() { SignIn(); }
 
   void Ask(CustomUI& screen) {
-    screen.Await(store_.blockUser("2"),
+    screen.Await(blockUser(store_, "2"),
                  [this](const Reply& reply) { heard_.push_back(reply.ok()); });
   }
   void Settle() { stage_.Wait(1); }

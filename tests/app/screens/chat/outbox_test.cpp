@@ -1,6 +1,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
@@ -107,7 +110,7 @@ TEST_F(OutboxTest, SendsNothingTwiceAfterARestart) {
   draft.text = "一";
   for (int i = 0; i < 2; ++i) outbox_.Send(room_address_, MakeEntries(room_address_, draft));
   Restart();
-  store_.getChatList(*room_, {});
+  getChatList(store_, *room_, {});
   Answer("getChatList", R"("chat_list":[{"id":"1001","text":"一","sender":{"uid":"1000000001"}}])");
   EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(1)) << "only one of the two has arrived";
 }
@@ -118,9 +121,9 @@ TEST_F(OutboxTest, TakesNothingOlderForAnUnsentMessage) {
   const auto get_channel = [&] { return store_.channels.FindById(channel_->id); };
   const auto fetch = [&](int number) {
     const std::string said = MakeOwn(number, "早安");
-    store_.getChatList(*room_, {});
+    getChatList(store_, *room_, {});
     Answer("getChatList", R"("chat_list":[)" + said + "]");
-    store_.getPostList(get_channel().get(), {});
+    getPostList(store_, get_channel().get(), {});
     Answer("getPostList", R"("post_list":[)" + said + "]");
   };
   for (const bool has_left : {false, true}) {
@@ -164,7 +167,7 @@ TEST_F(OutboxTest, KnowsEachOfTheSameWordsByItself) {
 TEST_F(OutboxTest, LooksForWhatHadNoAnswerWithTheListOfRooms) {
   Send(room_address_, "早安");
   server_.Fail("sendChat");
-  store_.getChatSessionList(nullptr);
+  getChatSessionList(store_, nullptr);
   Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
   Answer("getChatList", R"("chat_list":[)" + MakeOwn(1, "早安") + "]");
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());

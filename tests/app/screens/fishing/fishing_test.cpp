@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/effects/main_area.h"
 #include "app/core/refusal_text.h"
@@ -52,7 +53,7 @@ class Game {
 
   void Click(const char* button) { screen->Require(button)->OnClick(); }
   void ChangePools(const std::string& list) {
-    store_.getPoolList(false);
+    getPoolList(store_, false);
     server.Answer("getPoolList", list);
   }
   void Wait(float seconds) {

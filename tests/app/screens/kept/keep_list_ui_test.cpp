@@ -1,5 +1,6 @@
 #include "app/screens/kept/keep_list_ui.h"
 
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
@@ -80,7 +81,7 @@ TEST_F(KeepListTest, APictureThatWasFetchedBeforeHasItsPlaceAtOnce) {
 }
 
 TEST_F(KeepListTest, TheAlbumLeavesOutAllPicturesOfAHiddenPost) {
-  store_.getPostList(channel_.get(), {});
+  getPostList(store_, channel_.get(), {});
   Answer("getPostList", R"("post_list":[{"id":"1"},{"id":"2","root_id":"1"},{"id":"3"}])");
   channel_->post_list.At(0)->hidden = true;
   const auto entries = KeptSource{.kind = KeepSource::kPosts, .channel = channel_}.Read();

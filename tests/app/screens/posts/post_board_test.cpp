@@ -1,3 +1,5 @@
+#include "app/backend/calls/notification_calls.h"
+#include "app/backend/calls/post_calls.h"
 #include "app/screens/posts/editor/post_publishing.h"
 #include "tests/app/screens/posts/board_fixture.h"
 #include "tools/viewer/sample_market.h"
@@ -158,7 +160,7 @@ TEST_F(BoardTest, ALockedPostShowsNeitherItsTextNorItsFiles) {
 
 TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {
   OpenBoard(Texts(100, 102));
-  store_.likePost("100", 1);
+  likePost(store_, "100", 1);
   Answer("likePost", R"("state":10)");
   EXPECT_EQ(Sent("getPostList", "first_post_sn"), "100");
   AnswerPosts(Texts(101, 101));
@@ -169,7 +171,7 @@ TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {
 TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
   OpenBoard(Texts(100, 100));
   const auto notify = [&](const std::string& id, const std::string& members) {
-    store_.getNotificationList(50, nullptr, nullptr);
+    getNotificationList(store_, 50, nullptr, nullptr);
     Answer("getNotificationList", R"("list":[{"id":")" + id + "\"," + members + "}]");
     stage_.Wait(0.1f);
   };

@@ -1,3 +1,4 @@
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
@@ -140,7 +141,7 @@ class QuestionEditorTest : public PageTest {
     Click(caption);
   }
   Quiz& LoadQuestion() {
-    store_.getQuizList("b1");
+    getQuizList(store_, "b1");
     Answer("getQuizList", kFourQuestions);
     return *store_.quiz_lists.At(0)->questions.At(0);
   }

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/purchase_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/joining/join_channel_ui.h"
@@ -26,7 +28,7 @@ void ChannelJoining::Join(const RefPtr<Channel>& channel, std::function<void()> 
   channel_ = channel;
   then_ = std::move(then);
   if (channel->products_fetched) return ChooseMethod();
-  screen_.Await(GetGameCenter()->getExSubscriptionProducts(*channel), [this](const Reply& reply) {
+  screen_.Await(getExSubscriptionProducts(*GetGameCenter(), *channel), [this](const Reply& reply) {
     reply.ok() ? ChooseMethod() : screen_.Tell(ExplainFailure(reply, Text::NotJoined));
   });
 }
@@ -43,7 +45,7 @@ void ChannelJoining::ChooseMethod() {
 
 // The server may know of a payment that this computer hasn't heard of.
 void ChannelJoining::Subscribe() {
-  screen_.Await(GetGameCenter()->recoverSubscription(*channel_), [this](const Reply&) {
+  screen_.Await(recoverSubscription(*GetGameCenter(), *channel_), [this](const Reply&) {
     const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
     if (held && held->IsActive()) return Send();
     has_applied_ = false;
@@ -64,7 +66,7 @@ void ChannelJoining::ApplyInstead() {
 }
 
 void ChannelJoining::Send() {
-  screen_.Await(GetGameCenter()->joinChannel(channel_->id, "", ""),
+  screen_.Await(joinChannel(*GetGameCenter(), channel_->id, "", ""),
                 [this](const Reply& reply) { reply.ok() ? OnJoined() : OnRefused(reply); });
 }
 
@@ -73,7 +75,7 @@ void ChannelJoining::OnRefused(const Reply& refusal) {
   const std::string reason = DescribeJoinRefusal(refusal);
   if (!refusal.answered() || !channel_->is_public) return screen_.Tell(reason);
   GameCenter& store = *GetGameCenter();
-  screen_.Await(store.searchChannels(channel_->id, /*is_serial=*/true, /*has_joined=*/false),
+  screen_.Await(searchChannels(store, channel_->id, /*is_serial=*/true, /*has_joined=*/false),
                 [=, this, &store, price = channel_->price](const Reply&) {
                   const RefPtr<Channel> found = store.channel_search.FindById(channel_->id);
                   if (!found || (found->is_public && found->price == price))

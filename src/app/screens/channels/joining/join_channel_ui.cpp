@@ -1,5 +1,6 @@
 #include "app/screens/channels/joining/join_channel_ui.h"
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/screen/form_ui.h"
@@ -75,7 +76,7 @@ void JoinChannelUI::Send() {
     // A pasted serial often brings blanks along.
     std::string answer = GetField().text();
     if (channel_->auth_type == JoinRule::kSerial) answer = std::string(TrimBlanks(answer));
-    Await(GetGameCenter()->joinChannel(channel_->id, answer, picture_.image_url()),
+    Await(joinChannel(*GetGameCenter(), channel_->id, answer, picture_.image_url()),
           [this](const Reply& reply) {
             if (!reply.ok()) return ShowNotice(DescribeJoinRefusal(reply));
             FinishWith(DialogResult::kOk);

@@ -1,5 +1,6 @@
 #include "app/screens/channels/joining/search_channel_ui.h"
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -72,7 +73,7 @@ void SearchChannelUI::Search() {
   found_.clear();
   SetNoDataMessage("empty_search", Text::SearchingChannels);
   RefreshItems();
-  Await(store.searchChannels(text, search_by_.selected() == kById, /*has_joined=*/false),
+  Await(searchChannels(store, text, search_by_.selected() == kById, /*has_joined=*/false),
         [this, &store](const Reply& reply) {
           found_.clear();
           if (reply.ok()) {
@@ -114,7 +115,7 @@ void SearchChannelUI::OpenCode(const std::string& scanned) {
 void SearchChannelUI::OpenById(const std::string& id) {
   if (id.empty()) return ShowNotice(Text::NoSuchChannel);
   GameCenter& store = *GetGameCenter();
-  Await(store.searchChannels(id, /*is_serial=*/true, /*has_joined=*/false),
+  Await(searchChannels(store, id, /*is_serial=*/true, /*has_joined=*/false),
         [this, &store](const Reply& reply) {
           if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
           if (store.channel_search.empty()) return ShowNotice(Text::NoSuchChannel);

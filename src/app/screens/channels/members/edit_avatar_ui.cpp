@@ -1,5 +1,6 @@
 #include "app/screens/channels/members/edit_avatar_ui.h"
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
@@ -46,7 +47,7 @@ void EditAvatarUI::Send() {
   picture_.Upload([this] {
     const std::string nickname = nickname_->text();
     const std::string avatar = picture_.IsSet() ? picture_.image_url() : avatar_.image_path;
-    Await(GetGameCenter()->setChannelPersonalInfo(entry_->channel_id, nickname, avatar),
+    Await(setChannelPersonalInfo(*GetGameCenter(), entry_->channel_id, nickname, avatar),
           [=, this](const Reply& reply) {
             if (!reply.ok()) return Tell(ExplainFailure(reply, Text::NicknameNotSaved));
             UpdateRecords(nickname, avatar);

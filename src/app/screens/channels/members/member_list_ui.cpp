@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/members/review_joiner_ui.h"
@@ -89,8 +91,8 @@ CallHandle MemberListUI::Search(size_t start_index, size_t count) {
   const auto start = static_cast<int32_t>(start_index);
   const auto size = static_cast<int32_t>(count);
   const UserSearch type = searches_emails_ ? UserSearch::kByEmail : UserSearch::kByName;
-  const CallHandle call = schedule_ ? store.getSignupUsers(*schedule_, text, start, size)
-                                    : store.searchUsers(*channel_, type, text, start, size);
+  const CallHandle call = schedule_ ? getSignupUsers(store, *schedule_, text, start, size)
+                                    : searchUsers(store, *channel_, type, text, start, size);
   is_searching_ = true;
   Await(call, [=, this, &store](const Reply& reply) {
     is_searching_ = false;

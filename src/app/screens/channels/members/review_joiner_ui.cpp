@@ -1,5 +1,6 @@
 #include "app/screens/channels/members/review_joiner_ui.h"
 
+#include "app/backend/calls/member_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/refusals.h"
 #include "app/core/drawing.h"
@@ -69,8 +70,8 @@ void ReviewJoinerUI::Review(CustomUI& owner, std::function<void()> on_done) {
   owner.ShowDialog(*this, [this, &owner, on_done](DialogResult result) {
     const bool accepts = result == DialogResult::kYes;
     if (!accepts && result != DialogResult::kNo) return;
-    owner.Await(GetGameCenter()->handleJoinRequest(*channel_, applicant_->uid, accepts,
-                                                   accepts ? "" : GetRejectReason()),
+    owner.Await(handleJoinRequest(*GetGameCenter(), *channel_, applicant_->uid, accepts,
+                                  accepts ? "" : GetRejectReason()),
                 [&owner, accepts, on_done](const Reply& reply) {
                   if (!reply.answered()) return owner.Tell(ExplainFailure(reply));
                   if (reply.Is(CommonRefusal::kGone)) on_done();  // another manager was faster

@@ -1,5 +1,6 @@
 #include "app/screens/channels/options/channel_option_ui.h"
 
+#include "app/backend/calls/chat_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/calendar_ui.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -199,7 +200,7 @@ void ChannelOptionUI::PickDate() {
   calendar_->SetTime(date_);
   ShowDialog(*calendar_, [this] {
     calendar_->GetTime(&date_);
-    Await(GetGameCenter()->getChatByDate(*session_, date_), [this](const Reply& reply) {
+    Await(getChatByDate(*GetGameCenter(), *session_, date_), [this](const Reply& reply) {
       if (const auto* const chat = reply.Data<RefPtr<Chat>>()) return Choose((*chat)->id);
       ShowNotice(reply.answered() ? Text::NoMessageThatDay : Text::Offline);
     });

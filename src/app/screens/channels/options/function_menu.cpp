@@ -1,5 +1,6 @@
 #include "app/screens/channels/options/function_menu.h"
 
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/refusal_text.h"
@@ -36,7 +37,7 @@ void FunctionMenu::ShowOptions() {
 
 void FunctionMenu::ToggleMute() {
   const bool mutes = !screen_.session()->is_muted;
-  screen_.Await(GetGameCenter()->setChatSessionMuted(*screen_.session(), mutes),
+  screen_.Await(setChatSessionMuted(*GetGameCenter(), *screen_.session(), mutes),
                 [this, mutes](const Reply& reply) {
                   if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
                   screen_.Tell(mutes ? Text::RoomIsMuted : Text::RoomIsUnmuted);

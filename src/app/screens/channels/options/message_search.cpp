@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -115,11 +117,11 @@ CallHandle MessageSearch::AskServer(const Filter& filter) {
   }
   const std::string text = filter.votes ? std::string(kVoteLink) : LowerAscii(filter.text);
   if (!session_) {
-    return store.getPostList(channel_.get(), {.page = page, .tag_id = tag_id_, .filter = text});
+    return getPostList(store, channel_.get(), {.page = page, .tag_id = tag_id_, .filter = text});
   }
   if (filter.sender_uid.empty())
-    return store.getChatList(*session_, {.page = page, .filter = text});
-  return store.getChatList(*session_, {page, kFromSender, filter.sender_uid});
+    return getChatList(store, *session_, {.page = page, .filter = text});
+  return getChatList(store, *session_, {page, kFromSender, filter.sender_uid});
 }
 
 std::vector<RefPtr<ListItem>> MessageSearch::Find(const Filter& filter) const {

@@ -1,5 +1,6 @@
 #include "app/screens/channels/page/channel_edit_ui.h"
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/picture_panel.h"
@@ -91,7 +92,7 @@ void ChannelEditUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   if (!IsReturning()) return SetEditMode(is_editing_);
   // Members may have come and gone meanwhile, and the owner may be another.
-  if (!is_editing_ && !may_join_) GetGameCenter()->searchChannels("", false, /*has_joined=*/true);
+  if (!is_editing_ && !may_join_) searchChannels(*GetGameCenter(), "", false, /*has_joined=*/true);
   channel_ ? OnChannelsChanged() : Refresh();
   SetScrollBar(Require<KW_Scrollbar>("ScrollBar"));
 }

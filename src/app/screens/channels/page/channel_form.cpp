@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "app/backend/calls/account_calls.h"
+#include "app/backend/calls/member_calls.h"
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/input/digit_field.h"
@@ -107,7 +109,7 @@ void ChannelForm::Load(const RefPtr<Channel>& channel, bool is_editing) {
   opened_ = BuildChannel();
   ShowSerialCounts();
   if (is_editing && channel) {
-    screen_.Await(GetGameCenter()->generateJoinSerials(channel->id, 0),
+    screen_.Await(generateJoinSerials(*GetGameCenter(), channel->id, 0),
                   [this](const Reply&) { ShowSerialCounts(); });
   }
 }
@@ -164,7 +166,7 @@ void ChannelForm::PickWallpaper() {
 }
 
 void ChannelForm::OpenPayeeForm() {
-  screen_.Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
+  screen_.Await(getPayeeInfo(*GetGameCenter()), [this](const Reply& reply) {
     if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
     payee_form_->SetPayee(GetGameCenter()->payee);
     screen_.SlideOutTo(*payee_form_);
@@ -175,7 +177,7 @@ void ChannelForm::OpenPayeeForm() {
 
 void ChannelForm::GenerateSerials() {
   if (!channel_) return screen_.Tell(Text::SerialsAfterFounding);
-  screen_.Await(GetGameCenter()->generateJoinSerials(channel_->id, kSerialsAtOnce),
+  screen_.Await(generateJoinSerials(*GetGameCenter(), channel_->id, kSerialsAtOnce),
                 [this](const Reply& reply) {
                   if (reply.Is(SerialRefusal::kTooMany)) return screen_.Tell(Text::TooManySerials);
                   if (!reply.ok()) {
@@ -189,7 +191,7 @@ void ChannelForm::GenerateSerials() {
 
 void ChannelForm::ListSerials() {
   if (!channel_) return screen_.Tell(Text::SerialsAfterFounding);
-  screen_.Await(GetGameCenter()->getJoinSerialList(channel_->id, 0, ""),
+  screen_.Await(getJoinSerialList(*GetGameCenter(), channel_->id, 0, ""),
                 [this](const Reply& reply) {
                   if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
                   serials_->ShowSerials(/*after_generation=*/false);

@@ -1,5 +1,6 @@
 #include "app/screens/chat/compose/channel_picker.h"
 
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/refusals.h"
@@ -87,7 +88,7 @@ void ChannelPicker::SendToRooms(const Channels& channels, const MakeMessage& mak
       SendToRoom(*room, make_message).Then(add);
       continue;
     }
-    store.joinChat(*channel, SessionType::kChannelRoom, "").Then([=](const Reply& reply) {
+    joinChat(store, *channel, SessionType::kChannelRoom, "").Then([=](const Reply& reply) {
       const auto* const room = reply.Data<RefPtr<ChatSession>>();
       room ? SendToRoom(**room, make_message).Then(add) : add(reply);
     });

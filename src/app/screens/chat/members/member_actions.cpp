@@ -1,5 +1,6 @@
 #include "app/screens/chat/members/member_actions.h"
 
+#include "app/backend/calls/member_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
@@ -70,7 +71,7 @@ void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>
 void MemberActions::Apply(const RefPtr<Channel>& channel, const RefPtr<Subscriber>& member,
                           MemberAction action) {
   screen_.Await(
-      GetGameCenter()->handleChannelMember(*channel, member->uid, action),
+      handleChannelMember(*GetGameCenter(), *channel, member->uid, action),
       [=, this](const Reply& reply) {
         const bool has_left = reply.Is(CommonRefusal::kGone);
         if ((reply.ok() || has_left) && on_changed) on_changed();
@@ -85,7 +86,7 @@ void MemberActions::Apply(const RefPtr<Channel>& channel, const RefPtr<Subscribe
 void MemberActions::OfferBlocking(const RefPtr<Channel>& channel,
                                   const RefPtr<Subscriber>& member) {
   screen_.Confirm(Text::AskBlockRemovedMember, [=, this] {
-    screen_.Await(GetGameCenter()->channelBlockUser(*channel, member->uid),
+    screen_.Await(channelBlockUser(*GetGameCenter(), *channel, member->uid),
                   [this](const Reply& reply) {
                     screen_.ShowNotice(DescribeOutcome(reply, Text::PersonBlocked, Text::NotDone));
                   });

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/page.h"
+#include "app/backend/calls/people_calls.h"
 #include "app/backend/game_center.h"
 #include "texts/chat.h"
 
@@ -37,7 +39,7 @@ void MentionListUI::Search(const RefPtr<Channel>& channel, const std::string& na
 void MentionListUI::Ask() {
   GameCenter& store = *GetGameCenter();
   if (std::exchange(asked_name_, name_) == name_) return;
-  Await(store.searchUsers(*channel_, UserSearch::kByName, name_, 0, Page().max_count),
+  Await(searchUsers(store, *channel_, UserSearch::kByName, name_, 0, Page().max_count),
         [this, &store, name = name_](const Reply& reply) {
           if (name != name_ || !reply.ok()) return;  // the user may have typed on
           members_ = store.users.Snapshot();

@@ -1,5 +1,6 @@
 #include "app/screens/chat/members/private_room.h"
 
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
@@ -29,7 +30,7 @@ void PrivateRoom::OpenWith(const RefPtr<Channel>& channel, const std::string& ui
     Open(channel, known);
     return;
   }
-  screen_.Await(store.joinChat(*channel, SessionType::kOwnerRoom, uid),
+  screen_.Await(joinChat(store, *channel, SessionType::kOwnerRoom, uid),
                 [this, channel](const Reply& reply) {
                   const auto* const joined = reply.Data<RefPtr<ChatSession>>();
                   if (reply.Is(CommonRefusal::kGone))

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/backend/refusals.h"
@@ -55,7 +57,7 @@ void ChatRoom::FindSubject() {
 
 CallHandle ChatRoom::Join() {
   if (!MayFindRoom()) return {};
-  const CallHandle call = GetGameCenter()->joinChat(*screen_.channel(), screen_.kind(), "");
+  const CallHandle call = joinChat(*GetGameCenter(), *screen_.channel(), screen_.kind(), "");
   screen_.Await(call, [this](const Reply& reply) {
     const auto* const joined = reply.Data<RefPtr<ChatSession>>();
     if (joined && !room()) screen_.SetChatSession(*joined);
@@ -69,7 +71,7 @@ void ChatRoom::OnOpened() {
   } else {
     chats().Open(screen_.session());
   }
-  if (room() && room()->is_hidden) GetGameCenter()->setChatSessionHidden(*room(), false);
+  if (room() && room()->is_hidden) setChatSessionHidden(*GetGameCenter(), *room(), false);
   Conversation::OnOpened();
 }
 
@@ -110,7 +112,7 @@ CallHandle ChatRoom::Fetch(const Page& page, bool is_jump) {
   if (!room) return Join();
   const bool was_outdated = page.last_id.empty() && room->chat_list.TakeOutdated();
   const CallHandle call =
-      GetGameCenter()->getChatList(*room, {.page = page, .options = is_jump ? kJumpToChat : 0});
+      getChatList(*GetGameCenter(), *room, {.page = page, .options = is_jump ? kJumpToChat : 0});
   if (was_outdated)
     call.Then([room](const Reply& reply) { room->chat_list.is_outdated |= !reply.ok(); });
   return call;
@@ -139,7 +141,7 @@ void ChatRoom::MarkReadUpTo(const std::string& id) {
 std::string ChatRoom::GetPinnedId() const { return room() ? room()->pinned_chat_id : ""; }
 
 CallHandle ChatRoom::Pin(const MessageRecord& record) {
-  return room() ? GetGameCenter()->setPinnedChat(*room(), record.chat.get()) : CallHandle();
+  return room() ? setPinnedChat(*GetGameCenter(), *room(), record.chat.get()) : CallHandle();
 }
 
 void ChatRoom::Send(const ChatMessageDraft& draft) {

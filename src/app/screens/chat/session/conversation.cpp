@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/page.h"
 #include "app/backend/game_center.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "platform/main_window.h"

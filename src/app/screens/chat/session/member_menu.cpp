@@ -1,5 +1,6 @@
 #include "app/screens/chat/session/member_menu.h"
 
+#include "app/backend/calls/people_calls.h"
 #include "app/backend/game_center.h"
 #include "app/screens/chat/members/profile_lite_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -14,7 +15,7 @@ MemberMenu::MemberMenu(ChatSessionUI& screen)
 bool MemberMenu::OnTap(const MessageHit& hit) {
   if (hit.part != MessagePart::kPhoto || screen_.kind() == SessionType::kOwnerRoom) return false;
   const std::string uid = hit.item->record.author().uid;
-  screen_.Await(GetGameCenter()->searchUsers(*screen_.channel(), UserSearch::kByUid, uid, 0, 0),
+  screen_.Await(searchUsers(*GetGameCenter(), *screen_.channel(), UserSearch::kByUid, uid, 0, 0),
                 [this, uid](const Reply& reply) {
                   if (!reply.answered()) return;
                   const RefPtr<Subscriber> member = GetGameCenter()->users.FindById(uid);

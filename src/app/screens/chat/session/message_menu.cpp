@@ -1,5 +1,9 @@
 #include "app/screens/chat/session/message_menu.h"
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/keep_calls.h"
+#include "app/backend/calls/post_calls.h"
+#include "app/backend/calls/vote_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/copy_text.h"
 #include "app/core/dialogs/send_report_ui.h"
@@ -113,7 +117,7 @@ void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
   }
   if (item->IsVote()) {
     actions[kRefreshVote] = [this, id = std::string(FindVoteId(item->record->text))] {
-      GetGameCenter()->getVoteEventList(screen_.channel().get(), id, 1);
+      getVoteEventList(*GetGameCenter(), screen_.channel().get(), id, 1);
     };
     return;
   }
@@ -138,7 +142,7 @@ void MessageMenu::CopyPicture(const MessageItem& item) {
 
 void MessageMenu::Keep(const MessageRecord& record, bool with_parts) {
   screen_.Await(
-      GetGameCenter()->addKeep(record->id, bool(record.chat), with_parts),
+      addKeep(*GetGameCenter(), record->id, bool(record.chat), with_parts),
       [this](const Reply& reply) {
         screen_.ShowNotice(DescribeOutcome(reply, Text::MessageKept, Text::MessageNotKept));
       });
@@ -151,8 +155,8 @@ void MessageMenu::Download(const MessageItem& item) {
 void MessageMenu::Delete(const MessageRecord& record, ScreenText question) {
   screen_.Confirm(std::move(question), [this, record] {
     GameCenter& store = *GetGameCenter();
-    AwaitChange(record.chat ? store.removeChat(*screen_.channel(), *record.chat)
-                            : store.removePost(record->id),
+    AwaitChange(record.chat ? removeChat(store, *screen_.channel(), *record.chat)
+                            : removePost(store, record->id),
                 Text::Deleted);
   });
 }
@@ -169,8 +173,8 @@ void MessageMenu::Report(const MessageRecord& record) {
   screen_.ShowDialog(*report_, [this, record] {
     GameCenter& store = *GetGameCenter();
     const int reason = report_->GetReason() + 1;
-    AwaitChange(record.chat ? store.reportChat(*record.chat, reason)
-                            : store.reportPost(*record.post, reason),
+    AwaitChange(record.chat ? reportChat(store, *record.chat, reason)
+                            : reportPost(store, *record.post, reason),
                 Text::Reported);
   });
 }

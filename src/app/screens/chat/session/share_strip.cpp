@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 
+#include "app/backend/calls/chat_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/control_group.h"
 #include "app/core/draw_control.h"
@@ -96,7 +97,7 @@ void ShareStrip::FetchMore() {
   const Page page{.last_id = may_have_more_ && known > 0 ? room.shared_chats.At(0)->id : ""};
   may_have_more_ = false;
   is_fetching_ = true;
-  screen_.Await(GetGameCenter()->getChatList(room, {.page = page, .options = kSharedChats}),
+  screen_.Await(getChatList(*GetGameCenter(), room, {.page = page, .options = kSharedChats}),
                 [this, known](const Reply&) {
                   is_fetching_ = false;
                   may_have_more_ =
@@ -167,7 +168,7 @@ void ShareStrip::OnStripTap(Point point) {
   if (cell >= shares_.size()) return;
   const Chat& chat = *shares_[cell];
   if (MayRemove(chat) && GetPlace(cell, "ShareCloseButton").Contains(point)) {
-    GetGameCenter()->shareChat(*screen_.channel(), chat, false);
+    shareChat(*GetGameCenter(), *screen_.channel(), chat, false);
   } else {
     screen_.ShowChat(chat.id, /*jump=*/false);
   }
@@ -193,7 +194,7 @@ void ShareStrip::AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions&
   if (!IsEnabled() || chat->type != ContentType::kPicture || chat->shared || !MayRemove(*chat))
     return;
   actions[ClipboardMenuUI::kShare] = [this, chat] {
-    GetGameCenter()->shareChat(*screen_.channel(), *chat, true);
+    shareChat(*GetGameCenter(), *screen_.channel(), *chat, true);
   };
 }
 

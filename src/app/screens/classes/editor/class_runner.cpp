@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/stream_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -27,7 +30,7 @@ void NameRoom(JanusRTC::AudioRoom& room, const Channel& channel, const Schedule&
 }  // namespace
 
 void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status) {
-  const CallHandle call = GetGameCenter()->setScheduleStatus(schedule, status);
+  const CallHandle call = setScheduleStatus(*GetGameCenter(), schedule, status);
   call.Then([room = schedule.audio_room_id](const Reply& reply) {
     if (reply.ok() && !room.empty()) JanusRTC::GetInstance().DestroyRoom(room);
   });
@@ -66,7 +69,7 @@ void ClassRunner::SetUp(LiveType type, ScheduleStatus status) {
     screen_.ShowDialog(*broadcast_choice_, [=, this] { SetStatus(status); });
   } else if (type == LiveType::kAudio) {
     CreateAudioRoom([=, this] {
-      screen_.Await(GetGameCenter()->setScheduleAudioRoom(*schedule_, schedule_->id),
+      screen_.Await(setScheduleAudioRoom(*GetGameCenter(), *schedule_, schedule_->id),
                     [=, this](const Reply& reply) {
                       reply.ok() ? SetStatus(status)
                                  : screen_.Tell(ExplainFailure(reply, Text::TalkRoomNotCreated));
@@ -81,11 +84,12 @@ void ClassRunner::SetUp(LiveType type, ScheduleStatus status) {
 void ClassRunner::SetStatus(ScheduleStatus status) {
   enum class Refusal { kTooEarly = 6 };
   if (schedule_->status != ScheduleStatus::kUpcoming) return;
-  screen_.Await(GetGameCenter()->setScheduleStatus(*schedule_, status), [this](const Reply& reply) {
-    if (reply.ok()) return;
-    if (reply.Is(Refusal::kTooEarly)) return screen_.Tell(Text::ClassCannotStartYet);
-    screen_.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
-  });
+  screen_.Await(setScheduleStatus(*GetGameCenter(), *schedule_, status),
+                [this](const Reply& reply) {
+                  if (reply.ok()) return;
+                  if (reply.Is(Refusal::kTooEarly)) return screen_.Tell(Text::ClassCannotStartYet);
+                  screen_.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
+                });
 }
 
 // --- Entering ---
@@ -94,7 +98,7 @@ void ClassRunner::SetStatus(ScheduleStatus status) {
 // have become one of them just now.
 void ClassRunner::Enter() {
   if (HasTicketExpired(*schedule_)) return screen_.Tell(Text::RecordingExpired);
-  screen_.Await(GetGameCenter()->getSchedule(schedule_->id), [this](const Reply& reply) {
+  screen_.Await(getSchedule(*GetGameCenter(), schedule_->id), [this](const Reply& reply) {
     if (schedule_->status <= ScheduleStatus::kLive && !schedule_->audio_room_id.empty()) {
       screen_.Await(JanusRTC::GetInstance().Connect(), [this](const Reply& reply) {
         reply.ok() ? EnterAudioRoom() : screen_.ShowNotice(Text::Offline);
@@ -105,7 +109,7 @@ void ClassRunner::Enter() {
     }
     GameCenter& store = *GetGameCenter();
     if (const auto ticket = store.FindScheduleTicket(schedule_.get())) {
-      store.useScheduleTicket(*ticket);
+      useScheduleTicket(store, *ticket);
     }
   });
 }

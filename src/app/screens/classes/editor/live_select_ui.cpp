@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/stream_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/copy_text.h"
 #include "app/core/refusal_text.h"
@@ -52,7 +53,7 @@ void LiveSelectUI::OnVisibleChanged(bool visible) {
   Require<KW_Edit>("URLEdit")->SetText("");
   source_.Select(RadioGroup::kNone);
   SetWaiting(false);
-  Await(GetGameCenter()->setLiveStreamStatus(*schedule_, false, ""), [this](const Reply& reply) {
+  Await(setLiveStreamStatus(*GetGameCenter(), *schedule_, false, ""), [this](const Reply& reply) {
     if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::NoIngestData));
     const Schedule& known = *schedule_;
     ShowIngestData({known.upload_url, known.upload_key, known.account, known.passwd});
@@ -92,7 +93,7 @@ void LiveSelectUI::Submit() {
 
 // An encoder that takes too long may still come, so the class goes ahead without it.
 void LiveSelectUI::SwitchOn(const std::string& address) {
-  Await(GetGameCenter()->setLiveStreamStatus(*schedule_, true, address),
+  Await(setLiveStreamStatus(*GetGameCenter(), *schedule_, true, address),
         [this, has_address = !address.empty()](const Reply& reply) {
           if (!reply.ok()) {
             SetWaiting(false);

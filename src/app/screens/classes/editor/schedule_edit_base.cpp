@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/calls/account_calls.h"
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/ticket_calls.h"
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
@@ -113,7 +116,7 @@ void ScheduleEditBase::Update(float seconds) {
   seconds_to_refresh_ -= seconds;
   if (seconds_to_refresh_ > 0) return;
   seconds_to_refresh_ = kSecondsBetweenRefreshes;
-  GetGameCenter()->getSchedule(schedule_->id);
+  getSchedule(*GetGameCenter(), schedule_->id);
 }
 
 // Visitors may look at the classes of a public channel. Whoever was a member and no longer is has
@@ -293,7 +296,7 @@ void ScheduleEditBase::Submit(const Schedule& draft) {
 }
 
 void ScheduleEditBase::OpenPayeeForm() {
-  Await(GetGameCenter()->getPayeeInfo(), [this](const Reply& reply) {
+  Await(getPayeeInfo(*GetGameCenter()), [this](const Reply& reply) {
     if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
     payee_form_->SetPayee(GetGameCenter()->payee);
     SlideOutTo(*payee_form_);
@@ -346,16 +349,16 @@ void ScheduleEditBase::OfferTicket(std::function<void()> then) {
 }
 
 void ScheduleEditBase::SignUpForFree(std::function<void()> then) {
-  Await(GetGameCenter()->signupSchedule(*schedule_, ""), [this, then](const Reply& reply) {
+  Await(signupSchedule(*GetGameCenter(), *schedule_, ""), [this, then](const Reply& reply) {
     const std::string* const payment_page = reply.Data<std::string>();
     if (reply.ok() && payment_page && !payment_page->empty()) {
       // The class has got a price meanwhile.
-      Await(GetGameCenter()->getSchedule(schedule_->id),
+      Await(getSchedule(*GetGameCenter(), schedule_->id),
             [=, this](const Reply&) { OfferTicket(then); });
     } else if (reply.ok()) {
       then();
     } else if (reply.Is(SignupRefusal::kHasTicket)) {
-      GetGameCenter()->getScheduleTicketList(/*only_when_due=*/false);
+      getScheduleTicketList(*GetGameCenter(), /*only_when_due=*/false);
       then();
     } else if (reply.Is(SignupRefusal::kSubscribersOnly)) {
       OfferSubscription();

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/stream_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/options/function_menu.h"
@@ -132,7 +134,7 @@ void ClassRoom::SetUpStream() {
 
 void ClassRoom::StopStream() {
   const CallHandle call =
-      GetGameCenter()->setLiveStreamStatus(*screen_.FindScheduleOfSession(), false, "");
+      setLiveStreamStatus(*GetGameCenter(), *screen_.FindScheduleOfSession(), false, "");
   screen_.Await(call, [this](const Reply& reply) {
     screen_.ShowNotice(DescribeOutcome(reply, Text::StreamStopped, Text::ClassStatusNotChanged));
   });
@@ -141,7 +143,7 @@ void ClassRoom::StopStream() {
 // It has been prepared, so it is known how it is held.
 void ClassRoom::StartClass() {
   const CallHandle call =
-      GetGameCenter()->setScheduleStatus(*screen_.FindScheduleOfSession(), ScheduleStatus::kLive);
+      setScheduleStatus(*GetGameCenter(), *screen_.FindScheduleOfSession(), ScheduleStatus::kLive);
   screen_.Await(call, [this](const Reply& reply) {
     if (!reply.ok()) screen_.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
   });

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/options/function_menu.h"
@@ -157,7 +159,7 @@ void PostActions::AddComplaints(const RefPtr<PostItem>& item, Actions& actions) 
 }
 
 void PostActions::ToggleBookmark(const Post& post) {
-  screen_.Await(GetGameCenter()->bookmarkPost(post, !post.bookmarked), [this](const Reply& reply) {
+  screen_.Await(bookmarkPost(*GetGameCenter(), post, !post.bookmarked), [this](const Reply& reply) {
     if (!reply.ok()) screen_.ShowNotice(ExplainFailure(reply));
   });
 }
@@ -178,7 +180,7 @@ void PostActions::Forward(const RefPtr<PostItem>& item) {
 
 void PostActions::Block(const UserDataLite& author) {
   screen_.Confirm(GetText(Text::AskBlockAuthor, author.name), [this, uid = author.uid] {
-    screen_.Await(GetGameCenter()->blockUser(uid), [this](const Reply& reply) {
+    screen_.Await(blockUser(*GetGameCenter(), uid), [this](const Reply& reply) {
       screen_.ShowNotice(DescribeOutcome(reply, Text::PersonBlocked, Text::NotDone));
     });
   });

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/hash_tag_calls.h"
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -65,7 +67,7 @@ void PostBoard::PlaceBar(Rect& area) {
 
 void PostBoard::FindSubject() {
   tags_.SetChannel(screen_.channel());
-  if (!screen_.channel()) GetGameCenter()->getHashTagList("");  // the cards name their tags
+  if (!screen_.channel()) getHashTagList(*GetGameCenter(), "");  // the cards name their tags
 }
 
 void PostBoard::OnOpened() {
@@ -96,8 +98,8 @@ void PostBoard::FollowNotifications() {
 }
 
 CallHandle PostBoard::Fetch(const Page& page, bool is_jump) {
-  return GetGameCenter()->getPostList(screen_.channel().get(),
-                                      {.page = page, .tag_id = tags_.tag_id()});
+  return getPostList(*GetGameCenter(), screen_.channel().get(),
+                     {.page = page, .tag_id = tags_.tag_id()});
 }
 
 std::string PostBoard::GetOldestId() const {
@@ -147,7 +149,7 @@ std::string PostBoard::GetPinnedId() const {
 }
 
 CallHandle PostBoard::Pin(const MessageRecord& record) {
-  return GetGameCenter()->setPinnedPost(*screen_.channel(), record.post.get());
+  return setPinnedPost(*GetGameCenter(), *screen_.channel(), record.post.get());
 }
 
 void PostBoard::Send(const ChatMessageDraft& draft) {

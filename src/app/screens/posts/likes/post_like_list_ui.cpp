@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
@@ -41,7 +42,7 @@ void PostLikeListUI::OnVisibleChanged(bool visible) {
   ClearOptions();
   awaited_rows_ = std::clamp(post_->like_count, 1, kMaxLikers);
   CustomOptionListUI::OnVisibleChanged(visible);
-  Await(GetGameCenter()->getPostLikerList(*post_, kMaxLikers, ""), [this](const Reply& reply) {
+  Await(getPostLikerList(*GetGameCenter(), *post_, kMaxLikers, ""), [this](const Reply& reply) {
     reply.ok() ? ShowLikers() : ShowNotice(ExplainFailure(reply));
   });
 }

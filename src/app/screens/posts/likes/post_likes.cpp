@@ -1,5 +1,6 @@
 #include "app/screens/posts/likes/post_likes.h"
 
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/redraw.h"
@@ -56,7 +57,7 @@ bool PostLikes::OnTap(const MessageHit& hit) {
 }
 
 void PostLikes::Like(const std::string& post_id, int32_t like_type) {
-  screen_.Await(GetGameCenter()->likePost(post_id, like_type), [this](const Reply& reply) {
+  screen_.Await(likePost(*GetGameCenter(), post_id, like_type), [this](const Reply& reply) {
     if (!reply.ok()) screen_.ShowNotice(ExplainFailure(reply));
   });
 }

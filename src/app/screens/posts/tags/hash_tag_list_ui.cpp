@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/hash_tag_calls.h"
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
@@ -27,7 +28,7 @@ void HashTagListUI::SetChannel(RefPtr<Channel> channel, Mode mode) {
 void HashTagListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   SetNoDataMessage("empty_box", Text::NoTags, Text::NoTagsHint);
-  SetSource([this] { return GetGameCenter()->getHashTagList(channel_->id); });
+  SetSource([this] { return getHashTagList(*GetGameCenter(), channel_->id); });
   AddLabel("HashLabel", [](const TagItem&) { return "#"; });
   AddMark("CheckMark",
           [this](const TagItem& item) { return !is_editing_ && item.tag->id == chosen_tag_id; });
@@ -165,7 +166,7 @@ void HashTagListUI::Submit(const HashTag& opened, const HashTag& tag) {
 
 void HashTagListUI::AskToDelete(const RefPtr<HashTag>& tag) {
   Confirm(GetText(Text::AskDeleteTag, tag->text), [this, tag] {
-    Await(GetGameCenter()->removeHashTag(*channel_, *tag), [this](const Reply& reply) {
+    Await(removeHashTag(*GetGameCenter(), *channel_, *tag), [this](const Reply& reply) {
       if (!reply.ok()) Tell(ExplainFailure(reply, Text::TagNotRemoved));
       RefreshItems();
     });

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/hash_tag_calls.h"
 #include "app/backend/game_center.h"
 #include "app/screens/posts/tags/hash_tag_frame_ui.h"
 #include "app/screens/posts/tags/hash_tag_list_ui.h"
@@ -27,7 +28,7 @@ void TagFilter::SetChannel(RefPtr<Channel> channel) {
   channel_ = std::move(channel);
   strip_->SetChannel(channel_);
   tag_id_ = strip_->GetSelectedTag();
-  if (channel_) GetGameCenter()->getHashTagList(channel_->id);
+  if (channel_) getHashTagList(*GetGameCenter(), channel_->id);
 }
 
 int TagFilter::Place(int top) {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
@@ -51,7 +52,7 @@ void QuizChooseUI::BindControls(ContextObjects& context) {
   SetNoDataMessage("empty_quizzes", Text::NoQuizzes, Text::NoQuizzesHint);
   SetSource([this] {
     GameCenter& store = *GetGameCenter();
-    return type_id_.empty() ? store.getQuizActivityList() : store.getQuizBankList(type_id_);
+    return type_id_.empty() ? getQuizActivityList(store) : getQuizBankList(store, type_id_);
   });
 }
 

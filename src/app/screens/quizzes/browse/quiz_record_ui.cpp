@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/screens/quizzes/grade.h"
@@ -46,7 +47,7 @@ void QuizRecordUI::BindControls(ContextObjects& context) {
 void QuizRecordUI::OnVisibleChanged(bool visible) {
   DialogUI::OnVisibleChanged(visible);
   if (!visible) return;
-  Await(GetGameCenter()->getQuizRewardList(activity_id_), [this](const Reply&) { ShowRecord(); });
+  Await(getQuizRewardList(*GetGameCenter(), activity_id_), [this](const Reply&) { ShowRecord(); });
   ShowRecord();
 }
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/screens/quizzes/browse/quiz_choose_ui.h"
@@ -32,8 +33,8 @@ void QuizTypeUI::BindControls(ContextObjects& context) {
 }
 
 CallHandle QuizTypeUI::Fetch() {
-  if (mode_ == Mode::kKnowledge) GetGameCenter()->getQuizAnnouncementList();
-  return GetGameCenter()->getQuizTypeList(static_cast<int32_t>(mode_));
+  if (mode_ == Mode::kKnowledge) getQuizAnnouncementList(*GetGameCenter());
+  return getQuizTypeList(*GetGameCenter(), static_cast<int32_t>(mode_));
 }
 
 std::optional<PageBars> QuizTypeUI::GetBars() {

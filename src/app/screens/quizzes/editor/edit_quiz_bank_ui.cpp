@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/core/list/option_list_ui.h"
@@ -22,7 +23,7 @@ void EditQuizBankUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   AddMark("DotPanel", [](const QuizBankItem& item) { return item.bank->response_count > 0; });
   SetNoDataMessage("empty_quizzes", Text::NoQuizBanks, Text::NoQuizBanksHint);
-  SetSource([this] { return GetGameCenter()->getChannelQuizBankList(channel_id_); });
+  SetSource([this] { return getChannelQuizBankList(*GetGameCenter(), channel_id_); });
 }
 
 std::optional<PageBars> EditQuizBankUI::GetBars() {
@@ -60,7 +61,7 @@ void EditQuizBankUI::OnItemClick(QuizBankItem& item, int part) {
 void EditQuizBankUI::Attach(const RefPtr<QuizBank>& bank) {
   if (bank->question_count == 0) return Tell(Text::PostedBankHasNoQuestions);
   Confirm(GetText(Text::AskPostQuizBank, Shorten(bank->name)), [this, bank] {
-    Await(GetGameCenter()->updatePostQuizBank(bank->id, true), [this, bank](const Reply& reply) {
+    Await(updatePostQuizBank(*GetGameCenter(), bank->id, true), [this, bank](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotPosted));
       chosen_ = bank;
       SlideBack(DialogResult::kOk);
@@ -83,7 +84,7 @@ void EditQuizBankUI::Copy(const RefPtr<QuizBank>& bank) {
   }
   ShowDialog(*channels_, [this, bank] {
     const std::string& target = channels_->GetChosenOption()->key;
-    Await(GetGameCenter()->cloneQuizBank(bank->id, target), [this](const Reply& reply) {
+    Await(cloneQuizBank(*GetGameCenter(), bank->id, target), [this](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotCopied));
       ShowNotice(Text::QuizBankCopied);
       RefreshItems();
@@ -93,7 +94,7 @@ void EditQuizBankUI::Copy(const RefPtr<QuizBank>& bank) {
 
 void EditQuizBankUI::Delete(const RefPtr<QuizBank>& bank) {
   Confirm(GetText(Text::AskDeleteQuizBank, Shorten(bank->name)),
-          [this, bank] { AwaitDeletion(*this, GetGameCenter()->delQuizBankList(bank->id)); });
+          [this, bank] { AwaitDeletion(*this, delQuizBankList(*GetGameCenter(), bank->id)); });
 }
 
 }  // namespace quorli

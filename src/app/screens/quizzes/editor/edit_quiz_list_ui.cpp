@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/screens/quizzes/editor/edit_quiz_option_ui.h"
@@ -27,7 +28,7 @@ void EditQuizListUI::BindControls(ContextObjects& context) {
     AwaitNewOrder(*this, MoveQuiz(*item.question, seq));
   });
   SetNoDataMessage("empty_quizzes", Text::NoQuestions, Text::NoQuestionsHint);
-  SetSource([this] { return GetGameCenter()->getQuizList(bank_id_); });
+  SetSource([this] { return getQuizList(*GetGameCenter(), bank_id_); });
 }
 
 void EditQuizListUI::FillItems() {
@@ -60,7 +61,7 @@ void EditQuizListUI::OnItemClick(QuestionItem& item, int part) {
   } else if (part == kDelete) {
     Confirm(
         GetText(Text::AskDeleteQuestion, Shorten(item.question->text)),
-        [this, id = item.question->id] { AwaitDeletion(*this, GetGameCenter()->removeQuiz(id)); });
+        [this, id = item.question->id] { AwaitDeletion(*this, removeQuiz(*GetGameCenter(), id)); });
   }
 }
 

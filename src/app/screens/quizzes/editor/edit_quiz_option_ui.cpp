@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
@@ -128,7 +129,7 @@ void EditQuizOptionUI::OnVisibleChanged(bool visible) {
   if (IsReturning()) return;
   bar->SetValue(bar->min());
   if (IsNew()) return text_->SetFocus();
-  Await(GetGameCenter()->getQuizResponse(opened_.bank_id, opened_.id),
+  Await(getQuizResponse(*GetGameCenter(), opened_.bank_id, opened_.id),
         [this](const Reply&) { ShowResponseCount(); });
 }
 

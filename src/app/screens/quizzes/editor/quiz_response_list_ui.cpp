@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/quiz.h"
 #include "app/core/markup_links.h"
@@ -42,7 +43,7 @@ void QuizResponseListUI::FillItems() {
 }
 
 void QuizResponseListUI::MarkAllRead() {
-  Await(GetGameCenter()->updateQuizResponse(/*read_flag=*/1, bank_id_, quiz_id_),
+  Await(updateQuizResponse(*GetGameCenter(), /*read_flag=*/1, bank_id_, quiz_id_),
         [this](const Reply& reply) {
           reply.ok() ? RefreshItems() : Tell(ExplainFailure(reply, Text::QuizResponsesNotMarked));
         });

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
@@ -54,7 +55,7 @@ void QuizListUI::ResetAttempt() {
   answers_.clear();
   is_review_ = false;
   ShowQuestion(0);
-  Await(GetGameCenter()->getQuizList(bank_id_), [this](const Reply& reply) {
+  Await(getQuizList(*GetGameCenter(), bank_id_), [this](const Reply& reply) {
     if (!reply.ok()) {
       return Tell(ExplainFailure(reply, Text::QuizNotLoaded), [this] { SlideBack(); });
     }
@@ -153,9 +154,10 @@ void QuizListUI::Finish() {
     ++(option == questions_[index]->answer ? result.right : result.wrong);
   }
   const int score = ComputeScore(result.right, result.questions);
-  Await(GetGameCenter()->sendQuizLog(bank_id_, score, 0, 0, 0), [this, result](const Reply& reply) {
-    reply.ok() ? ShowResult(result) : Tell(ExplainFailure(reply, Text::ExamNotSent));
-  });
+  Await(sendQuizLog(*GetGameCenter(), bank_id_, score, 0, 0, 0),
+        [this, result](const Reply& reply) {
+          reply.ok() ? ShowResult(result) : Tell(ExplainFailure(reply, Text::ExamNotSent));
+        });
 }
 
 void QuizListUI::ShowResult(const ExamResult& result) {

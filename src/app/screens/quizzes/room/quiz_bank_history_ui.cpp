@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/screens/quizzes/room/quiz_ranks_ui.h"
 #include "texts/common.h"
@@ -17,7 +18,7 @@ void QuizBankHistoryUI::SetChannel(std::string channel_id) {
 void QuizBankHistoryUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   SetNoDataMessage("empty_quizzes", Text::NoQuizzes, Text::NoRoomQuizzesHint);
-  SetSource([this] { return GetGameCenter()->getPostQuizBankList(channel_id_); });
+  SetSource([this] { return getPostQuizBankList(*GetGameCenter(), channel_id_); });
 }
 
 std::optional<PageBars> QuizBankHistoryUI::GetBars() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
@@ -59,7 +60,7 @@ void QuizRanksUI::BindControls(ContextObjects& context) {
   });
   AddMark("RankPanel", &QuizRankItem::is_perfect_at_once);
   SetNoDataMessage("empty_quizzes", Text::NoQuizRanks);
-  SetSource([this] { return GetGameCenter()->getQuizLogRanks(bank_id_); });
+  SetSource([this] { return getQuizLogRanks(*GetGameCenter(), bank_id_); });
 }
 
 std::optional<PageBars> QuizRanksUI::GetBars() { return PageBars{Text::QuizRanks}; }

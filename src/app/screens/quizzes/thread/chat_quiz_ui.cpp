@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/backend/calls/account_calls.h"
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/draw_control.h"
 #include "app/core/links.h"
@@ -99,7 +101,7 @@ void ChatQuizUI::OnVisibleChanged(bool visible) {
 void ChatQuizUI::Load() {
   LayoutItems();
   follows_end_ = true;
-  Await(GetGameCenter()->getQuizList(bank_id_), [this](const Reply& reply) {
+  Await(getQuizList(*GetGameCenter(), bank_id_), [this](const Reply& reply) {
     if (reply.ok()) return Begin();
     Tell(ExplainFailure(reply, Text::QuizNotLoaded), [this] { SlideBack(DialogResult::kCancel); });
   });
@@ -176,14 +178,14 @@ void ChatQuizUI::SendScore() {
   const bool is_activity = mode_ == Mode::kActivity;
   const int score = run_.GetScore();
   const RefPtr<QuizReward> reward = is_activity ? GradeOf(score).FindReward() : nullptr;
-  const CallHandle call = GetGameCenter()->sendQuizLog(
-      is_activity ? activity_id_ : bank_id_, score, is_activity, reward ? reward->count : 0,
-      reward ? static_cast<int32_t>(reward->type) : 0);
+  const CallHandle call =
+      sendQuizLog(*GetGameCenter(), is_activity ? activity_id_ : bank_id_, score, is_activity,
+                  reward ? reward->count : 0, reward ? static_cast<int32_t>(reward->type) : 0);
   Await(call, [this, reward](const Reply& reply) {
     if (!reply.answered()) return Confirm(Text::QuizScoreNotSent, [this] { SendScore(); });
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizScoreNotCounted));
     // The answer doesn't say how many coins and rods the user has now.
-    if (reward) GetGameCenter()->getUserData("");
+    if (reward) getUserData(*GetGameCenter(), "");
     Celebrate();
   });
 }

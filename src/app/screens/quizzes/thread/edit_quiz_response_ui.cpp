@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/quizzes/quiz_text.h"
@@ -39,8 +40,8 @@ void EditQuizResponseUI::OnVisibleChanged(bool visible) {
 void EditQuizResponseUI::Submit() {
   if (!CheckForm({{reason_->text().size() <= kMostQuizTextBytes, Text::QuizResponseTooLong}}))
     return;
-  Await(GetGameCenter()->submitQuizResponse(bank_id_, question_->id, answer_->value(),
-                                            reason_->text()),
+  Await(submitQuizResponse(*GetGameCenter(), bank_id_, question_->id, answer_->value(),
+                           reason_->text()),
         [this](const Reply& reply) {
           if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizResponseNotSent));
           ShowNotice(Text::QuizResponseSent);

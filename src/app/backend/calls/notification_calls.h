@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "app/backend/records/names.h"
+#include "kit/base/tasks/call_handle.h"
+
+namespace quorli {
+
+class GameCenter;
+
+// Fetches the notifications after `first`, or before `last`, or the newest.
+CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notification* first,
+                               const Notification* last);
+// Null changes all notifications.
+CallHandle setNotificationStatus(GameCenter& store, const Notification* notification,
+                                 NotificationStatus status);
+
+}  // namespace quorli

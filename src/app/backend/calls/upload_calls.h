@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+#include "app/backend/records/names.h"
+#include "kit/base/tasks/call_handle.h"
+
+namespace quorli {
+
+class GameCenter;
+
+// Sends a picture, and perhaps a second, larger file. Null when that can't begin; else the
+// record shows how far it is, and where they are in the end. It can be awaited like a call.
+RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_path,
+                                const std::string& file_path, bool is_temporary, bool busy);
+
+}  // namespace quorli
