@@ -5,6 +5,8 @@
 #include <optional>
 #include <thread>
 
+#include "app/backend/calls/account_calls.h"
+
 namespace quorli {
 
 Client::Client(const ServerProcess& server, int call_port, const std::string& chat_server,
