@@ -54,8 +54,6 @@ inline void ClickTile(Visitor& user, const std::string& channel_name) {
     const UI* const notice = GetUIManager()->FindUI("NoticeUI");
     return !notice || !notice->IsVisible();
   });
-  user.Do("hover=300,500");
-  user.Do("wheel=-30");
   user.Click(channel_name);
 }
 

@@ -100,7 +100,7 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.Type("小婷");
     ting.Click("儲存");
     ting.See("OptionButton4");  // it is saved
-    ting.See("ting小婷");
+    ting.See("新成員小婷");
     ting.Press("escape");
 
     ting.Do("hover=個人資料");
