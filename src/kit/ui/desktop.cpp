@@ -376,6 +376,10 @@ void KW_Desktop::Render() {
   }
   if (root_panel_->visible()) Draw(*root_panel_);
 
+  // A control may have been scrolled away from under the pointer.
+  const bool is_held = capture_ || pressed_;
+  if (hover_ && !is_held && !hover_->HitTest(pointer_.x, pointer_.y)) UpdateHover();
+
   // Drawing code may add and remove controls.
   frame_ = controls_;
   while (!frame_.empty()) {

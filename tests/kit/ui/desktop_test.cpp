@@ -67,6 +67,20 @@ class DesktopTest : public testing::Test {
   KW_Desktop desktop_;
 };
 
+TEST_F(DesktopTest, AControlThatIsScrolledAwayIsNoLongerHovered) {
+  const auto a = Add("a", Rect::At(0, 0, 20, 20));
+  const auto b = Add("b", Rect::At(0, 30, 20, 20));
+  desktop_.MouseMove(10, 10);
+  a->MoveBy(0, -30);
+  b->MoveBy(0, -30);
+  desktop_.Render();
+  EXPECT_THAT(TakeLog(), ElementsAre("a enter", "a leave", "b enter"));
+  Press(10, 10);
+  b->MoveBy(0, -30);
+  desktop_.Render();
+  EXPECT_EQ(desktop_.hover(), b.get()) << "it is held";
+}
+
 TEST_F(DesktopTest, AClickFocusesAndThenClicks) {
   const auto a = Add("a", Rect::At(10, 10, 20, 20));
   a->on_click = [&] {
