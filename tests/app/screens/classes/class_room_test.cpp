@@ -1,4 +1,5 @@
 #include "app/core/overlays/notice_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/compose/chat_input_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
@@ -8,6 +9,9 @@
 
 namespace quorli {
 namespace {
+
+using testing::Contains;
+using testing::Not;
 
 constexpr char kStream[] = "http://a/live.m3u8";
 
@@ -70,6 +74,26 @@ TEST_F(ClassRoomTest, TheDockGoesWhenItsWindowIsClosedOrTaken) {
   EXPECT_EQ(GetListTop(chat), 0);
   EXPECT_EQ(player_.film, "http://a/cat.mp4");
   EXPECT_EQ(player_.rect, Rect());
+}
+
+TEST_F(ClassRoomTest, AVideoThatIsClosedWhileTheUserWritesCanBeOpenedAgain) {
+  ScreenRoutes routes;
+  routes.make_pages = [](UIManager& manager) {
+    std::vector<CustomUI*> pages(6);
+    for (CustomUI*& page : pages) {
+      page = &manager.Create<TestPage>();
+      page->Open(/*activate=*/false);
+    }
+    return pages;
+  };
+  MainFrameUI::SetRoutes(routes);
+  MainFrameUI::Enter();
+  ChatSessionUI& chat = OpenLiveClass();
+  EXPECT_THAT(MainFrameUI::GetOptionButtons(), Not(Contains(OptionButton::kPlayVideo)));
+  FindShown("DockPlayerUI")->project().Find("CloseButton")->on_click();
+  chat.FitToPage();  // as when the message field loses the focus
+  stage_.Wait(0.1f);
+  EXPECT_THAT(MainFrameUI::GetOptionButtons(), Contains(OptionButton::kPlayVideo));
 }
 
 TEST_F(ClassRoomTest, OnlyTheEndOfItsOwnClassStopsTheVideo) {

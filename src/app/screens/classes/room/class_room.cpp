@@ -79,16 +79,13 @@ void ClassRoom::ChooseVideo() {
 }
 
 void ClassRoom::PlaceBar(Rect& area) {
-  is_dock_placed_ = IsDocked();
+  are_bars_stale_ |= std::exchange(is_dock_placed_, IsDocked()) != IsDocked();
   if (is_dock_placed_) area.top += dock_->client_size().height;
 }
 
 // The dock is a screen of its own, and has to be taken along when this one slides.
 void ClassRoom::FollowDock() {
-  if (IsDocked() != is_dock_placed_) {
-    screen_.FitToPage();
-    are_bars_stale_ = true;
-  }
+  if (IsDocked() != is_dock_placed_) screen_.FitToPage();
   if (IsDocked()) dock_->SetPosition(screen_.GetPosition().x, screen_.GetPosition().y);
 }
 
