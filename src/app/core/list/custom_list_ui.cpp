@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/core/list/search_text.h"
 #include "app/core/screen/main_frame_ui.h"
-#include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -157,9 +157,9 @@ void CustomListBase::OnSearchChanged() {
 
 void CustomListBase::ApplySearch() {
   if (!search_ || search_->text().empty()) return;
-  const std::string wanted = LowerAscii(search_->text());
+  const std::string wanted = FoldForSearch(search_->text());
   for (const auto& item : list_->items()) {
-    item->visible &= LowerAscii(get_search_text_(*item)).find(wanted) != std::string::npos;
+    item->visible &= FoldForSearch(get_search_text_(*item)).find(wanted) != std::string::npos;
   }
 }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "app/core/list/search_text.h"
 #include "app/core/screen/main_frame_ui.h"
-#include "kit/base/text_convert.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -108,7 +108,7 @@ void CustomOptionListUI::IndentTexts() {
 
 void CustomOptionListUI::Filter(std::string_view text, bool match_case) {
   const auto fold = [match_case](std::string_view value) {
-    return match_case ? std::string(value) : LowerAscii(value);
+    return match_case ? std::string(value) : FoldForSearch(value);
   };
   const std::string wanted = fold(text);
   for (OptionItem& option : options()) {

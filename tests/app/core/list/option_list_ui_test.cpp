@@ -97,7 +97,7 @@ TEST_F(OptionListUITest, FindsOptionsByTheirText) {
     list.ShowModal();
     Do("wait=0.7");
     Do("click=SearchEdit");
-    Do("type=tAi");
+    Do(goes_down ? "type=tAi" : "type=臺北");
     if (goes_down) Do("key=down");
     if (goes_down) Do("key=down");
     Do("key=enter");

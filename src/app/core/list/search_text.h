@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace quorli {
+
+// What is compared when somebody searches: capitals don't matter, and 臺 is 台.
+std::string FoldForSearch(std::string_view text);
+
+}  // namespace quorli
