@@ -85,6 +85,17 @@ TEST_F(StoreQueriesTest, FindsTheClassThatMattersNow) {
   EXPECT_EQ(current(), "4");
 }
 
+TEST_F(StoreQueriesTest, AFreeClassIsOpenUntilItIsOver) {
+  Schedule schedule;
+  schedule.start_time = schedule.book_time = AddSeconds(LocalTimeNow(), -2 * kHour);
+  schedule.hours = 3;
+  EXPECT_TRUE(schedule.IsBookable());
+  schedule.hours = 1;
+  EXPECT_FALSE(schedule.IsBookable()) << "it was never held";
+  schedule.status = ScheduleStatus::kLive;
+  EXPECT_TRUE(schedule.IsBookable());
+}
+
 TEST_F(StoreQueriesTest, TicketsRunOutOnceThereIsARecording) {
   SetSchedules("<l>" + MakeSchedule("1", 2, -10 * kDay, "<valid_days>7</valid_days>") + "</l>");
   Schedule& schedule = *store_->schedules.At(0);

@@ -27,8 +27,10 @@ std::tm Schedule::GetEndTime() const {
 }
 
 bool Schedule::IsBookable() const {
-  return status != ScheduleStatus::kClosed &&
-         (IsFree() || !IsTimeSet(book_time) || IsEarlier(LocalTimeNow(), book_time));
+  if (status == ScheduleStatus::kClosed) return false;
+  if (IsFree() && status != ScheduleStatus::kUpcoming) return true;
+  const std::tm deadline = IsFree() ? GetEndTime() : book_time;
+  return !IsTimeSet(deadline) || IsEarlier(LocalTimeNow(), deadline);
 }
 
 std::string Schedule::GetPlaybackUrl() const {

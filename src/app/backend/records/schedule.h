@@ -39,7 +39,7 @@ class Schedule : public Record<Schedule> {
   std::tm GetEndTime() const;
   bool IsLive() const { return status == ScheduleStatus::kLive; }
   bool IsFree() const { return price == 0 && ex_schedule_id.empty(); }
-  // Members sign up for a free class by entering it, so it has no deadline.
+  // Members sign up for a free class by entering it, so its end is the deadline.
   bool IsBookable() const;
   // What there is to watch: the stream, or its recording afterwards.
   std::string GetPlaybackUrl() const;
