@@ -69,7 +69,8 @@ TEST_F(TalkRoomTest, ARoomIsOpenedRenamedAndClosed) {
   Press(OptionButton::kTalkMenu);
   Click(GetText(Text::RenameTalkRoom));
   Do("type= time");
-  Click("OkButton");
+  Do("key=enter");
+  stage_.Wait(1);
   EXPECT_TRUE(Sees("<b>Tea time"));
 
   Press(OptionButton::kTalkMenu);
