@@ -195,6 +195,10 @@ void SubmitSchedule(Call& call) {
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
+  const bool has_moved =
+      !is_new && call.Has(
+                     "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
+                     "AND abs(start_time - parse_time(:start_time)) >= 60");
   call.Change(
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
       "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
@@ -203,6 +207,7 @@ void SubmitSchedule(Call& call) {
       "WHERE id = :schedule_sn");
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
   if (is_new) TellMembers(call, "新課程：");
+  if (has_moved) TellMembers(call, "課程改時間了：");
 }
 
 void AnswerStream(Call& call) {

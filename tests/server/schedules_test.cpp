@@ -114,13 +114,20 @@ TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
   EXPECT_EQ(TextAt(ended, "vod_url"), "");
 }
 
-TEST_F(Schedules, MembersHearOnceThatAClassHasBegun) {
+TEST_F(Schedules, MembersHearOfAnotherTimeAndOnceThatTheClassHasBegun) {
   const std::string id = Plan();
+  for (const int hours : {24, 25, 25}) {
+    owner.Call("submitSchedule",
+               {{"schedule_sn", id},
+                {"name", "共讀第 5 章"},
+                {"start_time", ValueText(AddSeconds(LocalTimeNow(), hours * 3600))}});
+  }
   for (int i = 0; i < 2; ++i) {
     owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
   }
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              testing::UnorderedElementsAre("新課程：共讀第 5 章", "開始上課了：共讀第 5 章"));
+              testing::UnorderedElementsAre("新課程：共讀第 5 章", "課程改時間了：共讀第 5 章",
+                                            "開始上課了：共讀第 5 章"));
 }
 
 TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
