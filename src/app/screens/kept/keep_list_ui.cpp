@@ -180,7 +180,7 @@ std::optional<PageBars> KeepListUI::GetBars() {
   if (source_.kind == KeepSource::kMaterials) bars.title = Text::Materials;
   if (is_selecting_) {
     bars.buttons = {{OptionButton::kCancel, [this] { SetSelecting(false); }, Text::Cancel},
-                    {OptionButton::kAction, [this] { RemoveSelected(); }, Text::Remove}};
+                    {OptionButton::kAction, [this] { AskToRemove(); }, Text::Remove}};
     return bars;
   }
   if (source_.kind == KeepSource::kKept || EditsMaterials()) {
@@ -308,6 +308,13 @@ void KeepListUI::SetSelecting(bool on) {
   is_selecting_ = on;
   for (KeptCell& cell : items()) cell.is_selected = false;
   UpdateBars();
+}
+
+// Materials are gone for the whole class, and nobody can keep them again.
+void KeepListUI::AskToRemove() {
+  const bool has_selected = std::ranges::any_of(items(), &KeptCell::is_selected);
+  if (!has_selected || source_.kind != KeepSource::kMaterials) return RemoveSelected();
+  Confirm(Text::AskDeleteMaterials, [this] { RemoveSelected(); });
 }
 
 void KeepListUI::RemoveSelected() {

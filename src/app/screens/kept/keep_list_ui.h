@@ -62,6 +62,7 @@ class KeepListUI final : public CustomListUI<KeptCell> {
   void WritePost();
 
   void SetSelecting(bool on);
+  void AskToRemove();
   void RemoveSelected();
   void AddMaterials(PickOptions options);
   void MoveMaterial(KeptCell& cell, float order);

@@ -167,6 +167,16 @@ TEST_F(KeepListTest, ADraggedMaterialGoesBackWhenTheServerRefuses) {
   EXPECT_EQ(store_.schedules.FindById("s")->materials.FindById("1")->seq, 1);
 }
 
+TEST_F(KeepListTest, AsksBeforeMaterialsAreRemoved) {
+  ShowMaterials();
+  PressBarButton(OptionButton::kEdit);
+  Click("second");
+  PressBarButton(OptionButton::kAction);
+  EXPECT_EQ(server_.Find("removeMaterial"), nullptr);
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskDeleteMaterials));
+  EXPECT_EQ(Sent("removeMaterial", "material_sn"), "2");
+}
+
 TEST_F(KeepListTest, NewMaterialsAreSentAfterTheScreenIsLeftAndCanBeRepeated) {
   const std::string picture = GetWritablePath() + "/page.png";
   ASSERT_TRUE(stage_.SavePicture(picture));
