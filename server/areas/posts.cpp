@@ -257,10 +257,21 @@ void SendPost(Call& call) {
                  .content = call.Get("post_sn")});
 }
 
+// Without a post, none is pinned any more.
+void PinPost(Call& call, const std::string& channel, const std::string& post) {
+  call.Set("_channel", channel);
+  call.Set("_pinned_post", post);
+  call.Change("UPDATE channel SET pinned_post_id = :_pinned_post WHERE id = :_channel");
+  TellRoom(call, call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0"),
+           call.asker, RelayType::kChannel, DocNode("channel"));
+}
+
 void RemovePost(Call& call) {
   RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
-  call.Change("UPDATE channel SET pinned_post_id = '' WHERE pinned_post_id = :post_sn");
+  const std::string pinned_in =
+      call.FindText("SELECT id FROM channel WHERE pinned_post_id = :post_sn");
+  if (!pinned_in.empty()) PinPost(call, pinned_in, "");
 }
 
 // For posts and topics alike; a negative type takes it back.
@@ -306,6 +317,13 @@ void GetTopics(Call& call) {
       "topic_list", has_last ? "SELECT * FROM (" + statement + "DESC" + kLimit + ") ORDER BY id"
                              : statement + kLimit);
   call.Change("INSERT OR IGNORE INTO bookmark VALUES (:root_topic_sn, asker())");
+}
+
+void SetPinnedPost(Call& call) {
+  Call::Require(call.Get("post_sn").empty() ||
+                    call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
+                kNotFound);
+  PinPost(call, call.Get("channel_sn"), call.Get("post_sn"));
 }
 
 void SendTopic(Call& call) {
@@ -449,12 +467,7 @@ constexpr CallEntry kCalls[] = {
                        ? "INSERT OR IGNORE INTO bookmark VALUES (:post_sn, asker())"
                        : "DELETE FROM bookmark WHERE target_id = :post_sn");
      }},
-    {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel),
-     [](Call& call) {
-       call.Change(
-           "UPDATE channel SET pinned_post_id = coalesce((SELECT id FROM post WHERE id = :post_sn "
-           "AND channel_id = :channel_sn), '') WHERE id = :channel_sn");
-     }},
+    {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel), SetPinnedPost},
     {"getPostLikerList", Caller::kSigned, VisitorOf(kPost),
      [](Call& call) {
        AnswerLikers(call, call.Get("post_sn"));

@@ -33,6 +33,25 @@ TEST_F(Posts, TheBoardIsTheManagers) {
   EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
 }
 
+TEST_F(Posts, APinnedPostIsToldToTheMembers) {
+  const std::string id = TextAt(Send(owner, "公告"), "post_info/id");
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  const auto pin = [&](const std::string& post) {
+    return StateOf(owner.Call("setPinnedPost", {{"channel_sn", channel}, {"post_sn", post}}));
+  };
+  EXPECT_EQ(pin(id), 1);
+  const auto hear = [&] {
+    const auto heard = guests.Hear();
+    return heard ? heard->body : "";
+  };
+  EXPECT_THAT(hear(), testing::HasSubstr("<pinned_post_id>" + id + "</pinned_post_id>"));
+  owner.Call("removePost", {{"channel_sn", channel}, {"post_sn", id}});
+  EXPECT_THAT(hear(), testing::HasSubstr("<pinned_post_id></pinned_post_id>"));
+  EXPECT_EQ(pin(id), 11);
+  EXPECT_EQ(pin(""), 1);
+}
+
 TEST_F(Posts, PartsGoWithTheirPost) {
   const std::string tag =
       TextAt(owner.Call("submitHashTag", {{"channel_sn", channel}, {"text", "遊記"}}), "tag/id");

@@ -55,8 +55,9 @@ void PinnedBar::Update() {
   if (const MessageItem* const item = screen_.list().Find(shown_id_)) {
     shown_ = item->IsCovered() ? MessageRecord() : item->record;
   }
+  const int32_t unknown = screen_.is_board() ? Text::PinnedPost : Text::PinnedMessage;
   std::string markup =
-      shown_ && !shown_.IsHidden() ? ChatQuote(shown_).GetMarkup() : GetText(Text::PinnedMessage);
+      shown_ && !shown_.IsHidden() ? ChatQuote(shown_).GetMarkup() : GetText(unknown);
   if (markup == shown_markup_) return;
   HTMLDocument text;
   text.SetText(markup, KW_Font());
