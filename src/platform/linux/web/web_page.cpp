@@ -134,7 +134,10 @@ gboolean OnFailure(WebKitWebView*, WebKitLoadEvent, const char* address, GError*
       error, WEBKIT_POLICY_ERROR, WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
   const bool is_replaced =
       g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
-  if (is_refused || is_replaced) return TRUE;
+  // WebKit then loads it once more, into a page that plays it.
+  const bool is_film =
+      g_error_matches(error, WEBKIT_PLUGIN_ERROR, WEBKIT_PLUGIN_ERROR_WILL_HANDLE_LOAD);
+  if (is_refused || is_replaced || is_film) return TRUE;
   DebugLog("%s can't be loaded: %s", AddressForLog(address).c_str(), error->message);
   static_cast<WebPage*>(page)->OnLoadFailed(address);
   return TRUE;

@@ -19,6 +19,7 @@
   DO(webkit_navigation_policy_decision_get_navigation_action)     \
   DO(webkit_navigation_policy_decision_get_type)                  \
   DO(webkit_network_error_quark)                                  \
+  DO(webkit_plugin_error_quark)                                   \
   DO(webkit_policy_decision_ignore)                               \
   DO(webkit_policy_error_quark)                                   \
   DO(webkit_response_policy_decision_get_response)                \

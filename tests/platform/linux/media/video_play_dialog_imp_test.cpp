@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "kit/base/clock.h"
+#include "kit/base/files/file_system.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/test_media.h"
@@ -95,6 +96,14 @@ TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
   EXPECT_EQ(dialog_.GetUrl(), address);
   dialog_.Play(folder_.Write("sound.wav", MakeSound(60'000)));
   EXPECT_TRUE(session_.WaitUntil([this] { return !IsRedInTheMiddle(); }));
+}
+
+TEST_F(VideoPlayDialogTest, APageMayBeAFilmItself) {
+  WebSite site;
+  const std::string page = site.Add("/film", *ReadWholeFile(MakeFilm()), "video/webm");
+  dialog_.SetPageResolver([&](const std::string&) { return page; });
+  dialog_.PlayMedia("https://films.example/watch?v=1");
+  EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
 }
 
 TEST_F(VideoPlayDialogTest, PlaysSoundsToo) {
