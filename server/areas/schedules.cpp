@@ -301,9 +301,11 @@ void RequireBookable(Call& call) {
   Call::Require(
       !call.Has("SELECT 1 FROM schedule JOIN channel_block USING (channel_id) "
                 "WHERE id = :schedule_sn AND uid = asker()"));
+  Call::Require(call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> 3"),
+                kNotFound);
   // Members sign up for a free class by entering it, so it has no deadline.
   Call::Require(
-      call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> 3 "
+      call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                "AND ((price = 0 AND ex_schedule_id = '') "
                "OR book_time = 0 OR book_time > unixepoch())"));
   Call::Require(!call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :schedule_sn "

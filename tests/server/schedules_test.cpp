@@ -180,6 +180,9 @@ TEST_F(Schedules, BookingEnds) {
   EXPECT_EQ(SignUp(guest, paid), 10);
   const std::string free = Plan({{"book_time", past}});
   EXPECT_EQ(SignUp(guest, free), 1) << "by entering it";
+  const std::string closed = Plan();
+  owner.Call("setScheduleStatus", {{"schedule_sn", closed}, {"status", "3"}});
+  EXPECT_EQ(SignUp(guest, closed), 11);
 }
 
 }  // namespace
