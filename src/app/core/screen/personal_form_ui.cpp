@@ -108,6 +108,11 @@ void PersonalFormUI::AskForDistrict() {
   Ask(district_, Text::ChooseDistrict, GetTowns(city->id()));
 }
 
+void PersonalFormUI::ForgetDistrict() {
+  GetField(district_).SetText("");
+  if (zip_code_) GetField(*zip_code_).SetText("");
+}
+
 // Districts of several cities have the same name.
 void PersonalFormUI::FillZipCode() {
   const ZipCodePreset* const city = FindZipCodeByName(GetField(city_).text());
@@ -124,7 +129,8 @@ void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string
   answers_->ClearOptions();
   for (const std::string& answer : answers) {
     const auto choose = [=, this] {
-      if (GetField(field).SetText(answer) && field == city_) GetField(district_).SetText("");
+      const bool is_new = GetField(field).SetText(answer);
+      if (is_new && field == city_) ForgetDistrict();
       if (field == district_) FillZipCode();
     };
     answers_->AddAction(answer, choose, answer == GetField(field).text());

@@ -53,6 +53,7 @@ class PersonalFormUI : public CustomUI {
  private:
   void AskForCity();
   void AskForDistrict();
+  void ForgetDistrict();
   void FillZipCode();
 
   std::vector<KW_EditBase*> typed_fields_;

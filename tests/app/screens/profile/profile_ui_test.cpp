@@ -2,6 +2,7 @@
 
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/members/profile_lite_ui.h"
+#include "kit/base/presets/lookup_presets.h"
 #include "kit/graphics/image_file.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
@@ -116,9 +117,16 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
 }
 
 TEST_F(ProfileTest, ADistrictNeedsItsCityFirst) {
+  LoadZipCodePresets();
   Press(OptionButton::kEdit);
+  Field(8).SetText("200");
   Do("click=DropButton3");
   Do("see=" + GetText(Text::ChooseCity));
+  for (const char* step : {"wait=1", "click=SearchEdit", "type=台北", "key=enter", "wait=1"}) {
+    Do(step);
+  }
+  EXPECT_EQ(Field(5).text(), "台北市");
+  EXPECT_EQ(Field(8).text(), "") << "it was another city's";
 }
 
 TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
