@@ -239,9 +239,7 @@ TEST_F(PayeeFormTest, ADistrictBelongsToItsCity) {
     Do("click=300," + std::to_string(row.top() + 20));
     stage_.Wait(1);
   };
-  form_.project().Find("DropButton2")->OnClick();
-  EXPECT_FALSE(stage_.manager().FindUI("OptionListUI"));
-  choose("DropButton1", "新北市");
+  choose("DropButton2", "新北市");  // without a city it asks for that
   choose("DropButton2", "板橋區");
   EXPECT_EQ(ReadField("Edit7") + ReadField("Edit8"), "新北市板橋區");
   choose("DropButton1", "新北市");
