@@ -16,6 +16,7 @@
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
+#include "kit/ui/motion/tap_slop.h"
 #include "texts/account.h"
 
 namespace quorli {
@@ -56,6 +57,7 @@ void IntroUI::BindControls(ContextObjects& context) {
   }
   pages_->on_after_draw = [this] { DrawPages(); };
   dots_->on_after_draw = [this] { DrawDots(); };
+  dots_->SetPickable(false);
   FollowFinger();
 
   // The keys work from the start, and after a button was clicked.
@@ -92,8 +94,20 @@ void IntroUI::FollowFinger() {
   };
   pages_->on_mouse_up = [this](MouseButton, int x, int y) {
     GetScrollCtrl().TouchMove(x, y);
+    const bool is_tap = GetScrollCtrl().travelled() <= TapSlop();
     Release();
+    if (is_tap) TapDot({x + pages_->left(), y + pages_->top()});
   };
+}
+
+// The dots are small, so a tap beside one counts as well.
+void IntroUI::TapDot(Point point) {
+  const int size = dots_->height();
+  if (!dots_->bounds().Inset(-size).Contains(point)) return;
+  const auto dots = GetDots();
+  const auto next =
+      std::ranges::find_if(dots, [&](const Rect& dot) { return dot.left > point.x + size / 2; });
+  page_ = std::max(static_cast<int>(next - dots.begin()) - 1, 0);
 }
 
 // A quick flick goes on to the next page, however short it was.
@@ -159,16 +173,29 @@ void IntroUI::DrawPages() {
   }
 }
 
+float IntroUI::GetPartSeen(int page) const {
+  return std::max(0.0f, 1 - std::abs(GetPagePosition() - static_cast<float>(page)));
+}
+
 // The dot of the page that is seen is long and blue, and hands over while the page turns.
-void IntroUI::DrawDots() {
+std::vector<Rect> IntroUI::GetDots() const {
   const int size = dots_->height();
+  std::vector<Rect> dots;
   int left = dots_->left();
   for (int page = 0; page <= kLastPage; ++page) {
-    const float part = std::max(0.0f, 1 - std::abs(GetPagePosition() - static_cast<float>(page)));
-    const int width = size + static_cast<int>(std::lround(part * static_cast<float>(2 * size)));
-    FillRoundRect(Rect::At(left, dots_->top(), width, size), 0,
-                  Mix(look::kEdge, look::kPrimary, part), kBubbleCorner);
-    left += width + size;
+    const float growth = GetPartSeen(page) * static_cast<float>(2 * size);
+    dots.push_back(
+        Rect::At(left, dots_->top(), size + static_cast<int>(std::lround(growth)), size));
+    left = dots.back().right + size;
+  }
+  return dots;
+}
+
+void IntroUI::DrawDots() {
+  const std::vector<Rect> dots = GetDots();
+  for (int page = 0; page <= kLastPage; ++page) {
+    FillRoundRect(dots[page], 0, Mix(look::kEdge, look::kPrimary, GetPartSeen(page)),
+                  kBubbleCorner);
   }
 }
 

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <string>
+#include <vector>
 
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
+#include "kit/base/geometry.h"
 
 namespace quorli {
 
@@ -26,9 +27,13 @@ class IntroUI final : public CustomUI {
   void FollowFinger();
   void TurnBy(int pages);
   void Release();
+  void TapDot(Point point);
   // Which one is seen; 0.5 is half of the first and half of the second.
   float GetPagePosition() const;
   void DrawPages();
+  // From 1, when nothing else is seen, to 0.
+  float GetPartSeen(int page) const;
+  std::vector<Rect> GetDots() const;
   void DrawDots();
   void ColorSky();
 
