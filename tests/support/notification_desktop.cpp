@@ -154,13 +154,24 @@ void NotificationDesktop::Click(const std::string& beginning) {
   const std::lock_guard lock(mutex_);
   for (const auto& [id, text] : shown_) {
     if (!text.starts_with(beginning)) continue;
-    g_dbus_connection_emit_signal(connection_, nullptr, kPath, kService, "ActionInvoked",
-                                  g_variant_new("(us)", id, "default"), nullptr);
-    g_dbus_connection_emit_signal(connection_, nullptr, kPath, kService, "NotificationClosed",
-                                  g_variant_new("(uu)", id, 2), nullptr);
+    for (int i = 0; i < 2; ++i) {
+      g_dbus_connection_emit_signal(connection_, nullptr, kPath, kService, "ActionInvoked",
+                                    g_variant_new("(us)", id, "default"), nullptr);
+    }
+    TellClosed(id, 2);
     shown_.erase(id);
     return;
   }
+}
+
+void NotificationDesktop::Expire() {
+  const std::lock_guard lock(mutex_);
+  for (const auto& [id, text] : shown_) TellClosed(id, 1);
+}
+
+void NotificationDesktop::TellClosed(guint32 id, guint32 reason) {
+  g_dbus_connection_emit_signal(connection_, nullptr, kPath, kService, "NotificationClosed",
+                                g_variant_new("(uu)", id, reason), nullptr);
 }
 
 }  // namespace quorli

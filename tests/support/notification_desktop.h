@@ -24,10 +24,14 @@ class NotificationDesktop {
   std::vector<std::string> shown();
   // Everything that was ever to be shown; those without a sound begin with "(silent) ".
   std::vector<std::string> history();
-  // Clicks the one that begins like this.
+  // Clicks the one that begins like this. As GNOME does for one that was replaced, it tells so
+  // twice.
   void Click(const std::string& beginning);
+  // Takes them off the screen, but not out of the list.
+  void Expire();
 
  private:
+  void TellClosed(guint32 id, guint32 reason);
   void StartBus();
   void Answer(const std::string& method, GVariant* parameters, GDBusMethodInvocation* invocation);
   guint32 Add(GVariant* parameters);

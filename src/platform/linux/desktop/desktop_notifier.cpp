@@ -6,6 +6,10 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/base/text_table.h"
+#include "kit/graphics/image_file.h"
+#include "kit/graphics/pixel_operations.h"
+#include "texts/notifications.h"
 
 namespace quorli {
 namespace {
@@ -13,6 +17,7 @@ namespace {
 constexpr char kService[] = "org.freedesktop.Notifications";
 constexpr char kPath[] = "/org/freedesktop/Notifications";
 constexpr char kProgram[] = "Quorli";
+constexpr char kDesktopEntry[] = "quorli";
 constexpr char kClick[] = "default";  // the action of the notification itself
 constexpr int kPatienceMilliseconds = 10'000;
 
@@ -29,6 +34,18 @@ std::string EscapeMarkup(const std::string& text) {
   std::string result = escaped;
   g_free(escaped);
   return result;
+}
+
+// The program's mark, in the form that the service takes. Null when it can't be read.
+GVariant* LoadMark() {
+  std::optional<PixelBuffer> mark = LoadImageFile("img/window_icon.png");
+  if (!mark) return nullptr;
+  MirrorPixels(*mark, /*horizontally=*/false, /*vertically=*/true);
+  constexpr int kBitsPerChannel = 8;
+  GVariant* const pixels =
+      g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, mark->bytes.data(), mark->bytes.size(), 1);
+  return g_variant_new("(iiibii@ay)", mark->width, mark->height, static_cast<int>(mark->RowSize()),
+                       mark->HasAlpha(), kBitsPerChannel, mark->channels, pixels);
 }
 
 void AttachSource(GSource* source, GMainContext* context, std::function<void()> work, bool repeat) {
@@ -126,9 +143,13 @@ void DesktopNotifier::ShowNow(int id, const std::string& text) {
   GVariantBuilder actions;
   g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
   g_variant_builder_add(&actions, "s", kClick);
-  g_variant_builder_add(&actions, "s", kProgram);  // Xfce makes it a button
+  g_variant_builder_add(&actions, "s", GetText(Text::ShowNews).c_str());  // Xfce makes it a button
   GVariantBuilder hints;
   g_variant_builder_init(&hints, G_VARIANT_TYPE("a{sv}"));
+  g_variant_builder_add(&hints, "{sv}", "desktop-entry", g_variant_new_string(kDesktopEntry));
+  if (GVariant* const mark = LoadMark()) {
+    g_variant_builder_add(&hints, "{sv}", "image-data", mark);
+  }
   if (have_sound_) {
     g_variant_builder_add(&hints, "{sv}", "sound-name", g_variant_new_string("message"));
   } else {
@@ -239,8 +260,13 @@ void DesktopNotifier::OnSignal(const std::string& name, GVariant* parameters) {
     RunOnMainThread([id = shown->first, on_click = std::weak_ptr(on_click_)] {
       if (const auto handler = on_click.lock()) (*handler)(id);
     });
+    // GNOME tells of the click once more for each time that the notification was replaced.
+    TakeBack(shown->first);
   } else if (name == "NotificationClosed") {
-    shown_.erase(shown);
+    constexpr guint32 kExpired = 1;  // it stays in the desktop's list of notifications
+    guint32 reason = 0;
+    g_variant_get_child(parameters, 1, "u", &reason);
+    if (reason != kExpired) shown_.erase(shown);
   }
 }
 

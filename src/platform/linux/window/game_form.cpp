@@ -301,14 +301,23 @@ Rect GameForm::GetWorkArea() const {
 
 unsigned long GameForm::GetX11Id() const { return X11WindowId(window_); }
 
+// On X11, SDL waits until the window is visible, and on another workspace it never may be.
 void GameForm::Raise() {
+  if (X11Activate(window_)) return;
   SDL_RestoreWindow(window_);
   SDL_RaiseWindow(window_);
-  X11Activate(window_);
 }
 
 bool GameForm::IsActive() const {
   return !minimized_ && (has_focus_ || GtkHost::HasActiveWindow());
+}
+
+// GNOME tells of such a window by a notification of its own, which would only come before the one
+// that says what is new.
+void GameForm::AskForAttention() {
+  const char* const desktop = std::getenv("XDG_CURRENT_DESKTOP");
+  if (desktop && std::string_view(desktop).find("GNOME") != std::string_view::npos) return;
+  SDL_FlashWindow(window_, SDL_FLASH_UNTIL_FOCUSED);
 }
 
 void GameForm::SetTextInputRect(const Rect& rect) {

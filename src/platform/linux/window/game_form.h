@@ -54,7 +54,7 @@ class GameForm final : public MainWindow {
   unsigned long GetX11Id() const override;
   void Raise() override;
   bool IsActive() const override;
-  void AskForAttention() override { SDL_FlashWindow(window_, SDL_FLASH_UNTIL_FOCUSED); }
+  void AskForAttention() override;
   void SetTextInputRect(const Rect& rect) override;
   void UseInputMethod(bool use) override;
   void SetHeightFraction(float fraction) override;

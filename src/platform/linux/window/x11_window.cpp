@@ -16,6 +16,21 @@ bool GetX11Info(SDL_Window* window, SDL_SysWMinfo& info) {
   return SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
 }
 
+// The X server's time right now: it stamps every change with it, even one of nothing.
+Time GetServerTime(Display* display, Window window) {
+  Atom changed = XInternAtom(display, "QUORLI_TIME", False);
+  XChangeProperty(display, window, changed, changed, 8, PropModeAppend, nullptr, 0);
+  XEvent event;
+  XIfEvent(
+      display, &event,
+      +[](Display*, XEvent* event, XPointer changed) -> Bool {
+        return event->type == PropertyNotify &&
+               event->xproperty.atom == *reinterpret_cast<Atom*>(changed);
+      },
+      reinterpret_cast<XPointer>(&changed));
+  return event.xproperty.time;
+}
+
 }  // namespace
 
 // Every desktop tells it as the resolution of texts.
@@ -45,9 +60,9 @@ std::optional<Point> X11GetPosition(SDL_Window* window) {
   return position;
 }
 
-void X11Activate(SDL_Window* window) {
+bool X11Activate(SDL_Window* window) {
   SDL_SysWMinfo info;
-  if (!GetX11Info(window, info)) return;
+  if (!GetX11Info(window, info)) return false;
   Display* display = info.info.x11.display;
   XEvent event{};
   event.xclient.type = ClientMessage;
@@ -55,9 +70,12 @@ void X11Activate(SDL_Window* window) {
   event.xclient.message_type = XInternAtom(display, "_NET_ACTIVE_WINDOW", False);
   event.xclient.format = 32;
   event.xclient.data.l[0] = 2;  // on the user's behalf, so that it isn't refused as a stolen focus
+  // Without it, GNOME doesn't go to the window's workspace.
+  event.xclient.data.l[1] = static_cast<long>(GetServerTime(display, info.info.x11.window));
   XSendEvent(display, DefaultRootWindow(display), False,
              SubstructureNotifyMask | SubstructureRedirectMask, &event);
   XFlush(display);
+  return true;
 }
 
 std::string X11TypedCharacter(const SDL_SysWMmsg& message) {

@@ -19,8 +19,9 @@ unsigned long X11WindowId(SDL_Window* window);
 // Where the window is on the screen right now. While the user drags it, some window managers keep
 // that from SDL. Nothing when the window is none of X11.
 std::optional<Point> X11GetPosition(SDL_Window* window);
-// Asks the window manager to show the window in front, wherever it is.
-void X11Activate(SDL_Window* window);
+// Asks the window manager to show the window in front, wherever it is, also when it is minimised.
+// False when the window is none of X11.
+bool X11Activate(SDL_Window* window);
 // The character that a key press types in the user's keyboard layout, past any input method. Empty
 // for shortcuts, for keys that type nothing and for all other messages.
 std::string X11TypedCharacter(const SDL_SysWMmsg& message);

@@ -58,13 +58,25 @@ TEST_F(DesktopNotifierTest, WaitsForItsTime) {
   EXPECT_THAT(desktop_.history(), ElementsAre("soon: "));
 }
 
-TEST_F(DesktopNotifierTest, TellsWhatWasClicked) {
+TEST_F(DesktopNotifierTest, TellsOnceWhatWasClicked) {
   notifier_->Show(7, "Mei", Now());
   notifier_->Show(8, "Ting", Now());
   WaitFor({"Mei: ", "Ting: "});
   desktop_.Click("Ting");
-  EXPECT_TRUE(EventRecorder::WaitUntil([this] { return !clicked_.empty(); }));
-  EXPECT_THAT(clicked_, ElementsAre(8));
+  desktop_.Click("Mei");
+  EXPECT_TRUE(EventRecorder::WaitUntil([this] { return clicked_.size() >= 2; }));
+  EXPECT_THAT(clicked_, ElementsAre(8, 7));
+}
+
+TEST_F(DesktopNotifierTest, TakesBackWhatIsOnlyInTheListAnyMore) {
+  notifier_->Show(7, "Mei", Now());
+  WaitFor({"Mei: "});
+  desktop_.Expire();
+  notifier_->Show(8, "Ting", Now());
+  notifier_->Show(7, "Mei\nmore", Now());
+  WaitFor({"Mei: more", "Ting: "});
+  notifier_->Cancel(7);
+  WaitFor({"Ting: "});
 }
 
 TEST_F(DesktopNotifierTest, DoesAsTheUserWishes) {

@@ -13,6 +13,7 @@
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 
 namespace quorli {
 namespace {
@@ -109,6 +110,55 @@ TEST(GameFormTest, StartsAsLargeAsTheDesktopShowsEverything) {
   tell("Xft.dpi:\t192\n");
   EXPECT_EQ(X11GetDesktopScale(), 2);
   tell("");
+}
+
+// The window is on another workspace, which some window managers do by taking it off the screen.
+TEST(GameFormTest, LeavesItToTheWindowManagerToShowItInFront) {
+  DesktopSession& session = DesktopSession::Get();
+  Display* const manager = XOpenDisplay(nullptr);
+  XSelectInput(manager, DefaultRootWindow(manager),
+               SubstructureRedirectMask | SubstructureNotifyMask);
+  XUnmapWindow(manager, session.form().GetX11Id());
+  XSync(manager, False);
+  EXPECT_TRUE(session.WaitUntil([&] { return !session.form().IsActive(); }));
+  session.form().Raise();
+  XEvent event;
+  do {
+    XNextEvent(manager, &event);
+  } while (event.type != ClientMessage);
+  EXPECT_EQ(event.xclient.message_type, XInternAtom(manager, "_NET_ACTIVE_WINDOW", False));
+  EXPECT_GT(event.xclient.data.l[1], 0) << "GNOME wants the time to go to another workspace";
+  XMapWindow(manager, session.form().GetX11Id());
+  XSetInputFocus(manager, session.form().GetX11Id(), RevertToParent, CurrentTime);
+  XCloseDisplay(manager);
+  EXPECT_TRUE(session.WaitUntil([&] { return session.form().IsActive(); }));
+}
+
+TEST(GameFormTest, AsksForAttentionUnlessThatIsANotificationOfItsOwn) {
+  DesktopSession& session = DesktopSession::Get();
+  GameForm& form = session.form();
+  Display* const display = XOpenDisplay(nullptr);
+  const auto focus = [&](Window window) {
+    XSetInputFocus(display, window, RevertToParent, CurrentTime);
+    XSync(display, False);
+    const bool is_its_own = window == form.GetX11Id();
+    EXPECT_TRUE(session.WaitUntil([&] { return form.IsActive() == is_its_own; }));
+  };
+  const auto is_asking = [&](const char* desktop) {
+    setenv("XDG_CURRENT_DESKTOP", desktop, 1);
+    form.AskForAttention();
+    unsetenv("XDG_CURRENT_DESKTOP");
+    SDL_PumpEvents();  // sends it
+    XWMHints* const hints = XGetWMHints(display, form.GetX11Id());
+    const bool is_urgent = (hints->flags & XUrgencyHint) != 0;
+    XFree(hints);
+    return is_urgent;
+  };
+  focus(DefaultRootWindow(display));
+  EXPECT_FALSE(is_asking("ubuntu:GNOME"));
+  EXPECT_TRUE(is_asking("KDE"));
+  focus(form.GetX11Id());
+  XCloseDisplay(display);
 }
 
 TEST(GameFormTest, ChangesItsFrameAndRefusesAModeThatTheDisplayLacks) {
