@@ -63,6 +63,12 @@ Size ChatQuotePainter::GetPictureSize(const ChatQuote& quote) const {
   return {side, side};
 }
 
+// Nobody knows who wrote a post that is gone: its text stands in place of the face.
+Point ChatQuotePainter::GetTextPlace(const ChatQuote& quote) const {
+  if (quote.record.author().name.empty()) return {};
+  return {text_->left() - photo_->left(), text_->top() - photo_->top()};
+}
+
 Size ChatQuotePainter::Measure(ChatQuote& quote) const {
   const Size picture = GetPictureSize(quote);
   const KW_HTMLViewer::Loan loan(*text_, quote.document);
@@ -71,12 +77,12 @@ Size ChatQuotePainter::Measure(ChatQuote& quote) const {
   EndWithDots(quote.document, kMaxLines);
   const int name_width =
       std::min(MeasureCaption(*name_, quote.record.author().name), name_->width());
-  const int text_left = text_->left() - photo_->left();
+  const Point text = GetTextPlace(quote);
+  const int face_height = text != Point{} ? photo_->height() : 0;
   const int gap = picture.width > 0 ? GetMargin() : 0;
-  const int text_bottom = text_->top() + text_->content_height() - photo_->top();
-  return {text_left + std::max(name_width, text_->content_width()) + gap + picture.width +
-              2 * GetMargin(),
-          std::max({text_bottom, photo_->height(), picture.height}) + 2 * GetMargin()};
+  return {
+      text.x + std::max(name_width, text_->content_width()) + gap + picture.width + 2 * GetMargin(),
+      std::max({text.y + text_->content_height(), face_height, picture.height}) + 2 * GetMargin()};
 }
 
 void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
@@ -84,11 +90,13 @@ void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
   const Point shift =
       Point{place.left + margin, place.top + margin} - Point{photo_->left(), photo_->top()};
   const Rect photo = photo_->bounds().MovedBy(shift.x, shift.y);
-  DrawBitmapInRect(photo, quote.record.author().avatar, photo_->glyph().bitmap, photo_->opacity(),
-                   Fit::kFill);
-
-  name_->SetCaption(quote.record.author().name);
-  DrawMovedBy(*name_, shift.x, shift.y);
+  const Point text = GetTextPlace(quote);
+  if (text != Point{}) {
+    DrawBitmapInRect(photo, quote.record.author().avatar, photo_->glyph().bitmap, photo_->opacity(),
+                     Fit::kFill);
+    name_->SetCaption(quote.record.author().name);
+    DrawMovedBy(*name_, shift.x, shift.y);
+  }
 
   if (const Size size = GetPictureSize(quote); size.width > 0) {
     const Rect picture =
@@ -96,7 +104,7 @@ void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
     DrawRoundImage(picture, 0, quote.record->bitmap, {1, 1, 1, photo_->opacity()}, kCardCorner);
   }
   const KW_HTMLViewer::Loan loan(*text_, quote.document);
-  text_->MoveBy(shift.x, shift.y);
+  text_->MoveBy(photo.left + text.x - text_->left(), photo.top + text.y - text_->top());
   text_->SetHeight(text_->content_height());
   text_->Draw();
 }

@@ -43,6 +43,7 @@ class ChatQuotePainter {
  private:
   int GetMargin() const;
   Size GetPictureSize(const ChatQuote& quote) const;
+  Point GetTextPlace(const ChatQuote& quote) const;  // from the quote's corner
 
   KW_BitPanel* photo_;
   KW_Label* name_;

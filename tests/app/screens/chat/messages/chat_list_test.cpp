@@ -289,6 +289,22 @@ TEST_F(ChatListTest, CountsVotes) {
   EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::HasSubstr("href=\"https://a.example"));
 }
 
+TEST_F(ChatListTest, AQuoteOfAPostThatIsGoneHasNoFace) {
+  const auto quote = [&](int number, const std::string& name) {
+    const auto post = MakeRef<Post>();
+    post->text = "貼文已刪除";
+    post->poster->name = name;
+    AddChat(number, "答")->reply_post = post;
+  };
+  quote(60, "雪");
+  quote(61, "");
+  list_.Open(room_);
+  const Rect& known = list_.Find(GetId(60))->shape.quote;
+  const Rect& gone = list_.Find(GetId(61))->shape.quote;
+  EXPECT_LT(gone.width(), known.width());
+  EXPECT_LT(gone.height(), known.height());
+}
+
 TEST_F(ChatListTest, KnowsWhatIsPressed) {
   AddChat(60, "看 <a href=\"https://a.example\">這裡</a>");
   AddChat(61, "一<br>二<br>三<br>四<br>五<br>六<br>七<br>八<br>九<br>十<br>十一");
