@@ -57,6 +57,10 @@ FBFriendFetcherImp::~FBFriendFetcherImp() {
 void FBFriendFetcherImp::Login() {
   if (GetState() == State::kSignedIn) return;
   SetState(State::kSignedOut);
+  start_.Start([this] { ShowSignInPage(); });
+}
+
+void FBFriendFetcherImp::ShowSignInPage() {
   if (!CanShowPages()) return SetState(State::kFailed);
   if (!window_) OpenSignInPage();
   window_->overlay.Show();
@@ -98,6 +102,7 @@ void FBFriendFetcherImp::EndSignIn(State state) {
 }
 
 void FBFriendFetcherImp::Logout() {
+  start_.Cancel();
   if (GetState() == State::kSignedOut && !window_ && token_.empty()) return;
   window_.reset();
   if (session_) g_object_unref(std::exchange(session_, nullptr));

@@ -4,6 +4,7 @@
 
 #include "platform/fb_friend_fetcher.h"
 #include "platform/linux/web/web_window.h"
+#include "platform/linux/web/webkit_library.h"
 
 namespace quorli {
 
@@ -27,6 +28,7 @@ class FBFriendFetcherImp final : public FBFriendFetcher {
   void Serialize(DocNode& node, bool save) override;
 
  private:
+  void ShowSignInPage();
   void OpenSignInPage();
   void OnMessage(const std::string& message);
   void OnToken(std::string token);
@@ -37,6 +39,7 @@ class FBFriendFetcherImp final : public FBFriendFetcher {
   HTTPConnection& connection_;
   std::string token_;
   WebKitWebContext* session_ = nullptr;  // the provider's, only in memory
+  WebKitWork start_;
   std::unique_ptr<WebWindow> window_;    // while the user signs in
   RefPtr<HTTPRequest> profile_request_;  // the latest; answers to others are dropped
   const std::shared_ptr<FBFriendFetcherImp*> self_ =

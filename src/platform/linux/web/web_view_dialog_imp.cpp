@@ -6,12 +6,25 @@
 namespace quorli {
 
 bool WebViewDialogImp::ShowPage(const std::string& address) {
-  if (!CanShowPages()) return quorli::OpenBrowser(address);
+  if (!GtkHost::Init()) return quorli::OpenBrowser(address);
+  start_.Start([=, this] { ShowWindow(address); });
+  return true;
+}
+
+void WebViewDialogImp::ShowWindow(const std::string& address) {
+  if (!CanShowPages()) {
+    quorli::OpenBrowser(address);
+    return;
+  }
   if (!window_) MakeWindow();
   window_->overlay.Show();
   window_->page.Load(address);
   GtkHost::RestoreContext();
-  return true;
+}
+
+void WebViewDialogImp::Close() {
+  start_.Cancel();
+  window_.reset();
 }
 
 void WebViewDialogImp::MakeWindow() {

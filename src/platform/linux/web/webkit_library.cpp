@@ -2,7 +2,10 @@
 
 #include <dlfcn.h>
 
+#include <utility>
+
 #include "kit/base/debug_log.h"
+#include "kit/base/tasks/main_thread.h"
 
 namespace quorli {
 
@@ -37,6 +40,19 @@ bool Load() {
 bool LoadWebKit() {
   static const bool is_loaded = Load();
   return is_loaded;
+}
+
+void WebKitWork::Start(std::function<void()> work) {
+  const bool is_waiting = *work_ != nullptr;
+  *work_ = std::move(work);
+  if (is_waiting) return;
+  loading_ = std::async(std::launch::async, [waiting = std::weak_ptr(work_)] {
+    LoadWebKit();
+    RunOnMainThread([waiting] {
+      const auto work = waiting.lock();
+      if (work && *work) std::exchange(*work, nullptr)();
+    });
+  });
 }
 
 }  // namespace quorli

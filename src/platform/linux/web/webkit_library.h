@@ -2,6 +2,10 @@
 
 #include <webkit2/webkit2.h>
 
+#include <functional>
+#include <future>
+#include <memory>
+
 // WebKit takes longer to load than the rest of the program together, so it comes with the first
 // page and not with the window. Its functions stand here under their own names, and can be called
 // once LoadWebKit has answered true.
@@ -56,7 +60,19 @@ namespace quorli {
 QUORLI_FOR_EACH_WEBKIT_FUNCTION(QUORLI_DECLARE)
 #undef QUORLI_DECLARE
 
-// False when the system doesn't have it.
+// False when the system doesn't have it. Any thread.
 bool LoadWebKit();
+
+// Work that needs WebKit. While that is being loaded, the program goes on.
+class WebKitWork {
+ public:
+  // Runs it in one of the next frames, unless it is cancelled or other work takes its place.
+  void Start(std::function<void()> work);
+  void Cancel() { *work_ = nullptr; }
+
+ private:
+  const std::shared_ptr<std::function<void()>> work_ = std::make_shared<std::function<void()>>();
+  std::future<void> loading_;
+};
 
 }  // namespace quorli

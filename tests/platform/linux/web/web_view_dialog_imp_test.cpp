@@ -79,11 +79,24 @@ TEST_F(WebViewDialogTest, RefusedAddressIsNeverAskedForAndMayCloseThePage) {
     return false;
   });
   EXPECT_TRUE(dialog_.OpenUrl(site_.Address("/pay")));
-  EXPECT_TRUE(GtkHost::HasWindow());
   EXPECT_TRUE(session_.WaitUntil([&] { return !refused.empty(); }));
   EXPECT_EQ(refused, site_.Address("/paid?status=1"));
   EXPECT_FALSE(GtkHost::HasWindow());
   EXPECT_EQ(site_.CountVisits("/paid"), 0);
+}
+
+TEST_F(WebViewDialogTest, TheProgramGoesOnUntilAPageCanBeShown) {
+  dialog_.OpenUrl(site_.Address("/first"));
+  dialog_.OpenUrl(site_.Address("/second"));
+  EXPECT_FALSE(GtkHost::HasWindow());
+  EXPECT_TRUE(WaitForVisit("/second"));
+  EXPECT_TRUE(GtkHost::HasWindow());
+  dialog_.Close();
+  dialog_.OpenUrl(site_.Address("/third"));
+  dialog_.Close();
+  dialog_.OpenUrl(site_.Address("/fourth"));
+  EXPECT_TRUE(WaitForVisit("/fourth"));
+  EXPECT_EQ(site_.CountVisits("/first") + site_.CountVisits("/third"), 0);
 }
 
 TEST_F(WebViewDialogTest, NewWindowsOpenInPlaceAndBackLeadsBack) {
