@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kit/base/clock.h"
 #include "kit/graphics/render_device.h"
 #include "kit/ui/controls/panel.h"
 
@@ -14,6 +15,7 @@ constexpr Size kDefaultSize{800, 600};
 constexpr int kCursorSize = 32;
 // A pressed control is dragged once the pointer is farther away than this on an axis.
 constexpr int kDragSlop = 2;
+constexpr int64_t kTripleClickMilliseconds = 600;
 
 constexpr Color kHintFrameColor{0, 0, 0, 0.8f};
 
@@ -216,7 +218,10 @@ bool KW_Desktop::TakeAim(int x, int y, int clicks) {
     const void* const part = control->identify(x - control->left(), y - control->top());
     if (part) target = part;
   }
-  if (clicks > 1 && (!aim_ || target != aimed_at_)) return false;
+  const int64_t now = ClockMilliseconds();
+  const bool is_too_quick = clicks > 1 && now - aim_time_ < kTripleClickMilliseconds;
+  if (is_too_quick && (!aim_ || target != aimed_at_)) return false;
+  aim_time_ = now;
   aim_ = control;
   aimed_at_ = target;
   return true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
@@ -34,7 +35,7 @@ class KW_Desktop {
   void MouseUp(MouseButton button, int x, int y);
   // Call this before a press, with the number of quick clicks that it belongs to. Returns false for
   // a later one of them when it would hit what the first wasn't aimed at, since that has appeared
-  // meanwhile.
+  // meanwhile. Whoever goes on clicking has seen it.
   bool TakeAim(int x, int y, int clicks);
   // What is under the pointer has become something else.
   void LoseAim() { aim_ = nullptr; }
@@ -163,7 +164,8 @@ class KW_Desktop {
   KW_Control* focus_ = nullptr;
   KW_Control* pressed_ = nullptr;
   KW_Control* capture_ = nullptr;
-  KW_Control* aim_ = nullptr;       // had the last press
+  KW_Control* aim_ = nullptr;  // had the last press
+  int64_t aim_time_ = 0;
   const void* aimed_at_ = nullptr;  // on it, as KW_Control::identify says; only compared
   Point pointer_;
   Point grip_;  // where the left button went down, from the pressed control's corner

@@ -186,6 +186,9 @@ TEST_F(StageFixture, QuickClicksCountOnlyWhereTheFirstDid) {
   triple_click(middle);
   EXPECT_EQ(clicks, 4);
   EXPECT_EQ(yes, 1) << "the question that the button asks";
+  stage_.Wait(0.6f);
+  click(middle, 4);
+  EXPECT_EQ(yes, 2) << "by now the user has seen it";
 }
 
 }  // namespace
