@@ -320,9 +320,12 @@ void SubmitChannel(Call& call) {
                 kInvalid);
   const int64_t price = call.GetNumber("price");
   Call::Require(price >= 0 && price <= 1'000'000, kInvalid);
-  // The price is the owner's business: managers edit the rest, and need no payee data.
+  // The price is the owner's business: managers edit the rest, and need no payee data. Nor does
+  // somebody who has been given a priced channel, as long as the price stays.
   const bool sets_price =
-      is_new || call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()");
+      is_new || call.Has(
+                    "SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker() "
+                    "AND (price, pay_type) IS NOT (@price, @pay_type)");
   Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
                 kNoPayee);
   if (is_new) {
@@ -385,6 +388,18 @@ void AnswerMemberState(Call& call) {
   TellMember(call, call.Get("channel_sn"), call.asker);
 }
 
+void NotifyNewOwner(Call& call, const std::string& owner) {
+  call.Set("_owner", owner);
+  const bool lacks_payee = call.Has(
+      "SELECT 1 FROM channel WHERE id = :channel_sn AND price > 0 "
+      "AND :_owner NOT IN (SELECT uid FROM payee)");
+  Notify(call, owner,
+         {.text = "把" + QuoteChannelName(call) + "交給你主持了" +
+                  (lacks_payee ? "。填好收款資料，收入才會匯給你" : ""),
+          .sender = call.asker,
+          .channel = call.Get("channel_sn")});
+}
+
 void HandleMember(Call& call) {
   const int64_t method = call.GetNumber("method");
   Call::Require(method >= 1 && method <= std::ssize(kMemberActions), kInvalid);
@@ -402,6 +417,7 @@ void HandleMember(Call& call) {
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
     call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
+    NotifyNewOwner(call, call.Get("target_uid"));
   }
   AnswerMemberState(call);
   DocNode& notice = call.answer.AddChild("notif");
@@ -423,10 +439,7 @@ void PassOnChannel(Call& call) {
       "is_searchable = is_searchable AND :target_uid <> '' WHERE id = :channel_sn");
   if (heir.empty()) return;
   TellMember(call, channel, heir);
-  Notify(call, heir,
-         {.text = "把" + QuoteChannelName(call) + "交給你主持了",
-          .sender = call.asker,
-          .channel = channel});
+  NotifyNewOwner(call, heir);
 }
 
 void HandleJoinRequest(Call& call) {

@@ -178,6 +178,20 @@ TEST_F(Channels, AManagerEditsAPricedChannelButNotItsPrice) {
   EXPECT_EQ(TextAt(saved, "channel/price"), "300");
 }
 
+TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "300"}});
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "6"}});
+  const auto save = [&](const char* name, const char* price) {
+    return guest.Call("submitChannel", {{"channel_sn", channel}, {"name", name}, {"price", price}});
+  };
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
+            "把「存股小島」交給你主持了。填好收款資料，收入才會匯給你");
+  EXPECT_EQ(TextAt(save("新名字", "300"), "channel/name"), "新名字");
+  EXPECT_EQ(StateOf(save("新名字", "400")), 942);
+}
+
 TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {
   const std::string closed = Create({{"is_public", "0"}});
   Join(guest, closed, "想學");
