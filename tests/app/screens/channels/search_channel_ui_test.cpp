@@ -23,6 +23,20 @@ TEST_F(SearchChannelTest, APastedAddressOrIdIsSearchedAsAnId) {
   }
 }
 
+TEST_F(SearchChannelTest, ANumberThatIsNoNameIsSearchedAsAnId) {
+  SlideTo(MakeChild<SearchChannelUI>(home_));
+  home_.FindChild("SearchChannelUI")
+      ->project()
+      .Find<KW_EditBase>("TextEdit")
+      ->SetText("1000001257");
+  Click("SearchButton");
+  EXPECT_EQ(Sent("searchChannels", "is_serial"), "0");
+  Answer("searchChannels");
+  EXPECT_EQ(Sent("searchChannels", "is_serial"), "1");
+  Answer("searchChannels", R"("channel_list":[{"id":"1000001257","name":"夜跑"}])");
+  EXPECT_TRUE(FindInSight(stage_.manager().desktop(), "夜跑", Wish::kSee).has_value());
+}
+
 TEST_F(SearchChannelTest, SaysThatItSearchesUntilTheAnswerComes) {
   SlideTo(MakeChild<SearchChannelUI>(home_));
   home_.FindChild("SearchChannelUI")->project().Find<KW_EditBase>("TextEdit")->SetText("存股");

@@ -73,11 +73,19 @@ void SearchChannelUI::Search() {
   found_.clear();
   SetNoDataMessage("empty_search", Text::SearchingChannels);
   RefreshItems();
-  Await(searchChannels(store, text, search_by_.selected() == kById, /*has_joined=*/false),
-        [this, &store](const Reply& reply) {
+  SearchFor(text, search_by_.selected() == kById);
+}
+
+void SearchChannelUI::SearchFor(const std::string& text, bool is_id) {
+  GameCenter& store = *GetGameCenter();
+  Await(searchChannels(store, text, is_id, /*has_joined=*/false),
+        [=, this, &store](const Reply& reply) {
           found_.clear();
           if (reply.ok()) {
             found_ = store.channel_search.Snapshot();
+            // A number that is no name is the id that a friend has passed on.
+            const bool is_number = text.find_first_not_of("0123456789") == std::string::npos;
+            if (found_.empty() && is_number && !is_id) return SearchFor(text, /*is_id=*/true);
             SetNoDataMessage("empty_search", Text::NoChannelFound, Text::NothingFoundHint);
           } else {
             SetNoDataMessage("offline", Text::Offline, Text::OfflineHint);

@@ -42,6 +42,7 @@ class SearchChannelUI final : public CustomListUI<FoundChannel> {
   void FillItems() override;
   void OnItemClick(FoundChannel& item, int part) override;
   void Search();
+  void SearchFor(const std::string& text, bool is_id);
 
   KW_Edit* text_edit_ = nullptr;
   RadioGroup search_by_;
