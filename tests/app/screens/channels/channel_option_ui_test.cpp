@@ -2,6 +2,7 @@
 
 #include "app/backend/records/schedule.h"
 #include "tests/app/screens/channels/channel_fixture.h"
+#include "tests/support/sight.h"
 
 namespace quorli {
 namespace {
@@ -62,6 +63,21 @@ TEST_F(ChannelOptionTest, FindsWordsButNotMarkup) {
       {"xabc", 1}, {"c & m", 1}, {"href", 0}, {"amp", 0}, {"o", 2}};
   for (const auto& [text, count] : cases)
     EXPECT_EQ(search.Find({.text = text}).size(), count) << text;
+}
+
+TEST_F(ChannelOptionTest, SuggestsOtherWordsOnlyForWords) {
+  OpenMenu();
+  const auto sees = [this](const char* text) {
+    return FindInSight(stage_.manager().desktop(), text, Wish::kSee).has_value();
+  };
+  Do("type=z");
+  Answer("getChatList");
+  EXPECT_TRUE(sees("換個字"));
+  Click("ClearButton");
+  Click("投票");
+  Answer("getChatList");
+  EXPECT_TRUE(sees("還沒有投票"));
+  EXPECT_FALSE(sees("換個字"));
 }
 
 TEST_F(ChannelOptionTest, KeepsWhatTheServerHasFoundAndPagesOnFromThere) {

@@ -32,7 +32,6 @@ void ChannelOptionUI::BindControls(ContextObjects& context) {
   OnClick("DimPanel", [this] { SetVisible(false); });
   OnClick("DateButton", [this] { PickDate(); });
   OnClick("FindUserButton", [this] { PickSender(); });
-  SetNoDataMessage("empty_search", Text::NoMessageFound, Text::NothingFoundHint);
 }
 
 // The owner's title and tab bar stay.
@@ -134,6 +133,13 @@ void ChannelOptionUI::SetFilter(MessageSearch::Filter filter) {
   search_edit_->SetHint(filter_.votes
                             ? GetCaption(ChannelFunction::kVotes)
                             : GetText(session_ ? Text::SearchChatsHint : Text::SearchPostsHint));
+  // Other words help only where words were searched for.
+  if (filter_.votes) {
+    SetNoDataMessage("empty_topics", Text::NoVotes, Text::NoVotesHint);
+  } else {
+    SetNoDataMessage("empty_search", Text::NoMessageFound,
+                     filter_.text.empty() ? ScreenText() : Text::NothingFoundHint);
+  }
   Require<KW_Panel>("BgPanel")->SetColor(is_searching ? look::kCard : look::kClear);
   Require("DimPanel")->SetVisible(!is_searching);
   Require("ClearButton")->SetVisible(is_searching);
