@@ -79,7 +79,6 @@ void EditPhotoUI::BindControls(ContextObjects& context) {
   };
   area_->on_click = [this] { PlayFilm(); };  // with Enter
   header_ = Require("HeaderPanel");
-  header_->on_after_draw = [this] { DrawHeader(); };
   header_aspect_ = static_cast<float>(header_->height()) / static_cast<float>(header_->width());
   title_ = Require<KW_Label>("TitleLabel");
   OnClick("CloseButton", [this] { Discard([this] { FadeClose(); }); });
@@ -484,7 +483,7 @@ void EditPhotoUI::SaveDrawing() {
                    [=, this, scale = GetRenderDevice()->GetTextScale()] {
                      const TextScale text_scale(scale);
                      header_->SetBounds(Rect::At(0, 0, size.width, header));
-                     if (force_save_) header_->Draw();
+                     if (force_save_) DrawHeader();
                      sketch.Draw();
                    });
   BeginEdit();
@@ -582,6 +581,7 @@ void EditPhotoUI::DrawSketch() {
 }
 
 void EditPhotoUI::DrawHeader() {
+  header_->Draw();
   KW_Font font = title_->font();
   font.color = look::kInk;
   Canvas& canvas = header_->canvas();

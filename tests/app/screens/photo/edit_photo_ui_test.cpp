@@ -159,6 +159,11 @@ TEST_F(EditPhotoLookTest, SavesTheDrawingAsItWasSeenAlsoAfterAResize) {
   const PixelBuffer with_header = Confirm();
   EXPECT_GT(with_header.height, kPicture.height);
   EXPECT_EQ(ColorAt(with_header, {2, 2}), (std::array{255, 255, 255}));
+  int inked = 0;
+  for (int y = 0; y < with_header.height - kPicture.height; ++y) {
+    for (int x = 0; x < kPicture.width; ++x) inked += ColorAt(with_header, {x, y})[0] < 128;
+  }
+  EXPECT_GT(inked, 100) << "the title";
 }
 
 TEST_F(EditPhotoLookTest, TheWindowMayBeMinimisedWhileADrawingIsSaved) {
