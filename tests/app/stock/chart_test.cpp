@@ -54,6 +54,20 @@ TEST_F(Chart, AxesHaveWholeTicksAndAreNeverEmpty) {
   }
 }
 
+TEST_F(Chart, AGridLabelNamesThePriceOfItsLine) {
+  for (const float price : {8.0f, 20.0f, 66.7f, 240.0f, 620.0f, 12'600.0f}) {
+    const float tick = static_cast<float>(PriceAxisStep(price).hundredths) / 100;
+    for (const int ticks : {1, 5, 40}) {
+      const PriceAxis axis = FitPriceAxis({price, price + static_cast<float>(ticks) * tick}, 7);
+      const float step = (axis.top - axis.bottom) / 7;
+      for (int line = 0; line <= 7; ++line) {
+        const float value = axis.GetValueAt(static_cast<float>(line) / 7);
+        EXPECT_NEAR(std::stof(axis.Format(value)), value, 0.11f * step) << axis.Format(value);
+      }
+    }
+  }
+}
+
 TEST_F(Chart, TheIntradayAxisShowsTheLimitsOrWidensAroundTheOpening) {
   const LiveQuote quote{
       .time = {}, .reference = 100, .open = 102, .limit_up = 110, .limit_down = 90};

@@ -47,6 +47,10 @@ PriceAxis FitPriceAxis(ValueRange prices, int grid_steps) {
   const float margin = (axis.top - axis.bottom) / static_cast<float>(grid_steps);
   axis.top += margin;
   axis.bottom -= margin;
+  // The grid's lines lie between the ticks now, so on a narrow axis a tick's decimals would name
+  // prices that are beside them.
+  const float step = (axis.top - axis.bottom) / static_cast<float>(grid_steps);
+  if (step * std::pow(10.0f, static_cast<float>(axis.decimals)) < 5) ++axis.decimals;
   return axis;
 }
 
