@@ -156,6 +156,7 @@ void GameCenter::ApplySchedule(const DocNode& body) {
   if (const RefPtr<Schedule> known = FindNamed(schedules, body, "schedule_sn")) {
     const ScheduleStatus status = known->status;
     known->ReadNode(body, kRelayed);
+    RefreshScheduleReminders();
     AppReportSchedule(*known);
     if (known->status != status) TellScheduleStatus(known);
     return;

@@ -50,15 +50,16 @@ bool IsSame(const Reminder& a, const Reminder& b) {
   return a.text == b.text && SecondsBetween(a.time, b.time) == 0;
 }
 
-// Of the classes that the reminder names, the one that is nearest to it.
+// The class that the reminder names. Another's name may be a part of it.
 RefPtr<Schedule> FindClassOf(const Reminder& reminder) {
   RefPtr<Schedule> found;
-  const auto distance = [&](const Schedule& schedule) {
-    return std::abs(SecondsBetween(schedule.start_time, reminder.time));
+  const auto rank = [&](const Schedule& schedule) {
+    const int distance = std::abs(SecondsBetween(schedule.start_time, reminder.time));
+    return std::pair(schedule.name.size(), -distance);
   };
   for (const RefPtr<Schedule>& schedule : GetGameCenter()->schedules) {
     const bool is_named = reminder.text.find(schedule->name) != std::string::npos;
-    if (is_named && (!found || distance(*schedule) < distance(*found))) found = schedule;
+    if (is_named && (!found || rank(*schedule) > rank(*found))) found = schedule;
   }
   return found;
 }

@@ -11,6 +11,7 @@
 #include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
 #include "kit/base/date_time.h"
+#include "messenger/buddy_chat.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/support/chat_server.h"
 
@@ -192,6 +193,14 @@ TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserMayWatch) {
     minutes.push_back(static_cast<int>(SecondsBetween(reminder.time, LocalTimeNow()) + 30) / 60);
   }
   EXPECT_THAT(minutes, ElementsAre(10, 30, 60, 80));
+
+  // The teacher puts the first one off.
+  BuddyChatMessage message;
+  message.type = RelayType::kSchedule;
+  message.sender = "8";
+  message.body = "<s><schedule_sn>30</schedule_sn><start_time>2030/1/1 0:0:0</start_time></s>";
+  store_->ApplyMessage(message);
+  EXPECT_GT(SecondsBetween(reminders_.front().time, LocalTimeNow()), 25 * 60);
 }
 
 TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {

@@ -224,7 +224,9 @@ TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
 
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
   DocNode list;
-  list.ReadXml("<l><o><id>30</id><name>Tea</name></o><o><id>31</id><name>Cake</name></o></l>");
+  list.ReadXml(
+      "<l><o><id>29</id><name>Te</name></o><o><id>30</id><name>Tea</name></o><o><id>31</"
+      "id><name>Cake</name></o></l>");
   store_.schedules.ReadNode(list);
   const std::tm soon = AddSeconds(LocalTimeNow(), 2);
   const std::tm later = AddSeconds(soon, 1000);
