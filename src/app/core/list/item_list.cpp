@@ -345,10 +345,10 @@ bool ItemList::EnterByKey() {
 RefPtr<ListItem> ItemList::FindChosen() const {
   if (!chosen_) return nullptr;
   const auto found = std::ranges::find_if(items_, [this](const auto& item) {
-    return item->GetRecord() == chosen_->GetRecord() &&
+    return item->visible && item->GetRecord() == chosen_->GetRecord() &&
            (item->GetRecord() || (item->x == chosen_->x && item->y == chosen_->y));
   });
-  return found != items_.end() && (*found)->visible ? *found : nullptr;
+  return found != items_.end() ? *found : nullptr;
 }
 
 int ItemList::GetStep(KeyCode key) const {

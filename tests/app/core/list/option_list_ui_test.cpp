@@ -93,16 +93,21 @@ TEST_F(OptionListUITest, FindsOptionsByTheirText) {
   Do("wait=1");
   EXPECT_EQ(list.GetChosenOption()->text, "Hualien 花蓮");
 
-  for (const bool goes_down : {false, true}) {
+  struct {
+    const char* text;
+    int steps_down;
+    const char* chosen;
+  } const kSearches[] = {
+      {"臺北", 0, "Taipei 台北"}, {"tAi", 2, "Tainan 台南"}, {"花", 0, "Hualien 花蓮"}};
+  for (const auto& [text, steps_down, chosen] : kSearches) {
     list.ShowModal();
     Do("wait=0.7");
     Do("click=SearchEdit");
-    Do(goes_down ? "type=tAi" : "type=臺北");
-    if (goes_down) Do("key=down");
-    if (goes_down) Do("key=down");
+    Do(std::string("type=") + text);
+    for (int i = 0; i < steps_down; ++i) Do("key=down");
     Do("key=enter");
     Do("wait=1");
-    EXPECT_EQ(list.GetChosenOption()->text, goes_down ? "Tainan 台南" : "Taipei 台北");
+    EXPECT_EQ(list.GetChosenOption() ? list.GetChosenOption()->text : "", chosen);
   }
 
   list.ShowSearchPanel(false);
