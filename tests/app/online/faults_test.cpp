@@ -84,8 +84,9 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
   EXPECT_TRUE(client.store.IsSignedIn());
 }
 
-// The server has done what it was asked for, but the answer gets lost, and the user tries again.
-TEST(FaultsTest, NothingIsMadeOrBoughtTwice) {
+// The server has done what it was asked for, but the answer gets lost. With the line back at once
+// the user hears that it was done; otherwise they try again.
+TEST(FaultsTest, WhatWasMadeOrBoughtIsNotCalledAFailure) {
   const ServerProcess server;
   FaultyLine line(server.call_port());
   Client client(server, line.port());
@@ -98,6 +99,9 @@ TEST(FaultsTest, NothingIsMadeOrBoughtTwice) {
     return state;
   };
 
+  finish(searchChannels(store, "", false, true));
+  ASSERT_FALSE(store.channels.empty());
+  const RefPtr<Channel> foreign = store.channels.At(0);
   Channel channel;
   channel.name = "茶會";
   const auto here = [&] {
@@ -181,6 +185,12 @@ TEST(FaultsTest, NothingIsMadeOrBoughtTwice) {
        [&] { return getItemList(store, false); }, [&] { return store.items.At(0)->quantity; }, -1},
       {"buyOneTimeUseEmoji", [&] { return buyOneTimeUseEmoji(store, 1, false); },
        [&] { return getUserData(store, ""); }, [&] { return store.user.coins; }, -5},
+      {"leaveChannel", [&] { return leaveChannel(store, *foreign); },
+       [&] { return searchChannels(store, "", false, true); }, [&] { return size(store.channels); },
+       -1},
+      {"joinChannel", [&] { return joinChannel(store, foreign->id, "", ""); },
+       [&] { return searchChannels(store, "", false, true); }, [&] { return size(store.channels); },
+       1},
   };
   finish(buyOneTimeUseEmoji(store, 0, /*test=*/true));
   for (const auto& attempt : kAttempts) {
@@ -188,7 +198,6 @@ TEST(FaultsTest, NothingIsMadeOrBoughtTwice) {
     EXPECT_EQ(finish(attempt.fetch()), 1);
     const int before = attempt.count();
     line.SpoilNext(attempt.call, [](std::string) { return ""; });
-    EXPECT_EQ(finish(attempt.make()), 0);
     EXPECT_EQ(finish(attempt.make()), 1);
     EXPECT_EQ(finish(attempt.fetch()), 1);
     EXPECT_EQ(attempt.count(), before + attempt.change);

@@ -25,6 +25,10 @@ void ReadOwnChannels(GameCenter& store, const DocNode& answer) {
   }
 }
 
+CallHandle getJoinedChannels(GameCenter& store) {
+  return searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true);
+}
+
 }  // namespace
 
 CallHandle searchChannels(GameCenter& store, const std::string& filter, bool is_serial,
@@ -57,27 +61,44 @@ CallHandle getChannelRankList(GameCenter& store, bool only_when_due) {
 
 CallHandle joinChannel(GameCenter& store, const std::string& channel_id,
                        const std::string& join_answer, const std::string& image_url) {
-  return store.Ask({"joinChannel", kMember | kBusy, kJoinChannelAnswered},
-                   {{"channel_sn", channel_id},
-                    ApiParam::IfAny("join_answer", join_answer),
-                    ApiParam::IfAny("join_image", image_url)},
-                   [&store](Answer& answer) {
-                     if (const DocNode* node = answer.node.Find("channel")) {
-                       const RefPtr<Channel> channel = store.channels.Take(*node);
-                       store.RefreshMembership();
-                       answer.data = channel;
-                     }
-                     if (const DocNode* chat = answer.node.Find("chat")) store.RelayChat(*chat);
-                   });
+  const auto is_it = [channel_id](const Channel& channel) { return channel.id == channel_id; };
+  return store.attempts().Make(
+      "",
+      {"membership of " + channel_id, [&store] { return getJoinedChannels(store); },
+       FindNew(store.channels, is_it)},
+      [=, &store](const std::string& joined) {
+        if (!joined.empty()) return CallHandle::Done();
+        return store.Ask({"joinChannel", kMember | kBusy, kJoinChannelAnswered},
+                         {{"channel_sn", channel_id},
+                          ApiParam::IfAny("join_answer", join_answer),
+                          ApiParam::IfAny("join_image", image_url)},
+                         [&store](Answer& answer) {
+                           if (const DocNode* node = answer.node.Find("channel")) {
+                             const RefPtr<Channel> channel = store.channels.Take(*node);
+                             store.RefreshMembership();
+                             answer.data = channel;
+                           }
+                           const DocNode* const chat = answer.node.Find("chat");
+                           if (chat) store.RelayChat(*chat);
+                         });
+      });
 }
 
 CallHandle leaveChannel(GameCenter& store, const Channel& channel) {
-  return store.Ask({"leaveChannel", kMember | kBusy, kLeaveChannelAnswered},
-                   {{"channel_sn", channel.id}}, [&store](Answer& answer) {
-                     store.channels.RemoveById(answer.Sent("channel_sn"));
-                     store.RefreshMembership();
-                     store.PurgeOrphanPosts();
-                   });
+  const auto find = [&store, id = channel.id, was_in = bool(store.channels.FindById(channel.id))] {
+    return was_in && !store.channels.FindById(id) ? id : "";
+  };
+  return store.attempts().Make(
+      "", {"leave of " + channel.id, [&store] { return getJoinedChannels(store); }, find},
+      [&store, id = channel.id](const std::string& left) {
+        if (!left.empty()) return CallHandle::Done();
+        return store.Ask({"leaveChannel", kMember | kBusy, kLeaveChannelAnswered},
+                         {{"channel_sn", id}}, [&store](Answer& answer) {
+                           store.channels.RemoveById(answer.Sent("channel_sn"));
+                           store.RefreshMembership();
+                           store.PurgeOrphanPosts();
+                         });
+      });
 }
 
 CallHandle pinChannel(GameCenter& store, const Channel& channel, bool pinned) {
@@ -141,8 +162,7 @@ CallHandle submitChannel(GameCenter& store, const Channel& draft) {
   };
   return store.attempts().Make(
       draft.id,
-      {"channel " + draft.name,
-       [&store] { return searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true); },
+      {"channel " + draft.name, [&store] { return getJoinedChannels(store); },
        FindNew(store.channels,
                [name = draft.name](const Channel& other) { return other.name == name; })},
       send);

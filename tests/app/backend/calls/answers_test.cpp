@@ -344,18 +344,40 @@ TEST_F(AnswersTest, SharesWhoseSaleGotNoAnswerAreNotSoldTwice) {
   const auto hold = [this](int shares) {
     server_.Answer("getItemList",
                    R"("list":[{"id":"1","quantity":)" + std::to_string(shares) + "}]");
+    DrainMainThreadWork();
   };
-  const auto sell = [this] { sellItem(*store_, *store_->items.At(0), 2, 10); };
-  for (const bool was_carried_out : {true, false}) {
-    getItemList(*store_, /*only_when_due=*/false);
-    hold(5);
-    sell();
-    server_.Fail("sellItem");
-    sell();
-    EXPECT_THAT(server_.waiting(), Not(Contains("sellItem")));
-    hold(was_carried_out ? 3 : 5);
-    EXPECT_EQ(std::ranges::count(server_.waiting(), "sellItem"), was_carried_out ? 0 : 1);
-    if (was_carried_out) server_.Answer("getUserData");
+  int64_t state = -1;
+  const auto sell = [&] {
+    state = -1;
+    sellItem(*store_, *store_->items.At(0), 2, 10).Then([&](const Reply& reply) {
+      state = reply.state;
+    });
+  };
+  const auto count_sales = [this] { return std::ranges::count(server_.waiting(), "sellItem"); };
+  for (const bool is_line_back : {true, false}) {
+    for (const bool was_carried_out : {true, false}) {
+      getItemList(*store_, /*only_when_due=*/false);
+      hold(5);
+      sell();
+      server_.Fail("sellItem");
+      if (!is_line_back) {
+        server_.Fail("getItemList");
+        EXPECT_EQ(state, 0);
+        sell();
+      }
+      EXPECT_EQ(count_sales(), 0);
+      hold(was_carried_out ? 3 : 5);
+      if (was_carried_out) {
+        server_.Answer("getUserData");
+        EXPECT_EQ(state, 1) << "the user hears that it was done";
+      } else if (is_line_back) {
+        EXPECT_EQ(count_sales(), 0) << "nothing is sold without the user asking again";
+        sell();
+        hold(5);
+      }
+      EXPECT_EQ(count_sales(), was_carried_out ? 0 : 1);
+      if (!was_carried_out) server_.Answer("sellItem");
+    }
   }
 }
 

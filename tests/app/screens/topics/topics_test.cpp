@@ -65,6 +65,7 @@ TEST_F(TopicsTest, AReplyStaysInTheFormUntilTheServerHasIt) {
   Do("type=<oolong>");
   Click("SubmitButton");
   server_.Fail("sendTopic");
+  server_.Fail("getTopicList");
   stage_.Wait(0.1f);
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::TopicNotSent)));
   Click("SubmitButton");
