@@ -13,7 +13,8 @@ namespace {
 HTTPRequest::Fault FindFault(const HTTPRequest& request) {
   constexpr int kTooManyRequests = 429;
   // Somebody else's server answers as well, but not to our calls.
-  const bool is_another = request.http_code == 200 ||
+  const bool is_whole = request.status() == HTTPRequest::Status::kDone;
+  const bool is_another = (request.http_code == 200 && is_whole) ||
                           (request.http_code / 100 == 4 && request.http_code != kTooManyRequests);
   const bool is_explained = request.fault != HTTPRequest::Fault::kNone;
   return is_another && !is_explained ? HTTPRequest::Fault::kUnknownHost : request.fault;

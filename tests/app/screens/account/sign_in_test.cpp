@@ -109,6 +109,7 @@ TEST_F(SignInTest, EveryRefusalIsExplained) {
     int32_t text;
   } failures[] = {
       {0, Fault::kNone, Text::NoConnection},
+      {200, Fault::kNone, Text::NoConnection},  // the line broke in the middle of the answer
       {503, Fault::kNone, Text::NoConnection},
       {429, Fault::kNone, Text::NoConnection},
       {404, Fault::kNone, Text::NoSuchServer},
