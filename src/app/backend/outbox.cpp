@@ -359,7 +359,9 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
     if (is_part && reply.Is(CommonRefusal::kGone)) return Cancel(message);
     // A change may be made twice.
     message.is_in_doubt_ = message.record->id.empty() && !reply.answered();
-    if (message.is_in_doubt_) store_.chat_sessions.MakeDue();  // which looks for it
+    if (message.is_in_doubt_) {  // these look for it
+      is_chat ? store_.chat_sessions.MakeDue() : store_.channels.MakeDue();
+    }
     return Fail(message, reply);
   }
   if (message.removes) return Deliver(message, message.record->id);
@@ -380,7 +382,10 @@ void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id)
 
 void Outbox::FollowUpPost(const OutgoingMessage& message, const std::string& id) {
   const RefPtr<Post> stored = store_.FindPost(id);
-  if (stored && !stored->bitmap) stored->bitmap = message.record->bitmap;
+  if (!stored) return;
+  if (!stored->bitmap) stored->bitmap = message.record->bitmap;
+  // When it was found with its channel's.
+  if (!store_.posts.FindById(id)) store_.posts.Add(stored);
 }
 
 void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
@@ -443,6 +448,7 @@ void Outbox::ResolveDoubts(const OutboxAddress& address) {
     const RefPtr<ChatSession> room = store_.chat_sessions.FindById(address.id);
     const RefPtr<Chat> chat = room ? room->FindChat(id) : nullptr;
     if (chat) store_.RelayChat(room->id, *chat);  // nobody has told the others
+    if (address.kind == Kind::kBoard) FollowUpPost(*message, id);
     Deliver(*message, id);
     SendNext(address);
   }

@@ -1,9 +1,11 @@
 #include "app/backend/calls/channel_calls.h"
 
+#include <algorithm>
 #include <set>
 #include <string>
 #include <string_view>
 
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
@@ -22,6 +24,20 @@ void ReadOwnChannels(GameCenter& store, const DocNode& answer) {
     const DocNode* const id = node.Find("id");
     const RefPtr<Channel> own = id ? store.channels.FindById(id->value()) : nullptr;
     if (own) own->ReadNode(node);
+  }
+}
+
+// Perhaps only the answer to a post was lost. A board that shows the posts with a tag is left
+// alone.
+void LookForPosts(GameCenter& store) {
+  for (const RefPtr<Channel>& channel : store.channels.Snapshot()) {
+    const PostList& list = channel->post_list;
+    const auto unsent = store.outbox().GetMessages(OutboxAddress::OfBoard(*channel));
+    if (std::ranges::none_of(unsent, &OutgoingMessage::HasFailed)) continue;
+    if (list.subject != PostQuery().GetSubject()) continue;
+    const Page news =
+        list.empty() ? Page() : Page{.max_count = 0, .first_id = list.At(list.size() - 1)->id};
+    getPostList(store, channel.get(), {news});
   }
 }
 
@@ -46,7 +62,9 @@ CallHandle searchChannels(GameCenter& store, const std::string& filter, bool is_
         list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
         if (!has_joined) ReadOwnChannels(store, answer.node);
         if (store.GetJoinedChannelIds() != joined) store.RefreshMembership();
-        if (has_joined) store.PurgeOrphanPosts();
+        if (!has_joined) return;
+        store.PurgeOrphanPosts();
+        LookForPosts(store);
       });
 }
 

@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/calls/post_calls.h"
@@ -171,6 +172,29 @@ TEST_F(OutboxTest, LooksForWhatHadNoAnswerWithTheListOfRooms) {
   Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
   Answer("getChatList", R"("chat_list":[)" + MakeOwn(1, "早安") + "]");
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
+}
+
+TEST_F(OutboxTest, LooksForAPostThatHadNoAnswerWithTheListOfChannels) {
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  Send(board, "早安");
+  Answer("getPostList");
+  server_.Fail("sendPost");
+  searchChannels(store_, "", /*is_serial=*/false, /*has_joined=*/true);
+  Answer("searchChannels", R"("channel_list":[{"id":"7","grant_status":1}])");
+  Answer("getPostList", R"("post_list":[)" + MakeOwn(60, "早安") + "]");
+  EXPECT_THAT(outbox_.GetMessages(board), IsEmpty());
+  EXPECT_TRUE(store_.posts.FindById(GetId(60))) << "the page of all posts shows it as well";
+}
+
+// After a lost line the messages of all rooms are outdated until somebody opens them.
+TEST_F(OutboxTest, LooksOnceIntoARoomThatIsClosed) {
+  Send(room_address_, "早安");
+  server_.Fail("sendChat");
+  room_->chat_list.is_outdated = true;
+  getChatSessionList(store_, nullptr);
+  Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
+  Answer("getChatList");
+  EXPECT_GT(store_.chat_sessions.countdown, 0) << "the list of rooms isn't due again";
 }
 
 TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {
