@@ -168,6 +168,17 @@ TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {
   EXPECT_EQ(cards().items().front().record->id, "101");
 }
 
+TEST_F(BoardTest, APostWhoseRemovalGotNoAnswerIsLookedForUntilTheLineIsBack) {
+  OpenBoard(Texts(100, 101));
+  removePost(store_, "100");
+  server_.Fail("removePost");
+  stage_.Wait(0.1f);
+  server_.Fail("getPostList");
+  stage_.Wait(10);
+  AnswerPosts(Texts(101, 101));
+  EXPECT_EQ(std::ranges::distance(cards().items()), 1);
+}
+
 TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
   OpenBoard(Texts(100, 100));
   const auto notify = [&](const std::string& id, const std::string& members) {

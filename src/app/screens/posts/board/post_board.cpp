@@ -40,13 +40,13 @@ PostBoard::PostBoard(ChatSessionUI& screen)
     cards().LayOut();
   });
   screen.Listen(UIEventId::kChannelListChanged, [this] { screen_.UpdateBars(); });
-  // The server refuses these when the post has been deleted meanwhile.
+  // The server refuses these when the post has been deleted meanwhile. Without an answer, they may
+  // have been carried out.
   screen.Listen({UIEventId::kLikePostAnswered, UIEventId::kPostLikerListAnswered,
                  UIEventId::kAddKeepAnswered, UIEventId::kBookmarkPostAnswered,
                  UIEventId::kReportPostAnswered, UIEventId::kRemovePostAnswered},
                 [this](const UIEvent& event) {
-                  const Reply reply{event.value};
-                  if (reply.answered() && !reply.ok()) Load(/*keeps_place=*/true);
+                  if (!Reply{event.value}.ok()) Load(/*keeps_place=*/true);
                 });
   screen.Handle(UIEventId::kPageSelecting, [this](const UIEvent&) {
     cards().ShowEnd(MessageList::Motion::kScroll);
