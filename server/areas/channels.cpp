@@ -173,7 +173,8 @@ void SearchChannels(Call& call) {
         " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, join_time DESC, id DESC";
   } else {
     statement += "is_searchable AND NOT is_hidden AND review_status = 1 AND" +
-                 std::string(kMatches) + " ORDER BY subscribe_count DESC LIMIT 100";
+                 std::string(kMatches) +
+                 " ORDER BY instr(lower(name), lower(:filter)) = 0, subscribe_count DESC LIMIT 100";
   }
   call.AnswerList<Channel>("channel_list", statement, kChannelLists);
 }

@@ -257,6 +257,18 @@ TEST_F(Channels, PrivateChannelsWithAPriceCanBeJoined) {
   EXPECT_EQ(StateOf(guest.Call("getTopicList", {{"channel_sn", both}})), 10) << "still unpaid";
 }
 
+TEST_F(Channels, ANameCountsMoreThanADescription) {
+  owner.Call("submitChannel", {{"channel_sn", channel},
+                               {"name", "存股小島"},
+                               {"text", "先吃蔥抓餅再看財報"},
+                               {"is_public", "1"},
+                               {"is_searchable", "1"}});
+  const std::string smaller = Create({{"name", "蔥抓餅研究社"}});
+  EXPECT_THAT(
+      TextsOf(stranger.Call("searchChannels", {{"filter", "蔥抓餅"}}), "channel_list", "id"),
+      ElementsAre(smaller, channel));
+}
+
 TEST_F(Channels, ASearchByNameFindsJoinedChannels) {
   EXPECT_THAT(TextsOf(guest.Call("searchChannels", {{"filter", "存股"}}), "channel_list", "id"),
               testing::Contains(channel));
