@@ -31,6 +31,7 @@ namespace quorli {
 namespace {
 
 std::string FindFolder(int argc, char** argv) {
+  if (argc > 1 && *argv[1] == '-') throw std::invalid_argument("usage: quorli-server [folder]");
   if (argc > 1) return argv[1];
   if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data) {
     return data + std::string("/quorli-server");

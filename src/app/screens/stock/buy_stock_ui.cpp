@@ -87,7 +87,10 @@ void BuyStockUI::UpdateTotal() {
       ->SetText(
           item_ ? GetText(Text::SaleTotal, total, item_->quantity - quantity_)
                 : GetText(Text::SharesTotal, total, total > coins ? "#c2313b" : "#0f6385", coins));
-  Require("YesButton")->SetEnabled(price_ > 0 && quantity_ > 0 && (item_ || total <= coins));
+  // Nothing is traded while the field is empty.
+  Require("YesButton")
+      ->SetEnabled(!edit_->text().empty() && price_ > 0 && quantity_ > 0 &&
+                   (item_ || total <= coins));
 }
 
 }  // namespace quorli

@@ -218,6 +218,10 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   EXPECT_EQ(notice.caption(), GetText(Text::SharePriceMoved));
 
   Do("click=賣出");
+  Do("click=QuantityEdit");
+  Do("key=end");
+  Do("key=backspace");
+  EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
   Do("click=PlusButton");
   Do("click=YesButton");
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "2");
