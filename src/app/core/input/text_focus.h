@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "kit/base/geometry.h"
 
@@ -31,6 +32,7 @@ class TextFocus {
 
   KW_Desktop& desktop_;
   Rect caret_;                                    // as it was last reported
+  std::optional<size_t> caret_index_;             // in the text, as the keyboard knows it
   const KW_EditBase* field_ = nullptr;            // only compared: it may be gone
   const KW_EditBase* composing_field_ = nullptr;  // likewise
   bool keeps_keyboard_ = false;

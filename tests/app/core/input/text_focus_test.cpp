@@ -36,6 +36,24 @@ TEST_F(StageFixture, AFormMovesAboveTheKeyboardAndBack) {
   RemoveServices();
 }
 
+TEST_F(StageFixture, AFieldThatIsScrolledAwayIsNotFetchedBack) {
+  SoftKeyboard::Install(std::make_unique<LargeKeyboard>());
+  TextFocus focus(stage_.manager().desktop());
+  int times_shown = 0;
+  auto& form = Open<TestPage>("gallery_form.xml");
+  form.Listen(UIEventId::kKeyboardShown, [&] { ++times_shown; });
+  Do("click=EmailEdit");
+  Do("wait=0.1");
+  EXPECT_GT(std::exchange(times_shown, 0), 0);
+  form.SetPosition(0, form.GetPosition().y - 100);
+  Do("wait=0.1");
+  EXPECT_EQ(times_shown, 0);
+  Do("type=a");
+  Do("wait=0.1");
+  EXPECT_GT(times_shown, 0);
+  RemoveServices();
+}
+
 TEST_F(StageFixture, TheInputMethodServesTheFieldThatTakesTheTyping) {
   SoftKeyboard::Install(std::make_unique<LargeKeyboard>());
   KW_Desktop& desktop = stage_.manager().desktop();
