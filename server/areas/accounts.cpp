@@ -344,8 +344,10 @@ void BindAccount(Call& call) {
   call.Answer("is_nimbra_member", 1);
 }
 
-// The old password stays good: anybody could ask for a new one.
+// The old password stays good: anybody could ask for a new one. For the same reason there are only
+// a few in a row: each is sent to somebody who may not have asked, and replaces the one before.
 std::string MakeSparePassword(Call& call) {
+  Call::Require(CountGuess(call, "new password " + call.Get("_login_aid")));
   const std::string password = MakePassword(10);
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });

@@ -115,6 +115,17 @@ TEST(Accounts, AForgottenPasswordIsSentOnlyToWhatCanBeAPhone) {
   }
 }
 
+TEST(Accounts, NobodyIsFloodedWithNewPasswords) {
+  const ServerProcess server;
+  const TestClient client = TestClient::Register(server, "ming@example.com");
+  client.Call("modifyUserData", {{"name", "小明"}, {"phone", "0912345678"}});
+  for (int i = 0; i < 10; ++i) {
+    client.Post("findPassword", {{"email", "ming@example.com"}});
+    client.Post("resetNimbraPassword", {{"email", "MING@example.com"}});
+  }
+  EXPECT_EQ(ReadOutbox(server).size(), 8u);
+}
+
 TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   const ServerProcess server;
   TestClient client = TestClient::Register(server, "ming@example.com");
