@@ -258,7 +258,8 @@ void JoinChannel(Call& call) {
   AnswerChannel(call);
   if (call.GetNumber("_grant") == kIn) {
     TellPartners(call, call.asker, channel);
-    SendWelcome(call, channel, call.asker);
+    // Who comes back is no newcomer, and could make the owner say it again and again.
+    if (grant != kRemoved) SendWelcome(call, channel, call.asker);
   } else {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,

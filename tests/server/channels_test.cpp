@@ -91,6 +91,18 @@ TEST_F(Channels, WhoIsBlockedStaysOut) {
   EXPECT_EQ(Join(guest, channel), 1);
 }
 
+TEST_F(Channels, OnlyNewcomersAreWelcomed) {
+  const std::string open = Create({{"name", "晨讀"}, {"welcome_msg", "{user} 你好"}});
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", open}})), 1);
+    EXPECT_EQ(StateOf(guest.Call("leaveChannel", {{"channel_sn", open}})), 1);
+  }
+  const std::string hall =
+      TextAt(owner.Call("getChatSessionList", {{"channel_sn", open}}), "session_list/id");
+  const DocNode chats = owner.Call("getChatList", {{"session_sn", hall}, {"max_chats", "50"}});
+  EXPECT_EQ(TextsOf(chats, "chat_list", "text").size(), 1u);
+}
+
 TEST_F(Channels, OwnershipPassesOn) {
   EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 5);
   Join(stranger, channel);
