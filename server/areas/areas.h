@@ -53,8 +53,8 @@ bool CountGuess(Call& call, const std::string& key);
 // The guess was right.
 void ResetGuesses(Call& call, const std::string& key);
 
-// Counts something new for all members of a channel: a post, topic, vote or class. Refuses it when
-// the asker makes more of them than people do.
+// Counts something new for members of a channel: a post, message, topic, vote or class. Refuses it
+// when the asker makes more of them than people do.
 void CountPublished(Call& call);
 
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,

@@ -325,24 +325,26 @@ void SendChat(Call& call) {
                 kInvalid);
   // Whoever removes a message removes all its parts.
   Call::Require(!call.Has("SELECT 1 FROM chat WHERE id = :root_sn AND hidden"), kNotFound);
-  AnswerNewChat(
-      call,
-      {.room = call.Get("session_sn"),
-       .sender = call.asker,
-       .type = static_cast<int>(type),
-       .text = text,
-       .image = image,
-       .content = content,
-       .size = static_cast<int>(call.GetNumber("content_size")),
-       .duration = static_cast<int>(call.GetNumber("duration")),
-       // Parts are drawn inside their root's bubble, so the root must be the sender's own.
-       .root = call.FindText("SELECT id FROM chat WHERE id = :root_sn AND room_id = :session_sn "
-                             "AND sender = asker()"),
-       .reply_post = FindQuotedPost(call),
-       .reply_chat =
-           call.FindText("SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
-       .is_shared = call.GetFlag("shared")});
-  NotifyMentioned(call, call.Get("_new_id"));
+  // Parts are drawn inside their root's bubble, so the root must be the sender's own.
+  const std::string root = call.FindText(
+      "SELECT id FROM chat WHERE id = :root_sn AND room_id = :session_sn "
+      "AND sender = asker()");
+  if (root.empty()) CountPublished(call);
+  AnswerNewChat(call,
+                {.room = call.Get("session_sn"),
+                 .sender = call.asker,
+                 .type = static_cast<int>(type),
+                 .text = text,
+                 .image = image,
+                 .content = content,
+                 .size = static_cast<int>(call.GetNumber("content_size")),
+                 .duration = static_cast<int>(call.GetNumber("duration")),
+                 .root = root,
+                 .reply_post = FindQuotedPost(call),
+                 .reply_chat = call.FindText(
+                     "SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
+                 .is_shared = call.GetFlag("shared")});
+  if (root.empty()) NotifyMentioned(call, call.Get("_new_id"));
 }
 
 // A link preview, attached to the chat with the link. Only links to this

@@ -85,19 +85,30 @@ TEST_F(Floods, WhoSendsWithoutEndWaits) {
 }
 
 TEST_F(Floods, NobodyPublishesWithoutEnd) {
-  const Fields topic{{"channel_sn", channel}, {"text", "買！"}};
-  int state = 1;
-  for (int i = 0; i < 5000 && state == 1; ++i) state = StateOf(guest.Call("sendTopic", topic));
-  EXPECT_EQ(state, 10);
-  EXPECT_EQ(StateOf(owner.Call("sendTopic", topic)), 1);
+  const Fields text{{"channel_sn", channel}, {"text", "買！"}};
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const std::string album = TextAt(stranger.Call("sendChat", text), "chat_info/id");
+  for (const auto& [call, sender] : {std::pair("sendTopic", &guest), {"sendChat", &stranger}}) {
+    int state = 1;
+    for (int i = 0; i < 5000 && state == 1; ++i) state = StateOf(sender->Call(call, text));
+    EXPECT_EQ(state, 10) << call;
+    EXPECT_EQ(StateOf(owner.Call(call, text)), 1) << call;
+  }
+  const Fields picture{{"session_sn", room}, {"text", "第 200 張"}, {"root_sn", album}};
+  EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 1) << "one message, however many parts";
 }
 
 TEST_F(Floods, OneChannelLeavesTheNotificationsOfOthers) {
   const std::string other = Create({{"name", "晨讀"}});
   guest.Call("joinChannel", {{"channel_sn", other}});
   owner.Call("sendPost", {{"channel_sn", other}, {"text", "公告"}});
-  for (int i = 0; i < 510; ++i) {
-    owner.Call("sendChat", {{"session_sn", room}, {"text", "喂"}, {"tag_users", guest.uid}});
+  for (int number = 0; number < 5; ++number) {
+    const TestClient member =
+        TestClient::Register(server, "member" + std::to_string(number) + "@example.com");
+    member.Call("joinChannel", {{"channel_sn", channel}});
+    for (int i = 0; i < 110; ++i) {
+      member.Call("sendChat", {{"session_sn", room}, {"text", "喂"}, {"tag_users", guest.uid}});
+    }
   }
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "channel_id"),
               testing::Contains(other));
