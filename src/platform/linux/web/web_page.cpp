@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "kit/base/debug_log.h"
 #include "kit/base/text_table.h"
@@ -42,10 +43,24 @@ void OnDownloadStarted(WebKitWebContext*, WebKitDownload* download, gpointer) {
   if (page) static_cast<WebPage*>(page)->OfferDownload(address, "");
 }
 
-// Pages must not fill the user's folders by themselves, nor reach what else the user has. WebKit
-// does without its sandbox where the system doesn't allow one.
+// Whether bubblewrap may make a sandbox. In a container it mostly may not, nor where the kernel
+// leaves namespaces to administrators. WebKit would end the program there.
+bool CanSandbox() {
+  std::string words[] = {"bwrap", "--unshare-pid", "--ro-bind", "/", "/", "true"};
+  std::vector<char*> arguments;
+  for (std::string& word : words) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+  constexpr auto kFlags = GSpawnFlags(G_SPAWN_SEARCH_PATH | G_SPAWN_STDERR_TO_DEV_NULL);
+  int status = 0;
+  return g_spawn_sync(nullptr, arguments.data(), nullptr, kFlags, nullptr, nullptr, nullptr,
+                      nullptr, &status, nullptr) &&
+         g_spawn_check_wait_status(status, nullptr);
+}
+
+// Pages must not fill the user's folders by themselves, nor reach what else the user has.
 WebKitWebContext* Restrict(WebKitWebContext* context) {
-  webkit_web_context_set_sandbox_enabled(context, TRUE);
+  static const bool can_sandbox = CanSandbox();
+  webkit_web_context_set_sandbox_enabled(context, can_sandbox);
   g_signal_connect(context, "download-started", G_CALLBACK(OnDownloadStarted), nullptr);
   return context;
 }
