@@ -156,6 +156,11 @@ class AccessRules : public ChannelTest {
   }
 
   void AddContent() {
+    AddWords();
+    AddLessons();
+  }
+
+  void AddWords() {
     Add("chat_sn", "sendChat", {{"text", "secret-chat"}, {"tag_users", people[kUnpaid].uid}},
         "chat_info/id");
     Add("post_sn", "sendPost", {{"locked", "1"}, {"content_url", "http://a/secret-attachment"}},
@@ -163,6 +168,9 @@ class AccessRules : public ChannelTest {
     ids["target_sn"] = ids["post_sn"];
     Add("topic_sn", "sendTopic", {{"text", "secret-topic"}}, "info/id");
     Add("event_sn", "submitVoteEvent", {{"name", "secret-vote"}, {"option1", "a"}}, "event/id");
+  }
+
+  void AddLessons() {
     Add("material_sn", "sendMaterial",
         {{"schedule_sn", ids["schedule_sn"]}, {"text", "secret-material"}}, "material/id");
     ids["unposted_bank"] = FindLast(
@@ -213,8 +221,11 @@ TEST_F(AccessRules, EveryCallInEveryStanding) {
         for (const auto& [secret, lowest] : kSecrets) {
           if (standing < lowest) EXPECT_THAT(text, testing::Not(testing::HasSubstr(secret)));
         }
-        const bool has_removed = call.starts_with("remove") || call.ends_with("QuizBankList");
-        if (state == 1 && has_removed) AddContent();
+        if (state != 1) continue;
+        const bool removes_words =
+            call == "removeChat" || call == "removePost" || call == "removeTopic";
+        if (removes_words) AddWords();
+        if (call.starts_with("remove") || call.ends_with("QuizBankList")) AddLessons();
       }
     }
   }

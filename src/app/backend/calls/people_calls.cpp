@@ -10,6 +10,16 @@ namespace {
 
 using enum UIEventId;
 
+// Answers to two changes may overtake each other, and without one it may have been carried out.
+CallHandle LookAgain(GameCenter& store, const CallHandle& call) {
+  if (!call) return call;
+  call.Then([&store](const Reply&) {
+    store.blocked_users.MakeDue();
+    store.chat_sessions.MakeDue();
+  });
+  return call;
+}
+
 }  // namespace
 
 // Somebody without a uid would stand for everybody who has none.
@@ -20,25 +30,19 @@ void TakeBlockedUser(const Answer& answer, GCArray<UserDataLite>& list) {
 }
 
 CallHandle blockUser(GameCenter& store, const std::string& uid) {
-  return store.Ask(
-      {"blockUser", kMember | kBusy, kBlockUserAnswered}, {{"target_uid", uid}},
-      [&store](Answer& answer) {
-        TakeBlockedUser(answer, store.blocked_users);
-        store.ApplyBlockedUsers();
-        store.blocked_users.MakeDue();  // answers to two changes may overtake each other
-        store.chat_sessions.MakeDue();
-      });
+  return LookAgain(store, store.Ask({"blockUser", kMember | kBusy, kBlockUserAnswered},
+                                    {{"target_uid", uid}}, [&store](Answer& answer) {
+                                      TakeBlockedUser(answer, store.blocked_users);
+                                      store.ApplyBlockedUsers();
+                                    }));
 }
 
 CallHandle unblockUser(GameCenter& store, const std::string& uid) {
-  return store.Ask(
-      {"unblockUser", kMember | kBusy, kUnblockUserAnswered}, {{"target_uid", uid}},
-      [=, &store](Answer&) {
-        store.blocked_users.RemoveById(uid);
-        store.ApplyBlockedUsers();
-        store.blocked_users.MakeDue();  // answers to two changes may overtake each other
-        store.chat_sessions.MakeDue();
-      });
+  return LookAgain(store, store.Ask({"unblockUser", kMember | kBusy, kUnblockUserAnswered},
+                                    {{"target_uid", uid}}, [=, &store](Answer&) {
+                                      store.blocked_users.RemoveById(uid);
+                                      store.ApplyBlockedUsers();
+                                    }));
 }
 
 CallHandle getBlockedUserList(GameCenter& store) {

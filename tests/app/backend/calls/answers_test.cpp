@@ -456,6 +456,15 @@ TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
 }
 
 // A class may belong to a channel that the user doesn't have.
+TEST_F(AnswersTest, WhoIsBlockedIsAskedWhenNobodyKnows) {
+  for (const bool blocks : {true, false}) {
+    store_->blocked_users.countdown = 300;
+    blocks ? blockUser(*store_, "8") : unblockUser(*store_, "8");
+    server_.Fail(blocks ? "blockUser" : "unblockUser");
+    EXPECT_EQ(store_->blocked_users.countdown, 0);
+  }
+}
+
 TEST_F(AnswersTest, AStrangeClassBringsItsChannel) {
   getSchedule(*store_, "30");
   server_.Answer("getSchedule", R"("schedule":{"id":"30","channel_id":"99"},
