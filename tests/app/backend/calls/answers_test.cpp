@@ -455,7 +455,6 @@ TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
   }
 }
 
-// A class may belong to a channel that the user doesn't have.
 TEST_F(AnswersTest, WhoIsBlockedIsAskedWhenNobodyKnows) {
   for (const bool blocks : {true, false}) {
     store_->blocked_users.countdown = 300;
@@ -465,6 +464,7 @@ TEST_F(AnswersTest, WhoIsBlockedIsAskedWhenNobodyKnows) {
   }
 }
 
+// A class may belong to a channel that the user doesn't have.
 TEST_F(AnswersTest, AStrangeClassBringsItsChannel) {
   getSchedule(*store_, "30");
   server_.Answer("getSchedule", R"("schedule":{"id":"30","channel_id":"99"},
