@@ -53,7 +53,8 @@ void Member::Act() {
     case 7:
       return Block();
     case 8:
-      return Edit(*channel);
+      if (may_edit) Edit(*channel);
+      return;
     default:
       return Manage(*channel, *room);
   }

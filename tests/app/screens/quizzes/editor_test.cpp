@@ -198,7 +198,6 @@ TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
   Answer("storage", R"("id":"film")");
   Answer("getQuizList", kFourQuestions);
   Answer("submitQuizOption", R"("state":0)");
-  Answer("getQuizList");  // it may be there
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuestionNotSaved)));
   Click("SubmitButton");
   Answer("getQuizList", kFourQuestions);
