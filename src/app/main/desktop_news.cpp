@@ -54,7 +54,7 @@ bool IsSame(const Reminder& a, const Reminder& b) {
 RefPtr<Schedule> FindClassOf(const Reminder& reminder) {
   RefPtr<Schedule> found;
   const auto rank = [&](const Schedule& schedule) {
-    const int distance = std::abs(SecondsBetween(schedule.start_time, reminder.time));
+    const double distance = std::abs(SecondsBetween(schedule.start_time, reminder.time));
     return std::pair(schedule.name.size(), -distance);
   };
   for (const RefPtr<Schedule>& schedule : GetGameCenter()->schedules) {

@@ -51,6 +51,7 @@ TEST_F(StageFixture, AFieldThatIsScrolledAwayIsNotFetchedBack) {
   Do("type=a");
   Do("wait=0.1");
   EXPECT_GT(times_shown, 0);
+  Do("key=escape");
   RemoveServices();
 }
 
