@@ -27,7 +27,7 @@ void ReadAndWrite(std::string_view text) {
 
 // Wrapped lines may begin with a mark for their direction.
 std::string WithoutMarks(std::string text) {
-  for (const std::string_view mark : {"\u200E", "\u200F"}) {
+  for (const std::string_view mark : {"\u200E", "\u200F", "\u061C"}) {
     for (size_t at = 0; (at = text.find(mark, at)) != text.npos;) text.erase(at, mark.size());
   }
   return text;
