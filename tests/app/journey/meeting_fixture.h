@@ -76,6 +76,11 @@ class MeetingTest : public JourneyTest {
     // Whoever comes back stands before the new messages, and votes are fetched when they are seen.
     user.Do("hover=300,400");
     user.Do("wheel=-300");
+    // The vote may stand above what is seen.
+    user.RunBetweenFrames([this] {
+      GameCenter& store = *GetGameCenter();
+      getVoteEventList(store, store.channels.FindById(here_.channel).get(), "", 0);
+    });
     const std::string channel = is_in_room ? here_.channel : "";
     std::string seen;
     std::string truth;
