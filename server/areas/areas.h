@@ -75,6 +75,9 @@ std::string_view GetMemberActionNotice(int64_t method);
 void AdmitNewcomer(Call& call, const std::string& uid);
 // For a deleted account. Its own channels pass to a manager or the oldest member.
 void LeaveAllChannels(Call& call);
+// Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
+// end.
+void EndPurchases(Call& call, const std::string& channel, const std::string& uid);
 // For a deleted account: its bank data, and the photos of its documents.
 void DeletePayee(Call& call);
 
@@ -109,8 +112,8 @@ std::string AddChat(Database& database, const NewChat& chat);
 // Posts the channel's welcome message, if it has one, in the owner's name and relays it to the
 // room.
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid);
-// Somebody has come or gone: tells those who talk with them in private. Without a channel, in all.
-void TellPartners(Call& call, const std::string& uid, const std::string& channel = "");
+// Somebody has come or gone: tells those who talk with them in private.
+void TellPartners(Call& call, const std::string& uid, const std::string& channel);
 
 enum class NoticeType {
   kContent = 1,

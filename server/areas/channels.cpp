@@ -67,7 +67,8 @@ CREATE TABLE IF NOT EXISTS join_serial (
   channel_id TEXT NOT NULL,
   code TEXT NOT NULL UNIQUE,
   create_time INTEGER NOT NULL,
-  status INTEGER NOT NULL DEFAULT 0
+  status INTEGER NOT NULL DEFAULT 0,
+  creator TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS join_serial_by_channel ON join_serial (channel_id, id);
 
@@ -271,26 +272,57 @@ void JoinChannel(Call& call) {
   }
 }
 
-void LeaveChannel(Call& call) {
-  if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()")) {
-    Call::Require(!call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn "
-                            "AND grant_status = 1 AND uid <> asker()"),
-                  kOwnerStays);
-    // The last one closes the channel, and nobody is left to review requests.
-    call.Change(
-        "UPDATE channel SET creator = '', is_searchable = 0, review_status = 3 "
-        "WHERE id = :channel_sn");
-    call.Change(
-        "UPDATE member SET grant_status = 2 WHERE channel_id = :channel_sn AND grant_status = 0");
-    call.Change(
-        "UPDATE notification SET status = 2 WHERE channel_id = :channel_sn AND uid = asker()");
+// What a manager loses with the rights: the other name, and the codes that nobody has used yet.
+void EndManagement(Call& call, const Values& member) {
+  call.database.Change(
+      "UPDATE member SET is_proxy = 0, nickname = '', avatar = '' "
+      "WHERE channel_id = :channel AND uid = :uid",
+      member);
+  call.database.Change(
+      "DELETE FROM join_serial WHERE channel_id = :channel AND creator = :uid AND status = 0",
+      member);
+}
+
+// Nobody is left to let others in, or to review their requests.
+void CloseIfEmpty(Call& call, const Values& channel) {
+  if (!call.database.Change(
+          "UPDATE channel SET creator = '', is_searchable = 0, review_status = 3 "
+          "WHERE id = :channel AND NOT EXISTS "
+          "(SELECT 1 FROM member WHERE channel_id = :channel AND grant_status = 1)",
+          channel)) {
+    return;
   }
-  Call::Require(call.Change("UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, "
-                            "leave_time = unixepoch() "
-                            "WHERE channel_id = :channel_sn AND uid = asker()"),
+  call.database.Change(
+      "UPDATE member SET grant_status = 2 WHERE channel_id = :channel AND grant_status = 0",
+      channel);
+  call.database.Change(
+      "UPDATE notification SET status = 2 WHERE channel_id = :channel AND type = 2", channel);
+}
+
+// However somebody goes, or withdraws a request, this is what ends. What was paid for stays usable
+// until its time is over.
+void EndMembership(Call& call, const std::string& channel, const std::string& uid) {
+  const Values member{{"channel", channel}, {"uid", uid}};
+  EndManagement(call, member);
+  call.database.Change(
+      "UPDATE member SET leave_time = iif(grant_status = 1, unixepoch(), leave_time), "
+      "grant_status = 3, bypass_pay = 0, pin_time = 0, join_answer = '', join_image = '' "
+      "WHERE channel_id = :channel AND uid = :uid",
+      member);
+  RemoveJoinNotices(call, channel, uid);
+  EndPurchases(call, channel, uid);
+  CloseIfEmpty(call, member);
+  TellPartners(call, uid, channel);
+}
+
+void LeaveChannel(Call& call) {
+  Call::Require(!call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker() "
+                          "AND EXISTS (SELECT 1 FROM member WHERE channel_id = channel.id "
+                          "AND grant_status = 1 AND uid <> asker())"),
+                kOwnerStays);
+  Call::Require(call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
-  RemoveJoinNotices(call, call.Get("channel_sn"), call.asker);
-  TellPartners(call, call.asker, call.Get("channel_sn"));
+  EndMembership(call, call.Get("channel_sn"), call.asker);
 }
 
 void PinChannel(Call& call) {
@@ -364,13 +396,12 @@ struct MemberAction {
 constexpr MemberAction kMemberActions[] = {
     {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", false},
     {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", false},
-    {"UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, leave_time = unixepoch()",
-     "你已經不在這個社群裡了。", false},
+    {"", "你已經不在這個社群裡了。", false},
     {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", true},
-    {"UPDATE member SET is_proxy = 0", "你不再是這裡的管理員。", true},
+    {"", "你不再是這裡的管理員。", true},
     {"UPDATE member SET is_proxy = 1, is_muted = 0", "你現在是這個社群的主持人。", true},
 };
-constexpr int kMakeOwner = 6;
+constexpr int kRemove = 3, kEndManagement = 5, kMakeOwner = 6;
 
 void TellMember(Call& call, const std::string& channel, const std::string& sender) {
   call.Set("_channel", channel);
@@ -402,6 +433,15 @@ void NotifyNewOwner(Call& call, const std::string& owner) {
           .channel = call.Get("channel_sn")});
 }
 
+// The owner decides about all others, managers about those who neither manage nor have paid.
+void RequireMayRemove(Call& call) {
+  Call::Require(
+      !call.Has("SELECT 1 FROM channel c WHERE id = :channel_sn AND (creator = :target_uid "
+                "OR creator <> asker() AND (:target_uid IN (SELECT uid FROM standing "
+                "WHERE channel_id = c.id AND manages UNION SELECT uid FROM active_subscription "
+                "WHERE channel_id = c.id)))"));
+}
+
 void HandleMember(Call& call) {
   const int64_t method = call.GetNumber("method");
   Call::Require(method >= 1 && method <= std::ssize(kMemberActions), kInvalid);
@@ -415,7 +455,15 @@ void HandleMember(Call& call) {
   call.Set("_is_owner", is_owner ? "1" : "0");
   Call::Require((is_owner || !action.is_for_owner) &&
                 call.Has(target + " AND NOT owns AND (@_is_owner OR NOT manages)"));
-  call.Change(action.change + std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
+  if (method == kRemove) {
+    RequireMayRemove(call);
+    EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
+  } else if (method == kEndManagement) {
+    EndManagement(call, {{"channel", call.Get("channel_sn")}, {"uid", call.Get("target_uid")}});
+  } else {
+    call.Change(action.change +
+                std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
+  }
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
     call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
@@ -434,12 +482,10 @@ void PassOnChannel(Call& call) {
   const std::string heir = call.FindText(
       "SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
       "AND uid <> asker() ORDER BY is_proxy DESC, join_time LIMIT 1");
+  if (heir.empty()) return;
   call.SetField("target_uid", heir);
   call.SetField("method", std::to_string(kMakeOwner));
-  call.Change(
-      "UPDATE channel SET creator = :target_uid, "
-      "is_searchable = is_searchable AND :target_uid <> '' WHERE id = :channel_sn");
-  if (heir.empty()) return;
+  call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   TellMember(call, channel, heir);
   NotifyNewOwner(call, heir);
 }
@@ -471,18 +517,14 @@ void HandleJoinRequest(Call& call) {
 }
 
 void BlockInChannel(Call& call) {
-  Call::Require(
-      !call.Has("SELECT 1 FROM standing WHERE channel_id = :channel_id "
-                "AND uid = :target_uid AND manages"));
+  call.SetField("channel_sn", call.Get("channel_id"));
+  RequireMayRemove(call);
   Call::Require(
       call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
       kNotFound);
-  call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_id, :target_uid)");
-  call.Change(
-      "UPDATE member SET grant_status = 3, leave_time = unixepoch() "
-      "WHERE channel_id = :channel_id AND uid = :target_uid AND grant_status < 3");
-  RemoveJoinNotices(call, call.Get("channel_id"), call.Get("target_uid"));
-  TellMember(call, call.Get("channel_id"), call.asker);
+  call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_sn, :target_uid)");
+  EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
+  TellMember(call, call.Get("channel_sn"), call.asker);
 }
 
 void GenerateSerials(Call& call) {
@@ -499,8 +541,8 @@ void GenerateSerials(Call& call) {
     call.Set("_code", code);
     call.NewId();
     call.Change(
-        "INSERT INTO join_serial (id, channel_id, code, create_time) "
-        "VALUES (:_new_id, :channel_sn, :_code, unixepoch())");
+        "INSERT INTO join_serial (id, channel_id, code, create_time, creator) "
+        "VALUES (:_new_id, :channel_sn, :_code, unixepoch(), asker())");
   }
   call.Answer("total", call.FindNumber(kCount));
   call.Answer("used", call.FindNumber(std::string(kCount) + " AND status <> 0"));
@@ -633,7 +675,7 @@ std::string_view GetMemberActionNotice(int64_t method) {
 void AdmitNewcomer(Call& call, const std::string& uid) {
   call.database.Change(
       "INSERT INTO member (channel_id, uid, join_time) "
-      "SELECT id, :uid, unixepoch() FROM channel WHERE takes_newcomers",
+      "SELECT id, :uid, unixepoch() FROM channel WHERE takes_newcomers AND review_status = 1",
       {{"uid", uid}});
   NotifyBots(call, {.kind = BotEvent::kNewcomer, .uid = uid});
 }
@@ -645,10 +687,10 @@ void LeaveAllChannels(Call& call) {
     call.SetField("channel_sn", channel);
     PassOnChannel(call);
   }
-  call.Change(
-      "UPDATE member SET grant_status = 3, is_proxy = 0, pin_time = 0, leave_time = unixepoch(), "
-      "nickname = '', avatar = '', join_answer = '', join_image = '' WHERE uid = asker()");
-  TellPartners(call, call.asker);
+  for (const std::string& channel :
+       call.FindTexts("SELECT channel_id FROM member WHERE uid = asker()")) {
+    EndMembership(call, channel, call.asker);
+  }
 }
 
 const ServerArea& Channels() {

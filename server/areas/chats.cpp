@@ -588,7 +588,7 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
 void TellPartners(Call& call, const std::string& uid, const std::string& channel) {
   Rows rooms = call.database.Find(
       "SELECT id, iif(creator = :uid, owner, creator) FROM room "
-      "WHERE type = 1 AND :uid IN (creator, owner) AND :channel IN ('', channel_id)",
+      "WHERE channel_id = :channel AND type = 1 AND :uid IN (creator, owner)",
       {{"uid", uid}, {"channel", channel}});
   while (rooms.Next()) {
     TellRoom(call, std::string(rooms.GetText(0)), std::string(rooms.GetText(1)),

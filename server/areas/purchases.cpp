@@ -333,6 +333,13 @@ void SetPayee(Call& call) {
   call.AnswerRecord<Payee>("payee", "SELECT * FROM payee WHERE uid = asker()");
 }
 
+// An order that was replaced or has ended would take money for nothing.
+void DeleteLostPayments(Call& call) {
+  call.Change(
+      "DELETE FROM payment WHERE ticket_id <> '' AND ticket_id NOT IN (SELECT id FROM ticket) "
+      "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
+}
+
 constexpr CallEntry kCalls[] = {
     {"addSubscription", Caller::kSigned, kOwnData, AddSubscription},
     {"add3rdPartySubscription", Caller::kSigned, kOwnData, AddOtherSubscription},
@@ -359,6 +366,26 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
+void EndPurchases(Call& call, const std::string& channel, const std::string& uid) {
+  const Values member{{"channel", channel}, {"uid", uid}};
+  call.database.Change(
+      "DELETE FROM subscription WHERE channel_id = :channel AND uid = :uid AND status = 0", member);
+  call.database.Change(
+      "DELETE FROM ticket WHERE uid = :uid AND status = 0 AND cost > 0 "
+      "AND schedule_id IN (SELECT id FROM schedule WHERE channel_id = :channel)",
+      member);
+  DeleteLostPayments(call);
+  if (call.database.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
+                           "WHERE channel_id = :channel AND uid = :uid AND status IN (1, 8) "
+                           "AND auto_renewal",
+                           member)) {
+    Notify(call, uid,
+           {.type = NoticeType::kSubscription,
+            .text = "你不在這個社群裡了，訂閱到期後不會再續。",
+            .channel = channel});
+  }
+}
+
 void DeletePayee(Call& call) {
   for (const std::string& photo : FindDocumentPhotos(call)) DeleteUpload(call, photo);
   call.Change("DELETE FROM payee WHERE uid = asker()");
@@ -375,10 +402,7 @@ int64_t Discount(Call& call, const std::string& channel, int64_t price) {
 }
 
 std::string OpenPayment(Call& call, const Payment& payment) {
-  // An order that was replaced would take money for nothing.
-  call.Change(
-      "DELETE FROM payment WHERE ticket_id <> '' AND ticket_id NOT IN (SELECT id FROM ticket) "
-      "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
+  DeleteLostPayments(call);
   const std::string token = Base64UrlEncode(RandomBytes(18));
   call.database.Change(
       "INSERT INTO payment VALUES (:token, :subscription, :ticket, @price, unixepoch(), 0)",

@@ -167,7 +167,7 @@ void ChannelSeeder::AddOffers(const Section& about) {
     const bool is_given = i == 0 && !about.Get("code").empty();
     std::string code = is_given ? about.Get("code") : MakePassword(10);
     std::ranges::transform(code, code.begin(), ::toupper);
-    data_.Change("INSERT INTO join_serial VALUES (:id, :channel, :code, unixepoch(), @used)",
+    data_.Change("INSERT INTO join_serial VALUES (:id, :channel, :code, unixepoch(), @used, '')",
                  {{"id", data_.NewId()},
                   {"channel", id_},
                   {"code", code},

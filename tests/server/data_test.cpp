@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <sqlite3.h>
 
 #include "tests/server/channel_fixture.h"
 
@@ -7,22 +6,14 @@ namespace quorli {
 namespace {
 
 // What another version of the server, or somebody else, does to the data.
-class Data : public ChannelTest {
- protected:
-  void Run(const char* statements) {
-    sqlite3* database = nullptr;
-    ASSERT_EQ(sqlite3_open((server.folder() / "community.db").c_str(), &database), SQLITE_OK);
-    EXPECT_EQ(sqlite3_exec(database, statements, nullptr, nullptr, nullptr), SQLITE_OK)
-        << sqlite3_errmsg(database);
-    sqlite3_close(database);
-  }
-};
+using Data = ChannelTest;
 
 TEST_F(Data, OfAnOlderServerGetTheMissingColumns) {
   owner.Call("sendPost", {{"channel_sn", channel}, {"type", "0"}, {"text", "old"}});
   ASSERT_EQ(server.Stop(), 0);
   // With a default, without one, and in an index.
-  Run("ALTER TABLE post DROP COLUMN sharable; ALTER TABLE vote_event DROP COLUMN name;"
+  server.Query(
+      "ALTER TABLE post DROP COLUMN sharable; ALTER TABLE vote_event DROP COLUMN name;"
       "DROP INDEX post_by_root; ALTER TABLE post DROP COLUMN root_id; PRAGMA user_version = 0");
   server.Start();
   const Fields post{{"channel_sn", channel}, {"type", "0"}, {"text", "new"}, {"sharable", "1"}};
@@ -35,7 +26,7 @@ TEST_F(Data, OfAnOlderServerGetTheMissingColumns) {
 
 TEST_F(Data, OfANewerServerAreLeftAlone) {
   ASSERT_EQ(server.Stop(), 0);
-  Run("PRAGMA user_version = 1000000");
+  server.Query("PRAGMA user_version = 1000000");
   server.Start();
   EXPECT_EQ(server.Stop(), 1);
 }
@@ -55,10 +46,10 @@ TEST_F(Data, ThatCanNotBeReadEndNoChats) {
   ASSERT_EQ(viewer->Hear()->viewers, 1);
 
   // The others should hear that the viewer has left, and can't be found.
-  Run("ALTER TABLE ticket RENAME TO lost");
+  server.Query("ALTER TABLE ticket RENAME TO lost");
   viewer.reset();
   EXPECT_TRUE(ChatConnection(server).LogIn(owner));
-  Run("ALTER TABLE lost RENAME TO ticket");
+  server.Query("ALTER TABLE lost RENAME TO ticket");
   EXPECT_TRUE(ChatConnection(server).LogIn(owner));
 }
 

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -70,6 +71,26 @@ int ServerProcess::Stop(int signal) {
   process_ = 0;
   if (input_ >= 0) close(input_);
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+std::string ServerProcess::Query(const std::string& statements) const {
+  sqlite3* database = nullptr;
+  std::string rows;
+  const auto append = [](void* text, int count, char** values, char**) {
+    std::string& line = *static_cast<std::string*>(text);
+    for (int i = 0; i < count; ++i)
+      line += (i ? " " : "") + std::string(values[i] ? values[i] : "");
+    line += '\n';
+    return 0;
+  };
+  const std::string path = folder_ / "community.db";
+  if (sqlite3_open(path.c_str(), &database) != SQLITE_OK ||
+      sqlite3_busy_timeout(database, 60'000) != SQLITE_OK ||
+      sqlite3_exec(database, statements.c_str(), append, &rows, nullptr) != SQLITE_OK) {
+    throw std::runtime_error(sqlite3_errmsg(database));
+  }
+  sqlite3_close(database);
+  return rows;
 }
 
 int ServerProcess::GetPort(const std::string& name) const {

@@ -1,0 +1,126 @@
+#include <functional>
+
+#include "tests/server/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+// What is left of a membership in the data, whoever it was and whenever.
+class Memberships : public ChannelTest {
+ protected:
+  Memberships() {
+    owner.Call("setPayeeData", {{"accountType", "1"}});
+    paid = Create({{"is_public", "0"}, {"price", "199"}, {"auth_bypass_pay", "1"}});
+    lesson = TextAt(
+        owner.Call(
+            "submitSchedule",
+            {{"channel_sn", paid}, {"name", "共讀"}, {"price", "300"}, {"start_time", "2090/1/1"}}),
+        "schedule/id");
+  }
+
+  // Somebody who has all that a membership can bring.
+  TestClient AddMember(const std::string& name) {
+    const TestClient member = TestClient::Register(server, name + "@example.com");
+    const Fields about{{"channel_sn", paid}, {"target_uid", member.uid}};
+    const auto manage = [&](const char* call, Fields::value_type field) {
+      Fields fields = about;
+      fields.push_back(field);
+      EXPECT_EQ(StateOf(owner.Call(call, fields)), 1) << call;
+    };
+    member.Call("joinChannel", {{"channel_sn", paid}, {"join_answer", "想學"}});
+    manage("handleJoinRequest", {"is_accept", "1"});
+    manage("handleChannelMember", {"method", "4"});
+    const DocNode order = member.Call("addSubscription", about);
+    Press(server, TextAt(order, "url"), "pay=1");
+    EXPECT_NE(TextAt(member.Call("signupSchedule", {{"schedule_sn", lesson}}), "url"), "");
+    member.Call("pinChannel", {{"channel_sn", paid}, {"flag", "1"}});
+    member.Call("setChannelPersonalInfo", {{"channel_sn", paid}, {"nickname", name + "老師"}});
+    EXPECT_EQ(StateOf(member.Call("generateJoinSerials", {{"channel_sn", paid}, {"amount", "2"}})),
+              1);
+    return member;
+  }
+
+  std::string DescribeRest(const TestClient& member) {
+    const std::string of_member = " WHERE uid = '" + member.uid + "'";
+    return server.Query(
+        "SELECT 'grant', grant_status, 'manager', is_proxy, 'free', bypass_pay, 'pinned', pin_time,"
+        " 'name', nickname, 'answer', join_answer, 'left', leave_time > 0 FROM member" +
+        of_member + " AND channel_id = '" + paid +
+        "'; SELECT 'subscription', status, auto_renewal "
+        "FROM subscription" +
+        of_member + "; SELECT 'ticket' FROM ticket" + of_member +
+        "; SELECT 'payment' FROM payment WHERE NOT is_paid"
+        "; SELECT 'code' FROM join_serial WHERE channel_id = '" +
+        paid +
+        "'"
+        "; SELECT 'told', text FROM notification" +
+        of_member +
+        " AND type = 9 AND id = "
+        "(SELECT max(id) FROM notification" +
+        of_member + ")");
+  }
+
+  std::string paid, lesson;
+};
+
+TEST_F(Memberships, EndTheSameWayHoweverSomebodyGoes) {
+  const std::pair<const char*, std::function<DocNode(const TestClient&)>> ways[] = {
+      {"leaves", [&](auto& member) { return member.Call("leaveChannel", {{"channel_sn", paid}}); }},
+      {"removed",
+       [&](auto& member) {
+         return owner.Call("handleChannelMember",
+                           {{"channel_sn", paid}, {"target_uid", member.uid}, {"method", "3"}});
+       }},
+      {"blocked",
+       [&](auto& member) {
+         return owner.Call("channelBlockUser", {{"channel_id", paid}, {"target_uid", member.uid}});
+       }},
+      {"deleted", [&](auto& member) { return member.Call("deleteAccount"); }},
+  };
+  for (const auto& [name, end] : ways) {
+    const TestClient member = AddMember(name);
+    EXPECT_EQ(StateOf(end(member)), 1) << name;
+    EXPECT_EQ(DescribeRest(member),
+              "grant 3 manager 0 free 0 pinned 0 name  answer  left 1\n"
+              "subscription 4 0\n"
+              "told 你不在這個社群裡了，訂閱到期後不會再續。\n")
+        << name;
+  }
+}
+
+TEST_F(Memberships, WhoWasPutOutDoesNotReturnUnasked) {
+  const TestClient member = TestClient::Register(server, "free@example.com");
+  const Fields join{{"channel_sn", paid}, {"join_answer", "想學"}};
+  member.Call("joinChannel", join);
+  const Fields about{{"channel_sn", paid}, {"target_uid", member.uid}};
+  Fields accept = about, remove = about;
+  accept.push_back({"is_accept", "1"});
+  remove.push_back({"method", "3"});
+  owner.Call("handleJoinRequest", accept);
+  owner.Call("handleChannelMember", remove);
+  EXPECT_EQ(TextAt(member.Call("joinChannel", join), "channel/grant_status"), "0");
+}
+
+TEST_F(Memberships, OnlyTheOwnerRemovesSubscribers) {
+  const TestClient manager = AddMember("manager"), subscriber = AddMember("subscriber");
+  const Fields about{{"channel_sn", paid}, {"channel_id", paid}, {"target_uid", subscriber.uid}};
+  Fields remove = about, demote = about;
+  remove.push_back({"method", "3"});
+  demote.push_back({"method", "5"});
+  EXPECT_EQ(StateOf(owner.Call("handleChannelMember", demote)), 1);
+  EXPECT_EQ(StateOf(manager.Call("handleChannelMember", remove)), 10);
+  EXPECT_EQ(StateOf(manager.Call("channelBlockUser", about)), 10);
+  EXPECT_EQ(StateOf(owner.Call("handleChannelMember", remove)), 1);
+}
+
+TEST_F(Memberships, ACommunityWithoutMembersIsClosed) {
+  const std::string closed = Create({{"is_public", "0"}, {"is_searchable", "1"}});
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "想學"}})),
+            1);
+  owner.Call("deleteAccount");
+  EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "x"}})),
+            11);
+}
+
+}  // namespace
+}  // namespace quorli
