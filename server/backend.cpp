@@ -85,11 +85,13 @@ std::string Call::NewId() {
 }
 
 void Call::Commit() {
+  has_committed = true;
   database.Commit();
   database.Begin();
 }
 
 void Call::RunUnlocked(const std::function<void()>& work) {
+  has_committed = true;
   database.Commit();
   lock->unlock();
   try {
@@ -163,20 +165,38 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
   database_.set_asker(session->uid);
 }
 
-std::string Backend::Answer(std::string_view name, const Parameters& parameters,
-                            std::vector<UploadedFile> files) {
+Backend::Reply Backend::Answer(std::string_view name, const Parameters& parameters,
+                               std::vector<UploadedFile> files, const std::string& key) {
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
+  const CallEntry& entry = *found->second;
   Call call(database_, services_, parameters, std::move(files));
-  Run(call, [&] {
-    CheckCaller(call, *found->second, parameters);
-    call.Require(found->second->access);
-    found->second->run(call);
+  KeyedCall keyed(keys_at_work_, call, entry, key);
+  bool is_repeated = false;
+  const auto finish = [&] {
+    call.Answer("state", call.state);
+    if (!call.refusal.empty()) call.Answer("message", call.refusal);
+  };
+  const bool is_done = Run(call, [&] {
+    // Before the session is checked, since the call may have ended it.
+    is_repeated = keyed.Repeat();
+    if (is_repeated) return;
+    CheckCaller(call, entry, parameters);
+    call.Require(entry.access);
+    const int64_t changes = database_.CountChanges();
+    entry.run(call);
+    finish();
+    if (call.has_committed || database_.CountChanges() != changes) keyed.Remember();
   });
-  call.Answer("state", call.state);
-  if (!call.refusal.empty()) call.Answer("message", call.refusal);
+  if (!is_done) {
+    finish();
+    // Most refusals change nothing, so the call may be made again. A guess counts only once.
+    if (call.has_committed && call.state != kFailed) {
+      RunTransaction([&](Call&) { keyed.Remember(); });
+    }
+  }
   if (!call.Get("sig").empty()) call.Answer("sig", call.Get("sig"));
-  return WriteJson(call.answer);
+  return {WriteJson(call.answer), is_repeated};
 }
 
 DocNode Backend::CallAs(const std::string& uid, std::string_view name,

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "server/answers.h"
 #include "server/areas/areas.h"
 
 namespace quorli {
@@ -19,9 +20,13 @@ class Backend {
 
   const Services& services() const { return services_; }
 
-  // The answer as JSON; empty when there is no such call.
-  std::string Answer(std::string_view name, const Parameters& parameters,
-                     std::vector<UploadedFile> files = {});
+  struct Reply {
+    std::string text;          // JSON; empty when there is no such call
+    bool is_repeated = false;  // the call was made before
+  };
+  // A call that is made again with the same key does nothing, and gets the same answer.
+  Reply Answer(std::string_view name, const Parameters& parameters,
+               std::vector<UploadedFile> files = {}, const std::string& key = "");
 
   // Makes a call in the name of a bot, which has no session.
   DocNode CallAs(const std::string& uid, std::string_view name, const Parameters& parameters);
@@ -38,6 +43,7 @@ class Backend {
   std::mutex mutex_;
   Database database_;
   const Services services_;
+  KeysAtWork keys_at_work_;
   std::unordered_map<std::string_view, const CallEntry*> calls_;
 };
 

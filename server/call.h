@@ -73,8 +73,9 @@ class Call {
   std::string asker;  // the user who asks; empty for a guest
   std::vector<UploadedFile> files;
   DocNode answer;
-  int state = kDone;    // a call that has done its work may still answer another one
-  std::string refusal;  // the refusal's message for the user, if it has one
+  int state = kDone;           // a call that has done its work may still answer another one
+  std::string refusal;         // the refusal's message for the user, if it has one
+  bool has_committed = false;  // a refusal doesn't undo everything
   // Callbacks that run after the transaction is committed.
   std::vector<std::function<void()>> after_commit;
   std::unique_lock<std::mutex>* lock = nullptr;

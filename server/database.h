@@ -68,6 +68,8 @@ class Database {
   std::vector<std::string> FindTexts(std::string_view statement, const Values& values);
   // Returns the number of changed rows.
   int Change(std::string_view statement, const Values& values = {});
+  // How many rows were changed so far.
+  int64_t CountChanges() const { return sqlite3_total_changes64(connection_); }
   // Several statements without values.
   void Run(const char* statements);
 

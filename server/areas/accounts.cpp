@@ -292,6 +292,7 @@ void DeleteAccount(Call& call) {
   call.Change("DELETE FROM login WHERE uid = asker()");
   call.Change("DELETE FROM session WHERE uid = asker()");
   call.Change("DELETE FROM block WHERE asker() IN (uid, target_uid)");
+  call.Change("DELETE FROM answer WHERE uid = asker()");
   call.Change(
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
       "city = '', district = '', address = '', zipcode = '', recovery_phone = '' "
@@ -473,6 +474,7 @@ void SendCustomMail(Call& call) {
     text += "\n" + std::string(key) + ": " + call.Get(key).substr(0, 300);
   }
   call.services.outbox.SendMail("service", text + "\n\n" + call.GetRequired("content", 20'000));
+  call.Commit();  // no refusal brings it back
 }
 
 void AppBuild(Call& call) {

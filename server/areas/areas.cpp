@@ -7,9 +7,9 @@
 namespace quorli {
 
 std::span<const ServerArea* const> AllAreas() {
-  static const ServerArea* const kAreas[] = {&Accounts(),  &Channels(),  &Chats(), &Notices(),
-                                             &Posts(),     &Schedules(), &Items(), &Quizzes(),
-                                             &Purchases(), &Files()};
+  static const ServerArea* const kAreas[] = {&Accounts(),  &Channels(),  &Chats(),  &Notices(),
+                                             &Posts(),     &Schedules(), &Items(),  &Quizzes(),
+                                             &Purchases(), &Files(),     &Answers()};
   return kAreas;
 }
 

@@ -28,6 +28,7 @@ const ServerArea& Purchases();
 const ServerArea& Items();
 const ServerArea& Quizzes();
 const ServerArea& Files();
+const ServerArea& Answers();
 
 std::span<const ServerArea* const> AllAreas();
 // Makes the tables and columns that are missing, and throws for data of a newer server. If the
@@ -105,7 +106,8 @@ struct NewChat {
   std::string reply_post = {};
   std::string reply_chat = {};
   bool is_shared = false;
-  int64_t time = 0;  // now, unless it is given
+  int64_t time = 0;      // now, unless it is given
+  std::string key = {};  // of the call that has sent it
 };
 // Returns the chat's id. Does not check permissions.
 std::string AddChat(Database& database, const NewChat& chat);

@@ -52,7 +52,8 @@ CREATE TABLE IF NOT EXISTS chat (
   reply_post_id TEXT NOT NULL,
   reply_chat_id TEXT NOT NULL,
   shared INTEGER NOT NULL,
-  hidden INTEGER NOT NULL DEFAULT 0  -- removed: only its place is left
+  hidden INTEGER NOT NULL DEFAULT 0,  -- removed: only its place is left
+  sending_key TEXT NOT NULL DEFAULT ''  -- the key of the sender's call
 ) WITHOUT ROWID;
 CREATE UNIQUE INDEX IF NOT EXISTS chat_by_room ON chat (room_id, seq);
 CREATE INDEX IF NOT EXISTS chat_by_room_id ON chat (room_id, id);
@@ -153,6 +154,7 @@ LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coales
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
   c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
+  iif(c.sender = asker(), c.sending_key, NULL) AS call_key,
   p.uid AS "sender.uid", p.name AS "sender.name", p.thumbnail AS "sender.thumbnail",
   q.id AS "reply_chat.id", q.seq AS "reply_chat.seq", q.create_time AS "reply_chat.create_time",
   q.type AS "reply_chat.type", q.text AS "reply_chat.text", q.image AS "reply_chat.image",
@@ -179,6 +181,7 @@ LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post
 -- What unpaid members get: who sent what kind of chat and when, and the stickers.
 CREATE TEMP VIEW locked_chat AS
 SELECT id, room_id, seq, create_time, type, root_id, hidden, iif(type = 1, image, '') AS image,
+  call_key,
   "sender.uid", "sender.name", "sender.thumbnail"
 FROM chat_record;
 
@@ -343,7 +346,8 @@ void SendChat(Call& call) {
                  .reply_post = FindQuotedPost(call),
                  .reply_chat = call.FindText(
                      "SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
-                 .is_shared = call.GetFlag("shared")});
+                 .is_shared = call.GetFlag("shared"),
+                 .key = call.Get("_call_key")});
   if (root.empty()) NotifyMentioned(call, call.Get("_new_id"));
 }
 
@@ -370,7 +374,8 @@ void SendPreview(Call& call) {
                        .text = EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")),
                        .image = find("image"),
                        .content = link,
-                       .root = call.Get("root_chat_sn")});
+                       .root = call.Get("root_chat_sn"),
+                       .key = call.Get("_call_key")});
 }
 
 void RequireMayChange(Call& call) {
@@ -530,9 +535,10 @@ std::string AddChat(Database& database, const NewChat& chat) {
                   {{"room", chat.room}});
   database.Change(
       "INSERT INTO chat (id, room_id, seq, sender, create_time, type, text, image, content, size, "
-      "duration, display_text, root_id, reply_post_id, reply_chat_id, shared) "
+      "duration, display_text, root_id, reply_post_id, reply_chat_id, shared, sending_key) "
       "SELECT :id, id, last_chat_seq, :sender, iif(@time > 0, @time, unixepoch()), @type, :text, "
-      ":image, :content, @size, @duration, :display_text, :root, :reply_post, :reply_chat, @shared "
+      ":image, :content, @size, @duration, :display_text, :root, :reply_post, :reply_chat, "
+      "@shared, :key "
       "FROM room WHERE id = :room",
       {{"id", id},
        {"room", chat.room},
@@ -548,7 +554,8 @@ std::string AddChat(Database& database, const NewChat& chat) {
        {"root", chat.root},
        {"reply_post", chat.reply_post},
        {"reply_chat", chat.reply_chat},
-       {"shared", chat.is_shared ? "1" : "0"}});
+       {"shared", chat.is_shared ? "1" : "0"},
+       {"key", chat.key}});
   // A welcome or a forwarded chat is sent without seeing the room: what is unread there stays so.
   database.Change(
       "INSERT INTO seat (room_id, uid, last_read_chat, last_read_seq) "

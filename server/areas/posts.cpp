@@ -23,7 +23,8 @@ CREATE TABLE IF NOT EXISTS post (
   locked INTEGER NOT NULL DEFAULT 0,
   sharable INTEGER NOT NULL DEFAULT 0,
   seq INTEGER NOT NULL DEFAULT 0,
-  tag_id TEXT NOT NULL DEFAULT ''
+  tag_id TEXT NOT NULL DEFAULT '',
+  sending_key TEXT NOT NULL DEFAULT ''  -- the key of the poster's call
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
@@ -129,6 +130,7 @@ GROUP BY target_id;
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.image, p.size, p.duration, p.locked,
   p.sharable, p.seq, p.tag_id, 0 AS hidden, iif(p.root_id = '', p.id, p.root_id) AS whole_id,
+  iif(p.poster = asker(), p.sending_key, NULL) AS call_key,
   iif(p.locked AND NOT coalesce(st.may_read, 0), p.summary, p.text) AS text,
   iif(p.locked AND NOT coalesce(st.may_read, 0), '', p.content) AS content,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = p.id), 0) AS like_count,
@@ -229,8 +231,8 @@ void SendPost(Call& call) {
     if (!is_part) CountPublished(call);
     call.SetField("post_sn", call.NewId());
     call.Change(
-        "INSERT INTO post (id, channel_id, root_id, poster, create_time) "
-        "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch())");
+        "INSERT INTO post (id, channel_id, root_id, poster, create_time, sending_key) "
+        "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch(), :_call_key)");
   } else {
     Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
                   kNotFound);

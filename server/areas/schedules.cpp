@@ -67,7 +67,8 @@ CREATE TABLE IF NOT EXISTS material (
   content TEXT NOT NULL DEFAULT '',
   size INTEGER NOT NULL DEFAULT 0,
   duration INTEGER NOT NULL DEFAULT 0,
-  seq REAL NOT NULL DEFAULT 0
+  seq REAL NOT NULL DEFAULT 0,
+  sending_key TEXT NOT NULL DEFAULT ''  -- the key of the sender's call
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
 )sql";
@@ -119,7 +120,7 @@ WHERE t.uid = asker();
 
 CREATE TEMP VIEW my_material AS
 SELECT m.*, 0 AS hidden, p.uid AS "sender.uid", p.name AS "sender.name",
-  p.thumbnail AS "sender.thumbnail"
+  p.thumbnail AS "sender.thumbnail", iif(m.sender = asker(), m.sending_key, NULL) AS call_key
 FROM material m JOIN schedule s ON s.id = m.schedule_id
 JOIN my_class_role r ON r.schedule_id = s.id AND r.role >= 3
 LEFT JOIN channel_person p ON p.channel_id = s.channel_id AND p.uid = m.sender;
@@ -380,8 +381,8 @@ void SendMaterial(Call& call) {
   if (call.Get("material_sn").empty()) {
     call.SetField("material_sn", call.NewId());
     call.Change(
-        "INSERT INTO material (id, schedule_id, root_id, sender, create_time) "
-        "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch())");
+        "INSERT INTO material (id, schedule_id, root_id, sender, create_time, sending_key) "
+        "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch(), :_call_key)");
   }
   Call::Require(
       call.Change("UPDATE material SET type = @type, text = :text, image = :image_url, "

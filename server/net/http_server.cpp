@@ -144,6 +144,10 @@ Parameters ParseForm(std::string_view form) {
   return parameters;
 }
 
+bool IsCallKey(std::string_view text) {
+  return text.size() == 32 && text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;
+}
+
 // A form with files, which go to the disk as they come.
 struct Form {
   Parameters parameters;
@@ -341,13 +345,20 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
     }
     form.parameters = ParseForm(body);
   }
-  const std::string answer =
-      backend_->Answer(request.matches[1].str(), form.parameters, std::move(form.uploaded));
-  if (answer.empty()) {
-    response.status = 404;
-  } else {
-    response.set_content(answer, kJson);
+  const std::string key = request.get_header_value("Idempotency-Key");
+  if (!key.empty() && !IsCallKey(key)) {
+    response.status = 400;
+    return;
   }
+  const Backend::Reply reply =
+      backend_->Answer(request.matches[1].str(), form.parameters, std::move(form.uploaded), key);
+  if (reply.text.empty()) {
+    response.status = 404;
+    return;
+  }
+  // It also tells the client that this server knows such keys.
+  response.set_header("Idempotency", reply.is_repeated ? "repeated" : "first");
+  response.set_content(reply.text, kJson);
 }
 
 // The body has two parts: metadata and the file.

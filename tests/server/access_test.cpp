@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <map>
 
@@ -227,6 +228,37 @@ TEST_F(AccessRules, EveryCallInEveryStanding) {
         if (removes_words) AddWords();
         if (call.starts_with("remove") || call.ends_with("QuizBankList")) AddLessons();
       }
+    }
+  }
+}
+
+// A client that got no answer asks again, with the same key.
+TEST_F(AccessRules, EveryChangeIsMadeOnce) {
+  // These find nothing to change here.
+  const std::vector<std::string> idle = SplitText(
+      "appBuild setPushNotifToken readItems uploadFiles joinChannel joinChat vote "
+      "channelUnblockUser bookmarkPost updateQuizResponse updateStudyCardPage",
+      ' ');
+  TestClient& asker = people[kOwner];
+  int count = 0;
+  for (const Rule& rule : kRules) {
+    for (const std::string& call : SplitText(rule.calls, ' ')) {
+      SCOPED_TRACE(call);
+      char key[33];
+      std::snprintf(key, sizeof key, "%032d", ++count);
+      asker.call_key = key;
+      const Fields request = MakeRequest(rule);
+      const DocNode first = asker.Call(call, request);
+      EXPECT_FALSE(asker.is_repeated);
+      const DocNode second = asker.Call(call, request);
+      const bool only_reads =
+          call.starts_with("get") || call.starts_with("search") || call.starts_with("query");
+      if (StateOf(first) != 1 || only_reads) continue;
+      EXPECT_EQ(asker.is_repeated, std::ranges::count(idle, call) == 0);
+      EXPECT_EQ(WriteJson(second), WriteJson(first));
+      asker.call_key = "";
+      if (call == "removeChat" || call == "removePost" || call == "removeTopic") AddWords();
+      if (call.starts_with("remove") || call.ends_with("QuizBankList")) AddLessons();
     }
   }
 }

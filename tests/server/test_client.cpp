@@ -71,8 +71,11 @@ DocNode TestClient::Post(const std::string& name, const Fields& fields) const {
     body += (body.empty() ? "" : "&") + EncodeUrl(field) + "=" + EncodeUrl(value);
   }
   httplib::Client client = MakeHttpClient(server_);
-  const auto result =
-      client.Post("/QuorleApi2.0/api/" + name + ".do", body, "application/x-www-form-urlencoded");
+  httplib::Headers headers;
+  if (!call_key.empty()) headers.emplace("Idempotency-Key", call_key);
+  const auto result = client.Post("/QuorleApi2.0/api/" + name + ".do", headers, body,
+                                  "application/x-www-form-urlencoded");
+  is_repeated = result && result->get_header_value("Idempotency") == "repeated";
   DocNode answer;
   if (result && result->status == 200) ParseJson(result->body, &answer);
   return answer;

@@ -32,6 +32,8 @@ class TestClient {
   DocNode SignIn(int type, const std::string& account, const std::string& token);
 
   std::string uid, token, key;
+  std::string call_key;              // for the calls from now on
+  mutable bool is_repeated = false;  // the last call was answered before
 
  private:
   const ServerProcess& server_;

@@ -21,6 +21,7 @@ inline constexpr auto kFields<Chat> = std::tuple{
     Person{"sender", &Chat::sender, kShared, &Chat::channel_id},
     Field{"reply_post", &Chat::reply_post, kShared},
     Field{"reply_chat", &Chat::reply_chat, kShared},
+    Field{"call_key", &Chat::call_key},
 };
 
 template <>

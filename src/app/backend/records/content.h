@@ -63,6 +63,7 @@ class ContentData : public Record<ContentData, ImageData> {
   std::string content;   // address of the medium
   int32_t size = 0;      // bytes
   int32_t duration = 0;  // milliseconds
+  std::string call_key;  // under which the user has sent it; empty for what others wrote
 };
 
 // The progress and the result of an upload.

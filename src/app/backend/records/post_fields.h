@@ -23,6 +23,7 @@ inline constexpr auto kFields<Post> = std::tuple{
     Field{"tag_id", &Post::tag_id, kShared},
     Person{"poster", &Post::poster, kShared, &Post::channel_id},
     Field{"like_types", &Post::like_types, kSaved},
+    Field{"call_key", &Post::call_key},
 };
 
 template <>

@@ -15,6 +15,7 @@ inline constexpr auto kFields<Material> = std::tuple{
     Field{"hidden", &Material::hidden, kSaved},
     Field{"seq", &Material::seq, kSaved},
     Person{"sender", &Material::sender, kSaved},
+    Field{"call_key", &Material::call_key},
 };
 
 template <>

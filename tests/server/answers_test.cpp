@@ -1,0 +1,102 @@
+// A client that got no answer asks again, with the same key.
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+#include "kit/base/documents/json.h"
+#include "tests/server/channel_fixture.h"
+
+namespace quorli {
+namespace {
+
+class AskedAgain : public ChannelTest {
+ protected:
+  // A new key for the client's next call.
+  void NewKey(TestClient& client) {
+    char key[33];
+    std::snprintf(key, sizeof key, "%032x", ++last_key_);
+    client.call_key = key;
+  }
+  int last_key_ = 0;
+};
+
+TEST_F(AskedAgain, AMessageStandsThereOnce) {
+  NewKey(guest);
+  const Fields words{{"session_sn", room}, {"text", "早安"}, {"sig", "1"}};
+  const DocNode first = guest.Call("sendChat", words);
+  EXPECT_FALSE(guest.is_repeated);
+  server.Stop();
+  server.Start();
+  EXPECT_EQ(WriteJson(guest.Call("sendChat", words)), WriteJson(first));
+  EXPECT_TRUE(guest.is_repeated);
+  // Meant as another one.
+  const std::string key = guest.call_key;
+  NewKey(guest);
+  EXPECT_NE(TextAt(guest.Call("sendChat", words), "chat_info/id"), TextAt(first, "chat_info/id"));
+
+  // Only the sender learns the key.
+  const Fields own{{"session_sn", room}, {"filter", guest.uid}, {"options", "4"}};
+  EXPECT_THAT(TextsOf(guest.Call("getChatList", own), "chat_list", "call_key"),
+              testing::ElementsAre(key, guest.call_key));
+  EXPECT_THAT(TextsOf(owner.Call("getChatList", own), "chat_list", "call_key"),
+              testing::ElementsAre("", ""));
+}
+
+TEST_F(AskedAgain, AnAnswerIsForWhoeverAskedForIt) {
+  const Fields words{{"channel_sn", channel}, {"text", "祕密"}};
+  NewKey(guest);
+  const std::string id = TextAt(guest.Call("sendTopic", words), "info/id");
+  stranger.call_key = guest.call_key;
+  EXPECT_EQ(StateOf(stranger.Call("sendTopic", words)), 10);
+  TestClient impostor = stranger;
+  impostor.uid = guest.uid;
+  EXPECT_EQ(StateOf(impostor.Call("sendTopic", words)), 2);
+  // The same user after the next sign-in.
+  TestClient later(server);
+  later.SignIn(1, "guest@example.com", "secret123");
+  later.call_key = guest.call_key;
+  EXPECT_EQ(TextAt(later.Call("sendTopic", words), "info/id"), id);
+
+  NewKey(guest);
+  for (const bool is_repeated : {false, true}) {
+    EXPECT_EQ(StateOf(guest.Call("deleteAccount")), 1);
+    EXPECT_EQ(guest.is_repeated, is_repeated);
+  }
+}
+
+// The second try comes while the first is still at work on the password.
+TEST_F(AskedAgain, SomebodyRegistersOnce) {
+  TestClient newcomer(server);
+  NewKey(newcomer);
+  const auto register_it = [newcomer] {
+    return WriteJson(newcomer.Post(
+        "newAccount", {{"auth_type", "1"}, {"aid", "new@example.com"}, {"token", "secret123"}}));
+  };
+  auto first = std::async(std::launch::async, register_it);
+  const std::string answer = register_it();
+  EXPECT_THAT(answer, testing::HasSubstr("otp"));
+  EXPECT_EQ(first.get(), answer);
+}
+
+TEST_F(AskedAgain, ARefusalThatChangedNothingIsNotKept) {
+  const Fields words{{"session_sn", room}, {"text", "喂"}};
+  owner.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}});
+  NewKey(guest);
+  EXPECT_EQ(StateOf(guest.Call("sendChat", words)), 5);
+  owner.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "0"}});
+  EXPECT_EQ(StateOf(guest.Call("sendChat", words)), 1);
+}
+
+TEST_F(AskedAgain, AWrongPasswordCountsOnce) {
+  TestClient visitor(server);
+  NewKey(visitor);
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_EQ(StateOf(visitor.SignIn(1, "guest@example.com", "secret321")), 3);
+  }
+  NewKey(visitor);
+  EXPECT_EQ(StateOf(visitor.SignIn(1, "guest@example.com", "secret123")), 1);
+}
+
+}  // namespace
+}  // namespace quorli
