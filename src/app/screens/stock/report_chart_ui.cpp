@@ -16,8 +16,6 @@
 namespace quorli {
 namespace {
 
-constexpr size_t kAverages[] = {0, 2, 3};
-
 auto NetOf(InvestorGroup group) {
   return [=](const ChartRow& row) { return GetNet(row, group); };
 }
@@ -120,8 +118,9 @@ void ReportChartUI::DrawChart() {
   const ChartPanel panel{view_, chart_->bounds(), GetAxisFont(), chart_picture_};
   panel.Draw([&] {
     std::vector<PriceLine> lines;
-    for (const size_t average : kAverages) lines.push_back(GetAverageLine(average));
-    PaintCandlePanel(panel, {.grid_steps = 4, .lines = lines, .marked_averages = kAverages});
+    for (const Average average : kReportedAverages) lines.push_back(GetAverageLine(average));
+    PaintCandlePanel(panel,
+                     {.grid_steps = 4, .lines = lines, .marked_averages = kReportedAverages});
   });
   if (!view_.cross_x) return;
 

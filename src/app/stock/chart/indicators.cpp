@@ -106,10 +106,10 @@ void ComputeKd(Rows rows) {
 
 // Needs the averages of the close.
 void ComputeBollinger(Rows rows) {
-  constexpr size_t kAverage = 2, kWindow = kAverageWindows[kAverage];
+  constexpr size_t kWindow = kAverageWindows[kAverage20];
   for (size_t end = kWindow; end <= rows.size(); ++end) {
     ChartRow& row = rows[end - 1];
-    const float mean = row.close_ma[kAverage];
+    const float mean = row.close_ma[kAverage20];
     float squares = 0;
     for (const ChartRow& earlier : rows.subspan(end - kWindow, kWindow)) {
       squares += (earlier.close - mean) * (earlier.close - mean);

@@ -100,6 +100,10 @@ std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles,
   MarketDate previous;
   for (const CandleChartData& candle : candles) {
     const MarketDate day = candle.date;
+    ChartRow::Averages averages{};
+    averages[kAverage5] = candle.average5;
+    averages[kAverage20] = candle.average20;
+    averages[kAverage60] = candle.average60;
     rows.push_back({.day = day,
                     .date = period == ChartPeriod::kMonth ? Printf("%04d/%02d", day.year, day.month)
                                                           : FormatMonthAndDay(day),
@@ -113,7 +117,7 @@ std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles,
                     .investors = candle.investors,
                     .costs = candle.costs,
                     .margin = candle.margin,
-                    .close_ma = {candle.average5, 0, candle.average20, candle.average60}});
+                    .close_ma = averages});
   }
   return rows;
 }

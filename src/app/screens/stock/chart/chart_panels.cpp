@@ -40,7 +40,7 @@ void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options) {
   painter.DrawCandles();
   for (const PriceLine& line : options.lines)
     painter.DrawSeries(line.value, GetSeriesColor(line.series));
-  for (const size_t average : options.marked_averages) {
+  for (const Average average : options.marked_averages) {
     painter.DrawWindowMarker(kAverageWindows[average],
                              GetSeriesColor(GetAverageLine(average).series));
   }
@@ -56,12 +56,12 @@ void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options) {
 }
 
 void PaintVolumePanel(const ChartPanel& panel, float top, int grid_steps,
-                      std::span<const size_t> averages) {
+                      std::span<const Average> averages) {
   const RowPainter painter(panel, {std::max<float>(top, grid_steps), 0});
   painter.DrawGrid(grid_steps, FormatLots);
   painter.Clip();
   painter.DrawVolumes();
-  for (const size_t average : averages) {
+  for (const Average average : averages) {
     painter.DrawSeries([=](const ChartRow& row) { return row.volume_ma[average]; },
                        GetSeriesColor(GetAverageLine(average).series));
   }

@@ -14,13 +14,12 @@ struct CandleOptions {
   int grid_steps = 7;
   std::span<const PriceLine> lines = {};
   bool has_band = false;
-  std::span<const size_t> marked_averages = {};
+  std::span<const Average> marked_averages = {};
 };
 void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options);
 
-// `averages` are indexes of kAverageWindows.
 void PaintVolumePanel(const ChartPanel& panel, float top, int grid_steps,
-                      std::span<const size_t> averages = {});
+                      std::span<const Average> averages = {});
 // KD or RSI.
 void PaintOscillatorPanel(const ChartPanel& panel, const RowValue& fast, const RowValue& slow);
 void PaintMacdPanel(const ChartPanel& panel);

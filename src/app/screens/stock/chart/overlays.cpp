@@ -13,16 +13,18 @@ void AddCostLines(ChartSeries first, ChartRow::Costs ChartRow::* costs,
 
 }  // namespace
 
-PriceLine GetAverageLine(size_t index) {
-  return {static_cast<ChartSeries>(index),
-          [=](const ChartRow& row) { return row.close_ma[index]; }};
+PriceLine GetAverageLine(Average average) {
+  return {static_cast<ChartSeries>(average),
+          [=](const ChartRow& row) { return row.close_ma[average]; }};
 }
 
-std::vector<size_t> GetAverages(std::span<const Overlay> overlays) {
-  std::vector<size_t> averages;
+std::vector<Average> GetAverages(std::span<const Overlay> overlays) {
+  std::vector<Average> averages;
   for (const Overlay overlay : overlays) {
-    if (overlay == Overlay::kShort) averages.insert(averages.end(), {0, 1, 2});
-    if (overlay == Overlay::kLong) averages.insert(averages.end(), {3, 4, 5});
+    if (overlay == Overlay::kShort)
+      averages.insert(averages.end(), {kAverage5, kAverage10, kAverage20});
+    if (overlay == Overlay::kLong)
+      averages.insert(averages.end(), {kAverage60, kAverage120, kAverage240});
   }
   return averages;
 }
@@ -43,7 +45,7 @@ std::vector<PriceLine> GetPriceLines(std::span<const Overlay> overlays) {
     lines.push_back(
         {kBollinger, [](const ChartRow& row) { return (row.boll_upper + row.boll_lower) / 2; }});
   }
-  for (const size_t average : GetAverages(overlays)) lines.push_back(GetAverageLine(average));
+  for (const Average average : GetAverages(overlays)) lines.push_back(GetAverageLine(average));
   return lines;
 }
 

@@ -15,14 +15,13 @@ struct PriceLine {
   RowValue value;
 };
 
-// The average of the close over kAverageWindows[index] rows.
-PriceLine GetAverageLine(size_t index);
+// The average of the close.
+PriceLine GetAverageLine(Average average);
 
 // What the check boxes of the candle chart add to it.
 enum class Overlay { kShort, kLong, kBollinger, kMainForce, kForeign, kCredit, kFinancing };
 
 std::vector<PriceLine> GetPriceLines(std::span<const Overlay> overlays);
-// Indexes of kAverageWindows.
-std::vector<size_t> GetAverages(std::span<const Overlay> overlays);
+std::vector<Average> GetAverages(std::span<const Overlay> overlays);
 
 }  // namespace quorli

@@ -20,9 +20,9 @@ std::string WriteInColorOf(float change, const std::string& text) {
   return GetText(change > 0 ? Text::ChangeUp : Text::ChangeDown, text);
 }
 
-std::string WriteAverage(size_t index, const std::string& value) {
-  return GetText(Text::AverageReadout, GetSeriesColorText(GetAverageLine(index).series),
-                 kAverageWindows[index], value) +
+std::string WriteAverage(Average average, const std::string& value) {
+  return GetText(Text::AverageReadout, GetSeriesColorText(GetAverageLine(average).series),
+                 kAverageWindows[average], value) +
          kGap;
 }
 
@@ -33,8 +33,8 @@ std::string WriteOverlay(const ChartRow& row, Overlay overlay) {
            kGap;
   }
   std::string text;
-  for (const size_t index : GetAverages({{overlay}}))
-    text += WriteAverage(index, FormatKnownPrice(row.close_ma[index]));
+  for (const Average average : GetAverages({{overlay}}))
+    text += WriteAverage(average, FormatKnownPrice(row.close_ma[average]));
   if (!text.empty()) return text;
 
   constexpr TextId<4> kCosts[] = {Text::MainForceCosts, Text::ForeignCosts, Text::CreditCosts,
@@ -92,7 +92,7 @@ std::string WriteLowerReadout(const ChartRow& row, LowerPanel panel,
   if (panel == LowerPanel::kRsi) return GetText(Text::RsiReadout, row.rsi5, row.rsi10);
   if (panel == LowerPanel::kVolume) {
     std::string text = GetText(Text::VolumeReadout, FormatBigNumber(row.volume)) + kGap;
-    const std::vector<size_t> averages = GetAverages(overlays);
+    const std::vector<Average> averages = GetAverages(overlays);
     for (size_t i = 0; i < averages.size(); ++i) {
       if (i == 3) text += "<br>";  // the long averages
       const float volume = row.volume_ma[averages[i]];
@@ -130,8 +130,8 @@ std::string WriteDayReadout(const LiveQuote& quote) {
 
 std::string WriteAverages(const ChartRow& row) {
   std::string text;
-  for (const size_t index : {0, 2, 3})
-    text += WriteAverage(index, FormatKnownPrice(row.close_ma[index]));
+  for (const Average average : kReportedAverages)
+    text += WriteAverage(average, FormatKnownPrice(row.close_ma[average]));
   return text;
 }
 

@@ -37,7 +37,7 @@ std::string WriteNet(int32_t lots);
 std::string WriteMinuteReadout(const ChartRow& row, float reference);
 std::string WriteDayReadout(const LiveQuote& quote);
 
-// For the pages of investors and margin: the averages of 5, 20 and 60 rows, and the board.
+// For the pages of investors and margin: the reported averages, and the board.
 std::string WriteAverages(const ChartRow& row);
 std::string WriteBoard(const ChartRow& row);
 
