@@ -62,8 +62,8 @@ void ShopSeeder::AddToShop(const Section& section) {
     values["page"] = context_.call.services.address + "api/channelInfo.do?id=";
     context_.AddFinalStep([this, values] {
       data_.Change(
-          "INSERT INTO quiz_announcement SELECT :id, :title, :second, :picture, :page || id "
-          "FROM channel WHERE name = :channel",
+          "INSERT INTO quiz_announcement VALUES (:id, :title, :second, :picture, "
+          "ifnull((SELECT :page || id FROM channel WHERE name = :channel), ''))",
           values);
     });
   } else if (section.kind == "quiztype") {

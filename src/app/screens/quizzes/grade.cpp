@@ -44,6 +44,7 @@ const Grade& GradeOf(int score) {
 int ComputeScore(int right, int questions) {
   constexpr int kFullScore = 100;
   if (questions == 0) return 0;
+  if (right == questions) return kFullScore;
   // More questions than points would be worth nothing each.
   if (questions > kFullScore) return right * kFullScore / questions;
   return right * (kFullScore / questions);

@@ -31,7 +31,7 @@ inline constexpr std::array<Grade, 6> kGrades{{{"C", "c", 0, 1},
 
 const Grade& GradeOf(int score);
 
-// Every question is worth the same whole number of points, so three of three score 99.
+// Every question is worth the same whole number of points, and all of them together 100.
 int ComputeScore(int right, int questions);
 
 // The user's score in the store's logs; 0 when there is none.

@@ -221,7 +221,13 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
   is_paying_ = true;
   seconds_to_next_order_ = kSecondsBetweenOrders;
   seconds_to_next_look_ = kSecondsBetweenLooks;
+  ShowPending(/*is_known=*/true);
   ShowOffers();
+}
+
+void PurchaseUI::ShowPending(bool is_known) {
+  Require<KW_Label>("PendingLabel")
+      ->SetCaption(GetText(is_known ? Text::PaymentPending : Text::PaymentUnknown));
 }
 
 std::string PurchaseUI::DescribeFailure(const Reply& reply) const {
@@ -241,18 +247,20 @@ void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
     return TellAndFinish(Text::NotPaid, DialogResult::kClose);
   is_ordering_ = true;
   ShowOffers();
-  Await(FetchOwned(), [=, this](const Reply&) {
+  Await(FetchOwned(), [=, this](const Reply& reply) {
     const DialogResult result = IsOwned() ? DialogResult::kOk : DialogResult::kClose;
     if (is_result_shown) return Finish(result);
     const auto paid = static_cast<int32_t>(Text::SubscriptionPaid + status - kPaidSubscription);
-    TellAndFinish(IsOwned() ? ScreenText(paid) : Text::PaymentNotConfirmed, result);
+    const ScreenText unpaid = reply.answered() ? Text::PaymentNotConfirmed : Text::PaymentUnknown;
+    TellAndFinish(IsOwned() ? ScreenText(paid) : unpaid, result);
   });
 }
 
 // The page may be closed before it reports the payment, or report it to another address.
 void PurchaseUI::LookForPayment() {
   seconds_to_next_look_ = kSecondsBetweenLooks;
-  Await(FetchOwned(), [this](const Reply&) {
+  Await(FetchOwned(), [this](const Reply& reply) {
+    ShowPending(reply.answered());
     if (!is_paying_ || !IsOwned()) return;
     is_paying_ = false;
     TellAndFinish(mode_ == Mode::kChannel ? Text::SubscriptionPaid : Text::TicketPaidFor,

@@ -54,6 +54,7 @@ class PurchaseUI final : public DialogUI {
   void OnOrdered(const Reply& reply);
   std::string DescribeFailure(const Reply& reply) const;
   void OnPaymentFinished(int64_t status, bool is_result_shown);
+  void ShowPending(bool is_known);
   void LookForPayment();
   CallHandle FetchOwned() const;
   bool IsOwned() const;

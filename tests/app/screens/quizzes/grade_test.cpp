@@ -20,7 +20,8 @@ TEST(GradeTest, FollowsTheScore) {
 
 TEST(GradeTest, QuestionsAreWorthWholePoints) {
   EXPECT_EQ(ComputeScore(4, 4), 100);
-  EXPECT_EQ(ComputeScore(3, 3), 99);
+  EXPECT_EQ(ComputeScore(2, 3), 66);
+  EXPECT_EQ(ComputeScore(3, 3), 100);
   EXPECT_EQ(ComputeScore(0, 0), 0);
   EXPECT_EQ(ComputeScore(150, 200), 75);
 }
