@@ -123,12 +123,8 @@ void GameCenter::OnPause() {
   FlushReadMarks(kLongestWait);
 }
 
-void GameCenter::OnResume() {
-  const auto now = static_cast<uint32_t>(ClockMilliseconds());
-  RefreshLists();
-  Update(static_cast<float>(now - paused_at_) / 1000);
-  paused_at_ = now;
-}
+// Time has been counted meanwhile: the store goes on while nothing is drawn.
+void GameCenter::OnResume() { Update(0); }
 
 void GameCenter::FlushReadMarks(float seconds) {
   for (const RefPtr<ChatSession>& session : chat_sessions) {

@@ -120,15 +120,19 @@ TEST_F(StoreUpdateTest, WhatIsStillToBeToldGoesOutWithAPause) {
   EXPECT_THAT(server_.waiting(), ElementsAre("setLastReadChat"));
 }
 
-TEST_F(StoreUpdateTest, AResumeCountsTheTimeSpentAway) {
+TEST_F(StoreUpdateTest, AResumeAsksOnlyForWhatIsDue) {
   SignIn();
   RunFrames(10);
   SetClockForTest(1000);
   store_->OnPause();
   SetClockForTest(61'000);
   store_->OnResume();
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  store_->channels.MakeDue();
+  store_->OnPause();
+  store_->OnResume();
   ReleaseClockForTest();
-  EXPECT_THAT(server_.waiting(), ElementsAre("getBlockedUserList"));
+  EXPECT_THAT(server_.waiting(), ElementsAre("searchChannels"));
 }
 
 TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
