@@ -52,7 +52,7 @@ void TextFocus::OnFocusChanged(KW_Control* control) {
   if (auto* const field = dynamic_cast<KW_EditBase*>(control)) {
     field_ = field;
     keeps_keyboard_ = field->input_type() < 0;
-    caret_index_.reset();
+    known_place_.reset();
     PostServiceEvent(UIEventId::kEditFocusChanged, 1, field_);
     OnCaretMoved(*field);
   } else if (field_ && !keeps_keyboard_) {
@@ -64,8 +64,9 @@ void TextFocus::OnFocusChanged(KW_Control* control) {
 void TextFocus::OnCaretMoved(KW_EditBase& field) {
   ReportCaret(field);
   // The screen scrolls back to the field when the keyboard is shown. So a field that the user has
-  // scrolled away stays away until the caret moves within the text.
-  if (std::exchange(caret_index_, field.caret()) == field.caret()) return;
+  // scrolled away stays away until the text is changed or the caret moves within it.
+  const std::pair place(field.caret(), field.text().size());
+  if (std::exchange(known_place_, place) == place) return;
   SoftKeyboard::GetInstance().Show(field.text(), static_cast<int>(field.caret()),
                                    field.input_type());
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <utility>
 
 #include "kit/base/geometry.h"
 
@@ -31,8 +32,9 @@ class TextFocus {
   void ReportCaret(KW_EditBase& field);
 
   KW_Desktop& desktop_;
-  Rect caret_;                                    // as it was last reported
-  std::optional<size_t> caret_index_;             // in the text, as the keyboard knows it
+  Rect caret_;  // as it was last reported
+  // The caret's place in the text and the text's length, as the keyboard knows them.
+  std::optional<std::pair<size_t, size_t>> known_place_;
   const KW_EditBase* field_ = nullptr;            // only compared: it may be gone
   const KW_EditBase* composing_field_ = nullptr;  // likewise
   bool keeps_keyboard_ = false;

@@ -45,12 +45,14 @@ TEST_F(StageFixture, AFieldThatIsScrolledAwayIsNotFetchedBack) {
   Do("click=EmailEdit");
   Do("wait=0.1");
   EXPECT_GT(std::exchange(times_shown, 0), 0);
-  form.SetPosition(0, form.GetPosition().y - 100);
-  Do("wait=0.1");
-  EXPECT_EQ(times_shown, 0);
-  Do("type=a");
-  Do("wait=0.1");
-  EXPECT_GT(times_shown, 0);
+  for (const char* edit : {"type=a", "key=home", "key=delete"}) {
+    form.SetPosition(0, form.GetPosition().y - 10);
+    Do("wait=0.1");
+    EXPECT_EQ(times_shown, 0) << edit;
+    Do(edit);
+    Do("wait=0.1");
+    EXPECT_GT(std::exchange(times_shown, 0), 0) << edit;
+  }
   Do("key=escape");
   RemoveServices();
 }
