@@ -16,6 +16,7 @@
 #include "platform/linux/web/web_view_dialog_imp.h"
 #include "platform/media_folder.h"
 #include "platform/registry_key.h"
+#include "platform/user_folders.h"
 
 namespace quorli {
 
@@ -24,6 +25,8 @@ void InstallPlatformServices() {
   // the second, a film would wait forever for the rest of an HTTP/2 line that has been cut.
   setenv("WEBKIT_GST_ENABLE_HLS_SUPPORT", "1", /*overwrite=*/true);
   setenv("SOUP_FORCE_HTTP1", "1", /*overwrite=*/true);
+  // Without it, WebKit would put sockets into the user's home, whose path may be too long for them.
+  setenv("XDG_RUNTIME_DIR", GetMemoryPath().c_str(), /*overwrite=*/false);
   // GTK's windows lie over the main one, which is one of X11.
   unsetenv("GDK_BACKEND");
   if (const auto certificates = RegistryKey().ReadText("ca_file")) TrustCertificates(*certificates);
