@@ -1,10 +1,12 @@
 #include "tests/support/visitor.h"
 
 #include <SDL.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <future>
 #include <stdexcept>
@@ -53,7 +55,9 @@ PixelBuffer DrawWindow() {
 
 void TellOfEnd(Visitor& visitor, const char* reason) {
   std::fprintf(stderr, "can't be done: %s\n", reason);
-  const std::string picture = std::filesystem::temp_directory_path() / "quorli-given-up.png";
+  if (std::getenv("GALLIUM_NOOP")) return;  // nothing is drawn
+  const std::string picture = std::filesystem::temp_directory_path() /
+                              ("quorli-given-up-" + std::to_string(getpid()) + ".png");
   try {
     visitor.TakePicture(picture);
     std::fprintf(stderr, "what the window showed: %s\n", picture.c_str());
