@@ -1,14 +1,18 @@
 #include "tools/viewer/stage.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
+#include "app/core/screen/custom_ui.h"
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/files/zip_file_system.h"
+#include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/check_box.h"
@@ -60,6 +64,33 @@ TEST_F(StageTest, EveryLayoutOpens) {
   }
   EXPECT_GT(count, 0);
   EXPECT_EQ(log_, "");
+}
+
+// What no sample shows is looked at by nobody, and by none of the tests below.
+TEST_F(StageTest, EveryScreenHasASample) {
+  UsePrivateHome();
+  LoadStringPresets();
+  std::set<std::string> unseen;
+  for (const auto& entry : std::filesystem::directory_iterator(SourceFile("assets/screens"))) {
+    const std::string name = entry.path().stem();
+    if (!name.starts_with("gallery_")) unseen.insert(name + ".xml");
+  }
+  for (const auto& [name, open] : GetSamples()) {
+    {
+      Stage stage({640, 960});
+      open(stage.manager());
+      stage.Wait(0.1f);
+      for (const UI* screen : stage.manager().screens()) {
+        if (!screen->IsVisible()) continue;
+        unseen.erase(LowerAscii(screen->GetClassName()) + ".xml");
+        const auto* const custom = dynamic_cast<const CustomUI*>(screen);
+        if (custom) unseen.erase(custom->GetLayoutFile());
+      }
+    }
+    RemoveServices();
+    DropSampleStore();
+  }
+  EXPECT_THAT(unseen, testing::IsEmpty());
 }
 
 class SampleTest : public StageTest, public testing::WithParamInterface<std::string> {

@@ -1,3 +1,5 @@
+#include "app/screens/account/change_passwd_ui.h"
+#include "app/screens/account/intro_ui.h"
 #include "app/screens/account/login_select_ui.h"
 #include "app/screens/account/member_login_ui.h"
 #include "app/screens/account/nimbra_binding_ui.h"
@@ -17,11 +19,17 @@ void OpenSignedOut(UIManager& manager, Args... args) {
 }
 
 const SampleRegistration kSamples({
+    {"introui", OpenSignedOut<IntroUI>},
     {"loginselectui", OpenSignedOut<LoginSelectUI>},
     {"memberloginui", OpenSignedOut<MemberLoginUI>},
     {"registerui", OpenSignedOut<RegisterUI>},
     {"resetpasswdui", OpenSignedOut<ResetPasswdUI>},
     {"phoneverifyui", OpenSignedOut<PhoneVerifyUI>},
+    {"changepasswdui",
+     [](UIManager& manager) {
+       GetSampleStore();
+       manager.Create<ChangePasswdUI>().Open();
+     }},
     {"nimbrabindingui1",
      [](UIManager& manager) {
        OpenSignedOut<NimbraBindingUI>(manager, AuthType::kGoogle, "christopher@mail.example.com");

@@ -1,6 +1,8 @@
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/composer.h"
 #include "kit/base/date_time.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/ui/controls/rich_edit.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
 
@@ -44,11 +46,12 @@ class SampleRoom {
   const RefPtr<ChatSession> room = MakeRef<ChatSession>();
 };
 
-void Show(UIManager& manager, const SampleRoom& sample) {
+ChatSessionUI& Show(UIManager& manager, const SampleRoom& sample) {
   auto& chat = manager.Create<ChatSessionUI>(SessionType::kChannelRoom);
   chat.SetChannel(sample.channel);
   chat.SetChatSession(sample.room);
   chat.Open();
+  return chat;
 }
 
 void OpenLockedChat(UIManager& manager) {
@@ -79,7 +82,7 @@ void OpenMutedChat(UIManager& manager) {
   Show(manager, sample);
 }
 
-void OpenChat(UIManager& manager) {
+ChatSessionUI& OpenChat(UIManager& manager) {
   SampleRoom sample;
   sample.Add("4", "每天早上六點準時分享投資心得的阿明老師和他的助理", "早安");
   sample.AddPicture("3", "wallpaper_sea", "");
@@ -101,10 +104,20 @@ void OpenChat(UIManager& manager) {
   preview.bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_hills.png");
 
   sample.room->pinned_chat_id = linked;
-  Show(manager, sample);
+  return Show(manager, sample);
+}
+
+// The list of members is a child of the room, which opens it when "@" is typed.
+void OpenMentions(UIManager& manager) {
+  ChatInputUI& input = OpenChat(manager).FindPart<Composer>()->input();
+  input.SetTypingMode(true);
+  input.Require<KW_RichEdit>("ChatEdit")->InsertText("@");
+  AnswerSampleCall("searchUsers", R"("user_list":[
+      {"uid":"3","name":"阿凱","grant_status":1},{"uid":"4","name":"許庭瑜","grant_status":1}])");
 }
 
 const SampleRegistration kSamples({{"chatsessionui", OpenChat},
+                                   {"mentionlistui", OpenMentions},
                                    {"chatsessionui_locked", OpenLockedChat},
                                    {"chatsessionui_shares", OpenChatWithShares},
                                    {"chatsessionui_muted", OpenMutedChat}});

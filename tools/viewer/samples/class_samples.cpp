@@ -1,6 +1,7 @@
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/classes/editor/live_schedule_edit_ui.h"
 #include "app/screens/classes/editor/live_select_ui.h"
+#include "app/screens/classes/editor/live_type_select_ui.h"
 #include "app/screens/classes/editor/schedule_edit_ui.h"
 #include "app/screens/classes/schedule_list_ui.h"
 #include "app/screens/classes/schedule_ticket_list_ui.h"
@@ -126,6 +127,8 @@ const SampleRegistration kSamples({
     {"livescheduleeditui", OpenEditor<LiveScheduleEditUI, true>},
     {"livescheduleeditui_new", OpenEditor<LiveScheduleEditUI, true, true>},
     {"liveselectui", OpenBroadcastChoice},
+    {"livetypeselectui",
+     [](UIManager& manager) { MakeScreen<LiveTypeSelectUI>(manager).ShowModal(); }},
     {"dockplayerui", OpenRoom<SessionType::kScheduleRoom>},
     {"chatsessionui_banner", OpenRoom<SessionType::kChannelRoom>},
 });

@@ -1,3 +1,4 @@
+#include "app/screens/items/item_frame_ui.h"
 #include "app/screens/stock/analyse_big_k_ui.h"
 #include "app/screens/stock/buy_stock_ui.h"
 #include "app/screens/stock/stock_list_ui.h"
@@ -45,8 +46,9 @@ void OpenUntradedStock(UIManager& manager) {
   chart.SetActive(true);
 }
 
-void OpenList(UIManager& manager) {
-  Make<StockListUI>(manager).SetActive(true);
+template <typename Screen>
+void OpenOwnStocks(UIManager& manager) {
+  Make<Screen>(manager).SetActive(true);
   AnswerSampleCall("getItemList", R"("list":[
       {"id":"1","name":"禾曜電子","type":1,"sub_type":"1001","init_value":50,"value":50,"quantity":20},
       {"id":"2","name":"澄湖光學","type":1,"sub_type":"1004","init_value":2100,"value":2100,"quantity":1}])");
@@ -65,7 +67,8 @@ const SampleRegistration kSamples({
     {"analyselegalui", OpenChart<AnalyseBigKUI::kInvestors>},
     {"analysemarginui", OpenChart<AnalyseBigKUI::kMargin>},
     {"analysecalendarui", OpenChart<AnalyseBigKUI::kCalendar>},
-    {"stocklistui", OpenList},
+    {"stocklistui", OpenOwnStocks<StockListUI>},
+    {"itemframeui", OpenOwnStocks<ItemFrameUI>},
     {"buystockui", OpenPurchase},
     {"stockoptionlistui", [](UIManager& manager) { Make<StockOptionListUI>(manager).ShowModal(); }},
 });

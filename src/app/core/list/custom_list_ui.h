@@ -36,17 +36,18 @@ class CustomListBase : public CustomUI {
   bool OnEvent(const UIEvent& event) override;
 
   // --- Items ---
-  // Refills the list.
-  void LayoutItems();
-  // Refills it after records have changed: not during a drag, and keeping the scroll position.
-  // An empty list shows its placeholder.
+  // Refills the list when something has changed: not during a drag, and keeping the scroll
+  // position. An empty list shows its message.
   void RefreshItems();
+  // Refills it at once, and hides the message. Only for lists that show theirs by themselves.
+  void LayoutItems();
   virtual void ClearItems();
   // Call this after items have changed their heights.
   void PlaceItems();
   void ScrollToEnd();
-  // Makes the list as high as the page.
-  void FitToPage();
+  // Makes the list as high as the page, whenever it is shown or the window changes its size. A list
+  // that takes less room overrides it.
+  virtual void FitToPage();
 
   // --- The server, and an empty list ---
   // Asks for the records with the call of SetSource, as showing the list does.

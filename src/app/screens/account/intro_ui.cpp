@@ -180,8 +180,9 @@ float IntroUI::GetPartSeen(int page) const {
 // The dot of the page that is seen is long and blue, and hands over while the page turns.
 std::vector<Rect> IntroUI::GetDots() const {
   const int size = dots_->height();
+  const int width = static_cast<int>(2 * kPages.size() + 1) * size;
   std::vector<Rect> dots;
-  int left = dots_->left();
+  int left = dots_->left() + (dots_->width() - width) / 2;
   for (int page = 0; page <= kLastPage; ++page) {
     const float growth = GetPartSeen(page) * static_cast<float>(2 * size);
     dots.push_back(

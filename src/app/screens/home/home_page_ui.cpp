@@ -77,7 +77,7 @@ void HomePageUI::OnResize(int width, int height) {
   FitTiles();
   if (!IsVisible()) return;
   ShowEntries();
-  LayoutItems();
+  RefreshItems();
 }
 
 // As many as there is room for, and then as wide as they can be.

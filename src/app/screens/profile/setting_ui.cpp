@@ -230,7 +230,7 @@ void SettingUI::AddSwitch(int32_t caption, std::string_view icon, bool& setting,
     setting = !setting;
     GetGameCenter()->SaveStateSoon();
     if (on_change) on_change();
-    LayoutItems();
+    RefreshItems();
   }).is_on = setting;
 }
 

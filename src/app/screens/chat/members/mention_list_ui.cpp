@@ -25,7 +25,7 @@ void MentionListUI::BindControls(ContextObjects& context) {
 void MentionListUI::OnVisibleChanged(bool visible) {
   asked_name_.reset();
   members_.clear();
-  if (visible) LayoutItems();
+  if (visible) RefreshItems();
 }
 
 void MentionListUI::Search(const RefPtr<Channel>& channel, const std::string& name) {
@@ -43,8 +43,8 @@ void MentionListUI::Ask() {
         [this, &store, name = name_](const Reply& reply) {
           if (name != name_ || !reply.ok()) return;  // the user may have typed on
           members_ = store.users.Snapshot();
-          LayoutItems();
-          StandOn(bottom_);
+          RefreshItems();
+          FitToPage();
         });
 }
 
@@ -84,6 +84,10 @@ Point MentionListUI::GetDefaultPosition() const { return {0, bottom_ - client_si
 
 void MentionListUI::StandOn(int bottom) {
   bottom_ = bottom;
+  FitToPage();
+}
+
+void MentionListUI::FitToPage() {
   KW_Control& panel = *Require("BgPanel");
   const int rows = std::min(static_cast<int>(item_count()), kMaxRows);
   panel.SetHeight(rows * Require("ItemPanel")->height());

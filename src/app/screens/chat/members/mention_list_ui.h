@@ -31,6 +31,7 @@ class MentionListUI final : public CustomListUI<MentionItem> {
   void OnVisibleChanged(bool visible) override;
   Point GetDefaultPosition() const override;
   void ShowNoData(bool show) override {}
+  void FitToPage() override;
 
   std::function<void(const Mention& mention)> on_picked;
 

@@ -1,4 +1,4 @@
-#include "app/main/screen_routes.h"
+#include "app/screens/screen_routes.h"
 
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
