@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "kit/base/digest.h"
 #include "kit/base/text_convert.h"
@@ -65,7 +66,8 @@ std::string EncodeName(const std::string& name) {
   return encoded;
 }
 
-std::string MakeToken() { return Base64UrlEncode(RandomBytes(18)); }
+constexpr size_t kTokenSize = 24;
+std::string MakeToken() { return Base64UrlEncode(RandomBytes(kTokenSize * 3 / 4)); }
 
 // The name is only there for people, and for programs that go by its extension.
 std::string MakeAddress(const Services& services, const std::string& token,
@@ -97,6 +99,7 @@ void UploadFiles(Call& call) {
   }
   const std::string name = BaseName(call.Get("gcp_filename"));
   if (name.empty()) return;
+  call.Change("DELETE FROM upload_ticket WHERE create_time < unixepoch() - 3600");
   const std::string ticket = MakeToken(), token = MakeToken();
   call.database.Change(
       "INSERT INTO upload_ticket VALUES (:ticket, :uid, :file, :name, unixepoch())",
@@ -156,12 +159,45 @@ bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile
       " FROM upload_ticket WHERE ticket = :_ticket AND create_time > unixepoch() - 3600";
   const std::string token = call.FindText(std::string("SELECT file") + kValid);
   if (token.empty()) return false;
+  if (FindFile(call.database, call.services.folder, token)) return true;
   const std::string uid = call.FindText(std::string("SELECT uid") + kValid);
   UploadedFile named = file;
   named.name = call.FindText(std::string("SELECT name") + kValid);
   Store(call, uid, token, named);
-  call.Change("DELETE FROM upload_ticket WHERE ticket = :_ticket");
   return true;
+}
+
+void DeleteUnnamedFiles(Call& call) {
+  constexpr std::string_view kPlace = "files/";
+  std::set<std::string, std::less<>> named;
+  for (const auto& [table, column] : FindTextColumns(call.database)) {
+    Rows rows = call.database.Find("SELECT " + column + " FROM " + table + " WHERE instr(" +
+                                   column + ", 'files/')");
+    while (rows.Next()) {
+      const std::string_view text = rows.GetText(0);
+      for (size_t at = 0; (at = text.find(kPlace, at)) != text.npos;) {
+        at += kPlace.size();
+        named.emplace(text.substr(at, kTokenSize));
+      }
+    }
+  }
+  std::set<std::string> kept;
+  // Somebody may still be about to send what they have uploaded.
+  for (const std::string& token :
+       call.FindTexts("SELECT token FROM file WHERE create_time < unixepoch() - 30 * 86400")) {
+    if (!named.contains(token)) {
+      call.database.Change("DELETE FROM file WHERE token = :token", {{"token", token}});
+    }
+  }
+  for (std::string& token : call.FindTexts("SELECT token FROM file")) kept.insert(std::move(token));
+  // Refused calls and a sudden end leave files without a row.
+  call.after_commit.push_back([folder = call.services.folder, kept] {
+    for (const char* part : {"/files", "/incoming"}) {
+      for (const auto& file : std::filesystem::directory_iterator(folder + part)) {
+        if (!kept.contains(file.path().filename())) std::filesystem::remove(file.path());
+      }
+    }
+  });
 }
 
 const ServerArea& Files() {

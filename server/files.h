@@ -30,7 +30,11 @@ std::optional<StoredFile> FindFile(Database& database, const std::string& folder
 std::string GetFileType(const std::string& name);
 
 // A large file comes in a request of its own, with the ticket that uploadFiles has given for it.
-// False without such a ticket.
+// False without such a ticket. When it comes again, the first one stays.
 bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile& file);
+
+// Deletes the files that nothing in the community names any more, or never has. To be called while
+// no other calls run.
+void DeleteUnnamedFiles(Call& call);
 
 }  // namespace quorli

@@ -19,6 +19,7 @@
 #include "kit/base/files/atomic_file.h"
 #include "kit/base/random.h"
 #include "server/backend.h"
+#include "server/files.h"
 #include "server/market/market_server.h"
 #include "server/net/http_server.h"
 #include "server/net/relay_server.h"
@@ -97,6 +98,7 @@ std::string FindExamples() {
 // changed.
 ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
   const bool is_done = backend.RunTransaction([&](Call& call) {
+    DeleteUnnamedFiles(call);
     const bool is_new = !call.Has("SELECT 1 FROM channel");
     if (is_new) account = SeedCommunity(call, FindExamples());
     RenewClasses(call.database);

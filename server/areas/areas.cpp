@@ -18,16 +18,6 @@ namespace {
 // Raise it when older servers would harm the data that this one writes: they refuse them then.
 constexpr int kDataVersion = 1;
 
-// All columns that hold texts, as "table" and "column".
-std::vector<std::pair<std::string, std::string>> FindTexts(Database& database) {
-  std::vector<std::pair<std::string, std::string>> texts;
-  Rows rows = database.Find(
-      "SELECT t.name, c.name FROM sqlite_master t, pragma_table_info(t.name) c "
-      "WHERE t.type = 'table' AND c.type = 'TEXT' AND c.pk = 0");
-  while (rows.Next()) texts.emplace_back(rows.GetText(0), rows.GetText(1));
-  return texts;
-}
-
 // Adds the columns that the tables have gained since the data were made. One that must have a value
 // and names none is empty or 0 in the rows that are there.
 void AddMissingColumns(Database& database) {
@@ -49,6 +39,15 @@ void AddMissingColumns(Database& database) {
 
 }  // namespace
 
+std::vector<std::pair<std::string, std::string>> FindTextColumns(Database& database) {
+  std::vector<std::pair<std::string, std::string>> texts;
+  Rows rows = database.Find(
+      "SELECT t.name, c.name FROM sqlite_master t, pragma_table_info(t.name) c "
+      "WHERE t.type = 'table' AND c.type = 'TEXT' AND c.pk = 0");
+  while (rows.Next()) texts.emplace_back(rows.GetText(0), rows.GetText(1));
+  return texts;
+}
+
 void PrepareDatabase(const std::string& path, const std::string& old_address,
                      const std::string& address) {
   Database database(path);
@@ -60,7 +59,7 @@ void PrepareDatabase(const std::string& path, const std::string& old_address,
   database.Run(("PRAGMA user_version = " + std::to_string(kDataVersion)).c_str());
   for (const ServerArea* area : AllAreas()) database.Run(area->tables);
   if (address != old_address) {
-    for (const auto& [table, column] : FindTexts(database)) {
+    for (const auto& [table, column] : FindTextColumns(database)) {
       database.Change("UPDATE " + table + " SET " + column + " = replace(" + column +
                           ", :old, :new) WHERE instr(" + column + ", :old)",
                       {{"old", old_address}, {"new", address}});

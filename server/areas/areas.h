@@ -35,6 +35,8 @@ std::span<const ServerArea* const> AllAreas();
 // server's address has changed, also rewrites all stored links to it.
 void PrepareDatabase(const std::string& path, const std::string& old_address,
                      const std::string& address);
+// All columns that hold texts, as "table" and "column".
+std::vector<std::pair<std::string, std::string>> FindTextColumns(Database& database);
 // Creates the temporary views; needed once for each connection.
 void MakeViews(Database& database);
 

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <filesystem>
+
 #include "kit/base/documents/json.h"
 #include "tests/server/test_client.h"
 
@@ -58,22 +60,42 @@ TEST_F(Files, ALargeFileComesWithItsTicket) {
   ASSERT_NE(ticket, "");
   const std::string content = std::string(3'000'000, 'v') + "\r\n--almost";
   const std::string line = "--------------0x0x0x0x0x0x0x0x";
-  const std::string body = line +
-                           "\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n"
-                           "{\"uploadType\":\"multipart\",\"name\":\"旅行.mp4\"}\r\n" +
-                           line + "\r\nContent-Type: video/mp4\r\n\r\n" + content + "\r\n" + line +
-                           "--\r\n";
-  const auto send = [&](const std::string& token) {
+  const auto send = [&](const std::string& token, const std::string& film) {
+    const std::string body = line +
+                             "\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n"
+                             "{\"uploadType\":\"multipart\",\"name\":\"旅行.mp4\"}\r\n" +
+                             line + "\r\nContent-Type: video/mp4\r\n\r\n" + film + "\r\n" + line +
+                             "--\r\n";
     httplib::Client client = MakeHttpClient(server);
     const auto result =
         client.Post("/QuorleApi2.0/storage/upload", {{"Authorization", "Bearer " + token}}, body,
                     "multipart/related; boundary=" + line.substr(2));
     return result ? result->body : "";
   };
-  EXPECT_EQ(send("guessed"), "");
-  EXPECT_THAT(send(ticket), HasSubstr("\"id\""));
-  EXPECT_EQ(send(ticket), "") << "good for one file";
+  EXPECT_EQ(send("guessed", content), "");
+  EXPECT_THAT(send(ticket, content), HasSubstr("\"id\""));
+  EXPECT_THAT(send(ticket, "another"), HasSubstr("\"id\"")) << "the first answer may be lost";
   EXPECT_EQ(Fetch(server, TextAt(answer, "gcp_data/target_url")), content);
+}
+
+TEST_F(Files, EndWhenNothingNamesThem) {
+  const auto upload = [&] {
+    return TextAt(Upload({{"image", "tea", "tea.png", "image/png"}}), "image_url");
+  };
+  const std::string forgotten = upload(), named = upload();
+  const std::string channel =
+      TextAt(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", "茶會"}}), "channel/id");
+  guest.Call("sendChat", {{"channel_sn", channel}, {"text", "<img src=" + named + ">"}});
+  server.Query("UPDATE file SET create_time = create_time - 31 * 86400");
+  const std::string recent = upload();
+  server.folder().Write("files/of-a-refused-call", "");
+  server.Stop();
+  server.Start();
+  EXPECT_EQ(Fetch(server, forgotten), "");
+  EXPECT_EQ(Fetch(server, named), "tea");
+  EXPECT_EQ(Fetch(server, recent), "tea");
+  const std::filesystem::directory_iterator files(server.folder() / "files");
+  EXPECT_EQ(std::distance(begin(files), end(files)), 2);
 }
 
 TEST_F(Files, NoAddressLeadsOutOfTheStore) {
