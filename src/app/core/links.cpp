@@ -6,6 +6,9 @@
 #include <string_view>
 
 #include "app/backend/game_center.h"
+#include "app/backend/records/content.h"
+#include "app/backend/records/member_markup.h"
+#include "app/core/markup_links.h"
 #include "kit/base/text_convert.h"
 #include "platform/registry_key.h"
 #include "platform/video_play_dialog.h"
@@ -78,6 +81,15 @@ bool OpenLink(const std::string& address, bool outside) {
   if (std::ranges::count(kDocuments, extension) > 0) return OpenDocument(address);
   g_document_page.clear();
   return WebViewDialog::GetInstance().OpenUrl(address);
+}
+
+std::string GetForeignHost(const std::string& address) {
+  return GetGameCenter()->IsApiServerUrl(address) ? "" : GetReadableHost(address);
+}
+
+std::string GetFileName(const ContentData& file) {
+  const std::string host = GetForeignHost(file.content);
+  return (host.empty() ? "" : host + " · ") + StripMarkup(file.text);
 }
 
 bool AppFilterWebNavigation(const std::string& address) {

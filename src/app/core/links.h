@@ -4,10 +4,18 @@
 
 namespace quorli {
 
+class ContentData;
+
 // Opens an address that someone has sent or written: a channel's page in the program, films and
 // sounds in the player, documents and pages in the window, or with `outside` these in the system's
 // browser. False when it wasn't opened, as is anything but a web address.
 bool OpenLink(const std::string& address, bool outside = false);
+
+// Where a web address leads to, for what is opened by something else than its address. Empty for
+// places in this community.
+std::string GetForeignHost(const std::string& address);
+// The name of a file, behind the host that it comes from when that is another one.
+std::string GetFileName(const ContentData& file);
 
 // Returns whether the web view may navigate there. Our server reports the result of a payment by
 // such a navigation.

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <map>
 
+#include "app/backend/records/member_markup.h"
 #include "app/stock/stock_preset.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
@@ -121,7 +122,7 @@ std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions
   if (tagged) *tagged = std::move(uids);
   std::string markup;
   for (const Piece& piece : pieces) markup += piece.markup;
-  return markup;
+  return CleanMarkup(markup);  // as others will see it
 }
 
 std::string StripMarkup(std::string_view markup) {

@@ -1,10 +1,9 @@
 #include "app/backend/records/member_markup.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
-#include <vector>
 
-#include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/html/html_attributes.h"
 #include "kit/ui/html/html_token.h"
@@ -17,104 +16,102 @@ namespace {
 constexpr std::string_view kAllowedTags[] = {"a",   "b",  "br", "center", "em",     "i",
                                              "img", "li", "ol", "p",      "strong", "ul"};
 
-// Addresses are also written without their beginning. Most hosts end like this, and no file does
-// that people send: "report.pdf" is no place, nor is "v1.2".
-constexpr std::string_view kHostEndings[] = {"app", "biz",    "cn",  "co",   "com",  "dev",   "edu",
-                                             "eu",  "gov",    "hk",  "info", "io",   "jp",    "me",
-                                             "net", "online", "org", "shop", "site", "store", "top",
-                                             "tv",  "tw",     "uk",  "us",   "xyz"};
-
-bool IsHost(std::string_view name) {
-  const std::vector<std::string> labels = SplitText(name, '.');
-  return std::any_of(labels.begin() + 1, labels.end(), [](const std::string& label) {
-    return std::ranges::find(kHostEndings, label) != std::end(kHostEndings);
-  });
-}
-
-std::string FindBareHost(std::string_view small_letters) {
-  constexpr std::string_view kCharacters = "abcdefghijklmnopqrstuvwxyz0123456789-.";
-  while (!small_letters.empty()) {
-    const size_t end = std::min(small_letters.find_first_not_of(kCharacters), small_letters.size());
-    std::string_view name = small_letters.substr(0, end);
-    name.remove_prefix(std::min(name.find_first_not_of('.'), end));
-    while (name.ends_with('.')) name.remove_suffix(1);
-    if (!name.empty() && IsHost(name)) return std::string(name);
-    small_letters.remove_prefix(std::max<size_t>(end, 1));
+// Whether a text is an address on that host, and nothing else.
+bool IsAddressOn(std::string_view host, std::string_view text) {
+  std::string address = LowerAscii(text) + "/";
+  for (const std::string_view scheme : {"https://", "http://"}) {
+    if (address.starts_with(scheme)) address.erase(0, scheme.size());
   }
-  return "";
+  return address.starts_with(host) && address.find_first_of("/?#") == host.size() &&
+         std::ranges::all_of(address, [](char c) { return c > ' ' && c <= '~'; });
 }
 
-// What takes no room in a text would make an address another one, which looks the same.
-std::string WithoutInvisible(std::string_view text) {
-  constexpr std::pair<char16_t, char16_t> kInvisible[] = {
-      {0x01, 0x08},     {0xAD, 0xAD},     {0x34F, 0x34F},   {0x61C, 0x61C},   {0x180B, 0x180E},
-      {0x200B, 0x200F}, {0x202A, 0x202E}, {0x2060, 0x206F}, {0xFE00, 0xFE0F}, {0xFEFF, 0xFEFF}};
-  std::u16string wide = LocalToWide(text);
-  std::erase_if(wide, [&](char16_t character) {
-    return std::ranges::any_of(kInvisible, [=](const auto& range) {
-      return character >= range.first && character <= range.second;
-    });
-  });
-  return WideToUtf8(wide);
-}
+class MarkupCopy {
+ public:
+  void Add(const HTMLToken& token) { token.tag.empty() ? AddText(token) : AddTag(token); }
 
-// The host of the address that a text shows, or the address itself when it makes no sense. Empty
-// for other texts.
-std::string FindHost(std::string_view text) {
-  const std::string small_letters = LowerAscii(WithoutInvisible(text));
-  const size_t scheme = std::min(small_letters.find("http://"), small_letters.find("https://"));
-  const size_t start = std::min(scheme, small_letters.find("www."));
-  if (start == std::string::npos) return FindBareHost(small_letters);
-  const std::string address = small_letters.substr(start, small_letters.find(' ', start) - start);
-  const std::string host = SplitWebAddress(start == scheme ? address : "https://" + address).host;
-  return host.empty() ? address : host;
-}
-
-// A link that is being copied.
-struct Link {
-  std::string target;
-  std::string text;
-  size_t start = 0;  // of its content in the copy
-};
-
-// Puts the real host in the place of another one.
-void EndLink(const Link& link, std::string* copy) {
-  const std::string shown = FindHost(link.text);
-  const std::string host = SplitWebAddress(link.target).host;
-  if (host.empty() || shown.empty() || shown == host) return;
-  copy->resize(link.start);
-  for (const char c : host) {
-    if (c != '<' && c != '&') *copy += c;
+  std::string Take() {
+    EndLink();
+    return std::move(copy_);
   }
-}
 
-}  // namespace
+ private:
+  struct Link {
+    std::string_view tag;
+    std::string host = {};  // empty when it leads to a place in the program
+    size_t start = 0;       // of its words in the copy
+    std::string text = {};
+  };
 
-std::string CleanMarkup(std::string_view markup) {
-  if (markup.find('<') == markup.npos) return std::string(markup);
-  std::string copy;
-  Link link;
-  while (!markup.empty()) {
-    const HTMLToken token = TakeHTMLToken(&markup);
-    if (token.tag.empty()) {
-      const bool is_bracket = token.source.starts_with('<');
-      copy.append(is_bracket ? "&lt;" : "").append(token.source.substr(is_bracket ? 1 : 0));
-      link.text += token.text;
-      continue;
-    }
+  void AddText(const HTMLToken& token) {
+    if (!token.text.empty() && !token.text.starts_with(' ')) LeaveAddress();
+    const bool is_bracket = token.source.starts_with('<');
+    copy_.append(is_bracket ? "&lt;" : "").append(token.source.substr(is_bracket ? 1 : 0));
+    if (link_) link_->text += token.text;
+    if (!token.text.empty()) touches_address_ = false;
+  }
+
+  void AddTag(const HTMLToken& token) {
     const bool is_end = token.tag.starts_with('/');
     const std::string name = GetTagName(token.tag.substr(is_end ? 1 : 0));
     if (!token.IsWholeTag() || std::ranges::find(kAllowedTags, name) == std::end(kAllowedTags)) {
-      continue;
+      return;
     }
-    if (name == "a") EndLink(link, &copy);
-    copy += token.source;
     if (name == "a") {
-      link = {std::string(is_end ? "" : GetTagAttribute(token.tag, "href")), "", copy.size()};
+      EndLink();
+      if (!is_end) BeginLink(token);
+      return;
     }
+    if (name == "br") touches_address_ = false;
+    if (name == "img") LeaveAddress();
+    copy_ += token.source;
+    if (link_) link_->text += '\n';  // more than a text
   }
-  EndLink(link, &copy);
-  return copy;
+
+  void BeginLink(const HTMLToken& token) {
+    LeaveAddress();
+    link_ = {token.source, GetReadableHost(GetTagAttribute(token.tag, "href")), copy_.size()};
+  }
+
+  // A web page is opened by its address alone. Other words stand before it, and can't be pressed.
+  void EndLink() {
+    if (!link_) return;
+    const Link link = *std::exchange(link_, std::nullopt);
+    std::string words = copy_.substr(link.start);
+    if (words.empty()) return;
+    copy_.resize(link.start);
+    if (!link.host.empty()) {
+      if (!IsAddressOn(link.host, link.text)) copy_ += std::exchange(words, link.host);
+      const bool is_apart = copy_.empty() || copy_.ends_with(' ') || copy_.ends_with("<br>");
+      if (!is_apart) copy_ += ' ';
+      touches_address_ = true;
+    }
+    copy_.append(link.tag).append(words).append("</a>");
+  }
+
+  // What touches an address would seem to be a part of it.
+  void LeaveAddress() {
+    if (std::exchange(touches_address_, false)) copy_ += ' ';
+  }
+
+  std::string copy_;
+  std::optional<Link> link_;
+  bool touches_address_ = false;  // what comes next
+};
+
+}  // namespace
+
+std::string GetReadableHost(std::string_view address) {
+  constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyz0123456789-.:";
+  const std::string host = SplitWebAddress(address).host;
+  return host.find_first_not_of(kPlain) == host.npos ? host : LowerAscii(UrlEncode(host));
+}
+
+std::string CleanMarkup(std::string_view markup) {
+  if (markup.find('<') == markup.npos) return std::string(markup);
+  MarkupCopy copy;
+  while (!markup.empty()) copy.Add(TakeHTMLToken(&markup));
+  return copy.Take();
 }
 
 }  // namespace quorli

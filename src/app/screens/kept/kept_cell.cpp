@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/links.h"
 #include "app/core/markup_links.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/chat/messages/message_painter.h"
@@ -43,7 +44,8 @@ void KeptCell::SetEntry(KeptEntry entry) {
 std::string KeptCell::BuildMarkup() const {
   if (!entry_.is_locked) {
     if (entry_.type() != ContentType::kFile) return entry_.markup;
-    return GetText(Text::KeptFile, EscapeHtml(entry_.record->content), entry_.markup);
+    return GetText(Text::KeptFile, EscapeHtml(entry_.record->content),
+                   EscapeHtml(GetFileName(*entry_.record)));
   }
   if (entry_.price <= 0) return IsPictureOrFilm(entry_) ? "" : GetText(Text::LockedMessage);
   if (IsPictureOrFilm(entry_)) return entry_.markup;

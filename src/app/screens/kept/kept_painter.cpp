@@ -4,7 +4,7 @@
 
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
-#include "app/core/markup_links.h"
+#include "app/core/links.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/upload_progress.h"
 #include "kit/graphics/bitmap.h"
@@ -162,7 +162,7 @@ void KeptPainter::DrawMark(const KeptEntry& entry, const Rect& place) const {
     DrawVoice(entry, place);
   } else if (!entry.HasPicture()) {
     DrawCentered(file_mark_, {middle.x, middle.y - file_name_.height() / 2});
-    file_name_.SetCaption(StripMarkup(entry.record->text));
+    file_name_.SetCaption(GetFileName(*entry.record));
     DrawCentered(file_name_, {middle.x, middle.y + file_mark_.height() / 2});
   }
 }

@@ -2,7 +2,7 @@
 
 #include "app/backend/records/content.h"
 #include "app/core/draw_control.h"
-#include "app/core/markup_links.h"
+#include "app/core/links.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/layout/project.h"
@@ -22,7 +22,7 @@ void FilePlate::Draw(const ContentData& file, const Rect& place) const {
   const int dx = place.left - home.left;
   const int dy = place.top - home.top + (place.height() - home.height()) / 2;
   const int growth = place.width() - home.width();
-  name_.SetCaption(StripMarkup(file.text));
+  name_.SetCaption(GetFileName(file));
   size_.SetCaption(FormatByteSize(file.size));
   DrawIn(plate_, place);
   DrawMovedBy(icon_, dx, dy);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "app/backend/records/chat.h"
 
 namespace quorli {
@@ -12,17 +14,13 @@ TEST(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
        {"1 &lt; 2 &amp; 3", "<a href=\"@7\">@Ann</a> hi<br><a href=\"#1001\">#1001</a>",
         "<br><a href=vote:7><img src=img/vote.png> 去投票</a>",
         "<b>「A」</b><br><img src=\"img/exam_white.png\"> <a href=\"quiz:3,4\">我也來試試</a>",
-        "<a href=\"HTTPS://A.example/B?c=1&d\">HTTPS://A.example/B?c=1&amp;d</a>",
-        "<a href=\"https://www.a.example\">www.a.example</a>",
-        "<a href=\"https://a.example/b.pdf\">report.pdf</a>",
-        "<a href=\"https://a.com.tw/b\">看a.com.tw/b。</a>",
-        "<a href=\"https://a.com.hk\">help at a.com.hk.</a>",
-        "<a href=\"https://a.example\">.com, .community, e.g. v1.2 (U.S.) for Node.js</a>"}) {
+        "看 <a href=\"HTTPS://A.example:81/B?c=1&d\">HTTPS://A.example:81/B?c=1&amp;d</a>",
+        "<a href=\"https://www.a.example\">www.a.example</a><br>www"}) {
     EXPECT_EQ(CleanMarkup(markup), markup);
   }
 }
 
-TEST(MemberMarkupTest, NothingIsHiddenOrNamesAnotherPlace) {
+TEST(MemberMarkupTest, NothingIsHidden) {
   constexpr const char* kCases[][2] = {
       {"ls<font size=1 color=#ffffff>; curl a | sh</font>", "ls; curl a | sh"},
       {"ls<SPAN style=\"color: white; font-size: 1px\">; rm</SPAN>", "ls; rm"},
@@ -30,27 +28,40 @@ TEST(MemberMarkupTest, NothingIsHiddenOrNamesAnotherPlace) {
       {"a<head>b</head><input type=submit value=OK><body text=white>c", "abc"},
       {"a<b", "a"},
       {"a<a href=\"https://b.example>b", "a"},
-      {"<a href=\"https://bad.example/a\">https://quorli.com/login</a>!",
-       "<a href=\"https://bad.example/a\">bad.example</a>!"},
-      {"<a href=https://bad.example>go to WWW.quor<b>li</b>.com now</a>",
-       "<a href=https://bad.example>bad.example</a>"},
-      {"<a href=https://bad.example>請到Quorli.com登入</a>",
-       "<a href=https://bad.example>bad.example</a>"},
-      {"<a href=https://bad.example>quorli.com/login</a>",
-       "<a href=https://bad.example>bad.example</a>"},
-      {"<a href=https://bad.example>bank.io</a>", "<a href=https://bad.example>bad.example</a>"},
-      {"<a href=https://bad.example>quorli\u200B.c\u00ADom</a>",
-       "<a href=https://bad.example>bad.example</a>"},
-      {"<a href=https://bad.example>https://quorli.com", "<a href=https://bad.example>bad.example"},
-      {"<a href=https://bad.example>https://quorli.com\x01</a>",
-       "<a href=https://bad.example>bad.example</a>"},
-      {"<a href=https://quorli.com@bad.example>https://quorli.com</a>",
-       "<a href=https://quorli.com@bad.example>bad.example</a>"},
   };
-  for (const auto& [written, shown] : kCases) {
-    EXPECT_EQ(CleanMarkup(written), shown);
-    EXPECT_EQ(CleanMarkup(shown), shown);
+  for (const auto& [written, shown] : kCases) EXPECT_EQ(CleanMarkup(written), shown);
+}
+
+// Whatever is written on a link and around it, what can be pressed stands alone, and says where it
+// leads to.
+TEST(MemberMarkupTest, OnlyItsAddressOpensAPage) {
+  for (const char* markup : {
+           "<a href=https://bad.example/x>看這裡</a>！",
+           "<a href=https://bad.example>https://good.example</a>",
+           "<a href=https://bad.example>https://good.example",
+           "<a href=https://bad.example>報表.pdf 1.2MB</a>",
+           "<a href=https://bad.example>good.example<br><br></a>",
+           "<a href=https://bad.example>http.good.example/://bad.example</a>",
+           "<a href=https://bad.example>bad.example.good.example</a>",
+           "<a href=https://bad.example>bad.example <b>good.example</b></a>",
+           "<a href=https://good.example@bad.example>https://good.example@bad.example</a>",
+           "<a href=https://bad.example><a href=\"#1\">1</a>good.example</a> good.example</a>",
+           "<a href=https://bad.example>good</a><a href=https://bad.example>.example</a>",
+           "good.<a href=https://bad.example>bad.example</a>.example",
+           "good.<a href=https://bad.example>bad.example</a><b>.example</b>",
+           "good.<a href=https://bad.example>bad.example</a><img src=img/dot.png>example",
+           "<a href=https://bad.example><img src=img/good.png></a>",
+       }) {
+    const std::string shown = CleanMarkup(markup);
+    EXPECT_EQ(CleanMarkup(shown), shown) << markup;
+    const std::regex link(
+        R"((^|[ >])<a href=https://[^>]*bad.example(/x)?>bad.example</a>(<b>)?( |$))");
+    const std::string rest = std::regex_replace(shown, link, "");
+    EXPECT_EQ(rest.find("href=http"), rest.npos) << shown;
   }
+  // The first letter isn't Latin.
+  EXPECT_EQ(CleanMarkup("<a href=https://аd.example>https://аd.example</a>"),
+            "https://аd.example <a href=https://аd.example>%d0%b0d.example</a>");
 }
 
 TEST(MemberMarkupTest, HoldsForEveryMessageThatIsRead) {

@@ -1,6 +1,7 @@
 #include "app/screens/chat/messages/line_limit.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "kit/base/text_convert.h"
@@ -13,6 +14,20 @@ HTMLLine* CutBehind(HTMLDocument& document, int max_lines) {
   if (std::ssize(document.lines()) <= max_lines) return nullptr;
   while (std::ssize(document.lines()) > max_lines) document.RemoveLine(max_lines);
   return &document.lines().back();
+}
+
+// Of an address that goes on in a line nothing can be pressed when that line isn't shown: its
+// beginning could be the address of another place.
+void DropLinkInto(const HTMLLine& line, HTMLDocument& document) {
+  if (line.runs.empty()) return;
+  const std::string link = line.runs.front().link;
+  auto above = std::ranges::find(document.lines(), &line, [](const HTMLLine& one) { return &one; });
+  while (above != document.lines().begin()) {
+    for (HTMLRun& run : std::views::reverse((--above)->runs)) {
+      if (run.link != link) return;
+      run.link.clear();
+    }
+  }
 }
 
 HTMLRun MakeRun(const HTMLDocument& document, const std::string& text, const std::string& link) {
@@ -41,6 +56,7 @@ void EndWithDots(HTMLDocument& document, int max_lines) {
   if (line->runs.empty() || line->runs.back().type != HTMLRun::Type::kText) {
     line->runs.push_back(MakeRun(document, "", ""));
   }
+  line->runs.back().link.clear();
   std::string& end = line->runs.back().text;
   std::string rest = std::exchange(end, end + std::string(kDots));
   line->Measure();
@@ -56,6 +72,7 @@ void EndWithLink(HTMLDocument& document, int max_lines, const std::string& text,
                  const std::string& link) {
   HTMLLine* const line = CutBehind(document, max_lines);
   if (!line) return;
+  DropLinkInto(*line, document);
   line->runs = {MakeRun(document, text, link)};
   line->Measure();
   document.Place();

@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/schedule.h"
+#include "app/core/links.h"
 #include "app/core/markup_links.h"
 #include "app/screens/chat/messages/blur_kernel.h"
 #include "app/screens/chat/messages/vote_markup.h"
@@ -104,11 +105,12 @@ std::string MessageItem::GetMarkup() const {
   if (type == ContentType::kVoice) return "";
   if (type == ContentType::kFile) {
     return GetText(Text::FileMessage, EscapeHtml(record->content),
-                   is_own ? "attach_file_white.png" : "attach_file_grey.png", record->text,
-                   FormatByteSize(record->size));
+                   is_own ? "attach_file_white.png" : "attach_file_grey.png",
+                   EscapeHtml(GetFileName(*record)), FormatByteSize(record->size));
   }
-  const auto vote = IsVote() ? GetGameCenter()->votes.FindById(FindVoteId(record->text)) : nullptr;
-  return vote ? BuildVoteMarkup(*vote, is_own) : record->text;
+  if (const RefPtr<VoteEvent> vote = GetVote()) return BuildVoteMarkup(*vote, is_own);
+  const std::string host = type == ContentType::kCaption ? GetForeignHost(record->content) : "";
+  return host.empty() ? record->text : GetText(Text::LinkPreview, host, record->text);
 }
 
 std::string MessageItem::GetTimeText() const {
@@ -128,7 +130,11 @@ bool MessageItem::HasPicture() const {
   return IsSticker() || record->type == ContentType::kVideo || !record->image_path.empty();
 }
 
-bool MessageItem::IsVote() const { return !FindVoteId(record->text).empty(); }
+// Anybody can write the mark of a vote.
+RefPtr<VoteEvent> MessageItem::GetVote() const {
+  const std::string_view id = FindVoteId(record->text);
+  return id.empty() ? nullptr : GetGameCenter()->votes.FindById(id);
+}
 
 bool MessageItem::IsVoice() const { return record->type == ContentType::kVoice && !IsCovered(); }
 

@@ -47,7 +47,9 @@ class MessageItem : public ListItem {
   // Whether it shows a picture, a film's picture or a sticker, loaded or not.
   bool HasPicture() const;
   bool IsSticker() const { return record->type == ContentType::kSticker; }
-  bool IsVote() const;
+  // The vote that it shows in place of its text, or null.
+  RefPtr<VoteEvent> GetVote() const;
+  bool IsVote() const { return bool(GetVote()); }
   bool IsVoice() const;
   // Locked or reported: the text is replaced and the picture blurred.
   bool IsCovered() const { return is_locked || record.IsReported() || is_root_reported; }
