@@ -191,8 +191,10 @@ class LineFiller {
     const Size letter = LetterSize();
     const int edge = Scaled(8);
     switch (run.type) {
-      case Type::kImage:
-        return SizeOfImage(run);
+      case Type::kImage: {
+        const Size size = SizeOfImage(run);
+        return page_.has_small_pictures ? Shrink(size, {page_.width, 3 * letter.height}) : size;
+      }
       case Type::kSubmit: {
         const Size text = run.TextExtent(run.text);
         return {text.width, text.height + edge};
@@ -208,6 +210,14 @@ class LineFiller {
         return {};
     }
     return {};
+  }
+
+  static Size Shrink(Size size, Size room) {
+    if (size.height > room.height) {
+      size = {static_cast<int>(int64_t{size.width} * room.height / size.height), room.height};
+    }
+    if (size.width <= room.width) return size;
+    return {room.width, static_cast<int>(int64_t{size.height} * room.width / size.width)};
   }
 
   Size SizeOfImage(HTMLRun& run) {

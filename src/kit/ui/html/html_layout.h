@@ -12,7 +12,8 @@ struct HTMLPage {
   int width = 800;
   int height = 0;  // the next page begins there
   int line_spacing = 0;
-  int max_lines = 0;  // one more is begun, to show that there are more; 0 is no limit
+  int max_lines = 0;                // one more is begun, to show that there are more; 0 is no limit
+  bool has_small_pictures = false;  // none is much higher than a line, or wider than the page
 
   friend bool operator==(const HTMLPage&, const HTMLPage&) = default;
 };

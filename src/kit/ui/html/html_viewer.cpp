@@ -32,7 +32,8 @@ void KW_HTMLViewer::LayOut(int max_lines) {
   document_->LayOut({.width = std::max(0, width() - 2 * margin_),
                      .height = height(),
                      .line_spacing = line_spacing_,
-                     .max_lines = max_lines});
+                     .max_lines = max_lines,
+                     .has_small_pictures = document_ != &own_document_});
   if (document_ != &own_document_) return;
   laid_out_width_ = width();
   hovered_run_ = nullptr;

@@ -24,6 +24,7 @@ namespace {
 constexpr float kInnerMargin = 0.25f;  // as CornerSize takes it
 constexpr float kDimmed = 0.5f;
 constexpr int kMaxLines = 10;
+constexpr int kMaxVoteLines = 60;
 constexpr int kMaxPreviewLines = 4;
 constexpr size_t kMaxCells = 4;
 
@@ -36,8 +37,8 @@ size_t CountCells(MessageItem& item) {
 int GetLineLimit(const MessageItem& item) {
   const ContentType type = item.record->type;
   if (type == ContentType::kCaption) return kMaxPreviewLines;
-  const bool may_be_cut = type == ContentType::kText || type == ContentType::kPicture;
-  return may_be_cut && !item.is_expanded && !item.outgoing && !item.IsVote() ? kMaxLines : 0;
+  if (item.is_expanded || item.outgoing) return 0;
+  return item.IsVote() ? kMaxVoteLines : kMaxLines;
 }
 
 bool IsUploading(const MessageItem& item) { return item.outgoing && item.outgoing->IsUploading(); }

@@ -119,9 +119,9 @@ void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
     actions[kRefreshVote] = [this, id = std::string(FindVoteId(item->record->text))] {
       getVoteEventList(*GetGameCenter(), screen_.channel().get(), id, 1);
     };
-    return;
+  } else {
+    actions[kForward] = [=, this] { channel_picker_.Forward(MakeCopier(*item)); };
   }
-  actions[kForward] = [=, this] { channel_picker_.Forward(MakeCopier(*item)); };
   if (item->is_own || hit.part == MessagePart::kSticker) return;
   actions[kReport] = [=, this] { Report(item->record); };
   actions[kHide] = [=, this] { Hide(item->record, Text::AskHideChat); };

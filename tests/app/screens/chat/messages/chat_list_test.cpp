@@ -289,6 +289,51 @@ TEST_F(ChatListTest, CountsVotes) {
   EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::HasSubstr("href=\"https://a.example"));
 }
 
+TEST_F(ChatListTest, NoMessageFillsTheRoom) {
+  for (const char* piece :
+       {"<img height=9999>", "<img src=img/wallpapers/wallpaper_sea.png>", "<br>", "<ul>", "<p>x",
+        "<a href=vote:5>x</a><img height=9999 width=1>", "很長的句子 "}) {
+    std::string text;
+    for (int i = 0; i < 1100; ++i) text += piece;
+    for (int type = 0; type <= 8; ++type) {
+      AddChat(60 + type, text)->type = ContentType{type};
+    }
+    list_.Open(room_);
+    for (int type = 0; type <= 8; ++type) {
+      EXPECT_LT(list_.Find(GetId(60 + type))->height, 2000) << piece << type;
+      room_->chat_list.RemoveById(GetId(60 + type));
+    }
+  }
+}
+
+// What is left of it could be the address of another place.
+TEST_F(ChatListTest, AnAddressThatIsCutOffLeadsNowhere) {
+  const std::string address = "https://good.example." + std::string(400, 'x') + ".bad.example";
+  const std::string link = "<a href=\"" + address + "\">" + address + "</a>";
+  AddChat(60, "一<br>二<br>三<br>四<br>五<br>六<br>七<br>" + link);
+  list_.Open(room_);
+  const auto count_links = [&] {
+    return std::ranges::count(list_.Find(GetId(60))->document.GetRuns(), address, &HTMLRun::link);
+  };
+  EXPECT_EQ(count_links(), 0);
+  list_.Expand(*list_.Find(GetId(60)));
+  EXPECT_GT(count_links(), 2);
+}
+
+TEST_F(ChatListTest, NamesThePlaceThatAPreviewOrAFileComesFrom) {
+  for (const ContentType type : {ContentType::kCaption, ContentType::kFile}) {
+    const RefPtr<Chat> chat = AddChat(60, "good.example");
+    chat->type = type;
+    chat->content = "https://bad.example/x.pdf";
+    list_.Open(room_);
+    EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::ContainsRegex(">bad.example[< ]"));
+    chat->content = store_.GetServerAddress() + "/x.pdf";
+    list_.Refresh();
+    EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::Not(testing::HasSubstr(">server.")));
+    room_->chat_list.RemoveById(GetId(60));
+  }
+}
+
 TEST_F(ChatListTest, AQuoteOfAPostThatIsGoneHasNoFace) {
   const auto quote = [&](int number, const std::string& name) {
     const auto post = MakeRef<Post>();

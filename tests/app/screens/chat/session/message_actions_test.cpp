@@ -99,8 +99,12 @@ TEST_F(MessageActionsTest, OffersWhatFitsTheMessage) {
       {"sticker", false, false, ContentType::kSticker, "", kAny},
       {"voice", false, false, ContentType::kVoice, "", kAny | kKeep | kOthers | kDownload},
       {"film", false, false, ContentType::kVideo, "", kAny | kKeep | kOthers},
-      {"vote", false, false, ContentType::kText, "<a href=vote:5>茶</a>", kRefreshVote},
+      {"vote", false, false, ContentType::kText, "<a href=vote:5>茶</a>", kRefreshVote | kOthers},
+      {"no vote", false, false, ContentType::kText, "<a href=vote:6>茶</a>",
+       kAny | kCopy | kKeep | kOthers},
   };
+  store_.votes.Add(MakeRef<VoteEvent>());
+  store_.votes.At(0)->id = "5";
   int number = 40;
   for (const auto& test : kCases) {
     const RefPtr<Chat> chat = AddChat(++number, test.text);
