@@ -189,6 +189,21 @@ void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gp
 // page asks for it.
 gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE; }
 
+// Texts beside the pointer and pictures in its place would reach over what the program shows.
+gboolean OnTooltip(GtkWidget* view, int, int, gboolean, GtkTooltip*, gpointer) {
+  g_signal_stop_emission_by_name(view, "query-tooltip");
+  return FALSE;
+}
+
+void KeepPointer(WebKitWebView* view) {
+  WebKitUserStyleSheet* const style = webkit_user_style_sheet_new(
+      "* { cursor: auto !important }", WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+      WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
+  webkit_user_content_manager_add_style_sheet(webkit_web_view_get_user_content_manager(view),
+                                              style);
+  webkit_user_style_sheet_unref(style);
+}
+
 void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpointer on_message) {
   JSCValue* const value = webkit_javascript_result_get_js_value(result);
   // Some pages post objects, others write the JSON themselves.
@@ -217,6 +232,9 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "key-press-event", G_CALLBACK(OnInput), this);
   g_object_set_data(G_OBJECT(view_), kPageKey, this);
   g_signal_connect(view_, "print", G_CALLBACK(OnPrint), nullptr);
+  g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);
+  g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
+  KeepPointer(view_);
   g_signal_connect(view_, "load-failed", G_CALLBACK(OnFailure), this);
   g_signal_connect(view_, "load-failed-with-tls-errors", G_CALLBACK(OnUntrusted), this);
   g_signal_connect(view_, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
@@ -233,11 +251,25 @@ WebPage::~WebPage() {
 
 void WebPage::Load(const std::string& address) {
   may_offer_ = true;
+  has_talked_ = is_silent_ = false;
   webkit_web_view_load_uri(view_, address.c_str());
 }
 
 gboolean WebPage::OnInput(GtkWidget*, GdkEvent*, gpointer page) {
   static_cast<WebPage*>(page)->may_offer_ = true;
+  return FALSE;
+}
+
+// A page may ask whether it is to be left, but that would keep the user there.
+gboolean WebPage::OnDialog(WebKitWebView*, WebKitScriptDialog* dialog, gpointer self) {
+  auto& page = *static_cast<WebPage*>(self);
+  if (webkit_script_dialog_get_dialog_type(dialog) == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM) {
+    webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
+    return TRUE;
+  }
+  if (page.is_silent_) return TRUE;
+  const auto on_talkative = page.on_talkative;
+  if (std::exchange(page.has_talked_, true) && on_talkative) on_talkative();
   return FALSE;
 }
 

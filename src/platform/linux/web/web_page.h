@@ -14,7 +14,8 @@ bool CanShowPages();
 WebKitWebContext* MakePrivateWebContext();
 
 // A web page as a GTK widget. It goes to web addresses only: mail links open the mail program, and
-// files that it can't show are offered for saving. New windows open in its place.
+// files that it can't show are offered for saving. New windows open in its place. Nothing of it is
+// drawn outside of the widget.
 //
 // The page may be destroyed in any of its callbacks.
 class WebPage {
@@ -45,6 +46,10 @@ class WebPage {
   std::function<bool(const std::string& address)> is_allowed;
   // The title or the origin.
   std::function<void()> on_title_changed;
+  // It has asked or told the user something again.
+  std::function<void()> on_talkative;
+  // It may not any more.
+  void Silence() { is_silent_ = true; }
   // Without it, a page that can't be loaded gives way to one that offers to try again.
   std::function<void()> on_load_failed;
   void OnLoadFailed(const std::string& address);
@@ -54,11 +59,14 @@ class WebPage {
 
  private:
   static gboolean OnInput(GtkWidget*, GdkEvent*, gpointer page);
+  static gboolean OnDialog(WebKitWebView*, WebKitScriptDialog* dialog, gpointer page);
 
   WebKitWebView* const view_;
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
   bool may_offer_ = false;
+  bool has_talked_ = false;
+  bool is_silent_ = false;
 };
 
 }  // namespace quorli

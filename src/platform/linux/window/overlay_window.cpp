@@ -101,14 +101,25 @@ void OverlayWindow::MakeBar() {
   gtk_style_context_add_class(gtk_widget_get_style_context(bar_), "bar");
   back_button_ = MakeButton(TraceBack, &OverlayWindow::on_back_requested);
   gtk_widget_set_no_show_all(back_button_, TRUE);
+  offer_ = gtk_button_new();
+  gtk_widget_set_valign(offer_, GTK_ALIGN_CENTER);
+  gtk_widget_set_no_show_all(offer_, TRUE);
+  const auto on_offer = +[](GtkWidget*, gpointer self) {
+    auto& overlay = *static_cast<OverlayWindow*>(self);
+    gtk_widget_hide(overlay.offer_);
+    Run(std::exchange(overlay.on_offer_, nullptr));
+  };
+  g_signal_connect(offer_, "clicked", G_CALLBACK(on_offer), this);
   title_ = gtk_label_new("");
   gtk_style_context_add_class(gtk_widget_get_style_context(title_), "title");
   gtk_label_set_ellipsize(GTK_LABEL(title_), PANGO_ELLIPSIZE_END);
+  gtk_label_set_single_line_mode(GTK_LABEL(title_), TRUE);  // whatever characters it has
   gtk_label_set_xalign(GTK_LABEL(title_), 0);
   gtk_box_pack_start(GTK_BOX(bar_), back_button_, FALSE, FALSE, 0);
   gtk_box_pack_start(GTK_BOX(bar_), title_, TRUE, TRUE, GtkLength(look::kGap));
   gtk_box_pack_end(GTK_BOX(bar_), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
                    FALSE, 0);
+  gtk_box_pack_end(GTK_BOX(bar_), offer_, FALSE, FALSE, 0);
   gtk_box_pack_start(GTK_BOX(box_), bar_, FALSE, FALSE, 0);
 }
 
@@ -137,6 +148,12 @@ void OverlayWindow::SetContent(GtkWidget* content) {
 void OverlayWindow::SetTitle(const std::string& title) {
   gtk_label_set_text(GTK_LABEL(title_), title.c_str());
   gtk_window_set_title(GTK_WINDOW(window_), title.c_str());
+}
+
+void OverlayWindow::Offer(const std::string& caption, std::function<void()> action) {
+  on_offer_ = std::move(action);
+  gtk_button_set_label(GTK_BUTTON(offer_), caption.c_str());
+  gtk_widget_set_visible(offer_, on_offer_ != nullptr);
 }
 
 void OverlayWindow::SetRect(const Rect& rect) {

@@ -22,6 +22,8 @@ class OverlayWindow {
   // What fills the window below its bar.
   void SetContent(GtkWidget* content);
   void SetTitle(const std::string& title);
+  // Shows a button in the bar until it is pressed. Without an action there is none.
+  void Offer(const std::string& caption, std::function<void()> action);
   // The place in the main window, in its pixels. 0 for the right or the bottom is the window's
   // edge.
   void SetRect(const Rect& rect);
@@ -60,6 +62,8 @@ class OverlayWindow {
   GtkWidget* bar_ = nullptr;
   GtkWidget* back_button_ = nullptr;
   GtkWidget* title_ = nullptr;
+  GtkWidget* offer_ = nullptr;
+  std::function<void()> on_offer_;
   bool is_bare_ = false;
   Rect rect_;
   Rect place_;          // on the screen, in GTK's pixels
