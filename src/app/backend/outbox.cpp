@@ -287,7 +287,7 @@ void Outbox::Start(OutgoingMessage& message) {
   } else if (!message.picture_file.empty() || !message.file.empty()) {
     const bool is_temporary = message.address.kind == Kind::kRoom;
     message.upload_ = uploadFiles(store_, message.picture_file, message.file, is_temporary,
-                                  /*busy=*/false);
+                                  /*busy=*/false, message.record->type == ContentType::kFile);
     Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
           &Outbox::OnUploaded);
   } else {

@@ -29,10 +29,12 @@ const std::string* HTTPRequest::GetParam(std::string_view name) const {
   return param == params_.end() ? nullptr : &param->value;
 }
 
-bool HTTPRequest::AddFile(std::string_view field, const std::string& path, bool append) {
+bool HTTPRequest::AddFile(std::string_view field, const std::string& path, bool append,
+                          std::vector<FileRange> blanks) {
   File file(path, "rb");
   if (!file) return false;
-  Store(files_, &UploadFile::field, UploadFile{std::string(field), path, file.Size()}, append);
+  Store(files_, &UploadFile::field,
+        UploadFile{std::string(field), path, file.Size(), "", std::move(blanks)}, append);
   return true;
 }
 

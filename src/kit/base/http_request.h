@@ -40,11 +40,16 @@ class HTTPRequest : public RefCountable {
     std::string name;
     std::string value;
   };
+  struct FileRange {
+    int64_t start = 0;
+    int64_t end = 0;
+  };
   struct UploadFile {
     std::string field;
     std::string path;
     int64_t size = 0;
-    std::string content = {};  // sent in place of the file's own, unless it is empty
+    std::string content = {};            // sent in place of the file's own, unless it is empty
+    std::vector<FileRange> blanks = {};  // of the file, in order: zeros are sent in their place
   };
 
   // Replaces the value of the first parameter of that name, unless `append` asks for another one.
@@ -54,7 +59,8 @@ class HTTPRequest : public RefCountable {
   const std::vector<Param>& params() const { return params_; }
 
   // False when the file can't be opened. Replaces a file of the same field, unless `append` is set.
-  bool AddFile(std::string_view field, const std::string& path, bool append = false);
+  bool AddFile(std::string_view field, const std::string& path, bool append = false,
+               std::vector<FileRange> blanks = {});
   void AddFileContent(std::string_view field, const std::string& path, std::string content);
   const std::vector<UploadFile>& files() const { return files_; }
 

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "app/backend/film_metadata.h"
 #include "app/backend/game_center.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
@@ -30,7 +31,7 @@ void EndUpload(const RefPtr<UploadState>& upload, int state) {
 }
 
 bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const std::string& path,
-                     const DocNode& ticket) {
+                     bool as_file, const DocNode& ticket) {
   const auto get = [&](std::string_view key) {
     std::string text;
     ticket.ReadField(key, text);
@@ -42,7 +43,10 @@ bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const
   request->SetParam("uploadType", get("uploadType"));
   request->SetParam("name", get("name"));
   request->header_text = "Authorization: Bearer " + token;
-  if (token.empty() || !request->AddFile("", path)) return false;
+  auto blanks = as_file ? std::vector<HTTPRequest::FileRange>() : FindFilmMetadata(path);
+  if (token.empty() || !request->AddFile("", path, /*append=*/false, std::move(blanks))) {
+    return false;
+  }
   ShowProgress(upload, *request);
   const std::string server_url = std::exchange(upload->content_url, get("target_url"));
   upload->progress = 0;
@@ -57,7 +61,8 @@ bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const
 }  // namespace
 
 RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_path,
-                                const std::string& file_path, bool is_temporary, bool busy) {
+                                const std::string& file_path, bool is_temporary, bool busy,
+                                bool as_file) {
   if (!store.IsSignedIn()) return nullptr;
   const std::string large_file = file_path == picture_path ? "" : file_path;
   const auto request =
@@ -75,7 +80,7 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
       upload->progress = 100;
       if (!large_file.empty()) {
         const DocNode* ticket = answer.node.Find("gcp_data");
-        if (ticket && UploadToStorage(store, upload, large_file, *ticket)) return;
+        if (ticket && UploadToStorage(store, upload, large_file, as_file, *ticket)) return;
         state = 0;
       }
     }

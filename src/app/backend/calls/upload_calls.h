@@ -10,8 +10,10 @@ namespace quorli {
 class GameCenter;
 
 // Sends a picture, and perhaps a second, larger file. Null when that can't begin; else the
-// record shows how far it is, and where they are in the end. It can be awaited like a call.
+// record shows how far it is, and where they are in the end. It can be awaited like a call. A film
+// goes without what the camera wrote into it, unless it is sent as a file.
 RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_path,
-                                const std::string& file_path, bool is_temporary, bool busy);
+                                const std::string& file_path, bool is_temporary, bool busy,
+                                bool as_file = false);
 
 }  // namespace quorli

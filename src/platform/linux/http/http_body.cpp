@@ -114,7 +114,7 @@ void HTTPBody::AddText(std::string text) {
 
 void HTTPBody::AddFile(const HTTPRequest::UploadFile& file) {
   if (!file.content.empty()) return AddText(file.content);
-  pieces_.push_back({.text = {}, .path = file.path, .size = file.size});
+  pieces_.push_back({.text = {}, .path = file.path, .size = file.size, .blanks = file.blanks});
   size_ += file.size;
 }
 
@@ -142,7 +142,14 @@ bool HTTPBody::ReadPiece(const Piece& piece, char* buffer, size_t size) {
     return true;
   }
   if (!file_) file_ = File(piece.path, "rb");
-  return file_ && file_.Read(buffer, size) == size;
+  if (!file_ || file_.Read(buffer, size) != size) return false;
+  const int64_t end = offset_ + static_cast<int64_t>(size);
+  auto blank = std::ranges::upper_bound(piece.blanks, offset_, {}, &HTTPRequest::FileRange::end);
+  for (; blank != piece.blanks.end() && blank->start < end; ++blank) {
+    const int64_t first = std::max(blank->start, offset_);
+    std::memset(buffer + (first - offset_), 0, std::min(blank->end, end) - first);
+  }
+  return true;
 }
 
 void HTTPBody::Rewind() {

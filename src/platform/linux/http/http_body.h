@@ -39,6 +39,7 @@ class HTTPBody {
     std::string text;
     std::string path;  // of a file that stands in place of the text
     int64_t size = 0;
+    std::vector<HTTPRequest::FileRange> blanks = {};
   };
 
   void AddText(std::string text);
