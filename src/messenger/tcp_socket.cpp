@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <vector>
 
 #include "messenger/base_socket.h"
 
@@ -54,7 +55,13 @@ bool TCPSocket::Connect(const std::string& host, uint16_t port, const ConnectDea
   }
   const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
 
-  for (const addrinfo* address = found; address; address = address->ai_next) {
+  std::vector<const addrinfo*> in_turn;
+  for (const int family : {AF_INET, AF_INET6}) {
+    for (const addrinfo* address = found; address; address = address->ai_next) {
+      if (address->ai_family == family) in_turn.push_back(address);
+    }
+  }
+  for (const addrinfo* address : in_turn) {
     Socket attempt(::socket(address->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     // One address that says nothing leaves time for the next.
     const ConnectDeadline limit = deadline.Within(std::chrono::seconds(5));
