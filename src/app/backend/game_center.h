@@ -234,7 +234,7 @@ class GameCenter : public ApiClient {
   void ApplyRead(const DocNode& body, const std::string& reader);
   void ApplyLike(const DocNode& body);
   void ApplyMuted(const DocNode& body);
-  void ApplyChatEffect(const DocNode& body);
+  void ApplyChatEffect(const DocNode& body, const std::string& sender);
   void ApplyShared(const DocNode& body);
 
   // Told to others, but perhaps never heard: nobody confirms a relay, and a dead line is noticed
@@ -267,10 +267,11 @@ class GameCenter : public ApiClient {
 
   std::unique_ptr<CBuddyChatCommunicator> messenger_;
   std::vector<KeptRelay> relays_;
-  std::map<std::string, std::string> watched_;  // classes that the user watches, by their rooms
-  float save_countdown_ = 0;                    // seconds until the state is saved; 0 when it is
-  float messenger_countdown_ = 0;               // seconds until the connection is looked after
-  uint32_t paused_at_ = 0;                      // the low 32 bits of ClockMilliseconds
+  std::map<std::string, std::string> watched_;     // classes that the user watches, by their rooms
+  std::map<std::string, double> resting_senders_;  // by uid: when they may play an effect again
+  float save_countdown_ = 0;                       // seconds until the state is saved; 0 when it is
+  float messenger_countdown_ = 0;                  // seconds until the connection is looked after
+  uint32_t paused_at_ = 0;                         // the low 32 bits of ClockMilliseconds
 };
 
 // The program's store; null before it is made.

@@ -1,6 +1,7 @@
 // What other members' doings change here. Bodies come from other people: they are read by what may
 // be relayed, and those that don't fit what is known here change nothing.
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -10,6 +11,7 @@
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
+#include "kit/base/clock.h"
 #include "platform/service.h"
 
 namespace quorli {
@@ -64,11 +66,12 @@ void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
     case RelayType::kRead:
       return ApplyRead(body, message.sender);
     case RelayType::kLike:
-      return ApplyLike(body);
+      if (!blocked_users.FindById(message.sender)) ApplyLike(body);
+      return;
     case RelayType::kMuted:
       return ApplyMuted(body);
     case RelayType::kChatEffect:
-      return ApplyChatEffect(body);
+      return ApplyChatEffect(body, message.sender);
     case RelayType::kShared:
       return ApplyShared(body);
     default:
@@ -267,12 +270,16 @@ void GameCenter::ApplyMuted(const DocNode& body) {
   PostServiceEvent(UIEventId::kChatSessionMuteChanged, 1, session);
 }
 
-void GameCenter::ApplyChatEffect(const DocNode& body) {
+// They cost much to draw, so after each the sender has to rest.
+void GameCenter::ApplyChatEffect(const DocNode& body, const std::string& sender) {
+  constexpr double kShortestRest = 10;
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   const RefPtr<ChatFxEvent> effect = chat_effects.FindById(TextOf(body, "chatfx_id"));
-  if (session && effect) {
-    PostServiceEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
-  }
+  if (!session || !effect || blocked_users.FindById(sender)) return;
+  std::erase_if(resting_senders_, [](const auto& rest) { return rest.second <= ClockSeconds(); });
+  const double rest = std::max<double>(2 * effect->duration, kShortestRest);
+  if (!resting_senders_.emplace(sender, ClockSeconds() + rest).second) return;
+  PostServiceEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
 }
 
 void GameCenter::ApplyShared(const DocNode& body) {

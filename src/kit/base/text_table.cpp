@@ -165,6 +165,7 @@ void SetRegionCode(std::string_view code) { g_region_code = LowerAscii(code); }
 const std::string& GetRegionCode() { return g_region_code; }
 
 std::string FormatByteSize(int64_t bytes) {
+  if (bytes < 0) return "";  // not known
   constexpr std::pair<double, std::string_view> kUnits[] = {
       {1 << 30, "%.1fGB"}, {1 << 20, "%.1fMB"}, {1 << 10, "%.1fKB"}};
   for (const auto& [size, format] : kUnits) {

@@ -1,6 +1,7 @@
 #include "kit/graphics/animated_image.h"
 
 #include <algorithm>
+#include <atomic>
 #include <map>
 #include <mutex>
 
@@ -9,6 +10,7 @@
 #include "kit/base/files/file_system.h"
 #include "kit/graphics/formats/animation_decoder.h"
 #include "kit/graphics/formats/image_formats.h"
+#include "kit/graphics/image_costs.h"
 #include "kit/graphics/pixel_operations.h"
 #include "kit/graphics/remote_image.h"
 
@@ -49,6 +51,17 @@ class FrameComposer {
 
   std::optional<PixelBuffer> Compose(size_t index) {
     const std::lock_guard lock(mutex_);
+    const double start = ClockSeconds();
+    std::optional<PixelBuffer> frame = TryToCompose(index);
+    seconds_ = ClockSeconds() - start;
+    return frame;
+  }
+
+  // What the last frame took.
+  double seconds() const { return seconds_; }
+
+ private:
+  std::optional<PixelBuffer> TryToCompose(size_t index) {
     try {
       const PixelBuffer& frame = decoder_->Compose(index);
       const int longest_side = std::max(frame.width, frame.height);
@@ -63,10 +76,10 @@ class FrameComposer {
     }
   }
 
- private:
   const std::string file_;
   const std::unique_ptr<AnimationDecoder> decoder_;
   std::mutex mutex_;
+  std::atomic<double> seconds_ = 0;
 };
 
 }  // namespace
@@ -89,6 +102,7 @@ bool AnimatedImage::Load() {
       });
       frames_.push_back({frame.seconds, std::move(bitmap)});
     }
+    get_cost_ = [composer] { return composer->seconds(); };
   } catch (const std::exception& error) {
     DebugLog("animation %s refused: %s", path_.c_str(), error.what());
     ReleaseFrames();
@@ -102,18 +116,20 @@ bool AnimatedImage::Load() {
 Bitmap* AnimatedImage::GetFrame() {
   if (frames_.empty() && !Load()) return nullptr;
   const double now = ClockSeconds();
+  const double shortest = get_cost_() * kRestAfterFrame;
   if (!HasTexture(shown_)) {
     // Not there yet, or released; a later frame can't be had without composing all before it.
     shown_ = 0;
     shown_until_.reset();
     if (!Prepare(0)) return nullptr;
   }
-  if (!shown_until_) shown_until_ = now + frames_[shown_].seconds;
+  if (!shown_until_) shown_until_ = now + std::max(frames_[shown_].seconds, shortest);
   const size_t next = (shown_ + 1) % frames_.size();
   if (Prepare(next) && now >= shown_until_) {
     shown_ = next;
-    *shown_until_ += frames_[next].seconds;
-    if (shown_until_ <= now) shown_until_ = now + frames_[next].seconds;  // late by a whole frame
+    const double seconds = std::max(frames_[next].seconds, shortest);
+    *shown_until_ += seconds;
+    if (shown_until_ <= now) shown_until_ = now + seconds;  // late by a whole frame
     if (next == 0) ++finished_plays_;
   }
   return frames_[shown_].bitmap.get();
@@ -134,6 +150,7 @@ bool AnimatedImage::Prepare(size_t frame) {
 
 void AnimatedImage::ReleaseFrames() {
   frames_.clear();
+  get_cost_ = nullptr;
   shown_ = 0;
   shown_until_.reset();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -44,6 +45,7 @@ class AnimatedImage {
 
   const std::string path_;
   std::vector<Frame> frames_;
+  std::function<double()> get_cost_;  // seconds that it took to compose the last one
   size_t shown_ = 0;
   std::optional<double> shown_until_;  // in ClockSeconds
   int finished_plays_ = 0;

@@ -9,6 +9,7 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
+#include "kit/base/clock.h"
 #include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
 
@@ -142,9 +143,9 @@ TEST_F(RelayedMessagesTest, BlockedPeopleAndHiddenChatsStayUnseen) {
 }
 
 TEST_F(RelayedMessagesTest, MentionsAndAnswersAskForNotifications) {
-  HearChat("100", "<text>&lt;a href=\"@77\"&gt;</text>");
+  HearChat("100", "<text>&lt;a href=\"@77\"&gt;@a</text>");
   EXPECT_EQ(countdown(), 50);
-  HearChat("101", "<text>&lt;a href=\"@7\"&gt;</text>");
+  HearChat("101", "<text>&lt;a href=\"@7\"&gt;@b</text>");
   EXPECT_EQ(countdown(), 1);
   store_->notifications.countdown = 50;
   HearChat("102", "<reply_chat><sender><uid>7</uid></sender></reply_chat>");
@@ -483,6 +484,25 @@ TEST_F(RelayedMessagesTest, LikesMutesAndEffectsReachTheScreens) {
   EXPECT_EQ(events[1].id, UIEventId::kChatSessionMuteChanged);
   EXPECT_TRUE(room()->is_muted);
   EXPECT_EQ(events[2].Data<ChatFxStart>()->effect, store_->chat_effects.At(0));
+}
+
+TEST_F(RelayedMessagesTest, NobodyPlaysEffectsWithoutEnd) {
+  store_->chat_effects.ReadNode(Xml("<l><o><id>5</id><duration>20</duration></o></l>"));
+  store_->blocked_users.ReadNode(Xml("<l><o><uid>7</uid></o></l>"));
+  SetClockForTest(0);
+  const auto is_played = [&](const std::string& uid, int seconds) {
+    SetClockForTest(ClockMilliseconds() + seconds * 1000);
+    Hear(RelayType::kChatEffect, "<c><session_sn>20</session_sn><chatfx_id>5</chatfx_id></c>", uid);
+    return !TakeEvents().empty();
+  };
+  EXPECT_TRUE(is_played("8", 0));
+  EXPECT_TRUE(is_played("9", 0));
+  EXPECT_FALSE(is_played("8", 21));
+  EXPECT_TRUE(is_played("8", 20));
+  EXPECT_FALSE(is_played("7", 0));
+  Hear(RelayType::kLike, "<l><session_sn>21</session_sn><emoji_id>3</emoji_id></l>", "7");
+  EXPECT_TRUE(TakeEvents().empty());
+  ReleaseClockForTest();
 }
 
 TEST_F(RelayedMessagesTest, NonsenseChangesNothing) {

@@ -79,6 +79,7 @@ TEST(RegionCodeTest, IsKeptInLowerCase) {
 }
 
 TEST(FormatByteSizeTest, PicksTheUnit) {
+  EXPECT_EQ(FormatByteSize(-5), "");
   const std::pair<int64_t, const char*> kSizes[] = {
       {0, "0 Bytes"},     {1023, "1023 Bytes"}, {1024, "1.0KB"},         {1536, "1.5KB"},
       {1 << 20, "1.0MB"}, {1 << 30, "1.0GB"},   {3'000'000'000, "2.8GB"}};
