@@ -51,7 +51,7 @@ CREATE TABLE IF NOT EXISTS login (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS login_by_user ON login (uid);
 
--- Recent guesses of each password that weren't followed by the right one.
+-- Recent wrong guesses of each secret.
 CREATE TABLE IF NOT EXISTS guess (
   key TEXT PRIMARY KEY,
   count INTEGER NOT NULL,
@@ -146,6 +146,19 @@ void UseLogin(Call& call, int auth_type, const std::string& aid) {
   call.Set("_login_aid", auth_type == kPassword ? LowerAscii(aid) : aid);
 }
 
+// Counts a guess of what `key` names, and returns false while there have been too many. The count
+// is committed at once: a refusal doesn't undo it, and parallel guesses see it.
+bool CountGuess(Call& call, const std::string& key) {
+  constexpr int kMaxGuesses = 8;
+  call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
+  const bool is_counted = call.database.Change(
+      "INSERT INTO guess VALUES (:key, 1, unixepoch()) "
+      "ON CONFLICT DO UPDATE SET count = count + 1, last_time = unixepoch() WHERE count < @max",
+      {{"key", Sha256Hex(key)}, {"max", std::to_string(kMaxGuesses)}});
+  call.Commit();
+  return is_counted;
+}
+
 // Checks the password of the login chosen by UseLogin. After too many failures it is locked for
 // a while, whoever tries.
 bool CheckPassword(Call& call, const std::string& password) {
@@ -153,17 +166,16 @@ bool CheckPassword(Call& call, const std::string& password) {
   const auto find = [&](std::string column) { return call.FindText("SELECT " + column + kLogin); };
   const std::string hash = find("password");
   const std::string spare = find("iif(spare_until > unixepoch(), spare_password, '')");
-  const std::string key = "login " + call.Get("_login_aid");
-  if (!CountGuess(call, key)) return false;
-
-  bool is_right = false;
   bool is_spare = false;
-  call.RunUnlocked([&] {
-    is_right = VerifyPassword(password, hash);
-    is_spare = !is_right && !spare.empty() && VerifyPassword(password, spare);
+  const bool is_right = Guess(call, "login " + call.Get("_login_aid"), [&] {
+    bool is_password = false;
+    call.RunUnlocked([&] {
+      is_password = VerifyPassword(password, hash);
+      is_spare = !is_password && !spare.empty() && VerifyPassword(password, spare);
+    });
+    return is_password || is_spare;
   });
-  if (!is_right && !is_spare) return false;
-  ResetGuesses(call, key);
+  if (!is_right) return false;
   if (is_spare) {
     call.Change(
         "UPDATE login SET password = spare_password, spare_password = '' "
@@ -523,15 +535,16 @@ bool HasValidContactData(const Call& call) {
   return call.Get("email").empty() || IsMail(call.Get("email"));
 }
 
-bool CountGuess(Call& call, const std::string& key) {
-  constexpr int kMaxGuesses = 8;
-  call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
-  const bool is_counted = call.database.Change(
-      "INSERT INTO guess VALUES (:key, 1, unixepoch()) "
-      "ON CONFLICT DO UPDATE SET count = count + 1, last_time = unixepoch() WHERE count < @max",
-      {{"key", Sha256Hex(key)}, {"max", std::to_string(kMaxGuesses)}});
-  call.Commit();
-  return is_counted;
+bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right) {
+  if (!CountGuess(call, key) || !is_right()) return false;
+  // Only this one is forgotten: who knows one word could otherwise try others without end.
+  call.database.Change("UPDATE guess SET count = count - 1 WHERE key = :key",
+                       {{"key", Sha256Hex(key)}});
+  return true;
+}
+
+void RequireWord(Call& call, std::string_view statement, int refusal) {
+  Call::Require(Guess(call, "word " + call.asker, [&] { return call.Has(statement); }), refusal);
 }
 
 // So many at once, and one more with each second that passes.
@@ -541,10 +554,6 @@ void CountPublished(Call& call) {
                   "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
                   "count = max(count - (unixepoch() - last_time), 0) + 1 "
                   "WHERE count - (unixepoch() - last_time) < 130"));
-}
-
-void ResetGuesses(Call& call, const std::string& key) {
-  call.database.Change("DELETE FROM guess WHERE key = :key", {{"key", Sha256Hex(key)}});
 }
 
 Session StartSession(Database& database, const std::string& uid) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -50,11 +51,12 @@ bool IsAddress(std::string_view text);
 // Whether the request's "email", "phone" and postal address are fit for a profile.
 bool HasValidContactData(const Call& call);
 
-// Counts a guess of the password that `key` names, and returns false while there have been too
-// many. The count is committed at once: a refusal doesn't undo it, and parallel guesses see it.
-bool CountGuess(Call& call, const std::string& key);
-// The guess was right.
-void ResetGuesses(Call& call, const std::string& key);
+// Returns whether the request knows the secret that `key` names. After a few wrong guesses nobody
+// does for a while, and nothing is checked.
+bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right);
+// For whatever opens by a word, such as a gift code: the statement finds it, or the call is
+// refused. All wrong words of the asker are counted together.
+void RequireWord(Call& call, std::string_view statement, int refusal);
 
 // Counts something new for members of a channel: a post, message, topic, vote or class. Refuses it
 // when the asker makes more of them than people do.
@@ -149,6 +151,8 @@ void NotifyManagers(Call& call, const std::string& channel, const Notice& notice
 // The state for a price without payee data: submitChannel, submitSchedule.
 inline constexpr int kNoPayee = 942;
 
+// Refuses an order of a channel or class that the asker couldn't use. All orders pass here.
+void RequireOffer(Call& call, const std::string& id);
 // The price with the call's "discount_code", if there is one for that channel.
 int64_t Discount(Call& call, const std::string& channel, int64_t price);
 
@@ -159,10 +163,13 @@ struct Payment {
 };
 // Returns the address of the payment page.
 std::string OpenPayment(Call& call, const Payment& payment);
+// Whether the order could be made again now. The call goes on in the name of whoever has made it.
+bool IsPayable(Call& call, const std::string& token);
 // Completes or cancels a payment. Returns the status that the payment page ends with.
 int FinishPayment(Call& call, const std::string& token, bool is_paid);
-// Whether the call's "account" and "passwd" are a valid login of a third-party app.
-bool CheckOtherApp(Call& call, const std::string& app);
+// Checks the call's "account" and "passwd" of a third-party app, and that the product was bought
+// with it. It opens for the asker, and then for nobody else.
+void RequireOtherPurchase(Call& call, const std::string& app, const std::string& product);
 
 // The first page that a client asks for is the newest one. From a first id on it wants all that
 // is newer, that one included; below a last id, what came just before. Rows come oldest first.

@@ -190,14 +190,6 @@ std::string QuoteChannelName(Call& call) {
   return call.FindText("SELECT '「' || name || '」' FROM channel WHERE id = :channel_sn");
 }
 
-void CheckChannelPassword(Call& call) {
-  const std::string key = "channel " + call.Get("channel_sn") + " " + call.asker;
-  Call::Require(CountGuess(call, key) && call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
-                                                  "AND password <> '' AND password = :join_answer"),
-                kWrongAnswer);
-  ResetGuesses(call, key);
-}
-
 // Decides whether a non-member joins at once or has to be reviewed; refuses otherwise.
 Grant Admit(Call& call) {
   const std::string& answer = call.Get("join_answer");
@@ -216,12 +208,16 @@ Grant Admit(Call& call) {
     return kIn;
   switch (call.FindNumber("SELECT auth_type FROM channel WHERE id = :channel_sn")) {
     case 1:
-      CheckChannelPassword(call);
+      RequireWord(call,
+                  "SELECT 1 FROM channel WHERE id = :channel_sn AND password <> '' "
+                  "AND password = :join_answer",
+                  kWrongAnswer);
       return kIn;
     case 2:
-      Call::Require(call.Has("SELECT 1 FROM join_serial WHERE code = upper(:join_answer) "
-                             "AND channel_id = :channel_sn"),
-                    kNoSuchCode);
+      RequireWord(call,
+                  "SELECT 1 FROM join_serial WHERE code = upper(:join_answer) "
+                  "AND channel_id = :channel_sn",
+                  kNoSuchCode);
       Call::Require(call.Change("UPDATE join_serial SET status = 1 "
                                 "WHERE code = upper(:join_answer) AND status = 0"),
                     kUsedCode);
@@ -364,7 +360,8 @@ void SubmitChannel(Call& call) {
                 kNoPayee);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
-    call.SetField("channel_sn", call.NewId());
+    // Whoever knows the id finds a hidden channel, so it can't be worked out from others.
+    call.SetField("channel_sn", call.NewId() + MakeDigits(12));
     call.Change(
         "INSERT INTO channel (id, name, creator, create_time) "
         "VALUES (:channel_sn, :name, asker(), unixepoch())");

@@ -27,6 +27,13 @@ CREATE TABLE IF NOT EXISTS subscription (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS subscription_by_user ON subscription (uid, channel_id);
 CREATE INDEX IF NOT EXISTS subscription_by_channel ON subscription (channel_id, uid);
+-- Older servers let people subscribe twice at once. Only the longest of these goes on.
+UPDATE subscription SET status = 4, auto_renewal = 0 WHERE status IN (1, 8) AND EXISTS (
+  SELECT 1 FROM subscription o WHERE o.uid = subscription.uid
+    AND o.channel_id = subscription.channel_id AND o.status IN (1, 8) AND (o.type = 3, o.end_time,
+      o.id) > (subscription.type = 3, subscription.end_time, subscription.id));
+CREATE UNIQUE INDEX IF NOT EXISTS one_subscription ON subscription (uid, channel_id)
+WHERE status IN (1, 8);
 
 -- By the random token in the payment page's address.
 CREATE TABLE IF NOT EXISTS payment (
@@ -55,7 +62,8 @@ CREATE TABLE IF NOT EXISTS ex_account (
 CREATE TABLE IF NOT EXISTS ex_purchase (
   app_id INTEGER NOT NULL,
   account TEXT NOT NULL,
-  product TEXT NOT NULL  -- a channel's id, or a schedule's "ex_schedule_id"
+  product TEXT NOT NULL,  -- a channel's id, or a schedule's "ex_schedule_id"
+  uid TEXT NOT NULL DEFAULT ''  -- for whom it has opened that here
 );
 
 CREATE TABLE IF NOT EXISTS shop_product (
@@ -99,6 +107,33 @@ CREATE TEMP VIEW active_subscription AS
 SELECT * FROM subscription
 WHERE status IN (1, 4, 8) AND (type = 3 OR end_time > unixepoch());
 
+-- What the asker can buy, by the id of a channel or class: 1, or the state that refuses it. Whatever
+-- would keep them from using it does.
+CREATE TEMP VIEW offer AS
+SELECT c.id, CASE
+  WHEN c.review_status <> 1 OR c.creator = '' THEN 11
+  WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = asker()) THEN 10
+  WHEN EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid = asker()) THEN 4
+  -- A subscription to a free channel would outlast a price that is set later.
+  WHEN c.price = 0 AND NOT EXISTS (SELECT 1 FROM ex_product WHERE channel_id = c.id) THEN 12
+  WHEN EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = asker() AND is_in) THEN 1
+  -- Whoever isn't in yet must be able to come in with it.
+  WHEN NOT (c.is_public OR c.auth_bypass_pay) OR c.entry_limit BETWEEN 1 AND
+    (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) THEN 10
+  ELSE 1 END AS state
+FROM channel c
+UNION ALL
+SELECT s.id, CASE
+  WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2
+    OR (s.status = 0 AND s.start_time + max(s.est_hours, 3) * 3600 < unixepoch()))) THEN 11
+  WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = asker())
+    THEN 10
+  -- Members sign up for a free class by entering it, so it has no deadline.
+  WHEN (s.price > 0 OR s.ex_schedule_id <> '') AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
+  WHEN EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker()) THEN 4
+  ELSE 1 END
+FROM schedule s;
+
 CREATE TEMP VIEW my_subscription AS
 SELECT s.*, c.name AS channel_name, c.image AS image_url
 FROM subscription s JOIN channel c ON c.id = s.channel_id
@@ -106,23 +141,17 @@ WHERE s.uid = asker() AND s.status > 0;
 )sql";
 
 // Refusals of these calls.
-constexpr int kHasSubscription = 4;                 // addSubscription, add3rdPartySubscription
-constexpr int kNothingBought = 5, kWrongLogin = 6;  // add3rdPartySubscription
+constexpr int kNothingBought = 5, kWrongLogin = 6;  // add3rdPartySubscription, and for a class
 constexpr int kNoSuchDiscount = 901;                // addSubscription, signupSchedule
 constexpr int kAlreadyCancelled = 903;              // cancelSubscription
 constexpr int kNoReceipt = 3;                       // addIAPRecord
+
+enum SubscriptionStatus { kActive = 1, kGranted = 8 };
 
 // What the payment page's last address tells the client.
 constexpr int kPaidSubscription = 1, kPaidTicket = 2, kPaidBoth = 3, kNotPaid = 0;
 
 constexpr char kEndOfPeriod[] = "unixepoch('now', '+1 month')";
-
-void RequireNoSubscription(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn"), kNotFound);
-  Call::Require(!call.Has("SELECT 1 FROM active_subscription WHERE channel_id = :channel_sn "
-                          "AND uid = asker()"),
-                kHasSubscription);
-}
 
 void AnswerSubscription(Call& call) {
   call.AnswerRecord<Subscription>(
@@ -131,65 +160,71 @@ void AnswerSubscription(Call& call) {
       "JOIN channel c ON c.id = s.channel_id WHERE s.id = :_subscription");
 }
 
-// "pay_type" 2 is paid once and for all.
-void OpenSubscription(Call& call, int status, int64_t cost) {
+// Of several orders only the last can be paid. "pay_type" 2 is paid once and for all.
+void OrderSubscription(Call& call, int64_t cost) {
+  call.Change(
+      "DELETE FROM subscription WHERE uid = asker() AND channel_id = :channel_sn AND status = 0");
   call.Set("_subscription", call.NewId());
-  call.Set("_subscription_status", std::to_string(status));
   call.Set("_cost", std::to_string(cost));
   call.Change(
-      "INSERT INTO subscription (id, uid, channel_id, start_time, end_time, type, cost, status, "
-      "auto_renewal) SELECT :_subscription, asker(), id, unixepoch(), iif(pay_type = 2, 0, " +
-      std::string(kEndOfPeriod) +
-      "), iif(pay_type = 2, 3, 1), @_cost, @_subscription_status, pay_type <> 2 "
+      "INSERT INTO subscription (id, uid, channel_id, start_time, type, cost) "
+      "SELECT :_subscription, asker(), id, unixepoch(), iif(pay_type = 2, 3, 1), @_cost "
       "FROM channel WHERE id = :channel_sn");
+}
+
+// Its time begins now, however long ago it was ordered, and ends one that waits for its renewal.
+void StartSubscription(Call& call, int status) {
+  call.Set("_subscription_status", std::to_string(status));
+  call.Change(
+      "UPDATE subscription SET status = 4, auto_renewal = 0 WHERE status IN (1, 8) "
+      "AND (uid, channel_id) = (SELECT uid, channel_id FROM subscription "
+      "WHERE id = :_subscription)");
+  call.Change(
+      "UPDATE subscription SET status = @_subscription_status, start_time = unixepoch(), "
+      "end_time = iif(type = 3, 0, " +
+      std::string(kEndOfPeriod) + "), auto_renewal = type <> 3 WHERE id = :_subscription");
 }
 
 // The ticket costs what the combination adds to the price. Nobody buys a second one.
 void AddComboTicket(Call& call, Payment& payment) {
-  const std::string schedule =
-      call.FindText("SELECT discount_schedule_id FROM channel WHERE id = :channel_sn");
-  Call::Require(!schedule.empty(), kNotFound);
-  call.Set("_class", schedule);
+  call.Set("_class",
+           call.FindText("SELECT discount_schedule_id FROM channel WHERE id = :channel_sn"));
   if (call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :_class AND uid = asker()")) return;
+  RequireOffer(call, call.Get("_class"));
   const int64_t cost = Discount(
       call, call.Get("channel_sn"),
       call.FindNumber(
           "SELECT max(combo_schedule_price - price, 1) FROM channel WHERE id = :channel_sn"));
   call.Set("_ticket_cost", std::to_string(cost));
-  call.Change("DELETE FROM ticket WHERE schedule_id = :_class AND uid = asker()");
   payment.ticket = call.NewId();
   payment.price += cost;
   call.Change(
-      "INSERT INTO ticket (id, uid, schedule_id, create_time, cost) "
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost) "
       "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost)");
 }
 
 void AddSubscription(Call& call) {
-  RequireNoSubscription(call);
-  // A subscription to a free channel would outlast a price that is set later.
-  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND price > 0"), kInvalid);
   const std::string channel = call.Get("channel_sn");
+  RequireOffer(call, channel);
   const int64_t cost =
       Discount(call, channel, call.FindNumber("SELECT price FROM channel WHERE id = :channel_sn"));
   Payment payment{.price = cost};
   if (call.GetFlag("use_combo")) AddComboTicket(call, payment);
-  // Of several orders only the last can be paid.
-  call.Change(
-      "DELETE FROM subscription WHERE uid = asker() AND channel_id = :channel_sn AND status = 0");
-  OpenSubscription(call, cost == 0 ? 1 : 0, cost);
+  OrderSubscription(call, cost);
+  if (cost == 0) StartSubscription(call, kActive);
   AnswerSubscription(call);
   payment.subscription = call.Get("_subscription");
   if (payment.price > 0) call.Answer("url", OpenPayment(call, payment));
 }
 
 void AddOtherSubscription(Call& call) {
-  RequireNoSubscription(call);
-  call.Set("_app", call.FindText("SELECT app_id FROM ex_product WHERE channel_id = :channel_sn"));
-  Call::Require(CheckOtherApp(call, call.Get("_app")), kWrongLogin);
-  Call::Require(call.Has("SELECT 1 FROM ex_purchase WHERE app_id = @_app AND account = :account "
-                         "AND product = :channel_sn"),
-                kNothingBought);
-  OpenSubscription(call, 8, 0);
+  const std::string channel = call.Get("channel_sn");
+  const std::string app =
+      call.FindText("SELECT app_id FROM ex_product WHERE channel_id = :channel_sn");
+  RequireOtherPurchase(call, app, channel);
+  RequireOffer(call, channel);
+  OrderSubscription(call, 0);
+  StartSubscription(call, kGranted);
   AnswerSubscription(call);
 }
 
@@ -391,14 +426,24 @@ void DeletePayee(Call& call) {
   call.Change("DELETE FROM payee WHERE uid = asker()");
 }
 
+int64_t FindOffer(Call& call, const std::string& id) {
+  call.Set("_offer", id);
+  return call.FindNumber("SELECT state FROM offer WHERE id = :_offer");
+}
+
+void RequireOffer(Call& call, const std::string& id) {
+  const int64_t state = FindOffer(call, id);
+  Call::Require(state == kDone, state ? static_cast<int>(state) : kNotFound);
+}
+
 int64_t Discount(Call& call, const std::string& channel, int64_t price) {
   if (call.Get("discount_code").empty()) return price;
   call.Set("_discount_channel", channel);
-  const std::string percent = call.FindText(
+  constexpr char kPercent[] =
       "SELECT percent FROM discount WHERE channel_id = :_discount_channel "
-      "AND code = upper(:discount_code)");
-  Call::Require(!percent.empty(), kNoSuchDiscount);
-  return price - price * std::stoi(percent) / 100;
+      "AND code = upper(:discount_code)";
+  RequireWord(call, kPercent, kNoSuchDiscount);
+  return price - price * call.FindNumber(kPercent) / 100;
 }
 
 std::string OpenPayment(Call& call, const Payment& payment) {
@@ -413,9 +458,27 @@ std::string OpenPayment(Call& call, const Payment& payment) {
   return call.services.address + "resources/payment.html?order=" + token;
 }
 
-int FinishPayment(Call& call, const std::string& token, bool is_paid) {
+bool IsPayable(Call& call, const std::string& token) {
   call.Set("_token", token);
-  if (!is_paid) call.Change("DELETE FROM payment WHERE token = :_token AND NOT is_paid");
+  const auto find = [&](const std::string& column) {
+    return call.FindText("SELECT " + column +
+                         " FROM payment LEFT JOIN subscription s ON s.id = subscription_id "
+                         "LEFT JOIN ticket t ON t.id = ticket_id "
+                         "WHERE token = :_token AND NOT is_paid");
+  };
+  call.asker = find("coalesce(s.uid, t.uid)");
+  call.database.set_asker(call.asker);
+  const auto is_offered = [&](const char* order, const char* thing) {
+    return find(order).empty() || FindOffer(call, find(thing)) == kDone;
+  };
+  return !call.asker.empty() && is_offered("subscription_id", "s.channel_id") &&
+         is_offered("ticket_id", "t.schedule_id");
+}
+
+int FinishPayment(Call& call, const std::string& token, bool is_paid) {
+  if (!IsPayable(call, token) || !is_paid) {
+    call.Change("DELETE FROM payment WHERE token = :_token AND NOT is_paid");
+  }
   if (!call.Has("SELECT 1 FROM payment WHERE token = :_token")) return kNotPaid;
   const std::string subscription =
       call.FindText("SELECT subscription_id FROM payment WHERE token = :_token");
@@ -428,10 +491,10 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid) {
   }
   call.Set("_subscription", subscription);
   call.Set("_ticket", ticket);
-  call.Change("UPDATE subscription SET status = 1 WHERE id = :_subscription");
-  call.Change("UPDATE ticket SET status = 1 WHERE id = :_ticket");
+  call.Change("UPDATE ticket SET status = 1, create_time = unixepoch() WHERE id = :_ticket");
   if (subscription.empty()) return status;
-  Notify(call, call.FindText("SELECT uid FROM subscription WHERE id = :_subscription"),
+  StartSubscription(call, kActive);
+  Notify(call, call.asker,
          {.type = NoticeType::kSubscription,
           .text = "訂閱成功，現在可以看全部內容了。",
           .channel = call.FindText("SELECT channel_id FROM subscription "
@@ -439,17 +502,22 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid) {
   return status;
 }
 
-bool CheckOtherApp(Call& call, const std::string& app) {
+void RequireOtherPurchase(Call& call, const std::string& app, const std::string& product) {
   call.Set("_other_app", app);
   const std::string hash = call.FindText(
       "SELECT password FROM ex_account WHERE app_id = @_other_app "
       "AND account = :account");
-  const std::string key = "app " + app + " " + call.Get("account");
-  if (!CountGuess(call, key)) return false;
-  bool is_right = false;
-  call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
-  if (is_right) ResetGuesses(call, key);
-  return is_right;
+  const bool is_owner = Guess(call, "app " + app + " " + call.Get("account"), [&] {
+    bool is_right = false;
+    call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
+    return is_right;
+  });
+  Call::Require(is_owner, kWrongLogin);
+  call.Set("_other_product", product);
+  Call::Require(call.Change("UPDATE ex_purchase SET uid = asker() WHERE app_id = @_other_app "
+                            "AND account = :account AND product = :_other_product "
+                            "AND uid IN ('', asker())"),
+                kNothingBought);
 }
 
 const ServerArea& Purchases() {

@@ -52,7 +52,11 @@ CREATE TABLE IF NOT EXISTS ticket (
   status INTEGER NOT NULL DEFAULT 0,
   is_used INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS ticket_by_schedule ON ticket (schedule_id, uid);
+-- Older servers let people buy two at once. The one that is paid for stays, or the latest.
+DELETE FROM ticket WHERE EXISTS (
+  SELECT 1 FROM ticket o WHERE o.schedule_id = ticket.schedule_id AND o.uid = ticket.uid
+    AND (o.status, o.create_time, o.id) > (ticket.status, ticket.create_time, ticket.id));
+CREATE UNIQUE INDEX IF NOT EXISTS one_ticket ON ticket (schedule_id, uid);
 CREATE INDEX IF NOT EXISTS ticket_by_user ON ticket (uid);
 
 CREATE TABLE IF NOT EXISTS material (
@@ -74,27 +78,35 @@ CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Tickets that admit their owner to the class.
-CREATE TEMP VIEW valid_ticket AS
+CREATE TEMP VIEW signup AS
 SELECT t.* FROM ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE t.status = 1 OR t.cost = 0 OR s.price = 0;
 
+-- Tickets that admit their owner to the class. Those for a free one are worth nothing to people who
+-- have left the channel, or whose subscription has ended when it is for subscribers. To a recording
+-- they lead for some days.
+CREATE TEMP VIEW valid_ticket AS
+SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
+LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = t.uid
+WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
+  AND (s.price > 0 OR s.ex_schedule_id <> '' OR iif(s.subscriber_only, coalesce(st.may_read, 0),
+    NOT EXISTS (SELECT 1 FROM member
+      WHERE channel_id = s.channel_id AND uid = t.uid AND grant_status = 3)))
+  AND NOT (s.status = 2 AND s.valid_days > 0
+    AND max(s.start_time, t.create_time) + s.valid_days * 86400 <= unixepoch());
+
 CREATE TEMP VIEW schedule_record AS
 SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
-  (SELECT count(*) FROM valid_ticket WHERE schedule_id = s.id) AS signup_user_count,
+  (SELECT count(*) FROM signup WHERE schedule_id = s.id) AS signup_user_count,
   (SELECT count(*) FROM material WHERE schedule_id = s.id) AS material_count
 FROM schedule s;
 
--- Who gets the stream, the recording and the materials of a class. A ticket that cost nothing is
--- worth nothing to those who have left the channel.
+-- Who gets the stream, the recording and the materials of a class.
 CREATE TEMP VIEW attendee AS
 SELECT s.id AS schedule_id, st.uid FROM schedule s JOIN standing st USING (channel_id)
 WHERE st.manages OR (s.price = 0 AND s.ex_schedule_id = '' AND st.may_read)
 UNION ALL
-SELECT t.schedule_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
-WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND NOT (s.price = 0 AND s.ex_schedule_id = '' AND EXISTS (
-    SELECT 1 FROM member WHERE channel_id = s.channel_id AND uid = t.uid AND grant_status = 3));
+SELECT schedule_id, uid FROM valid_ticket;
 
 -- The asker's Role for each class: its readers are those who may attend it.
 CREATE TEMP VIEW my_class_role AS
@@ -129,8 +141,8 @@ LEFT JOIN channel_person p ON p.channel_id = s.channel_id AND p.uid = m.sender;
 enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
 
 // Refusals of these calls.
-constexpr int kHasTicket = 4, kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
-constexpr int kNothingBought = 5, kWrongLogin = 6;                      // signup3rdPartySchedule
+constexpr int kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
+constexpr int kTooEarly = 6;                            // setScheduleStatus
 
 constexpr Subject kClass{"schedule_sn",
                          "SELECT role FROM my_class_role WHERE schedule_id = :_subject"};
@@ -236,6 +248,10 @@ void SetStatus(Call& call) {
   UseChannelOfClass(call);
   const bool begins =
       status == kLive && call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> 1");
+  // A careless press would use up a class that people have paid for.
+  Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
+                                    "AND start_time <= unixepoch() + 3600"),
+                kTooEarly);
   call.Change(
       "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
       "status = @status WHERE id = :schedule_sn");
@@ -298,24 +314,8 @@ void AnswerSignUp(Call& call) {
       "SELECT signup_user_count FROM schedule_record WHERE id = :schedule_sn");
 }
 
-void RequireBookable(Call& call) {
-  Call::Require(
-      !call.Has("SELECT 1 FROM schedule JOIN channel_block USING (channel_id) "
-                "WHERE id = :schedule_sn AND uid = asker()"));
-  Call::Require(call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> 3"),
-                kNotFound);
-  // Members sign up for a free class by entering it, so it has no deadline.
-  Call::Require(
-      call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
-               "AND ((price = 0 AND ex_schedule_id = '') "
-               "OR book_time = 0 OR book_time > unixepoch())"));
-  Call::Require(!call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :schedule_sn "
-                          "AND uid = asker()"),
-                kHasTicket);
-}
-
 void SignUp(Call& call) {
-  RequireBookable(call);
+  RequireOffer(call, call.Get("schedule_sn"));
   Call::Require(!call.Has("SELECT 1 FROM schedule s LEFT JOIN standing st "
                           "ON st.channel_id = s.channel_id AND st.uid = asker() "
                           "WHERE s.id = :schedule_sn AND subscriber_only "
@@ -330,26 +330,22 @@ void SignUp(Call& call) {
   const int64_t price = Discount(
       call, channel, call.FindNumber("SELECT price FROM schedule WHERE id = :schedule_sn"));
   call.Set("_cost", std::to_string(price));
-  call.Change("DELETE FROM ticket WHERE schedule_id = :schedule_sn AND uid = asker()");
   const std::string ticket = call.NewId();
   call.Change(
-      "INSERT INTO ticket (id, uid, schedule_id, create_time, cost, status) "
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, status) "
       "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), @_cost, @_cost = 0)");
   AnswerSignUp(call);
   if (price > 0) call.Answer("url", OpenPayment(call, {.ticket = ticket, .price = price}));
 }
 
 void SignUpWithOtherApp(Call& call) {
-  RequireBookable(call);
-  const std::string app = call.FindText("SELECT ex_app_id FROM schedule WHERE id = :schedule_sn");
-  Call::Require(CheckOtherApp(call, app), kWrongLogin);
-  Call::Require(
-      call.Has("SELECT 1 FROM ex_purchase JOIN schedule ON ex_schedule_id = product "
-               "WHERE schedule.id = :schedule_sn AND app_id = ex_app_id AND account = :account"),
-      kNothingBought);
+  RequireOtherPurchase(
+      call, call.FindText("SELECT ex_app_id FROM schedule WHERE id = :schedule_sn"),
+      call.FindText("SELECT ex_schedule_id FROM schedule WHERE id = :schedule_sn"));
+  RequireOffer(call, call.Get("schedule_sn"));
   call.NewId();
   call.Change(
-      "INSERT INTO ticket (id, uid, schedule_id, create_time, status) "
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, status) "
       "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), 1)");
   AnswerSignUp(call);
 }
@@ -359,7 +355,7 @@ void GetSignupUsers(Call& call) {
   call.AnswerList<Subscriber>(
       "user_list",
       "SELECT u.uid, u.name, u.photo AS thumbnail, u.email, :channel_sn AS channel_id, "
-      "1 AS grant_status FROM valid_ticket t JOIN user u ON u.uid = t.uid "
+      "1 AS grant_status FROM signup t JOIN user u ON u.uid = t.uid "
       "WHERE t.schedule_id = :schedule_sn "
       "AND (:filter = '' OR instr(lower(u.name), lower(:filter))) ORDER BY t.id "
       "LIMIT min(max(@max_users, 1), 1000) OFFSET @start_index");
@@ -409,7 +405,8 @@ constexpr CallEntry kCalls[] = {
     {"useScheduleTicket", Caller::kSigned, kOwnData,
      [](Call& call) {
        Call::Require(call.Change("UPDATE ticket SET is_used = 1, create_time = unixepoch() "
-                                 "WHERE id = :ticket_sn AND uid = asker() AND NOT is_used"),
+                                 "WHERE NOT is_used AND id = (SELECT id FROM valid_ticket "
+                                 "WHERE id = :ticket_sn AND uid = asker())"),
                      kNotFound);
      }},
     {"getSignupUsers", Caller::kSigned, ManagerOf(kClass), GetSignupUsers},

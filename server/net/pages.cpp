@@ -98,16 +98,17 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
         .status = 303,
         .next = call.services.address + "api/memberPurchase.do?status=" + std::to_string(status)};
   }
+  if (!IsPayable(call, call.Get("order"))) {
+    return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
+  }
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
       "c.pay_type, s.name FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
-      "WHERE p.token = :order AND NOT p.is_paid",
+      "WHERE p.token = :order",
       {{"order", call.Get("order")}});
-  if (!rows.Next()) {
-    return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
-  }
+  rows.Next();
   std::string what = "課程門票一張";
   if (rows.GetNumber(3) != 0) {  // a subscription
     what = rows.GetNumber(4) == 2 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";

@@ -161,7 +161,9 @@ void ChannelSeeder::AddOffers(const Section& about) {
                         {"hash", context_.password_hash}};
     data_.Change("INSERT INTO ex_product VALUES (:channel, @app, '1', '全套課程')", values);
     data_.Change("INSERT OR IGNORE INTO ex_account VALUES (@app, :mail, :hash)", values);
-    data_.Change("INSERT INTO ex_purchase VALUES (@app, :mail, :channel)", values);
+    data_.Change(
+        "INSERT INTO ex_purchase (app_id, account, product) VALUES (@app, :mail, :channel)",
+        values);
   }
   for (int i = 0; i < about.GetNumber("serials"); ++i) {
     const bool is_given = i == 0 && !about.Get("code").empty();

@@ -69,7 +69,8 @@ void SellInOtherApp(SeedContext& context, const std::string& id, const std::stri
       "WHERE id = :id",
       values);
   context.data.Change("INSERT OR IGNORE INTO ex_account VALUES (@app, :mail, :hash)", values);
-  context.data.Change("INSERT INTO ex_purchase VALUES (@app, :mail, :id)", values);
+  context.data.Change(
+      "INSERT INTO ex_purchase (app_id, account, product) VALUES (@app, :mail, :id)", values);
 }
 
 }  // namespace

@@ -47,12 +47,12 @@ const Rule kRules[] = {
      "addKeep getKeepList removeKeep getScheduleTicketList useScheduleTicket getItemList readItems "
      "buyItem sellItem removeItem drawPrize redeemCode buyOneTimeUseEmoji buyNimbraMedia "
      "getItemDeliveryList setItemDelivery getQuizActivityList getQuizBankList getQuizRewardList "
-     "addSubscription add3rdPartySubscription recoverSubscription cancelSubscription "
+     "add3rdPartySubscription recoverSubscription cancelSubscription "
      "getSubscribeList addIAPRecord getIAPList getPayeeInfo setPayeeData uploadFiles joinChannel"},
     {kUnpaid,
      "searchUsers getLastChatList getChatList reportChat joinChat "
      "setLastReadChat setChatSessionPinned setChatSessionHidden getPostList likePost reportPost "
-     "getPostLikerList getScheduleList getSchedule signupSchedule "
+     "getPostLikerList getScheduleList getSchedule addSubscription signupSchedule "
      "signup3rdPartySchedule"},
     {kPaid,
      "getChatByDate sendChat sendOpenGraphChat getTopicList likeTopic getTopicLikerList vote "

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "kit/base/date_time.h"
+#include "kit/base/value_text.h"
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -24,6 +26,30 @@ TEST_F(Data, OfAnOlderServerGetTheMissingColumns) {
   EXPECT_EQ(StateOf(owner.Call("getVoteEventList", {{"channel_sn", channel}})), 1);
 }
 
+TEST_F(Data, OfAnOlderServerMayHoldWhatWasBoughtTwice) {
+  ASSERT_EQ(server.Stop(), 0);
+  std::string statements = "DROP INDEX one_subscription; DROP INDEX one_ticket;";
+  for (const char* id : {"1", "2", "3"}) {
+    const std::string owner = std::string(id) + "', '" + guest.uid;
+    statements +=
+        "INSERT INTO subscription (id, uid, channel_id, start_time, end_time, type, status) "
+        "VALUES ('" +
+        owner + "', '" + channel + "', 0, unixepoch() + 1000 * (4 - " + id +
+        "), 1, 1); INSERT INTO ticket (id, uid, schedule_id, create_time, status) "
+        "SELECT '" +
+        owner + "', id, 0, " + id + " = 2 FROM schedule LIMIT 1;";
+  }
+  server.Query(statements);
+  server.Start();
+  const DocNode subscriptions = guest.Call("getSubscribeList");
+  EXPECT_THAT(TextsOf(subscriptions, "list", "status"),
+              testing::UnorderedElementsAre("1", "4", "4"));
+  const std::vector<std::string> tickets =
+      TextsOf(guest.Call("getScheduleTicketList"), "list", "id");
+  EXPECT_THAT(tickets, testing::Each("2"));
+  EXPECT_FALSE(tickets.empty());
+}
+
 TEST_F(Data, OfANewerServerAreLeftAlone) {
   ASSERT_EQ(server.Stop(), 0);
   server.Query("PRAGMA user_version = 1000000");
@@ -32,10 +58,11 @@ TEST_F(Data, OfANewerServerAreLeftAlone) {
 }
 
 TEST_F(Data, ThatCanNotBeReadEndNoChats) {
-  const std::string lesson =
-      TextAt(owner.Call("submitSchedule",
-                        {{"channel_sn", channel}, {"name", "共讀"}, {"start_time", "2030/1/1"}}),
-             "schedule/id");
+  const std::string lesson = TextAt(
+      owner.Call(
+          "submitSchedule",
+          {{"channel_sn", channel}, {"name", "共讀"}, {"start_time", ValueText(LocalTimeNow())}}),
+      "schedule/id");
   const std::string hall =
       TextAt(owner.Call("setScheduleStatus",
                         {{"channel_sn", channel}, {"schedule_sn", lesson}, {"status", "1"}}),

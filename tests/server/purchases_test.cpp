@@ -100,6 +100,121 @@ TEST_F(Purchases, WhoDoesntPayGetsNothing) {
       << "it is for another channel";
 }
 
+// Whatever would keep somebody from using what they buy.
+struct Obstacle {
+  const char* what;
+  bool is_class;
+  const char* call;  // of the owner
+  Fields fields;
+  const char* change;  // for what no call does
+  int state;           // of the next order
+};
+
+const Obstacle kObstacles[] = {
+    {"blocked", false, "channelBlockUser", {}, "", 10},
+    {"blocked from its class", true, "channelBlockUser", {}, "", 10},
+    {"full", false, "", {}, "UPDATE channel SET entry_limit = 1", 10},
+    {"closed", false, "leaveChannel", {}, "", 11},
+    {"private now", false, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
+    {"free now", false, "submitChannel", {{"name", "x"}, {"is_public", "1"}}, "", 12},
+    {"called off", true, "setScheduleStatus", {{"status", "3"}}, "", 11},
+    {"over", true, "setScheduleStatus", {{"status", "2"}}, "", 11},
+    {"too late", true, "", {}, "UPDATE schedule SET book_time = unixepoch() - 1", 10},
+};
+
+TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
+  for (const Obstacle& obstacle : kObstacles) {
+    SCOPED_TRACE(obstacle.what);
+    const std::string place = Create({{"price", "199"}});
+    const std::string lesson = TextAt(
+        owner.Call(
+            "submitSchedule",
+            {{"channel_sn", place}, {"name", "課"}, {"price", "199"}, {"start_time", "2090/1/1"}}),
+        "schedule/id");
+    const auto order = [&] {
+      return guest.Call(obstacle.is_class ? "signupSchedule" : "addSubscription",
+                        {{"channel_sn", place}, {"schedule_sn", lesson}});
+    };
+    const std::string page = TextAt(order(), "url");
+    EXPECT_THAT(Fetch(server, page), HasSubstr("199 元"));
+    Fields fields = obstacle.fields;
+    fields.insert(fields.end(), {{"channel_sn", place},
+                                 {"channel_id", place},
+                                 {"schedule_sn", lesson},
+                                 {"target_uid", guest.uid}});
+    if (*obstacle.call) EXPECT_EQ(StateOf(owner.Call(obstacle.call, fields)), 1);
+    server.Query(obstacle.change);
+    EXPECT_THAT(Fetch(server, page), Not(HasSubstr("199 元")));
+    EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=0"));
+    EXPECT_EQ(StateOf(order()), obstacle.state);
+    EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr);
+    EXPECT_THAT(TextsOf(guest.Call("getScheduleTicketList"), "list", "status"), testing::Each("0"));
+  }
+}
+
+TEST_F(Purchases, TimeBeginsWithThePayment) {
+  const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
+  server.Query("UPDATE subscription SET start_time = 0, end_time = 1 WHERE status = 0");
+  Press(server, page, "pay=1");
+  const DocNode list = guest.Call("getSubscribeList");
+  EXPECT_THAT(TextAt(list, "list/start_time"), Not(StartsWith("1970")));
+  EXPECT_EQ(TextAt(list, "list/auto_renewal"), "1");
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 1);
+}
+
+// The example community's account has bought both in another app.
+TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
+  const auto find = [&](const char* name) {
+    return TextAt(guest.Call("searchChannels", {{"filter", name}}), "channel_list/id");
+  };
+  const std::string lesson =
+      TextAt(guest.Call("getScheduleList", {{"channel_sn", find("廚房")}}), "list/id");
+  for (const char* call : {"add3rdPartySubscription", "signup3rdPartySchedule"}) {
+    SCOPED_TRACE(call);
+    const auto use = [&](const TestClient& client) {
+      return StateOf(client.Call(call, {{"channel_sn", find("K 線")},
+                                        {"schedule_sn", lesson},
+                                        {"account", server.Get("account")},
+                                        {"passwd", server.Get("password")}}));
+    };
+    EXPECT_EQ(use(guest), 1);
+    EXPECT_EQ(use(guest), 4);
+    EXPECT_EQ(use(stranger), 5);
+  }
+}
+
+// Gift codes, discounts, join codes and passwords: the right one is no better than any other after
+// too many wrong ones.
+TEST_F(Purchases, WordsCannotBeGuessed) {
+  server.Query(
+      "INSERT INTO gift_code VALUES ('WORD', 1, 0, '', 0, unixepoch() + 100, 9);"
+      "INSERT INTO discount VALUES ('" +
+      paid + "', 'WORD', 10);");
+  const std::string by_password =
+      Create({{"is_public", "0"}, {"auth_type", "1"}, {"join_passwd", "WORD"}});
+  const std::string by_code = Create({{"is_public", "0"}, {"auth_type", "2"}});
+  server.Query("INSERT INTO join_serial (id, channel_id, code, create_time) VALUES ('1', '" +
+               by_code + "', 'WORD', 0)");
+  const struct {
+    const char* call;
+    const char* field;
+    std::string channel;
+  } kCalls[] = {{"redeemCode", "code", ""},
+                {"addSubscription", "discount_code", paid},
+                {"joinChannel", "join_answer", by_password},
+                {"joinChannel", "join_answer", by_code}};
+  for (const auto& [call, field, place] : kCalls) {
+    const auto say = [&](const TestClient& client, const char* word) {
+      return StateOf(client.Call(call, {{"channel_sn", place}, {field, word}}));
+    };
+    EXPECT_EQ(say(guest, "WORD"), 1) << call;
+    const int refusal = say(stranger, "X");
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(say(stranger, "X"), refusal) << call;
+    EXPECT_EQ(say(stranger, "WORD"), refusal) << call;
+    server.Query("DELETE FROM guess");
+  }
+}
+
 TEST_F(Purchases, ReceiptsMustBeKnown) {
   EXPECT_EQ(TextAt(guest.Call("getIAPList"), "list/product_type"), "1");
   EXPECT_EQ(StateOf(guest.Call("addIAPRecord", {{"product_id", "1"}, {"receipt", "mine"}})), 3);

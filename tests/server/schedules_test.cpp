@@ -11,11 +11,11 @@ using testing::ElementsAre;
 
 class Schedules : public ChannelTest {
  protected:
-  // Tomorrow, unless the fields say otherwise.
+  // In half an hour, unless the fields say otherwise.
   std::string Plan(Fields fields = {}) {
-    fields.insert(fields.begin(), {{"channel_sn", channel},
-                                   {"name", "共讀第 5 章"},
-                                   {"start_time", ValueText(AddSeconds(LocalTimeNow(), 86'400))}});
+    fields.insert(fields.end(), {{"channel_sn", channel},
+                                 {"name", "共讀第 5 章"},
+                                 {"start_time", ValueText(AddSeconds(LocalTimeNow(), 1800))}});
     return TextAt(owner.Call("submitSchedule", fields), "schedule/id");
   }
   int SignUp(const TestClient& client, const std::string& id) {
@@ -116,11 +116,11 @@ TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
 
 TEST_F(Schedules, MembersHearOfAnotherTimeAndOnceThatTheClassHasBegun) {
   const std::string id = Plan();
-  for (const int hours : {24, 25, 25}) {
+  for (const int minutes : {30, 40, 40}) {
     owner.Call("submitSchedule",
                {{"schedule_sn", id},
                 {"name", "共讀第 5 章"},
-                {"start_time", ValueText(AddSeconds(LocalTimeNow(), hours * 3600))}});
+                {"start_time", ValueText(AddSeconds(LocalTimeNow(), minutes * 60))}});
   }
   for (int i = 0; i < 2; ++i) {
     owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
@@ -172,6 +172,38 @@ TEST_F(Schedules, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
   EXPECT_EQ(StateOf(guest.Call("sendChat", chat)), 1);
   EXPECT_THAT(TextsOf(guest.Call("getChatList", {{"session_sn", hall}}), "chat_list", "text"),
               ElementsAre("老師好"));
+}
+
+TEST_F(Schedules, AClassIsNotStartedByACarelessPress) {
+  const auto start = [&](int minutes) {
+    const std::string time = ValueText(AddSeconds(LocalTimeNow(), minutes * 60));
+    return StateOf(owner.Call("setScheduleStatus",
+                              {{"schedule_sn", Plan({{"start_time", time}})}, {"status", "1"}}));
+  };
+  EXPECT_EQ(start(70), 6);
+  EXPECT_EQ(start(50), 1);
+}
+
+TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
+  const std::string id = Plan({{"subscriber_only", "1"}, {"valid_days", "1"}});
+  ASSERT_EQ(SignUp(guest, id), 1);
+  const auto is_admitted = [&] {
+    return TextAt(guest.Call("getSchedule", {{"schedule_sn", id}}), "schedule/vod_url") != "";
+  };
+  server.Query("UPDATE schedule SET status = 2, vod_url = 'http://a/lesson' WHERE id = '" + id +
+               "'");
+  EXPECT_TRUE(is_admitted());
+  server.Query("UPDATE channel SET price = 199 WHERE id = '" + channel + "'");
+  EXPECT_FALSE(is_admitted()) << "it is for subscribers";
+  server.Query("UPDATE schedule SET price = 300 WHERE id = '" + id + "'");
+  EXPECT_TRUE(is_admitted());
+  server.Query("UPDATE schedule SET start_time = start_time - 3 * 86400 WHERE id = '" + id +
+               "';"
+               "UPDATE ticket SET create_time = create_time - 3 * 86400");
+  EXPECT_FALSE(is_admitted()) << "its day is over";
+  const std::string ticket = TextAt(guest.Call("getScheduleTicketList"), "list/id");
+  EXPECT_EQ(StateOf(guest.Call("useScheduleTicket", {{"ticket_sn", ticket}})), 11);
+  EXPECT_EQ(SignUp(guest, id), 5) << "another one can be bought, by subscribers";
 }
 
 TEST_F(Schedules, BookingEnds) {

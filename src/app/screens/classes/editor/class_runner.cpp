@@ -29,13 +29,19 @@ void NameRoom(JanusRTC::AudioRoom& room, const Channel& channel, const Schedule&
 
 }  // namespace
 
+ScreenText ExplainStatusRefusal(const Reply& reply) {
+  enum class Refusal { kTooEarly = 6 };
+  if (reply.Is(Refusal::kTooEarly)) return Text::ClassCannotStartYet;
+  return ExplainFailure(reply, Text::ClassStatusNotChanged);
+}
+
 void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status) {
   const CallHandle call = setScheduleStatus(*GetGameCenter(), schedule, status);
   call.Then([room = schedule.audio_room_id](const Reply& reply) {
     if (reply.ok() && !room.empty()) JanusRTC::GetInstance().DestroyRoom(room);
   });
   screen.Await(call, [&screen](const Reply& reply) {
-    if (!reply.ok()) screen.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
+    if (!reply.ok()) screen.Tell(ExplainStatusRefusal(reply));
   });
 }
 
@@ -82,13 +88,10 @@ void ClassRunner::SetUp(LiveType type, ScheduleStatus status) {
 
 // Another manager may have started the class meanwhile.
 void ClassRunner::SetStatus(ScheduleStatus status) {
-  enum class Refusal { kTooEarly = 6 };
   if (schedule_->status != ScheduleStatus::kUpcoming) return;
   screen_.Await(setScheduleStatus(*GetGameCenter(), *schedule_, status),
                 [this](const Reply& reply) {
-                  if (reply.ok()) return;
-                  if (reply.Is(Refusal::kTooEarly)) return screen_.Tell(Text::ClassCannotStartYet);
-                  screen_.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
+                  if (!reply.ok()) screen_.Tell(ExplainStatusRefusal(reply));
                 });
 }
 

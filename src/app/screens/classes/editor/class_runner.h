@@ -13,6 +13,8 @@ namespace quorli {
 class LiveSelectUI;
 class TalkRoomUI;
 
+// Why a class has kept its status.
+ScreenText ExplainStatusRefusal(const Reply& reply);
 // Ends or cancels a class, and closes its audio room once the server has agreed.
 void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status);
 

@@ -142,7 +142,7 @@ void ClassRoom::StartClass() {
   const CallHandle call =
       setScheduleStatus(*GetGameCenter(), *screen_.FindScheduleOfSession(), ScheduleStatus::kLive);
   screen_.Await(call, [this](const Reply& reply) {
-    if (!reply.ok()) screen_.Tell(ExplainFailure(reply, Text::ClassStatusNotChanged));
+    if (!reply.ok()) screen_.Tell(ExplainStatusRefusal(reply));
   });
 }
 
