@@ -52,6 +52,7 @@ class Crowd {
                                      {"aid", "crowd" + std::to_string(i) + "@example.com"},
                                      {"token", "secret123"}});
       client.SignIn(0, TextAt(made, "user_sn"), TextAt(made, "otp"));
+      client.ConfirmPhone();
     });
     std::string channel, room;
     for (int i = 0; i < kClients; ++i) {

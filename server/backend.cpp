@@ -160,6 +160,7 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
   if (call.Get("otp").empty() && entry.caller == Caller::kAnyone) return;
   const std::optional<Session> session = FindSession(database_, call.Get("uid"), call.Get("otp"));
   Call::Require(session.has_value(), kSessionOver);
+  Call::Require(entry.caller < Caller::kSession || session->is_confirmed);
   Call::Require(entry.caller != Caller::kSigned || IsSigned(parameters, session->key));
   call.asker = session->uid;
   database_.set_asker(session->uid);

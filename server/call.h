@@ -151,8 +151,9 @@ class Call {
 
 enum class Caller {
   kAnyone,
-  kSession,  // needs a session
-  kSigned,   // needs a session and a checksum made with the session's key
+  kNewcomer,  // needs a session
+  kSession,   // whose user has confirmed a telephone number
+  kSigned,    // and a checksum made with the session's key
 };
 
 struct CallEntry {

@@ -13,6 +13,7 @@ struct Session {
   std::string uid;
   std::string token;
   std::string key;
+  bool is_confirmed = false;  // the user has confirmed a telephone number
 };
 
 Session StartSession(Database& database, const std::string& uid);

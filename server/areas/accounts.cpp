@@ -36,8 +36,7 @@ CREATE TABLE IF NOT EXISTS user (
   is_nimbra_member INTEGER NOT NULL DEFAULT 1,
   is_read_fishing INTEGER NOT NULL DEFAULT 0,
   rewarded_on TEXT NOT NULL DEFAULT '',
-  recovery_phone TEXT NOT NULL DEFAULT '',  -- set by the signed-in user alone
-  verify_until INTEGER NOT NULL DEFAULT 0
+  confirmed_phone TEXT NOT NULL DEFAULT ''  -- by a code that came there as a text message
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS login (
@@ -47,6 +46,7 @@ CREATE TABLE IF NOT EXISTS login (
   password TEXT NOT NULL DEFAULT '',
   spare_password TEXT NOT NULL DEFAULT '',  -- the temporary password of a recovery
   spare_until INTEGER NOT NULL DEFAULT 0,
+  spare_is_mailed INTEGER NOT NULL DEFAULT 0,
   PRIMARY KEY (auth_type, aid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS login_by_user ON login (uid);
@@ -69,7 +69,8 @@ CREATE TABLE IF NOT EXISTS session (
   token TEXT PRIMARY KEY,
   uid TEXT NOT NULL,
   key TEXT NOT NULL,
-  create_time INTEGER NOT NULL
+  create_time INTEGER NOT NULL,
+  device TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS session_by_user ON session (uid);
 
@@ -78,7 +79,7 @@ CREATE TABLE IF NOT EXISTS phone_code (
   phone TEXT NOT NULL,
   code TEXT NOT NULL,
   create_time INTEGER NOT NULL,
-  failures INTEGER NOT NULL DEFAULT 0
+  is_mailed INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
 
 -- People as the sign-in pages of other services know them.
@@ -127,8 +128,13 @@ bool IsMail(std::string_view text) {
          std::ranges::all_of(text, [](unsigned char c) { return c > ' ' && c < 127; });
 }
 
-bool IsPhoneNumber(std::string_view text) {
-  return text.size() >= 8 && text.find_first_not_of("0123456789+-() #") == text.npos;
+// The digits that people of this country dial, however it is written; empty when it can't be one.
+std::string ReadPhoneNumber(std::string_view text) {
+  if (text.find_first_not_of("0123456789+-() #") != text.npos) return "";
+  std::string digits;
+  std::ranges::copy_if(text, std::back_inserter(digits), ::isdigit);
+  if (digits.starts_with("886")) digits.replace(0, digits.starts_with("8860") ? 4 : 3, "0");
+  return digits.size() >= 8 ? digits : "";
 }
 
 bool IsGoodPassword(std::string_view text) {
@@ -146,6 +152,12 @@ void UseLogin(Call& call, int auth_type, const std::string& aid) {
   call.Set("_login_aid", auth_type == kPassword ? LowerAscii(aid) : aid);
 }
 
+// Returns a column of that login; empty when there is none.
+std::string FindLogin(Call& call, const std::string& column = "uid") {
+  return call.FindText("SELECT " + column +
+                       " FROM login WHERE auth_type = @_login_type AND aid = :_login_aid");
+}
+
 // Counts a guess of what `key` names, and returns false while there have been too many. The count
 // is committed at once: a refusal doesn't undo it, and parallel guesses see it.
 bool CountGuess(Call& call, const std::string& key) {
@@ -159,15 +171,39 @@ bool CountGuess(Call& call, const std::string& key) {
   return is_counted;
 }
 
+void EndSessions(Call& call, const std::string& uid, const std::string& kept_token = "") {
+  call.database.Change("DELETE FROM session WHERE uid = :uid AND token <> :kept",
+                       {{"uid", uid}, {"kept", Sha256Hex(kept_token)}});
+  call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
+}
+
+// It takes the old one's place. Whoever reads an address's mail is its owner, and somebody else may
+// have registered it: nothing else leads into the account any more.
+void TakeSparePassword(Call& call, const std::string& hash, bool is_mailed) {
+  call.Set("_owner", FindLogin(call));
+  call.Set("_spare", hash);
+  call.Change(
+      "UPDATE login SET password = :_spare, spare_password = '' "
+      "WHERE auth_type = @_login_type AND aid = :_login_aid");
+  EndSessions(call, call.Get("_owner"));
+  if (!is_mailed) return;
+  call.Change(
+      "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
+  call.Change("UPDATE user SET confirmed_phone = '' WHERE uid = :_owner");
+}
+
 // Checks the password of the login chosen by UseLogin. After too many failures it is locked for
-// a while, whoever tries.
+// a while, but others lock out no device from which the user has signed in.
 bool CheckPassword(Call& call, const std::string& password) {
-  constexpr char kLogin[] = " FROM login WHERE auth_type = @_login_type AND aid = :_login_aid";
-  const auto find = [&](std::string column) { return call.FindText("SELECT " + column + kLogin); };
-  const std::string hash = find("password");
-  const std::string spare = find("iif(spare_until > unixepoch(), spare_password, '')");
+  const std::string hash = FindLogin(call, "password");
+  const std::string spare = FindLogin(call, "iif(spare_until > unixepoch(), spare_password, '')");
+  const bool is_mailed = FindLogin(call, "spare_is_mailed") == "1";
   bool is_spare = false;
-  const bool is_right = Guess(call, "login " + call.Get("_login_aid"), [&] {
+  const bool is_known = call.Has(
+      "SELECT 1 FROM session JOIN login USING (uid) WHERE auth_type = @_login_type "
+      "AND aid = :_login_aid AND device = :device_id AND device <> ''");
+  const std::string device = is_known ? " " + call.Get("device_id") : "";
+  const bool is_right = Guess(call, "login " + call.Get("_login_aid") + device, [&] {
     bool is_password = false;
     call.RunUnlocked([&] {
       is_password = VerifyPassword(password, hash);
@@ -176,11 +212,7 @@ bool CheckPassword(Call& call, const std::string& password) {
     return is_password || is_spare;
   });
   if (!is_right) return false;
-  if (is_spare) {
-    call.Change(
-        "UPDATE login SET password = spare_password, spare_password = '' "
-        "WHERE auth_type = @_login_type AND aid = :_login_aid");
-  }
+  if (is_spare) TakeSparePassword(call, spare, is_mailed);
   return true;
 }
 
@@ -195,6 +227,8 @@ bool CheckSocialToken(Call& call, const std::string& token) {
 void AnswerSession(Call& call, const Session& session) {
   call.asker = session.uid;
   call.database.set_asker(session.uid);
+  call.Set("_session", Sha256Hex(session.token));
+  call.Change("UPDATE session SET device = substr(:device_id, 1, 100) WHERE token = :_session");
   call.Answer("uid", session.uid);
   call.Answer("otp", session.token);
   call.Answer("key", session.key);
@@ -226,8 +260,7 @@ void SignIn(Call& call) {
   } else {
     Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kWrongPassword);
     UseLogin(call, static_cast<int>(type), call.Get("aid"));
-    const std::string uid =
-        call.FindText("SELECT uid FROM login WHERE auth_type = @_login_type AND aid = :_login_aid");
+    const std::string uid = FindLogin(call);
     if (type == kPassword) {
       Call::Require(CheckPassword(call, token), uid.empty() ? kNoAccount : kWrongPassword);
     } else {
@@ -237,17 +270,11 @@ void SignIn(Call& call) {
     AnswerSession(call, StartSession(call.database, uid));
   }
   GiveDailyReward(call);
-  // Phone verification runs without a session, so allow it for a limited time.
-  call.Change(
-      "UPDATE user SET verify_until = unixepoch() + 1800 WHERE uid = asker() AND is_verified = 0");
   call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
   call.Answer("is_verified", call.FindNumber("SELECT is_verified FROM user WHERE uid = asker()"));
   call.Answer("is_nimbra_member",
               call.FindNumber("SELECT is_nimbra_member FROM user WHERE uid = asker()"));
 }
-
-constexpr char kFindLogin[] =
-    "SELECT 1 FROM login WHERE auth_type = @_login_type AND aid = :_login_aid";
 
 // A new account has either a password or a token of a sign-in provider.
 void ReadCredentials(Call& call, int64_t type) {
@@ -256,7 +283,7 @@ void ReadCredentials(Call& call, int64_t type) {
     Call::Require(IsGoodPassword(token), kInvalid);
     std::string hash;
     call.RunUnlocked([&] { hash = HashPassword(token); });
-    Call::Require(!call.Has(kFindLogin), kTaken);
+    Call::Require(FindLogin(call).empty(), kTaken);
     call.Set("_email", call.Get("aid"));
     call.Set("_password_hash", hash);
   } else {
@@ -275,7 +302,7 @@ void NewAccount(Call& call) {
   Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kInvalid);
   Call::Require(type != kPassword || IsMail(aid), kInvalid);
   UseLogin(call, static_cast<int>(type), aid);
-  Call::Require(!call.Has(kFindLogin), kTaken);
+  Call::Require(FindLogin(call).empty(), kTaken);
   if (call.GetFlag("is_test")) return;
 
   ReadCredentials(call, type);
@@ -284,15 +311,15 @@ void NewAccount(Call& call) {
   const bool is_chosen = IsGoodName(name) && !aid.starts_with(name + "@");
   call.Set("_name", is_chosen ? name : "新成員");
   const std::string uid = call.NewId();
-  // Password accounts still have to verify a phone number, provider accounts to bind an e-mail
-  // address.
+  // Password accounts still have to verify a phone number before they get anywhere, provider
+  // accounts to bind an e-mail address.
   call.Change(
       "INSERT INTO user (uid, name, photo, email, coins, rods, is_verified, is_nimbra_member) "
       "VALUES (:_new_id, :_name, :_photo, :_email, 100, 3, @_login_type <> 1, @_login_type = 1)");
   call.Change(
       "INSERT INTO login (auth_type, aid, uid, password) "
       "VALUES (@_login_type, :_login_aid, :_new_id, :_password_hash)");
-  AdmitNewcomer(call, uid);
+  if (type != kPassword) AdmitNewcomer(call, uid);
   const Session session = StartSession(call.database, uid);
   call.Answer("user_sn", uid);
   call.Answer("otp", session.token);
@@ -302,25 +329,23 @@ void NewAccount(Call& call) {
 // The user's messages stay, but are anonymised.
 void DeleteAccount(Call& call) {
   call.Change("DELETE FROM login WHERE uid = asker()");
-  call.Change("DELETE FROM session WHERE uid = asker()");
+  EndSessions(call, call.asker);
   call.Change("DELETE FROM block WHERE asker() IN (uid, target_uid)");
   call.Change("DELETE FROM answer WHERE uid = asker()");
   call.Change(
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
-      "city = '', district = '', address = '', zipcode = '', recovery_phone = '' "
+      "city = '', district = '', address = '', zipcode = '', confirmed_phone = '' "
       "WHERE uid = asker()");
   call.Change("DELETE FROM delivery WHERE item_id IN (SELECT id FROM item WHERE uid = asker())");
   DeletePayee(call);
   LeaveAllChannels(call);
-  call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
 }
 
 // Moves a provider login to the user's existing password account.
 void MergeAccounts(Call& call) {
   UseLogin(call, kPassword, call.Get("email"));
   Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
-  call.Set("_member", call.FindText("SELECT uid FROM login WHERE auth_type = @_login_type "
-                                    "AND aid = :_login_aid"));
+  call.Set("_member", FindLogin(call));
   if (call.Get("_member") == call.asker) return;
   call.Change("UPDATE login SET uid = :_member WHERE uid = asker()");
   DeleteAccount(call);
@@ -348,9 +373,8 @@ void BindAccount(Call& call) {
         "SELECT 1 FROM social_person WHERE auth_type = @_login_type AND id = :_login_aid "
         "AND email = :email");
     UseLogin(call, kPassword, call.Get("email"));
-    Call::Require(!call.Has("SELECT 1 FROM login WHERE auth_type = @_login_type "
-                            "AND aid = :_login_aid AND uid <> asker()"),
-                  is_own ? kMoreNeeded : kOthersMail);
+    const std::string owner = FindLogin(call);
+    Call::Require(owner.empty() || owner == call.asker, is_own ? kMoreNeeded : kOthersMail);
     call.Change("UPDATE user SET email = :email WHERE uid = asker()");
   }
   call.Change("UPDATE user SET is_nimbra_member = 1 WHERE uid = asker()");
@@ -359,39 +383,42 @@ void BindAccount(Call& call) {
 
 // The old password stays good: anybody could ask for a new one. For the same reason there are only
 // a few in a row: each is sent to somebody who may not have asked, and replaces the one before.
-std::string MakeSparePassword(Call& call) {
+std::string MakeSparePassword(Call& call, bool is_mailed) {
   Call::Require(CountGuess(call, "new password " + call.Get("_login_aid")));
   const std::string password = MakePassword(10);
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("_spare_hash", hash);
+  call.Set("_is_mailed", is_mailed ? "1" : "0");
   call.Change(
-      "UPDATE login SET spare_password = :_spare_hash, spare_until = unixepoch() + 1800 "
+      "UPDATE login SET spare_password = :_spare_hash, spare_until = unixepoch() + 1800, "
+      "spare_is_mailed = @_is_mailed "
       "WHERE auth_type = @_login_type AND aid = :_login_aid");
   return password;
 }
 
 void FindPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
-  call.Set("_target", call.FindText("SELECT uid FROM login WHERE auth_type = @_login_type "
-                                    "AND aid = :_login_aid"));
+  call.Set("_target", FindLogin(call));
   Call::Require(!call.Get("_target").empty(), kUnknownMail);
-  std::string phone = call.FindText("SELECT recovery_phone FROM user WHERE uid = :_target");
-  Call::Require(IsPhoneNumber(phone), kOnlyByMail);
-  call.services.outbox.SendText(phone, "你的臨時密碼是 " + MakeSparePassword(call) +
+  const auto find = [&](const std::string& column) {
+    return ReadPhoneNumber(call.FindText("SELECT " + column + " FROM user WHERE uid = :_target"));
+  };
+  std::string phone = find("confirmed_phone");
+  // Whoever has written another one into their profile may have lost this one.
+  Call::Require(!phone.empty() && phone == find("phone"), kOnlyByMail);
+  call.services.outbox.SendText(phone, "你的臨時密碼是 " + MakeSparePassword(call, false) +
                                            "，30 分鐘內有效。登入後記得換一個新的。");
   // Mask the number, since anybody may ask.
-  for (size_t i = 3; i < std::min<size_t>(phone.size(), 7); ++i) phone[i] = '*';
+  std::fill(phone.begin() + 3, phone.end() - 3, '*');
   call.Answer("phone_number", phone);
 }
 
 void ResetPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
-  if (!call.Has("SELECT 1 FROM login WHERE auth_type = @_login_type AND aid = :_login_aid")) {
-    throw Refusal{kNotFound, "找不到這個信箱"};
-  }
+  if (FindLogin(call).empty()) throw Refusal{kNotFound, "找不到這個信箱"};
   call.services.outbox.SendMail(call.Get("_login_aid"),
-                                "你的臨時密碼是 " + MakeSparePassword(call) +
+                                "你的臨時密碼是 " + MakeSparePassword(call, true) +
                                     "，30 分鐘內有效。登入後記得換一個新的。\n"
                                     "如果你沒有要求重設密碼，不用理會這封信。");
 }
@@ -405,47 +432,39 @@ void ModifyPassword(Call& call) {
   Call::Require(call.Change("UPDATE login SET password = :_password_hash, spare_password = '' "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
-  // End all other sessions.
-  call.Set("_this_session", Sha256Hex(call.Get("otp")));
-  call.Change("DELETE FROM session WHERE uid = asker() AND token <> :_this_session");
-  call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
+  EndSessions(call, call.asker, call.Get("otp"));
 }
 
 void SendPhoneCode(Call& call) {
   const std::string& phone = call.GetRequired("phone_number", 20);
-  Call::Require(IsPhoneNumber(phone), kInvalid);
-  Call::Require(!call.Has("SELECT 1 FROM phone_code WHERE uid = :uid "
-                          "AND create_time > unixepoch() - 15 AND @allow_email = 0"),
-                kNotAllowed);
+  Call::Require(!ReadPhoneNumber(phone).empty(), kInvalid);
+  // Whoever gets no text message may ask for a mail at once.
+  Call::Require(
+      !call.Has("SELECT 1 FROM phone_code WHERE uid = asker() "
+                "AND create_time > unixepoch() - 15 AND is_mailed >= (@allow_email <> 0)"));
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
   call.Change(
-      "REPLACE INTO phone_code (uid, phone, code, create_time) "
-      "VALUES (:uid, :phone_number, :_code, unixepoch())");
+      "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed) "
+      "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0)");
   const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。";
   if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(phone, text);
-  const std::string mail = call.FindText("SELECT email FROM user WHERE uid = :uid");
+  const std::string mail = call.FindText("SELECT email FROM user WHERE uid = asker()");
   Call::Require(!mail.empty(), kNotFound);
   call.services.outbox.SendMail(mail, text);
 }
 
-// Clients ask without a session: they end it when they learn that the number is still unknown. So
-// it must have begun a moment ago.
 void VerifyPhone(Call& call) {
-  Call::Require(
-      call.Has("SELECT 1 FROM user WHERE uid = :uid AND is_verified = 0 "
-               "AND verify_until > unixepoch()"));
   if (call.Get("verify_code").empty() || call.GetFlag("allow_email")) return SendPhoneCode(call);
-  const bool is_right = call.Has(
-      "SELECT 1 FROM phone_code WHERE uid = :uid AND phone = :phone_number "
-      "AND code = :verify_code AND failures < 5 AND create_time > unixepoch() - 600");
-  if (!is_right) {
-    call.Change("UPDATE phone_code SET failures = failures + 1 WHERE uid = :uid");
-    call.Commit();
-    throw Refusal{kInvalid};
-  }
-  call.Change("UPDATE user SET is_verified = 1, phone = :phone_number WHERE uid = :uid");
-  call.Change("DELETE FROM phone_code WHERE uid = :uid");
+  RequireWord(call,
+              "SELECT 1 FROM phone_code WHERE uid = asker() AND phone = :phone_number "
+              "AND code = :verify_code AND create_time > unixepoch() - 600",
+              kInvalid);
+  const bool is_new = call.Has("SELECT 1 FROM user WHERE uid = asker() AND NOT is_verified");
+  call.Change(
+      "UPDATE user SET is_verified = 1, phone = :phone_number, confirmed_phone = "
+      "(SELECT iif(is_mailed, '', phone) FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
+  if (is_new) AdmitNewcomer(call, call.asker);
 }
 
 void GetUserData(Call& call) {
@@ -461,8 +480,8 @@ void GetUserData(Call& call) {
 void ModifyUserData(Call& call) {
   Call::Require(IsGoodName(call.Get("name")) && HasValidContactData(call), kRefusedProfile);
   call.Change(
-      "UPDATE user SET name = :name, phone = :phone, recovery_phone = :phone, email = :email, "
-      "city = :city, district = :district, address = :address, zipcode = :zipcode, "
+      "UPDATE user SET name = :name, phone = :phone, email = :email, city = :city, district = "
+      ":district, address = :address, zipcode = :zipcode, "
       "gender = @gender WHERE uid = asker()");
   if (!call.files.empty()) {
     call.Set("_photo", StoreUpload(call, call.files.front(), FileKind::kPicture));
@@ -506,7 +525,7 @@ constexpr CallEntry kCalls[] = {
     {"findPassword", Caller::kAnyone, kPublic, FindPassword},
     {"resetNimbraPassword", Caller::kAnyone, kPublic, ResetPassword},
     {"modifyPassword", Caller::kSigned, kOwnData, ModifyPassword},
-    {"verifyPhone", Caller::kAnyone, kPublic, VerifyPhone},
+    {"verifyPhone", Caller::kNewcomer, kOwnData, VerifyPhone},
     {"getUserData", Caller::kSigned, kOwnData, GetUserData},
     {"modifyUserData", Caller::kSession, kOwnData, ModifyUserData},
     // Nothing is pushed to devices from here.
@@ -540,6 +559,7 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
   // Only this one is forgotten: who knows one word could otherwise try others without end.
   call.database.Change("UPDATE guess SET count = count - 1 WHERE key = :key",
                        {{"key", Sha256Hex(key)}});
+  call.Commit();
   return true;
 }
 
@@ -559,8 +579,9 @@ void CountPublished(Call& call) {
 Session StartSession(Database& database, const std::string& uid) {
   constexpr int kMaxSessions = 20;
   const Session session{uid, Base64UrlEncode(RandomBytes(24)), Base64UrlEncode(RandomBytes(24))};
-  database.Change("INSERT INTO session VALUES (:token, :uid, :key, unixepoch())",
-                  {{"token", Sha256Hex(session.token)}, {"uid", uid}, {"key", session.key}});
+  database.Change(
+      "INSERT INTO session (token, uid, key, create_time) VALUES (:token, :uid, :key, unixepoch())",
+      {{"token", Sha256Hex(session.token)}, {"uid", uid}, {"key", session.key}});
   database.Change(
       "DELETE FROM session WHERE uid = :uid AND token NOT IN (SELECT token FROM session "
       "WHERE uid = :uid ORDER BY create_time DESC LIMIT @max)",
@@ -570,10 +591,12 @@ Session StartSession(Database& database, const std::string& uid) {
 
 std::optional<Session> FindSession(Database& database, const std::string& uid,
                                    const std::string& token) {
-  Rows rows = database.Find("SELECT key FROM session WHERE token = :token AND uid = :uid",
-                            {{"token", Sha256Hex(token)}, {"uid", uid}});
+  Rows rows = database.Find(
+      "SELECT key, is_verified FROM session JOIN user USING (uid) "
+      "WHERE token = :token AND uid = :uid",
+      {{"token", Sha256Hex(token)}, {"uid", uid}});
   if (!rows.Next()) return std::nullopt;
-  return Session{uid, token, std::string(rows.GetText(0))};
+  return Session{uid, token, std::string(rows.GetText(0)), rows.GetNumber(1) != 0};
 }
 
 const ServerArea& Accounts() {

@@ -671,7 +671,7 @@ std::string_view GetMemberActionNotice(int64_t method) {
 
 void AdmitNewcomer(Call& call, const std::string& uid) {
   call.database.Change(
-      "INSERT INTO member (channel_id, uid, join_time) "
+      "INSERT OR IGNORE INTO member (channel_id, uid, join_time) "
       "SELECT id, :uid, unixepoch() FROM channel WHERE takes_newcomers AND review_status = 1",
       {{"uid", uid}});
   NotifyBots(call, {.kind = BotEvent::kNewcomer, .uid = uid});

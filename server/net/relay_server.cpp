@@ -310,7 +310,7 @@ void RelayServer::LogIn(Connection& connection, std::string_view message) {
   const std::string uid = TakeText(&message);
   const std::string token = TakeText(&message);
   LogOut(connection);
-  if (FindSession(database_, uid, token)) {
+  if (const auto session = FindSession(database_, uid, token); session && session->is_confirmed) {
     connection.login_id = ++last_login_;
     connection.uid = uid;
     connection.token = token;

@@ -17,7 +17,7 @@ std::string AddPerson(SeedContext& context, const Section& person) {
   const std::string uid = context.data.NewId();
   context.AddPerson(person.title, person.Get("name"), uid);
   context.data.Change(
-      "INSERT INTO user (uid, name, photo, gender, city, email, phone, recovery_phone, coins, "
+      "INSERT INTO user (uid, name, photo, gender, city, email, phone, confirmed_phone, coins, "
       "rods) VALUES (:uid, :name, :photo, @gender, :city, :email, :phone, :phone, @coins, @rods)",
       {{"uid", uid},
        {"name", person.Get("name")},

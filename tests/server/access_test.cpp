@@ -15,6 +15,7 @@ namespace {
 // What people are to a private channel with a price. Each may do all that those before may.
 enum Standing {
   kGuest,
+  kNewcomer,  // without a confirmed phone number
   kStranger,
   kApplicant,
   kBlocked,
@@ -24,8 +25,8 @@ enum Standing {
   kManager,
   kOwner,
 };
-constexpr const char* kStandingNames[] = {"guest", "stranger", "applicant", "blocked", "unpaid",
-                                          "paid",  "holder",   "manager",   "owner"};
+constexpr const char* kStandingNames[] = {"guest",  "newcomer", "stranger", "applicant", "blocked",
+                                          "unpaid", "paid",     "holder",   "manager",   "owner"};
 
 struct Rule {
   Standing lowest;
@@ -39,8 +40,9 @@ const Rule kRules[] = {
      "appBuild signIn newAccount findPassword resetNimbraPassword sendCustomMail searchChannels "
      "getChannelRankList getExAppInfo getPublicChatSessionList getChatFxEventList getPoolList "
      "queryMultiMediaList getQuizTypeList getQuizAnnouncementList"},
+    {kNewcomer, "verifyPhone"},
     {kStranger,
-     "bindAccount verifyPhone modifyPassword getUserData modifyUserData setPushNotifToken "
+     "bindAccount modifyPassword getUserData modifyUserData setPushNotifToken "
      "blockUser "
      "unblockUser getBlockedUserList pinChannel setChannelNotifStatus getExSubscriptionProducts "
      "getHashTagList getChatSessionList getNotificationList setNotificationStatus getVoteEventList "
@@ -106,6 +108,10 @@ class AccessRules : public ChannelTest {
     channel = Create({{"is_public", "0"}, {"price", "199"}, {"join_passwd", "secret-password"}});
     room = TextAt(owner.Call("getChatSessionList", {{"channel_sn", channel}}), "session_list/id");
     people.emplace_back(server);
+    people.emplace_back(server);
+    people[kNewcomer].Post(
+        "newAccount", {{"auth_type", "1"}, {"aid", "new@example.com"}, {"token", "secret123"}});
+    people[kNewcomer].SignIn(1, "new@example.com", "secret123");
     people.push_back(stranger);
     for (int standing = kApplicant; standing < kOwner; ++standing) {
       people.push_back(

@@ -86,8 +86,24 @@ TEST(Accounts, OnlyTheOwnerOfASessionIsHeard) {
 TEST(Accounts, WrongPasswordsCloseALoginForAWhile) {
   const ServerProcess server;
   TestClient client = TestClient::Register(server, "ming@example.com");
-  for (int i = 0; i < 8; ++i) EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "x")), 3);
-  EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 3);
+  const auto sign_in = [&](const char* password, const char* device) {
+    return StateOf(client.Post("signIn", {{"auth_type", "1"},
+                                          {"aid", "ming@example.com"},
+                                          {"token", password},
+                                          {"device_id", device}}));
+  };
+  EXPECT_EQ(sign_in("secret123", "mine"), 1);
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(sign_in("x", std::to_string(i).c_str()), 3);
+  EXPECT_EQ(sign_in("secret123", "other"), 3);
+  EXPECT_EQ(sign_in("secret123", "mine"), 1) << "strangers lock nobody out";
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(sign_in("x", "mine"), 3);
+  EXPECT_EQ(sign_in("secret123", "mine"), 3);
+}
+
+// The last one that was sent.
+std::string ReadPassword(const ServerProcess& server) {
+  const std::string letter = ReadOutbox(server).back();
+  return letter.substr(letter.find("密碼是 ") + std::string("密碼是 ").size(), 10);
 }
 
 TEST(Accounts, AForgottenPasswordIsReplacedByMail) {
@@ -99,26 +115,31 @@ TEST(Accounts, AForgottenPasswordIsReplacedByMail) {
 
   const std::vector<std::string> letters = ReadOutbox(server);
   ASSERT_THAT(letters, ElementsAre(testing::StartsWith("To: ming@example.com\n")));
-  const size_t start = letters[0].find("密碼是 ") + std::string("密碼是 ").size();
-  const std::string password = letters[0].substr(start, 10);
+  const std::string password = ReadPassword(server);
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 1) << "still good";
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1);
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 3) << "replaced";
 }
 
-TEST(Accounts, AForgottenPasswordIsSentOnlyToWhatCanBeAPhone) {
+TEST(Accounts, AForgottenPasswordIsSentOnlyToTheConfirmedPhone) {
   const ServerProcess server;
   const TestClient client = TestClient::Register(server, "ming@example.com");
-  for (const auto& [phone, state] : {std::pair("abc", 5), {"0912-345-678", 1}}) {
-    EXPECT_EQ(StateOf(client.Call("modifyUserData", {{"name", "小明"}, {"phone", phone}})), 1);
-    EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), state);
+  const std::string phone = client.phone();
+  for (const auto& [named, state] :
+       {std::pair(std::string("0987-654-321"), 5), {"+886-" + phone.substr(1), 1}}) {
+    EXPECT_EQ(StateOf(client.Call("modifyUserData", {{"name", "小明"}, {"phone", named}})), 1);
+    const DocNode found = client.Post("findPassword", {{"email", "ming@example.com"}});
+    EXPECT_EQ(StateOf(found), state);
+    if (state != 1) continue;
+    EXPECT_EQ(TextAt(found, "phone_number"), phone.substr(0, 3) + "****" + phone.substr(7));
   }
+  EXPECT_THAT(ReadOutbox(server), ElementsAre(testing::StartsWith("To: " + phone + "\n")));
 }
 
 TEST(Accounts, NobodyIsFloodedWithNewPasswords) {
   const ServerProcess server;
   const TestClient client = TestClient::Register(server, "ming@example.com");
-  client.Call("modifyUserData", {{"name", "小明"}, {"phone", "0912345678"}});
+  client.Call("modifyUserData", {{"name", "小明"}, {"phone", client.phone()}});
   for (int i = 0; i < 10; ++i) {
     client.Post("findPassword", {{"email", "ming@example.com"}});
     client.Post("resetNimbraPassword", {{"email", "MING@example.com"}});
@@ -128,20 +149,33 @@ TEST(Accounts, NobodyIsFloodedWithNewPasswords) {
 
 TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   const ServerProcess server;
-  TestClient client = TestClient::Register(server, "ming@example.com");
+  TestClient client(server);
+  client.Post("newAccount",
+              {{"auth_type", "1"}, {"aid", "ming@example.com"}, {"token", "secret123"}});
   EXPECT_EQ(TextAt(client.SignIn(1, "ming@example.com", "secret123"), "is_verified"), "0");
-  const Fields ask{{"uid", client.uid}, {"phone_number", "0912345678"}};
-  EXPECT_EQ(StateOf(client.Post("verifyPhone", ask)), 1);
-  const std::vector<std::string> letters = ReadOutbox(server);
-  ASSERT_THAT(letters, ElementsAre(testing::StartsWith("To: 0912345678\n")));
-  const size_t start = letters[0].find("驗證碼是 ") + std::string("驗證碼是 ").size();
-
-  Fields answer = ask;
-  answer.emplace_back("verify_code", "guess");
-  EXPECT_EQ(StateOf(client.Post("verifyPhone", answer)), 12);
-  answer.back().second = letters[0].substr(start, 6);
-  EXPECT_EQ(StateOf(client.Post("verifyPhone", answer)), 1);
+  const auto verify = [&](const std::string& token, const char* by_mail, const std::string& code) {
+    return StateOf(client.Post("verifyPhone", {{"uid", client.uid},
+                                               {"otp", token},
+                                               {"phone_number", "0912345678"},
+                                               {"verify_code", code},
+                                               {"allow_email", by_mail}}));
+  };
+  EXPECT_EQ(verify("", "0", ""), 2) << "nobody does it for somebody else";
+  EXPECT_EQ(verify(client.token, "0", ""), 1);
+  EXPECT_EQ(verify(client.token, "0", ""), 10) << "a moment later";
+  const std::string code = TakeCode(server, "0912345678");
+  EXPECT_EQ(verify(client.token, "0", "guess"), 12);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(verify(client.token, "0", code), 1) << "its answer may be lost";
+  }
   EXPECT_EQ(TextAt(client.SignIn(1, "ming@example.com", "secret123"), "is_verified"), "1");
+  EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), 1);
+
+  EXPECT_EQ(verify(client.token, "1", ""), 1);
+  EXPECT_EQ(verify(client.token, "1", ""), 10);
+  EXPECT_EQ(verify(client.token, "0", TakeCode(server, "ming@example.com")), 1);
+  EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), 5)
+      << "a mail says nothing about the phone";
 }
 
 constexpr char kSignInPage[] = "http://host/QuorleApi2.0/resources/signin_google.html";
@@ -210,6 +244,28 @@ TEST(Accounts, WhoComesFromElsewhereIsBoundToAnAddress) {
   owner.SignIn(1, member, server.Get("password"));
   xue.SignIn(3, "xue", xue.token_there);
   EXPECT_EQ(xue.uid, owner.uid);
+}
+
+// Anybody can register an address.
+TEST(Accounts, WhoReadsTheMailOfAnAddressOwnsTheAccount) {
+  const ServerProcess server;
+  const std::string mail = "ming@example.com";
+  TestClient thief = TestClient::Register(server, mail);
+  thief.Call("modifyUserData", {{"name", "小明"}, {"phone", thief.phone()}});
+  const std::string token = TakeToken(server, "xue");
+  TestClient elsewhere(server);
+  elsewhere.Post("newAccount", {{"auth_type", "3"}, {"aid", "xue"}, {"token", token}});
+  elsewhere.SignIn(3, "xue", token);
+  elsewhere.Call("bindAccount", {{"auth_type", "6"}, {"email", mail}, {"token", "secret123"}});
+  EXPECT_EQ(TextAt(elsewhere.SignIn(3, "xue", token), "uid"), thief.uid);
+
+  TestClient owner(server);
+  owner.Post("resetNimbraPassword", {{"email", mail}});
+  EXPECT_EQ(TextAt(owner.SignIn(1, mail, ReadPassword(server)), "uid"), thief.uid);
+  EXPECT_EQ(StateOf(thief.Call("getUserData")), 2);
+  EXPECT_EQ(StateOf(thief.SignIn(1, mail, "secret123")), 3);
+  EXPECT_EQ(StateOf(elsewhere.SignIn(3, "xue", token)), 5);
+  EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 5);
 }
 
 TEST(Accounts, BlockedPeopleAreListed) {

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "kit/base/clock.h"
 #include "kit/base/digest.h"
@@ -50,6 +51,7 @@ TestClient TestClient::Register(const ServerProcess& server, const std::string& 
   TestClient client(server);
   client.Post("newAccount", {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}});
   client.SignIn(1, mail, "secret123");
+  client.ConfirmPhone();
   client.Call("modifyUserData", {{"name", mail.substr(0, mail.find('@'))}, {"email", mail}});
   return client;
 }
@@ -88,6 +90,28 @@ DocNode TestClient::SignIn(int type, const std::string& account, const std::stri
   token = TextAt(answer, "otp");
   key = TextAt(answer, "key");
   return answer;
+}
+
+void TestClient::ConfirmPhone() const {
+  Fields fields{{"uid", uid}, {"otp", token}, {"phone_number", phone()}};
+  Post("verifyPhone", fields);
+  fields.emplace_back("verify_code", TakeCode(server_, phone()));
+  Post("verifyPhone", fields);
+}
+
+std::string TakeCode(const ServerProcess& server, const std::string& receiver) {
+  std::string name, text;
+  for (const auto& entry : std::filesystem::directory_iterator(server.folder() / "outbox")) {
+    const std::string file = entry.path().filename();
+    const std::string message = server.folder().Read("outbox/" + file);
+    if (file < name || !message.starts_with("To: " + receiver + "\n")) continue;
+    name = file;
+    text = message.substr(message.find("\n\n"));
+  }
+  if (name.empty()) return "";
+  std::filesystem::remove(server.folder() / ("outbox/" + name));
+  const size_t begin = text.find_first_of("0123456789");
+  return text.substr(begin, text.find_first_not_of("0123456789", begin) - begin);
 }
 
 httplib::Client MakeHttpClient(const ServerProcess& server) {

@@ -21,7 +21,7 @@ class TestClient {
  public:
   explicit TestClient(const ServerProcess& server) : server_(server) {}
 
-  // A new account with a session.
+  // A new account with a session and a confirmed phone number.
   static TestClient Register(const ServerProcess& server, const std::string& mail);
 
   // With the session's parameters first, and the checksum behind the others.
@@ -30,6 +30,9 @@ class TestClient {
   DocNode Post(const std::string& name, const Fields& fields) const;
   // Takes the session over from the answer.
   DocNode SignIn(int type, const std::string& account, const std::string& token);
+  // With the code that comes to it. Without that an account may do nothing.
+  void ConfirmPhone() const;
+  std::string phone() const { return "09" + uid.substr(uid.size() - 8); }
 
   std::string uid, token, key;
   std::string call_key;              // for the calls from now on
@@ -39,6 +42,8 @@ class TestClient {
   const ServerProcess& server_;
 };
 
+// Takes the latest code that the server has sent to the phone or address out of its outbox.
+std::string TakeCode(const ServerProcess& server, const std::string& receiver);
 // For requests of any kind to the port of the calls.
 httplib::Client MakeHttpClient(const ServerProcess& server);
 // What is at an address of this server; empty when there is nothing.

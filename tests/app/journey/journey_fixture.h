@@ -29,15 +29,6 @@ inline bool Use(const Visit& visit) {
   return Companion([&](const Companion::GoOn&) { return RunProgram(visit); }).EndsWell();
 }
 
-// The digits in the only text message that the server has sent.
-inline std::string ReadCode(const ServerProcess& server) {
-  const std::string outbox = server.folder() / "outbox";
-  const std::string file = std::filesystem::directory_iterator(outbox)->path().filename();
-  const std::string message = server.folder().Read("outbox/" + file);
-  const size_t begin = message.find_first_of("0123456789", message.find("\n\n"));
-  return message.substr(begin, message.find_first_not_of("0123456789", begin) - begin);
-}
-
 inline void WaitUntilMemberOf(Visitor& user, const std::string& channel_name) {
   user.WaitUntil([&] {
     return std::ranges::any_of(GetGameCenter()->channels, [&](const RefPtr<Channel>& channel) {
@@ -83,17 +74,9 @@ class JourneyTest : public testing::Test {
   // Runs in the program's process before it starts.
   using Preparation = std::function<void()>;
 
-  // A second account besides the ready one, with its phone number verified.
-  TestClient RegisterNewcomer(const std::string& mail) const {
-    TestClient client = TestClient::Register(server_, mail);
-    client.Post("verifyPhone", {{"uid", client.uid}, {"phone_number", "0912345678"}});
-    client.Post(
-        "verifyPhone",
-        {{"uid", client.uid}, {"phone_number", "0912345678"}, {"verify_code", ReadCode(server_)}});
-    return client;
-  }
+  // A second account besides the ready one.
   Companion StartAsNewcomer(const std::string& mail, const Visit& visit) {
-    RegisterNewcomer(mail);
+    TestClient::Register(server_, mail);
     return StartAs(mail, "secret123", visit);
   }
   Companion StartAsReady(const Visit& visit) {

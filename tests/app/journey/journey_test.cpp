@@ -75,7 +75,7 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.WriteInto("PhoneEdit", "0912345678");
     ting.Click("傳驗證碼");
     ting.Click("好");
-    ting.WriteInto("CodeEdit", ReadCode(server_));
+    ting.WriteInto("CodeEdit", TakeCode(server_, "0912345678"));
     ting.Click("確認");
     mei.Bring("ting@example.com", "secret12");
     ting.Click("好");

@@ -24,7 +24,7 @@ class MeetingTest : public JourneyTest {
  protected:
   static constexpr char kMail[] = "mei@example.com", kPassword[] = "secret123";
 
-  MeetingTest() : owner_(server_), mei_(RegisterNewcomer(kMail)) {
+  MeetingTest() : owner_(server_), mei_(TestClient::Register(server_, kMail)) {
     owner_.SignIn(1, server_.Get("account"), server_.Get("password"));
     here_ = MakeChannel(owner_, "茶會");
     next_door_ = MakeChannel(neighbour_, "隔壁");

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "app/backend/calls/account_calls.h"
+#include "tests/server/test_client.h"
 
 namespace quorli {
 
@@ -41,7 +42,11 @@ bool Client::Register(const std::string& mail) {
   const auto register_it = [&] {
     return store.newAccount(AuthType::kMember, mail, "secret12", "", /*test=*/false);
   };
-  if (!Do(UIEventId::kNewAccountAnswered, register_it) || !SignIn(mail, "secret12")) return false;
+  if (!Do(UIEventId::kNewAccountAnswered, register_it)) return false;
+  TestClient phone(server_);
+  phone.SignIn(1, mail, "secret12");
+  phone.ConfirmPhone();
+  if (!SignIn(mail, "secret12")) return false;
   UserData profile = store.user;
   profile.name = mail.substr(0, mail.find('@'));
   return Do(UIEventId::kModifyUserDataAnswered,

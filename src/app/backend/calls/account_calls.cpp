@@ -44,11 +44,12 @@ CallHandle resetNimbraPassword(GameCenter& store, const std::string& email) {
                    });
 }
 
-CallHandle verifyPhone(GameCenter& store, const std::string& phone_number, const std::string& code,
-                       bool allow_email) {
+CallHandle verifyPhone(GameCenter& store, const std::string& otp, const std::string& phone_number,
+                       const std::string& code, bool allow_email) {
   const int step = allow_email ? 2 : code.empty() ? 0 : 1;
   return store.Ask({"verifyPhone", kSignature | kBusy, kVerifyPhoneAnswered, step},
                    {{"uid", store.GetUid()},
+                    {"otp", otp},
                     {"phone_number", phone_number},
                     {"verify_code", code},
                     {"allow_email", allow_email}});

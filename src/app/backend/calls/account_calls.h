@@ -11,9 +11,10 @@ class GameCenter;
 
 CallHandle findPassword(GameCenter& store, const std::string& email);
 CallHandle resetNimbraPassword(GameCenter& store, const std::string& email);
-// Asks for a code, by text message or by e-mail, or checks the one that the user has got.
-CallHandle verifyPhone(GameCenter& store, const std::string& phone_number, const std::string& code,
-                       bool allow_email);
+// Asks for a code, by text message or by e-mail, or checks the one that the user has got. The
+// session whose otp it is has ended for everything else.
+CallHandle verifyPhone(GameCenter& store, const std::string& otp, const std::string& phone_number,
+                       const std::string& code, bool allow_email);
 // Fetches somebody's profile; the user's own for an empty uid.
 CallHandle getUserData(GameCenter& store, const std::string& target_uid);
 // The picture may be missing.

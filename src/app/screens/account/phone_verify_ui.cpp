@@ -44,6 +44,10 @@ void PhoneVerifyUI::OnVisibleChanged(bool visible) {
   use_mail_->Hide();
 }
 
+void PhoneVerifyUI::KeepOtp() {
+  otp_ = *GetGameCenter()->MakeRequest("verifyPhone", kSession)->GetParam("otp");
+}
+
 // The next code can be asked for when this one has had time to arrive.
 void PhoneVerifyUI::Update(float seconds) {
   EntryFormUI::Update(seconds);
@@ -55,14 +59,14 @@ void PhoneVerifyUI::AskForCode(bool by_mail) {
                   {IsValidPhoneNumber(phone_->text()), Text::InvalidPhoneNumber}})) {
     return;
   }
-  Await(verifyPhone(*GetGameCenter(), phone_->text(), "", by_mail), [=, this](const Reply& reply) {
-    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::CodeNotSent));
-    Tell(by_mail ? Text::CodeMailed : Text::CodeSent, [this] { code_->SetFocus(); });
-    if (by_mail) return;
-    asked_at_ = ClockSeconds();
-    ask_button_->Hide();
-    use_mail_->Show();
-  });
+  Await(verifyPhone(*GetGameCenter(), otp_, phone_->text(), "", by_mail),
+        [=, this](const Reply& reply) {
+          if (!reply.ok()) return Tell(ExplainFailure(reply, Text::CodeNotSent));
+          Tell(by_mail ? Text::CodeMailed : Text::CodeSent, [this] { code_->SetFocus(); });
+          asked_at_ = ClockSeconds();
+          ask_button_->Hide();
+          use_mail_->SetVisible(!by_mail);
+        });
 }
 
 void PhoneVerifyUI::SendCode() {
@@ -70,7 +74,7 @@ void PhoneVerifyUI::SendCode() {
                   {!code_->text().empty(), Text::EnterCode}})) {
     return;
   }
-  Await(verifyPhone(*GetGameCenter(), phone_->text(), code_->text(), /*allow_email=*/false),
+  Await(verifyPhone(*GetGameCenter(), otp_, phone_->text(), code_->text(), /*allow_email=*/false),
         [this](const Reply& reply) {
           if (!reply.answered()) return Tell(ExplainFailure(reply));
           if (!reply.ok()) return Tell(Text::WrongCode);

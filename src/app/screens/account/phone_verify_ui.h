@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "app/screens/account/entry_form_ui.h"
 
 namespace quorli {
@@ -16,10 +18,14 @@ class PhoneVerifyUI final : public EntryFormUI {
   void OnVisibleChanged(bool visible) override;
   void Update(float seconds) override;
 
+  // Keeps the otp of the session that is about to end. It proves who confirms the number.
+  void KeepOtp();
+
  private:
   void AskForCode(bool by_mail);
   void SendCode();
 
+  std::string otp_;
   KW_Edit* phone_ = nullptr;
   KW_Edit* code_ = nullptr;
   KW_Control* ask_button_ = nullptr;

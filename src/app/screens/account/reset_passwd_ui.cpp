@@ -1,7 +1,5 @@
 #include "app/screens/account/reset_passwd_ui.h"
 
-#include <algorithm>
-
 #include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
@@ -17,8 +15,8 @@ namespace {
 
 // Enough to recognise it, and not more than others may read over the shoulder.
 std::string MaskPhoneNumber(std::string number) {
-  constexpr size_t kFirst = 3, kEnd = 7;
-  for (size_t i = kFirst; i < std::min(number.size(), kEnd); ++i) number[i] = '*';
+  constexpr size_t kShownAtEachEnd = 3;
+  for (size_t i = kShownAtEachEnd; i + kShownAtEachEnd < number.size(); ++i) number[i] = '*';
   return number;
 }
 
@@ -30,14 +28,26 @@ void ResetPasswdUI::BindControls(ContextObjects& context) {
   SetUpMailField(*mail_);
   SetFields(context, {mail_}, [this] { Find(); });
   OnClick("SubmitButton", [this] { Find(); });
+  OnClick("UseEmailButton", [this] {
+    if (CheckMail()) AskForMail();
+  });
+}
+
+bool ResetPasswdUI::CheckMail() {
+  const std::string& mail = mail_->text();
+  return CheckForm({{!mail.empty(), Text::EnterEmail}, {IsValidEmail(mail), Text::InvalidEmail}});
 }
 
 void ResetPasswdUI::Find() {
-  const std::string& mail = mail_->text();
-  if (!CheckForm({{!mail.empty(), Text::EnterEmail}, {IsValidEmail(mail), Text::InvalidEmail}})) {
-    return;
-  }
-  Await(findPassword(*GetGameCenter(), mail), [this](const Reply& reply) { OnFound(reply); });
+  if (!CheckMail()) return;
+  Await(findPassword(*GetGameCenter(), mail_->text()),
+        [this](const Reply& reply) { OnFound(reply); });
+}
+
+void ResetPasswdUI::AskForMail() {
+  Await(resetNimbraPassword(*GetGameCenter(), mail_->text()), [this](const Reply& reply) {
+    if (reply.ok()) SlideBack();
+  });
 }
 
 void ResetPasswdUI::OnFound(const Reply& reply) {
@@ -45,11 +55,7 @@ void ResetPasswdUI::OnFound(const Reply& reply) {
     Tell(GetText(Text::NewPasswordTexted, MaskPhoneNumber(*reply.Data<std::string>())),
          [this] { SlideBack(); });
   } else if (reply.Is(FindPasswordRefusal::kNoPhone)) {
-    Offer(GetText(Text::OfferNewPassword, mail_->text()), [this] {
-      Await(resetNimbraPassword(*GetGameCenter(), mail_->text()), [this](const Reply& reply) {
-        if (reply.ok()) SlideBack();
-      });
-    });
+    Offer(GetText(Text::OfferNewPassword, mail_->text()), [this] { AskForMail(); });
   } else if (reply.Is(FindPasswordRefusal::kUnknownAddress)) {
     Tell(Text::UnknownAddress);
   } else {

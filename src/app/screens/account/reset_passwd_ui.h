@@ -15,7 +15,10 @@ class ResetPasswdUI final : public FormUI {
   void BindControls(ContextObjects& context) override;
 
  private:
+  bool CheckMail();
   void Find();
+  // Also for those whose address somebody else has registered, with another phone.
+  void AskForMail();
   void OnFound(const Reply& reply);
 
   KW_Edit* mail_ = nullptr;

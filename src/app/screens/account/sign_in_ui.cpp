@@ -108,7 +108,8 @@ void SignInUI::Complain(ScreenText text) {
 void SignInUI::OnSignedIn() {
   GameCenter& store = *GetGameCenter();
   if (store.user.is_verified || store.IsTestUser()) return GoOn();
-  // Until then there is no session. The phone number is checked without one.
+  // Until then there is no session. Its token only serves to confirm the phone number.
+  verify_phone_->KeepOtp();
   store.ResetSession();
   ShowRequiredForm(*verify_phone_);
 }

@@ -48,6 +48,9 @@ TEST_F(PasswordTest, OrByMailWhenTheUserWants) {
     Do(std::string("click=") + answer);
   }
   EXPECT_EQ(*server_.Find("resetNimbraPassword")->GetParam("email"), "me@example.com");
+  Answer("resetNimbraPassword", R"("state":0)");
+  // Whose phone it was doesn't matter then.
+  Do("click=UseEmailButton");
   Answer("resetNimbraPassword");
   stage_.Wait(1);
   EXPECT_TRUE(page_.IsVisible());

@@ -231,6 +231,7 @@ TEST_F(SignInTest, ANewcomerProvesAPhoneNumberAndIsIn) {
   Do("type=+0912 345678");
   Do("key=enter");
   EXPECT_EQ(Sent("verifyPhone", "phone_number"), "0912345678");
+  EXPECT_EQ(Sent("verifyPhone", "otp"), "otp1") << "of the session that has ended";
   Answer("verifyPhone");
   EXPECT_EQ(ReadMessage(), GetText(Text::CodeSent));
   EXPECT_FALSE(SeesControl("PhoneVerifyUI", "VerifyButton"));
