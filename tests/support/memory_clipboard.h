@@ -15,7 +15,10 @@ class MemoryClipboard : public Clipboard {
     text = new_text;
     return true;
   }
-  std::optional<std::string> GetBitmap() override { return picture_file; }
+  bool HasBitmap() override { return picture_file.has_value(); }
+  void GetBitmap(std::function<void(const PastedPicture& picture)> on_picture) override {
+    on_picture({.file = picture_file.value_or("")});
+  }
 
   std::optional<std::string> text;
   std::optional<std::string> picture_file;

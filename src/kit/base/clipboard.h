@@ -1,10 +1,16 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 
 namespace quorli {
+
+struct PastedPicture {
+  std::string file = {};       // a new one; empty when there is none
+  bool is_unreadable = false;  // otherwise the other program has kept it
+};
 
 // The system's clipboard, for the main thread. The platform's implementation is installed at start.
 class Clipboard {
@@ -15,10 +21,13 @@ class Clipboard {
   virtual std::optional<std::string> GetText() = 0;
   virtual bool SetText(const std::string& text) = 0;
 
-  // The clipboard's picture, written to a new file whose path is the answer. Nothing when there is
-  // a text as well: tables and documents bring a picture of themselves, but the text is what is
-  // meant.
-  virtual std::optional<std::string> GetBitmap() { return std::nullopt; }
+  // Whether there is a picture, and no text: tables and documents bring a picture of themselves,
+  // but the text is what is meant.
+  virtual bool HasBitmap() { return false; }
+  // Then hands it over, at once or later: a large one takes the other program some time.
+  virtual void GetBitmap(std::function<void(const PastedPicture& picture)> on_picture) {
+    on_picture({});
+  }
   virtual bool SetBitmap(const std::string& image_file) { return false; }
 };
 

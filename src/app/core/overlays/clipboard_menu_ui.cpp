@@ -173,8 +173,7 @@ void ClipboardMenuUI::Apply(int option, KW_EditBase& field) {
 // False also when no screen has a use for it: the clipboard often has a text as well.
 bool ClipboardMenuUI::PastePicture() {
   Clipboard* const clipboard = GetClipboard();
-  std::optional<std::string> file = clipboard ? clipboard->GetBitmap() : std::nullopt;
-  return file && SendEvent(UIEventId::kPicturePasted, 0, std::move(*file));
+  return clipboard && clipboard->HasBitmap() && SendEvent(UIEventId::kPicturePasted);
 }
 
 void ClipboardMenuUI::OnVisibleChanged(bool visible) {

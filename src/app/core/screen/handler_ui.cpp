@@ -1,6 +1,8 @@
 #include "app/core/screen/handler_ui.h"
 
 #include "app/backend/records/content.h"
+#include "kit/base/clipboard.h"
+#include "kit/ui/screen/ui_manager.h"
 #include "platform/image_file_dialog.h"
 #include "texts/common.h"
 
@@ -35,6 +37,19 @@ void HandlerUI::PickFiles(PickOptions options,
   dialog.SetAllowSeveral(options.several);
   dialog.SetIncludeVideos(options.videos);
   dialog.PickMedia();
+}
+
+void HandlerUI::PastePicture(std::function<void(const std::string& file)> handler) {
+  const auto take = DuringVisit([handler = std::move(handler)](const PastedPicture& picture) {
+    if (!picture.file.empty()) return handler(picture.file);
+    const int32_t reason = picture.is_unreadable ? Text::PhotoUnreadable : Text::PictureWasKept;
+    GetUIManager()->PostEvent(UIEventId::kNoticeRequested, 0, GetText(reason));
+  });
+  GetUIManager()->PostEvent(UIEventId::kBusyChanged, 1);
+  GetClipboard()->GetBitmap([take](const PastedPicture& picture) {
+    GetUIManager()->PostEvent(UIEventId::kBusyChanged, 0);
+    take(picture);
+  });
 }
 
 void HandlerUI::Confirm(ScreenText question, std::function<void()> on_yes,

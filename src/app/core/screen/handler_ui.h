@@ -58,6 +58,8 @@ class HandlerUI : public UI {
   void Await(const RefPtr<UploadState>& upload, ReplyHandler handler);
   // The handler doesn't run when the user picks nothing.
   void PickFiles(PickOptions options, std::function<void(const std::vector<PickedFile>&)> handler);
+  // For kPicturePasted. The handler runs when the other program has handed over the picture.
+  void PastePicture(std::function<void(const std::string& file)> handler);
   // Message boxes: with yes and no, with OK and cancel, and with OK alone. `then` runs however the
   // box is closed.
   void Confirm(ScreenText question, std::function<void()> on_yes, std::function<void()> on_no = {});

@@ -3,11 +3,16 @@
 #include <SDL.h>
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
 #include <memory>
+#include <utility>
 
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
+#include "kit/base/tasks/main_thread.h"
+#include "kit/base/tasks/own_thread.h"
 #include "kit/graphics/image_file.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/media_folder.h"
@@ -22,11 +27,11 @@ struct Reply {
 };
 using ReplyPtr = std::shared_ptr<Reply>;
 
+constexpr guint kPictureMilliseconds = 20'000;
+
 // The best first.
-constexpr struct {
-  const char* content_type;
-  const char* ending;
-} kPictureTypes[] = {{"image/png", ".png"}, {"image/jpeg", ".jpg"}, {"image/bmp", ".bmp"}};
+constexpr ClipboardImp::PictureType kPictureTypes[] = {
+    {"image/png", ".png"}, {"image/jpeg", ".jpg"}, {"image/bmp", ".bmp"}};
 
 GtkClipboard* GetGtkClipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
 
@@ -50,19 +55,6 @@ void OnText(GtkClipboard*, const char* text, gpointer reply) {
   Finish(reply, text ? std::optional<std::string>(text) : std::nullopt);
 }
 
-void OnContent(GtkClipboard*, GtkSelectionData* data, gpointer reply) {
-  const int size = gtk_selection_data_get_length(data);
-  const auto* bytes = reinterpret_cast<const char*>(gtk_selection_data_get_data(data));
-  Finish(reply, size > 0 ? std::optional(std::string(bytes, size)) : std::nullopt);
-}
-
-std::optional<std::string> GetContent(const char* content_type) {
-  return WaitForReply([&](gpointer reply) {
-    gtk_clipboard_request_contents(GetGtkClipboard(), gdk_atom_intern(content_type, FALSE),
-                                   OnContent, reply);
-  });
-}
-
 // All content types in one text, each between line breaks.
 void OnContentTypes(GtkClipboard*, GdkAtom* types, int count, gpointer reply) {
   std::string list = "\n";
@@ -81,6 +73,51 @@ std::string GetContentTypes() {
       .value_or("");
 }
 
+// Null when there is no picture, or a text beside it.
+const ClipboardImp::PictureType* FindPictureType(const std::string& types) {
+  if (types.find("\nUTF8_STRING\n") != std::string::npos) return nullptr;
+  const auto* const found = std::ranges::find_if(kPictureTypes, [&](const auto& type) {
+    return types.find("\n" + std::string(type.content_type) + "\n") != std::string::npos;
+  });
+  return found != std::end(kPictureTypes) ? found : nullptr;
+}
+
+// Ends with the picture or with the time for it, whichever comes first.
+class PictureRequest {
+ public:
+  using Handler = std::function<void(const PastedPicture& picture)>;
+
+  PictureRequest(const char* ending, Handler on_picture)
+      : path(MakeMediaPath("pasted", ending)), on_picture_(std::move(on_picture)) {}
+
+  void Finish(const PastedPicture& picture) {
+    if (const Handler on_picture = std::exchange(on_picture_, nullptr)) on_picture(picture);
+  }
+
+  const std::string path;
+
+ private:
+  Handler on_picture_;
+};
+using PictureRequestPtr = std::shared_ptr<PictureRequest>;
+
+PastedPicture SavePicture(const std::string& path, const std::string& content) {
+  if (SaveFileAtomically(path, content) && ReadImageInfo(path)) return {.file = path};
+  std::remove(path.c_str());
+  return {.is_unreadable = true};
+}
+
+void OnPicture(GtkClipboard*, GtkSelectionData* data, gpointer pointer) {
+  const std::unique_ptr<PictureRequestPtr> request(static_cast<PictureRequestPtr*>(pointer));
+  const int size = gtk_selection_data_get_length(data);
+  if (size <= 0) return (*request)->Finish({});
+  const auto* const bytes = reinterpret_cast<const char*>(gtk_selection_data_get_data(data));
+  RunOnOwnThread([request = *request, content = std::string(bytes, size)] {
+    const PastedPicture picture = SavePicture(request->path, content);
+    RunOnMainThread([=] { request->Finish(picture); });
+  });
+}
+
 bool IsOurs() { return gdk_selection_owner_get(GDK_SELECTION_CLIPBOARD) != nullptr; }
 
 }  // namespace
@@ -91,6 +128,9 @@ ClipboardImp::~ClipboardImp() {
 
 std::optional<std::string> ClipboardImp::GetText() {
   if (GtkHost::Init()) {
+    // Some programs hand over their picture to whoever asks for a text.
+    const std::string types = GetContentTypes();
+    if (types.empty() || FindPictureType(types)) return std::nullopt;
     return WaitForReply(
         [](gpointer reply) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, reply); });
   }
@@ -108,20 +148,25 @@ bool ClipboardImp::SetText(const std::string& text) {
   return IsOurs();
 }
 
-std::optional<std::string> ClipboardImp::GetBitmap() {
-  if (!GtkHost::Init()) return std::nullopt;
-  const std::string types = GetContentTypes();
-  if (types.find("\nUTF8_STRING\n") != std::string::npos) return std::nullopt;
-  for (const auto& [content_type, ending] : kPictureTypes) {
-    if (types.find("\n" + std::string(content_type) + "\n") == std::string::npos) continue;
-    const std::string path = MakeMediaPath("pasted", ending);
-    const std::optional<std::string> picture = GetContent(content_type);
-    if (!picture || !SaveFileAtomically(path, *picture)) return std::nullopt;
-    if (ReadImageInfo(path)) return path;
-    std::remove(path.c_str());
-    return std::nullopt;
-  }
-  return std::nullopt;
+bool ClipboardImp::HasBitmap() {
+  picture_type_ = GtkHost::Init() ? FindPictureType(GetContentTypes()) : nullptr;
+  return picture_type_;
+}
+
+void ClipboardImp::GetBitmap(std::function<void(const PastedPicture& picture)> on_picture) {
+  if (!picture_type_) return on_picture({});
+  const auto request =
+      std::make_shared<PictureRequest>(picture_type_->ending, std::move(on_picture));
+  const auto give_up = +[](gpointer request) -> gboolean {
+    (*static_cast<PictureRequestPtr*>(request))->Finish({});
+    return G_SOURCE_REMOVE;
+  };
+  const auto forget = +[](gpointer request) { delete static_cast<PictureRequestPtr*>(request); };
+  g_timeout_add_full(G_PRIORITY_DEFAULT, kPictureMilliseconds, give_up,
+                     new PictureRequestPtr(request), forget);
+  gtk_clipboard_request_contents(GetGtkClipboard(),
+                                 gdk_atom_intern(picture_type_->content_type, FALSE), OnPicture,
+                                 new PictureRequestPtr(request));
 }
 
 bool ClipboardImp::SetBitmap(const std::string& image_file) {

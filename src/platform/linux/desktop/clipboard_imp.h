@@ -9,13 +9,22 @@ namespace quorli {
 // texts.
 class ClipboardImp final : public Clipboard {
  public:
+  struct PictureType {
+    const char* content_type;
+    const char* ending;
+  };
+
   // What was copied outlives the program where the desktop has a clipboard manager.
   ~ClipboardImp() override;
 
   std::optional<std::string> GetText() override;
   bool SetText(const std::string& text) override;
-  std::optional<std::string> GetBitmap() override;
+  bool HasBitmap() override;
+  void GetBitmap(std::function<void(const PastedPicture& picture)> on_picture) override;
   bool SetBitmap(const std::string& image_file) override;
+
+ private:
+  const PictureType* picture_type_ = nullptr;  // that HasBitmap has found
 };
 
 }  // namespace quorli

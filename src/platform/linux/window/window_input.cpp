@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <optional>
 #include <utility>
 
 #include "kit/base/clipboard.h"
@@ -133,9 +132,8 @@ void WindowInput::RunDeveloperKey(KeyCode key) {
 
 bool WindowInput::PastePicture() {
   Clipboard* clipboard = GetClipboard();
-  std::optional<std::string> file = clipboard ? clipboard->GetBitmap() : std::nullopt;
-  if (!file) return false;
-  client_.SendCommand(UIEventId::kPicturePasted, 0, std::move(*file));
+  if (!clipboard || !clipboard->HasBitmap()) return false;
+  client_.SendCommand(UIEventId::kPicturePasted);
   return true;
 }
 

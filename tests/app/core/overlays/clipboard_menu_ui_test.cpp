@@ -20,7 +20,7 @@ class ListeningPage : public TestPage {
       field = event.Data<const KW_EditBase*>() ? *event.Data<const KW_EditBase*>() : nullptr;
     }
     if (event.id == UIEventId::kPicturePasted && takes_pictures) {
-      pictures.push_back(*event.Data<std::string>());
+      PastePicture([this](const std::string& file) { pictures.push_back(file); });
       return true;
     }
     return TestPage::OnEvent(event);

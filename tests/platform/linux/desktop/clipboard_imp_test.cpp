@@ -45,6 +45,13 @@ class ClipboardTest : public testing::Test {
     EXPECT_EQ(std::system((command + " >/dev/null 2>&1").c_str()), 0);
   }
 
+  std::string PastePicture() {
+    std::optional<std::string> file;
+    clipboard_.GetBitmap([&](const auto& picture) { file = picture.file; });
+    EXPECT_TRUE(session_.WaitUntil([&] { return file.has_value(); }));
+    return file.value_or("");
+  }
+
   DesktopSession& session_ = DesktopSession::Get();
   TemporaryFolder folder_;
   ClipboardImp clipboard_;
@@ -54,7 +61,7 @@ TEST_F(ClipboardTest, ExchangesTextsWithOtherPrograms) {
   const std::string text = "你好\nQuorli 🐟";
   EXPECT_TRUE(clipboard_.SetText(text));
   EXPECT_EQ(clipboard_.GetText(), text);
-  EXPECT_EQ(clipboard_.GetBitmap(), std::nullopt);
+  EXPECT_FALSE(clipboard_.HasBitmap());
   EXPECT_EQ(PasteElsewhere("UTF8_STRING"), text);
 
   CopyElsewhere("UTF8_STRING", folder_.Write("text", "別的程式"));
@@ -71,16 +78,37 @@ TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
   EXPECT_EQ(LoadImageFile(pasted).value_or(PixelBuffer()).bytes, picture.bytes);
 
   CopyElsewhere("image/png", file);
-  std::string first;
-  EXPECT_TRUE(session_.WaitUntil([&] {
-    first = clipboard_.GetBitmap().value_or("");
-    return !first.empty();
-  }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
+  const std::string first = PastePicture();
   EXPECT_EQ(LoadImageFile(first).value_or(PixelBuffer()).bytes, picture.bytes);
-  EXPECT_NE(clipboard_.GetBitmap(), first);
+  EXPECT_NE(PastePicture(), first);
 
-  CopyElsewhere("image/png", folder_.Write("broken", "no picture"));
-  EXPECT_TRUE(session_.WaitUntil([&] { return !clipboard_.GetBitmap(); }));
+  CopyElsewhere("image/jpeg", folder_.Write("broken", "no picture"));
+  while (PasteElsewhere("TARGETS").find("image/jpeg") == std::string::npos) continue;
+  EXPECT_TRUE(clipboard_.HasBitmap());
+  EXPECT_EQ(PastePicture(), "");
+}
+
+TEST_F(ClipboardTest, GoesOnWhileAPictureIsHandedOver) {
+  const std::string file = folder_ / "picture.png";
+  ASSERT_TRUE(SaveImageFile(file, MakePicture()));
+  clipboard_.SetText("");
+  const pid_t other = fork();
+  if (other == 0) {
+    execlp("xclip", "xclip", "-quiet", "-selection", "clipboard", "-t", "image/png", "-i",
+           file.c_str(), nullptr);
+    _exit(127);
+  }
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
+  kill(other, SIGSTOP);
+  std::optional<std::string> pasted;
+  clipboard_.GetBitmap([&](const auto& picture) { pasted = picture.file; });
+  EXPECT_FALSE(pasted) << "the program would stand still";
+  kill(other, SIGCONT);
+  EXPECT_TRUE(session_.WaitUntil([&] { return pasted.has_value(); }));
+  EXPECT_TRUE(LoadImageFile(pasted.value_or("")));
+  kill(other, SIGKILL);
+  waitpid(other, nullptr, 0);
 }
 
 // As tables do.
@@ -99,7 +127,7 @@ TEST_F(ClipboardTest, PrefersTheTextToAPictureOfIt) {
   clipboard_.SetText("");  // starts GTK
   GtkClipboard* const clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
   gtk_clipboard_set_with_data(clipboard, types, 2, give, forget, &picture);
-  EXPECT_EQ(clipboard_.GetBitmap(), std::nullopt);
+  EXPECT_FALSE(clipboard_.HasBitmap());
   EXPECT_EQ(clipboard_.GetText(), "3.14");
   gtk_clipboard_clear(clipboard);
 }

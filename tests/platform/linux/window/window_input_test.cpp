@@ -101,7 +101,7 @@ class PictureClipboard : public Clipboard {
  public:
   std::optional<std::string> GetText() override { return std::nullopt; }
   bool SetText(const std::string&) override { return false; }
-  std::optional<std::string> GetBitmap() override { return "/picture.bmp"; }
+  bool HasBitmap() override { return true; }
 };
 
 TEST(WindowInputTest, PastedPictureHidesTheKeyThatPastedIt) {
@@ -110,8 +110,8 @@ TEST(WindowInputTest, PastedPictureHidesTheKeyThatPastedIt) {
                                        KeyEvent(SDL_KEYUP, SDLK_v)};
   EXPECT_THAT(Translate(keys), ElementsAre("KeyDown 86", "KeyUp 86", "KeyDown 86", "KeyUp 86"));
   SetClipboard(std::make_unique<PictureClipboard>());
-  EXPECT_THAT(Translate(keys), ElementsAre("KeyDown 86", "KeyUp 86", "KeyDown 86",
-                                           "Command 148 0 /picture.bmp", "KeyUp 17"));
+  EXPECT_THAT(Translate(keys),
+              ElementsAre("KeyDown 86", "KeyUp 86", "KeyDown 86", "Command 148 0", "KeyUp 17"));
   SetClipboard(nullptr);
 }
 

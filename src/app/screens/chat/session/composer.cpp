@@ -37,8 +37,11 @@ Composer::Composer(ChatSessionUI& screen)
                  UIEventId::kSubscribeListAnswered, UIEventId::kAddSubscriptionAnswered,
                  UIEventId::kChannelListChanged, UIEventId::kChatSessionListAnswered},
                 [this] { UpdateInputBar(); });
-  screen.Handle<std::string>(UIEventId::kPicturePasted,
-                             [this](const std::string& file) { return OnPicturePasted(file); });
+  screen.Handle(UIEventId::kPicturePasted, [this](const UIEvent&) {
+    if (!input_->IsVisible()) return false;
+    screen_.PastePicture([this](const std::string& file) { EditPasted(file); });
+    return true;
+  });
 }
 
 // --- The input bar ---
@@ -112,8 +115,7 @@ bool Composer::OnBack() {
   return false;
 }
 
-bool Composer::OnPicturePasted(const std::string& file) {
-  if (!input_->IsVisible()) return false;
+void Composer::EditPasted(const std::string& file) {
   editor_->SetImage(file, GetText(Text::SendPicture));
   editor_->SetTool(PhotoTool::kPen);
   editor_->SetSubmitCaption(Text::Send);
@@ -121,7 +123,6 @@ bool Composer::OnPicturePasted(const std::string& file) {
     const std::string& edited = editor_->result_path();
     screen_.ShareDraft(MakeDraft({{.path = edited, .second_path = edited}}));
   });
-  return true;
 }
 
 // --- Quotes ---

@@ -39,7 +39,7 @@ class Composer final : public SessionPart {
   std::string GetReasonForSilence() const;
   void SaveDraft();
   void ShowMentions(const std::optional<std::string>& typed_name);
-  bool OnPicturePasted(const std::string& file);
+  void EditPasted(const std::string& file);
 
   LazyScreen<ChatInputUI> input_;
   LazyScreen<MentionListUI> mentions_;

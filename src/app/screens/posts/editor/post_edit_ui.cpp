@@ -49,8 +49,8 @@ void PostEditUI::BindAttachments() {
   };
   OnClick("PicButton", [=, this] { PickFiles({.several = true, .videos = true}, add); });
   OnClick("FileButton", [=, this] { PickFiles({.any_file = true}, add); });
-  Handle<std::string>(UIEventId::kPicturePasted, [add](const std::string& file) {
-    add({{.path = file, .second_path = file}});
+  Handle(UIEventId::kPicturePasted, [=, this](const UIEvent&) {
+    PastePicture([add](const std::string& file) { add({{.path = file, .second_path = file}}); });
     return true;
   });
   OnClick("GifButton", [this] {

@@ -10,6 +10,7 @@
 #include "platform/audio_recorder.h"
 #include "tests/app/screens/chat/session/session_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
+#include "tests/support/memory_clipboard.h"
 #include "tests/support/paths.h"
 #include "texts/chat.h"
 #include "texts/profile.h"
@@ -101,8 +102,11 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
 
 TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
   const std::string pasted = "img/wallpapers/wallpaper_sea.png";
+  auto clipboard = std::make_unique<MemoryClipboard>();
+  clipboard->picture_file = pasted;
+  SetClipboard(std::move(clipboard));
   for (const char* answer : {"click=CloseButton", "key=enter"}) {
-    chat_.manager().SendEvent({.id = UIEventId::kPicturePasted, .data = pasted});
+    chat_.manager().SendEvent({.id = UIEventId::kPicturePasted});
     stage_.Wait(0.5f);
     EXPECT_THAT(GetOutgoing(), IsEmpty());
     Do(answer);
@@ -110,6 +114,7 @@ TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
   }
   ASSERT_THAT(GetOutgoing(), SizeIs(1));
   EXPECT_NE(GetOutgoing()[0]->picture_file, pasted) << "what is painted over stays so";
+  SetClipboard(nullptr);
 }
 
 TEST_F(ChatSessionTest, SendsAFilmWithItsPreview) {
