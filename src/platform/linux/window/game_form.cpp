@@ -132,6 +132,8 @@ bool GameForm::Create(const std::string& title) {
   }
   SDL_SetEventFilter(FilterEvent, nullptr);
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+  // Nothing here takes what is dropped, and other programs tell their users so.
+  for (const Uint32 drop : {SDL_DROPFILE, SDL_DROPTEXT}) SDL_EventState(drop, SDL_IGNORE);
   GLContext::ChooseFormat();
   const Size size = ReadStoredSize();
   window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_UNDEFINED, SDL_WINDOWPOS_UNDEFINED,

@@ -43,6 +43,17 @@ TEST(GameFormTest, HasAnIcon) {
   EXPECT_THAT(ReadIcon(form.GetX11Id()), testing::ElementsAre(1, 2, 0x08050607, 0x04010203));
 }
 
+TEST(GameFormTest, TellsOtherProgramsThatNothingCanBeDropped) {
+  Display* const display = XOpenDisplay(nullptr);
+  int count = 0;
+  Atom* const properties =
+      XListProperties(display, DesktopSession::Get().form().GetX11Id(), &count);
+  EXPECT_THAT(std::vector(properties, properties + count),
+              testing::Not(testing::Contains(XInternAtom(display, "XdndAware", False))));
+  XFree(properties);
+  XCloseDisplay(display);
+}
+
 TEST(GameFormTest, KeysTypeOnceWithAndWithoutTheInputMethod) {
   DesktopSession& session = DesktopSession::Get();
   const auto get_typed = [&session] {

@@ -111,9 +111,10 @@ void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
     // The first of several pictures is the message itself, and the others can't be without it.
     const bool takes_others =
         pressed == item && item->parts.size() > (item->GetLinkPreview() ? 1 : 0);
-    actions[kDelete] = [=, this] {
-      Delete(pressed->record, takes_others ? Text::AskDeleteWholeChat : Text::AskDeleteChat);
-    };
+    const int32_t question = takes_others      ? Text::AskDeleteWholeChat
+                             : pressed != item ? Text::AskDeletePart
+                                               : Text::AskDeleteChat;
+    actions[kDelete] = [=, this] { Delete(pressed->record, question); };
   }
   if (item->IsVote()) {
     actions[kRefreshVote] = [this, id = std::string(FindVoteId(item->record->text))] {

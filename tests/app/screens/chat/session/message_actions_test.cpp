@@ -223,7 +223,7 @@ TEST_F(MessageActionsTest, SaysWhenAllPicturesGoWithTheFirst) {
   Relay();
   const Rect place = chat_.list().GetPlace(*chat_.list().Find(GetId(41)));
   for (const auto& [y, question] : {std::pair(place.top + 80, Text::AskDeleteWholeChat),
-                                    std::pair(place.bottom - 60, Text::AskDeleteChat)}) {
+                                    std::pair(place.bottom - 60, Text::AskDeletePart)}) {
     Do("menu=300," + std::to_string(y));
     Choose(kDelete);
     EXPECT_EQ(ReadMessage(), GetText(question));
