@@ -225,6 +225,7 @@ void ChatInputUI::OnTextChanged() {
 
 void ChatInputUI::SendText() {
   if (edit_->IsEmpty()) return;
+  AdoptTypedName();
   ChatMessageDraft draft;
   draft.text = MarkupLinks(TrimBlanks(edit_->text()), mentions_, &draft.tagged_users);
   if (!CheckForm({{draft.text.size() <= kMostBytes, Text::MessageTooLong}})) return;
@@ -254,7 +255,16 @@ void ChatInputUI::TellTypedName() {
   if (const auto typed = is_typing_ ? FindTypedName() : std::nullopt) {
     name = edit_->text().substr(typed->start + 1, typed->end - typed->start - 1);
   }
+  if (!name) AdoptTypedName();
   if (std::exchange(told_name_, name) != name && on_mention_typed) on_mention_typed(name);
+}
+
+// Whoever types all of a name means that member, also without choosing from the list.
+void ChatInputUI::AdoptTypedName() {
+  if (!told_name_ || !find_mention) return;
+  if (std::optional<Mention> mention = find_mention(*told_name_)) {
+    mentions_.push_back(*std::move(mention));
+  }
 }
 
 void ChatInputUI::InsertMention(const Mention& mention) {

@@ -54,6 +54,8 @@ class ChatInputUI : public CustomUI {
   std::function<void(const ChatMessageDraft&)> on_submit;
   // The name after "@" that is being written, or none any more.
   std::function<void(const std::optional<std::string>&)> on_mention_typed;
+  // Returns who has that name, when it can only be one.
+  std::function<std::optional<Mention>(const std::string& name)> find_mention;
 
   RoomDraft GetDraft() const;
   void SetDraft(RoomDraft draft);
@@ -99,6 +101,7 @@ class ChatInputUI : public CustomUI {
   void OnTextChanged();
   std::optional<TypedName> FindTypedName() const;
   void TellTypedName();
+  void AdoptTypedName();
   void SendText();
   void SendSticker(const EmojiPreset& sticker);
   void PickGif();

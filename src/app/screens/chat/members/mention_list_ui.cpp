@@ -68,6 +68,16 @@ void MentionListUI::OnItemClick(MentionItem& item, int) {
   on_picked(mention);
 }
 
+std::optional<Mention> MentionListUI::FindByName(const std::string& name) const {
+  std::optional<Mention> found;
+  for (const MentionItem& item : items()) {
+    if (item.GetName() != name) continue;
+    if (found) return std::nullopt;
+    found = Mention{item.member->uid, name};
+  }
+  return found;
+}
+
 bool MentionListUI::UseKey(KeyCode key) {
   if (!IsVisible()) return false;
   const KW_Control& panel = *Require("BgPanel");

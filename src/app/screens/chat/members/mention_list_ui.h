@@ -37,6 +37,8 @@ class MentionListUI final : public CustomListUI<MentionItem> {
 
   // Shows the list.
   void Search(const RefPtr<Channel>& channel, const std::string& name);
+  // Returns the one in the list who has that name; none when there are several.
+  std::optional<Mention> FindByName(const std::string& name) const;
   // The arrows and Enter choose a member while the user writes. Returns false for other keys.
   bool UseKey(KeyCode key);
   // Its lower edge, in the window.

@@ -27,6 +27,10 @@ Composer::Composer(ChatSessionUI& screen)
   };
   input_->on_submit = [this](const ChatMessageDraft& draft) { screen_.ShareDraft(draft); };
   input_->on_mention_typed = [this](const auto& name) { ShowMentions(name); };
+  input_->find_mention = [this](const std::string& name) -> std::optional<Mention> {
+    const MentionListUI* const list = mentions_.IfMade();
+    return list && list->IsVisible() ? list->FindByName(name) : std::nullopt;
+  };
   screen.OnClick("QuoteCloseButton", [this] { SetQuote({}); });
   screen.EachFrame([this](float) {
     quote_bar_.Update();

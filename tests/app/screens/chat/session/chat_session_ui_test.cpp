@@ -433,6 +433,23 @@ TEST_F(ChatSessionTest, ATapOnAMentionMentionsTheSamePerson) {
   EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@" + name));
 }
 
+TEST_F(ChatSessionTest, AWholeNameThatIsTypedIsAMention) {
+  std::string members;
+  for (const char* name : {"小梅", "小梅子", "阿明", "阿明"}) {
+    members += members.empty() ? R"("user_list":[)" : ",";
+    members += R"({"grant_status":1,"uid":"u)" + std::to_string(members.size()) + R"(","name":")" +
+               name + "\"}";
+  }
+  Do("click=ChatPanel");
+  for (const char* text : {"@小梅", " 早 ", "@阿明", " 安 ", "@小梅子"}) {
+    Do("type=" + std::string(text));
+    if (CountWaiting("searchUsers") > 0) Answer("searchUsers", members + "]");
+  }
+  Do("key=enter");
+  EXPECT_THAT(GetSentText(),
+              testing::MatchesRegex("<a [^>]*>@小梅</a> 早 @阿明 安 <a [^>]*>@小梅子</a>"));
+}
+
 TEST_F(ChatSessionTest, TellsWhoHasWritten) {
   Do("click=50,835");
   EXPECT_EQ(*server_.Find("searchUsers")->GetParam("filter"), "2");
