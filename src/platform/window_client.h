@@ -38,7 +38,8 @@ class WindowClient {
   // The window has lost what it showed; the next frame is drawn in any case.
   virtual void Invalidate() = 0;
 
-  virtual void PostKeyDown(KeyCode key) = 0;
+  // `again` says that the key is still held, or was pressed twice, as in a double click.
+  virtual void PostKeyDown(KeyCode key, bool again) = 0;
   virtual void PostKeyUp(KeyCode key) = 0;
   // Typed or composed text, never a part of a character.
   virtual void PostText(std::string text) = 0;

@@ -350,9 +350,9 @@ Point Application::FromWindow(Point position) {
 
 void Application::Invalidate() { GetRenderDevice()->Invalidate(); }
 
-void Application::PostKeyDown(KeyCode key) {
+void Application::PostKeyDown(KeyCode key, bool again) {
   AppRequestRedraw();
-  input_->KeyDown(key);
+  input_->KeyDown(key, again);
 }
 
 void Application::PostKeyUp(KeyCode key) {

@@ -44,7 +44,7 @@ class Application final : public WindowClient {
   void Invalidate() override;
 
   // Keys and text reach the focused control at the start of the next frame.
-  void PostKeyDown(KeyCode key) override;
+  void PostKeyDown(KeyCode key, bool again) override;
   void PostKeyUp(KeyCode key) override;
   void PostText(std::string text) override;
 

@@ -6,6 +6,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/graphics/render_device.h"
+#include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/panel.h"
 
 namespace quorli {
@@ -113,7 +114,8 @@ void KW_Desktop::Forget(KW_Control& control) {
 }
 
 void KW_Desktop::ForgetTree(KW_Control& control) {
-  for (KW_Control** reference : {&hover_, &focus_, &pressed_, &capture_, &aim_}) {
+  for (KW_Control** reference :
+       {&hover_, &focus_, &pressed_, &capture_, &aim_.control, &key_aim_.control}) {
     if (*reference == &control) *reference = nullptr;
   }
   for (Held* held : held_) {
@@ -211,20 +213,34 @@ KW_Control* KW_Desktop::PointerTarget() {
   return hover_;
 }
 
-bool KW_Desktop::TakeAim(int x, int y, int clicks) {
-  KW_Control* const control = ControlAt(x, y);
+bool KW_Desktop::MoveAim(Aim& aim, KW_Control* control, std::optional<Point> point, bool is_hasty) {
   const void* target = control;
-  if (control && control->identify) {
-    const void* const part = control->identify(x - control->left(), y - control->top());
+  if (point && control && control->identify) {
+    const void* const part =
+        control->identify(point->x - control->left(), point->y - control->top());
     if (part) target = part;
   }
-  const int64_t now = ClockMilliseconds();
-  const bool is_too_quick = clicks > 1 && now - aim_time_ < kTripleClickMilliseconds;
-  if (is_too_quick && (!aim_ || target != aimed_at_)) return false;
-  aim_time_ = now;
-  aim_ = control;
-  aimed_at_ = target;
+  if (is_hasty && (!aim.control || target != aim.target)) return false;
+  aim = {control, target};
   return true;
+}
+
+bool KW_Desktop::TakeAim(int x, int y, int clicks) {
+  const int64_t now = ClockMilliseconds();
+  const bool is_hasty = clicks > 1 && now - aim_time_ < kTripleClickMilliseconds;
+  if (!MoveAim(aim_, ControlAt(x, y), Point{x, y}, is_hasty)) return false;
+  aim_time_ = now;
+  return true;
+}
+
+// Whoever writes in a form goes from field to field with Enter.
+bool KW_Desktop::TakeKeyAim(KW_Control* control, bool again) {
+  const KW_Control* const last = key_aim_.control;
+  const bool is_writing =
+      dynamic_cast<KW_EditBase*>(control) && last && last->project() == control->project();
+  const auto place =
+      control && control->get_chosen_point ? control->get_chosen_point() : std::nullopt;
+  return MoveAim(key_aim_, control, place, again && !is_writing);
 }
 
 void KW_Desktop::MouseDown(MouseButton button, int x, int y) {

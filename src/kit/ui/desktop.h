@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,8 +38,11 @@ class KW_Desktop {
   // a later one of them when it would hit what the first wasn't aimed at, since that has appeared
   // meanwhile. Whoever goes on clicking has seen it.
   bool TakeAim(int x, int y, int clicks);
-  // What is under the pointer has become something else.
-  void LoseAim() { aim_ = nullptr; }
+  // The same for Enter and the space bar, which press `control`. `again` says that the key is still
+  // held, or was pressed twice.
+  bool TakeKeyAim(KW_Control* control, bool again);
+  // The controls have become something else.
+  void LoseAim() { aim_.control = key_aim_.control = nullptr; }
   void DoubleClick(MouseButton button, int x, int y);
   // Offered to the controls under the pointer, the front-most first. Whether one used it.
   bool MouseWheel(int steps);
@@ -140,12 +144,20 @@ class KW_Desktop {
     bool is_shown_ = false;
   };
 
+  // What was pressed last.
+  struct Aim {
+    KW_Control* control = nullptr;
+    const void* target = nullptr;  // that control, or what it draws there; only compared
+  };
+
   // A control that is being deleted leaves with its children, without a word to them.
   void Forget(KW_Control& control);
   void ForgetTree(KW_Control& control);
   void TellDetached(KW_Control& control);
   void InsertControl(KW_Control& control);
 
+  // Returns false, and leaves the aim, when a hasty press would hit something else.
+  static bool MoveAim(Aim& aim, KW_Control* control, std::optional<Point> point, bool is_hasty);
   bool IsInReach(const KW_Control& control) const;
   // The control that pointer input goes to.
   KW_Control* PointerTarget();
@@ -164,9 +176,9 @@ class KW_Desktop {
   KW_Control* focus_ = nullptr;
   KW_Control* pressed_ = nullptr;
   KW_Control* capture_ = nullptr;
-  KW_Control* aim_ = nullptr;  // had the last press
+  Aim aim_;
   int64_t aim_time_ = 0;
-  const void* aimed_at_ = nullptr;  // on it, as KW_Control::identify says; only compared
+  Aim key_aim_;
   Point pointer_;
   Point grip_;  // where the left button went down, from the pressed control's corner
   HintTimer hint_timer_;

@@ -28,7 +28,9 @@ class RecordingClient : public WindowClient {
   void Resize(Size size) override { Add("Resize", size.width, size.height); }
   void Invalidate() override {}
 
-  void PostKeyDown(KeyCode key) override { Add("KeyDown", static_cast<int>(key)); }
+  void PostKeyDown(KeyCode key, bool again) override {
+    Add(again ? "KeyDown again" : "KeyDown", static_cast<int>(key));
+  }
   void PostKeyUp(KeyCode key) override { Add("KeyUp", static_cast<int>(key)); }
   void PostText(std::string text) override { calls.push_back("Text " + text); }
 

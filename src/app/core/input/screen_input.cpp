@@ -134,15 +134,24 @@ void ScreenInput::OpenMenuByKey() {
   if (auto* const menu = FindShown<ClipboardMenuUI>(manager_)) menu->ChooseFirst();
 }
 
-// Enter repeats while it is held, and must not send a form again that is under way.
-void ScreenInput::KeyDown(KeyCode key) {
+KW_Control* ScreenInput::GetKeyTarget() const {
+  const auto* const menu = FindShown<ClipboardMenuUI>(manager_);
+  KW_Control* const option = menu ? menu->GetChosen() : nullptr;
+  return option ? option : manager_.desktop().focus();
+}
+
+// Enter repeats while it is held, and must neither send a form again that is under way nor answer a
+// question that has appeared since.
+void ScreenInput::KeyDown(KeyCode key, bool again) {
+  const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
+  is_key_astray_ = presses && !manager_.desktop().TakeKeyAim(GetKeyTarget(), again);
+  if (is_key_astray_) return;
   if (key == KeyCode::kMenu || (key == KeyCode::kF10 && focus_walk_.is_shift_down())) {
     return OpenMenuByKey();
   }
   auto* const menu = FindShown<ClipboardMenuUI>(manager_);
   if (menu && menu->UseKey(key)) return;
   CloseMenu();
-  const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
   if (presses && FindShown<LoadingUI>(manager_)) return;
   KW_Desktop& desktop = manager_.desktop();
   if (key == KeyCode::kControl) is_control_down_ = true;
@@ -163,6 +172,7 @@ void ScreenInput::KeyUp(KeyCode key) {
   const bool had_menu = FindShown<ClipboardMenuUI>(manager_);
   manager_.desktop().KeyUp(key);
   auto* const menu = FindShown<ClipboardMenuUI>(manager_);
+  if (text == " " && is_key_astray_) return;
   if (menu && !had_menu) menu->ChooseFirst();
 }
 

@@ -31,7 +31,8 @@ class ScreenInput {
   void LongPress();
   void MouseWheel(Point position, int delta);
 
-  void KeyDown(KeyCode key);
+  // `again` says that the key is still held, or was pressed twice, as in a double click.
+  void KeyDown(KeyCode key, bool again = false);
   void KeyUp(KeyCode key);
   void Text(std::string_view text);
   // Returns whether a screen consumed the command. "Back" first closes the clipboard menu, then
@@ -48,6 +49,8 @@ class ScreenInput {
   bool OfferPointer(UIEventId id, int pointer, Point position);
   // The text field with the focus, or null.
   KW_EditBase* GetField() const;
+  // What Enter and the space bar press.
+  KW_Control* GetKeyTarget() const;
   // Like a right click on what the keys have chosen.
   void OpenMenuByKey();
   Point GetChosenPoint() const;
@@ -57,8 +60,9 @@ class ScreenInput {
   UIManager& manager_;
   FocusWalk focus_walk_;
   Point pointer_;
-  int wheel_rest_ = 0;      // of a notch
-  bool is_astray_ = false;  // the click that is under way, which reaches nothing
+  int wheel_rest_ = 0;          // of a notch
+  bool is_astray_ = false;      // the click that is under way, which reaches nothing
+  bool is_key_astray_ = false;  // likewise the last key
   bool is_control_down_ = false;
   // The field that the user has clicked, reached with Tab or written in; only compared. A screen
   // may have given the focus to another.

@@ -47,6 +47,8 @@ class ClipboardMenuUI : public CustomUI {
   void SetOptions(int options);
   // The arrows and Enter choose an option. Returns false for other keys.
   bool UseKey(KeyCode key);
+  // The option that Enter chooses, or null.
+  KW_Control* GetChosen() const { return chosen_ ? chosen_->button : nullptr; }
   // The menu was opened with a key.
   void ChooseFirst();
   // Above the point, or below when there is no room.

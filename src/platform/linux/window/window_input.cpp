@@ -15,6 +15,7 @@ constexpr int kMousePointer = 0;
 constexpr int kWheelNotch = 120;
 // A hand moves the mouse by some pixels while it clicks twice.
 constexpr int kDoubleClickSlop = 4;
+constexpr Uint32 kDoublePressMilliseconds = 500;
 
 bool IsNear(Point a, Point b) {
   return std::abs(a.x - b.x) <= kDoubleClickSlop && std::abs(a.y - b.y) <= kDoubleClickSlop;
@@ -66,13 +67,17 @@ void WindowInput::OnKeyDown(const SDL_KeyboardEvent& event) {
     // Held down, it leads one step back, not all the way.
     if (!event.repeat) client_.SendCommand(UIEventId::kBackRequested);
   } else if (key != KeyCode::kNone) {
-    client_.PostKeyDown(key);
+    const bool is_quick = event.timestamp - key_time_ < kDoublePressMilliseconds;
+    const bool is_same = std::exchange(last_key_, key) == key;
+    key_time_ = event.timestamp;
+    client_.PostKeyDown(key, /*again=*/event.repeat || (is_same && is_quick));
   }
 }
 
 void WindowInput::OnKeyUp(const SDL_KeyboardEvent& event) {
   KeyCode key = ToKeyCode(event.keysym);
   if (key == KeyCode::kNone) return;
+  key_time_ = event.timestamp;
   if (developer_keys_ && !(event.keysym.mod & KMOD_CTRL)) RunDeveloperKey(key);
   // A pasted picture is no pasted text: no screen shall see the V.
   if (key == KeyCode{'V'} && pasting_ && PastePicture()) key = KeyCode::kControl;

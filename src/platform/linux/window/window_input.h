@@ -35,6 +35,8 @@ class WindowInput {
   const bool developer_keys_;
   std::string text_;      // SDL cuts long texts into several events, even within an emoji
   bool pasting_ = false;  // V was pressed with Ctrl, which may be released first
+  KeyCode last_key_ = KeyCode::kNone;
+  Uint32 key_time_ = 0;  // when a key last went down or up
   bool left_button_ = false;
   Point press_;
   int clicks_ = 0;  // quick ones at that place

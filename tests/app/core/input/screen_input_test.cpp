@@ -193,3 +193,34 @@ TEST_F(StageFixture, QuickClicksCountOnlyWhereTheFirstDid) {
 
 }  // namespace
 }  // namespace quorli
+// The same for keys that are held or pressed twice.
+TEST_F(StageFixture, AHastyKeyAnswersNothingThatHasJustAppeared) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  auto& button = *form.project().Find<KW_BitButton>("SaveButton");
+  int yes = 0;
+  button.on_click = [&] { form.Confirm("?", [&] { ++yes; }); };
+  auto& field = *form.project().Find<KW_EditBase>("NameEdit");
+  form.Handle(UIEventId::kTypingStarted, [&](const UIEvent&) { return field.SetFocus(), true; });
+  const std::string name = field.text();
+  const auto press = [&](KeyCode key, bool again) {
+    stage_.input().KeyDown(key, again);
+    if (key == KeyCode::kSpace) stage_.input().Text(" ");
+    stage_.input().KeyUp(key);
+  };
+  for (const KeyCode key : {KeyCode::kEnter, KeyCode::kSpace}) {
+    yes = 0;
+    button.SetFocus();
+    press(key, /*again=*/false);
+    press(key, /*again=*/true);
+    press(key, /*again=*/true);
+    EXPECT_EQ(yes, 0);
+    press(key, /*again=*/false);
+    EXPECT_EQ(yes, 1) << "by now the user has seen it";
+  }
+  EXPECT_EQ(field.text(), name);
+
+  field.SetFocus();
+  for (const bool again : {false, true, true}) press(KeyCode::kSpace, again);
+  EXPECT_EQ(field.text(), name + "   ");
+}
+

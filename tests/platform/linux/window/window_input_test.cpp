@@ -31,6 +31,7 @@ TEST(WindowInputTest, TranslatesKeys) {
   const SDL_Event cyrillic_v = [] {
     SDL_Event event = KeyEvent(SDL_KEYDOWN, 0x43C, KMOD_LCTRL);
     event.key.keysym.scancode = SDL_SCANCODE_V;
+    event.key.timestamp = 1000;
     return event;
   }();
   EXPECT_THAT(
@@ -46,6 +47,22 @@ TEST(WindowInputTest, EscapeLeadsOneStepBack) {
   EXPECT_THAT(
       Translate({KeyEvent(SDL_KEYDOWN, SDLK_ESCAPE), repeated, KeyEvent(SDL_KEYUP, SDLK_ESCAPE)}),
       ElementsAre("Command 1 0", "KeyUp 27"));
+}
+
+TEST(WindowInputTest, TellsAKeyThatIsHeldOrPressedTwice) {
+  const auto enter = [](Uint32 type, Uint32 time, Uint8 repeat = 0) {
+    SDL_Event event = KeyEvent(type, SDLK_RETURN);
+    event.key.timestamp = time;
+    event.key.repeat = repeat;
+    return event;
+  };
+  SDL_Event tab = KeyEvent(SDL_KEYDOWN, SDLK_TAB);
+  tab.key.timestamp = 4000;
+  EXPECT_THAT(Translate({enter(SDL_KEYDOWN, 1000), enter(SDL_KEYDOWN, 1600, 1),
+                         enter(SDL_KEYUP, 2000), enter(SDL_KEYDOWN, 2100), enter(SDL_KEYUP, 2200),
+                         enter(SDL_KEYDOWN, 3000), tab, enter(SDL_KEYDOWN, 4100)}),
+              ElementsAre("KeyDown 13", "KeyDown again 13", "KeyUp 13", "KeyDown again 13",
+                          "KeyUp 13", "KeyDown 13", "KeyDown 9", "KeyDown 13"));
 }
 
 TEST(WindowInputTest, DeveloperKeysNeedTheirSwitch) {
@@ -105,9 +122,10 @@ class PictureClipboard : public Clipboard {
 };
 
 TEST(WindowInputTest, PastedPictureHidesTheKeyThatPastedIt) {
-  const std::vector<SDL_Event> keys = {KeyEvent(SDL_KEYDOWN, SDLK_v), KeyEvent(SDL_KEYUP, SDLK_v),
-                                       KeyEvent(SDL_KEYDOWN, SDLK_v, KMOD_RCTRL),
-                                       KeyEvent(SDL_KEYUP, SDLK_v)};
+  std::vector<SDL_Event> keys = {KeyEvent(SDL_KEYDOWN, SDLK_v), KeyEvent(SDL_KEYUP, SDLK_v),
+                                 KeyEvent(SDL_KEYDOWN, SDLK_v, KMOD_RCTRL),
+                                 KeyEvent(SDL_KEYUP, SDLK_v)};
+  keys[2].key.timestamp = 1000;
   EXPECT_THAT(Translate(keys), ElementsAre("KeyDown 86", "KeyUp 86", "KeyDown 86", "KeyUp 86"));
   SetClipboard(std::make_unique<PictureClipboard>());
   EXPECT_THAT(Translate(keys),
