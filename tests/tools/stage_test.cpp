@@ -185,6 +185,33 @@ TEST_P(SampleTest, LosesNothingThatWasTyped) {
   }
 }
 
+std::string DescribeControl(const KW_Control& control) {
+  return control.project()->FindObjectByControl(&control)->name();
+}
+
+TEST_P(SampleTest, TabLeadsOnlyToWhatCanBeClicked) {
+  UsePrivateHome();
+  LoadStringPresets();
+  Stage stage({640, 960});
+  ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+  stage.Wait(0.5f);
+  KW_Desktop& desktop = stage.manager().desktop();
+  std::vector<const KW_Control*> stops;
+  while (stage.Do("key=tab") && desktop.focus() &&
+         std::ranges::count(stops, desktop.focus()) == 0) {
+    stage.Wait(0.3f);  // until the page has scrolled there
+    const KW_Control& stop = *desktop.focus();
+    stops.push_back(&stop);
+    const Point middle{(stop.left() + stop.right()) / 2, (stop.top() + stop.bottom()) / 2};
+    if (dynamic_cast<const KW_EditBase*>(&stop)) {
+      stage.Do("click=" + std::to_string(middle.x) + "," + std::to_string(middle.y));
+      EXPECT_TRUE(stop.focused()) << DescribeControl(stop);
+    } else {
+      EXPECT_EQ(desktop.ControlAt(middle.x, middle.y), &stop) << DescribeControl(stop);
+    }
+  }
+}
+
 std::vector<std::string> GetSampleNames() {
   const auto names = std::views::keys(GetSamples());
   return {names.begin(), names.end()};

@@ -35,12 +35,14 @@ OptionGrid::OptionGrid(CustomUI& screen, size_t most_options)
   };
   edit_.on_text_changed = [this] { OnTextChanged(); };
   edit_.on_key_down = [this](KeyCode key) {
-    const bool is_last = edited_row_ + 1 == row_count();
-    const bool goes_on =
-        key == KeyCode::kEnter || key == KeyCode::kDown || (key == KeyCode::kTab && !is_last);
-    const int step = key == KeyCode::kUp ? -1 : goes_on;
-    if (step != 0) EditOption(std::clamp(edited_row_ + step, 0, row_count() - 1));
-    return step != 0;
+    const bool goes_on = key == KeyCode::kEnter || key == KeyCode::kDown || key == KeyCode::kTab;
+    const bool goes_back = key == KeyCode::kUp || key == KeyCode::kBackTab;
+    if (!goes_on && !goes_back) return false;
+    const int row = edited_row_ + (goes_on ? 1 : -1);
+    const bool is_inside = row >= 0 && row < row_count();
+    if (is_inside) EditOption(row);
+    // Tab leads on, out of the table.
+    return is_inside || (key != KeyCode::kTab && key != KeyCode::kBackTab);
   };
   screen.EachFrame([this](float) { PlaceControls(); });
   screen.AddInput([this] { return JoinText(GetOptions(), '\n'); }, &edit_);

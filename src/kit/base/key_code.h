@@ -8,6 +8,7 @@ enum class KeyCode : int {
   kNone = 0,
   kBackspace = 8,
   kTab = 9,
+  kBackTab = 10,  // with Shift, for controls that have stops of their own
   kEnter = 13,
   kShift = 16,
   kControl = 17,

@@ -1,7 +1,7 @@
 #include "app/core/input/focus_walk.h"
 
 #include <algorithm>
-#include <tuple>
+#include <utility>
 
 #include "app/core/drawing.h"
 #include "app/core/screen/custom_ui.h"
@@ -30,10 +30,33 @@ bool IsBeyondPage(const KW_Control& control, const UI& screen) {
   return bar && bar->HasRange() && !MainFrameUI::GetPageRect().Contains(GetMiddle(control));
 }
 
-// In the order in which people read.
+// Whether people read it later.
 bool IsBehind(const KW_Control& control, const KW_Control& other) {
   const int y = GetMiddle(control).y;
   return y > other.bottom() || (y >= other.top() && control.left() >= other.right());
+}
+
+bool StandsBeside(const KW_Control& control, const KW_Control& other) {
+  const int y = GetMiddle(control).y;
+  return y >= other.top() && y <= other.bottom();
+}
+
+// Line by line, each from the left.
+void SortForReading(std::vector<KW_Control*>& stops) {
+  std::ranges::stable_sort(stops, {}, [](const KW_Control* stop) { return GetMiddle(*stop).y; });
+  for (auto line = stops.begin(); line != stops.end();) {
+    const auto end = std::find_if(line, stops.end(), [line](const KW_Control* stop) {
+      return !StandsBeside(*stop, **line) || !StandsBeside(**line, *stop);
+    });
+    std::stable_sort(
+        line, end, [](const KW_Control* a, const KW_Control* b) { return a->left() < b->left(); });
+    line = end;
+  }
+}
+
+bool IsInBars(const KW_Control* control) {
+  const UI* const bars = MainFrameUI::Get();
+  return bars && bars->ContainsControl(control);
 }
 
 bool IsButton(const KW_Control* control) {
@@ -53,11 +76,11 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
   const KW_Control* const focus = manager_.desktop().focus();
   const bool is_sideways = key == KeyCode::kLeft || key == KeyCode::kRight;
   if (key == KeyCode::kTab || (is_sideways && IsButton(focus))) {
-    const bool back = key == KeyCode::kLeft || (key == KeyCode::kTab && is_shift_down_);
+    const bool is_back_tab = key == KeyCode::kTab && is_shift_down_;
     // The rows of a table are walked through by the table.
-    const bool is_offered = is_sideways || !back;
-    const bool is_used = is_offered && focus && focus->on_key_down && focus->on_key_down(key);
-    if (!is_used) Go(back);
+    const KeyCode offered = is_back_tab ? KeyCode::kBackTab : key;
+    const bool is_used = focus && focus->on_key_down && focus->on_key_down(offered);
+    if (!is_used) Go(/*back=*/is_back_tab || key == KeyCode::kLeft, /*to_fields=*/!is_sideways);
     return true;
   }
   if (IsArrow(key) && (!focus || (!focus->focusable() && !focus->on_key_down))) EnterList();
@@ -73,7 +96,7 @@ void FocusWalk::OnKeyUp(KeyCode key) {
   if (key == KeyCode::kShift) is_shift_down_ = false;
 }
 
-// What isn't a field must not be covered.
+// Whatever a click reaches.
 std::vector<KW_Control*> FocusWalk::FindStops() const {
   std::vector<KW_Control*> stops;
   for (const UI* screen : manager_.screens()) {
@@ -81,37 +104,48 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
     for (const auto& object : screen->project().objects()) {
       KW_Control& control = object->control();
       if (!control.visible() || !control.enabled()) continue;
+      if (!control.IsTabStop()) continue;
       const Point middle = GetMiddle(control);
       const KW_Control* const hit = manager_.desktop().ControlAt(middle.x, middle.y);
       // A field that isn't written in may leave its presses to its plate.
-      const bool has_plate = IsField(&control) && hit && hit->project() == control.project();
-      if (!control.pickable() && !has_plate) continue;
-      const bool is_in_reach = hit == &control || IsBeyondPage(control, *screen);
-      if (IsField(&control) || (is_in_reach && control.IsTabStop())) stops.push_back(&control);
+      const bool has_plate =
+          hit && hit->identify &&
+          hit->identify(middle.x - hit->left(), middle.y - hit->top()) == &control;
+      const bool is_beyond_page = control.pickable() && IsBeyondPage(control, *screen);
+      if (hit == &control || has_plate || is_beyond_page) stops.push_back(&control);
     }
   }
-  const UI* const bars = MainFrameUI::Get();
-  std::ranges::sort(stops, {}, [bars](const KW_Control* control) {
-    const bool is_in_bars = bars && bars->ContainsControl(control);
-    return std::tuple(!IsField(control), is_in_bars, GetMiddle(*control).y, control->left());
+  SortForReading(stops);
+  // What clears or uncovers a field stands in it, and would be in the way of the next one.
+  const std::vector<KW_Control*> all = stops;
+  const auto is_in_field = [&all](const KW_Control* control) {
+    const Point middle = GetMiddle(*control);
+    return std::ranges::any_of(all, [&](KW_Control* stop) {
+      return stop != control && IsField(stop) && stop->HitTest(middle.x, middle.y);
+    });
+  };
+  std::ranges::stable_sort(stops, {}, [&](const KW_Control* control) {
+    return std::pair(IsInBars(control), is_in_field(control));
   });
   return stops;
 }
 
-void FocusWalk::Go(bool back) {
+void FocusWalk::Go(bool back, bool to_fields) {
   std::vector<KW_Control*> stops = FindStops();
+  if (!to_fields) std::erase_if(stops, IsField);
   if (stops.empty()) return;
   if (back) std::ranges::reverse(stops);
   const KW_Desktop& desktop = manager_.desktop();
   auto next = std::ranges::find(stops, desktop.focus());
   if (next != stops.end()) {
     ++next;
-  } else if (desktop.ContainsControl(pressed_)) {
+  } else if (desktop.ContainsControl(pressed_) && !IsInBars(pressed_)) {
     // A click on a button gives it no focus.
     next = std::ranges::find_if(stops, [&](const KW_Control* stop) {
       return back ? IsBehind(*pressed_, *stop) : IsBehind(*stop, *pressed_);
     });
   }
+  if (next == stops.end() && !desktop.focus() && !back) next = std::ranges::find_if(stops, IsField);
   if (next == stops.end()) next = stops.begin();
   (*next)->SetFocus();
   shows_focus_ = true;

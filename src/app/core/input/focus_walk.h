@@ -9,9 +9,9 @@ namespace quorli {
 class KW_Control;
 class UIManager;
 
-// Keyboard navigation. Tab moves through the fields, then through everything clickable, and last
-// through the main frame's bars; Shift reverses it. After a click it goes on from there. The arrow
-// keys enter the list when nothing else has the focus.
+// Keyboard navigation. Tab begins at the first field, and moves in reading order through everything
+// that can be clicked, the main frame's bars last; Shift reverses it. After a click it goes on from
+// there. The arrow keys enter the list when nothing else has the focus.
 class FocusWalk {
  public:
   explicit FocusWalk(UIManager& manager) : manager_(manager) {}
@@ -27,7 +27,7 @@ class FocusWalk {
 
  private:
   std::vector<KW_Control*> FindStops() const;
-  void Go(bool back);
+  void Go(bool back, bool to_fields);
   void EnterList();
 
   UIManager& manager_;

@@ -45,7 +45,7 @@ TEST_F(StageFixture, AFieldIsAsLargeAsItsPlate) {
   EXPECT_TRUE(form.project().Find("NameEdit")->focused());
 }
 
-TEST_F(StageFixture, TabLeadsToTheFieldsAndThenToTheButtons) {
+TEST_F(StageFixture, TabReadsTheFormFromItsFirstField) {
   auto& form = Open<TestPage>("gallery_form.xml");
   auto* button = form.project().Find<KW_BitButton>("SaveButton");
   int clicks = 0;
@@ -81,7 +81,7 @@ TEST_F(StageFixture, TabScrollsToWhatLiesBelowTheWindow) {
   ASSERT_GT(button.top(), window_bottom);
   button.on_click = [] {};
   form.project().Find("PublicSwitch")->SetFocus();
-  Do("key=tab");
+  for (int i = 0; i < 5 && !button.focused(); ++i) Do("key=tab");
   stage_.Wait(0.5f);
   EXPECT_TRUE(button.focused());
   EXPECT_LE(button.bottom(), window_bottom);
@@ -99,6 +99,22 @@ TEST_F(StageFixture, TabGoesOnFromTheButtonThatWasClicked) {
   EXPECT_FALSE(name.focused());
   Do("key=tab");
   EXPECT_TRUE(form.project().Find("IntroEdit")->focused());
+}
+
+// The eye of the password would be in the way of who signs in.
+TEST_F(StageFixture, TabLeavesTheButtonsInsideFieldsForTheEnd) {
+  auto& form = Open<TestPage>("memberloginui.xml");
+  std::vector<std::string> stops;
+  for (const auto& object : form.project().objects()) object->control().on_click = [] {};
+  while (stops.size() < 20 && (stops.empty() || stops.back() != "EyeButton")) {
+    Do("key=tab");
+    const KW_Control* const focus = stage_.manager().desktop().focus();
+    stops.push_back(form.project().FindObjectByControl(focus)->name());
+  }
+  EXPECT_THAT(stops, testing::ElementsAre("AccountEdit", "PassEdit", "SwitchButton1",
+                                          "SwitchButton2", "LoginButton", "RegisterButton",
+                                          "ResetPwdButton", "ServiceButton", "ClearAccountPanel",
+                                          "ClearPassPanel", "EyeButton"));
 }
 
 TEST_F(StageFixture, EscapeLeavesAFieldOnlyAfterItWasUsed) {
@@ -191,8 +207,6 @@ TEST_F(StageFixture, QuickClicksCountOnlyWhereTheFirstDid) {
   EXPECT_EQ(yes, 2) << "by now the user has seen it";
 }
 
-}  // namespace
-}  // namespace quorli
 // The same for keys that are held or pressed twice.
 TEST_F(StageFixture, AHastyKeyAnswersNothingThatHasJustAppeared) {
   auto& form = Open<TestPage>("gallery_form.xml");
@@ -224,3 +238,5 @@ TEST_F(StageFixture, AHastyKeyAnswersNothingThatHasJustAppeared) {
   EXPECT_EQ(field.text(), name + "   ");
 }
 
+}  // namespace
+}  // namespace quorli

@@ -137,12 +137,16 @@ TEST_F(VotesTest, TheKeyboardIsEnoughToMakeAVote) {
   };
   Do("type=吃什麼");
   go_to("OptionEdit");
-  for (const char* action : {"type=麵", "key=tab", "type=飯"}) Do(action);
+  for (const char* action : {"type=麵", "key=tab", "type=米"}) Do(action);
+  ScreenInput& input = stage_.input();
+  for (const KeyCode key : {KeyCode::kShift, KeyCode::kTab}) input.KeyDown(key);
+  input.KeyUp(KeyCode::kShift);
+  for (const char* action : {"type=線", "key=tab", "key=backspace", "type=飯"}) Do(action);
   go_to("CheckButton1");
   Do("key=space");
   go_to("SubmitButton");
   Do("key=enter");
-  EXPECT_EQ(Sent("submitVoteEvent", "option1"), "麵");
+  EXPECT_EQ(Sent("submitVoteEvent", "option1"), "麵線");
   EXPECT_EQ(Sent("submitVoteEvent", "option2"), "飯");
   EXPECT_EQ(Sent("submitVoteEvent", "multi_vote"), "1");
 }
