@@ -109,10 +109,6 @@ KW_EditBase* ScreenInput::GetField() const {
   return dynamic_cast<KW_EditBase*>(manager_.desktop().focus());
 }
 
-void ScreenInput::StartTyping() {
-  if (!GetField()) manager_.SendEvent({.id = UIEventId::kTypingStarted});
-}
-
 Point ScreenInput::GetChosenPoint() const {
   KW_Control* const focus = manager_.desktop().focus();
   const Size window = manager_.GetScreenSize();
@@ -156,7 +152,7 @@ void ScreenInput::KeyDown(KeyCode key, bool again) {
   KW_Desktop& desktop = manager_.desktop();
   if (key == KeyCode::kControl) is_control_down_ = true;
   if (key == KeyCode{'V'} && is_control_down_ && !GetField()) {
-    StartTyping();
+    manager_.StartTyping();
     desktop.KeyDown(KeyCode::kControl);  // the field hasn't heard of it
   }
   const bool is_tab = focus_walk_.OnKeyDown(key);
@@ -172,17 +168,20 @@ void ScreenInput::KeyUp(KeyCode key) {
   const bool had_menu = FindShown<ClipboardMenuUI>(manager_);
   manager_.desktop().KeyUp(key);
   auto* const menu = FindShown<ClipboardMenuUI>(manager_);
-  if (text == " " && is_key_astray_) return;
   if (menu && !had_menu) menu->ChooseFirst();
 }
 
 void ScreenInput::Text(std::string_view text) {
+  if (text == " " && is_key_astray_) return;
   CloseMenu();
   KW_Desktop& desktop = manager_.desktop();
   // The space bar presses the button with the focus.
   if (text == " " && desktop.focus() && desktop.focus()->pressed()) return;
-  StartTyping();
-  desktop.Char(text);
+  for (UI* screen : manager_.screens()) {
+    auto* const leaving = dynamic_cast<CustomUI*>(screen);
+    if (!GetField() && leaving && leaving->KeepForNext(text)) return;
+  }
+  manager_.Type(text);
   entered_field_ = GetField();
 }
 

@@ -54,8 +54,6 @@ class ScreenInput {
   // Like a right click on what the keys have chosen.
   void OpenMenuByKey();
   Point GetChosenPoint() const;
-  // A screen that is there to write in may give its field the focus.
-  void StartTyping();
 
   UIManager& manager_;
   FocusWalk focus_walk_;

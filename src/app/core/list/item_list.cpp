@@ -73,7 +73,7 @@ Point ItemList::ToWindow(int x, int y) const {
 void ItemList::Clear() {
   items_.clear();
   pressed_ = {};
-  chosen_ = nullptr;
+  chosen_ = start_ = nullptr;
   if (order_) order_->Cancel();
   if (swipe_) swipe_->Clear();
 }
@@ -165,7 +165,7 @@ bool ItemList::IsInView(const ListItem& item) const {
 }
 
 ItemList::ScrollAnchor ItemList::GetScrollAnchor() const {
-  ScrollAnchor anchor{.scrolled = controls_.bar->value(), .chosen = chosen_};
+  ScrollAnchor anchor{.scrolled = controls_.bar->value(), .chosen = chosen_, .start = start_};
   std::ranges::copy_if(GetItemsInView(), std::back_inserter(anchor.items),
                        [this](const auto& item) { return IsInView(*item); });
   return anchor;
@@ -173,6 +173,7 @@ ItemList::ScrollAnchor ItemList::GetScrollAnchor() const {
 
 void ItemList::RestoreScrollAnchor(const ScrollAnchor& before) {
   chosen_ = before.chosen;
+  start_ = before.start;
   std::vector<int> shifts;
   for (const auto& old : before.items) {
     const auto is_same = [&](const auto& item) { return item->GetRecord() == old->GetRecord(); };
@@ -304,6 +305,7 @@ void ItemList::OnRelease(Point point) {
   const Hit pressed = pressed_;
   LetGo();
   if (is_tap && pressed.item && released.item == pressed.item && released.part == pressed.part) {
+    if (!enters_at_end_) BeginAt(pressed.item);
     Tap(*pressed.item, pressed.part);
   }
   pressed_ = {};
@@ -342,11 +344,11 @@ bool ItemList::EnterByKey() {
 }
 
 // The list may have been filled anew since. An item without a record is known by its place.
-RefPtr<ListItem> ItemList::FindChosen() const {
-  if (!chosen_) return nullptr;
-  const auto found = std::ranges::find_if(items_, [this](const auto& item) {
-    return item->visible && item->GetRecord() == chosen_->GetRecord() &&
-           (item->GetRecord() || (item->x == chosen_->x && item->y == chosen_->y));
+RefPtr<ListItem> ItemList::FindAgain(const RefPtr<ListItem>& former) const {
+  if (!former) return nullptr;
+  const auto found = std::ranges::find_if(items_, [&former](const auto& item) {
+    return item->visible && item->GetRecord() == former->GetRecord() &&
+           (item->GetRecord() || (item->x == former->x && item->y == former->y));
   });
   return found != items_.end() ? *found : nullptr;
 }
@@ -371,8 +373,18 @@ int ItemList::GetStep(KeyCode key) const {
   }
 }
 
-// The first key chooses what is uppermost in view, or the newest.
+void ItemList::BeginAt(RefPtr<ListItem> item) {
+  chosen_ = nullptr;
+  start_ = std::move(item);
+}
+
+// The first key chooses where to begin, otherwise what is uppermost in view, or the newest.
 bool ItemList::ChooseByKey(KeyCode key) {
+  const bool is_up = key == KeyCode::kUp;
+  if (are_stops_stacked_ && (is_up || key == KeyCode::kDown)) {
+    const RefPtr<ListItem> chosen = FindChosen();
+    if (chosen && ChoosePart(*chosen, /*forward=*/!is_up)) return true;
+  }
   const int step = GetStep(key);
   if (step == 0) {
     const RefPtr<ListItem> chosen = FindChosen();
@@ -387,6 +399,8 @@ bool ItemList::ChooseByKey(KeyCode key) {
   int next = 0;
   if (const RefPtr<ListItem> chosen = FindChosen()) {
     next = static_cast<int>(std::ranges::find(shown, chosen) - shown.begin()) + step;
+  } else if (const RefPtr<ListItem> start = FindAgain(start_); start && IsInView(*start)) {
+    next = static_cast<int>(std::ranges::find(shown, start) - shown.begin());
   } else if (enters_at_end_) {
     const int bottom = controls_.panel->bottom() - footer_;
     next = last;
@@ -396,8 +410,9 @@ bool ItemList::ChooseByKey(KeyCode key) {
     while (next < last && GetPlace(*shown[next]).top < top) ++next;
   }
   if (swipe_ && chosen_) swipe_->Close(*chosen_);
+  const bool is_entered_below = are_stops_stacked_ && is_up && next >= 0 && FindChosen();
   chosen_ = shown[std::clamp(next, 0, last)];
-  chosen_part_ = kWholeItem;
+  chosen_part_ = is_entered_below ? GetStops(*chosen_).back().part : kWholeItem;
   ScrollToChosen();
   return true;
 }
@@ -417,8 +432,9 @@ std::vector<ItemList::Stop> ItemList::GetStops(ListItem& item) const {
 
 ItemList::Stop ItemList::GetChosenStop(ListItem& item) const {
   const std::vector<Stop> stops = GetStops(item);
-  const auto chosen = std::ranges::find(stops, chosen_part_, &Stop::part);
-  return chosen != stops.end() ? *chosen : *std::ranges::find(stops, kWholeItem, &Stop::part);
+  auto chosen = std::ranges::find(stops, chosen_part_, &Stop::part);
+  if (chosen == stops.end()) chosen = std::ranges::find(stops, kWholeItem, &Stop::part);
+  return chosen != stops.end() ? *chosen : stops.front();
 }
 
 // Of a large one the middle of what is in view.
@@ -427,22 +443,24 @@ Point ItemList::GetChosenPoint(ListItem& item) const {
   return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
 }
 
-void ItemList::ChoosePart(ListItem& item, bool forward) {
+bool ItemList::ChoosePart(ListItem& item, bool forward) {
   const std::vector<Stop> stops = GetStops(item);
   const auto chosen = std::ranges::find(stops, GetChosenStop(item).part, &Stop::part);
-  if (forward && chosen < stops.end() - 1) chosen_part_ = chosen[1].part;
-  if (!forward && chosen > stops.begin()) chosen_part_ = chosen[-1].part;
-  if (!swipe_) return;
+  if (chosen == (forward ? stops.end() - 1 : stops.begin())) return false;
+  chosen_part_ = chosen[forward ? 1 : -1].part;
+  if (are_stops_stacked_) ScrollToChosen();
+  if (!swipe_) return true;
   const bool is_aside = std::ranges::count(swipe_parts_, chosen_part_) > 0;
   if (is_aside) {
     swipe_->PullOpen(item, GetSwipeWidth());
   } else {
     swipe_->Close(item);
   }
+  return true;
 }
 
 void ItemList::ScrollToChosen() {
-  const Rect place = GetPlace(*chosen_);
+  const Rect place = are_stops_stacked_ ? GetChosenStop(*chosen_).frame : GetPlace(*chosen_);
   const int above = controls_.item->top() - place.top;
   const int below = place.bottom - (controls_.panel->bottom() - footer_);
   const int offset = above > 0 ? -above : std::max(below, 0);

@@ -46,6 +46,8 @@ class ItemList {
     Rect place;  // is pressed in its middle
   };
   std::function<std::vector<Stop>(ListItem& item)> get_stops;
+  // The stops lie below each other, so Up and Down lead through them as well.
+  void StackStops() { are_stops_stacked_ = true; }
 
   // Adds a button to the items that meet the condition. Add the front-most first.
   using Condition = std::function<bool(const ListItem& item)>;
@@ -78,6 +80,7 @@ class ItemList {
   struct ScrollAnchor {
     int scrolled = 0;
     RefPtr<ListItem> chosen = {};
+    RefPtr<ListItem> start = {};
     std::vector<RefPtr<ListItem>> items = {};
   };
   ScrollAnchor GetScrollAnchor() const;
@@ -94,6 +97,9 @@ class ItemList {
   bool EnterByKey();
   // Enters from the end, where the newest items are.
   void EnterAtEnd() { enters_at_end_ = true; }
+  // The arrows begin there while it is in view, and not at the edge of the list. A click does the
+  // same, unless they enter from the end.
+  void BeginAt(RefPtr<ListItem> item);
 
   // --- Hit testing ---
   struct Hit {
@@ -106,6 +112,8 @@ class ItemList {
   const void* Identify(Point point) const;
   // The pressed item and part, until the release has been handled.
   const Hit& pressed() const { return pressed_; }
+  // During on_tap.
+  bool IsTappedByKey() const { return !pressed_.item; }
   // Where the finger is or was last, in the window.
   Point pointer() const { return pointer_; }
   // Whether the finger holds the list, or an item is opening, so that the items should stay.
@@ -138,7 +146,9 @@ class ItemList {
   void LetGo();
   bool IsTap() const;
   void Tap(ListItem& item, int part);
-  RefPtr<ListItem> FindChosen() const;
+  // The item that stands for this one after a refill, or null.
+  RefPtr<ListItem> FindAgain(const RefPtr<ListItem>& former) const;
+  RefPtr<ListItem> FindChosen() const { return FindAgain(chosen_); }
   std::vector<Stop> GetStops(ListItem& item) const;
   // Returns the stop that the keys are at. The item must be the chosen one.
   Stop GetChosenStop(ListItem& item) const;
@@ -146,8 +156,8 @@ class ItemList {
   // Returns by how many items a key moves the selection.
   int GetStep(KeyCode key) const;
   bool ChooseByKey(KeyCode key);
-  // Moves the selection to the next button of the chosen item, or back.
-  void ChoosePart(ListItem& item, bool forward);
+  // Moves the selection to the next stop of the chosen item, or back. Returns whether there is one.
+  bool ChoosePart(ListItem& item, bool forward);
   void ScrollToChosen();
   void TapChosen();
   // Converts panel coordinates to window coordinates.
@@ -164,7 +174,9 @@ class ItemList {
   Hit pressed_;
   RefPtr<ListItem> chosen_;  // with the keys
   int chosen_part_ = kWholeItem;
+  RefPtr<ListItem> start_;  // see BeginAt
   bool enters_at_end_ = false;
+  bool are_stops_stacked_ = false;
   bool is_held_ = false;
   bool is_pulled_aside_ = false;
   Point press_point_;

@@ -15,6 +15,11 @@ SidewaysStrip::SidewaysStrip(CustomUI& screen, KW_Control& panel) : panel_(panel
   scroll_.SetFriction(2);
   SetContentWidth(0);
   panel.on_key_down = [this](KeyCode key) { return ChooseByKey(key); };
+  panel.get_chosen_point = [this]() -> std::optional<Point> {
+    if (!chosen_) return std::nullopt;
+    const Rect cell = ToWindow(cells_[*chosen_]);
+    return Point{(cell.left + cell.right) / 2, (cell.top + cell.bottom) / 2};
+  };
   // A click has been told as a tap already, and took the choice away.
   panel.on_click = [this] {
     if (!chosen_ || !on_tap) return;

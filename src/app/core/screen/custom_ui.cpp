@@ -94,7 +94,10 @@ void PutFieldsOnPlates(const KW_Project& project) {
 
 }  // namespace
 
-CustomUI::CustomUI() { SetScrollFeel(list_scroll_); }
+CustomUI::CustomUI() {
+  SetScrollFeel(list_scroll_);
+  WhenShown([this] { TakeFocusBack(); });
+}
 
 bool CustomUI::Open(bool activate) {
   bool is_loaded = false;
@@ -285,6 +288,7 @@ void CustomUI::SlideOutTo(CustomUI& next, ResultHandler on_result) {
   if (!IsVisible() || departure_) return;
   if (this != MainFrameUI::Get()) next.SetParentScreen(this);
   ExpectResult(next, std::move(on_result));
+  left_focus_ = manager().desktop().focus();
   Leave({.next = &next}, SlideDirection::kOutToLeft);
 }
 
@@ -315,6 +319,11 @@ void CustomUI::Leave(Departure departure, SlideDirection direction) {
   slide_.SetHideOnFinish(false);
 }
 
+bool CustomUI::KeepForNext(std::string_view text) {
+  if (departure_) departure_->typed += text;
+  return departure_.has_value();
+}
+
 void CustomUI::FinishLeaving() {
   const Departure departure = *std::exchange(departure_, std::nullopt);
   TakeInput(true);
@@ -327,6 +336,7 @@ void CustomUI::FinishLeaving() {
     } else if (departure.is_back) {
       MainFrameUI::ShowSelectedPage();
     }
+    if (!departure.typed.empty()) manager().Type(departure.typed);
   };
   if (departure.is_back || !departure.next) return HideAndReturn(show_next);
   HideBehind(static_cast<CustomUI&>(*departure.next.get()));
@@ -349,6 +359,15 @@ void CustomUI::TakeInput(bool takes_input) {
     blocked_controls_.push_back(&object->control());
   }
   if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
+}
+
+// The keys go on where they were, but nobody types into a field that they have left.
+void CustomUI::TakeFocusBack() {
+  const KW_Control* const focus = std::exchange(left_focus_, nullptr);
+  if (!focus || !IsReturning()) return;
+  for (KW_Control* control : manager().desktop().controls()) {
+    if (control == focus && !dynamic_cast<KW_EditBase*>(control)) return control->SetFocus();
+  }
 }
 
 void CustomUI::HideChildren() {

@@ -108,6 +108,9 @@ class CustomUI : public HandlerUI {
   // Back to the parent screen, or else to the main frame's page. The parent hears the result.
   void SlideBack();
   void SlideBack(DialogResult result);
+  // What is typed while this screen slides out is meant for the one that comes. Returns false when
+  // it doesn't.
+  bool KeepForNext(std::string_view text);
   // Where back leads; unless it is set, to the screen that this one is a child of.
   CustomUI* GetParentScreen() const;
   void SetParentScreen(CustomUI* screen) { parent_screen_ = screen; }
@@ -185,6 +188,7 @@ class CustomUI : public HandlerUI {
   struct Departure {
     UIRef next;
     bool is_back = false;
+    std::string typed = {};  // meanwhile
   };
 
   [[noreturn]] void FailForMissing(std::string_view control) const;
@@ -194,6 +198,7 @@ class CustomUI : public HandlerUI {
   void FinishLeaving();
   void StopLeaving();
   void TakeInput(bool takes_input);
+  void TakeFocusBack();
   // Returns the frame that contains this page, or null. A frame slides as a whole.
   CustomUI* GetFrame() const;
   Rect GetArea(ScrollArea area) const;
@@ -214,6 +219,7 @@ class CustomUI : public HandlerUI {
   UIRef popup_menu_;
   UIRef parent_screen_;
   std::optional<Departure> departure_;
+  const KW_Control* left_focus_ = nullptr;     // when the next screen came; only compared
   std::vector<KW_Control*> blocked_controls_;  // while the screen leaves
   std::vector<KW_Label*> fitted_labels_;       // as high as their texts
   std::vector<KW_RichEdit*> fitted_edits_;     // the same

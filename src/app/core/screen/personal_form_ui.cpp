@@ -74,7 +74,7 @@ void PersonalFormUI::SetEditMode(bool edit) {
   is_editing_ = edit;
   for (KW_EditBase* field : typed_fields_) field->SetPickable(edit);
   for (KW_Control* control : edit_controls_) control->SetVisible(edit);
-  manager().desktop().SetFocus(nullptr);
+  if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
   RememberInput();
   UpdateBars();
 }

@@ -235,7 +235,8 @@ void SettingUI::AddSwitch(int32_t caption, std::string_view icon, bool& setting,
 }
 
 void SettingUI::OnItemClick(SettingItem& item, int part) {
-  if (part == kSwitch || item.CanBeTapped()) item.action();
+  const bool is_on_switch = part == kSwitch || (item.is_on && list().IsTappedByKey());
+  if (is_on_switch || item.CanBeTapped()) item.action();
 }
 
 }  // namespace quorli

@@ -36,6 +36,11 @@ void VoteResultUI::BindControls(ContextObjects& context) {
   options_panel_->on_after_draw = [this] { DrawOptions(); };
   options_panel_->SetFocusable(true);
   options_panel_->on_key_down = [this](KeyCode key) { return ChooseByKey(key); };
+  options_panel_->get_chosen_point = [this]() -> std::optional<Point> {
+    if (chosen_row_ == kNoRow) return std::nullopt;
+    const Rect place = GetPlace(rows_[chosen_row_]);
+    return Point{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+  };
   options_panel_->on_mouse_down = [this](MouseButton, int, int) {
     chosen_row_ = kNoRow;
     return false;
@@ -147,6 +152,11 @@ void VoteResultUI::TickOptionAt(int y) {
   if (ticked_.erase(row->option->id) == 0) ticked_.insert(row->option->id);
 }
 
+Rect VoteResultUI::GetPlace(const OptionRow& row) const {
+  return Rect::At(options_panel_->left(), options_panel_->top() + row.y, options_panel_->width(),
+                  row.height);
+}
+
 void VoteResultUI::DrawOptions() {
   KW_CheckBox& box = vote_->multi_vote ? *multiple_box_ : *single_box_;
   const int window_height = manager().GetScreenSize().height;
@@ -163,9 +173,7 @@ void VoteResultUI::DrawOptions() {
     DrawMovedBy(box, 0, row.y);
   }
   if (chosen_row_ == kNoRow || !options_panel_->focused()) return;
-  const OptionRow& chosen = rows_[chosen_row_];
-  DrawFocusFrame(Rect::At(options_panel_->left(), options_panel_->top() + chosen.y,
-                          options_panel_->width(), chosen.height));
+  DrawFocusFrame(GetPlace(rows_[chosen_row_]));
 }
 
 void VoteResultUI::Submit() {

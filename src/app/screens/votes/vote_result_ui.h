@@ -46,6 +46,8 @@ class VoteResultUI final : public CustomUI {
   void SetMarkup(const char* viewer, const std::string& markup);
   bool ChooseByKey(KeyCode key);
   void TickOptionAt(int y);
+  // In the window.
+  Rect GetPlace(const OptionRow& row) const;
   void DrawOptions();
   void Submit();
 

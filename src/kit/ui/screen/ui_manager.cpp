@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "kit/base/tasks/main_thread.h"
+#include "kit/ui/controls/edit_base.h"
 
 namespace quorli {
 namespace {
@@ -101,6 +102,16 @@ void UIManager::DoubleClick(MouseButton button, int x, int y) {
   desktop_.DoubleClick(button, x, y);
   if (button != MouseButton::kLeft) return;
   if (UI* screen = FindUIByControl(desktop_.hover())) active_ = screen;
+}
+
+void UIManager::StartTyping() {
+  const bool is_writing = dynamic_cast<KW_EditBase*>(desktop_.focus());
+  if (!is_writing) SendEvent({.id = UIEventId::kTypingStarted});
+}
+
+void UIManager::Type(std::string_view text) {
+  StartTyping();
+  desktop_.Char(text);
 }
 
 // --- Frame ---

@@ -53,6 +53,10 @@ class UIManager {
   void MouseDown(MouseButton button, int x, int y);
   void DoubleClick(MouseButton button, int x, int y);
 
+  // A screen that is there to write in may give its field the focus first.
+  void StartTyping();
+  void Type(std::string_view text);
+
   // Delivers events, updates the visible screens, deletes those that were closed.
   void Update(float seconds);
   void DrawDesktop() { desktop_.Render(); }

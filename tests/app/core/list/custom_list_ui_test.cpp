@@ -76,6 +76,15 @@ TEST_F(SampleListTest, KeysChooseAnItem) {
   EXPECT_TRUE(lessons_.back()->is_new);
 }
 
+TEST_F(SampleListTest, KeysBeginWhereTheMouseWas) {
+  OpenLessons(5);
+  for (const std::string& action : {"click=" + Row(2), std::string("key=down"),
+                                    std::string("key=down"), std::string("key=enter")})
+    Do(action);
+  EXPECT_FALSE(lessons_[3]->is_new);
+  EXPECT_TRUE(lessons_[0]->is_new);
+}
+
 TEST_F(SampleListTest, KeysReachTheButtonsOfAnItem) {
   SampleListUI& list = OpenLessons(3);
   for (const char* key : {"down", "down", "right"}) Do(std::string("key=") + key);

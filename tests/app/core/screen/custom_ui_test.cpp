@@ -71,6 +71,34 @@ TEST_F(CustomUITest, TakesNoInputWhileItLeaves) {
   EXPECT_FALSE(notice.checked());
 }
 
+TEST_F(CustomUITest, TheKeysGoOnWhereTheyWereWhenTheUserComesBack) {
+  TestPage& page = Open<TestPage>("gallery_form.xml");
+  TestPage& next = AddChild(page, "next");
+  for (const bool is_field : {false, true}) {
+    KW_Control& left = *page.project().Find(is_field ? "NameEdit" : "SaveButton");
+    if (!left.on_click) left.on_click = [] {};
+    left.SetFocus();
+    page.SlideOutTo(next);
+    Do("wait=1");
+    next.SlideBack();
+    Do("wait=1");
+    EXPECT_EQ(left.focused(), !is_field);
+  }
+}
+
+TEST_F(CustomUITest, KeepsWhatIsTypedForThePageThatSlidesIn) {
+  TestPage& page = Open<TestPage>();
+  TestPage& next = Open<TestPage>("gallery_form.xml", "next");
+  auto& field = *next.project().Find<KW_EditBase>("NameEdit");
+  field.SetText("");
+  next.Handle(UIEventId::kTypingStarted, [&](const UIEvent&) { return field.SetFocus(), true; });
+  next.SetVisible(false);
+  page.SetActive(true);
+  page.SlideOutTo(next);
+  for (const char* action : {"type=早", "wait=0.05", "type=安", "wait=1", "type=！"}) Do(action);
+  EXPECT_EQ(field.text(), "早安！");
+}
+
 TEST_F(CustomUITest, LeadsBackEvenWhenTheNextScreenHasClosed) {
   TestPage& page = Open<TestPage>();
   TestPage& next = Open<TestPage>("gallery_parts.xml", "next");

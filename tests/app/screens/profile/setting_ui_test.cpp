@@ -129,6 +129,16 @@ TEST_F(SettingTest, TheVersionOffersAnUpdateThatIsKnown) {
   Do("see=" + GetText(Text::UpdateNeeded));
 }
 
+TEST_F(SettingTest, TheKeysFlipASwitch) {
+  Tap(GetText(Text::NotificationSettings));
+  const bool was_on = store_.receive_push_notif;
+  Do("key=down");
+  for (const char* key : {"enter", "space"}) {
+    Do("key=" + std::string(key));
+    EXPECT_EQ(store_.receive_push_notif, key == std::string("enter") ? !was_on : was_on);
+  }
+}
+
 TEST_F(SettingTest, TellsTheServerWhetherToNotify) {
   const std::string notify = GetText(Text::ReceiveNotifications);
   const std::string sound = GetText(Text::NotificationSound);

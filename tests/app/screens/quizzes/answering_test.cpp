@@ -72,6 +72,13 @@ TEST_F(ThreadTest, TheKeysAnswer) {
   EXPECT_THAT(quiz_.run().answers(), ElementsAre(2, 1));
 }
 
+TEST_F(ThreadTest, TheKeysReachTheLinksOfAnAnswer) {
+  Start();
+  Choose({"bread"});
+  for (const char* key : {"down", "up", "up", "enter"}) Do("key=" + std::string(key));
+  EXPECT_TRUE(Sees("a \"tree\" > grass"));
+}
+
 TEST_F(ThreadTest, ARefusedScoreIsToldAndNotCelebrated) {
   Start(ChatQuizUI::Mode::kActivity);
   Choose({"apple", "dog", "east", "green"});

@@ -78,7 +78,7 @@ void ChannelEditUI::SetChannel(RefPtr<Channel> channel, bool may_join) {
 void ChannelEditUI::SetEditMode(bool edit) {
   is_editing_ = edit || !channel_;
   if (!IsVisible()) return;
-  manager().desktop().SetFocus(nullptr);
+  if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
   form_->Load(channel_, is_editing_);
   RememberInput();
   Refresh();

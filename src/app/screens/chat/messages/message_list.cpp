@@ -375,6 +375,7 @@ void MessageList::ShowEnd(Motion motion) {
 
 void MessageList::Show(MessageItem& item, Motion motion) {
   seeks_start_ = false;
+  list_.BeginAt(RefPtr<ListItem>(&item));
   destination_ = RefPtr(motion == Motion::kScroll ? &item : nullptr);
   MoveTo(item.y + (item.height - panel_.height()) / 2, motion);
 }

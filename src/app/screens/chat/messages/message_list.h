@@ -55,7 +55,7 @@ class MessageList {
   // Where a message was tapped, in the window.
   Point pointer() const { return list_.pointer(); }
   // During on_tap.
-  bool IsTappedByKey() const { return !list_.pressed().item; }
+  bool IsTappedByKey() const { return list_.IsTappedByKey(); }
   // In the window.
   Rect GetPlace(const MessageItem& item) const { return list_.GetPlace(item); }
 

@@ -74,7 +74,9 @@ void ChatQuizUI::SetActivity(std::string bank_id, std::string activity_id) {
 
 void ChatQuizUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
-  context.anchor->control().on_key_down = [this](KeyCode key) { return OnKey(key); };
+  list().get_stops = [this](ListItem& item) { return GetStops(static_cast<QuizBubble&>(item)); };
+  list().StackStops();
+  list().EnterAtEnd();
   controls_ = {.text = Require<KW_HTMLViewer>("ItemHTML"),
                .photo = Require("PhotoPanel"),
                .option = RequireTemplate("OptionPanel"),
@@ -147,7 +149,7 @@ void ChatQuizUI::ShowQuestion() {
 
 void ChatQuizUI::CheckAnswer(QuizBubble& bubble, int option) {
   bubble.SetAnswer(option);
-  chosen_option_ = -1;
+  list().BeginAt(nullptr);
   run_.Answer(option);
   Say(DescribeAnswer(bank_id_, *bubble.question(), option == bubble.question()->answer));
   if (run_.IsOver()) {
@@ -249,24 +251,18 @@ void ChatQuizUI::DrawItem(QuizBubble& bubble, const ItemPainter& painter) {
   }
   for (KW_Control* control : speaker_) painter.Draw(control);
   const bool is_pressed = painter.pressed_part() != kNoPart;
-  bubble.Draw(painter, is_pressed ? GetPointerOn(bubble) : bubble.FindMiddleOf(chosen_option_));
+  bubble.Draw(painter, is_pressed ? std::optional(GetPointerOn(bubble)) : std::nullopt);
 }
 
-bool ChatQuizUI::OnKey(KeyCode key) {
-  QuizBubble* open = nullptr;
-  for (QuizBubble& bubble : items()) {
-    if (bubble.FindMiddleOf(0)) open = &bubble;
+std::vector<ItemList::Stop> ChatQuizUI::GetStops(QuizBubble& bubble) const {
+  const Rect origin = list().GetPlace(bubble, *controls_.text);
+  std::vector<ItemList::Stop> stops;
+  for (const Rect& place : bubble.GetPlacesToPress()) {
+    const Rect in_window = place.MovedBy(origin.left, origin.top);
+    stops.push_back({kFirstOwnPart + static_cast<int>(stops.size()), in_window, in_window});
   }
-  if (!open) return false;
-  const std::optional<Point> chosen = open->FindMiddleOf(chosen_option_);
-  if (key == KeyCode::kEnter && chosen) {
-    CheckAnswer(*open, *open->FindOption(*chosen));
-    return true;
-  }
-  const int step = (key == KeyCode::kDown) - (key == KeyCode::kUp);
-  const int next = std::max(chosen_option_ + step, 0);
-  if (step != 0 && open->FindMiddleOf(next)) chosen_option_ = next;
-  return step != 0;
+  if (stops.empty()) stops.push_back({kWholeItem, list().GetPlace(bubble), origin});
+  return stops;
 }
 
 void ChatQuizUI::OnItemClick(QuizBubble& bubble, int part) {

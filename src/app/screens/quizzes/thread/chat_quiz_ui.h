@@ -55,8 +55,7 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   void DrawItem(QuizBubble& bubble, const ItemPainter& painter) override;
   void OnItemClick(QuizBubble& bubble, int part) override;
   void OnLink(std::string_view link);
-  // The arrows choose an option of the open question, and Enter answers with it.
-  bool OnKey(KeyCode key);
+  std::vector<ItemList::Stop> GetStops(QuizBubble& bubble) const;
   Point GetPointerOn(const QuizBubble& bubble) const;
   QuizBubble* FindQuestion(std::string_view id) const;
   void ScrollToRow(const QuizBubble& bubble);
@@ -68,7 +67,6 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   Mode mode_ = Mode::kBank;
   QuizRun run_;
   std::optional<float> seconds_to_question_;
-  int chosen_option_ = -1;  // with the keys, counted from the top
 
   BubbleControls controls_;
   std::vector<KW_Control*> speaker_;  // picture and name

@@ -94,12 +94,6 @@ std::optional<int> QuizBubble::FindOption(Point point) const {
   return std::nullopt;
 }
 
-std::optional<Point> QuizBubble::FindMiddleOf(int index) const {
-  if (answer_ || index < 0 || index >= std::ssize(options_)) return std::nullopt;
-  const Rect area = GetArea(options_[index]);
-  return Point{(area.left + area.right) / 2, (area.top + area.bottom) / 2};
-}
-
 bool QuizBubble::IsOnVideo(Point point) const {
   return question_ && !question_->video.empty() && picture_.Contains(point);
 }
@@ -110,6 +104,22 @@ std::string QuizBubble::FindLink(Point point) {
   viewer.SetHeight(text_height_);
   const HTMLRun* const run = viewer.ElementAt(point.x, point.y, /*links_only=*/true);
   return run ? run->link : "";
+}
+
+std::vector<Rect> QuizBubble::GetPlacesToPress() {
+  std::vector<Rect> places;
+  if (!answer_) {
+    for (const OptionEntry& option : options_) places.push_back(GetArea(option));
+  }
+  if (question_ && !question_->video.empty()) places.push_back(picture_);
+  const int margin = controls_.text->margin();
+  for (const HTMLRun* run : document().GetRuns()) {
+    const Point corner = run->position + Point{margin, margin};
+    if (run->IsLink()) {
+      places.push_back(Rect::At(corner.x, corner.y, run->size.width, run->size.height));
+    }
+  }
+  return places;
 }
 
 // --- Drawing ---

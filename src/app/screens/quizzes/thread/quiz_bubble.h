@@ -3,6 +3,7 @@
 #include <deque>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "app/backend/records/quiz.h"
 #include "app/core/list/item_info.h"
@@ -35,11 +36,11 @@ class QuizBubble final : public ItemInfo {
 
   // The `seq` of the option that a tap there chooses.
   std::optional<int> FindOption(Point point) const;
-  // The middle of an option that can still be chosen, counted from the top.
-  std::optional<Point> FindMiddleOf(int index) const;
   bool IsOnVideo(Point point) const;
   // Empty when there is none.
   std::string FindLink(Point point);
+  // The options that can still be chosen, the film and the links.
+  std::vector<Rect> GetPlacesToPress();
 
   // An open question shows the option that is pressed.
   void Draw(const ItemPainter& painter, std::optional<Point> pressed);
