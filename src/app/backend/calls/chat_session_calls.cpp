@@ -74,6 +74,7 @@ CallHandle getLastChatList(GameCenter& store, RefPtr<ChatSession> session, bool 
       store.Fill(session->last_reads, {"getLastChatList", kMember | kInBackground},
                  {{"session_sn", session->id}}, [session](Answer& answer) {
                    session->last_reads.MergeFromNode(answer.node, "list", /*keep=*/true);
+                   session->last_reads.SortById(/*ascending=*/true);
                    session->RecountReadCounts();
                  });
   if (call) session->last_reads_time = now;

@@ -19,7 +19,7 @@
 namespace quorli {
 namespace {
 
-const std::string& IdOf(const RefPtr<Chat>& chat) { return chat->id; }
+constexpr auto IdentityOf = [](const auto& record) -> auto& { return record->identity(); };
 
 }  // namespace
 
@@ -87,7 +87,7 @@ RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id) {
 }
 
 RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
-  const auto found = std::ranges::lower_bound(chat_list, chat_id, {}, IdOf);
+  const auto found = std::ranges::lower_bound(chat_list, chat_id, {}, IdentityOf);
   return found != chat_list.end() && (*found)->id == chat_id ? *found : nullptr;
 }
 
@@ -120,32 +120,33 @@ void ChatSession::TakeUnreadCount(const ChatSession& answered) {
 }
 
 void ChatSession::SetUserLastChat(const std::string& user_id, const std::string& chat_id) {
-  RefPtr<UserLastChat> member = last_reads.FindById(user_id);
-  if (!member) {
-    member = MakeRef<UserLastChat>();
+  const auto place = std::ranges::lower_bound(last_reads, user_id, {}, IdentityOf);
+  const bool is_known = place != last_reads.end() && (*place)->user_id == user_id;
+  const RefPtr<UserLastChat> member = is_known ? *place : MakeRef<UserLastChat>();
+  if (!is_known) {
     member->user_id = user_id;
-    last_reads.Add(member);
+    last_reads.AddById(member);
   }
   if (member->last_chat_id >= chat_id) return;
   const std::string behind = std::exchange(member->last_chat_id, chat_id);
-  RecountReadCounts(behind, chat_id);
+  const std::string& uid = GetGameCenter()->GetUid();
+  if (user_id == uid) return;
+  // A large room has many readers at once, so not all marks are counted for each of them.
+  const auto first = std::ranges::upper_bound(chat_list, behind, {}, IdentityOf);
+  const auto last = std::ranges::upper_bound(first, chat_list.end(), chat_id, {}, IdentityOf);
+  for (const RefPtr<Chat>& chat : std::ranges::subrange(first, last)) {
+    if (chat->sender->uid == uid) ++chat->read_count;
+  }
 }
 
 void ChatSession::RecountReadCounts() {
-  if (!chat_list.empty()) RecountReadCounts("", chat_list.At(chat_list.size() - 1)->id);
-}
-
-void ChatSession::RecountReadCounts(const std::string& behind, const std::string& up_to) {
   const std::string& uid = GetGameCenter()->GetUid();
   std::vector<std::string_view> read_ids;
   for (const RefPtr<UserLastChat>& member : last_reads) {
     if (member->user_id != uid) read_ids.push_back(member->last_chat_id);
   }
   std::ranges::sort(read_ids);
-
-  const auto first = std::ranges::upper_bound(chat_list, behind, {}, IdOf);
-  const auto last = std::ranges::upper_bound(first, chat_list.end(), up_to, {}, IdOf);
-  for (const RefPtr<Chat>& chat : std::ranges::subrange(first, last)) {
+  for (const RefPtr<Chat>& chat : chat_list) {
     if (chat->sender->uid != uid) continue;
     const auto readers = std::ranges::lower_bound(read_ids, std::string_view(chat->id));
     chat->read_count = static_cast<int32_t>(read_ids.end() - readers);
@@ -155,7 +156,7 @@ void ChatSession::RecountReadCounts(const std::string& behind, const std::string
 void ChatSession::MarkReadUpTo(const std::string& chat_id) {
   // Nobody else knows of a local chat; its id is that of the one before it and a blank.
   const std::string id = chat_id.substr(0, chat_id.find(' '));
-  const auto seen = std::ranges::lower_bound(chat_list, id, {}, IdOf);
+  const auto seen = std::ranges::lower_bound(chat_list, id, {}, IdentityOf);
   if (seen == chat_list.end() || (*seen)->id != id) {
     last_read_chat = std::max(last_read_chat, id);
     return;

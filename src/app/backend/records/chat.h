@@ -114,15 +114,12 @@ class ChatSession : public Record<ChatSession, ImageData> {
   GCArray<Chat> chat_list;
 
   GCArray<Chat> shared_chats;
-  GCArray<UserLastChat> last_reads;
-  std::tm last_reads_time{};  // when they were asked for
+  GCArray<UserLastChat> last_reads;  // ascending by id
+  std::tm last_reads_time{};         // when they were asked for
   float read_countdown = 0;   // seconds until the server may be told again how far the user is
   bool read_pending = false;  // it has yet to be told
 
  private:
-  // The same for the chats behind one id, up to another.
-  void RecountReadCounts(const std::string& behind, const std::string& up_to);
-
   // When the server last counted the unread chats: the newest one then, and how many of them the
   // user doesn't get to see.
   int32_t counted_seq_ = 0;
