@@ -50,7 +50,9 @@ void NotificationListUI::BindControls(ContextObjects& context) {
                          : getNotificationList(*GetGameCenter(), kPageSize, nullptr, nullptr);
   });
   WhenShown([this] {
-    if (!IsReturning()) GetScrollCtrl().bar()->SetValue(0);
+    if (IsReturning()) return;
+    GetScrollCtrl().bar()->SetValue(0);
+    asked_before_.clear();
   });
   Follow({UIEventId::kNotificationListAnswered});
   // Rows that are only read keep their place.
@@ -70,8 +72,13 @@ bool NotificationListUI::RequestMore() {
   GameCenter& store = *GetGameCenter();
   const auto oldest = std::ranges::min_element(
       store.notifications, {}, [](const auto& notification) -> auto& { return notification->id; });
-  return oldest != store.notifications.end() &&
-         getNotificationList(store, kPageSize, nullptr, oldest->get());
+  // It stays the same when there are no others.
+  if (oldest == store.notifications.end() || (*oldest)->id == asked_before_) return false;
+  const CallHandle call = getNotificationList(store, kPageSize, nullptr, oldest->get());
+  Await(call, [this, id = (*oldest)->id](const Reply& reply) {
+    if (reply.answered()) asked_before_ = id;
+  });
+  return bool(call);
 }
 
 bool NotificationListUI::IsListed(const Notification& notification) const {

@@ -44,6 +44,7 @@ class NotificationListUI final : public CustomListUI<NotificationRow> {
   KW_BitPanel* picture_ = nullptr;
   Bitmap* community_ = nullptr;  // its shape, as the layout has it
   RefPtr<ChatSession> session_;
+  std::string asked_before_;  // the oldest one, when older ones were asked for
   NotificationActions actions_{*this};
 };
 

@@ -105,6 +105,17 @@ TEST_F(NotificationListTest, APrivateMessageLeadsToWhoHasWrittenIt) {
   }
 }
 
+TEST_F(NotificationListTest, AsksOnceForWhatCameBeforeTheOldest) {
+  Show(R"({"id":"1","status":1,"name":"Mei"})");
+  Do("hover=300,300");
+  for (const int asked : {1, 0}) {
+    Do("wheel=-1");
+    Settle();
+    EXPECT_EQ(std::ranges::count(server_.waiting(), "getNotificationList"), asked);
+    if (asked) Answer("getNotificationList");
+  }
+}
+
 TEST_F(NotificationListTest, AMentionOpensItsRoomAtAMessageThatIsNotLoadedYet) {
   const auto room = MakeRef<ChatSession>();
   room->id = "r";
