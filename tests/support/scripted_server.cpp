@@ -58,15 +58,15 @@ const HTTPRequest* ScriptedServer::Find(std::string_view call) const {
   return nullptr;
 }
 
+const HTTPRequest* ScriptedServer::FindNext(std::string_view call) const {
+  const auto found = std::ranges::find(requests_, call, [](const auto& r) { return CallOf(*r); });
+  return found == requests_.end() ? nullptr : found->get();
+}
+
 RefPtr<HTTPRequest> ScriptedServer::Take(std::string_view call) {
-  const auto found = std::ranges::find_if(
-      requests_, [&](const auto& request) { return CallOf(*request) == call; });
-  if (found == requests_.end()) {
-    ADD_FAILURE() << "Nobody has asked for " << call;
-    return nullptr;
-  }
-  RefPtr<HTTPRequest> request = *found;
-  requests_.erase(found);
+  const RefPtr<HTTPRequest> request(const_cast<HTTPRequest*>(FindNext(call)));
+  if (!request) ADD_FAILURE() << "Nobody has asked for " << call;
+  std::erase(requests_, request);
   return request;
 }
 

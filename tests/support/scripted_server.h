@@ -21,6 +21,8 @@ class ScriptedServer : public HTTPConnection {
   std::vector<std::string> waiting() const;
   // The last request for that call; null when there was none.
   const HTTPRequest* Find(std::string_view call) const;
+  // The one that the next Answer is for; null when none waits.
+  const HTTPRequest* FindNext(std::string_view call) const;
 
   // Answers the oldest request for the call. The answer has "state" 1 and the request's signature
   // unless the members say otherwise; they are JSON without the outer braces.

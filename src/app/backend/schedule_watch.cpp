@@ -89,7 +89,7 @@ void GameCenter::WarnOfEnd(const Schedule& schedule) {
   // In place right behind the last chat, without a place of its own in the count.
   const RefPtr<Chat> last = room->chat_list.At(room->chat_list.size() - 1);
   notice->id = last ? last->id + " " : "";
-  notice->seq = room->last_chat_seq;
+  notice->seq = last ? last->seq : room->last_chat_seq;
   room->AddChat(notice);
   PostServiceEvent(kChatListChanged, 1, room);
 }

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/backend/calls/page.h"
 #include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"
 #include "app/backend/records/chat_fields.h"
@@ -40,6 +41,10 @@ void Chat::Empty() {
   display_text.clear();
   content.clear();
   SetImagePath("");
+}
+
+bool HasGapBetween(const Chat& earlier, const Chat& later) {
+  return int64_t{later.seq} - earlier.seq > 1;
 }
 
 void ChatSession::ReadNode(const DocNode& node, RecordScope scope) {
@@ -213,6 +218,27 @@ std::string ChatSession::GetChatIdBeforeGap() const {
     before = chat.get();
   }
   return before ? before->id : "";
+}
+
+size_t ChatSession::FindStretch(const std::string& chat_id) const {
+  const auto place = std::ranges::lower_bound(chat_list, chat_id, {}, IdentityOf);
+  size_t index = place - chat_list.begin();
+  if (index == chat_list.size() && index > 0) --index;
+  while (index > 0 && !HasGapBetween(*chat_list.At(index - 1), *chat_list.At(index))) --index;
+  return index;
+}
+
+bool ChatSession::KnowsWhereToReadOn() const {
+  if (chat_list.empty()) return false;
+  if (unread_count == 0) {
+    return last_chat_seq - chat_list.At(chat_list.size() - 1)->seq < Page().max_count;
+  }
+  return last_read_chat.empty() ? chat_list.At(0)->seq <= 1 : bool(FindChat(last_read_chat));
+}
+
+void ChatSession::DropOthers(const std::string& first, const std::string& last) {
+  TakeUnreadCount(*this);  // it can't be told from the rest of them
+  chat_list.RemoveIf([&](const Chat& chat) { return chat.id < first || chat.id > last; });
 }
 
 bool ChatFxEvent::MatchesText(std::string_view text) const {

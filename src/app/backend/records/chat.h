@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <ctime>
+#include <ranges>
 #include <set>
 #include <string>
 #include <string_view>
@@ -40,6 +41,13 @@ class Chat : public Record<Chat, ContentData> {
   bool blocked = false;   // the user doesn't want to see it
   bool is_local = false;  // this client made it, and nobody else knows of it
 };
+
+// Before and behind all chats, where an id is expected.
+inline constexpr char kStartOfRoom[] = "0";
+inline constexpr char kEndOfRoom[] = "~";
+
+// Whether chats are missing between two that follow each other in a list.
+bool HasGapBetween(const Chat& earlier, const Chat& later);
 
 // How far a member has read.
 class UserLastChat : public Record<UserLastChat> {
@@ -89,6 +97,15 @@ class ChatSession : public Record<ChatSession, ImageData> {
   void SetShared(const std::string& chat_id, bool shared);
   // The chat behind which the next ones are to be fetched: the last one, or the last before a gap.
   std::string GetChatIdBeforeGap() const;
+  // Where those of `chat_list` begin that follow each other without a gap up to that chat, or to
+  // the next one if it isn't loaded: an index.
+  size_t FindStretch(const std::string& chat_id) const;
+  // Those behind the last gap.
+  auto GetNewestChats() const { return chat_list | std::views::drop(FindStretch(kEndOfRoom)); }
+  // Whether the chats are loaded at which the user reads on.
+  bool KnowsWhereToReadOn() const;
+  // Drops all chats but those from one id to another. They are fetched again when they are needed.
+  void DropOthers(const std::string& first, const std::string& last);
   void AfterRead(const DocNode& node);
 
   std::string id;
@@ -110,7 +127,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool is_deserted = false;  // a private room whose other end has left the channel
   bool is_withheld = false;  // its chats came without their content, since the user hasn't paid
   std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
-  // Ascending by id. Outdated while some of them may have been recalled or shared unheard.
+  // Ascending by id. A gap in the numbers is one in the list: a long room is loaded in pieces.
+  // Outdated while some of them may have been recalled or shared unheard.
   GCArray<Chat> chat_list;
 
   GCArray<Chat> shared_chats;

@@ -92,7 +92,7 @@ void VisitList(const KeptSource& source, Visit visit) {
     case KeepSource::kPosts:
       return visit(source.channel ? source.channel->post_list : store.posts);
     case KeepSource::kChats:
-      return source.session ? visit(source.session->chat_list) : void();
+      return source.session ? visit(source.session->GetNewestChats()) : void();
     case KeepSource::kMedia:
       return visit(store.media);
     case KeepSource::kMaterials:
@@ -170,7 +170,7 @@ CallHandle KeptSource::RequestPage(bool more) const {
     }
     case KeepSource::kChats:
       if (!session) return {};
-      return getChatList(store, *session, {more ? next : GetNews(session->GetChatIdBeforeGap())});
+      return getChatList(store, *session, {next});
     case KeepSource::kMedia:
       return queryMultiMediaList(
           store, "", more ? static_cast<int32_t>(CountRecords()) / kMediaPageSize + 1 : 1,

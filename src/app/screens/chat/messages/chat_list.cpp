@@ -23,16 +23,68 @@ void ChatList::Open(RefPtr<ChatSession> session) {
   if (session != session_) Clear();
   session_ = std::move(session);
   read_before_.reset();
-  if (session_ && session_->unread_count > 0) read_before_ = session_->last_read_chat;
+  seen_id_.clear();
+  place_ = kEndOfRoom;
+  if (session_ && session_->unread_count > 0) {
+    read_before_ = session_->last_read_chat;
+    place_ = read_before_->empty() ? kStartOfRoom : *read_before_;
+  }
+  is_waiting_ = session_ && !session_->KnowsWhereToReadOn();
   SeekStart(read_before_.has_value());
   chat_painter().counts_readers = session_ && session_->type != SessionType::kOwnerRoom;
   Refresh();
 }
 
 void ChatList::TakeNewMessages() {
-  const bool is_start_same = last_chat_ && session_->chat_list.At(chat_count_ - 1) == last_chat_;
+  const bool is_start_same = last_chat_ && session_->chat_list.At(next_ - 1) == last_chat_;
   if (!is_start_same) return Refresh();
-  Append([this] { AddChatsFrom(chat_count_); });
+  Append([this] { AddChats(); });
+}
+
+// --- What is loaded ---
+
+void ChatList::ListAround(const std::string& id) {
+  place_ = id;
+  Refresh();
+}
+
+void ChatList::WaitFor(const std::string& id) {
+  is_waiting_ = true;
+  SeekStart(false);
+  ListAround(id);
+}
+
+void ChatList::DropOutOfView() {
+  const MessageItem* const last = GetLastInView();
+  session_->DropOthers(last ? GetItemsInView().front().record->id : kEndOfRoom,
+                       last ? last->GetLastId() : kEndOfRoom);
+  Refresh();
+}
+
+bool ChatList::LacksNewer() const {
+  if (!last_chat_) return false;
+  const RefPtr<Chat> next = session_->chat_list.At(next_);
+  return next ? HasGapBetween(*last_chat_, *next) : last_chat_->seq < session_->last_chat_seq;
+}
+
+// --- What is read ---
+
+bool ChatList::ShowsWhereToReadOn() const {
+  return session_->unread_count == 0 ||
+         std::ranges::any_of(GetItemsInView(), [this](const MessageItem& row) {
+           return row.is_first_unread || row.record->id <= session_->last_read_chat;
+         });
+}
+
+std::optional<int> ChatList::GetFirstUnseenPosition() const {
+  std::optional<int> position;
+  if (seen_id_.empty()) return position;
+  for (const MessageItem& row : items() | std::views::reverse) {
+    if (row.outgoing) continue;
+    if (row.record->id <= seen_id_) break;
+    if (!row.is_own) position = row.y;
+  }
+  return position;
 }
 
 // The day is pinned to the top while the user scrolls, and a moment longer. At rest it would hide
@@ -49,17 +101,24 @@ void ChatList::Update(float seconds) {
 
 void ChatList::FillItems() {
   first_unread_ = nullptr;
-  last_chat_ = nullptr;
+  first_chat_ = last_chat_ = nullptr;
   if (!session_) return;
   is_locked_ = IsLockedForUser(*session_);
-  AddChatsFrom(0);
+  next_ = is_waiting_ ? session_->chat_list.size() : session_->FindStretch(place_);
+  first_chat_ = session_->chat_list.At(next_);
+  AddChats();
 }
 
-void ChatList::AddChatsFrom(size_t first) {
+void ChatList::AddChats() {
   const GCArray<Chat>& chats = session_->chat_list;
-  for (const RefPtr<Chat>& chat : chats | std::views::drop(first)) Add(chat);
-  chat_count_ = chats.size();
-  last_chat_ = chats.At(chat_count_ - 1);
+  for (; next_ < chats.size(); ++next_) {
+    const RefPtr<Chat> chat = chats.At(next_);
+    if (last_chat_ && HasGapBetween(*last_chat_, *chat)) break;
+    Add(chat);
+    last_chat_ = chat;
+  }
+  if (last_chat_) place_ = last_chat_->id;
+  ends_at_newest_ = !LacksNewer();
   AddOutgoing(OutboxAddress::Of(*session_));
 }
 
@@ -67,8 +126,11 @@ void ChatList::OnRowAdded(MessageItem& row, const MessageItem* previous) {
   const bool begins_day =
       !previous || !IsSameDay(row.record->create_time, previous->record->create_time);
   row.day = begins_day ? GetDayText(row) : "";
+  // Behind a gap, there are others before it.
+  const bool follows_read =
+      read_before_ && first_chat_ && (!LacksOlder() || first_chat_->id <= *read_before_);
   row.is_first_unread =
-      !first_unread_ && read_before_ && !row.is_own && row.record->id > *read_before_;
+      !first_unread_ && follows_read && !row.is_own && row.record->id > *read_before_;
   if (row.is_first_unread) first_unread_ = RefPtr(&row);
 }
 

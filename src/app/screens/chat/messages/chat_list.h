@@ -8,7 +8,8 @@
 
 namespace quorli {
 
-// The messages of one room, with a label above each day and a line above the first unread one.
+// The messages of one room, with a label above each day and a line above the first unread one. A
+// room is loaded in pieces: the list shows one of them, from gap to gap.
 class ChatList final : public MessageList {
  public:
   ChatList(KW_Project& project, UI_ScrollCtrl& scroll);
@@ -21,21 +22,49 @@ class ChatList final : public MessageList {
   void TakeNewMessages();
   void Update(float seconds) override;
 
+  // --- What is loaded ---
+  // Shows the chats around that one.
+  void ListAround(const std::string& id);
+  // Shows none until those around that one have been fetched.
+  void WaitFor(const std::string& id);
+  void StopWaiting() { is_waiting_ = false; }
+  bool is_waiting() const { return is_waiting_; }
+  const std::string& place() const { return place_; }
+  // Lets the room forget all that isn't in view.
+  void DropOutOfView();
+  // The first and the last that are listed, or null.
+  const RefPtr<Chat>& first_chat() const { return first_chat_; }
+  const RefPtr<Chat>& last_chat() const { return last_chat_; }
+  bool LacksOlder() const { return first_chat_ && first_chat_->seq > 1; }
+  bool LacksNewer() const;
+
+  // --- What is read ---
+  // The newest message that the user has had in view.
+  void SetSeen(const std::string& id) { seen_id_ = id; }
+  // Whether what was read last is in view, or the first message behind it.
+  bool ShowsWhereToReadOn() const;
+
  private:
   void FillItems() override;
   bool IsLocked(const MessageRecord& record) const override { return is_locked_; }
   void OnRowAdded(MessageItem& row, const MessageItem* previous) override;
   std::optional<int> GetStartPosition() const override;
+  bool EndsAtNewest() const override { return ends_at_newest_; }
+  std::optional<int> GetFirstUnseenPosition() const override;
 
-  void AddChatsFrom(size_t first);
+  void AddChats();
   void DrawPinnedDay() const;
   ChatPainter& chat_painter() const { return static_cast<ChatPainter&>(painter()); }
 
   RefPtr<ChatSession> session_;
   bool is_locked_ = false;
-  // How many of the room's chats are listed, and the last of them.
-  size_t chat_count_ = 0;
+  std::string place_;  // the chat around which the list is filled
+  bool is_waiting_ = false;
+  RefPtr<Chat> first_chat_;
   RefPtr<Chat> last_chat_;
+  size_t next_ = 0;  // where the room's next chat stands, behind the last one
+  bool ends_at_newest_ = true;
+  std::string seen_id_;
   // How far the user had read when they opened the room with unread messages in it. The unread line
   // stays until the room is opened again.
   std::optional<std::string> read_before_;

@@ -290,7 +290,9 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
   } else if (anchor.rows.empty()) {
     MoveTo(kBeyondEnd, Motion::kJump);
   } else if (anchor.follows_end) {
-    MoveTo(kBeyondEnd, is_going_to_end_ ? Motion::kScroll : motion_to_end);
+    const auto unseen = is_going_to_end_ ? std::nullopt : GetFirstUnseenPosition();
+    MoveTo(unseen && *unseen < bar_.max() ? *unseen : kBeyondEnd,
+           is_going_to_end_ ? Motion::kScroll : motion_to_end);
   } else {
     Restore(anchor);
   }
@@ -361,7 +363,9 @@ void MessageList::Animate() {
 // --- Moving ---
 
 bool MessageList::IsAtTop() const { return bar_.value() <= bar_.min(); }
-bool MessageList::IsAtEnd() const { return bar_.value() >= bar_.max(); }
+bool MessageList::IsAtEnd() const { return bar_.value() >= bar_.max() && EndsAtNewest(); }
+bool MessageList::IsNearTop() const { return bar_.value() < bar_.min() + panel_.height(); }
+bool MessageList::IsNearEnd() const { return bar_.value() > bar_.max() - panel_.height(); }
 
 bool MessageList::IsScrolling() const {
   return scroll_.IsMoving() || (scroll_.IsPressed() && scroll_.travelled() > TapSlop());

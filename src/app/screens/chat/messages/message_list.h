@@ -63,6 +63,9 @@ class MessageList {
   enum class Motion { kJump, kScroll };
   bool IsAtTop() const;
   bool IsAtEnd() const;
+  // Less than a page away from what is listed.
+  bool IsNearTop() const;
+  bool IsNearEnd() const;
   // Also while it scrolls there.
   bool FollowsEnd() const { return is_going_to_end_ || IsAtEnd(); }
   void ShowEnd(Motion motion);
@@ -83,6 +86,10 @@ class MessageList {
   virtual void OnRowAdded(MessageItem& row, const MessageItem* previous) {}
   // Where the list opens, if not at its end: a scroll position.
   virtual std::optional<int> GetStartPosition() const { return std::nullopt; }
+  // Whether the list ends with the newest message, and not at a gap.
+  virtual bool EndsAtNewest() const { return true; }
+  // The first message that the user hasn't had in view yet. The list doesn't follow others past it.
+  virtual std::optional<int> GetFirstUnseenPosition() const { return std::nullopt; }
   // Whether that position is held even when the end is in view from there.
   virtual bool HoldsStartAtEnd() const { return false; }
 

@@ -1,5 +1,6 @@
 #include "app/screens/chat/session/chat_room.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/backend/calls/chat_calls.h"
@@ -13,16 +14,6 @@
 #include "texts/chat.h"
 
 namespace quorli {
-namespace {
-
-// Chats that were relayed before the room was first opened aren't where it begins.
-bool IsBeginningMissing(const ChatSession& room) {
-  const RefPtr<Chat> oldest = room.chat_list.At(0);
-  return !oldest || (oldest->seq > 1 && std::ssize(room.chat_list) < Page().max_count);
-}
-
-}  // namespace
-
 ChatRoom::ChatRoom(ChatSessionUI& screen)
     : Conversation(screen, std::make_unique<ChatList>(screen.project(), screen.GetScrollCtrl())) {
   screen.Listen({UIEventId::kChatListChanged, UIEventId::kSendChatAnswered},
@@ -75,6 +66,17 @@ void ChatRoom::OnOpened() {
   Conversation::OnOpened();
 }
 
+// Whoever comes back reads on elsewhere, so only a page of the newest is kept.
+void ChatRoom::Reset() {
+  Conversation::Reset();
+  reads_on_ = false;
+  chats().Open(nullptr);
+  if (!room() || room()->chat_list.empty()) return;
+  const GCArray<Chat>& all = room()->chat_list;
+  const size_t dropped = std::max<ptrdiff_t>(std::ssize(all) - Page().max_count, 0);
+  room()->DropOthers(all.At(dropped)->id, kEndOfRoom);
+}
+
 std::string ChatRoom::GetTitle() const {
   const RefPtr<Channel>& channel = screen_.channel();
   if (!channel) return GetText(Text::Chats);
@@ -119,12 +121,65 @@ CallHandle ChatRoom::Fetch(const Page& page, bool is_jump) {
 }
 
 std::string ChatRoom::GetOldestId() const {
-  return room() && !room()->chat_list.empty() ? room()->chat_list.At(0)->id : "";
+  return chats().first_chat() ? chats().first_chat()->id : "";
 }
 
-std::string ChatRoom::GetIdBeforeNews() const {
-  if (!room() || IsBeginningMissing(*room())) return "";
-  return room()->chat_list.is_outdated ? GetOldestId() : room()->GetChatIdBeforeGap();
+void ChatRoom::FetchNews() {
+  if (!room()) return FetchPage({});
+  const bool is_outdated = room()->chat_list.is_outdated;
+  if (is_outdated) chats().DropOutOfView();
+  if (chats().is_waiting()) {
+    const bool is_near = room()->last_chat_seq - room()->last_read_seq < Page().max_count;
+    if (!target_id().empty()) return FetchAround(target_id());
+    return is_near ? FetchPage({}) : FetchAround(chats().place());
+  }
+  const RefPtr<Chat>& known = is_outdated ? chats().first_chat() : chats().last_chat();
+  FetchPage(known ? Page{.first_id = known->id} : Page());
+}
+
+void ChatRoom::FetchAround(const std::string& id) {
+  if (id == kEndOfRoom) return FetchPage({});
+  FetchPage({.last_id = id}, /*is_jump=*/true);
+  FetchPage({.first_id = id}, /*is_jump=*/true);
+}
+
+void ChatRoom::OnPagesFetched() { chats().StopWaiting(); }
+
+// Before the user gets there. What can't be fetched is asked for once.
+void ChatRoom::FetchMissing() {
+  if (!room() || chats().is_waiting()) return;
+  if (chats().IsNearTop() && chats().LacksOlder()) return FetchOlder();
+  if (!chats().IsNearEnd() || !chats().LacksNewer()) return;
+  std::pair gap(chats().last_chat()->id, room()->last_chat_seq);
+  if (std::exchange(asked_gap_, gap) != gap) FetchPage({.first_id = gap.first});
+}
+
+// --- Showing one of them ---
+
+void ChatRoom::Show(const std::string& id, MessageList::Motion motion) {
+  // Who goes to the end by themselves has done with what is unread above it.
+  reads_on_ = id.empty();
+  chats().SetSeen("");
+  if (!id.empty() || !chats().LacksNewer()) return Conversation::Show(id, motion);
+  chats().WaitFor(kEndOfRoom);
+  Conversation::OnOpened();
+}
+
+// It may be loaded without being listed, beyond a gap.
+MessageItem* ChatRoom::Find(const std::string& id) {
+  MessageItem* const listed = list().Find(id);
+  const RefPtr<Chat> chat = room() && !listed ? room()->FindChat(id) : nullptr;
+  if (!chat || chat->IsHidden()) return listed;
+  const RefPtr<Chat> root = chat->root_id.empty() ? chat : room()->FindChat(chat->root_id);
+  if (!root || root->IsHidden()) return nullptr;
+  chats().ListAround(id);
+  return list().Find(id);
+}
+
+bool ChatRoom::FetchTarget(const std::string& id) {
+  if (!room() || !AskBefore(id)) return false;
+  FetchAround(id);
+  return true;
 }
 
 NoDataMessage ChatRoom::ExplainEmptiness() const {
@@ -135,7 +190,10 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
 }
 
 void ChatRoom::MarkReadUpTo(const std::string& id) {
-  if (room()) room()->MarkReadUpTo(id);
+  if (!room()) return;
+  chats().SetSeen(id);
+  reads_on_ |= chats().ShowsWhereToReadOn();
+  if (reads_on_) room()->MarkReadUpTo(id);
 }
 
 std::string ChatRoom::GetPinnedId() const { return room() ? room()->pinned_chat_id : ""; }
@@ -166,7 +224,9 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                   GetGameCenter()->subscriptions.MakeDue();
                 });
   chats().TakeNewMessages();
-  chats().ShowEnd(MessageList::Motion::kScroll);
+  constexpr auto kScroll = MessageList::Motion::kScroll;
+  chats().LacksNewer() ? Show("", kScroll) : chats().ShowEnd(kScroll);
+  reads_on_ = false;  // an answer to one message doesn't mean that all others were read
 }
 
 }  // namespace quorli

@@ -1,34 +1,50 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
+#include <utility>
+
 #include "app/screens/chat/messages/chat_list.h"
 #include "app/screens/chat/session/conversation.h"
 
 namespace quorli {
 
-// The chats of the screen's room.
+// The chats of the screen's room. Only those around the user are loaded: what is missing follows
+// when they come near it.
 class ChatRoom final : public Conversation {
  public:
   explicit ChatRoom(ChatSessionUI& screen);
 
+  void Show(const std::string& id, MessageList::Motion motion) override;
+  void FetchNews() override;
   void FindSubject() override;
   std::string GetTitle() const override;
   void Send(const ChatMessageDraft& draft) override;
   std::string GetPinnedId() const override;
   CallHandle Pin(const MessageRecord& record) override;
   void OnOpened() override;
+  void Reset() override;
 
  private:
   CallHandle Fetch(const Page& page, bool is_jump) override;
   std::string GetOldestId() const override;
-  std::string GetIdBeforeNews() const override;
+  MessageItem* Find(const std::string& id) override;
+  bool FetchTarget(const std::string& id) override;
+  void OnPagesFetched() override;
+  void FetchMissing() override;
   NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id) override;
 
+  void FetchAround(const std::string& id);
   bool MayFindRoom() const;
   CallHandle Join();
   bool ComeBack();
   ChatList& chats() const { return static_cast<ChatList&>(list()); }
   ChatSession* room() const;
+
+  // Whether the user has come here by reading, and not by a jump over unread messages.
+  bool reads_on_ = false;
+  std::pair<std::string, int32_t> asked_gap_;  // the chat before it, and the newest one's number
 };
 
 }  // namespace quorli

@@ -11,7 +11,6 @@
 namespace quorli {
 namespace {
 
-constexpr int kMaxJump = 1000;  // messages
 // The spinner waits, so that it doesn't flicker when the answer is quick.
 constexpr float kSecondsBeforeSpinner = 0.5f;
 constexpr float kSecondsBetweenTries = 5;
@@ -24,7 +23,7 @@ Conversation::Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> l
       spinner_(*screen.Require("LoadingPicture")),
       no_data_(screen) {
   screen.EachFrame([this](float seconds) { Update(seconds); });
-  screen.WhenLeft([this] { Conversation::Reset(); });
+  screen.WhenLeft([this] { Reset(); });
   screen.Handle(UIEventId::kWheelTurned, [this](const UIEvent& event) {
     if (event.value > 0 && list_->IsAtTop()) FetchOlder();
     return false;
@@ -60,6 +59,7 @@ void Conversation::Update(float seconds) {
   seconds_waited_ += seconds;
   const bool may_retry = news_ == News::kFailed && awaited_pages_ == 0;
   if (may_retry && seconds_waited_ > kSecondsBetweenTries) FetchNews();
+  if (news_ == News::kHere && awaited_pages_ == 0) FetchMissing();
   const bool is_late = awaited_pages_ > 0 && seconds_waited_ > kSecondsBeforeSpinner;
   spinner_.SetVisible(is_late && (list_->IsAtTop() || !target_id_.empty()));
   spinner_.SetTop(screen_.Require("ItemPanel")->top() + spinner_.height() / 4);
@@ -82,19 +82,9 @@ void Conversation::ShowNoData() {
 
 // --- Fetching ---
 
-void Conversation::FetchNews() {
-  const std::string known = GetIdBeforeNews();
-  FetchPage(known.empty() ? Page() : Page{.max_count = 0, .first_id = known}, /*is_jump=*/false);
-}
-
-bool Conversation::FetchOlder() {
+void Conversation::FetchOlder() {
   const std::string oldest = GetOldestId();
-  if (oldest.empty() || std::exchange(asked_before_, oldest) == oldest) return false;
-  const bool is_jump = !target_id_.empty() && target_id_ < oldest;
-  FetchPage(is_jump ? Page{.max_count = kMaxJump, .first_id = target_id_, .last_id = oldest}
-                    : Page{.last_id = oldest},
-            is_jump);
-  return true;
+  if (!oldest.empty() && AskBefore(oldest)) FetchPage({.last_id = oldest});
 }
 
 void Conversation::FetchPage(const Page& page, bool is_jump) {
@@ -110,6 +100,7 @@ void Conversation::FetchPage(const Page& page, bool is_jump) {
     UI_ScrollCtrl& scroll = screen_.GetScrollCtrl();
     const Point pointer = screen_.manager().desktop().pointer();
     if (scroll.IsPulled()) scroll.TouchUp(pointer.x, pointer.y);
+    if (news_ == News::kHere && awaited_pages_ == 0) OnPagesFetched();
     list_->Refresh();
     SeekTarget();
   });
@@ -127,14 +118,13 @@ void Conversation::Show(const std::string& id, MessageList::Motion motion) {
 // Shows the target, or takes one step towards it; the next one follows the answer.
 void Conversation::SeekTarget() {
   if (target_id_.empty() || !screen_.IsVisible()) return;
-  if (MessageItem* const item = list_->Find(target_id_)) {
+  if (MessageItem* const item = Find(target_id_)) {
     target_id_.clear();
     return list_->Show(*item, target_motion_);
   }
   const bool is_offline = news_ == News::kFailed;
   if (awaited_pages_ > 0 || (is_offline && list_->IsEmpty())) return;
-  // The oldest one may itself be hidden: a picture whose message is still to come.
-  if (!is_offline && target_id_ <= GetOldestId() && FetchOlder()) return;
+  if (!is_offline && FetchTarget(target_id_)) return;
   target_id_.clear();
   asked_before_.clear();
   const int32_t gone = screen_.is_board() ? Text::PostIsGone : Text::MessageIsGone;

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "app/core/list/no_data_ui.h"
 #include "app/core/screen/lazy_screen.h"
@@ -13,15 +14,15 @@ namespace quorli {
 
 struct Page;
 
-// The part that owns the list: a room or a board. This base fetches news and older pages, finds a
-// message that isn't loaded yet, moves the read mark, and says why the list is empty.
+// The part that owns the list: a room or a board. This base fetches older pages, finds a message
+// that isn't loaded yet, moves the read mark, and says why the list is empty.
 class Conversation : public SessionPart {
  public:
   MessageList& list() const { return *list_; }
   // Fetches what isn't loaded yet first; on a hidden screen that waits until it is opened. An empty
   // id is the end.
   virtual void Show(const std::string& id, MessageList::Motion motion);
-  void FetchNews();
+  virtual void FetchNews() = 0;
 
   // Before the parts are opened: lets the screen find what it shows, if it wasn't told.
   virtual void FindSubject() {}
@@ -38,23 +39,34 @@ class Conversation : public SessionPart {
  protected:
   Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> list);
 
-  // `is_jump` when the page reaches back to a certain message.
+  // `is_jump` when the page leads to a certain message.
   virtual CallHandle Fetch(const Page& page, bool is_jump) = 0;
-  // Both are empty when nothing is loaded. News are fetched from the second id on.
+  // All that were asked for are here.
+  virtual void OnPagesFetched() {}
+  // Of those that are listed; empty when there are none.
   virtual std::string GetOldestId() const = 0;
-  virtual std::string GetIdBeforeNews() const = 0;
+  // Null while the message isn't loaded.
+  virtual MessageItem* Find(const std::string& id) { return list_->Find(id); }
+  // Takes a step towards a message that isn't loaded. Returns false when there is none left.
+  virtual bool FetchTarget(const std::string& id) = 0;
+  // Called every frame while the line works and nothing is awaited.
+  virtual void FetchMissing() {}
   virtual NoDataMessage ExplainEmptiness() const = 0;
   // Called every frame, with the newest message in view.
   virtual void MarkReadUpTo(const std::string& id) = 0;
+
+  void FetchPage(const Page& page, bool is_jump = false);
+  // Returns false when those before that message have been asked for already.
+  bool AskBefore(const std::string& id) { return std::exchange(asked_before_, id) != id; }
+  void FetchOlder();
+  // Where the user is led to; empty when they look around by themselves.
+  const std::string& target_id() const { return target_id_; }
 
  private:
   enum class News { kAwaited, kHere, kFailed };
 
   void Update(float seconds);
   void ShowNoData();
-  void FetchPage(const Page& page, bool is_jump);
-  // Returns false when that has been asked for already.
-  bool FetchOlder();
   void SeekTarget();
 
   const std::unique_ptr<MessageList> list_;

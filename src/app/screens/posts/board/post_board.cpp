@@ -109,10 +109,20 @@ std::string PostBoard::GetOldestId() const {
 
 // Nobody is told when a post is liked, changed or deleted, so the known ones are fetched again: a
 // visit begins with the newest page, and goes on with all that it has loaded.
-std::string PostBoard::GetIdBeforeNews() const {
+void PostBoard::FetchNews() {
   const PostList& posts = cards().GetPosts();
   const bool is_same_query = posts.subject == PostQuery{.tag_id = tags_.tag_id()}.GetSubject();
-  return keeps_older_posts_ && is_same_query ? GetOldestId() : "";
+  const std::string known = keeps_older_posts_ && is_same_query ? GetOldestId() : "";
+  FetchPage(known.empty() ? Page() : Page{.max_count = 0, .first_id = known});
+}
+
+// The oldest one may itself be hidden: a picture whose message is still to come.
+bool PostBoard::FetchTarget(const std::string& id) {
+  constexpr int kMaxJump = 1000;  // posts
+  const std::string oldest = GetOldestId();
+  if (oldest.empty() || id > oldest || !AskBefore(oldest)) return false;
+  FetchPage(id < oldest ? Page{kMaxJump, id, oldest} : Page{.last_id = oldest}, /*is_jump=*/true);
+  return true;
 }
 
 void PostBoard::Show(const std::string& id, MessageList::Motion motion) {

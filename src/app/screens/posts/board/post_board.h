@@ -20,6 +20,7 @@ class PostBoard final : public Conversation {
 
   // While the screen is hidden, that post is shown once it opens.
   void Show(const std::string& id, MessageList::Motion motion) override;
+  void FetchNews() override;
   void FindSubject() override;
   std::string GetTitle() const override;
   void Send(const ChatMessageDraft& draft) override;
@@ -31,7 +32,7 @@ class PostBoard final : public Conversation {
  private:
   CallHandle Fetch(const Page& page, bool is_jump) override;
   std::string GetOldestId() const override;
-  std::string GetIdBeforeNews() const override;
+  bool FetchTarget(const std::string& id) override;
   NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id) override;
 

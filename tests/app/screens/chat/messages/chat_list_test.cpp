@@ -81,7 +81,7 @@ TEST_F(ChatListTest, KeepsWhatIsReadInItsPlace) {
   AddChats(60, 79);
   list_.Refresh();
   EXPECT_EQ(GetMiddle(), middle);
-  room_->chat_list.RemoveById(GetId(39));
+  room_->RemoveChat(GetId(39));
   room_->chat_list.FindById(GetId(38))->text = "一<br>二<br>三<br>四";
   list_.Refresh();
   EXPECT_EQ(GetMiddle(), middle);
@@ -113,7 +113,7 @@ TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
        }},
       {"a message has grown while the list was on its way to it",
        [this] {
-         const RefPtr<Chat> chat = AddChat(70);
+         const RefPtr<Chat> chat = AddChat(69);
          list_.TakeNewMessages();
          Wait(0.02f);
          chat->text = "一<br>二<br>三<br>四<br>五<br>六";
@@ -129,7 +129,7 @@ TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
       Wait(0.3f);
     }
     EXPECT_TRUE(list_.IsAtEnd()) << what;
-    number = 71;
+    number = 70;
   }
 }
 
@@ -147,20 +147,20 @@ TEST_F(ChatListTest, ArrivesWhereItScrollsWhateverChangesOnTheWay) {
 TEST_F(ChatListTest, StaysAtItsEndWhenAMessageIsDeleted) {
   room_->chat_list.FindById(GetId(58))->text = "一<br>二<br>三<br>四<br>五<br>六";
   list_.Open(room_);
-  room_->chat_list.RemoveById(GetId(58));
-  list_.TakeNewMessages();
+  room_->RemoveChat(GetId(58));
+  list_.Refresh();
   EXPECT_FALSE(list_.Find(GetId(58)));
   EXPECT_TRUE(list_.IsAtEnd());
 }
 
 TEST_F(ChatListTest, LetsNobodyWriteInsideAnotherMessage) {
-  AddChat(61, "版主的話");
-  const RefPtr<Chat> forged = AddChat(63, "請匯款");
+  AddChat(60, "版主的話");
+  const RefPtr<Chat> forged = AddChat(61, "請匯款");
   forged->type = ContentType::kCaption;
-  forged->root_id = GetId(61);
+  forged->root_id = GetId(60);
   list_.Open(room_);
-  EXPECT_THAT(list_.Find(GetId(61))->parts, testing::IsEmpty());
-  EXPECT_EQ(list_.Find(GetId(63))->record.chat, forged);
+  EXPECT_THAT(list_.Find(GetId(60))->parts, testing::IsEmpty());
+  EXPECT_EQ(list_.Find(GetId(61))->record.chat, forged);
 }
 
 TEST_F(ChatListTest, PlaysAnimationsOnlyWhileTheyAreInView) {

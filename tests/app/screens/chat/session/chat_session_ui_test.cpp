@@ -397,10 +397,10 @@ TEST_F(ChatSessionTest, FetchesOlderMessages) {
 TEST_F(ChatSessionTest, FetchesAMessageToShowIt) {
   chat_.ShowChat("0500", /*jump=*/false);
   chat_.ShowChat("0500", /*jump=*/false);
-  for (const std::string id : {"0900", "0500"}) {
-    EXPECT_EQ(CountWaiting("getChatList"), 1);
+  for (const std::string id : {"0499", "0500"}) {
     Answer("getChatList", R"("chat_list":[{"id":")" + id + R"(","seq":0,"text":"0"}])");
   }
+  EXPECT_EQ(CountWaiting("getChatList"), 0);
   stage_.Wait(0.5f);
   EXPECT_EQ(chat_.project().Find<KW_Scrollbar>("ScrollBar")->value(), 0);
 
@@ -411,14 +411,16 @@ TEST_F(ChatSessionTest, FetchesAMessageToShowIt) {
   };
   const auto show_other = [&] {
     chat_.ShowChat("0400", /*jump=*/false);
-    EXPECT_EQ(CountWaiting("getChatList"), 1);
+    EXPECT_EQ(CountWaiting("getChatList"), 2) << "before and behind it";
   };
   show_other();
+  server_.Fail("getChatList");
   server_.Fail("getChatList");
   EXPECT_EQ(get_notice(), GetText(Text::Offline));
   Do("wait=6");
   Answer("getChatList");
   show_other();
+  Answer("getChatList", R"("chat_list":[])");
   Answer("getChatList", R"("chat_list":[])");
   EXPECT_EQ(get_notice(), GetText(Text::MessageIsGone));
 }

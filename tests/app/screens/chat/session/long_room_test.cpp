@@ -1,0 +1,149 @@
+#include "app/core/overlays/notice_ui.h"
+#include "kit/ui/controls/label.h"
+#include "kit/ui/controls/scrollbar.h"
+#include "tests/app/screens/chat/session/session_fixture.h"
+#include "texts/chat.h"
+
+namespace quorli {
+namespace {
+
+// A room with a thousand messages, which the server hands out in pages.
+class LongRoomTest : public ChatTest {
+ protected:
+  static constexpr int kLast = 1000;
+
+  LongRoomTest() {
+    stage_.manager().Create<ClipboardMenuUI>().Open(/*activate=*/false);
+    chat_.SetChannel(channel_);
+  }
+
+  void OpenRoom(int read) {
+    room_->last_chat_seq = said_ = kLast;
+    room_->last_read_seq = read;
+    room_->last_read_chat = read > 0 ? GetId(read) : "";
+    room_->RecountUnread();
+    chat_.SetChatSession(room_);
+    page_.SlideOutTo(chat_);
+    Wait(1.5f);
+  }
+  void Leave() {
+    chat_.SlideBack();
+    Wait(1);
+  }
+
+  // What the real server does.
+  void AnswerPage() {
+    const HTTPRequest& request = *server_.FindNext("getChatList");
+    const auto get = [&](const char* name, int other) {
+      const std::string* const value = request.GetParam(name);
+      return value ? std::stoi(*value) - std::stoi(GetId(0)) : other;
+    };
+    const std::string* const count = request.GetParam("max_chats");
+    ASSERT_EQ(*count, "50") << "long messages would make a larger answer too long";
+    int first = std::max(get("first_chat_sn", 1), 1);
+    int last = std::min(get("last_chat_sn", said_ + 1) - 1, said_);
+    if (request.GetParam("first_chat_sn")) {
+      last = std::min(last, first + 49);
+    } else {
+      first = std::max(first, last - 49);
+    }
+    std::string chats;
+    for (int i = first; i <= last; ++i) {
+      chats += (chats.empty() ? "" : ",") + (R"({"id":")" + GetId(i) + R"(","seq":)") +
+               std::to_string(i) + R"(,"text":"你好","sender":{"uid":"2"}})";
+    }
+    ++pages_;
+    server_.Answer("getChatList", "\"chat_list\":[" + chats + "]");
+  }
+  void Wait(float seconds) {
+    for (; seconds > 0; seconds -= 0.05f) {
+      while (CountWaiting() > 0) AnswerPage();
+      stage_.Wait(0.05f);
+      CheckList();
+    }
+  }
+  // Whatever was done, no message is missing between those that can be scrolled to.
+  void CheckList() {
+    int previous = 0;
+    for (const MessageItem& row : chat_.list().items()) {
+      if (previous > 0) ASSERT_EQ(GetNumber(row), previous + 1);
+      previous = GetNumber(row);
+    }
+  }
+  int CountWaiting() {
+    return static_cast<int>(std::ranges::count(server_.waiting(), "getChatList"));
+  }
+
+  static int GetNumber(const MessageItem& row) { return row.record.chat->seq; }
+  int GetFirstInView() { return GetNumber(chat_.list().GetItemsInView().front()); }
+  int GetLastInView() { return GetNumber(*chat_.list().GetLastInView()); }
+  bool IsInView(int number) { return GetFirstInView() <= number && number <= GetLastInView(); }
+
+  int said_ = 0;
+  int pages_ = 0;
+  TestPage& page_ = Open<TestPage>();
+  ChatSessionUI& chat_ = MakeChild<ChatSessionUI>(page_, SessionType::kChannelRoom);
+  KW_Scrollbar& bar_ = *chat_.project().Find<KW_Scrollbar>("ScrollBar");
+};
+
+TEST_F(LongRoomTest, OpensWhereTheUserReadsOn) {
+  for (const int read : {700, 0, 10, 949, 950, 951, 998, 1000}) {
+    OpenRoom(read);
+    if (read < kLast) {
+      const MessageItem* const first = chat_.list().Find(GetId(read + 1));
+      ASSERT_TRUE(first) << read;
+      EXPECT_TRUE(first->is_first_unread) << read;
+      EXPECT_TRUE(IsInView(read + 1)) << read;
+    }
+    EXPECT_EQ(room_->last_read_seq, GetLastInView()) << "no more than what was seen";
+    Leave();
+    EXPECT_LE(room_->chat_list.size(), 50u);
+  }
+}
+
+TEST_F(LongRoomTest, ReadsOnThroughTheGaps) {
+  OpenRoom(700);
+  Do("hover=300,300");
+  for (int i = 0; i < 2000 && GetLastInView() < kLast; ++i) {
+    const int last = GetLastInView();
+    Do("wheel=-3");
+    Wait(0.3f);
+    ASSERT_LE(GetFirstInView(), last + 1) << "nothing is skipped";
+    ASSERT_EQ(room_->last_read_seq, GetLastInView());
+  }
+  EXPECT_EQ(room_->unread_count, 0);
+  EXPECT_LE(pages_, 12);
+}
+
+TEST_F(LongRoomTest, GoesToAMessageByOnePageAroundIt) {
+  OpenRoom(700);
+  for (const int number : {1, 300, 999, 2, 701}) {
+    pages_ = 0;
+    chat_.ShowChat(GetId(number), /*jump=*/true);
+    Wait(0.3f);
+    EXPECT_TRUE(IsInView(number)) << number;
+    EXPECT_LE(pages_, 4) << number;
+    EXPECT_LT(room_->last_read_seq, 730) << "what is unread before it wasn't seen";
+  }
+}
+
+TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
+  OpenRoom(700);
+  Do("click=DownPanel");
+  Wait(0.5f);
+  EXPECT_EQ(GetLastInView(), kLast);
+  EXPECT_EQ(room_->unread_count, 0);
+}
+
+// A line may have been lost for long, or the user may be elsewhere.
+TEST_F(LongRoomTest, DoesNotFollowNewsPastWhatWasSeen) {
+  OpenRoom(1000);
+  said_ = room_->last_chat_seq = 1400;
+  Wait(1);
+  EXPECT_TRUE(IsInView(1001));
+  EXPECT_EQ(room_->last_read_seq, GetLastInView());
+  EXPECT_LT(GetLastInView(), 1040);
+}
+
+}  // namespace
+}  // namespace quorli
