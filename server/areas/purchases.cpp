@@ -116,12 +116,13 @@ SELECT c.id, CASE
   WHEN EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid = asker()) THEN 4
   -- A subscription to a free channel would outlast a price that is set later.
   WHEN c.price = 0 AND NOT EXISTS (SELECT 1 FROM ex_product WHERE channel_id = c.id) THEN 12
-  WHEN EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = asker() AND is_in) THEN 1
+  -- Managers and guests of the owner needn't pay.
+  WHEN st.is_in THEN iif(c.price > 0 AND st.may_read, 4, 1)
   -- Whoever isn't in yet must be able to come in with it.
   WHEN NOT (c.is_public OR c.auth_bypass_pay) OR c.entry_limit BETWEEN 1 AND
     (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) THEN 10
   ELSE 1 END AS state
-FROM channel c
+FROM channel c LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker()
 UNION ALL
 SELECT s.id, CASE
   WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2
@@ -130,9 +131,10 @@ SELECT s.id, CASE
     THEN 10
   -- Members sign up for a free class by entering it, so it has no deadline.
   WHEN (s.price > 0 OR s.ex_schedule_id <> '') AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
-  WHEN EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker()) THEN 4
+  WHEN EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker())
+    OR (s.price > 0 AND st.manages) THEN 4
   ELSE 1 END
-FROM schedule s;
+FROM schedule s LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = asker();
 
 CREATE TEMP VIEW my_subscription AS
 SELECT s.*, c.name AS channel_name, c.image AS image_url

@@ -110,6 +110,9 @@ struct Obstacle {
   int state;           // of the next order
 };
 
+constexpr char kMakeManager[] =
+    "REPLACE INTO member (channel_id, uid, is_proxy) SELECT channel.id, login.uid, 1 "
+    "FROM channel, login WHERE price = 199 AND aid = 'guest@example.com'";
 const Obstacle kObstacles[] = {
     {"blocked", false, "channelBlockUser", {}, "", 10},
     {"blocked from its class", true, "channelBlockUser", {}, "", 10},
@@ -120,6 +123,8 @@ const Obstacle kObstacles[] = {
     {"called off", true, "setScheduleStatus", {{"status", "3"}}, "", 11},
     {"over", true, "setScheduleStatus", {{"status", "2"}}, "", 11},
     {"too late", true, "", {}, "UPDATE schedule SET book_time = unixepoch() - 1", 10},
+    {"free for managers", false, "", {}, kMakeManager, 4},
+    {"free for its managers", true, "", {}, kMakeManager, 4},
 };
 
 TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
