@@ -98,9 +98,9 @@ std::string FindExamples() {
 // changed.
 ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
   const bool is_done = backend.RunTransaction([&](Call& call) {
-    DeleteUnnamedFiles(call);
     const bool is_new = !call.Has("SELECT 1 FROM channel");
     if (is_new) account = SeedCommunity(call, FindExamples());
+    DeleteUnnamedFiles(call);
     RenewClasses(call.database);
     if (is_new) return;
     call.Set("_mail", account.mail);
