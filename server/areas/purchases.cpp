@@ -107,34 +107,42 @@ CREATE TEMP VIEW active_subscription AS
 SELECT * FROM subscription
 WHERE status IN (1, 4, 8) AND (type = 3 OR end_time > unixepoch());
 
+-- Whether the asker can get to what is sold in a channel: 1, or the state that refuses it.
+CREATE TEMP VIEW way_in AS
+SELECT c.id AS channel_id, coalesce(st.is_in, 0) AS is_in,
+  -- Managers and guests of the owner needn't pay.
+  c.price > 0 AND st.is_in AND st.may_read AS is_free, coalesce(st.manages, 0) AS manages, CASE
+  WHEN c.review_status <> 1 OR c.creator = '' THEN 11
+  WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = asker())
+    OR NOT EXISTS (SELECT 1 FROM login WHERE uid = asker())  -- the account is deleted
+    OR NOT (coalesce(st.is_in, 0) OR c.is_public OR c.auth_bypass_pay) THEN 10
+  ELSE 1 END AS state
+FROM channel c LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker();
+
 -- What the asker can buy, by the id of a channel or class: 1, or the state that refuses it. Whatever
 -- would keep them from using it does.
 CREATE TEMP VIEW offer AS
 SELECT c.id, CASE
-  WHEN c.review_status <> 1 OR c.creator = '' THEN 11
-  WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = asker()) THEN 10
-  WHEN EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid = asker()) THEN 4
+  WHEN w.state <> 1 THEN w.state
+  WHEN w.is_free
+    OR EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid = asker()) THEN 4
   -- A subscription to a free channel would outlast a price that is set later.
   WHEN c.price = 0 AND NOT EXISTS (SELECT 1 FROM ex_product WHERE channel_id = c.id) THEN 12
-  -- Managers and guests of the owner needn't pay.
-  WHEN st.is_in THEN iif(c.price > 0 AND st.may_read, 4, 1)
-  -- Whoever isn't in yet must be able to come in with it.
-  WHEN NOT (c.is_public OR c.auth_bypass_pay) OR c.entry_limit BETWEEN 1 AND
+  WHEN NOT w.is_in AND c.entry_limit BETWEEN 1 AND
     (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) THEN 10
   ELSE 1 END AS state
-FROM channel c LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker()
+FROM channel c JOIN way_in w ON w.channel_id = c.id
 UNION ALL
 SELECT s.id, CASE
+  WHEN w.state <> 1 THEN w.state
   WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2
     OR (s.status = 0 AND s.start_time + max(s.est_hours, 3) * 3600 < unixepoch()))) THEN 11
-  WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = asker())
-    THEN 10
   -- Members sign up for a free class by entering it, so it has no deadline.
   WHEN (s.price > 0 OR s.ex_schedule_id <> '') AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
-  WHEN EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker())
-    OR (s.price > 0 AND st.manages) THEN 4
+  WHEN (s.price > 0 AND w.manages)
+    OR EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker()) THEN 4
   ELSE 1 END
-FROM schedule s LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = asker();
+FROM schedule s JOIN way_in w USING (channel_id);
 
 CREATE TEMP VIEW my_subscription AS
 SELECT s.*, c.name AS channel_name, c.image AS image_url

@@ -108,11 +108,13 @@ WHERE st.manages OR (s.price = 0 AND s.ex_schedule_id = '' AND st.may_read)
 UNION ALL
 SELECT schedule_id, uid FROM valid_ticket;
 
--- The asker's Role for each class: its readers are those who may attend it.
+-- The asker's Role for each class: its readers are those who may attend it, also when the channel
+-- has been closed to them since they have paid.
 CREATE TEMP VIEW my_class_role AS
 SELECT s.id AS schedule_id, CASE
-  WHEN r.role IN (0, 4) THEN r.role
-  WHEN EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
+  WHEN r.role = 4 THEN 4
+  WHEN (r.role > 0 OR s.price > 0)
+    AND EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
   ELSE min(r.role, 2) END AS role
 FROM schedule s JOIN my_role r USING (channel_id);
 

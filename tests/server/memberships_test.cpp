@@ -28,11 +28,11 @@ class Memberships : public ChannelTest {
       EXPECT_EQ(StateOf(owner.Call(call, fields)), 1) << call;
     };
     member.Call("joinChannel", {{"channel_sn", paid}, {"join_answer", "想學"}});
-    manage("handleJoinRequest", {"is_accept", "1"});
-    manage("handleChannelMember", {"method", "4"});
     const DocNode order = member.Call("addSubscription", about);
     Press(server, TextAt(order, "url"), "pay=1");
+    manage("handleJoinRequest", {"is_accept", "1"});
     EXPECT_NE(TextAt(member.Call("signupSchedule", {{"schedule_sn", lesson}}), "url"), "");
+    manage("handleChannelMember", {"method", "4"});
     member.Call("pinChannel", {{"channel_sn", paid}, {"flag", "1"}});
     member.Call("setChannelPersonalInfo", {{"channel_sn", paid}, {"nickname", name + "老師"}});
     EXPECT_EQ(StateOf(member.Call("generateJoinSerials", {{"channel_sn", paid}, {"amount", "2"}})),

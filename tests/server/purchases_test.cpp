@@ -120,6 +120,8 @@ const Obstacle kObstacles[] = {
     {"closed", false, "leaveChannel", {}, "", 11},
     {"private now", false, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
     {"free now", false, "submitChannel", {{"name", "x"}, {"is_public", "1"}}, "", 12},
+    {"closed with its classes", true, "leaveChannel", {}, "", 11},
+    {"private with its classes", true, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
     {"called off", true, "setScheduleStatus", {{"status", "3"}}, "", 11},
     {"over", true, "setScheduleStatus", {{"status", "2"}}, "", 11},
     {"too late", true, "", {}, "UPDATE schedule SET book_time = unixepoch() - 1", 10},
@@ -155,6 +157,21 @@ TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
     EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr);
     EXPECT_THAT(TextsOf(guest.Call("getScheduleTicketList"), "list", "status"), testing::Each("0"));
   }
+}
+
+TEST_F(Purchases, WhatIsPaidStaysOpenWhenTheChannelCloses) {
+  const std::string lesson = TextAt(
+      owner.Call(
+          "submitSchedule",
+          {{"channel_sn", paid}, {"name", "課"}, {"price", "199"}, {"start_time", "2090/1/1"}}),
+      "schedule/id");
+  const Fields wanted{{"schedule_sn", lesson}};
+  Press(server, TextAt(guest.Call("signupSchedule", wanted), "url"), "pay=1");
+  const std::string late = TextAt(stranger.Call("signupSchedule", wanted), "url");
+  EXPECT_EQ(StateOf(stranger.Call("deleteAccount")), 1);
+  EXPECT_THAT(Press(server, late, "pay=1"), HasSubstr("status=0")) << "nobody would have it";
+  owner.Call("submitChannel", {{"channel_sn", paid}, {"name", "x"}, {"price", "199"}});
+  EXPECT_EQ(TextAt(guest.Call("getSchedule", wanted), "schedule/id"), lesson);
 }
 
 TEST_F(Purchases, TimeBeginsWithThePayment) {
