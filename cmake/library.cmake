@@ -66,6 +66,13 @@ function(quorli_test name)
   gtest_discover_tests(${name}_test ${discovery} PROPERTIES TIMEOUT 600)
 endfunction()
 
+# Runs those tests once more, over a line that loses the first answer to each change.
+function(quorli_test_with_lost_answers name filter)
+  gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
+    TEST_FILTER ${filter} TEST_SUFFIX .WithLostAnswers TEST_LIST ${name}_lossy_tests
+    PROPERTIES TIMEOUT 600 ENVIRONMENT LOSE_ANSWERS=1 ENVIRONMENT_MODIFICATION GALLIUM_NOOP=set:1)
+endfunction()
+
 function(quorli_find_sources result flat)
   if(flat)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp)

@@ -28,48 +28,61 @@ std::string ReadLine(int descriptor) {
 }  // namespace
 
 ServerProcess::~ServerProcess() {
-  if (process_ && Stop() != 0) std::abort();
+  if (server_.process && Stop() != 0) std::abort();
+  if (!lossy_line_.process) return;
+  close(lossy_line_.input);
+  waitpid(lossy_line_.process, nullptr, 0);
 }
 
-void ServerProcess::Start() {
-  signal(SIGPIPE, SIG_IGN);  // servers hang up on some of the tests
+std::string ServerProcess::Start(const char* name, std::string argument, Program* started) {
   int input[2], output[2];
   if (pipe2(input, O_CLOEXEC) != 0 || pipe2(output, O_CLOEXEC) != 0) std::abort();
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_adddup2(&actions, input[0], STDIN_FILENO);
   posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
-  std::string program = BuiltFile("quorli-server"), folder = folder_path_;
-  char* arguments[] = {program.data(), folder.data(), nullptr};
-  if (posix_spawn(&process_, program.c_str(), &actions, nullptr, arguments, environ) != 0) {
-    throw std::runtime_error("The server can't be started");
+  std::string program = BuiltFile(name);
+  char* arguments[] = {program.data(), argument.data(), nullptr};
+  if (posix_spawn(&started->process, program.c_str(), &actions, nullptr, arguments, environ) != 0) {
+    throw std::runtime_error(program + " can't be started");
   }
   posix_spawn_file_actions_destroy(&actions);
   close(input[0]);
   close(output[1]);
-  input_ = input[1];
+  started->input = input[1];
+  const std::string line = ReadLine(output[0]);
+  close(output[0]);
+  return line;
+}
+
+void ServerProcess::Start() {
+  signal(SIGPIPE, SIG_IGN);  // servers hang up on some of the tests
   line_.clear();
-  for (const std::string& word : SplitText(ReadLine(output[0]), ' ')) {
+  for (const std::string& word : SplitText(Start("quorli-server", folder_path_, &server_), ' ')) {
     const size_t equals = word.find('=');
     if (equals != std::string::npos) line_[word.substr(0, equals)] = word.substr(equals + 1);
   }
-  close(output[0]);
+  if (!std::getenv("LOSE_ANSWERS")) return;
+  if (lossy_port_.empty()) {
+    lossy_port_ = Start("lossy_line", std::to_string(call_port()), &lossy_line_);
+  }
+  line_["api_server"] = "127.0.0.1:" + lossy_port_;
 }
 
 int ServerProcess::Stop() { return Stop(0); }
 
 int ServerProcess::Stop(int signal) {
-  if (!process_) return -1;
+  if (!server_.process) return -1;
   if (signal) {
-    kill(process_, signal);
+    kill(server_.process, signal);
   } else {
-    close(input_);
-    input_ = -1;
+    close(server_.input);
+    server_.input = -1;
   }
   int status = 0;
-  waitpid(process_, &status, 0);
-  process_ = 0;
-  if (input_ >= 0) close(input_);
+  waitpid(server_.process, &status, 0);
+  server_.process = 0;
+  if (server_.input >= 0) close(server_.input);
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 

@@ -9,7 +9,9 @@
 
 namespace quorli {
 
-// The server in a process of its own. It keeps its folder when it is started again.
+// The server in a process of its own. It keeps its folder when it is started again. With
+// LOSE_ANSWERS in the environment, clients reach it through a line that loses the first answer to
+// each change.
 class ServerProcess {
  public:
   ServerProcess() { Start(); }
@@ -32,13 +34,22 @@ class ServerProcess {
   int chat_port() const { return GetPort("chat_server"); }
 
  private:
+  // A program that ends when its standard input closes.
+  struct Program {
+    pid_t process = 0;
+    int input = -1;
+  };
+  // Returns the line that it says when it is ready.
+  static std::string Start(const char* name, std::string argument, Program* program);
+
   int GetPort(const std::string& name) const;
 
   TemporaryFolder folder_;
   std::string folder_path_ = folder_.path();
   std::map<std::string, std::string> line_;
-  pid_t process_ = 0;
-  int input_ = -1;
+  Program server_;
+  Program lossy_line_;
+  std::string lossy_port_;
 };
 
 }  // namespace quorli

@@ -104,7 +104,7 @@ void FaultyLine::Serve(int client) {
     const std::string whole = Exchange(*request);
     const std::string answer = Spoiled(*request, whole);
     Write(client, answer);
-    if (answer.size() < whole.size()) break;
+    if (whole.empty() || answer.size() < whole.size()) break;
   }
   close(client);
 }
@@ -122,6 +122,7 @@ std::string FaultyLine::Exchange(const std::string& request) {
 }
 
 std::string FaultyLine::Spoiled(const std::string& request, std::string answer) {
+  if (loses_answers_ && IsFirstTry(request)) return answer.substr(0, answer.size() / 2);
   Spoil spoil;
   {
     std::lock_guard lock(mutex_);
@@ -129,6 +130,15 @@ std::string FaultyLine::Spoiled(const std::string& request, std::string answer) 
     spoil = std::exchange(spoil_, nullptr);
   }
   return spoil(std::move(answer));
+}
+
+bool FaultyLine::IsFirstTry(const std::string& request) {
+  constexpr std::string_view kHeader = "\r\nIdempotency-Key: ";
+  const size_t start = request.find(kHeader);
+  if (start > request.find("\r\n\r\n")) return false;
+  const std::string key = request.substr(start + kHeader.size(), 32);
+  std::lock_guard lock(mutex_);
+  return known_keys_.insert(key).second;
 }
 
 UnsteadyLine::UnsteadyLine(int server_port, unsigned seed, bool keeps_dead_links)

@@ -4,6 +4,7 @@
 #include <functional>
 #include <mutex>
 #include <random>
+#include <set>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -23,23 +24,28 @@ class FaultyLine {
   // empty one closes the connection.
   using Spoil = std::function<std::string(std::string answer)>;
   void SpoilNext(std::string_view call, Spoil spoil);
+  // From now on the first answer to each change breaks off. The client has to ask again with the
+  // same key.
+  void LoseFirstAnswers() { loses_answers_ = true; }
 
  private:
   void Accept();
   void Serve(int client);
   std::string Exchange(const std::string& request);
   std::string Spoiled(const std::string& request, std::string answer);
+  bool IsFirstTry(const std::string& request);
 
   const int server_port_;
   int listener_ = -1;
   int port_ = 0;
-  std::atomic<bool> is_open_ = true;
   std::thread acceptor_;
   std::vector<std::thread> lines_;
 
   std::mutex mutex_;
   std::string call_;
   Spoil spoil_;
+  std::atomic<bool> loses_answers_ = false;
+  std::set<std::string> known_keys_;
 };
 
 // Stands between a client and a server, whatever they say to each other. While it is bad, it
