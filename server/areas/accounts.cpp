@@ -198,21 +198,21 @@ bool CheckPassword(Call& call, const std::string& password) {
   const std::string hash = FindLogin(call, "password");
   const std::string spare = FindLogin(call, "iif(spare_until > unixepoch(), spare_password, '')");
   const bool is_mailed = FindLogin(call, "spare_is_mailed") == "1";
-  bool is_spare = false;
   const bool is_known = call.Has(
       "SELECT 1 FROM session JOIN login USING (uid) WHERE auth_type = @_login_type "
       "AND aid = :_login_aid AND device = :device_id AND device <> ''");
   const std::string device = is_known ? " " + call.Get("device_id") : "";
-  const bool is_right = Guess(call, "login " + call.Get("_login_aid") + device, [&] {
-    bool is_password = false;
-    call.RunUnlocked([&] {
-      is_password = VerifyPassword(password, hash);
-      is_spare = !is_password && !spare.empty() && VerifyPassword(password, spare);
-    });
-    return is_password || is_spare;
-  });
-  if (!is_right) return false;
-  if (is_spare) TakeSparePassword(call, spare, is_mailed);
+  bool is_right = false;
+  const auto check = [&](const std::string& wanted) {
+    call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted); });
+    return is_right;
+  };
+  if (Guess(call, "login " + call.Get("_login_aid") + device, [&] { return check(hash); })) {
+    return true;
+  }
+  // Nobody can guess a temporary one, nor keep its owner out with wrong guesses.
+  if (spare.empty() || !check(spare)) return false;
+  TakeSparePassword(call, spare, is_mailed);
   return true;
 }
 
@@ -384,16 +384,20 @@ void BindAccount(Call& call) {
 // The old password stays good: anybody could ask for a new one. For the same reason there are only
 // a few in a row: each is sent to somebody who may not have asked, and replaces the one before.
 std::string MakeSparePassword(Call& call, bool is_mailed) {
-  Call::Require(CountGuess(call, "new password " + call.Get("_login_aid")));
+  const std::string way = is_mailed ? "mailed " : "texted ";
+  Call::Require(CountGuess(call, way + "password " + call.Get("_login_aid")));
   const std::string password = MakePassword(10);
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("_spare_hash", hash);
   call.Set("_is_mailed", is_mailed ? "1" : "0");
-  call.Change(
-      "UPDATE login SET spare_password = :_spare_hash, spare_until = unixepoch() + 1800, "
-      "spare_is_mailed = @_is_mailed "
-      "WHERE auth_type = @_login_type AND aid = :_login_aid");
+  // Whose phone it is can't keep out who reads the mail.
+  Call::Require(call.Change("UPDATE login SET spare_password = :_spare_hash, "
+                            "spare_until = unixepoch() + 1800, spare_is_mailed = @_is_mailed "
+                            "WHERE auth_type = @_login_type AND aid = :_login_aid AND (@_is_mailed "
+                            "OR NOT spare_is_mailed OR spare_password = '' "
+                            "OR spare_until < unixepoch())"),
+                kOnlyByMail);
   return password;
 }
 

@@ -517,7 +517,9 @@ void RequireOtherPurchase(Call& call, const std::string& app, const std::string&
   const std::string hash = call.FindText(
       "SELECT password FROM ex_account WHERE app_id = @_other_app "
       "AND account = :account");
-  const bool is_owner = Guess(call, "app " + app + " " + call.Get("account"), [&] {
+  // Wrong guesses of others don't lock the owner out.
+  const std::string key = "app " + app + " " + call.Get("account") + " " + call.asker;
+  const bool is_owner = Guess(call, key, [&] {
     bool is_right = false;
     call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
     return is_right;

@@ -144,7 +144,7 @@ TEST(Accounts, NobodyIsFloodedWithNewPasswords) {
     client.Post("findPassword", {{"email", "ming@example.com"}});
     client.Post("resetNimbraPassword", {{"email", "MING@example.com"}});
   }
-  EXPECT_EQ(ReadOutbox(server).size(), 8u);
+  EXPECT_EQ(ReadOutbox(server).size(), 1 + 8u) << "a text message, and then only mails";
 }
 
 TEST(Accounts, ANewcomerProvesAPhoneNumber) {
@@ -261,6 +261,10 @@ TEST(Accounts, WhoReadsTheMailOfAnAddressOwnsTheAccount) {
 
   TestClient owner(server);
   owner.Post("resetNimbraPassword", {{"email", mail}});
+  EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 5) << "it would replace that";
+  for (int i = 0; i < 9; ++i) {
+    thief.Post("signIn", {{"auth_type", "1"}, {"aid", mail}, {"token", "x"}});
+  }
   EXPECT_EQ(TextAt(owner.SignIn(1, mail, ReadPassword(server)), "uid"), thief.uid);
   EXPECT_EQ(StateOf(thief.Call("getUserData")), 2);
   EXPECT_EQ(StateOf(thief.SignIn(1, mail, "secret123")), 3);
