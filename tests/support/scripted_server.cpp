@@ -74,6 +74,10 @@ void ScriptedServer::Finish(RefPtr<HTTPRequest> request, HTTPRequest::Status sta
                             std::string reply) {
   if (!request) return;
   finished_.push_back(request);
+  request->may_have_arrived = is_reached;
+  if (status == HTTPRequest::Status::kDone && !idempotency.empty()) {
+    request->reply_headers["idempotency"] = idempotency;
+  }
   request->reply = std::move(reply);
   SetStatus(*request, status);
   if (CallbackOf(*request)) CallbackOf (*request)(*request);

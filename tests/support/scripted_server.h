@@ -33,6 +33,10 @@ class ScriptedServer : public HTTPConnection {
             HTTPRequest::Fault fault = HTTPRequest::Fault::kNone);
 
   bool refuses = false;
+  bool is_reached = true;  // what fails otherwise, fails before it leaves
+  // What answers say of the calls' names: "first", "repeated", or nothing, as a server that doesn't
+  // know them.
+  std::string idempotency;
 
  private:
   RefPtr<HTTPRequest> Take(std::string_view call);

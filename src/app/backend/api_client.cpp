@@ -1,12 +1,17 @@
 #include "app/backend/api_client.h"
 
+#include <algorithm>
+#include <chrono>
+#include <limits>
 #include <utility>
 
 #include "app/backend/refusals.h"
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/base/text_table.h"
 #include "platform/service.h"
 
 namespace quorli {
@@ -77,11 +82,33 @@ bool ApiClient::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handl
   return true;
 }
 
+struct ApiClient::Change {
+  void EndWithoutAnswer(int64_t state) const {
+    Answer answer;
+    answer.request = request;
+    answer.state = static_cast<int>(state);
+    finish(answer);
+  }
+
+  std::string question;
+  std::string subject;
+  bool is_busy;
+  bool is_told;  // whether the user hears what has become of it, after having been left in doubt
+  RefPtr<HTTPRequest> request;  // its header has the name
+  AnswerHandler finish;
+  bool is_under_way = false;
+  bool may_have_arrived = false;
+  bool is_in_doubt = false;
+  double first_failure = 0;  // by ClockSeconds, like the next
+  double next_try = 0;
+};
+
 CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
   if (IsRefused(call)) return {};
   const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
   if (!request) return {};
   request->in_background = IsInBackground(call);
+  request->SetUploadProgressCallback(call.on_progress);
   const CallHandle handle = CallHandle::Begin();
   const auto finish = [call, handle, apply = std::move(apply)](Answer& answer) {
     answer.data = call.data;
@@ -90,7 +117,106 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     if (call.event != kNoEvent) PostServiceEvent(call.event, answer.state, answer.data);
     handle.Finish({answer.state, std::move(answer.data)});
   };
-  return Send(request, call.traits & kBusy, finish) ? handle : CallHandle();
+  const bool is_busy = call.traits & kBusy;
+  if (!(call.traits & kOnce)) return Send(request, is_busy, finish) ? handle : CallHandle();
+
+  const std::string question = call.key.empty() ? Describe(call, params) : call.key;
+  EndOlder(call.subject, handle);
+  request->header_text = TakeName(call, question);
+  if (knows_names_) request->patience = std::chrono::seconds(10);
+  const auto change = std::make_shared<Change>(
+      Change{question, call.subject, is_busy, is_busy && call.key.empty(), request, finish});
+  changes_.push_back(change);
+  if (SendChange(change, is_busy)) return handle;
+  std::erase(changes_, change);
+  return {};
+}
+
+// Asked again, a change in doubt keeps its name.
+std::string ApiClient::TakeName(const ApiCall& call, const std::string& question) {
+  const auto same = std::ranges::find_if(
+      changes_, [&](const auto& c) { return c->is_in_doubt && c->question == question; });
+  if (same == changes_.end()) {
+    return "Idempotency-Key: " + (call.key.empty() ? MakeCallKey() : call.key);
+  }
+  const std::string name = (*same)->request->header_text;
+  changes_.erase(same);
+  return name;
+}
+
+// An old change must not come behind a newer one. It ends with that one.
+void ApiClient::EndOlder(const std::string& subject, const CallHandle& newer) {
+  if (subject.empty() || !knows_names_) return;
+  for (const std::shared_ptr<Change>& older : std::vector(changes_)) {
+    if (older->subject != subject) continue;
+    std::erase(changes_, older);
+    newer.Then([older](const Reply& reply) { older->EndWithoutAnswer(reply.state); });
+  }
+}
+
+bool ApiClient::SendChange(const std::shared_ptr<Change>& change, bool busy) {
+  const auto on_end = [=, this](Answer& answer) {
+    change->is_under_way = false;
+    change->may_have_arrived |= answer.request->may_have_arrived;
+    const bool is_wanted = std::ranges::find(changes_, change) != changes_.end();
+    if (is_wanted) OnChangeAnswered(change, answer);
+  };
+  change->is_under_way = Send(change->request, busy, on_end);
+  return change->is_under_way;
+}
+
+void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer) {
+  const bool is_refused = answer.request->http_code / 100 == 4;
+  const bool is_answered = answer.is_valid || answer.state != 0 || is_refused;
+  if (!is_answered && knows_names_ && change->may_have_arrived) {
+    return WaitForAnswer(*change);
+  }
+  std::erase(changes_, change);
+  if (answer.is_repeated) ForEachList([](auto& list) { list.MakeDue(); });
+  if (!change->is_in_doubt) return change->finish(answer);
+  if (answer.Succeeded()) change->finish(answer);
+  if (change->is_told) PostNotice(answer.Succeeded() ? Text::DoneAfterAll : Text::NotDoneAfterAll);
+}
+
+// The user waits for about half a minute, and is then told that nobody knows.
+void ApiClient::WaitForAnswer(Change& change) {
+  constexpr double kSecondsToDoubt = 20;
+  const double now = ClockSeconds();
+  if (change.first_failure == 0) change.first_failure = now;
+  const bool is_over = now - change.first_failure >= kSecondsToDoubt;
+  change.next_try = now + (is_over ? 10 : 0.5);
+  if (!is_over) {
+    if (change.is_busy) PostServiceEvent(UIEventId::kBusyChanged, 1, change.request);
+  } else if (!std::exchange(change.is_in_doubt, true)) {
+    change.EndWithoutAnswer(Reply::kInDoubt);
+  }
+}
+
+void ApiClient::SendChangesAgain() {
+  for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
+    if (change->is_under_way || ClockSeconds() < change->next_try) continue;
+    if (change->is_in_doubt) {
+      // Without a valid checksum the server only tells what it remembers, and does nothing. What
+      // has none, the user has to do again.
+      if (!change->request->GetParam("chsm")) continue;
+      change->request->SetParam("chsm", "");
+    }
+    SendChange(change, /*busy=*/false);
+  }
+}
+
+void ApiClient::StopChange(const std::string& key) {
+  for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
+    if (change->question != key) continue;
+    change->first_failure = std::numeric_limits<double>::lowest();
+    if (!change->is_under_way) WaitForAnswer(*change);
+  }
+}
+
+void ApiClient::DropChanges() {
+  for (const std::shared_ptr<Change>& change : std::exchange(changes_, {})) {
+    PostServiceEvent(UIEventId::kBusyChanged, 0, change->request);
+  }
 }
 
 CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiParams& params,
@@ -139,6 +265,11 @@ void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {
 
 void ApiClient::CheckAnswer(Answer& answer) {
   PostServiceEvent(UIEventId::kBusyChanged, 0, answer.request);
+  const auto name = answer.request->reply_headers.find("idempotency");
+  if (name != answer.request->reply_headers.end()) {
+    knows_names_ = true;
+    answer.is_repeated = name->second == "repeated";
+  }
   answer.is_valid = answer.is_valid && IsForUser(answer);
   const auto too_large = static_cast<int>(UploadRefusal::kTooLarge);
   if (answer.request->http_code == too_large) answer.state = too_large;

@@ -79,6 +79,10 @@ class ApiClient : public Store {
 
   // Sends a call to the server. `apply` changes the store by what a successful answer brings; the
   // call's event follows in any case, and then the handle ends with the event's state and data.
+  //
+  // A change (kOnce) that may have arrived is sent again, under the same name, until an answer
+  // comes. After half a minute the handle ends in doubt. The server is then only asked what has
+  // become of it, and the user is told. Asking for the same before that is known is the same call.
   CallHandle Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
   // The same for a call that fills a list, which must live as long as `apply`. While one is on its
   // way, the same call shares its reply, and another waits for its end; it is then made if somebody
@@ -89,6 +93,9 @@ class ApiClient : public Store {
   template <class T>
   CallHandle FillFor(GCArray<T>& list, const std::string& subject, const ApiCall& call,
                      const ApiParams& params, AnswerHandler apply);
+
+  // The user has thought better of the change with that name. It isn't sent again, but may be done.
+  void StopChange(const std::string& key);
 
   // Builds a call's request. It has the parameters in this order: who asks, the call's own,
   // and what they are signed with. Null when a file can't be read.
@@ -104,6 +111,10 @@ class ApiClient : public Store {
  protected:
   explicit ApiClient(Host host);
   ~ApiClient();
+
+  // Call it once a frame: it sends the changes again that have got no answer.
+  void SendChangesAgain();
+  void DropChanges();
 
   // Checks the answer, and hands it over.
   void Deliver(const AnswerHandler& handler, Answer& answer);
@@ -121,12 +132,21 @@ class ApiClient : public Store {
   bool IsInBackground(const ApiCall& call) const {
     return is_in_background_ || call.traits & kInBackground;
   }
+  struct Change;
+  std::string TakeName(const ApiCall& call, const std::string& question);
+  void EndOlder(const std::string& subject, const CallHandle& newer);
+  bool SendChange(const std::shared_ptr<Change>& change, bool busy);
+  void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);
+  void WaitForAnswer(Change& change);
+
   CallHandle FillLater(ListFilling& list, const ApiCall& call, const ApiParams& params,
                        AnswerHandler apply);
   // Validates the answer, and signs out when the server has ended the session.
   void CheckAnswer(Answer& answer);
   bool IsForUser(Answer& answer);
 
+  std::vector<std::shared_ptr<Change>> changes_;  // that have got no answer yet
+  bool knows_names_ = false;  // whether the server remembers what it has answered to a change
   // Empty once the store is gone, for answers that come later.
   const std::shared_ptr<ApiClient*> self_;
 };

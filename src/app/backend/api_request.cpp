@@ -2,7 +2,9 @@
 
 #include <charconv>
 #include <cstdio>
+#include <filesystem>
 #include <iterator>
+#include <random>
 
 #include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
@@ -40,6 +42,17 @@ bool AddPicture(HTTPRequest& request, const std::string& name, const std::string
 
 }  // namespace
 
+std::string ApiParam::ToText() const {
+  if (kind_ == Kind::kPrice) return "";
+  std::string text = name_ + '=' + value_ + '\n';
+  std::error_code error;
+  if (kind_ == Kind::kPicture) {  // the file may hold another picture by now
+    const auto time = std::filesystem::last_write_time(value_, error);
+    text += std::to_string(time.time_since_epoch().count());
+  }
+  return text;
+}
+
 bool ApiParam::AddTo(HTTPRequest& request) const {
   if (kind_ != Kind::kText && value_.empty()) return true;
   if (kind_ == Kind::kPicture) return AddPicture(request, name_, value_);
@@ -52,6 +65,17 @@ void AddSignature(HTTPRequest& request) {
   char text[16];
   std::snprintf(text, sizeof text, "%08x", ++last);
   request.SetParam("sig", text);
+}
+
+std::string MakeCallKey() {
+  std::random_device random;
+  std::string key;
+  for (int i = 0; i < 4; ++i) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%08x", random());
+    key += text;
+  }
+  return key;
 }
 
 const std::string& Answer::Sent(std::string_view name) const {

@@ -29,7 +29,7 @@ inline constexpr std::string_view kUrlIdCharacters =
 inline constexpr const char* kDeviceType = "a";
 
 // Flags that say how a call is signed and sent.
-enum CallTraits : uint8_t {
+enum CallTraits : uint16_t {
   kPlain = 0,
   // What the request carries besides its own parameters.
   kSession = 1,    // "uid" and "otp", before them: who asks
@@ -43,9 +43,12 @@ enum CallTraits : uint8_t {
   kAnyState = 32,       // the answer changes the store whatever its state
   kMultipart = 64,      // sent as a form with parts, even without a file
   kInBackground = 128,  // nobody waits for it
+  // A change: it is made once, however often the call has to be sent until an answer comes.
+  kOnce = 256,
+  kChange = kOnce | kBusy,
 };
 constexpr CallTraits operator|(CallTraits a, CallTraits b) {
-  return CallTraits(uint8_t(a) | uint8_t(b));
+  return CallTraits(uint16_t(a) | uint16_t(b));
 }
 
 struct ApiCall {
@@ -53,7 +56,17 @@ struct ApiCall {
   CallTraits traits = kMember;
   UIEventId event{};   // tells the screens that the answer has come, with its state; 0 for none
   std::any data = {};  // of the event, unless the answer brings better
+  // For changes. The name under which the server remembers what it has answered; one is made when
+  // it is empty.
+  std::string key = {};
+  // What the change sets, when the user may set it anew before the answer is there. An older one
+  // isn't sent again then, since it would undo the newer.
+  std::string subject = {};
+  HTTPRequest::UploadProgress on_progress = {};
 };
+
+// Returns a name for a change, which nobody else will give to another.
+std::string MakeCallKey();
 
 // A parameter of a call, in the form that the server reads.
 class ApiParam {
@@ -75,17 +88,24 @@ class ApiParam {
   static ApiParam IfAny(std::string_view name, const std::string& value) {
     return ApiParam(name, value, Kind::kOptional);
   }
+  // Prices move. With another one it is still the same purchase.
+  static ApiParam Price(std::string_view name, float price, int decimals = 6) {
+    ApiParam param(name, price, decimals);
+    param.kind_ = Kind::kPrice;
+    return param;
+  }
   static ApiParam Picture(std::string_view field, const std::string& path) {
     return ApiParam(field, path, Kind::kPicture);
   }
 
   CallTraits part() const { return part_; }
-  std::string ToText() const { return name_ + '=' + value_ + '\n'; }
+  // For telling whether two calls ask for the same.
+  std::string ToText() const;
   // False when it is a file that can't be read.
   bool AddTo(HTTPRequest& request) const;
 
  private:
-  enum class Kind { kText, kOptional, kPicture };
+  enum class Kind { kText, kOptional, kPrice, kPicture };
   ApiParam(std::string_view name, const std::string& value, Kind kind)
       : name_(name), value_(value), kind_(kind) {}
 
@@ -112,7 +132,9 @@ struct Answer {
   DocNode node;
   int state = 0;          // as the server says; 0 when nothing came that can be read
   bool is_valid = false;  // it answers this request, and the user who sent it
-  std::any data;          // for the call's event
+  // It was given before: others may have changed since what it brings.
+  bool is_repeated = false;
+  std::any data;  // for the call's event
 };
 using AnswerHandler = std::function<void(Answer&)>;
 

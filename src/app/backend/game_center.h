@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "app/backend/api_client.h"
-#include "app/backend/attempts.h"
 #include "kit/base/http_request.h"
 #include "messenger/buddy_chat.h"
 
@@ -171,7 +170,6 @@ class GameCenter : public ApiClient {
   // Sends what the user has made. One thing at a time.
   CallHandle Submit(const ApiCall& call, const ApiParams& params, AnswerHandler apply);
   bool IsSubmitting() const { return bool(submission_); }
-  Attempts& attempts() { return attempts_; }
   std::string GetDeviceToken() const;
   // What others see of the user, as it is now.
   RefPtr<UserDataLite> UpdateOwnEntry();
@@ -260,7 +258,6 @@ class GameCenter : public ApiClient {
 
   int read_marks_in_flight_ = 0;
 
-  Attempts attempts_;
   const std::unique_ptr<Outbox> outbox_;
   std::string state_path_;
   std::vector<DocNode> unknown_state_;  // fields that a newer version has saved

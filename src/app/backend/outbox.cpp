@@ -56,29 +56,6 @@ std::string FindWebLink(const std::string& markup) {
   return std::string(rest.substr(0, rest.find('"')));
 }
 
-const std::string& GetAuthor(const Chat& chat) { return chat.sender->uid; }
-const std::string& GetAuthor(const Post& post) { return post.poster->uid; }
-const std::string& GetAuthor(const Material& material) { return material.sender->uid; }
-
-template <class Record>
-bool IsSame(const Record& stored, const Record& sent) {
-  return GetAuthor(stored) == GetAuthor(sent) && stored.type == sent.type &&
-         stored.text == sent.text && stored.image_path == sent.image_path &&
-         stored.content == sent.content;
-}
-
-// People say the same words again. Once both are there, nobody could tell which has arrived.
-std::vector<RefPtr<OutgoingMessage>> FindSame(std::vector<RefPtr<OutgoingMessage>> messages,
-                                              const OutgoingMessage& message) {
-  std::erase_if(messages, [&](const RefPtr<OutgoingMessage>& other) {
-    return other->record->text != message.record->text;
-  });
-  return messages;
-}
-
-// Stands before all ids, for a place that is empty.
-constexpr char kStart[] = " ";
-
 std::filesystem::path GetCopiesFolder() { return GetWritablePath() + "/outbox"; }
 
 // The program's own recordings, crops and snapshots are deleted or overwritten by its next run, so
@@ -153,7 +130,10 @@ RefPtr<ContentData> OutboxAddress::MakeRecord() const {
 
 OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
                                  RefPtr<OutgoingMessage> root)
-    : OutboxEntry(std::move(entry)), address(std::move(address)), root(std::move(root)) {
+    : OutboxEntry(std::move(entry)),
+      address(std::move(address)),
+      root(std::move(root)),
+      key_(MakeCallKey()) {
   if (picture_file.empty()) return;
   record->image_path = picture_file;
   record->bitmap = BitmapCache::Get().Find(picture_file);
@@ -170,7 +150,6 @@ CallHandle Outbox::Send(const OutboxAddress& address, std::vector<OutboxEntry> e
     KeepFiles(entry);
     const auto message = MakeRef<OutgoingMessage>(address, std::move(entry), root);
     message->outcome_ = outcome;
-    if (address.kind == Kind::kRoom) message->last_id_ = GetLastId(address);
     messages_.push_back(message);
     if (!root) root = message;
   }
@@ -178,12 +157,15 @@ CallHandle Outbox::Send(const OutboxAddress& address, std::vector<OutboxEntry> e
   return outcome;
 }
 
-void Outbox::Retry(OutgoingMessage& message) {
+CallHandle Outbox::Retry(OutgoingMessage& message) {
   const RefPtr<OutgoingMessage> kept(&message);
+  const CallHandle outcome = CallHandle::Begin();
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
     if (unsent->HasFailed()) unsent->state_ = State::kWaiting;
+    unsent->outcome_ = outcome;
   }
   SendNext(message.address);
+  return outcome;
 }
 
 void Outbox::Cancel(const OutgoingMessage& message) {
@@ -191,6 +173,7 @@ void Outbox::Cancel(const OutgoingMessage& message) {
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
     unsent->upload_ = nullptr;
     std::erase(messages_, unsent);
+    store_.StopChange(unsent->key_);
   }
   SendNext(address);
 }
@@ -251,16 +234,6 @@ void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const
   }
 }
 
-// Empty for a room in which something was said that isn't loaded.
-std::string Outbox::GetLastId(const OutboxAddress& address) const {
-  std::string id;
-  VisitStored(address, [&](const auto& list) {
-    if (!list.empty()) id = list.At(list.size() - 1)->id;
-  });
-  const RefPtr<ChatSession> room = store_.chat_sessions.FindById(address.id);
-  return id.empty() && !(room && room->last_chat_seq > 0) ? kStart : id;
-}
-
 // --- Sending ---
 
 // Every change ends here.
@@ -277,30 +250,14 @@ void Outbox::SendNext(const OutboxAddress& address) {
 }
 
 void Outbox::Start(OutgoingMessage& message) {
-  const OutgoingMessage* doubtful = nullptr;
-  for (const RefPtr<OutgoingMessage>& same : FindSame(GetMessages(message.address), message)) {
-    const bool is_earlier = !doubtful || same->last_id_ < doubtful->last_id_;
-    if (same->is_in_doubt_ && is_earlier) doubtful = same.get();
+  if (message.picture_file.empty() && message.file.empty()) {
+    return Await(Publish(message), message, State::kSending, &Outbox::OnSent);
   }
-  if (doubtful) {
-    Await(FetchNews(*doubtful), message, State::kChecking, &Outbox::OnChecked);
-  } else if (!message.picture_file.empty() || !message.file.empty()) {
-    const bool is_temporary = message.address.kind == Kind::kRoom;
-    message.upload_ = uploadFiles(store_, message.picture_file, message.file, is_temporary,
-                                  /*busy=*/false, message.record->type == ContentType::kFile);
-    Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
-          &Outbox::OnUploaded);
-  } else {
-    const bool is_chat = message.address.kind == Kind::kRoom;
-    const std::string last_id = is_chat        ? GetLastId(message.address)
-                                : message.root ? message.record->root_id
-                                               : "";
-    if (!last_id.empty()) message.last_id_ = last_id;
-    // If no answer came, an equal message of the past would pass for this one.
-    const bool looks_first = message.last_id_.empty() && message.record->id.empty();
-    looks_first ? Await(FetchNews(message), message, State::kChecking, &Outbox::OnChecked)
-                : Await(Publish(message), message, State::kSending, &Outbox::OnSent);
-  }
+  const bool is_temporary = message.address.kind == Kind::kRoom;
+  message.upload_ = uploadFiles(store_, message.picture_file, message.file, is_temporary,
+                                /*busy=*/false, message.record->type == ContentType::kFile);
+  Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
+        &Outbox::OnUploaded);
 }
 
 // The handler doesn't run for a message that has left the outbox meanwhile.
@@ -323,16 +280,17 @@ CallHandle Outbox::Publish(const OutgoingMessage& message) {
       const RefPtr<ChatSession> room = store_.chat_sessions.FindById(to.id);
       if (!room) return {};
       return sendChat(store_, channel.get(), room.get(), static_cast<const Chat&>(record),
-                      message.tagged_users);
+                      message.tagged_users, message.key_);
     }
     case Kind::kBoard:
       if (!channel) return {};
       if (message.removes) return removePost(store_, record.id);
-      return sendPost(store_, *channel, static_cast<const Post&>(record), message.tagged_users);
+      return sendPost(store_, *channel, static_cast<const Post&>(record), message.tagged_users,
+                      message.key_);
     case Kind::kMaterials: {
       const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
       if (!schedule) return {};
-      return sendMaterial(store_, *schedule, static_cast<const Material&>(record));
+      return sendMaterial(store_, *schedule, static_cast<const Material&>(record), message.key_);
     }
   }
   return {};
@@ -357,11 +315,6 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
     // The message was removed meanwhile, and its other parts go with it.
     const bool is_part = is_chat && !message.record->root_id.empty();
     if (is_part && reply.Is(CommonRefusal::kGone)) return Cancel(message);
-    // A change may be made twice.
-    message.is_in_doubt_ = message.record->id.empty() && !reply.answered();
-    if (message.is_in_doubt_) {  // these look for it
-      is_chat ? store_.chat_sessions.MakeDue() : store_.channels.MakeDue();
-    }
     return Fail(message, reply);
   }
   if (message.removes) return Deliver(message, message.record->id);
@@ -393,9 +346,6 @@ void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
   std::erase(messages_, kept);
   for (const RefPtr<OutgoingMessage>& other : GetMessages(message.address)) {
     if (other->root == kept && other->IsWaitingForRoot()) other->record->root_id = id;
-    // The same words may have been sent twice on purpose.
-    const bool has_same_text = other->record->text == message.record->text;
-    if (has_same_text) other->last_id_ = std::max(other->last_id_, id);
   }
   if (!message.outcome_ || !GetUnsentOfWhole(message).empty()) return;
   message.outcome_.Finish({1, message.root ? message.record->root_id : id});
@@ -404,65 +354,28 @@ void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
 void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   message.state_ = State::kFailed;
   message.is_too_large_ = reply.Is(UploadRefusal::kTooLarge);
+  // To the same name the server would repeat its refusal.
+  if (reply.answered()) message.key_ = MakeCallKey();
   const CallHandle outcome = message.outcome_;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) unsent->outcome_ = {};
   if (outcome) outcome.Finish({reply.state});
 }
 
-// --- Messages in doubt ---
-
-CallHandle Outbox::FetchNews(const OutgoingMessage& message) {
-  const OutboxAddress& to = message.address;
-  const std::string known = message.last_id_.empty() ? GetLastId(to) : message.last_id_;
-  const bool has_start = !known.empty() && known != kStart;
-  const Page page = has_start ? Page{.max_count = 0, .first_id = known} : Page();
-  if (to.kind == Kind::kRoom) {
-    const RefPtr<ChatSession> room = store_.chat_sessions.FindById(to.id);
-    return room ? getChatList(store_, *room, {page}) : CallHandle();
-  }
-  if (to.kind == Kind::kBoard) {
-    const RefPtr<Channel> channel = store_.channels.FindById(to.channel_id);
-    if (!channel) return {};
-    // One that shows only the posts with a tag would be emptied.
-    const bool shows_all = channel->post_list.subject == PostQuery().GetSubject();
-    return shows_all ? getPostList(store_, channel.get(), {page}) : CallHandle::Done();
-  }
-  const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
-  return schedule ? getMaterialList(store_, *schedule, page) : CallHandle();
-}
-
-// ResolveDoubts has taken out what was there.
-void Outbox::OnChecked(OutgoingMessage& message, const Reply& reply) {
-  if (!reply.ok()) return Fail(message, reply);
-  for (const RefPtr<OutgoingMessage>& same : FindSame(GetMessages(message.address), message)) {
-    same->is_in_doubt_ = false;
-  }
-  message.last_id_ = std::max(GetLastId(message.address), std::string(kStart));
-  Start(message);
-}
-
-void Outbox::ResolveDoubts(const OutboxAddress& address) {
+void Outbox::TakeOutArrived(const OutboxAddress& address) {
   for (const RefPtr<OutgoingMessage>& message : GetMessages(address)) {
-    const std::string id = message->is_in_doubt_ ? FindStored(*message) : "";
-    if (id.empty()) continue;
+    std::string id;
+    VisitStored(address, [&](const auto& list) {
+      for (const auto& stored : list) {
+        if (stored->call_key == message->key_) id = stored->id;
+      }
+    });
+    if (id.empty() || !Contains(*message)) continue;
     const RefPtr<ChatSession> room = store_.chat_sessions.FindById(address.id);
     const RefPtr<Chat> chat = room ? room->FindChat(id) : nullptr;
     if (chat) store_.RelayChat(room->id, *chat);  // nobody has told the others
-    if (address.kind == Kind::kBoard) FollowUpPost(*message, id);
-    Deliver(*message, id);
+    OnSent(*message, {1, id});
     SendNext(address);
   }
-}
-
-std::string Outbox::FindStored(const OutgoingMessage& message) const {
-  std::string id;
-  VisitStored(message.address, [&]<class Record>(const GCArray<Record>& list) {
-    for (const RefPtr<Record>& stored : list) {
-      const bool is_new = id.empty() && stored->id > message.last_id_;
-      if (is_new && IsSame(*stored, static_cast<const Record&>(*message.record))) id = stored->id;
-    }
-  });
-  return id;
 }
 
 // --- The state document ---
@@ -478,7 +391,7 @@ void Outbox::WriteNode(DocNode& node) const {
     child.WriteField("picture_file", message->picture_file);
     child.WriteField("file", message->file);
     child.WriteField("tagged_users", JoinText(message->tagged_users, ' '));
-    child.WriteField("last_chat_id", message->last_id_);
+    child.WriteField("call_key", message->key_);
     VisitRecord(message->address.kind, *message->record,
                 [&](const auto& record) { record.WriteNode(child.AddChild("record")); });
   }
@@ -507,11 +420,8 @@ void Outbox::ReadNode(const DocNode& node) {
 
     const auto message =
         MakeRef<OutgoingMessage>(address, std::move(entry), follows ? root : nullptr);
-    child.ReadField("last_chat_id", message->last_id_);
+    child.ReadField("call_key", message->key_);
     message->state_ = State::kFailed;
-    // It may have left after the document was saved.
-    const bool may_have_left = message->record->id.empty() && message->file.empty();
-    message->is_in_doubt_ = may_have_left && !message->last_id_.empty();
     messages_.push_back(message);
     if (!follows) root = message;
   }

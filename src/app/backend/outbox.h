@@ -59,7 +59,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
 
  private:
   friend class Outbox;
-  enum class State { kWaiting, kUploading, kSending, kChecking, kFailed };
+  enum class State { kWaiting, kUploading, kSending, kFailed };
 
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
@@ -68,14 +68,13 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool is_too_large_ = false;
   RefPtr<UploadState> upload_;
   CallHandle outcome_;  // shared with its parts
-  // A message that was sent without an answer may be there all the same, behind that id.
-  bool is_in_doubt_ = false;
-  std::string last_id_;
+  std::string key_;     // under which it is sent, also when it is sent again
 };
 
 // Uploads and sends what the user has written, whichever screen is shown. Messages to one address
 // go one after the other, so that they arrive in order. They stay until the server has them or the
-// user cancels them; after a restart they are there as failed. Nothing is sent twice.
+// user cancels them; after a restart they are there as failed. Each keeps the name under which it
+// is sent, so nothing is there twice.
 //
 // Every change posts the "list changed" event of the address's kind, with value 1 and no data.
 class Outbox {
@@ -87,8 +86,8 @@ class Outbox {
   // arrived, with the message's id as data, or when the first of them has failed.
   // An entry that replaces or removes something is held back until all before it have arrived.
   CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries);
-  // Both act on the message's unsent parts as well.
-  void Retry(OutgoingMessage& message);
+  // Both act on the message's unsent parts as well. The handle is like that of Send.
+  CallHandle Retry(OutgoingMessage& message);
   void Cancel(const OutgoingMessage& message);
   // The oldest first. An empty channel id stands for all channels.
   std::vector<RefPtr<OutgoingMessage>> GetMessages(const OutboxAddress& address) const;
@@ -97,8 +96,8 @@ class Outbox {
   // --- For the store ---
   // Drops what nobody would take, since the user isn't in its channel any more.
   void DropOrphans();
-  // Drops the messages in doubt that have turned out to be there.
-  void ResolveDoubts(const OutboxAddress& address);
+  // Drops the messages that the address's list has by now, although no answer said so.
+  void TakeOutArrived(const OutboxAddress& address);
   void ReadNode(const DocNode& node);
   void WriteNode(DocNode& node) const;
 
@@ -111,17 +110,13 @@ class Outbox {
   bool IsHeldBack(const OutgoingMessage& message) const;
   template <class Visit>
   void VisitStored(const OutboxAddress& address, const Visit& visit) const;
-  std::string GetLastId(const OutboxAddress& address) const;
-  std::string FindStored(const OutgoingMessage& message) const;
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
   void SendNext(const OutboxAddress& address);
   void Start(OutgoingMessage& message);
   CallHandle Publish(const OutgoingMessage& message);
-  CallHandle FetchNews(const OutgoingMessage& message);
   void OnUploaded(OutgoingMessage& message, const Reply& reply);
   void OnSent(OutgoingMessage& message, const Reply& reply);
-  void OnChecked(OutgoingMessage& message, const Reply& reply);
   void FollowUpPost(const OutgoingMessage& message, const std::string& id);
   void Deliver(OutgoingMessage& message, const std::string& id);
   void FollowUpChat(const OutgoingMessage& message, const std::string& id);

@@ -105,7 +105,7 @@ void GameCenter::EndSignIn(SessionState state) {
 
 void GameCenter::ForgetUser() {
   outbox_->Clear();
-  attempts_.Clear();
+  DropChanges();
   relays_.clear();
   watched_.clear();
   ResetUserData();
@@ -159,20 +159,21 @@ CallHandle GameCenter::newAccount(AuthType type, const std::string& aid, const s
                                   const std::string& name, bool test) {
   if (const CallHandle running = new_account_.Get()) return running;
   ResetSession();
-  const CallHandle call = Ask({"newAccount", kBusy, UIEventId::kNewAccountAnswered, test},
-                              {{"auth_type", type},
-                               {"aid", aid},
-                               {"token", token},
-                               {"name", name},
-                               {"device_id", host_.device_id},
-                               {"device_token", GetDeviceToken()},
-                               {"device_type", kDeviceType},
-                               {"is_version", IsTestUser()},
-                               {"is_test", test},
-                               {"is_nimbra", true}},
-                              [=, this](Answer& answer) {
-                                if (!test) BeginAccount(answer.node, type, {aid, token});
-                              });
+  const CallHandle call =
+      Ask({"newAccount", test ? kBusy : kChange, UIEventId::kNewAccountAnswered, test},
+          {{"auth_type", type},
+           {"aid", aid},
+           {"token", token},
+           {"name", name},
+           {"device_id", host_.device_id},
+           {"device_token", GetDeviceToken()},
+           {"device_type", kDeviceType},
+           {"is_version", IsTestUser()},
+           {"is_test", test},
+           {"is_nimbra", true}},
+          [=, this](Answer& answer) {
+            if (!test) BeginAccount(answer.node, type, {aid, token});
+          });
   new_account_ = call;
   return call;
 }
@@ -188,16 +189,18 @@ void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedL
 }
 
 CallHandle GameCenter::deleteAccount() {
-  return Ask({"deleteAccount", kSigned, UIEventId::kDeleteAccountAnswered}, {}, [this](Answer&) {
-    saved_login_ = {};
-    SaveState();
-  });
+  return Ask({"deleteAccount", kSigned | kOnce, UIEventId::kDeleteAccountAnswered}, {},
+             [this](Answer&) {
+               saved_login_ = {};
+               SaveState();
+             });
 }
 
 CallHandle GameCenter::setPushNotifToken(bool clear) {
-  return Ask({"setPushNotifToken", kMember}, {{"device_token", clear ? "" : push_notif_token},
-                                              {"device_type", kDeviceType},
-                                              {"notif_sound", play_notif_sound}});
+  return Ask({"setPushNotifToken", kMember | kOnce, {}, {}, {}, "push"},
+             {{"device_token", clear ? "" : push_notif_token},
+              {"device_type", kDeviceType},
+              {"notif_sound", play_notif_sound}});
 }
 
 CallHandle GameCenter::appBuild() {
@@ -219,7 +222,7 @@ DailyRewards GameCenter::TakeDailyRewards() {
 }
 
 CallHandle GameCenter::modifyPassword(const std::string& new_password) {
-  return Ask({"modifyPassword", kMember | kBusy, UIEventId::kModifyPasswordAnswered},
+  return Ask({"modifyPassword", kMember | kChange, UIEventId::kModifyPasswordAnswered},
              {{"new_pwd", new_password}},
              [=, this](Answer&) { saved_login_.password = new_password; });
 }
@@ -228,7 +231,7 @@ CallHandle GameCenter::bindAccount(AuthType type, const std::string& email,
                                    const std::string& token) {
   if (const CallHandle running = bind_account_.Get()) return running;
   const CallHandle call = Ask(
-      {"bindAccount", kSigned | kBusy | kAnyState, UIEventId::kBindAccountAnswered},
+      {"bindAccount", kSigned | kChange | kAnyState, UIEventId::kBindAccountAnswered},
       {{"auth_type", type}, {"email", email}, {"token", token}},
       [this](Answer& answer) { answer.node.ReadField("is_nimbra_member", user.is_nimbra_member); });
   bind_account_ = call;

@@ -21,6 +21,7 @@ namespace quorli {
 
 void GameCenter::Update(float seconds) {
   constexpr float kMessengerSeconds = 10;
+  SendChangesAgain();
   if (save_countdown_ > 0 && (save_countdown_ -= seconds) <= 0) SaveState();
   if (!IsSignedIn()) return;
   messenger_->Poll();
@@ -134,7 +135,7 @@ void GameCenter::FlushReadMarks(float seconds) {
 }
 
 bool GameCenter::setLastReadChat(ChatSession& session) {
-  const CallHandle call = Ask({"setLastReadChat", kSigned},
+  const CallHandle call = Ask({"setLastReadChat", kSigned | kOnce},
                               {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
   if (!call) return false;
   ++read_marks_in_flight_;

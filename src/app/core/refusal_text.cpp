@@ -23,6 +23,7 @@ int32_t GetAdvice(const Reply& reply) {
 }  // namespace
 
 std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
+  if (reply.in_doubt()) return GetText(Text::NotKnownYet);
   return failure.text + "，" + GetText(GetAdvice(reply));
 }
 

@@ -110,6 +110,9 @@ void TellOnceThatNothingIsSaved() {
 }  // namespace
 
 void Application::Init(MainWindow& window) {
+  // Read meanwhile. Not before the window is there: the thread reads the environment, which the
+  // main thread still changes until then.
+  font_ = std::async(std::launch::async, CreateShapeFont);
   TellOnceThatNothingIsSaved();
   SeedRandom(std::random_device()());
   SetChineseLocale(true);

@@ -80,8 +80,7 @@ class Application final : public WindowClient {
 
   std::unique_ptr<HTTPConnectionImp> connection_;
   TaskScheduler tasks_;
-  // Read while the window is being made.
-  std::future<std::unique_ptr<ShapeFont>> font_ = std::async(std::launch::async, CreateShapeFont);
+  std::future<std::unique_ptr<ShapeFont>> font_;
   std::unique_ptr<DesktopNews> news_;
   std::unique_ptr<GameCenter> store_;
   std::unique_ptr<TenorGIF_Center> gifs_;

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -82,8 +83,10 @@ class HTTPRequest : public RefCountable {
   bool in_background = false;  // fetched by the way: what the user waits for goes first
   std::chrono::seconds patience{60};  // how long the server may be silent
 
-  int http_code = 0;  // 0 when no answer came
+  bool may_have_arrived = false;  // false when no server can have seen it
+  int http_code = 0;              // 0 when no answer came
   Fault fault = Fault::kNone;
+  std::map<std::string, std::string> reply_headers;  // by their names in lower case
   std::string reply;  // the body, also of an answer that reports a failure
 
  private:

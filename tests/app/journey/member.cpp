@@ -211,7 +211,11 @@ bool Member::HasFinished() {
       // Whoever was muted meanwhile gives up.
       const bool may_write = channel && !room->is_muted && !channel->is_muted;
       has_given_up_ |= !may_write;
-      may_write ? store.outbox().Retry(*message) : store.outbox().Cancel(*message);
+      if (may_write) {
+        store.outbox().Retry(*message);
+      } else {
+        store.outbox().Cancel(*message);
+      }
     }
   }
   const bool has_marks = std::ranges::any_of(store.chat_sessions, &ChatSession::read_pending,

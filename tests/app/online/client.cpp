@@ -39,6 +39,8 @@ bool Client::SignIn(const std::string& mail, const std::string& password) {
 bool Client::SignInAsReady() { return SignIn(server_.Get("account"), server_.Get("password")); }
 
 bool Client::Register(const std::string& mail) {
+  // The program's first call, by which it learns what the server can do.
+  if (!Do(UIEventId::kAppBuildAnswered, [&] { return store.appBuild(); })) return false;
   const auto register_it = [&] {
     return store.newAccount(AuthType::kMember, mail, "secret12", "", /*test=*/false);
   };

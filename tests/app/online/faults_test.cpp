@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <chrono>
 #include <functional>
+#include <optional>
 #include <string>
 #include <thread>
 
@@ -21,6 +22,7 @@
 #include "app/backend/records/post.h"
 #include "app/backend/records/quiz.h"
 #include "app/backend/records/schedule.h"
+#include "kit/base/clock.h"
 #include "kit/base/date_time.h"
 #include "tests/app/online/client.h"
 #include "tests/support/faulty_line.h"
@@ -34,28 +36,25 @@ std::string WithBody(const std::string& body) {
   return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
 }
 
-// The member has written something, and the server knows it. What they hear of it is another
-// matter.
+// The member has written something, and the server knows it. They hear so in the end.
 TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
   const struct {
     const char* name;
     FaultyLine::Spoil spoil;
-    int state;
   } kFaults[] = {
       {"late",
        [](std::string answer) {
          std::this_thread::sleep_for(std::chrono::milliseconds(500));
          return answer;
-       },
-       1},
-      {"never", [](std::string) { return ""; }, 0},
-      {"twice", [](std::string answer) { return answer + answer; }, 1},
-      {"cut off", [](std::string answer) { return answer.substr(0, answer.size() / 2); }, 0},
-      {"a page", [](std::string) { return WithBody("<html>Bad gateway</html>"); }, 0},
-      {"for another call", [](std::string) { return WithBody(R"({"state":1,"sig":"1"})"); }, 0},
-      {"not JSON", [](std::string) { return WithBody(R"({"state":1,"chat_info":{)"); }, 0},
-      {"huge numbers", [](std::string) { return WithBody(R"({"state":99999999999999999999999})"); },
-       0},
+       }},
+      {"never", [](std::string) { return ""; }},
+      {"twice", [](std::string answer) { return answer + answer; }},
+      {"cut off", [](std::string answer) { return answer.substr(0, answer.size() / 2); }},
+      {"a page", [](std::string) { return WithBody("<html>Bad gateway</html>"); }},
+      {"for another call", [](std::string) { return WithBody(R"({"state":1,"sig":"1"})"); }},
+      {"not JSON", [](std::string) { return WithBody(R"({"state":1,"chat_info":{)"); }},
+      {"huge numbers",
+       [](std::string) { return WithBody(R"({"state":99999999999999999999999})"); }},
   };
   const ServerProcess server;
   FaultyLine line(server.call_port());
@@ -72,7 +71,7 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
     draft.text = std::string("An answer that comes ") + fault.name;
     line.SpoilNext("sendChat", fault.spoil);
     const auto send = [&] { return bool(sendChat(client.store, nullptr, room.get(), draft)); };
-    EXPECT_EQ(client.Ask(kSendChatAnswered, send).value, fault.state);
+    EXPECT_EQ(client.Ask(kSendChatAnswered, send).value, 1);
     EXPECT_TRUE(client.Do(kChatListChanged, [&] {
       return getChatList(client.store, *room,
                          {.page = {.max_count = 0, .first_id = room->GetChatIdBeforeGap()}});
@@ -84,9 +83,8 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
   EXPECT_TRUE(client.store.IsSignedIn());
 }
 
-// The server has done what it was asked for, but the answer gets lost. With the line back at once
-// the user hears that it was done; otherwise they try again.
-TEST(FaultsTest, WhatWasMadeOrBoughtIsNotCalledAFailure) {
+// The server has done what it was asked for, but the answer gets lost.
+TEST(FaultsTest, WhatWasMadeOrBoughtIsThereOnce) {
   const ServerProcess server;
   FaultyLine line(server.call_port());
   Client client(server, line.port());
@@ -135,8 +133,8 @@ TEST(FaultsTest, WhatWasMadeOrBoughtIsNotCalledAFailure) {
     std::function<CallHandle()> make;
     std::function<CallHandle()> fetch;
     std::function<int()> count;
-    int change;
-  } kAttempts[] = {
+    int difference;
+  } kChanges[] = {
       {"submitChannel", [&] { return submitChannel(store, channel); },
        [&] { return searchChannels(store, "", false, true); }, [&] { return size(store.channels); },
        1},
@@ -192,16 +190,47 @@ TEST(FaultsTest, WhatWasMadeOrBoughtIsNotCalledAFailure) {
        [&] { return searchChannels(store, "", false, true); }, [&] { return size(store.channels); },
        1},
   };
-  finish(buyOneTimeUseEmoji(store, 0, /*test=*/true));
-  for (const auto& attempt : kAttempts) {
-    SCOPED_TRACE(attempt.call);
-    EXPECT_EQ(finish(attempt.fetch()), 1);
-    const int before = attempt.count();
-    line.SpoilNext(attempt.call, [](std::string) { return ""; });
-    EXPECT_EQ(finish(attempt.make()), 1);
-    EXPECT_EQ(finish(attempt.fetch()), 1);
-    EXPECT_EQ(attempt.count(), before + attempt.change);
+  for (const auto& change : kChanges) {
+    SCOPED_TRACE(change.call);
+    EXPECT_EQ(finish(change.fetch()), 1);
+    const int before = change.count();
+    line.SpoilNext(change.call, [](std::string) { return ""; });
+    EXPECT_EQ(finish(change.make()), 1);
+    EXPECT_EQ(finish(change.fetch()), 1);
+    EXPECT_EQ(change.count(), before + change.difference);
   }
+}
+
+// The line is bad for so long that the user doesn't wait any more.
+TEST(FaultsTest, TheServerTellsLaterWhatHasBecomeOfAPurchase) {
+  const ServerProcess server;
+  FaultyLine line(server.call_port());
+  Client client(server, line.port());
+  ASSERT_TRUE(client.Register("mei@example.com"));
+  int64_t now = ClockMilliseconds();
+  const auto wait = [&](const std::function<bool()>& is_so) {
+    return client.WaitUntil([&] {
+      SetClockForTest(now += 50);
+      return is_so();
+    });
+  };
+  const FaultyLine::Spoil lose = [&](std::string) {
+    line.SpoilNext("buyOneTimeUseEmoji", lose);
+    return "";
+  };
+  line.SpoilNext("buyOneTimeUseEmoji", lose);
+  const int coins = client.store.user.coins;
+  std::optional<Reply> reply;
+  buyOneTimeUseEmoji(client.store, 1, /*test=*/false).Then([&](const Reply& r) { reply = r; });
+  EXPECT_TRUE(wait([&] { return reply.has_value(); }));
+  EXPECT_TRUE(reply->in_doubt());
+  EXPECT_EQ(client.store.user.coins, coins);
+  line.SpoilNext("", nullptr);
+  EXPECT_TRUE(wait([&] { return client.store.user.coins != coins; }));
+  const int left = client.store.user.coins;
+  EXPECT_TRUE(client.Do(kUserDataChanged, [&] { return getUserData(client.store, ""); }));
+  EXPECT_EQ(client.store.user.coins, left) << "it was bought once";
+  ReleaseClockForTest();
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ void TakePayee(GameCenter& store, const DocNode& answer) {
 
 CallHandle findPassword(GameCenter& store, const std::string& email) {
   return store.Ask(
-      {"findPassword", kSignature | kBusy | kAnyState, kFindPasswordAnswered, std::string()},
+      {"findPassword", kSignature | kChange | kAnyState, kFindPasswordAnswered, std::string()},
       {{"email", email}}, [](Answer& answer) {
         std::string phone_number;
         answer.node.ReadField("phone_number", phone_number);
@@ -30,7 +30,7 @@ CallHandle findPassword(GameCenter& store, const std::string& email) {
 }
 
 CallHandle resetNimbraPassword(GameCenter& store, const std::string& email) {
-  return store.Ask({"resetNimbraPassword", kSignature | kBusy | kAnyState, kNoticeRequested,
+  return store.Ask({"resetNimbraPassword", kSignature | kChange | kAnyState, kNoticeRequested,
                     GetText(Text::NewPasswordNotSent, "")},
                    {{"email", email},
                     {"device_id", store.host().device_id},
@@ -47,7 +47,7 @@ CallHandle resetNimbraPassword(GameCenter& store, const std::string& email) {
 CallHandle verifyPhone(GameCenter& store, const std::string& otp, const std::string& phone_number,
                        const std::string& code, bool allow_email) {
   const int step = allow_email ? 2 : code.empty() ? 0 : 1;
-  return store.Ask({"verifyPhone", kSignature | kBusy, kVerifyPhoneAnswered, step},
+  return store.Ask({"verifyPhone", kSignature | kChange, kVerifyPhoneAnswered, step},
                    {{"uid", store.GetUid()},
                     {"otp", otp},
                     {"phone_number", phone_number},
@@ -72,7 +72,7 @@ CallHandle getUserData(GameCenter& store, const std::string& target_uid) {
 
 CallHandle modifyUserData(GameCenter& store, const UserData& draft,
                           const std::string& picture_path) {
-  return store.Ask({"modifyUserData", kMembersOnly | kSession | kSignature | kBusy | kMultipart,
+  return store.Ask({"modifyUserData", kMembersOnly | kSession | kSignature | kChange | kMultipart,
                     kModifyUserDataAnswered},
                    {{"name", draft.name},
                     {"phone", draft.phone},
@@ -113,7 +113,7 @@ CallHandle setPayeeData(GameCenter& store, const Payee& payee, const UserData& p
                                {"zipcode", profile.zipcode},
                                {"address", profile.address},
                                {"email", profile.email}});
-  return store.Ask({"setPayeeData", kMember | kBusy, kSetPayeeDataAnswered}, params,
+  return store.Ask({"setPayeeData", kMember | kChange, kSetPayeeDataAnswered}, params,
                    [&store](Answer& answer) { TakePayee(store, answer.node); });
 }
 

@@ -1,15 +1,10 @@
 #include "app/backend/calls/channel_calls.h"
 
-#include <algorithm>
 #include <set>
 #include <string>
-#include <string_view>
 
-#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
-#include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
-#include "app/backend/records/post.h"
 #include "app/backend/records/server_time.h"
 #include "platform/web_address.h"
 
@@ -25,24 +20,6 @@ void ReadOwnChannels(GameCenter& store, const DocNode& answer) {
     const RefPtr<Channel> own = id ? store.channels.FindById(id->value()) : nullptr;
     if (own) own->ReadNode(node);
   }
-}
-
-// Perhaps only the answer to a post was lost. A board that shows the posts with a tag is left
-// alone.
-void LookForPosts(GameCenter& store) {
-  for (const RefPtr<Channel>& channel : store.channels.Snapshot()) {
-    const PostList& list = channel->post_list;
-    const auto unsent = store.outbox().GetMessages(OutboxAddress::OfBoard(*channel));
-    if (std::ranges::none_of(unsent, &OutgoingMessage::HasFailed)) continue;
-    if (list.subject != PostQuery().GetSubject()) continue;
-    const Page news =
-        list.empty() ? Page() : Page{.max_count = 0, .first_id = list.At(list.size() - 1)->id};
-    getPostList(store, channel.get(), {news});
-  }
-}
-
-CallHandle getJoinedChannels(GameCenter& store) {
-  return searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true);
 }
 
 }  // namespace
@@ -62,9 +39,7 @@ CallHandle searchChannels(GameCenter& store, const std::string& filter, bool is_
         list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
         if (!has_joined) ReadOwnChannels(store, answer.node);
         if (store.GetJoinedChannelIds() != joined) store.RefreshMembership();
-        if (!has_joined) return;
-        store.PurgeOrphanPosts();
-        LookForPosts(store);
+        if (has_joined) store.PurgeOrphanPosts();
       });
 }
 
@@ -79,48 +54,32 @@ CallHandle getChannelRankList(GameCenter& store, bool only_when_due) {
 
 CallHandle joinChannel(GameCenter& store, const std::string& channel_id,
                        const std::string& join_answer, const std::string& image_url) {
-  const auto is_it = [channel_id](const Channel& channel) { return channel.id == channel_id; };
-  return store.attempts().Make(
-      "",
-      {"membership of " + channel_id, [&store] { return getJoinedChannels(store); },
-       FindNew(store.channels, is_it)},
-      [=, &store](const std::string& joined) {
-        if (!joined.empty()) return CallHandle::Done();
-        return store.Ask({"joinChannel", kMember | kBusy, kJoinChannelAnswered},
-                         {{"channel_sn", channel_id},
-                          ApiParam::IfAny("join_answer", join_answer),
-                          ApiParam::IfAny("join_image", image_url)},
-                         [&store](Answer& answer) {
-                           if (const DocNode* node = answer.node.Find("channel")) {
-                             const RefPtr<Channel> channel = store.channels.Take(*node);
-                             store.RefreshMembership();
-                             answer.data = channel;
-                           }
-                           const DocNode* const chat = answer.node.Find("chat");
-                           if (chat) store.RelayChat(*chat);
-                         });
-      });
+  return store.Ask({"joinChannel", kMember | kChange, kJoinChannelAnswered},
+                   {{"channel_sn", channel_id},
+                    ApiParam::IfAny("join_answer", join_answer),
+                    ApiParam::IfAny("join_image", image_url)},
+                   [&store](Answer& answer) {
+                     if (const DocNode* node = answer.node.Find("channel")) {
+                       const RefPtr<Channel> channel = store.channels.Take(*node);
+                       store.RefreshMembership();
+                       answer.data = channel;
+                     }
+                     const DocNode* const chat = answer.node.Find("chat");
+                     if (chat) store.RelayChat(*chat);
+                   });
 }
 
 CallHandle leaveChannel(GameCenter& store, const Channel& channel) {
-  const auto find = [&store, id = channel.id, was_in = bool(store.channels.FindById(channel.id))] {
-    return was_in && !store.channels.FindById(id) ? id : "";
-  };
-  return store.attempts().Make(
-      "", {"leave of " + channel.id, [&store] { return getJoinedChannels(store); }, find},
-      [&store, id = channel.id](const std::string& left) {
-        if (!left.empty()) return CallHandle::Done();
-        return store.Ask({"leaveChannel", kMember | kBusy, kLeaveChannelAnswered},
-                         {{"channel_sn", id}}, [&store](Answer& answer) {
-                           store.channels.RemoveById(answer.Sent("channel_sn"));
-                           store.RefreshMembership();
-                           store.PurgeOrphanPosts();
-                         });
-      });
+  return store.Ask({"leaveChannel", kMember | kChange, kLeaveChannelAnswered},
+                   {{"channel_sn", channel.id}}, [&store](Answer& answer) {
+                     store.channels.RemoveById(answer.Sent("channel_sn"));
+                     store.RefreshMembership();
+                     store.PurgeOrphanPosts();
+                   });
 }
 
 CallHandle pinChannel(GameCenter& store, const Channel& channel, bool pinned) {
-  return store.Ask({"pinChannel", kMember | kBusy, kPinChannelAnswered},
+  return store.Ask({"pinChannel", kMember | kChange, kPinChannelAnswered},
                    {{"channel_sn", channel.id}, {"flag", pinned}}, [&store](Answer& answer) {
                      const RefPtr<Channel> known =
                          store.channels.FindById(answer.Sent("channel_sn"));
@@ -132,7 +91,12 @@ CallHandle pinChannel(GameCenter& store, const Channel& channel, bool pinned) {
 }
 
 CallHandle setChannelNotifStatus(GameCenter& store, const Channel& channel, bool on) {
-  return store.Ask({"setChannelNotifStatus", kMember, kSetChannelNotifStatusAnswered},
+  return store.Ask({"setChannelNotifStatus",
+                    kMember | kOnce,
+                    kSetChannelNotifStatusAnswered,
+                    {},
+                    {},
+                    "notices of " + channel.id},
                    {{"channel_sn", channel.id}, {"is_on", on}}, [=, &store](Answer& answer) {
                      const RefPtr<Channel> known =
                          store.channels.FindById(answer.Sent("channel_sn"));
@@ -144,46 +108,38 @@ CallHandle setChannelNotifStatus(GameCenter& store, const Channel& channel, bool
 CallHandle setChannelPersonalInfo(GameCenter& store, const std::string& channel_id,
                                   const std::string& nickname, const std::string& avatar_url) {
   return store.Ask(
-      {"setChannelPersonalInfo", kMember | kBusy, kSetChannelPersonalInfoAnswered},
+      {"setChannelPersonalInfo", kMember | kChange, kSetChannelPersonalInfoAnswered},
       {{"channel_sn", channel_id}, {"nickname", nickname}, {"avatar_url", avatar_url}});
 }
 
 CallHandle submitChannel(GameCenter& store, const Channel& draft) {
   if (store.IsSubmitting() || draft.name.empty()) return {};
-  const auto send = [=, &store](const std::string& id) {
-    return store.Submit({"submitChannel", kMember | kBusy, kSubmitChannelAnswered},
-                        {{"channel_sn", id},
-                         {"name", draft.name},
-                         {"text", draft.text},
-                         {"image_url", draft.image_path},
-                         {"is_public", draft.is_public},
-                         {"is_searchable", draft.is_searchable},
-                         {"is_hidden", draft.is_hidden},
-                         {"auth_type", draft.auth_type},
-                         {"price", draft.price},
-                         {"pay_type", draft.pay_type},
-                         {"auth_bypass_pay", draft.auth_bypass_pay},
-                         {"welcome_msg", draft.welcome_msg},
-                         {"join_quiz", draft.join_quiz},
-                         ApiParam::IfAny("join_passwd", draft.join_passwd),
-                         {"wallpaper", draft.wallpaper}},
-                        [&store, is_new = draft.id.empty()](Answer& answer) {
-                          const DocNode* node = answer.node.Find("channel");
-                          if (!node) return;
-                          const RefPtr<Channel> channel = store.channels.Take(*node);
-                          if (is_new) store.RefreshMembership();
-                          DocNode body("channel");
-                          channel->WriteNode(body, kRelayed);
-                          body.WriteField("channel_sn", channel->id);
-                          store.RelayToChannel(channel->id, RelayType::kChannel, body);
-                        });
-  };
-  return store.attempts().Make(
-      draft.id,
-      {"channel " + draft.name, [&store] { return getJoinedChannels(store); },
-       FindNew(store.channels,
-               [name = draft.name](const Channel& other) { return other.name == name; })},
-      send);
+  return store.Submit({"submitChannel", kMember | kChange, kSubmitChannelAnswered},
+                      {{"channel_sn", draft.id},
+                       {"name", draft.name},
+                       {"text", draft.text},
+                       {"image_url", draft.image_path},
+                       {"is_public", draft.is_public},
+                       {"is_searchable", draft.is_searchable},
+                       {"is_hidden", draft.is_hidden},
+                       {"auth_type", draft.auth_type},
+                       {"price", draft.price},
+                       {"pay_type", draft.pay_type},
+                       {"auth_bypass_pay", draft.auth_bypass_pay},
+                       {"welcome_msg", draft.welcome_msg},
+                       {"join_quiz", draft.join_quiz},
+                       ApiParam::IfAny("join_passwd", draft.join_passwd),
+                       {"wallpaper", draft.wallpaper}},
+                      [&store, is_new = draft.id.empty()](Answer& answer) {
+                        const DocNode* node = answer.node.Find("channel");
+                        if (!node) return;
+                        const RefPtr<Channel> channel = store.channels.Take(*node);
+                        if (is_new) store.RefreshMembership();
+                        DocNode body("channel");
+                        channel->WriteNode(body, kRelayed);
+                        body.WriteField("channel_sn", channel->id);
+                        store.RelayToChannel(channel->id, RelayType::kChannel, body);
+                      });
 }
 
 CallHandle getExAppInfo(GameCenter& store) {

@@ -21,9 +21,8 @@ namespace {
 using enum UIEventId;
 
 void FollowChats(GameCenter& store, const RefPtr<ChatSession>& session, const Answer& answer) {
-  if (!answer.Sent("last_chat_sn").empty()) return;
-  store.outbox().ResolveDoubts(OutboxAddress::Of(*session));
-  getLastChatList(store, session, /*throttled=*/true);
+  store.outbox().TakeOutArrived(OutboxAddress::Of(*session));
+  if (answer.Sent("last_chat_sn").empty()) getLastChatList(store, session, /*throttled=*/true);
 }
 
 void TakeSentChat(GameCenter& store, Answer& answer) {
@@ -39,6 +38,8 @@ void TakeSentChat(GameCenter& store, Answer& answer) {
   } else {
     session->AddChat(chat);
   }
+
+  if (answer.is_repeated) getChatList(store, *session, {});  // it may have been removed since
 
   store.RelayChat(session->id, *chat);
   // A chat may be forwarded to a room that its sender hasn't looked into.
@@ -132,9 +133,10 @@ CallHandle getChatByDate(GameCenter& store, const ChatSession& session, const st
 }
 
 CallHandle sendChat(GameCenter& store, const Channel* channel, const ChatSession* session,
-                    const Chat& draft, const std::vector<std::string>& tagged_uids) {
+                    const Chat& draft, const std::vector<std::string>& tagged_uids,
+                    const std::string& key) {
   if (!channel && !session) return {};
-  return store.Ask({"sendChat", kMember, kSendChatAnswered},
+  return store.Ask({"sendChat", kMember | kOnce, kSendChatAnswered, {}, key},
                    {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
                     ApiParam::IfAny("session_sn", session ? session->id : ""),
                     {"type", draft.type},
@@ -153,13 +155,13 @@ CallHandle sendChat(GameCenter& store, const Channel* channel, const ChatSession
 
 CallHandle sendOpenGraphChat(GameCenter& store, const ChatSession& session, const Chat& root,
                              const std::string& link) {
-  return store.Ask({"sendOpenGraphChat", kMember, kSendChatAnswered},
+  return store.Ask({"sendOpenGraphChat", kMember | kOnce, kSendChatAnswered},
                    {{"session_sn", session.id}, {"url", link}, {"root_chat_sn", root.id}},
                    [&store](Answer& answer) { TakeSentChat(store, answer); });
 }
 
 CallHandle removeChat(GameCenter& store, const Channel& channel, const Chat& chat) {
-  return store.Ask({"removeChat", kMember | kBusy, kRemoveChatAnswered, false},
+  return store.Ask({"removeChat", kMember | kChange, kRemoveChatAnswered, false},
                    {{"chat_sn", chat.id}, {"channel_sn", channel.id}}, [&store](Answer& answer) {
                      const std::string& id = answer.Sent("chat_sn");
                      for (const RefPtr<ChatSession>& session : store.chat_sessions) {
@@ -178,7 +180,7 @@ CallHandle removeChat(GameCenter& store, const Channel& channel, const Chat& cha
 }
 
 CallHandle reportChat(GameCenter& store, const Chat& chat, int32_t reason) {
-  return store.Ask({"reportChat", kMember | kBusy, kReportChatAnswered},
+  return store.Ask({"reportChat", kMember | kChange, kReportChatAnswered},
                    {{"chat_sn", chat.id}, {"type", reason}}, [=, &store](Answer& answer) {
                      for (const RefPtr<ChatSession>& session : store.chat_sessions) {
                        const RefPtr<Chat> known =
@@ -192,7 +194,7 @@ CallHandle reportChat(GameCenter& store, const Chat& chat, int32_t reason) {
 
 // A copy stands in the share strip as what it was copied from.
 CallHandle shareChat(GameCenter& store, const Channel& channel, const Chat& chat, bool shared) {
-  return store.Ask({"shareChat", kMember | kBusy, kShareChatAnswered},
+  return store.Ask({"shareChat", kMember | kChange, kShareChatAnswered},
                    {{"chat_sn", chat.root_id.empty() ? chat.id : chat.root_id},
                     {"channel_sn", channel.id},
                     {"flag", shared}},
@@ -215,7 +217,7 @@ CallHandle shareChat(GameCenter& store, const Channel& channel, const Chat& chat
 
 CallHandle setPinnedChat(GameCenter& store, const ChatSession& session, const Chat* chat) {
   return store.Ask(
-      {"setPinnedChat", kMember | kBusy, kSetPinnedChatAnswered},
+      {"setPinnedChat", kMember | kChange, kSetPinnedChatAnswered},
       {{"session_sn", session.id}, {"chat_sn", chat ? chat->id : ""}}, [&store](Answer& answer) {
         const RefPtr<ChatSession> known = store.chat_sessions.FindById(answer.Sent("session_sn"));
         if (known) known->pinned_chat_id = answer.Sent("chat_sn");

@@ -31,7 +31,8 @@ CallHandle getChatByDate(GameCenter& store, const ChatSession& session, const st
 // Into a room, or into a channel whose room is not known. The reply's data is the id of the new
 // chat, a std::string.
 CallHandle sendChat(GameCenter& store, const Channel* channel, const ChatSession* session,
-                    const Chat& draft, const std::vector<std::string>& tagged_uids = {});
+                    const Chat& draft, const std::vector<std::string>& tagged_uids = {},
+                    const std::string& key = {});
 // A preview of a link, behind the chat that has it.
 CallHandle sendOpenGraphChat(GameCenter& store, const ChatSession& session, const Chat& root,
                              const std::string& link);

@@ -85,7 +85,7 @@ CallHandle joinChat(GameCenter& store, const Channel& channel, SessionType type,
                     const std::string& peer_uid) {
   constexpr int kAlreadyThere = 5;
   const std::string peer = type == SessionType::kOwnerRoom ? peer_uid : "";
-  return store.Ask({"joinChat", kMember | kAnyState, kJoinChatAnswered},
+  return store.Ask({"joinChat", kMember | kAnyState | kOnce, kJoinChatAnswered},
                    {{"channel_sn", channel.id}, {"type", type}, ApiParam::IfAny("peer_uid", peer)},
                    [&store](Answer& answer) {
                      const DocNode* node = answer.node.Find("session");
@@ -99,31 +99,31 @@ CallHandle joinChat(GameCenter& store, const Channel& channel, SessionType type,
 }
 
 CallHandle setChatSessionPinned(GameCenter& store, const ChatSession& session, bool pinned) {
-  return store.Ask({"setChatSessionPinned", kMember | kBusy, kSetChatSessionPinnedAnswered, false},
-                   {{"session_sn", session.id}, {"enabled", pinned}}, [=, &store](Answer& answer) {
-                     const RefPtr<ChatSession> known =
-                         store.chat_sessions.FindById(answer.Sent("session_sn"));
-                     if (!known) return;
-                     known->is_pinned = pinned;
-                     store.chat_sessions.MarkChanged();
-                     answer.data = pinned;
-                   });
+  return store.Ask(
+      {"setChatSessionPinned", kMember | kChange, kSetChatSessionPinnedAnswered, false},
+      {{"session_sn", session.id}, {"enabled", pinned}}, [=, &store](Answer& answer) {
+        const RefPtr<ChatSession> known = store.chat_sessions.FindById(answer.Sent("session_sn"));
+        if (!known) return;
+        known->is_pinned = pinned;
+        store.chat_sessions.MarkChanged();
+        answer.data = pinned;
+      });
 }
 
 CallHandle setChatSessionHidden(GameCenter& store, const ChatSession& session, bool hidden) {
-  return store.Ask({"setChatSessionHidden", kMember | kBusy, kSetChatSessionHiddenAnswered, false},
-                   {{"session_sn", session.id}, {"hidden", hidden}}, [=, &store](Answer& answer) {
-                     const RefPtr<ChatSession> known =
-                         store.chat_sessions.FindById(answer.Sent("session_sn"));
-                     if (known) known->is_hidden = hidden;
-                     store.chat_sessions.MarkChanged();
-                     answer.data = hidden;
-                   });
+  return store.Ask(
+      {"setChatSessionHidden", kMember | kChange, kSetChatSessionHiddenAnswered, false},
+      {{"session_sn", session.id}, {"hidden", hidden}}, [=, &store](Answer& answer) {
+        const RefPtr<ChatSession> known = store.chat_sessions.FindById(answer.Sent("session_sn"));
+        if (known) known->is_hidden = hidden;
+        store.chat_sessions.MarkChanged();
+        answer.data = hidden;
+      });
 }
 
 // For all members, who hear of it.
 CallHandle setChatSessionMuted(GameCenter& store, const ChatSession& session, bool muted) {
-  return store.Ask({"setChatSessionMuted", kMember | kBusy},
+  return store.Ask({"setChatSessionMuted", kMember | kChange},
                    {{"session_sn", session.id}, {"muted", muted}}, [=, &store](Answer& answer) {
                      const RefPtr<ChatSession> known =
                          store.chat_sessions.FindById(answer.Sent("session_sn"));

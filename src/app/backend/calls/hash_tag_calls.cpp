@@ -32,30 +32,19 @@ CallHandle getHashTagList(GameCenter& store, const std::string& channel_id) {
 }
 
 CallHandle submitHashTag(GameCenter& store, const Channel& channel, const HashTag& tag) {
-  const auto get_tags = [&store, id = channel.id] {
-    const RefPtr<Channel> known = store.channels.FindById(id);
-    return known ? known->hashtag_list.Snapshot() : std::vector<RefPtr<HashTag>>();
-  };
-  const auto is_same = [text = tag.text](const HashTag& other) { return other.text == text; };
-  return store.attempts().Make(
-      tag.id,
-      {"tag " + channel.id + ' ' + tag.text,
-       [&store, id = channel.id] { return getHashTagList(store, id); },
-       FindNewAmong(get_tags, is_same)},
-      [&store, tag, channel_id = channel.id](const std::string& id) {
-        return store.Ask(
-            {"submitHashTag", kMember | kBusy, kSubmitHashTagAnswered},
-            {{"channel_sn", channel_id}, {"tag_sn", id}, {"text", tag.text}, {"seq", tag.seq}},
-            [&store](Answer& answer) {
-              const DocNode* node = answer.node.Find("tag");
-              const RefPtr<Channel> known = store.channels.FindById(answer.Sent("channel_sn"));
-              if (node && known) known->hashtag_list.Take(*node);
-            });
+  return store.Ask(
+      {"submitHashTag", kMember | kChange, kSubmitHashTagAnswered},
+      {{"channel_sn", channel.id}, {"tag_sn", tag.id}, {"text", tag.text}, {"seq", tag.seq}},
+      [&store](Answer& answer) {
+        const DocNode* node = answer.node.Find("tag");
+        const RefPtr<Channel> known = store.channels.FindById(answer.Sent("channel_sn"));
+        if (node && known) known->hashtag_list.Take(*node);
+        if (answer.is_repeated) getHashTagList(store, answer.Sent("channel_sn"));
       });
 }
 
 CallHandle removeHashTag(GameCenter& store, const Channel& channel, const HashTag& tag) {
-  return store.Ask({"removeHashTag", kMember | kBusy, kRemoveHashTagAnswered},
+  return store.Ask({"removeHashTag", kMember | kChange, kRemoveHashTagAnswered},
                    {{"channel_sn", channel.id}, {"tag_sn", tag.id}}, [&store](Answer& answer) {
                      const RefPtr<Channel> known =
                          store.channels.FindById(answer.Sent("channel_sn"));

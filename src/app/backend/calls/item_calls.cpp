@@ -2,8 +2,6 @@
 
 #include "app/backend/calls/item_calls.h"
 
-#include "app/backend/calls/account_calls.h"
-#include "app/backend/calls/keep_calls.h"
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/item.h"
@@ -52,7 +50,7 @@ CallHandle getItemList(GameCenter& store, bool only_when_due) {
 }
 
 CallHandle readItems(GameCenter& store, ItemType type, const std::string& item_id) {
-  return store.Ask({"readItems", kMember, kReadItemsAnswered},
+  return store.Ask({"readItems", kMember | kOnce, kReadItemsAnswered},
                    {{"type", type}, {"item_sn", item_id}}, [=, &store](Answer&) {
                      store.items.MarkChanged();
                      for (const RefPtr<Item>& item : store.items) {
@@ -64,65 +62,44 @@ CallHandle readItems(GameCenter& store, ItemType type, const std::string& item_i
 
 CallHandle sellItem(GameCenter& store, const Item& item, int32_t quantity, float price) {
   if (quantity < 1) return {};
-  const auto count = [&store, id = item.id] {
-    const RefPtr<Item> known = store.items.FindById(id);
-    return known ? known->quantity : 0;
-  };
-  const auto find = [=, left = count() - quantity] { return count() == left ? "sold" : ""; };
-  return store.attempts().Make(
-      "",
-      {"sale " + item.id, [&store] { return getItemList(store, /*only_when_due=*/false); }, find},
-      [=, &store](const std::string& sold) {
-        if (!sold.empty()) return getUserData(store, "");  // the coins
-        return store.Ask({"sellItem", kMember | kBusy, kSellItemAnswered, store.user.coins},
-                         {{"item_sn", item.id},
-                          {"quantity", quantity},
-                          {"ref_price", price > 0 ? price : item.value, /*decimals=*/2}},
-                         [&store](Answer& answer) {
-                           answer.data = store.user.coins;
-                           TakeWealth(store, answer.node);
-                           const DocNode* node = answer.node.Find("item");
-                           if (!node) return;
-                           store.items.MarkChanged();
-                           Item sold;
-                           sold.ReadNode(*node);
-                           if (sold.quantity == 0) {
-                             store.items.RemoveById(sold.id);
-                           } else if (const RefPtr<Item> known = store.items.FindById(sold.id)) {
-                             known->ReadNode(*node);
-                           }
-                         });
-      });
+  return store.Ask({"sellItem", kMember | kChange, kSellItemAnswered, store.user.coins},
+                   {{"item_sn", item.id},
+                    {"quantity", quantity},
+                    ApiParam::Price("ref_price", price > 0 ? price : item.value, /*decimals=*/2)},
+                   [&store](Answer& answer) {
+                     answer.data = store.user.coins;
+                     TakeWealth(store, answer.node);
+                     const DocNode* node = answer.node.Find("item");
+                     if (!node) return;
+                     store.items.MarkChanged();
+                     Item sold;
+                     sold.ReadNode(*node);
+                     if (sold.quantity == 0) {
+                       store.items.RemoveById(sold.id);
+                     } else if (const RefPtr<Item> known = store.items.FindById(sold.id)) {
+                       known->ReadNode(*node);
+                     }
+                   });
 }
 
 CallHandle buyItem(GameCenter& store, const Item& item) {
-  const auto is_same = [type = item.type, name = item.name](const Item& other) {
-    return other.type == type && other.name == name;
-  };
-  return store.attempts().Make(
-      "",
-      {"purchase of " + item.name, [&store] { return getItemList(store, /*only_when_due=*/false); },
-       FindNew(store.items, is_same)},
-      [=, &store](const std::string& bought) {
-        if (!bought.empty()) return getUserData(store, "");  // the coins
-        return store.Ask({"buyItem", kMember | kBusy, kBuyItemAnswered},
-                         {{"type", item.type},
-                          {"sub_type", item.sub_type},
-                          {"quantity", item.quantity},
-                          {"price", item.value},
-                          {"ref_name", item.name},
-                          {"ref_unit", item.unit},
-                          {"ref_image", item.image_path}},
-                         [&store](Answer& answer) {
-                           answer.node.ReadField("coins", store.user.coins);
-                           store.items.MarkChanged();
-                           store.items.MergeFromNode(answer.node, "item", /*keep=*/true);
-                         });
-      });
+  return store.Ask({"buyItem", kMember | kChange, kBuyItemAnswered},
+                   {{"type", item.type},
+                    {"sub_type", item.sub_type},
+                    {"quantity", item.quantity},
+                    ApiParam::Price("price", item.value),
+                    {"ref_name", item.name},
+                    {"ref_unit", item.unit},
+                    {"ref_image", item.image_path}},
+                   [&store](Answer& answer) {
+                     answer.node.ReadField("coins", store.user.coins);
+                     store.items.MarkChanged();
+                     store.items.MergeFromNode(answer.node, "item", /*keep=*/true);
+                   });
 }
 
 CallHandle removeItem(GameCenter& store, const Item& item) {
-  return store.Ask({"removeItem", kMember | kBusy, kRemoveItemAnswered}, {{"item_sn", item.id}},
+  return store.Ask({"removeItem", kMember | kChange, kRemoveItemAnswered}, {{"item_sn", item.id}},
                    [&store](Answer& answer) { store.items.RemoveById(answer.Sent("item_sn")); });
 }
 
@@ -135,10 +112,11 @@ CallHandle getPoolList(GameCenter& store, bool only_when_due) {
                     });
 }
 
-// Without the spinner: the cast is played meanwhile.
+// Without the spinner: the cast is played meanwhile. Each has a name of its own, since who casts
+// again means another one.
 CallHandle drawPrize(GameCenter& store, const Pool& pool) {
-  return store.Ask({"drawPrize", kMember, kDrawPrizeAnswered}, {{"pool_sn", pool.id}},
-                   [&store](Answer& answer) {
+  return store.Ask({"drawPrize", kMember | kOnce, kDrawPrizeAnswered, {}, MakeCallKey()},
+                   {{"pool_sn", pool.id}}, [&store](Answer& answer) {
                      if (const DocNode* node = answer.node.Find("item")) {
                        const auto prize = MakeRef<Item>();
                        prize->ReadNode(*node);
@@ -150,57 +128,36 @@ CallHandle drawPrize(GameCenter& store, const Pool& pool) {
 
 CallHandle redeemCode(GameCenter& store, const std::string& code, bool redeem) {
   if (code.empty()) return {};
-  return store.Ask({"redeemCode", kMember | kBusy | kAnyState, kRedeemCodeAnswered},
-                   {{"code", code}, {"redeem", redeem}}, [=, &store](Answer& answer) {
-                     RedeemResult result;
-                     if (const DocNode* event = answer.node.Find("event")) result.ReadNode(*event);
-                     result.code = code;
-                     result.state = answer.state;
-                     if (redeem) FollowRedemption(store, result);
-                     answer.data = result;
-                   });
+  return store.Ask(
+      {"redeemCode", kMember | kAnyState | (redeem ? kChange : kBusy), kRedeemCodeAnswered},
+      {{"code", code}, {"redeem", redeem}}, [=, &store](Answer& answer) {
+        RedeemResult result;
+        if (const DocNode* event = answer.node.Find("event")) result.ReadNode(*event);
+        result.code = code;
+        result.state = answer.state;
+        if (redeem) FollowRedemption(store, result);
+        answer.data = result;
+      });
 }
 
 CallHandle buyOneTimeUseEmoji(GameCenter& store, int32_t emoji_id, bool test) {
-  const auto ask = [=, &store] {
-    return store.Ask({"buyOneTimeUseEmoji", kSigned | kAnyState | (test ? kPlain : kBusy),
-                      kBuyOneTimeUseEmojiAnswered, 0},
-                     {{"emoji_id", emoji_id}, {"test", test}}, [&store](Answer& answer) {
-                       answer.node.ReadField("price", store.one_time_emoji_price);
-                       answer.node.ReadField("coins", store.user.coins);
-                       int32_t bought = 0;
-                       answer.node.ReadField("emoji_id", bought);
-                       answer.data = bought;
-                     });
-  };
-  if (test) return ask();
-  const auto find = [&store, coins = store.user.coins] {
-    const int32_t paid = coins - store.user.coins;
-    return paid > 0 && paid == store.one_time_emoji_price ? "bought" : "";
-  };
-  return store.attempts().Make(
-      "", {"emoji", [&store] { return getUserData(store, ""); }, find},
-      [=](const std::string& bought) { return bought.empty() ? ask() : CallHandle::Done(); });
+  return store.Ask({"buyOneTimeUseEmoji", kSigned | kAnyState | (test ? kPlain : kChange),
+                    kBuyOneTimeUseEmojiAnswered, 0},
+                   {{"emoji_id", emoji_id}, {"test", test}}, [&store](Answer& answer) {
+                     answer.node.ReadField("price", store.one_time_emoji_price);
+                     answer.node.ReadField("coins", store.user.coins);
+                     int32_t bought = 0;
+                     answer.node.ReadField("emoji_id", bought);
+                     answer.data = bought;
+                   });
 }
 
 CallHandle buyNimbraMedia(GameCenter& store, int32_t coins, const std::string& media_id) {
-  const auto find = [=, &store] {
-    const RefPtr<NimbraMedia> known = store.media.FindById(media_id);
-    return known && known->is_unlock ? media_id : "";
-  };
-  const auto fetch = [&store] {
-    return queryMultiMediaList(store, store.media.subject, 1,
-                               static_cast<int32_t>(store.media.size()));
-  };
-  return store.attempts().Make(
-      "", {"media " + media_id, fetch, find}, [=, &store](const std::string& id) {
-        if (!id.empty()) return CallHandle::Done();
-        return store.Ask({"buyNimbraMedia", kMember | kBusy, kBuyNimbraMediaAnswered},
-                         {{"media_id", media_id}, {"coins", coins}}, [=, &store](Answer&) {
-                           const RefPtr<NimbraMedia> bought = store.media.FindById(media_id);
-                           if (bought) bought->is_unlock = true;
-                         });
-      });
+  return store.Ask({"buyNimbraMedia", kMember | kChange, kBuyNimbraMediaAnswered},
+                   {{"media_id", media_id}, {"coins", coins}}, [=, &store](Answer&) {
+                     const RefPtr<NimbraMedia> bought = store.media.FindById(media_id);
+                     if (bought) bought->is_unlock = true;
+                   });
 }
 
 CallHandle getItemDeliveryList(GameCenter& store) {
@@ -212,7 +169,7 @@ CallHandle getItemDeliveryList(GameCenter& store) {
 }
 
 CallHandle setItemDelivery(GameCenter& store, const ItemDelivery& delivery) {
-  return store.Ask({"setItemDelivery", kMember | kBusy, kSetItemDeliveryAnswered},
+  return store.Ask({"setItemDelivery", kMember | kChange, kSetItemDeliveryAnswered},
                    {{"item_id", delivery.item_id},
                     {"recipient", delivery.recipient},
                     {"phone", delivery.phone},

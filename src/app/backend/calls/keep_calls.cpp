@@ -24,7 +24,7 @@ CallHandle getKeepList(GameCenter& store, int32_t max_count, const std::string& 
 
 CallHandle addKeep(GameCenter& store, const std::string& target_id, bool is_chat,
                    bool with_replies) {
-  return store.Ask({"addKeep", kMember | kBusy, kAddKeepAnswered},
+  return store.Ask({"addKeep", kMember | kChange, kAddKeepAnswered},
                    {{"type", is_chat}, {"target_sn", target_id}, {"add_child", with_replies}},
                    [&store](Answer& answer) {
                      store.keeps.MarkChanged();
@@ -33,7 +33,7 @@ CallHandle addKeep(GameCenter& store, const std::string& target_id, bool is_chat
 }
 
 CallHandle removeKeep(GameCenter& store, const std::string& keep_id) {
-  return store.Ask({"removeKeep", kMember | kBusy, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
+  return store.Ask({"removeKeep", kMember | kChange, kRemoveKeepAnswered}, {{"keep_sn", keep_id}},
                    [=, &store](Answer&) {
                      store.keeps.MarkChanged();
                      store.keeps.RemoveIf([&](const Keep& keep) {

@@ -24,12 +24,13 @@ CallHandle getMaterialList(GameCenter& store, Schedule& schedule, const Page& pa
                     [=, &store, owner = RefPtr(&schedule)](Answer& answer) {
                       owner->materials.MergeFromNode(answer.node, "list", keep);
                       owner->materials.SortById(/*ascending=*/true);
-                      store.outbox().ResolveDoubts(OutboxAddress::OfMaterials(*owner));
+                      store.outbox().TakeOutArrived(OutboxAddress::OfMaterials(*owner));
                     });
 }
 
-CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Material& draft) {
-  return store.Ask({"sendMaterial", kMember, kSendMaterialAnswered},
+CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Material& draft,
+                        const std::string& key) {
+  return store.Ask({"sendMaterial", kMember | kOnce, kSendMaterialAnswered, {}, key},
                    {{"schedule_sn", schedule.id},
                     {"type", draft.type},
                     {"text", draft.text},
@@ -54,7 +55,7 @@ CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Mater
 
 CallHandle removeMaterial(GameCenter& store, const std::string& material_id) {
   if (material_id.empty()) return {};
-  return store.Ask({"removeMaterial", kMember | kBusy, kRemoveMaterialAnswered, false},
+  return store.Ask({"removeMaterial", kMember | kChange, kRemoveMaterialAnswered, false},
                    {{"material_sn", material_id}}, [=, &store](Answer& answer) {
                      for (const RefPtr<Schedule>& schedule : store.schedules) {
                        const RefPtr<Material> removed = schedule->materials.RemoveById(material_id);

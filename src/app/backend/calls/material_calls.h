@@ -12,7 +12,8 @@ class GameCenter;
 
 // What a class shows.
 CallHandle getMaterialList(GameCenter& store, Schedule& schedule, const Page& page);
-CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Material& draft);
+CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Material& draft,
+                        const std::string& key = {});
 CallHandle removeMaterial(GameCenter& store, const std::string& material_id);
 
 }  // namespace quorli

@@ -46,7 +46,7 @@ void HandOver(GameCenter& store, Channel& channel, const std::string& uid) {
 CallHandle handleChannelMember(GameCenter& store, const Channel& channel, const std::string& uid,
                                MemberAction action) {
   if (uid.empty()) return {};
-  return store.Ask({"handleChannelMember", kMember | kBusy, kHandleChannelMemberAnswered,
+  return store.Ask({"handleChannelMember", kMember | kChange, kHandleChannelMemberAnswered,
                     static_cast<int>(action)},
                    {{"channel_sn", channel.id}, {"target_uid", uid}, {"method", action}},
                    [=, &store](Answer& answer) {
@@ -60,7 +60,7 @@ CallHandle handleChannelMember(GameCenter& store, const Channel& channel, const 
 CallHandle handleJoinRequest(GameCenter& store, const Channel& channel, const std::string& uid,
                              bool accept, const std::string& response) {
   if (uid.empty()) return {};
-  return store.Ask({"handleJoinRequest", kMember | kBusy, kHandleJoinRequestAnswered, -1},
+  return store.Ask({"handleJoinRequest", kMember | kChange, kHandleJoinRequestAnswered, -1},
                    {{"channel_sn", channel.id},
                     {"target_uid", uid},
                     {"is_accept", accept},
@@ -73,7 +73,7 @@ CallHandle handleJoinRequest(GameCenter& store, const Channel& channel, const st
 }
 
 CallHandle channelBlockUser(GameCenter& store, const Channel& channel, const std::string& uid) {
-  return store.Ask({"channelBlockUser", kMember | kBusy, kBlockUserAnswered},
+  return store.Ask({"channelBlockUser", kMember | kChange, kBlockUserAnswered},
                    {{"channel_id", channel.id}, {"target_uid", uid}}, [&store](Answer& answer) {
                      const RefPtr<Channel> known =
                          store.channels.FindById(answer.Sent("channel_id"));
@@ -82,7 +82,7 @@ CallHandle channelBlockUser(GameCenter& store, const Channel& channel, const std
 }
 
 CallHandle channelUnblockUser(GameCenter& store, const Channel& channel, const std::string& uid) {
-  return store.Ask({"channelUnblockUser", kMember | kBusy, kUnblockUserAnswered},
+  return store.Ask({"channelUnblockUser", kMember | kChange, kUnblockUserAnswered},
                    {{"channel_id", channel.id}, {"target_uid", uid}}, [=, &store](Answer& answer) {
                      const RefPtr<Channel> known =
                          store.channels.FindById(answer.Sent("channel_id"));
@@ -101,31 +101,20 @@ CallHandle getChannelBlockedUserList(GameCenter& store, const Channel& channel) 
                    });
 }
 
+// With an amount of 0 it only counts them.
 CallHandle generateJoinSerials(GameCenter& store, const std::string& channel_id, int32_t amount) {
   if (channel_id.empty()) return {};
-  const auto ask = [=, &store](int32_t amount) {
-    return store.FillFor(
-        store.join_serials, channel_id,
-        {"generateJoinSerials", kMember | kBusy, kGenerateJoinSerialsAnswered, amount},
-        {{"channel_sn", channel_id}, {"amount", amount}}, [=, &store](Answer& answer) {
-          if (const RefPtr<Channel> channel = store.channels.FindById(channel_id)) {
-            answer.node.ReadField("total", channel->serials_total);
-            answer.node.ReadField("used", channel->serials_used);
-          }
-          store.join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
-        });
-  };
-  if (amount == 0) return ask(0);  // only counts them
-  const auto count = [=, &store] {
-    const RefPtr<Channel> channel = store.channels.FindById(channel_id);
-    return channel ? channel->serials_total : 0;
-  };
-  const auto find = [=, total = count() + amount] { return count() >= total ? "made" : ""; };
-  return store.attempts().Make(
-      "", {"serials " + channel_id, [=] { return ask(0); }, find},
-      [=, &store](const std::string& made) {
-        return made.empty() ? ask(amount) : getJoinSerialList(store, channel_id, amount, "");
-      });
+  return store.FillFor(store.join_serials, channel_id,
+                       {"generateJoinSerials", kMember | (amount > 0 ? kChange : kBusy),
+                        kGenerateJoinSerialsAnswered, amount},
+                       {{"channel_sn", channel_id}, {"amount", amount}},
+                       [=, &store](Answer& answer) {
+                         if (const RefPtr<Channel> channel = store.channels.FindById(channel_id)) {
+                           answer.node.ReadField("total", channel->serials_total);
+                           answer.node.ReadField("used", channel->serials_used);
+                         }
+                         store.join_serials.MergeFromNode(answer.node, "list", /*keep=*/false);
+                       });
 }
 
 CallHandle getJoinSerialList(GameCenter& store, const std::string& channel_id, int32_t max_count,

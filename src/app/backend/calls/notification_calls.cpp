@@ -62,7 +62,7 @@ CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notif
 CallHandle setNotificationStatus(GameCenter& store, const Notification* notification,
                                  NotificationStatus status) {
   return store.Ask(
-      {"setNotificationStatus", kMember, kSetNotificationStatusAnswered, 0},
+      {"setNotificationStatus", kMember | kOnce, kSetNotificationStatusAnswered, 0},
       {ApiParam::IfAny("notif_sn", notification ? notification->id : ""), {"status", status}},
       [=, &store](Answer& answer) {
         store.notifications.MarkChanged();

@@ -30,7 +30,7 @@ void TakeBlockedUser(const Answer& answer, GCArray<UserDataLite>& list) {
 }
 
 CallHandle blockUser(GameCenter& store, const std::string& uid) {
-  return LookAgain(store, store.Ask({"blockUser", kMember | kBusy, kBlockUserAnswered},
+  return LookAgain(store, store.Ask({"blockUser", kMember | kChange, kBlockUserAnswered},
                                     {{"target_uid", uid}}, [&store](Answer& answer) {
                                       TakeBlockedUser(answer, store.blocked_users);
                                       store.ApplyBlockedUsers();
@@ -38,7 +38,7 @@ CallHandle blockUser(GameCenter& store, const std::string& uid) {
 }
 
 CallHandle unblockUser(GameCenter& store, const std::string& uid) {
-  return LookAgain(store, store.Ask({"unblockUser", kMember | kBusy, kUnblockUserAnswered},
+  return LookAgain(store, store.Ask({"unblockUser", kMember | kChange, kUnblockUserAnswered},
                                     {{"target_uid", uid}}, [=, &store](Answer&) {
                                       store.blocked_users.RemoveById(uid);
                                       store.ApplyBlockedUsers();
@@ -73,7 +73,7 @@ CallHandle searchUsers(GameCenter& store, const Channel& channel, UserSearch typ
 
 CallHandle sendCustomMail(GameCenter& store, const std::string& receiver,
                           const std::string& subject, const std::string& content) {
-  return store.Ask({"sendCustomMail", store.SessionIfAny() | kChecksum | kSignature | kBusy,
+  return store.Ask({"sendCustomMail", store.SessionIfAny() | kChecksum | kSignature | kChange,
                     kSendCustomMailAnswered},
                    {{"content", content},
                     {"model", store.host().device_model},

@@ -30,6 +30,16 @@ void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string
   });
 }
 
+// An answer that was given before may be older than what others have written. In a list of its own,
+// since those of the boards may be filtered; they share the record.
+void FetchAgain(GameCenter& store, const std::string& post_id) {
+  const RefPtr<Post> post = store.FindPost(post_id);
+  if (!post) return;
+  const auto board = MakeRef<Channel>();
+  board->id = post->channel_id;
+  getPostList(store, board.get(), {.page = {.max_count = 1, .first_id = post_id}});
+}
+
 }  // namespace
 
 std::string PostQuery::GetSubject(const Channel* searched) const {
@@ -70,13 +80,13 @@ CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& que
                          if (!is_search) list.SortById(/*ascending=*/true);
                          for (const RefPtr<Post>& post : list)
                            post->blocked = store.IsBlocked(*post);
-                         if (owner) store.outbox().ResolveDoubts(OutboxAddress::OfBoard(*owner));
+                         if (owner) store.outbox().TakeOutArrived(OutboxAddress::OfBoard(*owner));
                        });
 }
 
 CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,
-                    const std::vector<std::string>& tagged_uids) {
-  return store.Ask({"sendPost", kMember, kSendPostAnswered},
+                    const std::vector<std::string>& tagged_uids, const std::string& key) {
+  return store.Ask({"sendPost", kMember | kOnce, kSendPostAnswered, {}, key},
                    {{"channel_sn", channel.id},
                     {"type", draft.type},
                     {"text", draft.text},
@@ -98,19 +108,21 @@ CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft
                      answer.data = post->id;
                      PostList* list = store.GetPostListFor(answer.Sent("channel_sn"));
                      if (list && list != &store.posts) list->Take(*node, [=] { return post; });
+                     if (answer.is_repeated) FetchAgain(store, post->id);
                    });
 }
 
 CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type) {
-  return store.Ask({"likePost", kMember, kLikePostAnswered},
+  return store.Ask({"likePost", kMember | kOnce, kLikePostAnswered, {}, {}, "like " + post_id},
                    {{"post_sn", post_id}, {"like_type", like_type}}, [=, &store](Answer& answer) {
                      answer.node.WriteField("liked", like_type >= 0);
                      store.UpdatePost(post_id, answer.node, /*replies=*/false);
+                     if (answer.is_repeated) FetchAgain(store, post_id);
                    });
 }
 
 CallHandle bookmarkPost(GameCenter& store, const Post& post, bool on) {
-  return store.Ask({"bookmarkPost", kMember | kBusy, kBookmarkPostAnswered},
+  return store.Ask({"bookmarkPost", kMember | kChange, kBookmarkPostAnswered},
                    {{"post_sn", post.id}, {"is_on", on}}, [=, &store](Answer& answer) {
                      DocNode values;
                      values.WriteField("bookmarked", on);
@@ -119,7 +131,7 @@ CallHandle bookmarkPost(GameCenter& store, const Post& post, bool on) {
 }
 
 CallHandle reportPost(GameCenter& store, const Post& post, int32_t type) {
-  return store.Ask({"reportPost", kMember | kBusy, kReportPostAnswered},
+  return store.Ask({"reportPost", kMember | kChange, kReportPostAnswered},
                    {{"post_sn", post.id}, {"type", type}}, [=, &store](Answer& answer) {
                      answer.node.WriteField("reported", type);
                      store.UpdatePost(answer.Sent("post_sn"), answer.node, /*replies=*/true);
@@ -128,7 +140,7 @@ CallHandle reportPost(GameCenter& store, const Post& post, int32_t type) {
 
 CallHandle removePost(GameCenter& store, const std::string& post_id) {
   if (post_id.empty()) return {};
-  return store.Ask({"removePost", kMember | kBusy, kRemovePostAnswered, false},
+  return store.Ask({"removePost", kMember | kChange, kRemovePostAnswered, false},
                    {{"post_sn", post_id}}, [=, &store](Answer& answer) {
                      const RefPtr<Post> removed = store.FindPost(post_id);
                      for (PostList* list : store.GetPostLists()) {
@@ -144,7 +156,7 @@ CallHandle removePost(GameCenter& store, const std::string& post_id) {
 
 CallHandle setPinnedPost(GameCenter& store, const Channel& channel, const Post* post) {
   return store.Ask(
-      {"setPinnedPost", kMember | kBusy, kSetPinnedPostAnswered},
+      {"setPinnedPost", kMember | kChange, kSetPinnedPostAnswered},
       {{"channel_sn", channel.id}, {"post_sn", post ? post->id : ""}}, [&store](Answer& answer) {
         const RefPtr<Channel> known = store.channels.FindById(answer.Sent("channel_sn"));
         if (known) known->pinned_post_id = answer.Sent("post_sn");

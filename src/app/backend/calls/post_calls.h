@@ -27,7 +27,7 @@ struct PostQuery {
 CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& query);
 // As sendChat. A draft with an id changes that post, one with a root answers it.
 CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,
-                    const std::vector<std::string>& tagged_uids = {});
+                    const std::vector<std::string>& tagged_uids = {}, const std::string& key = {});
 // A negative type takes the like back.
 CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type);
 CallHandle bookmarkPost(GameCenter& store, const Post& post, bool on);

@@ -76,7 +76,7 @@ CallHandle addSubscription(GameCenter& store, Channel& channel, const std::strin
   if (channel.IsCreatedByUser()) params.emplace_back("entry_limit", channel.entry_limit);
   params.insert(params.end(),
                 {ApiParam::IfAny("discount_code", discount_code), {"use_combo", use_combo}});
-  return store.Ask({"addSubscription", kMember | kBusy, kAddSubscriptionAnswered, std::string()},
+  return store.Ask({"addSubscription", kMember | kChange, kAddSubscriptionAnswered, std::string()},
                    params, [&store](Answer& answer) {
                      const DocNode* node = answer.node.Find("subscription");
                      if (!node) return;
@@ -88,21 +88,21 @@ CallHandle addSubscription(GameCenter& store, Channel& channel, const std::strin
 CallHandle add3rdPartySubscription(GameCenter& store, Channel& channel, const std::string& account,
                                    const std::string& password) {
   if (store.FindChannelSubscription(&channel)) return {};
-  return store.Ask({"add3rdPartySubscription", kMember | kBusy, kAdd3rdPartySubscriptionAnswered},
+  return store.Ask({"add3rdPartySubscription", kMember | kChange, kAdd3rdPartySubscriptionAnswered},
                    {{"channel_sn", channel.id}, {"account", account}, {"passwd", password}},
                    [&store](Answer& answer) { TakeOpenSubscription(store, answer.node); });
 }
 
 CallHandle recoverSubscription(GameCenter& store, Channel& channel) {
   if (store.FindChannelSubscription(&channel)) return {};
-  return store.Ask({"recoverSubscription", kMember | kBusy, kRecoverSubscriptionAnswered},
+  return store.Ask({"recoverSubscription", kMember | kChange, kRecoverSubscriptionAnswered},
                    {{"channel_sn", channel.id}},
                    [&store](Answer& answer) { TakeOpenSubscription(store, answer.node); });
 }
 
 CallHandle cancelSubscription(GameCenter& store, const std::string& subscription_id,
                               const std::string& reason) {
-  return store.Ask({"cancelSubscription", kMember | kBusy, kCancelSubscriptionAnswered},
+  return store.Ask({"cancelSubscription", kMember | kChange, kCancelSubscriptionAnswered},
                    {{"subscriptionId", subscription_id},
                     {"content", reason},
                     {"model", store.host().device_model},
@@ -159,7 +159,7 @@ CallHandle addIAPRecord(GameCenter& store, int32_t product_id, const std::string
     store.SaveState();
   }
   const CallHandle call = store.Ask(
-      {"addIAPRecord", kMembersOnly | kSession | kSignature | kBusy | kAnyState},
+      {"addIAPRecord", kMembersOnly | kSession | kSignature | kChange | kAnyState},
       {{"product_id", product_id}, {"vender", 1}, kChecksum, {"receipt", receipt}},
       [=, &store](Answer& answer) { OnReceiptAnswered(store, product_id, receipt, answer); });
   if (!call) return {};

@@ -2,6 +2,8 @@
 
 #include "app/backend/calls/quiz_calls.h"
 
+#include <set>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -14,7 +16,8 @@ namespace {
 using enum UIEventId;
 
 constexpr CallTraits kLook = kSession | kSignature | kAnyState;
-constexpr CallTraits kChange = kLook | kBusy;
+constexpr CallTraits kWait = kLook | kBusy;
+constexpr CallTraits kEdit = kLook | kChange;
 
 // The answer's list takes the place of the known one. Who refuses a change may leave it out.
 template <class T>
@@ -96,47 +99,42 @@ CallHandle getPostQuizBankList(GameCenter& store, const std::string& id) {
   return AskForQuizBanks(store, "getPostQuizBankList", id);
 }
 
+// The answer has the id of the new one only in the list.
 CallHandle setQuizBankList(GameCenter& store, const std::string& name, const std::string& type_id,
                            int32_t seq, int32_t difficulty) {
-  const auto find =
-      FindNew(store.quiz_banks, [name](const QuizBank& bank) { return bank.name == name; });
-  return store.attempts().Make(
-      "",
-      {"quiz bank " + type_id + ' ' + name,
-       [=, &store] { return getChannelQuizBankList(store, type_id); }, find},
-      [=, &store](const std::string& id) {
-        if (!id.empty()) return updateQuizBankList(store, name, id, seq, difficulty);
-        return store.Ask(
-            {"setQuizBankList", kChange, kSetQuizBankListAnswered},
-            {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
-            IfSame(store.quiz_banks, [=, &store](Answer& answer) {
-              Replace(store.quiz_banks, answer, "quizbank_list");
-              answer.data = find();
-            }));
-      });
+  std::set<std::string> known;
+  for (const RefPtr<QuizBank>& bank : store.quiz_banks) known.insert(bank->id);
+  return store.Ask({"setQuizBankList", kEdit, kSetQuizBankListAnswered},
+                   {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
+                   IfSame(store.quiz_banks, [=, &store](Answer& answer) {
+                     Replace(store.quiz_banks, answer, "quizbank_list");
+                     for (const RefPtr<QuizBank>& bank : store.quiz_banks) {
+                       if (!known.contains(bank->id) && bank->name == name) answer.data = bank->id;
+                     }
+                   }));
 }
 
 CallHandle updateQuizBankList(GameCenter& store, const std::string& name,
                               const std::string& bank_id, int32_t seq, int32_t difficulty) {
-  return store.Ask({"updateQuizBankList", kChange, kQuizBankListAnswered, bank_id},
+  return store.Ask({"updateQuizBankList", kEdit, kQuizBankListAnswered, bank_id},
                    {{"name", name}, {"id", bank_id}, {"seq", seq}, {"difficulty", difficulty}},
                    IfSame(store.quiz_banks, Into(store.quiz_banks, "quizbank_list")));
 }
 
 CallHandle updatePostQuizBank(GameCenter& store, const std::string& bank_id, bool post) {
-  return store.Ask({"updatePostQuizBank", kChange, kUpdatePostQuizBankAnswered},
+  return store.Ask({"updatePostQuizBank", kEdit, kUpdatePostQuizBankAnswered},
                    {{"id", bank_id}, {"post", post}},
                    IfSame(store.quiz_banks, Into(store.quiz_banks, "quizbank_list")));
 }
 
 CallHandle delQuizBankList(GameCenter& store, const std::string& bank_id) {
-  return store.Ask({"delQuizBankList", kChange, kDelQuizBankListAnswered}, {{"id", bank_id}},
+  return store.Ask({"delQuizBankList", kEdit, kDelQuizBankListAnswered}, {{"id", bank_id}},
                    IfSame(store.quiz_banks, Into(store.quiz_banks, "quizbank_list")));
 }
 
 CallHandle cloneQuizBank(GameCenter& store, const std::string& bank_id,
                          const std::string& target_type_id) {
-  return store.Ask({"cloneQuizBank", kChange, kCloneQuizBankAnswered, false},
+  return store.Ask({"cloneQuizBank", kEdit, kCloneQuizBankAnswered, false},
                    {{"bank_id", bank_id}, {"target_type_id", target_type_id}},
                    IfSame(store.quiz_banks, [&store](Answer& answer) {
                      if (!answer.node.Find("quizbank_list")) return;
@@ -148,65 +146,53 @@ CallHandle cloneQuizBank(GameCenter& store, const std::string& bank_id,
 // --- Questions ---
 
 CallHandle getQuizList(GameCenter& store, const std::string& bank_id) {
-  return store.FillFor(store.quiz_lists, bank_id, {"getQuizList", kChange, kQuizListAnswered},
+  return store.FillFor(store.quiz_lists, bank_id, {"getQuizList", kWait, kQuizListAnswered},
                        {{"bank_id", bank_id}}, IntoEmptied(store.quiz_lists, "list"));
 }
 
 CallHandle setQuiz(GameCenter& store, const std::string& bank_id, const std::string& text,
                    float seq) {
-  return store.Ask({"setQuiz", kChange, kQuizListAnswered},
+  return store.Ask({"setQuiz", kEdit, kQuizListAnswered},
                    {{"bank_id", bank_id}, {"text", text}, {"seq", seq}},
                    IfSame(store.quiz_lists, IntoEmptied(store.quiz_lists, "list")));
 }
 
 CallHandle updateQuiz(GameCenter& store, const std::string& quiz_id, const std::string& text,
                       float seq) {
-  return store.Ask({"updateQuiz", kChange, kQuizListAnswered},
+  return store.Ask({"updateQuiz", kEdit, kQuizListAnswered},
                    {{"id", quiz_id}, {"text", text}, {"seq", seq}},
                    IfSame(store.quiz_lists, IntoEmptied(store.quiz_lists, "list")));
 }
 
 CallHandle removeQuiz(GameCenter& store, const std::string& quiz_id) {
-  return store.Ask({"removeQuiz", kChange, kRemoveQuizAnswered}, {{"id", quiz_id}},
+  return store.Ask({"removeQuiz", kEdit, kRemoveQuizAnswered}, {{"id", quiz_id}},
                    IfSame(store.quiz_lists, IntoEmptied(store.quiz_lists, "list")));
 }
 
 CallHandle submitQuizOption(GameCenter& store, const Quiz& quiz) {
-  const auto get_questions = [&store, bank_id = quiz.bank_id] {
-    const RefPtr<QuizList> bank = store.quiz_lists.FindById(bank_id);
-    return bank ? bank->questions.Snapshot() : std::vector<RefPtr<Quiz>>();
-  };
-  const auto is_same = [text = quiz.text](const Quiz& other) { return other.text == text; };
-  return store.attempts().Make(
-      quiz.id,
-      {"question " + quiz.bank_id + ' ' + quiz.text,
-       [&store, bank_id = quiz.bank_id] { return getQuizList(store, bank_id); },
-       FindNewAmong(get_questions, is_same)},
-      [&store, quiz](const std::string& id) {
-        ApiParams params{{"quiz_id", id},
-                         {"quiz_text", quiz.text},
-                         {"quiz_bankId", quiz.bank_id},
-                         {"answer", quiz.answer},
-                         {"quiz_seq", quiz.seq}};
-        for (size_t i = 0; i < quiz.options.size(); ++i) {
-          params.emplace_back("option" + std::to_string(i + 1), quiz.options.At(i)->text);
-        }
-        params.insert(params.end(), {{"url_image", quiz.image},
-                                     {"url_vedio", quiz.video},
-                                     {"description", quiz.description}});
-        return store.Ask({"submitQuizOption", kSession | kBusy, kSubmitQuizOptionAnswered}, params);
-      });
+  ApiParams params{{"quiz_id", quiz.id},
+                   {"quiz_text", quiz.text},
+                   {"quiz_bankId", quiz.bank_id},
+                   {"answer", quiz.answer},
+                   {"quiz_seq", quiz.seq}};
+  for (size_t i = 0; i < quiz.options.size(); ++i) {
+    params.emplace_back("option" + std::to_string(i + 1), quiz.options.At(i)->text);
+  }
+  params.insert(
+      params.end(),
+      {{"url_image", quiz.image}, {"url_vedio", quiz.video}, {"description", quiz.description}});
+  return store.Ask({"submitQuizOption", kSession | kChange, kSubmitQuizOptionAnswered}, params);
 }
 
 // --- How people do ---
 
 CallHandle sendQuizLog(GameCenter& store, const std::string& bank_id, int32_t score, int32_t type,
                        int32_t reward_count, int32_t reward_type) {
-  return store.Ask({"sendQuizLog", kChange, kSendQuizLogAnswered}, {{"bank_id", bank_id},
-                                                                    {"score", score},
-                                                                    {"type", type},
-                                                                    {"reward_count", reward_count},
-                                                                    {"reward_type", reward_type}});
+  return store.Ask({"sendQuizLog", kEdit, kSendQuizLogAnswered}, {{"bank_id", bank_id},
+                                                                  {"score", score},
+                                                                  {"type", type},
+                                                                  {"reward_count", reward_count},
+                                                                  {"reward_type", reward_type}});
 }
 
 CallHandle getQuizLogRanks(GameCenter& store, const std::string& bank_id) {
@@ -238,14 +224,14 @@ CallHandle submitQuizResponse(GameCenter& store, const std::string& bank_id,
                               const std::string& quiz_id, int32_t answer,
                               const std::string& reason) {
   return store.Ask(
-      {"submitQuizResponse", kChange, kSubmitQuizResponseAnswered},
+      {"submitQuizResponse", kEdit, kSubmitQuizResponseAnswered},
       {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"response_ans", answer}, {"reason", reason}});
 }
 
 CallHandle updateQuizResponse(GameCenter& store, int32_t read_flag, const std::string& bank_id,
                               const std::string& quiz_id) {
   return store.Ask(
-      {"updateQuizResponse", kChange, kUpdateQuizResponseAnswered},
+      {"updateQuizResponse", kEdit, kUpdateQuizResponseAnswered},
       {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"read_flag", read_flag}},
       IfSame(store.quiz_responses, IntoEmptied(store.quiz_responses, "response_list")));
 }
@@ -254,32 +240,24 @@ CallHandle updateQuizResponse(GameCenter& store, int32_t read_flag, const std::s
 
 CallHandle getStudyCardList(GameCenter& store, const std::string& channel_id) {
   return store.FillFor(
-      store.study_cards, channel_id, {"getStudyCardList", kChange, kStudyCardListAnswered},
+      store.study_cards, channel_id, {"getStudyCardList", kWait, kStudyCardListAnswered},
       {{"channel_id", channel_id}}, IntoEmptied(store.study_cards, "study_card_list"));
 }
 
 CallHandle setStudyCardTitle(GameCenter& store, const std::string& set_id,
                              const std::string& channel_id, const std::string& name) {
-  const auto is_same = [name](const StudyCardList& set) { return set.name == name; };
-  return store.attempts().Make(set_id,
-                               {"study cards " + channel_id + ' ' + name,
-                                [=, &store] { return getStudyCardList(store, channel_id); },
-                                FindNew(store.study_cards, is_same)},
-                               [=, &store](const std::string& id) {
-                                 return store.Ask(
-                                     {"setStudyCardTitle", kChange, kSetStudyCardTitleAnswered},
-                                     {{"id", id}, {"channel_id", channel_id}, {"name", name}});
-                               });
+  return store.Ask({"setStudyCardTitle", kEdit, kSetStudyCardTitleAnswered},
+                   {{"id", set_id}, {"channel_id", channel_id}, {"name", name}});
 }
 
 CallHandle updateStudyCardListSort(GameCenter& store, const std::string& set_id, float sort) {
-  return store.Ask({"updateStudyCardListSort", kChange, kStudyCardListAnswered},
+  return store.Ask({"updateStudyCardListSort", kEdit, kStudyCardListAnswered},
                    {{"id", set_id}, {"sort", sort}},
                    IfSame(store.study_cards, Into(store.study_cards, "study_card_list")));
 }
 
 CallHandle evaluateStudyCardList(GameCenter& store, const std::string& set_id, int32_t difficulty) {
-  return store.Ask({"evaluateStudyCardList", kChange, kEvaluateStudyCardListAnswered},
+  return store.Ask({"evaluateStudyCardList", kEdit, kEvaluateStudyCardListAnswered},
                    {{"id", set_id}, {"difficulty", difficulty}}, [&store](Answer& answer) {
                      std::string id;
                      answer.node.ReadField("id", id);
@@ -289,13 +267,13 @@ CallHandle evaluateStudyCardList(GameCenter& store, const std::string& set_id, i
 }
 
 CallHandle removeStudyCard(GameCenter& store, const std::string& set_id) {
-  return store.Ask({"removeStudyCard", kChange, kRemoveStudyCardAnswered}, {{"id", set_id}},
+  return store.Ask({"removeStudyCard", kEdit, kRemoveStudyCardAnswered}, {{"id", set_id}},
                    IfSame(store.study_cards, Into(store.study_cards, "study_card_list")));
 }
 
 CallHandle getStudyCardContentList(GameCenter& store, const std::string& set_id) {
   return store.FillFor(store.study_card_pages, set_id,
-                       {"getStudyCardContentList", kChange, kStudyCardContentListAnswered, false},
+                       {"getStudyCardContentList", kWait, kStudyCardContentListAnswered, false},
                        {{"card_id", set_id}}, [&store](Answer& answer) {
                          Replace(store.study_card_pages, answer, "study_card_content_list");
                          bool is_rated = false;
@@ -307,32 +285,24 @@ CallHandle getStudyCardContentList(GameCenter& store, const std::string& set_id)
 CallHandle setStudyCardContent(GameCenter& store, const std::string& page_id,
                                const std::string& set_id, const std::string& title,
                                const std::string& content, int32_t wallpaper_id) {
-  const auto is_same = [title](const StudyCardContentList& page) { return page.title == title; };
-  return store.attempts().Make(page_id,
-                               {"study card " + set_id + ' ' + title,
-                                [=, &store] { return getStudyCardContentList(store, set_id); },
-                                FindNew(store.study_card_pages, is_same)},
-                               [=, &store](const std::string& id) {
-                                 return store.Ask(
-                                     {"setStudyCardContent", kChange, kSetStudyCardContentAnswered},
-                                     {{"id", id},
-                                      {"card_id", set_id},
-                                      {"title", title},
-                                      {"content", content},
-                                      {"wallpaperId", wallpaper_id}});
-                               });
+  return store.Ask({"setStudyCardContent", kEdit, kSetStudyCardContentAnswered},
+                   {{"id", page_id},
+                    {"card_id", set_id},
+                    {"title", title},
+                    {"content", content},
+                    {"wallpaperId", wallpaper_id}});
 }
 
 CallHandle updateStudyCardPage(GameCenter& store, const std::string& page_id,
                                const std::string& set_id, float page) {
   return store.Ask(
-      {"updateStudyCardPage", kChange, kStudyCardContentListAnswered},
+      {"updateStudyCardPage", kEdit, kStudyCardContentListAnswered},
       {{"id", page_id}, {"card_id", set_id}, {"page", page}},
       IfSame(store.study_card_pages, Into(store.study_card_pages, "study_card_content_list")));
 }
 
 CallHandle removeStudyCardContent(GameCenter& store, const std::string& page_id) {
-  return store.Ask({"removeStudyCardContent", kChange, kRemoveStudyCardContentAnswered},
+  return store.Ask({"removeStudyCardContent", kEdit, kRemoveStudyCardContentAnswered},
                    {{"id", page_id}},
                    IfSame(store.study_card_pages,
                           IntoEmptied(store.study_card_pages, "study_card_content_list")));

@@ -1,6 +1,5 @@
 #include "app/backend/calls/schedule_calls.h"
 
-#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
@@ -91,45 +90,35 @@ CallHandle getSchedule(GameCenter& store, const std::string& schedule_id) {
 
 CallHandle submitSchedule(GameCenter& store, const Schedule& draft) {
   if (store.IsSubmitting() || draft.name.empty()) return {};
-  const auto send = [=, &store](const std::string& id) {
-    return store.Submit({"submitSchedule", kMember | kBusy, kSubmitScheduleAnswered},
-                        {{"channel_sn", draft.channel_id},
-                         {"schedule_sn", id},
-                         {"name", draft.name},
-                         {"text", draft.text},
-                         {"speaker", draft.speaker},
-                         {"theme", draft.theme},
-                         {"start_time", draft.start_time},
-                         {"book_time", draft.book_time},
-                         {"price", draft.price},
-                         {"est_hours", draft.est_hours},
-                         {"subscriber_only", draft.subscriber_only},
-                         {"material_sharable", draft.material_sharable},
-                         {"valid_days", draft.valid_days}},
-                        [&store](Answer& answer) {
-                          const DocNode* node = answer.node.Find("schedule");
-                          if (!node) return;
-                          const RefPtr<Schedule> schedule = store.schedules.Take(*node);
-                          store.SortAndLinkSchedules();
-                          store.RefreshScheduleReminders();
-                          DocNode body("schedule");
-                          schedule->WriteNode(body, kRelayed);
-                          store.RelaySchedule(*schedule, RelayType::kSchedule, body);
-                        });
-  };
-  const auto is_same = [name = draft.name, channel = draft.channel_id](const Schedule& other) {
-    return other.channel_id == channel && other.name == name;
-  };
-  return store.attempts().Make(
-      draft.id,
-      {"class " + draft.channel_id + ' ' + draft.name,
-       [&store] { return getScheduleList(store, nullptr); }, FindNew(store.schedules, is_same)},
-      send);
+  return store.Submit({"submitSchedule", kMember | kChange, kSubmitScheduleAnswered},
+                      {{"channel_sn", draft.channel_id},
+                       {"schedule_sn", draft.id},
+                       {"name", draft.name},
+                       {"text", draft.text},
+                       {"speaker", draft.speaker},
+                       {"theme", draft.theme},
+                       {"start_time", draft.start_time},
+                       {"book_time", draft.book_time},
+                       {"price", draft.price},
+                       {"est_hours", draft.est_hours},
+                       {"subscriber_only", draft.subscriber_only},
+                       {"material_sharable", draft.material_sharable},
+                       {"valid_days", draft.valid_days}},
+                      [&store](Answer& answer) {
+                        const DocNode* node = answer.node.Find("schedule");
+                        if (!node) return;
+                        const RefPtr<Schedule> schedule = store.schedules.Take(*node);
+                        store.SortAndLinkSchedules();
+                        store.RefreshScheduleReminders();
+                        DocNode body("schedule");
+                        schedule->WriteNode(body, kRelayed);
+                        store.RelaySchedule(*schedule, RelayType::kSchedule, body);
+                      });
 }
 
 CallHandle setScheduleStatus(GameCenter& store, const Schedule& schedule, ScheduleStatus status) {
   return store.Ask(
-      {"setScheduleStatus", kMember | kBusy, kScheduleStatusChanged},
+      {"setScheduleStatus", kMember | kChange, kScheduleStatusChanged},
       {{"channel_sn", schedule.channel_id}, {"schedule_sn", schedule.id}, {"status", status}},
       [=, &store](Answer& answer) {
         const RefPtr<Schedule> known = store.schedules.FindById(answer.Sent("schedule_sn"));

@@ -67,7 +67,7 @@ void OpenAudioRoom(GameCenter& store, const Schedule& schedule, const DocNode& a
 
 CallHandle setLiveStreamStatus(GameCenter& store, const Schedule& schedule, bool on,
                                const std::string& play_url) {
-  return store.Ask({"setLiveStreamStatus", kMember | kBusy, kLiveStreamChanged},
+  return store.Ask({"setLiveStreamStatus", kMember | kChange, kLiveStreamChanged},
                    {{"schedule_sn", schedule.id}, {"status", on}, {"play_url", play_url}},
                    [&store](Answer& answer) {
                      const RefPtr<Schedule> known =
@@ -86,7 +86,7 @@ CallHandle setLiveStreamStatus(GameCenter& store, const Schedule& schedule, bool
 
 CallHandle setScheduleAudioRoom(GameCenter& store, const Schedule& schedule,
                                 const std::string& audio_room_id) {
-  return store.Ask({"setScheduleAudioRoom", kMember | kBusy, kScheduleAudioRoomChanged},
+  return store.Ask({"setScheduleAudioRoom", kMember | kChange, kScheduleAudioRoomChanged},
                    {{"schedule_sn", schedule.id}, {"audio_room_id", audio_room_id}},
                    [=, &store](Answer& answer) {
                      const RefPtr<Schedule> known =

@@ -38,7 +38,7 @@ CallHandle getScheduleTicketList(GameCenter& store, bool only_when_due) {
 CallHandle signupSchedule(GameCenter& store, const Schedule& schedule,
                           const std::string& discount_code) {
   if (store.FindScheduleTicket(&schedule)) return {};
-  return store.Ask({"signupSchedule", kMember | kBusy, kSignupScheduleAnswered, std::string()},
+  return store.Ask({"signupSchedule", kMember | kChange, kSignupScheduleAnswered, std::string()},
                    {{"schedule_sn", schedule.id}, ApiParam::IfAny("discount_code", discount_code)},
                    [&store](Answer& answer) {
                      const RefPtr<ScheduleTicket> ticket = TakeTicket(store, answer.node);
@@ -49,14 +49,14 @@ CallHandle signupSchedule(GameCenter& store, const Schedule& schedule,
 CallHandle signup3rdPartySchedule(GameCenter& store, const Schedule& schedule,
                                   const std::string& account, const std::string& password) {
   if (store.FindScheduleTicket(&schedule)) return {};
-  return store.Ask({"signup3rdPartySchedule", kMember | kBusy, kSignup3rdPartyScheduleAnswered},
+  return store.Ask({"signup3rdPartySchedule", kMember | kChange, kSignup3rdPartyScheduleAnswered},
                    {{"schedule_sn", schedule.id}, {"account", account}, {"passwd", password}},
                    [&store](Answer& answer) { TakeTicket(store, answer.node); });
 }
 
 CallHandle useScheduleTicket(GameCenter& store, const ScheduleTicket& ticket) {
   if (ticket.is_used) return {};
-  return store.Ask({"useScheduleTicket", kMember | kBusy, kUseScheduleTicketAnswered},
+  return store.Ask({"useScheduleTicket", kMember | kChange, kUseScheduleTicketAnswered},
                    {{"ticket_sn", ticket.id}}, [&store](Answer& answer) {
                      const auto used = store.schedule_tickets.FindById(answer.Sent("ticket_sn"));
                      if (!used) return;

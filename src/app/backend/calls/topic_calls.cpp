@@ -50,51 +50,37 @@ CallHandle getTopicList(GameCenter& store, Channel& channel, Topic* root, const 
 }
 
 CallHandle sendTopic(GameCenter& store, const Channel& channel, const Topic& draft) {
-  const auto send = [=, &store, channel_id = channel.id](const std::string& id) {
-    return store.Ask({"sendTopic", kMember | kBusy, kSendTopicAnswered},
-                     {{"channel_sn", channel_id},
-                      {"type", draft.type},
-                      {"text", draft.text},
-                      {"image_url", draft.image_path},
-                      {"content_url", draft.content},
-                      ApiParam::IfAny("topic_sn", id),
-                      ApiParam::IfAny("root_sn", draft.root_id)},
-                     [&store, is_new = draft.id.empty()](Answer& answer) {
-                       const DocNode* node = answer.node.Find("info");
-                       if (!node) return;
-                       Topic sent;
-                       sent.ReadNode(*node);
-                       answer.data = sent.id;
-                       GCArray<Topic>* list =
-                           GetTopicListFor(store, answer.Sent("channel_sn"), sent.root_id);
-                       const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
-                       // Managers also change what others have written.
-                       if (stored && is_new) stored->sender = store.UpdateOwnEntry();
-                     });
-  };
-  const auto get_topics = [=, &store, channel_id = channel.id, root_id = draft.root_id] {
-    const GCArray<Topic>* const list = GetTopicListFor(store, channel_id, root_id);
-    return list ? list->Snapshot() : std::vector<RefPtr<Topic>>();
-  };
-  const auto fetch = [=, &store, channel_id = channel.id, root_id = draft.root_id] {
-    const RefPtr<Channel> known = store.channels.FindById(channel_id);
-    if (!known) return CallHandle();
-    // The answer replaces the list.
-    const auto count = static_cast<int32_t>(get_topics().size()) + Page().max_count;
-    return getTopicList(store, *known, known->topics.FindById(root_id).get(), {.max_count = count});
-  };
-  const auto is_same = [&store, text = draft.text](const Topic& other) {
-    return other.sender->uid == store.GetUid() && other.text == text;
-  };
-  return store.attempts().Make(draft.id,
-                               {"topic " + channel.id + ' ' + draft.root_id + ' ' + draft.text,
-                                fetch, FindNewAmong(get_topics, is_same)},
-                               send);
+  return store.Ask(
+      {"sendTopic", kMember | kChange, kSendTopicAnswered},
+      {{"channel_sn", channel.id},
+       {"type", draft.type},
+       {"text", draft.text},
+       {"image_url", draft.image_path},
+       {"content_url", draft.content},
+       ApiParam::IfAny("topic_sn", draft.id),
+       ApiParam::IfAny("root_sn", draft.root_id)},
+      [&store, is_new = draft.id.empty()](Answer& answer) {
+        const DocNode* node = answer.node.Find("info");
+        if (!node) return;
+        Topic sent;
+        sent.ReadNode(*node);
+        answer.data = sent.id;
+        GCArray<Topic>* list = GetTopicListFor(store, answer.Sent("channel_sn"), sent.root_id);
+        const RefPtr<Topic> stored = list ? list->Take(*node) : nullptr;
+        // Managers also change what others have written.
+        if (stored && is_new) stored->sender = store.UpdateOwnEntry();
+        if (!stored || !answer.is_repeated) return;
+        // The answer replaces the list.
+        const auto count = static_cast<int32_t>(list->size()) + Page().max_count;
+        const RefPtr<Channel> known = store.channels.FindById(answer.Sent("channel_sn"));
+        getTopicList(store, *known, known->topics.FindById(sent.root_id).get(),
+                     {.max_count = count});
+      });
 }
 
 CallHandle likeTopic(GameCenter& store, const Topic& topic, int32_t like_type) {
   return store.Ask(
-      {"likeTopic", kMember, kLikeTopicAnswered},
+      {"likeTopic", kMember | kOnce, kLikeTopicAnswered, {}, {}, "like " + topic.id},
       {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"like_type", like_type}},
       [=, &store, root_id = topic.root_id](Answer& answer) {
         answer.node.WriteField("liked", like_type >= 0);
@@ -120,7 +106,7 @@ CallHandle getTopicLikerList(GameCenter& store, const Topic& topic, int32_t max_
 CallHandle removeTopic(GameCenter& store, const Topic& topic) {
   if (topic.id.empty()) return {};
   return store.Ask(
-      {"removeTopic", kMember | kBusy, kRemoveTopicAnswered, false},
+      {"removeTopic", kMember | kChange, kRemoveTopicAnswered, false},
       {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"root_sn", topic.root_id}},
       [&store](Answer& answer) {
         const std::string& root_id = answer.Sent("root_sn");

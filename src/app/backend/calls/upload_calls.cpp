@@ -14,17 +14,17 @@ namespace quorli {
 namespace {
 
 // The record follows what a worker has sent.
-void ShowProgress(const RefPtr<UploadState>& upload, HTTPRequest& request) {
-  request.SetUploadProgressCallback([upload](HTTPRequest&, int64_t sent, int64_t total) {
+HTTPRequest::UploadProgress ShowProgress(const RefPtr<UploadState>& upload) {
+  return [upload](HTTPRequest&, int64_t sent, int64_t total) {
     if (total <= 0) return;
     RunOnMainThread([=] {
       upload->progress = static_cast<int32_t>(sent * 100 / total);
       PostServiceEvent(UIEventId::kUploadProgressed, upload->progress, upload);
     });
-  });
+  };
 }
 
-void EndUpload(const RefPtr<UploadState>& upload, int state) {
+void EndUpload(const RefPtr<UploadState>& upload, int64_t state) {
   upload->failed = state != Answer::kDone;
   PostServiceEvent(UIEventId::kUploadFinished, state, upload);
   upload->call.Finish({state});
@@ -47,7 +47,7 @@ bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const
   if (token.empty() || !request->AddFile("", path, /*append=*/false, std::move(blanks))) {
     return false;
   }
-  ShowProgress(upload, *request);
+  request->SetUploadProgressCallback(ShowProgress(upload));
   const std::string server_url = std::exchange(upload->content_url, get("target_url"));
   upload->progress = 0;
   const bool is_sent = store.Send(request, /*busy=*/false, [=](Answer& answer) {
@@ -63,30 +63,31 @@ bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const
 RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_path,
                                 const std::string& file_path, bool is_temporary, bool busy,
                                 bool as_file) {
-  if (!store.IsSignedIn()) return nullptr;
   const std::string large_file = file_path == picture_path ? "" : file_path;
-  const auto request =
-      store.MakeRequest("uploadFiles", kSession | kSignature | kMultipart,
-                        {{"is_temp", is_temporary},
-                         ApiParam::Picture("image", picture_path),
-                         ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)});
   const auto upload = MakeRef<UploadState>();
-  if (request) ShowProgress(upload, *request);
-  const bool is_sent = store.Send(request, busy, [=, &store](Answer& answer) {
-    int state = answer.state;
-    if (answer.Succeeded()) {
-      answer.node.ReadField("image_url", upload->image_url);
-      answer.node.ReadField("content_url", upload->content_url);
-      upload->progress = 100;
-      if (!large_file.empty()) {
-        const DocNode* ticket = answer.node.Find("gcp_data");
-        if (ticket && UploadToStorage(store, upload, large_file, as_file, *ticket)) return;
-        state = 0;
-      }
-    }
-    EndUpload(upload, state);
+  const auto traits = kMembersOnly | kSession | kSignature | kMultipart | (busy ? kChange : kOnce);
+  const CallHandle sent = store.Ask({.name = "uploadFiles",
+                                     .traits = traits,
+                                     .key = MakeCallKey(),
+                                     .on_progress = ShowProgress(upload)},
+                                    {{"is_temp", is_temporary},
+                                     ApiParam::Picture("image", picture_path),
+                                     ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)},
+                                    [upload](Answer& answer) {
+                                      answer.node.ReadField("image_url", upload->image_url);
+                                      answer.node.ReadField("content_url", upload->content_url);
+                                      upload->progress = 100;
+                                      if (const DocNode* ticket = answer.node.Find("gcp_data"))
+                                        answer.data = *ticket;
+                                    });
+  if (!sent) return nullptr;
+  sent.Then([=, &store](const Reply& reply) {
+    if (!reply.ok() || large_file.empty()) return EndUpload(upload, reply.state);
+    const auto* const ticket = reply.Data<DocNode>();
+    if (!ticket || !UploadToStorage(store, upload, large_file, as_file, *ticket))
+      EndUpload(upload, 0);
   });
-  return is_sent ? upload : nullptr;
+  return upload;
 }
 
 }  // namespace quorli

@@ -3,7 +3,6 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/post.h"
-#include "kit/base/date_time.h"
 
 namespace quorli {
 namespace {
@@ -24,37 +23,25 @@ CallHandle getVoteEventList(GameCenter& store, const Channel* channel, const std
 
 CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft) {
   if (store.IsSubmitting() || draft.name.empty() || draft.options.empty()) return {};
-  const auto send = [=, &store](const std::string& id) {
-    ApiParams params{{"channel_sn", draft.channel_id},
-                     {"event_sn", id},
-                     {"name", draft.name},
-                     {"expired_time", draft.expired_time},
-                     {"start_time", draft.start_time},
-                     {"end_time", draft.end_time},
-                     {"multi_vote", draft.multi_vote},
-                     {"notif_status", draft.notif_status}};
-    for (size_t i = 0; i < draft.options.size(); ++i) {
-      params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
-    }
-    return store.Submit({"submitVoteEvent", kMember | kBusy, kSubmitVoteEventAnswered}, params,
-                        [&store](Answer& answer) {
-                          const DocNode* node = answer.node.Find("event");
-                          if (node) answer.data = store.votes.Take(*node);
-                        });
-  };
-  // Older votes of the same name may not have been fetched yet. Clocks may differ by an hour.
-  const auto is_same = [=, &store,
-                        start = AddSeconds(LocalTimeNow(), -3600)](const VoteEvent& vote) {
-    return vote.creator == store.GetUid() && vote.channel_id == draft.channel_id &&
-           vote.name == draft.name && IsEarlier(start, vote.create_time);
-  };
-  const RefPtr<Channel> channel = store.channels.FindById(draft.channel_id);
-  return store.attempts().Make(
-      draft.id,
-      {"vote " + draft.channel_id + ' ' + draft.name,
-       [=, &store] { return getVoteEventList(store, channel.get(), "", 0); },
-       FindNew(store.votes, is_same)},
-      send);
+  ApiParams params{{"channel_sn", draft.channel_id},
+                   {"event_sn", draft.id},
+                   {"name", draft.name},
+                   {"expired_time", draft.expired_time},
+                   {"start_time", draft.start_time},
+                   {"end_time", draft.end_time},
+                   {"multi_vote", draft.multi_vote},
+                   {"notif_status", draft.notif_status}};
+  for (size_t i = 0; i < draft.options.size(); ++i) {
+    params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
+  }
+  return store.Submit({"submitVoteEvent", kMember | kChange, kSubmitVoteEventAnswered}, params,
+                      [&store](Answer& answer) {
+                        const DocNode* node = answer.node.Find("event");
+                        if (!node) return;
+                        const RefPtr<VoteEvent> vote = store.votes.Take(*node);
+                        answer.data = vote;
+                        if (answer.is_repeated) getVoteEventList(store, nullptr, vote->id, 1);
+                      });
 }
 
 CallHandle vote(GameCenter& store, const VoteEvent& vote,
@@ -63,7 +50,7 @@ CallHandle vote(GameCenter& store, const VoteEvent& vote,
   for (size_t i = 0; i < options.size(); ++i) {
     params.emplace_back("option_sn" + std::to_string(i + 1), options[i]->id);
   }
-  return store.Ask({"vote", kMember | kBusy, kVoteAnswered}, params);
+  return store.Ask({"vote", kMember | kChange, kVoteAnswered}, params);
 }
 
 CallHandle getVoteResultList(GameCenter& store, const VoteEvent& vote, int32_t max_count,

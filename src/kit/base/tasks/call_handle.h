@@ -12,7 +12,9 @@ namespace quorli {
 struct Reply {
   bool ok() const { return state == 1; }
   // False without a network, and when the store has refused to send the call.
-  bool answered() const { return state != 0; }
+  bool answered() const { return state > 0; }
+  // No answer has come, but the server may have done it.
+  bool in_doubt() const { return state == kInDoubt; }
   // For a call's refusals, which have names.
   template <typename Refusal>
     requires std::is_enum_v<Refusal>
@@ -24,6 +26,8 @@ struct Reply {
   const T* Data() const {
     return std::any_cast<T>(&data);
   }
+
+  static constexpr int64_t kInDoubt = -1;
 
   int64_t state = 0;
   std::any data = {};

@@ -41,7 +41,9 @@ bool HTTPConnectionImp::Submit(RefPtr<HTTPRequest> request) {
   Rewrite(&request->url);
   request->http_code = 0;
   request->fault = HTTPRequest::Fault::kNone;
+  request->may_have_arrived = false;
   request->reply.clear();
+  request->reply_headers.clear();
   SetStatus(*request, HTTPRequest::Status::kPending);
   pending_.push_back(request);
   waiting_.push_back(std::make_shared<HTTPTransfer>(request, ProgressOf(*request), options_));
@@ -116,7 +118,9 @@ void HTTPConnectionImp::Answer(HTTPTransfer& transfer) {
     if (request.IsPending()) {  // not cancelled
       request.http_code = transfer.http_code();
       request.fault = transfer.fault();
+      request.may_have_arrived = transfer.may_have_arrived();
       request.reply = std::move(transfer.reply());
+      request.reply_headers = std::move(transfer.reply_headers());
       SetStatus(request, succeeded ? HTTPRequest::Status::kDone : HTTPRequest::Status::kFailed);
     }
   }

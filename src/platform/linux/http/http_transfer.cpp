@@ -4,6 +4,7 @@
 #include <netinet/tcp.h>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/text_convert.h"
 #include "platform/web_address.h"
 
 namespace quorli {
@@ -51,6 +52,10 @@ void HTTPTransfer::End(CURLM* transfers) {
     curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
     http_code_ = static_cast<int>(code);
     fault_ = FindFault();
+    curl_header* header = nullptr;
+    while ((header = curl_easy_nextheader(easy_.get(), CURLH_HEADER, -1, header))) {
+      reply_headers_[LowerAscii(header->name)] = header->value;
+    }
     // Without this, libcurl would keep the line of a cancelled transfer for the next one.
     curl_multi_remove_handle(transfers, easy_.get());
     easy_.reset();
@@ -178,7 +183,9 @@ bool HTTPTransfer::MaySendRequest() {
   curl_easy_getinfo(easy_.get(), CURLINFO_EFFECTIVE_URL, &url);
   const bool was_secure = is_secure_;
   is_secure_ = url && curl_strnequal(url, "https:", 6);
-  return is_secure_ || !was_secure;
+  const bool may_send = is_secure_ || !was_secure;
+  may_have_arrived_ |= may_send;
+  return may_send;
 }
 
 size_t HTTPTransfer::Send(char* buffer, size_t size) {

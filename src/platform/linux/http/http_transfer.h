@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -44,6 +45,8 @@ class HTTPTransfer {
   int http_code() const { return http_code_; }
   HTTPRequest::Fault fault() const { return fault_; }
   std::string& reply() { return reply_; }
+  std::map<std::string, std::string>& reply_headers() { return reply_headers_; }
+  bool may_have_arrived() const { return may_have_arrived_; }
 
  private:
   void AddHeaders();
@@ -78,6 +81,8 @@ class HTTPTransfer {
   int http_code_ = 0;
   HTTPRequest::Fault fault_ = HTTPRequest::Fault::kNone;
   std::string reply_;
+  std::map<std::string, std::string> reply_headers_;
+  bool may_have_arrived_ = false;
   AtomicFile file_;
 };
 

@@ -340,47 +340,6 @@ TEST_F(AnswersTest, CodesAndSalesChangeWhatTheUserHas) {
   EXPECT_TRUE(store_->notifications.empty());
 }
 
-TEST_F(AnswersTest, SharesWhoseSaleGotNoAnswerAreNotSoldTwice) {
-  const auto hold = [this](int shares) {
-    server_.Answer("getItemList",
-                   R"("list":[{"id":"1","quantity":)" + std::to_string(shares) + "}]");
-    DrainMainThreadWork();
-  };
-  int64_t state = -1;
-  const auto sell = [&] {
-    state = -1;
-    sellItem(*store_, *store_->items.At(0), 2, 10).Then([&](const Reply& reply) {
-      state = reply.state;
-    });
-  };
-  const auto count_sales = [this] { return std::ranges::count(server_.waiting(), "sellItem"); };
-  for (const bool is_line_back : {true, false}) {
-    for (const bool was_carried_out : {true, false}) {
-      getItemList(*store_, /*only_when_due=*/false);
-      hold(5);
-      sell();
-      server_.Fail("sellItem");
-      if (!is_line_back) {
-        server_.Fail("getItemList");
-        EXPECT_EQ(state, 0);
-        sell();
-      }
-      EXPECT_EQ(count_sales(), 0);
-      hold(was_carried_out ? 3 : 5);
-      if (was_carried_out) {
-        server_.Answer("getUserData");
-        EXPECT_EQ(state, 1) << "the user hears that it was done";
-      } else if (is_line_back) {
-        EXPECT_EQ(count_sales(), 0) << "nothing is sold without the user asking again";
-        sell();
-        hold(5);
-      }
-      EXPECT_EQ(count_sales(), was_carried_out ? 0 : 1);
-      if (!was_carried_out) server_.Answer("sellItem");
-    }
-  }
-}
-
 TEST_F(AnswersTest, ARefusedChangeLeavesTheQuizzes) {
   getQuizBankList(*store_, "1");
   server_.Answer("getQuizBankList", R"("quizbank_list":[{"id":"1"}],"quizlog_list":[{"id":"5"}])");

@@ -359,10 +359,6 @@ class CallsTest : public StoreTest {
     TakeEvents();
   }
 
-  bool HasAsked(const std::string& call) const {
-    return std::ranges::count(server_.waiting(), call) > 0;
-  }
-
   void ExpectEvent(const CallCase& test, int state) {
     if (test.event == UIEventId{}) return;
     const std::vector<UIEvent> events = TakeEvents();
@@ -394,10 +390,8 @@ TEST_F(CallsTest, TellTheScreensHoweverTheyEnd) {
     server_.Fail(test.name);
     ExpectEvent(test, 0);
     FailTheRest();
-    // Whatever was marked as pending is not for ever. What may have been made is looked for first.
+    // Whatever was marked as pending is not for ever.
     ASSERT_TRUE(test.call(*store_, records_));
-    if (!HasAsked(test.name)) server_.Answer(server_.waiting()[0]);
-    ASSERT_THAT(server_.waiting(), Contains(test.name));
     server_.Answer(test.name, R"("state":4)");
     ExpectEvent(test, 4);
     FailTheRest();

@@ -34,9 +34,14 @@ class OutboxTest : public ChatTest {
     outbox_.Send(address, MakeEntries(address, draft));
   }
   // An answer's record that the user has written.
-  static std::string MakeOwn(int number, const std::string& text) {
+  static std::string MakeOwn(int number, const std::string& text, const std::string& name = "") {
     return R"({"id":")" + GetId(number) + R"(","seq":)" + std::to_string(number) + R"(,"text":")" +
-           text + R"(","sender":{"uid":"1000000001"},"poster":{"uid":"1000000001"}})";
+           text + R"(","call_key":")" + name +
+           R"(","sender":{"uid":"1000000001"},"poster":{"uid":"1000000001"}})";
+  }
+  std::string GetName(std::string_view call) const {
+    const std::string& header = server_.Find(call)->header_text;
+    return header.substr(header.find(' ') + 1);
   }
   // As the next run of the program finds it.
   void Restart() {
@@ -105,85 +110,41 @@ TEST_F(OutboxTest, ARemovalWaitsForTheChangeBeforeItAlsoAfterARestart) {
   EXPECT_THAT(server_.waiting(), Contains("removePost"));
 }
 
-// The program was killed between sending and the answer.
-TEST_F(OutboxTest, SendsNothingTwiceAfterARestart) {
-  ChatMessageDraft draft;
-  draft.text = "一";
-  for (int i = 0; i < 2; ++i) outbox_.Send(room_address_, MakeEntries(room_address_, draft));
-  Restart();
-  getChatList(store_, *room_, {});
-  Answer("getChatList", R"("chat_list":[{"id":"1001","text":"一","sender":{"uid":"1000000001"}}])");
-  EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(1)) << "only one of the two has arrived";
-}
-
-// The room and the board have never been looked at, and hold the same words from yesterday.
-TEST_F(OutboxTest, TakesNothingOlderForAnUnsentMessage) {
+// The lists say under which name the user has sent a message. The same words of yesterday have
+// another.
+TEST_F(OutboxTest, TakesOutWhatHasArrivedWithoutAnAnswer) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
-  const auto get_channel = [&] { return store_.channels.FindById(channel_->id); };
-  const auto fetch = [&](int number) {
-    const std::string said = MakeOwn(number, "早安");
-    getChatList(store_, *room_, {});
-    Answer("getChatList", R"("chat_list":[)" + said + "]");
-    getPostList(store_, get_channel().get(), {});
-    Answer("getPostList", R"("post_list":[)" + said + "]");
-  };
-  for (const bool has_left : {false, true}) {
-    for (const bool restarts : {false, true}) {
-      room_->last_chat_seq = 5;
-      Send(room_address_, "早安");
-      Send(board, "早安");
-      if (has_left) {
-        Answer("getChatList", R"("chat_list":[)" + MakeOwn(5, "早安") + "]");
-        Answer("getPostList", R"("post_list":[)" + MakeOwn(5, "早安") + "]");
-      }
-      server_.Fail(has_left ? "sendChat" : "getChatList");
-      server_.Fail(has_left ? "sendPost" : "getPostList");
-      if (restarts) Restart();
-      fetch(5);
-      EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(1));
-      EXPECT_THAT(outbox_.GetMessages(board), SizeIs(1));
-      fetch(6);
-      EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(has_left ? 0 : 1));
-      EXPECT_THAT(outbox_.GetMessages(board), SizeIs(has_left ? 0 : 1));
-      outbox_.Clear();
-      room_->chat_list.Clear();
-      get_channel()->post_list.Clear();
+  for (const bool restarts : {false, true}) {
+    Send(room_address_, "早安");
+    Send(board, "早安");
+    const std::string chat = GetName("sendChat"), post = GetName("sendPost");
+    server_.Fail("sendChat");
+    server_.Fail("sendPost");
+    if (restarts) Restart();
+    for (const bool has_arrived : {false, true}) {
+      getChatSessionList(store_, nullptr);
+      Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
+      Answer("getChatList",
+             R"("chat_list":[)" + MakeOwn(5, "早安", has_arrived ? chat : "other") + "]");
+      getPostList(store_, store_.channels.FindById(channel_->id).get(), {});
+      Answer("getPostList",
+             R"("post_list":[)" + MakeOwn(5, "早安", has_arrived ? post : "other") + "]");
+      EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(has_arrived ? 0 : 1));
+      EXPECT_THAT(outbox_.GetMessages(board), SizeIs(has_arrived ? 0 : 1));
     }
   }
 }
 
-TEST_F(OutboxTest, KnowsEachOfTheSameWordsByItself) {
-  for (const bool has_arrived : {true, false}) {
-    const int next = room_->last_chat_seq + 1;
-    Send(room_address_, "好");
-    server_.Fail("sendChat");
-    Send(room_address_, "好");
-    EXPECT_THAT(server_.waiting(), Not(Contains("sendChat"))) << "the first may be there";
-    Answer("getChatList", has_arrived ? R"("chat_list":[)" + MakeOwn(next, "好") + "]" : "");
-    Answer("sendChat", R"("chat_info":)" + MakeOwn(next + 1, "好"));
-    EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(has_arrived ? 0 : 1));
-  }
-}
-
-TEST_F(OutboxTest, LooksForWhatHadNoAnswerWithTheListOfRooms) {
+TEST_F(OutboxTest, SendsAgainUnderTheSameNameUnlessItWasRefused) {
   Send(room_address_, "早安");
+  const std::string name = GetName("sendChat");
   server_.Fail("sendChat");
-  getChatSessionList(store_, nullptr);
-  Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
-  Answer("getChatList", R"("chat_list":[)" + MakeOwn(1, "早安") + "]");
-  EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
-}
-
-TEST_F(OutboxTest, LooksForAPostThatHadNoAnswerWithTheListOfChannels) {
-  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
-  Send(board, "早安");
-  Answer("getPostList");
-  server_.Fail("sendPost");
-  searchChannels(store_, "", /*is_serial=*/false, /*has_joined=*/true);
-  Answer("searchChannels", R"("channel_list":[{"id":"7","grant_status":1}])");
-  Answer("getPostList", R"("post_list":[)" + MakeOwn(60, "早安") + "]");
-  EXPECT_THAT(outbox_.GetMessages(board), IsEmpty());
-  EXPECT_TRUE(store_.posts.FindById(GetId(60))) << "the page of all posts shows it as well";
+  Restart();
+  outbox_.Retry(*outbox_.GetMessages(room_address_)[0]);
+  EXPECT_EQ(GetName("sendChat"), name);
+  Answer("sendChat", R"("state":5)");
+  outbox_.Retry(*outbox_.GetMessages(room_address_)[0]);
+  EXPECT_NE(GetName("sendChat"), name) << "the server would refuse that one again";
 }
 
 // After a lost line the messages of all rooms are outdated until somebody opens them.
@@ -208,21 +169,6 @@ TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
 }
 
-TEST_F(OutboxTest, LooksForAPostThatHadNoAnswerBeforeItIsSentAgain) {
-  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
-  for (const char* found : {R"({"id":"60","text":"一","poster":{"uid":"1000000001"}})", ""}) {
-    Send(board, "一");
-    Answer("getPostList");
-    server_.Fail("sendPost");
-    outbox_.Retry(*outbox_.GetMessages(board)[0]);
-    EXPECT_THAT(server_.waiting(), Not(Contains("sendPost")));
-    Answer("getPostList", R"("post_list":[)" + std::string(found) + "]");
-    EXPECT_THAT(outbox_.GetMessages(board), SizeIs(*found ? 0 : 1));
-  }
-  Answer("sendPost", R"("post_info":{"id":"61","text":"一"})");
-  EXPECT_THAT(outbox_.GetMessages(board), IsEmpty());
-}
-
 TEST_F(OutboxTest, SendsAPostWithItsParts) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
   ChatMessageDraft draft;
@@ -232,7 +178,6 @@ TEST_F(OutboxTest, SendsAPostWithItsParts) {
   outbox_.Send(board, MakeEntries(board, draft)).Then([&](const Reply& reply) {
     sent_id = *reply.Data<std::string>();
   });
-  Answer("getPostList");
   EXPECT_EQ(*server_.Find("sendPost")->GetParam("tag_sn"), "3");
   Answer("sendPost", R"("post_info":{"id":"50"})");
   EXPECT_EQ(*server_.Find("uploadFiles")->GetParam("is_temp"), "0");

@@ -194,7 +194,6 @@ TEST_F(KeepListTest, NewMaterialsAreSentAfterTheScreenIsLeftAndCanBeRepeated) {
   Settle();
 
   Answer("uploadFiles", R"("image_url":"http://localhost/1.png")");
-  Answer("getMaterialList");
   EXPECT_EQ(Sent("sendMaterial", "seq"), "5.000000");
   Answer("sendMaterial", R"("material":{"id":"4"})");
   Answer("uploadFiles", R"("image_url":"http://localhost/2.png")");

@@ -134,7 +134,6 @@ TEST_F(BoardTest, APostForPayingMembersIsForwardedAsOne) {
                                     std::string("ConfirmButton"), GetText(Text::ForwardAsPost)}) {
     Click(choice);
   }
-  Answer("getPostList");
   EXPECT_EQ(Sent("sendPost", "text"), "for members");
   EXPECT_EQ(Sent("sendPost", "locked"), "1");
 }
@@ -200,7 +199,6 @@ TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
 TEST_F(BoardTest, ANewPostOutlastsAnOlderListThatArrivesAfterIt) {
   BeOwner();
   PublishPost(*channel_, {"hello"});
-  AnswerPosts("");
   board_.SetChannel(nullptr);
   Enter(board_);
   Answer("sendPost", R"("post_info":)" + Texts(100, 100));
@@ -215,12 +213,10 @@ TEST_F(BoardTest, AFailedPostStaysAndIsSentAgain) {
   ChatMessageDraft draft;
   draft.text = "hello";
   board_.ShareDraft(draft);
-  AnswerPosts("");
   server_.Fail("sendPost");
   Click(GetText(Text::NotSent));
   ASSERT_EQ(store_.outbox().GetMessages(OutboxAddress::OfBoard(*channel_)).size(), 1u);
   Click("再傳一次");
-  AnswerPosts("");  // it may be there
   Answer("sendPost", R"("post_info":)" + Json(100, R"("text":"hello")"));
   ASSERT_EQ(std::ranges::distance(cards().items()), 1);
   EXPECT_EQ(cards().items().front().record->id, "100");

@@ -69,7 +69,6 @@ TEST_F(PostEditTest, SendsANewPostWithItsTagAndRefusesAnEmptyOne) {
   Press(OptionButton::kAction);
   Press(OptionButton::kAction);
   EXPECT_EQ(result_, DialogResult::kOk);
-  AnswerPosts("");
   EXPECT_EQ(Sent("sendPost", "text"), "1 &lt; 2");
   EXPECT_EQ(Sent("sendPost", "tag_sn"), "t2");
   EXPECT_EQ(Sent("sendPost", "locked"), "1");
@@ -119,8 +118,6 @@ TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItselfThoughEveryStepFailsOn
     Click("再傳一次");
   };
   fail_and_retry("sendPost");
-  // The board has asked as well, and the new part may be there.
-  for (int i = 0; i < 2; ++i) AnswerPosts(pictures_);
   EXPECT_EQ(Sent("sendPost", "image_url"), "a");
   Answer("sendPost", R"("post_info":)" + Json(103, R"("root_id":"100","seq":1,"image":"a")"));
   fail_and_retry("sendPost");

@@ -164,10 +164,8 @@ TEST_F(QuestionEditorTest, TheAnswerNeverSlipsToAnotherOption) {
   ChooseAnswer("3. third");
   Click("SubmitButton");
   Answer("submitQuizOption", R"("state":0)");
-  Answer("getQuizList");  // it may be there
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuestionNotSaved)));
   Click("SubmitButton");
-  Answer("getQuizList");
   const std::pair<const char*, const char*> sent[] = {
       {"quiz_id", ""},          {"quiz_text", "Which?"}, {"answer", "3"},
       {"option1", "first"},     {"option3", "third"},    {"quiz_seq", "5.500000"},

@@ -65,11 +65,9 @@ TEST_F(TopicsTest, AReplyStaysInTheFormUntilTheServerHasIt) {
   Do("type=<oolong>");
   Click("SubmitButton");
   server_.Fail("sendTopic");
-  server_.Fail("getTopicList");
   stage_.Wait(0.1f);
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::TopicNotSent)));
   Click("SubmitButton");
-  AnswerTopics("");  // it may be there
   EXPECT_EQ(Sent("sendTopic", "text"), "&lt;oolong&gt;");
   EXPECT_EQ(Sent("sendTopic", "root_sn"), "100");
   Answer("sendTopic", R"("info":)" + Json(102, R"("root_id":"100","text":"stored")"));

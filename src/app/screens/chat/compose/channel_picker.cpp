@@ -1,5 +1,7 @@
 #include "app/screens/chat/compose/channel_picker.h"
 
+#include <tuple>
+
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
@@ -12,9 +14,20 @@
 namespace quorli {
 namespace {
 
+// Forwarded again, a message that hasn't left yet is the same one.
 CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage& make_message) {
+  Outbox& outbox = GetGameCenter()->outbox();
   const OutboxAddress address = OutboxAddress::Of(room);
-  return GetGameCenter()->outbox().Send(address, make_message(address));
+  std::vector<OutboxEntry> entries = make_message(address);
+  const auto get_content = [](const OutboxEntry& entry) {
+    const ContentData& record = *entry.record;
+    return std::tie(record.type, record.text, record.content, record.image_path);
+  };
+  for (const RefPtr<OutgoingMessage>& unsent : outbox.GetMessages(address)) {
+    const bool is_same = !entries.empty() && get_content(*unsent) == get_content(entries[0]);
+    if (is_same && unsent->HasFailed() && !unsent->root) return outbox.Retry(*unsent);
+  }
+  return outbox.Send(address, std::move(entries));
 }
 
 // Tells the user how it went when all rooms have answered, whichever screen is shown then.

@@ -294,24 +294,6 @@ TEST_F(ChatSessionTest, AnswersAMessage) {
   EXPECT_EQ(*server_.Find("sendChat")->GetParam("tag_users"), "2");
 }
 
-// When the line breaks, the server may have a message although nothing says so.
-TEST_F(ChatSessionTest, SaysNothingTwice) {
-  for (const bool has_arrived : {true, false}) {
-    const int next = static_cast<int>(room_->chat_list.size()) + 1;
-    Write("一");
-    server_.Fail("sendChat");
-    stage_.Wait(0.1f);
-    store_.outbox().Retry(*GetOutgoing()[0]);
-    EXPECT_EQ(CountWaiting("sendChat"), 0);
-    Answer("getChatList", has_arrived ? R"("chat_list":[{"id":")" + GetId(next) + R"(","seq":)" +
-                                            std::to_string(next) +
-                                            R"(,"text":"一","sender":{"uid":"1000000001"}}])"
-                                      : "");
-    EXPECT_EQ(CountWaiting("sendChat"), has_arrived ? 0 : 1);
-    EXPECT_THAT(GetOutgoing(), SizeIs(has_arrived ? 0 : 1));
-  }
-}
-
 TEST_F(ChatSessionTest, KeepsADraftForEachRoom) {
   const auto other = MakeRef<ChatSession>();
   other->id = "71";

@@ -210,6 +210,9 @@ TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   forward();
   Answer("sendChat", R"("state":5)");
   EXPECT_TRUE(sees(GetText(Text::NotForwarded, "茶會")));
+  forward();
+  AnswerSent(42, "");
+  EXPECT_THAT(GetOutgoing(), testing::IsEmpty()) << "the one that failed doesn't stay behind";
 
   room_->is_muted = true;
   EXPECT_TRUE(ChannelPicker::GetShareTargets().empty()) << "the user may not write there";

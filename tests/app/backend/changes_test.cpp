@@ -1,0 +1,170 @@
+// What becomes of a change whose answer is lost. The server remembers by the call's name.
+
+#include <gmock/gmock.h>
+
+#include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/item_calls.h"
+#include "app/backend/calls/post_calls.h"
+#include "app/backend/records/channel.h"
+#include "app/backend/records/item.h"
+#include "kit/base/clock.h"
+#include "kit/base/text_table.h"
+#include "tests/app/backend/store_fixture.h"
+
+namespace quorli {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+
+class ChangesTest : public StoreTest {
+ protected:
+  ChangesTest() {
+    server_.idempotency = "first";
+    SignIn();
+    share_.name = "松風紙業";
+    share_.value = 10;
+    StringPresets().ParseHeader("id\ttype\tName\tText");
+    StringPresets().ParseRow(std::to_string(Text::DoneAfterAll) + "\t104\t\tdone");
+    StringPresets().ParseRow(std::to_string(Text::NotDoneAfterAll) + "\t104\t\tnot done");
+  }
+  ~ChangesTest() override {
+    StringPresets().Clear();
+    ReleaseClockForTest();
+  }
+
+  void Wait(int seconds) {
+    for (int i = 0; i < seconds; ++i) {
+      SetClockForTest(now_ += 1000);
+      store_->Update(0);
+    }
+  }
+  std::string GetName(std::string_view call) const { return server_.Find(call)->header_text; }
+  // Loses every answer until nobody knows what has become of the change.
+  void LoseAll(std::string_view call) {
+    while (!testing::Matches(IsEmpty())(server_.waiting())) {
+      server_.Fail(call);
+      if (state_ != 0) return;
+      Wait(1);
+    }
+  }
+  void Follow(const CallHandle& call) {
+    state_ = 0;
+    call.Then([this](const Reply& reply) { state_ = reply.state; });
+  }
+  std::vector<std::string> TakeNotices() {
+    std::vector<std::string> notices;
+    for (const UIEvent& event : TakeEvents()) {
+      if (event.id == UIEventId::kNoticeRequested) notices.push_back(*event.Data<std::string>());
+    }
+    return notices;
+  }
+
+  int64_t now_ = 1'000'000;
+  int64_t state_ = 0;
+  Item share_;
+};
+
+TEST_F(ChangesTest, IsSentAgainUnderItsNameUntilTheAnswerComes) {
+  SetClockForTest(now_);
+  Follow(buyItem(*store_, share_));
+  const std::string name = GetName("buyItem");
+  EXPECT_EQ(name.size(), std::string("Idempotency-Key: ").size() + 32);
+  server_.Fail("buyItem");
+  EXPECT_EQ(state_, 0) << "it may have been bought";
+  Wait(1);
+  EXPECT_EQ(GetName("buyItem"), name);
+  server_.idempotency = "repeated";
+  store_->items.countdown = 100;
+  server_.Answer("buyItem", R"("coins":7)");
+  EXPECT_EQ(state_, 1);
+  EXPECT_EQ(store_->user.coins, 7);
+  EXPECT_LE(store_->items.countdown, 0) << "the answer may be older than the list";
+
+  Follow(buyItem(*store_, share_));
+  EXPECT_NE(GetName("buyItem"), name) << "a second purchase";
+}
+
+TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
+  for (const bool was_done : {true, false}) {
+    SetClockForTest(now_);
+    Follow(buyItem(*store_, share_));
+    const std::string name = GetName("buyItem");
+    LoseAll("buyItem");
+    EXPECT_EQ(state_, Reply::kInDoubt);
+    EXPECT_THAT(TakeNotices(), IsEmpty());
+
+    Wait(20);
+    EXPECT_EQ(GetName("buyItem"), name);
+    EXPECT_EQ(*server_.Find("buyItem")->GetParam("chsm"), "") << "it only asks, and buys nothing";
+    server_.Answer("buyItem", was_done ? R"("coins":7)" : R"("state":10)");
+    EXPECT_EQ(store_->user.coins, was_done ? 7 : 0);
+    EXPECT_THAT(TakeNotices(), ElementsAre(was_done ? "done" : "not done"));
+    EXPECT_TRUE(store_->IsSignedIn());
+    Wait(20);
+    EXPECT_THAT(server_.waiting(), Not(Contains("buyItem")));
+    store_->user.coins = 0;
+  }
+}
+
+// The price has moved meanwhile; the first one counts.
+TEST_F(ChangesTest, AskedForAgainInDoubtItIsTheSameCall) {
+  SetClockForTest(now_);
+  Follow(buyItem(*store_, share_));
+  const std::string name = GetName("buyItem");
+  LoseAll("buyItem");
+  share_.value = 11;
+  Follow(buyItem(*store_, share_));
+  EXPECT_EQ(GetName("buyItem"), name);
+  EXPECT_NE(*server_.Find("buyItem")->GetParam("chsm"), "");
+  server_.Answer("buyItem");
+  EXPECT_EQ(state_, 1);
+
+  // But who casts the rod again means another cast.
+  const Pool pool;
+  Follow(drawPrize(*store_, pool));
+  const std::string cast = GetName("drawPrize");
+  LoseAll("drawPrize");
+  drawPrize(*store_, pool);
+  EXPECT_NE(GetName("drawPrize"), cast);
+}
+
+TEST_F(ChangesTest, AnOldLikeDoesNotComeBehindANewerOne) {
+  SetClockForTest(now_);
+  Follow(likePost(*store_, "50", 1));
+  server_.Fail("likePost");
+  likePost(*store_, "50", -1);
+  server_.Answer("likePost");
+  EXPECT_EQ(state_, 1);
+  Wait(2);
+  EXPECT_THAT(server_.waiting(), Not(Contains("likePost")));
+}
+
+TEST_F(ChangesTest, AFailureIsOneWhenNothingCanHaveBeenDone) {
+  SetClockForTest(now_);
+  // Without a network nothing leaves, and a file that is too large is refused on its way.
+  for (const int http_code : {0, 413}) {
+    server_.is_reached = http_code != 0;
+    const CallHandle call = buyItem(*store_, share_);
+    Follow(call);
+    state_ = -7;
+    server_.Fail("buyItem", http_code);
+    EXPECT_EQ(state_, http_code);
+  }
+}
+
+// Nor does anybody know what was done by a server that doesn't remember.
+TEST_F(StoreTest, AServerWithoutNamesIsAskedOnce) {
+  SignIn();
+  int64_t state = -7;
+  likePost(*store_, "50", 1).Then([&](const Reply& reply) { state = reply.state; });
+  server_.Fail("likePost");
+  EXPECT_EQ(state, 0);
+  store_->Update(100);
+  EXPECT_THAT(server_.waiting(), Not(Contains("likePost")));
+}
+
+}  // namespace
+}  // namespace quorli
