@@ -23,28 +23,26 @@ using enum UIEventId;
 CallHandle getChatSessionList(GameCenter& store, const Channel* channel) {
   const std::string channel_id = channel ? channel->id : "";
   const float seconds = store.chat_sessions.countdown;
-  const CallHandle call =
-      store.Fill(store.chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
-                 {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", store.hosted}},
-                 [=, &store](Answer& answer) {
-                   store.chat_sessions.MergeFromNode(answer.node, "session_list",
-                                                     /*keep=*/!channel_id.empty());
-                   for (const DocNode& node : answer.node.children()) {
-                     ChatSession answered;
-                     answered.ReadNode(node);
-                     const RefPtr<ChatSession> known = store.chat_sessions.FindById(answered.id);
-                     if (known) known->TakeUnreadCount(answered);
-                   }
-                   for (const RefPtr<ChatSession>& session : store.chat_sessions) {
-                     store.JoinRoom(*session);
-                     // Perhaps only the answer to a message was lost.
-                     const auto unsent = store.outbox().GetMessages(OutboxAddress::Of(*session));
-                     const std::string last = session->GetChatIdBeforeGap();
-                     if (std::ranges::none_of(unsent, &OutgoingMessage::HasFailed)) continue;
-                     getChatList(store, *session,
-                                 {last.empty() ? Page() : Page{.max_count = 0, .first_id = last}});
-                   }
-                 });
+  const CallHandle call = store.Fill(
+      store.chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
+      {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", store.hosted}},
+      [=, &store](Answer& answer) {
+        store.chat_sessions.MergeFromNode(answer.node, "session_list",
+                                          /*keep=*/!channel_id.empty());
+        for (const DocNode& node : answer.node.children()) {
+          ChatSession answered;
+          answered.ReadNode(node);
+          const RefPtr<ChatSession> known = store.chat_sessions.FindById(answered.id);
+          if (known) known->TakeUnreadCount(answered);
+        }
+        for (const RefPtr<ChatSession>& session : store.chat_sessions) {
+          store.JoinRoom(*session);
+          // Perhaps only the answer to a message was lost.
+          const auto unsent = store.outbox().GetMessages(OutboxAddress::Of(*session));
+          const bool has_failed = std::ranges::any_of(unsent, &OutgoingMessage::HasFailed);
+          if (has_failed) getChatList(store, *session, {});
+        }
+      });
   if (channel) store.chat_sessions.countdown = seconds;  // the others aren't put off by it
   return call;
 }
