@@ -364,6 +364,7 @@ void MessageList::Animate() {
 
 bool MessageList::IsAtTop() const { return bar_.value() <= bar_.min(); }
 bool MessageList::IsAtEnd() const { return bar_.value() >= bar_.max() && EndsAtNewest(); }
+bool MessageList::IsAtGap() const { return bar_.value() >= bar_.max() && !EndsAtNewest(); }
 bool MessageList::IsNearTop() const { return bar_.value() < bar_.min() + panel_.height(); }
 bool MessageList::IsNearEnd() const { return bar_.value() > bar_.max() - panel_.height(); }
 

@@ -63,6 +63,8 @@ class MessageList {
   enum class Motion { kJump, kScroll };
   bool IsAtTop() const;
   bool IsAtEnd() const;
+  // Whether what comes next has yet to be fetched.
+  bool IsAtGap() const;
   // Less than a page away from what is listed.
   bool IsNearTop() const;
   bool IsNearEnd() const;

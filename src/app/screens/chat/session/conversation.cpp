@@ -61,8 +61,11 @@ void Conversation::Update(float seconds) {
   if (may_retry && seconds_waited_ > kSecondsBetweenTries) FetchNews();
   if (news_ == News::kHere && awaited_pages_ == 0) FetchMissing();
   const bool is_late = awaited_pages_ > 0 && seconds_waited_ > kSecondsBeforeSpinner;
-  spinner_.SetVisible(is_late && (list_->IsAtTop() || !target_id_.empty()));
-  spinner_.SetTop(screen_.Require("ItemPanel")->top() + spinner_.height() / 4);
+  const bool is_below = list_->IsAtGap() && target_id_.empty();
+  const Rect& area = screen_.Require("ItemPanel")->bounds();
+  const int margin = spinner_.height() / 4;
+  spinner_.SetVisible(is_late && (list_->IsAtTop() || is_below || !target_id_.empty()));
+  spinner_.SetTop(is_below ? area.bottom - spinner_.height() - margin : area.top + margin);
   ShowNoData();
 }
 
