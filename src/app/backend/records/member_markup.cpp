@@ -26,6 +26,20 @@ bool IsAddressOn(std::string_view host, std::string_view text) {
          std::ranges::all_of(address, [](char c) { return c > ' ' && c <= '~'; });
 }
 
+// Whether a character beside an address ends it, seems to go on with it, or leaves that to the next
+// one: Chinese words may touch an address, but a dot of theirs could part Latin ones.
+enum class Beside { kEnds, kLeavesOpen, kGoesOn };
+Beside LookBeside(char16_t character) {
+  constexpr std::u16string_view kEnds = u" \"<>";
+  constexpr std::pair<char16_t, char16_t> kChinese[] = {
+      {0x3000, 0x9FFF}, {0xFF01, 0xFF0F}, {0xFF1A, 0xFF20}};
+  if (kEnds.find(character) != kEnds.npos) return Beside::kEnds;
+  const bool is_chinese = std::ranges::any_of(kChinese, [=](const auto& range) {
+    return character >= range.first && character <= range.second;
+  });
+  return is_chinese ? Beside::kLeavesOpen : Beside::kGoesOn;
+}
+
 class MarkupCopy {
  public:
   void Add(const HTMLToken& token) { token.tag.empty() ? AddText(token) : AddTag(token); }
@@ -38,17 +52,21 @@ class MarkupCopy {
  private:
   struct Link {
     std::string_view tag;
-    std::string host = {};  // empty when it leads to a place in the program
+    std::string host;       // empty when it leads to a place in the program
     size_t start = 0;       // of its words in the copy
+    bool is_apart = false;  // from what stands before them
     std::string text = {};
   };
 
   void AddText(const HTMLToken& token) {
-    if (!token.text.empty() && !token.text.starts_with(' ')) LeaveAddress();
+    for (const char16_t character : LocalToWide(token.text)) {
+      const Beside beside = LookBeside(character);
+      if (beside == Beside::kEnds) EndRun();
+      if (beside == Beside::kGoesOn) GoOn();
+    }
     const bool is_bracket = token.source.starts_with('<');
     copy_.append(is_bracket ? "&lt;" : "").append(token.source.substr(is_bracket ? 1 : 0));
     if (link_) link_->text += token.text;
-    if (!token.text.empty()) touches_address_ = false;
   }
 
   void AddTag(const HTMLToken& token) {
@@ -62,15 +80,17 @@ class MarkupCopy {
       if (!is_end) BeginLink(token);
       return;
     }
-    if (name == "br") touches_address_ = false;
-    if (name == "img") LeaveAddress();
+    if (name == "br") EndRun();
+    if (name == "img") GoOn();
     copy_ += token.source;
     if (link_) link_->text += '\n';  // more than a text
   }
 
   void BeginLink(const HTMLToken& token) {
-    LeaveAddress();
-    link_ = {token.source, GetReadableHost(GetTagAttribute(token.tag, "href")), copy_.size()};
+    const bool is_apart = is_apart_;
+    GoOn();
+    link_ = {token.source, GetReadableHost(GetTagAttribute(token.tag, "href")), copy_.size(),
+             is_apart};
   }
 
   // A web page is opened by its address alone. Other words stand before it, and can't be pressed.
@@ -80,23 +100,31 @@ class MarkupCopy {
     std::string words = copy_.substr(link.start);
     if (words.empty()) return;
     copy_.resize(link.start);
-    if (!link.host.empty()) {
-      if (!IsAddressOn(link.host, link.text)) copy_ += std::exchange(words, link.host);
-      const bool is_apart = copy_.empty() || copy_.ends_with(' ') || copy_.ends_with("<br>");
-      if (!is_apart) copy_ += ' ';
-      touches_address_ = true;
+    bool is_apart = link.is_apart || link.host.empty();
+    if (!link.host.empty() && !IsAddressOn(link.host, link.text)) {
+      copy_ += std::exchange(words, link.host);
+      is_apart = copy_.ends_with(' ') || copy_.ends_with("<br>");
     }
-    copy_.append(link.tag).append(words).append("</a>");
+    copy_.append(is_apart ? "" : " ").append(link.tag).append(words).append("</a>");
+    is_apart_ = false;
+    if (!link.host.empty()) address_end_ = copy_.size();
   }
 
-  // What touches an address would seem to be a part of it.
-  void LeaveAddress() {
-    if (std::exchange(touches_address_, false)) copy_ += ' ';
+  void EndRun() {
+    is_apart_ = true;
+    address_end_.reset();
+  }
+
+  void GoOn() {
+    is_apart_ = false;
+    if (address_end_) copy_.insert(*address_end_, " ");
+    address_end_.reset();
   }
 
   std::string copy_;
   std::optional<Link> link_;
-  bool touches_address_ = false;  // what comes next
+  bool is_apart_ = true;               // an address may follow
+  std::optional<size_t> address_end_;  // of one that nothing but Chinese has followed yet
 };
 
 }  // namespace

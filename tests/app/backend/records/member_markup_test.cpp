@@ -15,7 +15,8 @@ TEST(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
         "<br><a href=vote:7><img src=img/vote.png> 去投票</a>",
         "<b>「A」</b><br><img src=\"img/exam_white.png\"> <a href=\"quiz:3,4\">我也來試試</a>",
         "看 <a href=\"HTTPS://A.example:81/B?c=1&d\">HTTPS://A.example:81/B?c=1&amp;d</a>",
-        "<a href=\"https://www.a.example\">www.a.example</a><br>www"}) {
+        "<a href=\"https://www.a.example\">www.a.example</a><br>www",
+        "請看<a href=\"https://a.example\">https://a.example</a>。「好」 ok"}) {
     EXPECT_EQ(CleanMarkup(markup), markup);
   }
 }
@@ -36,7 +37,7 @@ TEST(MemberMarkupTest, NothingIsHidden) {
 // leads to.
 TEST(MemberMarkupTest, OnlyItsAddressOpensAPage) {
   for (const char* markup : {
-           "<a href=https://bad.example/x>看這裡</a>！",
+           "<a href=https://bad.example/x>看這裡</a> 喔",
            "<a href=https://bad.example>https://good.example</a>",
            "<a href=https://bad.example>https://good.example",
            "<a href=https://bad.example>報表.pdf 1.2MB</a>",
@@ -50,6 +51,10 @@ TEST(MemberMarkupTest, OnlyItsAddressOpensAPage) {
            "good.<a href=https://bad.example>bad.example</a>.example",
            "good.<a href=https://bad.example>bad.example</a><b>.example</b>",
            "good.<a href=https://bad.example>bad.example</a><img src=img/dot.png>example",
+           "good。<a href=https://bad.example>bad.example</a>",
+           "<a href=https://bad.example>bad.example</a>。good.example",
+           "<a href=https://bad.example>bad.example</a>。<a "
+           "href=https://bad.example>bad.example</a>",
            "<a href=https://bad.example><img src=img/good.png></a>",
        }) {
     const std::string shown = CleanMarkup(markup);
