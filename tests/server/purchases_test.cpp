@@ -205,11 +205,13 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
   }
 }
 
-// Gift codes, discounts, join codes and passwords: the right one is no better than any other after
-// too many wrong ones.
+// Gift codes, codes for phones, discounts, join codes and passwords: the right one is no better
+// than any other after too many wrong ones.
 TEST_F(Purchases, WordsCannotBeGuessed) {
   server.Query(
       "INSERT INTO gift_code VALUES ('WORD', 1, 0, '', 0, unixepoch() + 100, 9);"
+      "REPLACE INTO phone_code (uid, phone, code, create_time) "
+      "SELECT uid, '', 'WORD', unixepoch() FROM user;"
       "INSERT INTO discount VALUES ('" +
       paid + "', 'WORD', 10);");
   const std::string by_password =
@@ -222,6 +224,7 @@ TEST_F(Purchases, WordsCannotBeGuessed) {
     const char* field;
     std::string channel;
   } kCalls[] = {{"redeemCode", "code", ""},
+                {"verifyPhone", "verify_code", ""},
                 {"addSubscription", "discount_code", paid},
                 {"joinChannel", "join_answer", by_password},
                 {"joinChannel", "join_answer", by_code}};
