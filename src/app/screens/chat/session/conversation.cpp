@@ -52,7 +52,8 @@ void Conversation::Update(float seconds) {
   list_->Update(seconds);
   const MessageItem* const last = list_->GetLastInView();
   const MainWindow* const window = GetMainWindow();
-  const bool is_user_here = !window || window->IsActive();
+  // A dialog may cover the list, as pictures do.
+  const bool is_user_here = screen_.IsEnabled() && (!window || window->IsActive());
   if (last && target_id_.empty() && is_user_here) MarkReadUpTo(last->GetLastId());
   if (screen_.GetScrollCtrl().IsPulled() && list_->IsAtTop()) FetchOlder();
 

@@ -23,6 +23,8 @@ class Conversation : public SessionPart {
   // id is the end.
   virtual void Show(const std::string& id, MessageList::Motion motion);
   virtual void FetchNews() = 0;
+  // Those before the oldest that is listed, unless they have been asked for.
+  void FetchOlder();
 
   // Before the parts are opened: lets the screen find what it shows, if it wasn't told.
   virtual void FindSubject() {}
@@ -58,7 +60,6 @@ class Conversation : public SessionPart {
   void FetchPage(const Page& page, bool is_jump = false);
   // Returns false when those before that message have been asked for already.
   bool AskBefore(const std::string& id) { return std::exchange(asked_before_, id) != id; }
-  void FetchOlder();
   // Where the user is led to; empty when they look around by themselves.
   const std::string& target_id() const { return target_id_; }
 

@@ -6,6 +6,7 @@
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/conversation.h"
 #include "app/screens/chat/session/jump_buttons.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "kit/base/clipboard.h"
@@ -24,6 +25,7 @@ PictureViewer::PictureViewer(ChatSessionUI& screen) : SessionPart(screen), edito
   screen.Listen(UIEventId::kSnapshotWritten,
                 [this](const UIEvent& event) { OnSnapshotWritten(event); });
   screen.Listen(UIEventId::kChatListChanged, [this] { DropRemoved(); });
+  screen.EachFrame([this](float) { GoOnBeforeFirstPage(); });
   screen.WhenHidden([this] { Reset(); });
 }
 
@@ -34,19 +36,46 @@ bool PictureViewer::OnTap(const MessageHit& hit) {
   if (hit.part != MessagePart::kPicture || hit.picture->record->type != ContentType::kPicture) {
     return false;
   }
-  shown_.clear();
-  for (MessageItem& row : screen_.list().items()) {
-    if (row.IsCovered()) continue;
-    for (const MessageItem* picture : row.GetPictures()) {
-      if (HasPage(*picture)) shown_.push_back(picture->record);
-    }
-  }
+  shown_ = FindPages();
+  pages_without_any_ = 0;
   const MessageRecord& tapped = hit.picture->record;
   if (std::ranges::count(shown_, tapped.get(), &MessageRecord::get) == 0) return false;
   ShowPages(tapped);
   editor_->SetTool(PhotoTool::kView);
   screen_.ShowDialog(*editor_);
   return true;
+}
+
+std::vector<MessageRecord> PictureViewer::FindPages() const {
+  std::vector<MessageRecord> found;
+  for (MessageItem& row : screen_.list().items()) {
+    if (row.IsCovered()) continue;
+    for (const MessageItem* picture : row.GetPictures()) {
+      if (HasPage(*picture)) found.push_back(picture->record);
+    }
+  }
+  return found;
+}
+
+// The list has only a part of the room's messages, and fetches more when the user gets there. It
+// doesn't go through years of them for a picture.
+void PictureViewer::GoOnBeforeFirstPage() {
+  constexpr int kMostWithoutAny = 10;
+  if (shown_.empty() || !editor_->IsVisible() || editor_->page() > 0) return;
+  const void* const oldest =
+      screen_.list().IsEmpty() ? nullptr : screen_.list().items().front().record.get();
+  if (std::exchange(oldest_, oldest) == oldest) {
+    if (pages_without_any_ < kMostWithoutAny) screen_.conversation().FetchOlder();
+    return;
+  }
+  const MessageRecord current = shown_.front();
+  std::vector<MessageRecord> found = FindPages();
+  const auto place = std::ranges::find(found, current.get(), &MessageRecord::get);
+  ++pages_without_any_;
+  if (place == found.begin() || place == found.end()) return;
+  pages_without_any_ = 0;
+  shown_ = std::move(found);
+  ShowPages(current);
 }
 
 void PictureViewer::ShowPages(const MessageRecord& current) {

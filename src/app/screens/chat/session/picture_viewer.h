@@ -25,7 +25,9 @@ class PictureViewer final : public SessionPart {
   void AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) override;
 
  private:
+  std::vector<MessageRecord> FindPages() const;
   void ShowPages(const MessageRecord& current);
+  void GoOnBeforeFirstPage();
   void DropRemoved();
   void TakeSnapshot(const MessageItem& item);
   void OnSnapshotWritten(const UIEvent& event);
@@ -33,6 +35,8 @@ class PictureViewer final : public SessionPart {
 
   LazyScreen<EditPhotoUI> editor_;
   std::vector<MessageRecord> shown_;  // whose pictures are being looked at
+  const void* oldest_ = nullptr;      // message in the list; only compared
+  int pages_without_any_ = 0;         // fetched one after the other
   // While a snapshot is awaited: the first and the last row of pixels that show its message.
   std::optional<std::pair<int, int>> snapshot_rows_;
 };

@@ -324,6 +324,13 @@ TEST_F(ChatSessionTest, MarksWhatWasSeen) {
   Do("click=DownPanel");
   stage_.Wait(0.5f);
   EXPECT_EQ(room_->last_read_chat, GetId(41));
+
+  chat_.Tell(Text::NotDone);
+  AddChat(42);
+  Relay();
+  EXPECT_EQ(room_->last_read_chat, GetId(41)) << "the room is covered";
+  ReadMessage();
+  EXPECT_EQ(room_->last_read_chat, GetId(42));
 }
 
 // A message may have come in before the room was opened for the first time.

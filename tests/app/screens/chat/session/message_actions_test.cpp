@@ -242,6 +242,19 @@ TEST_F(MessageActionsTest, ViewsTheTappedPicture) {
   Do("see=" + GetText(Text::PhotoPage, 2, 2));
 }
 
+TEST_F(MessageActionsTest, GoesOnToPicturesThatTheRoomHasntLoaded) {
+  AddPicture(41, "sea");
+  AddPicture(42, "city");
+  Relay();
+  Do("click=" + GetMiddleOf(41));
+  Do("wait=0.5");
+  Do("see=" + GetText(Text::PhotoPage, 1, 2));
+  Answer("getChatList", R"("chat_list":[{"id":"0998","seq":0,"type":2,
+      "image":"https://a.example/dusk","sender":{"uid":"2"}}])");
+  Do("wait=0.5");
+  Do("see=" + GetText(Text::PhotoPage, 2, 3));
+}
+
 TEST_F(MessageActionsTest, APictureThatIsTakenBackIsNoLongerShown) {
   AddPicture(41, "sea");
   AddPicture(42, "city");
