@@ -123,7 +123,8 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   const std::string question = call.key.empty() ? Describe(call, params) : call.key;
   EndOlder(call.subject, handle);
   request->header_text = TakeName(call, question);
-  if (knows_names_) request->patience = std::chrono::seconds(10);
+  // A silent line is soon left for another one.
+  if (knows_names_) request->patience = std::chrono::seconds(5);
   const auto change = std::make_shared<Change>(
       Change{question, call.subject, is_busy, is_busy && call.key.empty(), request, finish});
   changes_.push_back(change);

@@ -226,6 +226,8 @@ void Application::Start(const StartOptions& options) {
   } else if (was_here_before) {
     OpenSignIn(/*show_register=*/false);
   } else {
+    // Its answer says whether the server knows the names of changes. The next call may register.
+    store_->appBuild();
     ui_->Create<IntroUI>().Open();
   }
   auto* const first_screen = dynamic_cast<HandlerUI*>(ui_->active());
