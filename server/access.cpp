@@ -12,15 +12,17 @@ bool Access::Allows(Call& call) const {
   const Subject& subject = FindSubject(call);
   if (subject.role_query.empty()) return true;
   Rows role = call.database.Find(subject.role_query, {{"_subject", call.Get(subject.field)}});
-  return role.Next() && static_cast<Role>(role.GetNumber(0)) >= role_;
+  return role.Next() && static_cast<Role>(role.GetNumber(0)) >= role_ &&
+         (muted_refusal_ == 0 || role.GetNumber(1) != 0);
 }
 
 int Access::GetRefusal(Call& call) const {
   const Subject& subject = FindSubject(call);
   const std::string& id = call.Get(subject.field);
-  const bool is_gone =
-      !id.empty() && !call.database.Find(subject.role_query, {{"_subject", id}}).Next();
-  return is_gone ? kNotFound : kNotAllowed;
+  if (id.empty()) return kNotAllowed;
+  Rows role = call.database.Find(subject.role_query, {{"_subject", id}});
+  if (!role.Next()) return kNotFound;
+  return static_cast<Role>(role.GetNumber(0)) >= role_ ? muted_refusal_ : kNotAllowed;
 }
 
 }  // namespace quorli

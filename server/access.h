@@ -20,7 +20,7 @@ enum class Role {
 struct Subject {
   std::string_view field;  // of the request
   // Finds the asker's role for the id ":_subject", 0 for an outsider, and nothing when there is no
-  // such thing.
+  // such thing. The second column is whether the asker may also speak there.
   std::string_view role_query;
 
   // For calls that have the id in another field.
@@ -28,7 +28,7 @@ struct Subject {
 };
 
 inline constexpr Subject kChannel{"channel_sn",
-                                  "SELECT role FROM my_role WHERE channel_id = :_subject"};
+                                  "SELECT role, speaks FROM my_role WHERE channel_id = :_subject"};
 
 // Who may make a call. The backend checks it before the call runs.
 class Access {
@@ -43,7 +43,14 @@ class Access {
   }
   // When the request leaves the id empty, no role is needed.
   constexpr Access IfGiven() const { return OrElse({}); }
+  // Others notice the call, so whoever is muted may not make it: they get this state.
+  constexpr Access Speaking(int refusal = 10) const {
+    Access access = *this;
+    access.muted_refusal_ = refusal;
+    return access;
+  }
 
+  bool IsNoticed() const { return muted_refusal_ != 0; }
   bool Allows(Call& call) const;
   // The state that refuses the call: there is no such thing, or the asker may not do that with it.
   int GetRefusal(Call& call) const;
@@ -54,6 +61,7 @@ class Access {
   Role role_;
   Subject subject_;
   Subject fallback_ = subject_;
+  int muted_refusal_ = 0;  // 0 when the muted may do it, too
 };
 
 // The answer is the same for everybody, or the call checks a password or code by itself.

@@ -31,6 +31,13 @@ bool IsSigned(const Parameters& parameters, const std::string& key) {
   return false;
 }
 
+// Without control characters, which nobody types, and each of which is answered as six.
+bool IsReadable(const Parameters::value_type& parameter) {
+  return std::ranges::none_of(parameter.second, [](unsigned char c) {
+    return (c < ' ' && c != '\n' && c != '\r' && c != '\t') || c == 0x7f;
+  });
+}
+
 }  // namespace
 
 Call::Call(Database& database, const Services& services, const Parameters& parameters,
@@ -118,11 +125,27 @@ void Call::Answer(std::string_view key, int64_t value) {
 void Call::AnswerRecords(std::string_view key, RecordSchema record, std::string_view statement,
                          const std::vector<InnerList>& inner) {
   const size_t start = answer.children().size();
-  AppendRecords(key, record, database.Find(statement, values_), &answer);
+  AppendRecords(key, record, database.Find(statement, values_), &answer, &space_);
   if (inner.empty()) return;
   for (size_t i = start; i < answer.children().size(); ++i) {
-    AppendInnerLists(database, inner, values_, &answer.children()[i]);
+    AppendInnerLists(database, inner, values_, &answer.children()[i], &space_);
   }
+}
+
+void Call::AnswerRecords(std::string_view key, RecordSchema record, const ListPage& page) {
+  constexpr char kMaxRows[] = "5000";
+  const std::string first(page.first), last(page.last), count(page.count);
+  const bool has_first = !Get(first).empty(), has_last = !Get(last).empty();
+  const bool is_oldest_first = has_first && !has_last;
+  std::string statement = "SELECT * FROM " + std::string(page.from);
+  if (has_first) statement += " AND id >= :" + first;
+  if (has_last) statement += " AND id < :" + last;
+  statement += is_oldest_first ? " ORDER BY id" : " ORDER BY id DESC";
+  statement +=
+      " LIMIT iif(@" + count + " > 0, min(@" + count + ", " + kMaxRows + "), " + kMaxRows + ")";
+  const size_t start = answer.children().size();
+  AnswerRecords(key, record, statement, {});
+  if (!is_oldest_first) std::reverse(answer.children().begin() + start, answer.children().end());
 }
 
 Backend::Backend(const std::string& database_path, Services services)
@@ -166,6 +189,24 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
   database_.set_asker(session->uid);
 }
 
+// What somebody adds to the data comes out of an allowance that time refills. Others pay for it
+// whenever they fetch it, and what they are told of also with their attention.
+void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,
+                         bool has_changed) {
+  constexpr int64_t kSmallCall = 1000, kRecord = 300, kAttention = 4000;
+  int64_t size = call.copied;
+  for (const auto& [name, value] : parameters) size += std::ssize(JsonEscape(value));
+  // Guests share one allowance, which mustn't keep newcomers from signing up.
+  if (size < kSmallCall && (!has_changed || call.asker.empty())) return;
+  size += entry.access.IsNoticed() ? kAttention : kRecord;
+  Call::Require(
+      database_.Change("INSERT INTO published VALUES (:who, @size, unixepoch()) "
+                       "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
+                       "count = max(count - 4000 * (unixepoch() - last_time), 0) + @size "
+                       "WHERE count - 4000 * (unixepoch() - last_time) < 1000000",
+                       {{"who", call.asker}, {"size", std::to_string(size)}}));
+}
+
 Backend::Reply Backend::Answer(std::string_view name, const Parameters& parameters,
                                std::vector<UploadedFile> files, const std::string& key) {
   const auto found = calls_.find(name);
@@ -182,12 +223,18 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     // Before the session is checked, since the call may have ended it.
     is_repeated = keyed.Repeat();
     if (is_repeated) return;
+    Call::Require(std::ranges::all_of(parameters, IsReadable), kInvalid);
     CheckCaller(call, entry, parameters);
     call.Require(entry.access);
+    // A refusal afterwards would leave the files behind.
+    const bool has_files = !call.files.empty();
+    if (has_files) CountAdded(call, entry, parameters, /*has_changed=*/true);
     const int64_t changes = database_.CountChanges();
     entry.run(call);
     finish();
-    if (call.has_committed || database_.CountChanges() != changes) keyed.Remember();
+    const bool has_changed = call.has_committed || database_.CountChanges() != changes;
+    if (!has_files) CountAdded(call, entry, parameters, has_changed);
+    if (has_changed) keyed.Remember();
   });
   if (!is_done) {
     finish();

@@ -37,6 +37,8 @@ class Backend {
  private:
   // Checks the session and, for signed calls, the checksum.
   void CheckCaller(Call& call, const CallEntry& entry, const Parameters& parameters);
+  void CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,
+                  bool has_changed);
   // False when it was refused or failed.
   bool Run(Call& call, const std::function<void()>& work);
 

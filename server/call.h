@@ -59,6 +59,16 @@ struct Services {
   std::function<void(const BotEvent&)> notify_bots;
 };
 
+// The first page that a client asks for is the newest one. From a first id on it wants all that
+// is newer, that one included; below a last id, what came just before. Rows come oldest first. When
+// they don't all fit, those that are farthest from the given id are left out.
+struct ListPage {
+  std::string_view from;   // "my_chat WHERE room_id = :session_sn"
+  std::string_view first;  // the parameters' names
+  std::string_view last;
+  std::string_view count;  // 0 is no limit
+};
+
 using Parameters = std::vector<std::pair<std::string, std::string>>;
 
 // A client's request while it is answered. Statements find the request's fields by their names.
@@ -76,6 +86,7 @@ class Call {
   int state = kDone;           // a call that has done its work may still answer another one
   std::string refusal;         // the refusal's message for the user, if it has one
   bool has_committed = false;  // a refusal doesn't undo everything
+  int64_t copied = 0;          // bytes that the call adds beyond its parameters
   // Callbacks that run after the transaction is committed.
   std::vector<std::function<void()>> after_commit;
   std::unique_lock<std::mutex>* lock = nullptr;
@@ -122,11 +133,15 @@ class Call {
                   const std::vector<InnerList>& inner = {}) {
     AnswerRecords(key, &Schema<Record>, statement, inner);
   }
+  template <class Record>
+  void AnswerPage(std::string_view key, const ListPage& page) {
+    AnswerRecords(key, &Schema<Record>, page);
+  }
   // The columns of one row as fields of the answer itself.
   template <class Record>
   void AnswerFields(std::string_view statement) {
     DocNode found;
-    AppendRecords("", &Schema<Record>, database.Find(statement, values_), &found);
+    AppendRecords("", &Schema<Record>, database.Find(statement, values_), &found, &space_);
     for (DocNode& row : found.children()) {
       for (DocNode& field : row.children()) answer.children().push_back(std::move(field));
     }
@@ -145,8 +160,10 @@ class Call {
  private:
   void AnswerRecords(std::string_view key, RecordSchema record, std::string_view statement,
                      const std::vector<InnerList>& inner);
+  void AnswerRecords(std::string_view key, RecordSchema record, const ListPage& page);
 
   Values values_;
+  int64_t space_ = 8 << 20;  // so many bytes may still be answered
 };
 
 enum class Caller {

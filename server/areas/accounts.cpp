@@ -58,7 +58,7 @@ CREATE TABLE IF NOT EXISTS guess (
   last_time INTEGER NOT NULL
 ) WITHOUT ROWID;
 
--- How much somebody has published lately.
+-- How many bytes somebody has lately added to the data.
 CREATE TABLE IF NOT EXISTS published (
   uid TEXT PRIMARY KEY,
   count INTEGER NOT NULL,
@@ -103,6 +103,7 @@ CREATE TABLE IF NOT EXISTS block (
   target_uid TEXT NOT NULL,
   PRIMARY KEY (uid, target_uid)
 ) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS block_by_target ON block (target_uid);
 )sql";
 
 constexpr char kViews[] = R"sql(
@@ -483,6 +484,7 @@ void GetUserData(Call& call) {
 
 void ModifyUserData(Call& call) {
   Call::Require(IsGoodName(call.Get("name")) && HasValidContactData(call), kRefusedProfile);
+  KeepNames(call);
   call.Change(
       "UPDATE user SET name = :name, phone = :phone, email = :email, city = :city, district = "
       ":district, address = :address, zipcode = :zipcode, "
@@ -569,15 +571,6 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
 
 void RequireWord(Call& call, std::string_view statement, int refusal) {
   Call::Require(Guess(call, "word " + call.asker, [&] { return call.Has(statement); }), refusal);
-}
-
-// So many at once, and one more with each second that passes.
-void CountPublished(Call& call) {
-  Call::Require(
-      call.Change("INSERT INTO published VALUES (asker(), 1, unixepoch()) "
-                  "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
-                  "count = max(count - (unixepoch() - last_time), 0) + 1 "
-                  "WHERE count - (unixepoch() - last_time) < 130"));
 }
 
 Session StartSession(Database& database, const std::string& uid) {

@@ -102,16 +102,4 @@ bool IsAddress(std::string_view text) {
           }));
 }
 
-std::string PageStatement(const Call& call, const ListPage& page) {
-  constexpr char kMaxRows[] = "5000";
-  const std::string first(page.first), last(page.last), count(page.count);
-  const bool has_first = !call.Get(first).empty(), has_last = !call.Get(last).empty();
-  std::string statement = "SELECT * FROM (SELECT * FROM " + std::string(page.from);
-  if (has_first) statement += " AND id >= :" + first;
-  if (has_last) statement += " AND id < :" + last;
-  statement += has_first && !has_last ? " ORDER BY id" : " ORDER BY id DESC";
-  return statement + " LIMIT iif(@" + count + " > 0, min(@" + count + ", " + kMaxRows + "), " +
-         kMaxRows + ")) ORDER BY id";
-}
-
 }  // namespace quorli

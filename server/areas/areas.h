@@ -58,10 +58,6 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
 // refused. All wrong words of the asker are counted together.
 void RequireWord(Call& call, std::string_view statement, int refusal);
 
-// Counts something new for members of a channel: a post, message, topic, vote or class. Refuses it
-// when the asker makes more of them than people do.
-void CountPublished(Call& call);
-
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,
 // but not when the answer was lost or the sender is no longer in the room.
 void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
@@ -78,6 +74,8 @@ std::string_view GetMemberActionNotice(int64_t method);
 
 // Makes somebody a member of the channels that are open to newcomers.
 void AdmitNewcomer(Call& call, const std::string& uid);
+// Before somebody takes another name or photo: where they may not speak, the old ones stay.
+void KeepNames(Call& call);
 // For a deleted account. Its own channels pass to a manager or the oldest member.
 void LeaveAllChannels(Call& call);
 // Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
@@ -139,8 +137,10 @@ struct Notice {
   std::string channel = {};
   std::string content = {};
   std::string redeem_code = {};
-  int64_t time = 0;  // now, unless it is given
+  int64_t time = 0;          // now, unless it is given
+  std::string subject = {};  // the content, unless it is given
 };
+// All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Call& call, const std::string& uid, const Notice& notice);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
@@ -170,15 +170,5 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid);
 // Checks the call's "account" and "passwd" of a third-party app, and that the product was bought
 // with it. It opens for the asker, and then for nobody else.
 void RequireOtherPurchase(Call& call, const std::string& app, const std::string& product);
-
-// The first page that a client asks for is the newest one. From a first id on it wants all that
-// is newer, that one included; below a last id, what came just before. Rows come oldest first.
-struct ListPage {
-  std::string_view from;   // "my_chat WHERE room_id = :session_sn"
-  std::string_view first;  // the parameters' names
-  std::string_view last;
-  std::string_view count;  // 0 is no limit
-};
-std::string PageStatement(const Call& call, const ListPage& page);
 
 }  // namespace quorli

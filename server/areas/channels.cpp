@@ -104,6 +104,8 @@ SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in,
   m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
   m.grant_status = 1 AND (m.is_proxy
     OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS manages,
+  m.grant_status = 1 AND (NOT m.is_muted OR m.is_proxy
+    OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS speaks,
   m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
     OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))
     OR EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id
@@ -112,16 +114,19 @@ FROM member m;
 
 -- The asker's Role in each channel.
 CREATE TEMP VIEW my_role AS
-SELECT c.id AS channel_id, coalesce(
-  (SELECT 2 + may_read + manages FROM standing WHERE channel_id = c.id AND uid = asker() AND is_in),
-  c.is_public AND NOT c.is_hidden) AS role
-FROM channel c;
+SELECT c.id AS channel_id,
+  coalesce(2 + st.may_read + st.manages, c.is_public AND NOT c.is_hidden) AS role,
+  coalesce(st.speaks, 0) AS speaks
+FROM channel c
+LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker() AND st.is_in;
 
--- People may go by another name in a channel.
+-- Managers may go by another name in a channel. For those who may not speak there, it is the name
+-- that they had (KeepNames).
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
   iif(m.nickname = '', (SELECT name FROM user WHERE uid = m.uid), m.nickname) AS name,
-  iif(m.avatar = '', (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
+  iif(m.avatar = '' AND (m.nickname = '' OR (m.grant_status = 1 AND NOT m.is_muted)),
+    (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
 FROM member m;
 
 CREATE TEMP VIEW my_channel AS
@@ -143,7 +148,11 @@ LEFT JOIN channel_person o ON o.channel_id = c.id AND o.uid = c.creator;
 
 CREATE TEMP VIEW channel_member AS
 SELECT m.channel_id, m.uid, m.grant_status, m.is_muted, m.is_proxy, m.bypass_pay, m.join_answer,
-  m.join_image, m.nickname, m.avatar, m.join_time, u.name, u.photo AS thumbnail, u.email,
+  m.join_image, m.join_time, u.email,
+  iif(m.is_muted AND NOT m.is_proxy, '', m.nickname) AS nickname,
+  iif(m.is_muted AND NOT m.is_proxy, '', m.avatar) AS avatar,
+  iif(m.is_muted AND NOT m.is_proxy AND m.nickname <> '', m.nickname, u.name) AS name,
+  iif(m.is_muted AND NOT m.is_proxy AND m.nickname <> '', m.avatar, u.photo) AS thumbnail,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id AND a.uid = m.uid)
     AS is_unlock
 FROM member m JOIN user u ON u.uid = m.uid;
@@ -250,6 +259,7 @@ void JoinChannel(Call& call) {
       "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image) "
       "VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image) "
       "ON CONFLICT DO UPDATE SET grant_status = excluded.grant_status, is_proxy = 0, "
+      "nickname = iif(is_muted, nickname, ''), avatar = iif(is_muted, avatar, ''), "
       "join_time = excluded.join_time, join_answer = excluded.join_answer, "
       "join_image = excluded.join_image");
   AnswerChannel(call);
@@ -271,7 +281,8 @@ void JoinChannel(Call& call) {
 // What a manager loses with the rights: the other name, and the codes that nobody has used yet.
 void EndManagement(Call& call, const Values& member) {
   call.database.Change(
-      "UPDATE member SET is_proxy = 0, nickname = '', avatar = '' "
+      "UPDATE member SET is_proxy = 0, nickname = iif(is_proxy, '', nickname), "
+      "avatar = iif(is_proxy, '', avatar) "
       "WHERE channel_id = :channel AND uid = :uid",
       member);
   call.database.Change(
@@ -392,7 +403,9 @@ struct MemberAction {
 // What managers do with members, by the call's "method".
 constexpr MemberAction kMemberActions[] = {
     {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", false},
-    {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", false},
+    {"UPDATE member SET is_muted = 0, nickname = iif(is_proxy, nickname, ''), "
+     "avatar = iif(is_proxy, avatar, '')",
+     "你可以在這裡發言了。", false},
     {"", "你已經不在這個社群裡了。", false},
     {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", true},
     {"", "你不再是這裡的管理員。", true},
@@ -633,7 +646,10 @@ constexpr CallEntry kCalls[] = {
     {"getChannelBlockedUserList", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
        call.AnswerList<UserDataLite>("list",
-                                     "SELECT person.* FROM channel_block JOIN person USING (uid) "
+                                     "SELECT b.uid, coalesce(m.name, p.name) AS name, "
+                                     "coalesce(m.thumbnail, p.thumbnail) AS thumbnail "
+                                     "FROM channel_block b JOIN person p USING (uid) "
+                                     "LEFT JOIN channel_person m USING (channel_id, uid) "
                                      "WHERE channel_id = :channel_id");
      }},
     {"generateJoinSerials", Caller::kSigned, ManagerOf(kChannel), GenerateSerials},
@@ -688,6 +704,14 @@ void LeaveAllChannels(Call& call) {
        call.FindTexts("SELECT channel_id FROM member WHERE uid = asker()")) {
     EndMembership(call, channel, call.asker);
   }
+  call.Change("UPDATE member SET nickname = '', avatar = '' WHERE uid = asker()");
+}
+
+void KeepNames(Call& call) {
+  call.Change(
+      "UPDATE member SET (nickname, avatar) = (SELECT name, photo FROM user WHERE uid = asker()) "
+      "WHERE uid = asker() AND nickname = '' AND (grant_status > 1 OR (is_muted AND NOT "
+      "is_proxy))");
 }
 
 const ServerArea& Channels() {

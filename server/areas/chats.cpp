@@ -90,7 +90,8 @@ constexpr char kViews[] = R"sql(
 -- The members of each room. "may_read" is whether the member may also read its chats: only
 -- the channel's own room has to be paid for with the channel.
 CREATE TEMP VIEW room_member AS
-SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type <> 0 AS may_read
+SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type <> 0 AS may_read,
+  st.manages OR (st.speaks AND NOT r.is_muted) AS speaks
 FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.is_in
 WHERE CASE r.type
   WHEN 0 THEN 1
@@ -206,13 +207,18 @@ constexpr size_t kMaxText = 30'000;
 constexpr int kMuted = 5;  // sendChat
 
 constexpr Subject kRoom{"session_sn",
-                        "SELECT coalesce((SELECT 2 + may_read + manages FROM room_member "
-                        "WHERE room_id = room.id AND uid = asker()), 0) "
-                        "FROM room WHERE id = :_subject"};
+                        "SELECT 2 + may_read + manages, speaks FROM room_member "
+                        "WHERE room_id = :_subject AND uid = asker() "
+                        "UNION ALL SELECT 0, 0 FROM room WHERE id = :_subject"};
+constexpr Subject kCommonRoom{
+    "channel_sn",
+    "SELECT 2 + may_read + manages, speaks FROM room_member WHERE room_id = "
+    "(SELECT id FROM room WHERE channel_id = :_subject AND type = 0) AND uid = asker() "
+    "UNION ALL SELECT 0, 0 FROM channel WHERE id = :_subject"};
 constexpr Subject kChat{"chat_sn",
-                        "SELECT coalesce((SELECT 2 + may_read + manages FROM room_member "
-                        "WHERE room_id = chat.room_id AND uid = asker()), 0) "
-                        "FROM chat WHERE id = :_subject"};
+                        "SELECT 2 + may_read + manages, speaks FROM room_member WHERE room_id = "
+                        "(SELECT room_id FROM chat WHERE id = :_subject) AND uid = asker() "
+                        "UNION ALL SELECT 0, 0 FROM chat WHERE id = :_subject"};
 
 void GetSessions(Call& call) {
   // Of the classes, only those that are going on. Managers also see those that they prepare.
@@ -254,8 +260,7 @@ void GetChats(Call& call) {
     from += filter.starts_with("href=") ? " AND instr(text, :filter)"
                                         : " AND instr(lower(display_text), lower(:filter))";
   }
-  call.AnswerList<Chat>("chat_list",
-                        PageStatement(call, {from, "first_chat_sn", "last_chat_sn", "max_chats"}));
+  call.AnswerPage<Chat>("chat_list", {from, "first_chat_sn", "last_chat_sn", "max_chats"});
 }
 
 void GetChatByDate(Call& call) {
@@ -284,16 +289,9 @@ void NotifyMentioned(Call& call, const std::string& chat) {
             .text = call.FindText("SELECT display_text FROM chat WHERE id = :_new_id"),
             .sender = call.asker,
             .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
-            .content = chat});
+            .content = chat,
+            .subject = call.Get("session_sn")});
   }
-}
-
-void RequireNotMuted(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM room_member m JOIN room r ON r.id = m.room_id "
-                         "JOIN member ON member.channel_id = r.channel_id AND member.uid = m.uid "
-                         "WHERE m.room_id = :session_sn AND m.uid = asker() "
-                         "AND (m.manages OR NOT (r.is_muted OR member.is_muted))"),
-                kMuted);
 }
 
 void AnswerNewChat(Call& call, const NewChat& chat) {
@@ -317,7 +315,6 @@ void SendChat(Call& call) {
     call.SetField("session_sn",
                   call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
   }
-  RequireNotMuted(call);
   Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
   const int64_t type = call.GetNumber("type");
   const std::string& text = call.Get("text");
@@ -332,7 +329,6 @@ void SendChat(Call& call) {
   const std::string root = call.FindText(
       "SELECT id FROM chat WHERE id = :root_sn AND room_id = :session_sn "
       "AND sender = asker()");
-  if (root.empty()) CountPublished(call);
   AnswerNewChat(call,
                 {.room = call.Get("session_sn"),
                  .sender = call.asker,
@@ -354,7 +350,6 @@ void SendChat(Call& call) {
 // A link preview, attached to the chat with the link. Only links to this
 // community's channels: for others the server would have to open whatever address it is given.
 void SendPreview(Call& call) {
-  RequireNotMuted(call);
   const std::string& link = call.GetRequired("url", 1000);
   const std::string share = call.services.address + "api/channelInfo.do?id=";
   Call::Require(link.starts_with(share), kNotFound);
@@ -440,6 +435,7 @@ void JoinChat(Call& call) {
   }
   std::string room = call.FindText(found);
   if (room.empty()) {
+    call.Require(MemberOf(kChannel).Speaking());
     room = OpenRoom(call.database,
                     {.channel = channel, .type = RoomType::kOwner, .member = call.Get("_member")});
   }
@@ -467,10 +463,10 @@ constexpr CallEntry kCalls[] = {
      }},
     {"getChatList", Caller::kSigned, MemberOf(kRoom), GetChats},
     {"getChatByDate", Caller::kSigned, ReaderOf(kRoom), GetChatByDate},
-    {"sendChat", Caller::kSigned, ReaderOf(kRoom).OrElse(kChannel), SendChat},
-    {"sendOpenGraphChat", Caller::kSigned, ReaderOf(kRoom), SendPreview},
+    {"sendChat", Caller::kSigned, ReaderOf(kRoom).OrElse(kCommonRoom).Speaking(kMuted), SendChat},
+    {"sendOpenGraphChat", Caller::kSigned, ReaderOf(kRoom).Speaking(kMuted), SendPreview},
     {"removeChat", Caller::kSigned, MemberOf(kChat), RemoveChat},
-    {"shareChat", Caller::kSigned, MemberOf(kChat), ShareChat},
+    {"shareChat", Caller::kSigned, MemberOf(kChat).Speaking(), ShareChat},
     {"reportChat", Caller::kSigned, MemberOf(kChat), ReportChat},
     {"setPinnedChat", Caller::kSigned, ManagerOf(kRoom), SetPinnedChat},
     {"joinChat", Caller::kSigned, MemberOf(kChannel), JoinChat},

@@ -16,26 +16,39 @@ CREATE TABLE IF NOT EXISTS notification (
   sender_id TEXT NOT NULL DEFAULT '',
   channel_id TEXT NOT NULL DEFAULT '',
   content_id TEXT NOT NULL DEFAULT '',
-  redeem_code TEXT NOT NULL DEFAULT ''
+  redeem_code TEXT NOT NULL DEFAULT '',
+  subject TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS notification_by_user ON notification (uid, id);
 CREATE INDEX IF NOT EXISTS notification_by_channel ON notification (uid, channel_id, id);
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Types up to 8 show the sender's name and picture, higher ones the channel's. Mentions by blocked
--- people are left out, and those in chats that were removed.
+-- Notices that their receivers see: not those of people whom they have blocked, unless these only
+-- speak for a channel, and none about what is gone.
+CREATE TEMP VIEW valid_notification AS
+SELECT n.* FROM notification n
+WHERE n.status < 2
+  AND (n.type IN (9, 10, 18) OR NOT EXISTS (
+    SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id))
+  AND (n.content_id = '' OR EXISTS (
+    SELECT 1 FROM chat WHERE id = n.content_id AND NOT hidden
+    UNION ALL SELECT 1 FROM post WHERE id = n.content_id
+    UNION ALL SELECT 1 FROM schedule WHERE id = n.content_id))
+  AND (n.content_id <> '' OR n.subject = '' OR EXISTS (
+    SELECT 1 FROM topic WHERE id = n.subject
+    UNION ALL SELECT 1 FROM vote_event WHERE id = n.subject));
+
+-- Types up to 8 show the sender's name and picture, higher ones the channel's.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type, n.text, n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
-  n.redeem_code, coalesce(iif(n.type <= 8, p.name, c.name), 'Quorli') AS name,
-  coalesce(iif(n.type <= 8, p.thumbnail, c.image), '') AS image
-FROM notification n
+  n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
+  coalesce(iif(n.type <= 8, coalesce(m.thumbnail, p.thumbnail), c.image), '') AS image
+FROM valid_notification n
 LEFT JOIN person p ON p.uid = n.sender_id
+LEFT JOIN channel_person m ON m.channel_id = n.channel_id AND m.uid = n.sender_id
 LEFT JOIN channel c ON c.id = n.channel_id
-WHERE n.uid = asker() AND n.status < 2
-  AND NOT (n.type IN (16, 17) AND n.sender_id IN
-    (SELECT target_uid FROM block WHERE uid = asker()))
-  AND NOT EXISTS (SELECT 1 FROM chat WHERE id = n.content_id AND hidden);
+WHERE n.uid = asker();
 )sql";
 
 constexpr CallEntry kCalls[] = {
@@ -60,6 +73,7 @@ constexpr CallEntry kCalls[] = {
 
 void Notify(Call& call, const std::string& uid, const Notice& notice) {
   constexpr int kMaxOfChannel = 100;  // so that none can push out what others have to say
+  const std::string& subject = notice.subject.empty() ? notice.content : notice.subject;
   const Values values{{"id", call.database.NewId()},
                       {"uid", uid},
                       {"type", std::to_string(static_cast<int>(notice.type))},
@@ -67,19 +81,37 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                       {"sender", notice.sender},
                       {"channel", notice.channel},
                       {"content", notice.content},
+                      {"subject", subject},
                       {"code", notice.redeem_code},
                       {"time", std::to_string(notice.time)},
                       {"max", std::to_string(kMaxOfChannel)}};
   call.database.Change(
       "INSERT INTO notification (id, uid, type, text, create_time, sender_id, channel_id, "
-      "content_id, redeem_code) VALUES (:id, :uid, @type, :text, iif(@time, @time, unixepoch()), "
-      ":sender, :channel, "
-      ":content, :code)",
+      "content_id, redeem_code, subject) VALUES (:id, :uid, @type, :text, "
+      "iif(@time, @time, unixepoch()), :sender, :channel, :content, :code, :subject)",
       values);
+  if (!call.database.Find("SELECT 1 FROM valid_notification WHERE id = :id", values).Next()) {
+    call.database.Change("DELETE FROM notification WHERE id = :id", values);
+    return;
+  }
+  // Of one sender and subject only the latest stays unread, and only the first is announced.
+  // Whoever withdraws something isn't heard again at once.
+  const std::string same =
+      " WHERE uid = :uid AND channel_id = :channel AND sender_id = :sender AND type = @type "
+      "AND subject = :subject AND status IN (0, 3) AND id <> :id";
+  const bool was_announced =
+      call.database
+          .Find("SELECT 1 FROM notification" + same +
+                    " AND (create_time > unixepoch() - 3600 "
+                    "OR id IN (SELECT id FROM valid_notification WHERE uid = :uid))",
+                values)
+          .Next();
+  call.database.Change("DELETE FROM notification" + same, values);
   call.database.Change(
       "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
       "AND channel_id = :channel ORDER BY id DESC LIMIT -1 OFFSET @max)",
       values);
+  if (was_announced) return;
   call.after_commit.push_back(
       [&chat = call.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
 }
@@ -100,7 +132,8 @@ void NotifyMembers(Call& call, const std::string& channel, const Notice& notice)
 
 void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant) {
   call.database.Change(
-      "DELETE FROM notification WHERE type = 2 AND channel_id = :channel AND sender_id = :sender",
+      "UPDATE notification SET status = 3 WHERE type = 2 AND channel_id = :channel "
+      "AND sender_id = :sender AND status < 2",
       {{"channel", channel}, {"sender", applicant}});
 }
 

@@ -180,11 +180,14 @@ constexpr int kVoteIsOver = 6;  // vote
 constexpr size_t kMaxText = 60'000;
 
 constexpr Subject kPost{
-    "post_sn", "SELECT role FROM post JOIN my_role USING (channel_id) WHERE id = :_subject"};
+    "post_sn",
+    "SELECT role, speaks FROM post JOIN my_role USING (channel_id) WHERE id = :_subject"};
 constexpr Subject kTopic{
-    "topic_sn", "SELECT role FROM topic JOIN my_role USING (channel_id) WHERE id = :_subject"};
+    "topic_sn",
+    "SELECT role, speaks FROM topic JOIN my_role USING (channel_id) WHERE id = :_subject"};
 constexpr Subject kPoll{
-    "event_sn", "SELECT role FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
+    "event_sn",
+    "SELECT role, speaks FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
 
 void GetPosts(Call& call) {
   std::string from = "my_post WHERE ";
@@ -199,14 +202,7 @@ void GetPosts(Call& call) {
   if (!call.Get("filter").empty()) filter += " AND instr(lower(text), lower(:filter))";
   // A post comes with all its parts.
   if (!filter.empty()) from += " AND whole_id IN (SELECT whole_id FROM " + from + filter + ")";
-  call.AnswerList<Post>("post_list",
-                        PageStatement(call, {from, "first_post_sn", "last_post_sn", "max_posts"}));
-}
-
-void RequireNotMuted(Call& call) {
-  Call::Require(ManagerOf(kChannel).Allows(call) ||
-                call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker() "
-                         "AND NOT is_muted"));
+  call.AnswerPage<Post>("post_list", {from, "first_post_sn", "last_post_sn", "max_posts"});
 }
 
 // Members change what they have written themselves, managers everything.
@@ -216,7 +212,6 @@ void RequireAuthorOrManager(Call& call, const Subject& subject, const std::strin
 
 // Only managers start a post. With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
-  RequireNotMuted(call);
   RequireContent(call);
   const bool is_part = !call.Get("root_sn").empty();
   Call::Require(!is_part || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
@@ -228,7 +223,6 @@ void SendPost(Call& call) {
   const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
     RequireAuthorOrManager(call, kChannel, "SELECT poster FROM post WHERE id = :root_sn");
-    if (!is_part) CountPublished(call);
     call.SetField("post_sn", call.NewId());
     call.Change(
         "INSERT INTO post (id, channel_id, root_id, poster, create_time, sending_key) "
@@ -256,7 +250,8 @@ void SendPost(Call& call) {
                  .text = "發表了新貼文",
                  .sender = call.asker,
                  .channel = call.Get("channel_sn"),
-                 .content = call.Get("post_sn")});
+                 .content = call.Get("post_sn"),
+                 .subject = call.Get("channel_sn")});
 }
 
 // Without a post, none is pinned any more.
@@ -298,8 +293,12 @@ void AnswerLikers(Call& call, const std::string& target) {
   call.Set("_target", target);
   call.AnswerList<PostLiker>(
       "liker_list",
-      "SELECT l.uid, l.uid AS liker_uid, l.like_type, p.name, p.thumbnail FROM liking l "
-      "JOIN person p ON p.uid = l.uid WHERE l.target_id = :_target AND l.uid > :first_liker_uid "
+      "SELECT l.uid, l.uid AS liker_uid, l.like_type, coalesce(m.name, p.name) AS name, "
+      "coalesce(m.thumbnail, p.thumbnail) AS thumbnail FROM liking l JOIN person p ON p.uid = "
+      "l.uid "
+      "LEFT JOIN channel_person m ON m.uid = l.uid AND m.channel_id = (SELECT channel_id FROM post "
+      "WHERE id = l.target_id UNION SELECT channel_id FROM topic WHERE id = l.target_id) WHERE "
+      "l.target_id = :_target AND l.uid > :first_liker_uid "
       "ORDER BY l.uid LIMIT iif(@max_count > 0, @max_count, -1)");
 }
 
@@ -329,24 +328,29 @@ void SetPinnedPost(Call& call) {
 }
 
 void SendTopic(Call& call) {
-  RequireNotMuted(call);
   RequireContent(call);
   Call::Require(
       call.Get("root_sn").empty() || call.Has("SELECT 1 FROM topic WHERE id = :root_sn "
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
   if (call.Get("topic_sn").empty()) {
-    CountPublished(call);
     call.SetField("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
   }
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
+  const std::string author = call.FindText("SELECT sender FROM topic WHERE id = :topic_sn");
   Call::Require(
       call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
+  if (author == call.asker) return;
+  Notify(call, author,
+         {.text = "改了你的話題：" + ToPlainText(call.Get("text"), 120),
+          .sender = call.asker,
+          .channel = call.Get("channel_sn"),
+          .subject = call.Get("topic_sn")});
 }
 
 void RemoveTopic(Call& call) {
@@ -363,12 +367,10 @@ const std::vector<InnerList> kVoteLists = {
 
 void SubmitVote(Call& call) {
   constexpr int kMaxOptions = 50;
-  RequireNotMuted(call);
   Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty() &&
                     call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
                 kInvalid);
   if (call.Get("event_sn").empty()) {
-    CountPublished(call);
     call.SetField("event_sn", call.NewId());
     call.Change(
         "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
@@ -379,6 +381,10 @@ void SubmitVote(Call& call) {
                  "WHERE v.id = :event_sn AND channel_id = :channel_sn "
                  "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
   }
+  const std::vector<std::string> voters = call.FindTexts(
+      "SELECT DISTINCT uid FROM ballot JOIN vote_option o ON o.id = option_id "
+      "JOIN vote_event v ON v.id = event_id "
+      "WHERE v.id = :event_sn AND v.name <> :name AND uid <> asker()");
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
@@ -399,6 +405,13 @@ void SubmitVote(Call& call) {
   call.Set("_count", std::to_string(count));
   call.Change("DELETE FROM vote_option WHERE event_id = :event_sn AND seq >= @_count");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
+  for (const std::string& uid : voters) {
+    Notify(call, uid,
+           {.text = "改了你投過的投票：" + ToPlainText(call.Get("name"), 120),
+            .sender = call.asker,
+            .channel = call.Get("channel_sn"),
+            .subject = call.Get("event_sn")});
+  }
 }
 
 void Vote(Call& call) {
@@ -445,6 +458,8 @@ void AddKeep(Call& call) {
         "size, duration, " +
         std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id)" : "channel_id") +
         " FROM " + source + " WHERE id = :_source");
+    call.copied += call.FindNumber(
+        "SELECT length(CAST(text || image || content AS BLOB)) FROM keep WHERE id = :_new_id");
     call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :_new_id");
     if (call.Get("_root").empty()) call.Set("_root", call.Get("_new_id"));
   }
@@ -452,9 +467,9 @@ void AddKeep(Call& call) {
 
 constexpr CallEntry kCalls[] = {
     {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
-    {"sendPost", Caller::kSigned, ReaderOf(kChannel), SendPost},
+    {"sendPost", Caller::kSigned, ReaderOf(kChannel).Speaking(), SendPost},
     {"removePost", Caller::kSigned, MemberOf(kPost), RemovePost},
-    {"likePost", Caller::kSigned, VisitorOf(kPost),
+    {"likePost", Caller::kSigned, MemberOf(kPost).Speaking(),
      [](Call& call) {
        Like(call, call.Get("post_sn"));
        AnswerLikes(call, "my_post", call.Get("post_sn"));
@@ -476,9 +491,9 @@ constexpr CallEntry kCalls[] = {
        AnswerLikes(call, "my_post", call.Get("post_sn"));
      }},
     {"getTopicList", Caller::kSession, ReaderOf(kChannel), GetTopics},
-    {"sendTopic", Caller::kSigned, ReaderOf(kChannel), SendTopic},
+    {"sendTopic", Caller::kSigned, ReaderOf(kChannel).Speaking(), SendTopic},
     {"removeTopic", Caller::kSigned, MemberOf(kTopic), RemoveTopic},
-    {"likeTopic", Caller::kSigned, ReaderOf(kTopic),
+    {"likeTopic", Caller::kSigned, ReaderOf(kTopic).Speaking(),
      [](Call& call) {
        Like(call, call.Get("topic_sn"));
        AnswerLikes(call, "my_topic", call.Get("topic_sn"));
@@ -488,8 +503,8 @@ constexpr CallEntry kCalls[] = {
        AnswerLikers(call, call.Get("topic_sn"));
        AnswerLikes(call, "my_topic", call.Get("topic_sn"));
      }},
-    {"submitVoteEvent", Caller::kSigned, ReaderOf(kChannel), SubmitVote},
-    {"vote", Caller::kSigned, ReaderOf(kPoll), Vote},
+    {"submitVoteEvent", Caller::kSigned, ReaderOf(kChannel).Speaking(), SubmitVote},
+    {"vote", Caller::kSigned, ReaderOf(kPoll).Speaking(), Vote},
     {"getVoteEventList", Caller::kSigned, kOwnData,
      [](Call& call) {
        // So many of each channel, so that none can push out those of others.

@@ -114,7 +114,7 @@ CREATE TABLE IF NOT EXISTS deck_rating (
 constexpr char kViews[] = R"sql(
 -- Banks of the quiz section are for everybody, those of a channel for its readers once posted.
 CREATE TEMP VIEW my_bank AS
-SELECT b.*, coalesce(st.manages, 0) AS manages,
+SELECT b.*, coalesce(st.manages, 0) AS manages, coalesce(st.speaks, 1) AS speaks,
   (SELECT count(*) FROM quiz WHERE bank_id = b.id) AS quizCount,
   (SELECT count(*) FROM quiz_response r JOIN quiz q ON q.id = r.quiz_id WHERE q.bank_id = b.id
     AND NOT r.read_flag) AS resCount,
@@ -123,14 +123,16 @@ FROM quiz_bank b LEFT JOIN standing st ON st.channel_id = b.type_id AND st.uid =
 WHERE st.manages OR (st.may_read AND b.post) OR b.type_id IN (SELECT id FROM quiz_type);
 
 CREATE TEMP VIEW my_deck AS
-SELECT d.*, st.manages,
+SELECT d.*, st.manages, st.speaks,
   coalesce((SELECT avg(difficulty) FROM deck_rating WHERE deck_id = d.id), 0) AS difficulty
 FROM card_deck d
 JOIN standing st ON st.channel_id = d.channel_id AND st.uid = asker() AND st.may_read;
 
 CREATE TEMP VIEW quiz_log_record AS
-SELECT l.*, p.name AS user_name, p.thumbnail AS img_url
-FROM quiz_log l JOIN person p ON p.uid = l.uid;
+SELECT l.*, coalesce(m.name, p.name) AS user_name, coalesce(m.thumbnail, p.thumbnail) AS img_url
+FROM quiz_log l JOIN person p ON p.uid = l.uid
+LEFT JOIN channel_person m ON m.uid = l.uid
+  AND m.channel_id = (SELECT type_id FROM quiz_bank WHERE id = l.bank_id);
 )sql";
 
 constexpr Subject kBank{"bank_id",
@@ -141,11 +143,12 @@ constexpr Subject kBankOrActivity{
     "SELECT coalesce((SELECT 3 FROM my_bank WHERE id = b.id), 0) FROM quiz_bank b WHERE b.id IN "
     "(:_subject, (SELECT bank_id FROM quiz_activity WHERE id = :_subject))"};
 constexpr Subject kQuiz{"quiz_id",
-                        "SELECT coalesce((SELECT 3 + manages FROM my_bank WHERE id = bank_id), 0) "
-                        "FROM quiz WHERE quiz.id = :_subject"};
+                        "SELECT 3 + manages, speaks FROM my_bank "
+                        "WHERE id = (SELECT bank_id FROM quiz WHERE id = :_subject) "
+                        "UNION ALL SELECT 0, 0 FROM quiz WHERE id = :_subject"};
 constexpr Subject kDeck{"id",
-                        "SELECT coalesce((SELECT 3 + manages FROM my_deck WHERE id = d.id), 0) "
-                        "FROM card_deck d WHERE d.id = :_subject"};
+                        "SELECT 3 + manages, speaks FROM my_deck WHERE id = :_subject "
+                        "UNION ALL SELECT 0, 0 FROM card_deck WHERE id = :_subject"};
 constexpr Subject kCard{"id",
                         "SELECT coalesce((SELECT 3 + manages FROM my_deck WHERE id = card_id), 0) "
                         "FROM card WHERE card.id = :_subject"};
@@ -221,6 +224,10 @@ void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
   call.Change(
       "INSERT INTO quiz SELECT :_new_quiz, :_new_bank, text, answer, seq, image, vedio, "
       "description "
+      "FROM quiz WHERE id = :_old_quiz");
+  call.copied += call.FindNumber(
+      "SELECT length(CAST(text || image || description || coalesce((SELECT "
+      "group_concat(text || image) FROM quiz_option WHERE quiz_id = quiz.id), '') AS BLOB)) "
       "FROM quiz WHERE id = :_old_quiz");
   const int64_t options =
       call.FindNumber("SELECT count(*) FROM quiz_option WHERE quiz_id = :_old_quiz");
@@ -340,9 +347,11 @@ void AnswerResponses(Call& call) {
   call.AnswerList<QuizResponse>(
       "response_list",
       "SELECT r.id, r.uid, r.response_ans, r.reason, r.create_time, r.read_flag, "
-      "p.name AS username, p.thumbnail AS photo FROM quiz_response r "
-      "JOIN quiz q ON q.id = r.quiz_id JOIN my_bank b ON b.id = q.bank_id "
-      "JOIN person p ON p.uid = r.uid WHERE r.quiz_id = :quiz_id AND (b.manages OR r.uid = "
+      "coalesce(m.name, p.name) AS username, coalesce(m.thumbnail, p.thumbnail) AS photo "
+      "FROM quiz_response r JOIN quiz q ON q.id = r.quiz_id JOIN my_bank b ON b.id = q.bank_id "
+      "JOIN person p ON p.uid = r.uid "
+      "LEFT JOIN channel_person m ON m.channel_id = b.type_id AND m.uid = r.uid WHERE r.quiz_id = "
+      ":quiz_id AND (b.manages OR r.uid = "
       "asker()) "
       "ORDER BY r.id DESC");
 }
@@ -483,7 +492,7 @@ constexpr CallEntry kCalls[] = {
     {"submitQuizOption", Caller::kSession, ManagerOf(kQuiz).OrElse(kBank.In("quiz_bankId")),
      SubmitQuiz},
     {"sendQuizLog", Caller::kSession, ReaderOf(kBankOrActivity), SendLog},
-    {"submitQuizResponse", Caller::kSession, ReaderOf(kQuiz), SubmitResponse},
+    {"submitQuizResponse", Caller::kSession, ReaderOf(kQuiz).Speaking(), SubmitResponse},
     {"getQuizResponse", Caller::kSession, ReaderOf(kQuiz), AnswerResponses},
     {"updateQuizResponse", Caller::kSession, ManagerOf(kQuiz),
      [](Call& call) {
@@ -513,7 +522,7 @@ constexpr CallEntry kCalls[] = {
        call.Change("UPDATE card_deck SET sort = $sort WHERE id = :id");
        AnswerDecks(call, call.FindText("SELECT channel_id FROM card_deck WHERE id = :id"));
      }},
-    {"evaluateStudyCardList", Caller::kSession, ReaderOf(kDeck), RateDeck},
+    {"evaluateStudyCardList", Caller::kSession, ReaderOf(kDeck).Speaking(), RateDeck},
     {"removeStudyCard", Caller::kSession, ManagerOf(kDeck), RemoveDeck},
     {"getStudyCardContentList", Caller::kSession, ReaderOf(kDeck.In("card_id")),
      [](Call& call) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "kit/base/documents/json.h"
 #include "kit/base/value_text.h"
 
 namespace quorli {
@@ -52,11 +53,13 @@ std::string TimeText(int64_t seconds) {
   return ValueText(time);
 }
 
-void WriteColumn(const Rows& row, const Target& target, Use use, DocNode* record) {
+// Returns what the field adds to the answer.
+int64_t WriteColumn(const Rows& row, const Target& target, Use use, DocNode* record) {
+  constexpr int64_t kSizeOfName = 20;
   if (target.field->kind == FieldKind::kTime) {
     const int64_t seconds = row.GetNumber(target.column);
     if (seconds > 0) record->AddChild(target.field->key).set_value(TimeText(seconds));
-    return;
+    return 2 * kSizeOfName;
   }
   DocNode& field = record->AddChild(target.field->key);
   switch (target.field->kind) {
@@ -71,7 +74,9 @@ void WriteColumn(const Rows& row, const Target& target, Use use, DocNode* record
       break;
     default:
       field.set_value(row.GetText(target.column));
+      return kSizeOfName + std::ssize(JsonEscape(field.value()));
   }
+  return 2 * kSizeOfName;
 }
 
 DocNode* FindRecord(std::string_view path, DocNode* record) {
@@ -86,28 +91,28 @@ DocNode* FindRecord(std::string_view path, DocNode* record) {
 }  // namespace
 
 void AppendRecords(std::string_view name, RecordSchema schema, Rows rows, DocNode* parent,
-                   Use use) {
+                   int64_t* space, Use use) {
   const std::vector<Target> targets = FindTargets(rows, schema, use);
-  while (rows.Next()) {
+  while (*space > 0 && rows.Next()) {
     DocNode& record = parent->AddChild(name);
     if (use != kRelayed) record.set_comment(kElement);
     for (const Target& target : targets) {
       if (!rows.IsNull(target.column)) {
-        WriteColumn(rows, target, use, FindRecord(target.record, &record));
+        *space -= WriteColumn(rows, target, use, FindRecord(target.record, &record));
       }
     }
   }
 }
 
 void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, Values values,
-                      DocNode* record) {
+                      DocNode* record, int64_t* space) {
   if (const DocNode* id = record->Find("id")) values.insert_or_assign("id", id->value());
   for (const InnerList& list : lists) {
     const size_t start = record->children().size();
-    AppendRecords(list.key, list.record, database.Find(list.statement, values), record);
+    AppendRecords(list.key, list.record, database.Find(list.statement, values), record, space);
     if (list.inner.empty()) continue;
     for (size_t i = start; i < record->children().size(); ++i) {
-      AppendInnerLists(database, list.inner, values, &record->children()[i]);
+      AppendInnerLists(database, list.inner, values, &record->children()[i], space);
     }
   }
 }

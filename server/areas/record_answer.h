@@ -23,9 +23,10 @@ struct InnerList {
 // Adds a child of that name for each row. The record's schema is the filter: a column is sent only
 // when the record has a field of its name, and in the form that the field wants. "sender.name" is
 // the name of the record's sender. Columns without a value are left out.
+// Stops when `space`, the bytes that the answer may still grow by, is used up.
 void AppendRecords(std::string_view name, RecordSchema record, Rows rows, DocNode* parent,
-                   Use use = kAnswer);
+                   int64_t* space, Use use = kAnswer);
 void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, Values values,
-                      DocNode* record);
+                      DocNode* record, int64_t* space);
 
 }  // namespace quorli

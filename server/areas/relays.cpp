@@ -39,7 +39,9 @@ class Composer {
   template <class Record>
   std::optional<DocNode> FindRecord(std::string_view name, std::string_view statement) const {
     DocNode found;
-    AppendRecords(name, &Schema<Record>, database_.Find(statement, values_), &found, kRelayed);
+    int64_t space = 1;  // for one record
+    AppendRecords(name, &Schema<Record>, database_.Find(statement, values_), &found, &space,
+                  kRelayed);
     if (found.children().empty()) return std::nullopt;
     return found.children().front();
   }
@@ -204,6 +206,21 @@ std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
 
 }  // namespace
 
+bool MayRelay(Database& database, RelayType type, const std::string& room, const std::string& uid) {
+  switch (type) {
+    case RelayType::kWatching:
+    case RelayType::kStoppedWatching:
+    case RelayType::kRead:
+    case RelayType::kChatRemoved:
+      return true;
+    default:
+      return database
+          .Find("SELECT 1 FROM room_member WHERE room_id = :room AND uid = :uid AND speaks",
+                {{"room", room}, {"uid", uid}})
+          .Next();
+  }
+}
+
 bool IsAboutChats(RelayType type) {
   return type == RelayType::kSession || type == RelayType::kChat || type == RelayType::kShared ||
          type == RelayType::kChatEffect;
@@ -232,6 +249,12 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
   std::optional<DocNode> message = Compose(composer, type);
   if (!message) return std::nullopt;
   RelayBody relay{message->WriteXml()};
+  // Whoever has blocked the speaker doesn't hear it. What managers do concerns everybody.
+  if (type == RelayType::kChatRemoved || type == RelayType::kShared) {
+    relay.speaker = composer.FindText("SELECT sender FROM chat WHERE id = :chat_sn");
+  } else if (!IsForManagers(type)) {
+    relay.speaker = sender;
+  }
   if (type == RelayType::kMember)
     relay.target_uid = composer.FindText(std::string("SELECT uid") + kOfTarget);
   if (const DocNode* schedule = message->Find("schedule_sn")) {

@@ -12,6 +12,10 @@ namespace quorli {
 // Whether the relay goes only to members who may read the room's chats.
 bool IsAboutChats(RelayType type);
 
+// Whether a client may send the relay. Those who may not speak in the room can still read, come and
+// go there, and take back what they have said.
+bool MayRelay(Database& database, RelayType type, const std::string& room, const std::string& uid);
+
 struct RelayBody {
   std::string text;
   // When not everybody may see all of it: the class or post in question, a query that finds whether
@@ -19,6 +23,8 @@ struct RelayBody {
   std::string subject = {};
   std::string_view audience = {};
   std::string reduced_text = {};
+  // Who says it; empty when it is the community's business.
+  std::string speaker = {};
   // For a relay about a member: that one hears it too, also when just removed or rejected.
   std::string target_uid = {};
 };

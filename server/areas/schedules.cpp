@@ -115,7 +115,7 @@ SELECT s.id AS schedule_id, CASE
   WHEN r.role = 4 THEN 4
   WHEN (r.role > 0 OR s.price > 0)
     AND EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
-  ELSE min(r.role, 2) END AS role
+  ELSE min(r.role, 2) END AS role, r.speaks
 FROM schedule s JOIN my_role r USING (channel_id);
 
 CREATE TEMP VIEW my_schedule AS
@@ -147,7 +147,7 @@ constexpr int kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
 constexpr int kTooEarly = 6;                            // setScheduleStatus
 
 constexpr Subject kClass{"schedule_sn",
-                         "SELECT role FROM my_class_role WHERE schedule_id = :_subject"};
+                         "SELECT role, speaks FROM my_class_role WHERE schedule_id = :_subject"};
 constexpr Subject kMaterial{
     "material_sn",
     "SELECT role FROM material JOIN my_class_role USING (schedule_id) WHERE id = :_subject"};
@@ -180,13 +180,22 @@ void GetSchedule(Call& call) {
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
 }
 
-void TellMembers(Call& call, const std::string& news) {
-  NotifyMembers(call, call.Get("channel_sn"),
-                {.type = NoticeType::kSchedule,
-                 .text = news + call.FindText("SELECT name FROM schedule WHERE id = :schedule_sn"),
-                 .sender = call.asker,
-                 .channel = call.Get("channel_sn"),
-                 .content = call.Get("schedule_sn")});
+// Tickets are also sold to people who aren't members.
+void TellMembers(Call& call, const std::string& news, const std::string& details = "") {
+  const Notice notice{
+      .type = NoticeType::kSchedule,
+      .text = news + call.FindText("SELECT name FROM schedule WHERE id = :schedule_sn") + details,
+      .sender = call.asker,
+      .channel = call.Get("channel_sn"),
+      .content = call.Get("schedule_sn"),
+      .subject = news + call.Get("schedule_sn")};
+  NotifyMembers(call, notice.channel, notice);
+  for (const std::string& uid :
+       call.FindTexts("SELECT uid FROM attendee WHERE schedule_id = :schedule_sn AND uid NOT IN "
+                      "(SELECT uid FROM member WHERE channel_id = :channel_sn "
+                      "AND grant_status = 1)")) {
+    Notify(call, uid, notice);
+  }
 }
 
 void SubmitSchedule(Call& call) {
@@ -204,7 +213,6 @@ void SubmitSchedule(Call& call) {
                                        "WHERE channel.id = :channel_sn"),
                 kNoPayee);
   if (is_new) {
-    CountPublished(call);
     call.SetField("schedule_sn", call.NewId());
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
@@ -222,7 +230,11 @@ void SubmitSchedule(Call& call) {
       "WHERE id = :schedule_sn");
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
   if (is_new) TellMembers(call, "新課程：");
-  if (has_moved) TellMembers(call, "課程改時間了：");
+  if (has_moved) {
+    TellMembers(call, "課程改時間了：",
+                call.FindText("SELECT '，改到 ' || strftime('%Y/%m/%d %H:%M', start_time, "
+                              "'unixepoch', '+8 hours') FROM schedule WHERE id = :schedule_sn"));
+  }
 }
 
 void AnswerStream(Call& call) {
@@ -394,7 +406,8 @@ void SendMaterial(Call& call) {
 constexpr CallEntry kCalls[] = {
     {"getScheduleList", Caller::kSigned, VisitorOf(kChannel).IfGiven(), GetSchedules},
     {"getSchedule", Caller::kSigned, VisitorOf(kClass), GetSchedule},
-    {"submitSchedule", Caller::kSigned, ManagerOf(kClass).OrElse(kChannel), SubmitSchedule},
+    {"submitSchedule", Caller::kSigned, ManagerOf(kClass).OrElse(kChannel).Speaking(),
+     SubmitSchedule},
     {"setScheduleStatus", Caller::kSigned, ManagerOf(kClass), SetStatus},
     {"setLiveStreamStatus", Caller::kSigned, ManagerOf(kClass), SetLiveStream},
     {"setScheduleAudioRoom", Caller::kSigned, ManagerOf(kClass), SetAudioRoom},
@@ -414,9 +427,8 @@ constexpr CallEntry kCalls[] = {
     {"getSignupUsers", Caller::kSigned, ManagerOf(kClass), GetSignupUsers},
     {"getMaterialList", Caller::kSession, ReaderOf(kClass),
      [](Call& call) {
-       call.AnswerList<Material>(
-           "list", PageStatement(call, {"my_material WHERE schedule_id = :schedule_sn", "first_sn",
-                                        "last_sn", "max_count"}));
+       call.AnswerPage<Material>("list", {"my_material WHERE schedule_id = :schedule_sn",
+                                          "first_sn", "last_sn", "max_count"});
      }},
     {"sendMaterial", Caller::kSigned, ManagerOf(kClass), SendMaterial},
     {"removeMaterial", Caller::kSigned, ManagerOf(kMaterial),

@@ -350,6 +350,7 @@ void RelayServer::RelayMessage(Connection& connection, std::string_view message)
   const std::string room = TakeText(&message);
   const auto type = static_cast<RelayType>(TakeByte(&message));
   const std::string request = TakeText(&message);
+  if (!MayRelay(database_, type, room, connection.uid)) return;
   const auto body = ComposeRelay(database_, type, room, connection.uid, request);
   if (!body) return;
   if (type == RelayType::kWatching || type == RelayType::kStoppedWatching) {
@@ -393,7 +394,12 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
            database_.Find(body.audience, {{"subject", body.subject}, {"uid", member}}).Next();
   };
 
-  std::vector<std::string> members = FindMembers(room, IsAboutChats(type));
+  std::vector<std::string> members = database_.FindTexts(
+      "SELECT uid FROM room_member WHERE room_id = :room AND (may_read OR NOT @only_readers) "
+      "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = :speaker)",
+      {{"room", room},
+       {"only_readers", IsAboutChats(type) ? "1" : "0"},
+       {"speaker", body.speaker}});
   if (!body.target_uid.empty() && !std::ranges::count(members, body.target_uid)) {
     members.push_back(body.target_uid);
   }
@@ -408,12 +414,6 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
       connection->waiting += Frame(message + relay);
     }
   }
-}
-
-std::vector<std::string> RelayServer::FindMembers(const std::string& room, bool only_readers) {
-  return database_.FindTexts(
-      "SELECT uid FROM room_member WHERE room_id = :room AND (may_read OR NOT @only_readers)",
-      {{"room", room}, {"only_readers", only_readers ? "1" : "0"}});
 }
 
 // Updates the epoll events that the connection waits for.

@@ -56,7 +56,6 @@ class RelayServer {
   // Sends to the room's members except `from`, which is null for the server's own relays.
   void Deliver(const std::string& room, const std::string& uid, const Connection* from,
                RelayType type, const RelayBody& body, int viewers = 0);
-  std::vector<std::string> FindMembers(const std::string& room, bool only_readers);
   void CountViewer(Connection& viewer, const std::string& room, const std::string& schedule,
                    bool is_watching);
   void Watch(Connection& connection);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <set>
 
 #include "kit/base/documents/json.h"
 #include "kit/base/string_list.h"
@@ -265,6 +266,123 @@ TEST_F(AccessRules, EveryChangeIsMadeOnce) {
       asker.call_key = "";
       if (call == "removeChat" || call == "removePost" || call == "removeTopic") AddWords();
       if (call.starts_with("remove") || call.ends_with("QuizBankList")) AddLessons();
+    }
+  }
+}
+
+TEST_F(AccessRules, NoCallAddsDataWithoutEnd) {
+  constexpr int kCalls = 20;
+  constexpr int64_t kMost = 300'000;  // without an allowance, each would add 600 KB
+  const auto measure = [&] {
+    return std::stoll(
+        server.Query("SELECT (page_count - freelist_count) * page_size "
+                     "FROM pragma_page_count, pragma_freelist_count, pragma_page_size"));
+  };
+  for (const Rule& rule : kRules) {
+    for (const std::string& call : SplitText(rule.calls, ' ')) {
+      if (call.starts_with("get") || call.starts_with("search")) continue;
+      if (call.starts_with("remove") || call.starts_with("del") || call == "leaveChannel") continue;
+      // Most of the allowance is used up.
+      server.Query("UPDATE published SET count = 900000, last_time = unixepoch() WHERE uid = '" +
+                   owner.uid + "'");
+      Fields request = MakeRequest(rule);
+      for (const char* field : {"text", "content", "reason", "join_answer"}) {
+        request.insert(request.begin(), {field, std::string(29'000, 'x')});
+      }
+      const int64_t before = measure();
+      int state = 1;
+      for (int i = 0; i < kCalls && state == 1; ++i) state = StateOf(owner.Call(call, request));
+      EXPECT_LT(measure() - before, kMost) << call;
+    }
+  }
+}
+
+// Nothing that the others could see or hear tells of people who may not speak, whatever they do.
+class WhoMayNotSpeak : public AccessRules {
+ protected:
+  // What somebody else sees of the channel, by call.
+  std::map<std::string, std::string> Look(const TestClient& observer) {
+    std::map<std::string, std::string> seen;
+    for (const Rule& rule : kRules) {
+      for (const std::string& call : SplitText(rule.calls, ' ')) {
+        if (!call.starts_with("get") && call != "searchUsers") continue;
+        DocNode answer = observer.Call(call, MakeRequest(rule));
+        // In other channels, people greet newcomers.
+        std::erase_if(answer.children(), [this](const DocNode& record) {
+          const DocNode* place = record.Find("channel_id");
+          return place && place->value() != channel;
+        });
+        seen[call] = WriteJson(answer);
+      }
+    }
+    return seen;
+  }
+
+  // They hear what a manager says now, and nothing of that person before.
+  void ExpectSilence(const TestClient& silent) {
+    manager.Say(room, /*like*/ 12, "<like><emoji_id>3</emoji_id></like>");
+    for (ChatConnection* listener : {&owners, &holders}) {
+      while (true) {
+        const auto heard = listener->Hear();
+        ASSERT_TRUE(heard);
+        EXPECT_NE(heard->sender, silent.uid) << heard->type << heard->body;
+        if (heard->sender == people[kManager].uid) break;
+      }
+    }
+  }
+
+  void MakeEveryCall(const TestClient& silent, const std::string& mail,
+                     const std::string& exceptions) {
+    for (const Rule& rule : kRules) {
+      for (const std::string& call : SplitText(rule.calls, ' ')) {
+        if (exceptions.find(call) != exceptions.npos) continue;
+        SCOPED_TRACE(call);
+        Fields request = MakeRequest(rule);
+        request.emplace_back("name", "大家快來這裡");
+        request.emplace_back("tag_users", owner.uid);
+        request.emplace_back("email", mail);
+        silent.Call(call, request);
+        ExpectSilence(silent);
+      }
+    }
+  }
+
+  void SendEveryRelay(const TestClient& silent, const std::set<int>& exceptions) {
+    ChatConnection connection(server);
+    ASSERT_TRUE(connection.LogIn(silent));
+    std::string body = "<chat><id>" + own_chat + "</id><method>6</method><emoji_id>1</emoji_id>";
+    for (const auto& [field, id] : ids) body += "<" + field + ">" + id + "</" + field + ">";
+    for (int type = 0; type < 16; ++type) {
+      if (exceptions.contains(type)) continue;
+      SCOPED_TRACE(type);
+      connection.Say(room, type, body + "</chat>");
+      EXPECT_FALSE(connection.Join("none"));  // it has been read by now
+      ExpectSilence(silent);
+    }
+  }
+
+  ChatConnection manager{server}, owners{server}, holders{server};
+  std::string own_chat;
+};
+
+TEST_F(WhoMayNotSpeak, ReachesNobody) {
+  own_chat = TextAt(people[kPaid].Call("sendChat", {{"session_sn", room}, {"text", "嗨"}}),
+                    "chat_info/id");
+  Manage("handleChannelMember", people[kPaid], {"method", "1"});
+  Manage("handleChannelMember", people[kUnpaid], {"method", "3"});
+  ASSERT_TRUE(manager.LogIn(people[kManager]) && owners.LogIn(owner) &&
+              holders.LogIn(people[kTicketHolder]));
+  // Everybody may read, learn, ask to be let in, and go.
+  const std::string kAllowed = "setLastReadChat sendQuizLog joinChannel leaveChannel deleteAccount";
+  const std::set<int> kReading{6, 7, 11};
+  const auto owners_view = Look(owner), holders_view = Look(people[kTicketHolder]);
+  for (const Standing silent : {kPaid, kUnpaid, kBlocked}) {
+    SCOPED_TRACE(kStandingNames[silent]);
+    SendEveryRelay(people[silent], kReading);
+    MakeEveryCall(people[silent], kStandingNames[silent] + std::string("@example.com"), kAllowed);
+    for (const auto& [call, answer] : Look(owner)) EXPECT_EQ(answer, owners_view.at(call)) << call;
+    for (const auto& [call, answer] : Look(people[kTicketHolder])) {
+      EXPECT_EQ(answer, holders_view.at(call)) << call;
     }
   }
 }

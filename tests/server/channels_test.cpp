@@ -204,6 +204,39 @@ TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
   EXPECT_EQ(StateOf(save("新名字", "400")), 942);
 }
 
+// Of what one sender says about one thing, the newest is kept, and only the first is announced.
+TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
+  const auto hear_notices = [](ChatConnection& listener) {
+    int count = 0;
+    while (const auto heard = listener.Hear(300)) count += heard->type == 2;
+    return count;
+  };
+  ChatConnection owners(server), guests(server);
+  ASSERT_TRUE(owners.LogIn(owner) && guests.LogIn(guest));
+  const std::string closed = Create({{"is_public", "0"}});
+  const auto list = [](const TestClient& client) {
+    return TextsOf(client.Call("getNotificationList"), "list", "text");
+  };
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(Join(stranger, closed, "讓我進去"), 1);
+    EXPECT_THAT(list(owner), ElementsAre("想加入「存股小島」"));
+    stranger.Call("leaveChannel", {{"channel_sn", closed}});
+    EXPECT_THAT(list(owner), IsEmpty()) << "gone with the request";
+  }
+  EXPECT_EQ(hear_notices(owners), 1);
+
+  const auto mention = [&](const std::string& text) {
+    owner.Call("sendChat", {{"session_sn", room}, {"text", text}, {"tag_users", guest.uid}});
+  };
+  for (const char* text : {"喂", "在嗎", "回一下"}) mention(text);
+  EXPECT_THAT(list(guest), ElementsAre("回一下"));
+  EXPECT_EQ(hear_notices(guests), 1);
+  guest.Call("blockUser", {{"target_uid", owner.uid}});
+  mention("最後一次");
+  EXPECT_EQ(hear_notices(guests), 0);
+  EXPECT_THAT(list(guest), IsEmpty());
+}
+
 TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {
   const std::string closed = Create({{"is_public", "0"}});
   Join(guest, closed, "想學");

@@ -180,8 +180,7 @@ TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
 
   guest.Call("unblockUser", {{"target_uid", stranger.uid}});
   EXPECT_EQ(see(guest), "buh 3");
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              ElementsAre("buh", "boo"));
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"), ElementsAre("buh"));
 }
 
 TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {

@@ -5,6 +5,7 @@
 
 #include <list>
 
+#include "kit/base/documents/json.h"
 #include "kit/base/random.h"
 #include "tests/server/channel_fixture.h"
 
@@ -88,14 +89,38 @@ TEST_F(Floods, NobodyPublishesWithoutEnd) {
   const Fields text{{"channel_sn", channel}, {"text", "買！"}};
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const std::string album = TextAt(stranger.Call("sendChat", text), "chat_info/id");
+  const Fields picture{{"session_sn", room}, {"text", "又一張"}, {"root_sn", album}};
+  for (int i = 0; i < 100; ++i) EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 1);
   for (const auto& [call, sender] : {std::pair("sendTopic", &guest), {"sendChat", &stranger}}) {
     int state = 1;
     for (int i = 0; i < 5000 && state == 1; ++i) state = StateOf(sender->Call(call, text));
     EXPECT_EQ(state, 10) << call;
     EXPECT_EQ(StateOf(owner.Call(call, text)), 1) << call;
   }
-  const Fields picture{{"session_sn", room}, {"text", "第 200 張"}, {"root_sn", album}};
-  EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 1) << "one message, however many parts";
+  EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 10) << "parts count, too";
+}
+
+TEST_F(Floods, LongListsComeInPagesThatClientsTake) {
+  // 600 chats of 30,000 bytes, each of which is answered as two.
+  server.Query(
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 600) "
+      "INSERT INTO chat SELECT 2000000000 + i, '" +
+      room + "', i, '" + owner.uid +
+      "', unixepoch(), 0, replace(hex(zeroblob(15000)), '0', '\"'), '', '', 0, 0, '', '', '', "
+      "'', 0, 0, '' FROM n; UPDATE room SET last_chat_seq = 600 WHERE id = '" +
+      room + "'");
+  const auto fetch = [&](const Fields& page) {
+    Fields fields{{"session_sn", room}};
+    fields.insert(fields.end(), page.begin(), page.end());
+    const DocNode answer = guest.Call("getChatList", fields);
+    EXPECT_LT(WriteJson(answer).size(), 8.1 * (1 << 20));
+    return TextsOf(answer, "chat_list", "seq");
+  };
+  const std::vector<std::string> newest = fetch({});
+  ASSERT_GT(newest.size(), 100u);
+  EXPECT_EQ(newest.back(), "600");
+  EXPECT_EQ(fetch({{"last_chat_sn", "2000000300"}}).back(), "299");
+  EXPECT_EQ(fetch({{"first_chat_sn", "2000000300"}}).front(), "300");
 }
 
 TEST_F(Floods, OneChannelLeavesTheNotificationsOfOthers) {

@@ -114,20 +114,24 @@ TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
   EXPECT_EQ(TextAt(ended, "vod_url"), "");
 }
 
-TEST_F(Schedules, MembersHearOfAnotherTimeAndOnceThatTheClassHasBegun) {
+TEST_F(Schedules, MembersAndTicketHoldersHearOfAnotherTimeAndOnceThatTheClassHasBegun) {
   const std::string id = Plan();
-  for (const int minutes : {30, 40, 40}) {
+  EXPECT_EQ(SignUp(stranger, id), 1);
+  for (const int minutes : {20, 30, 30}) {
+    const std::string time = ValueText(AddSeconds(LocalTimeNow(), minutes * 60));
     owner.Call("submitSchedule",
-               {{"schedule_sn", id},
-                {"name", "共讀第 5 章"},
-                {"start_time", ValueText(AddSeconds(LocalTimeNow(), minutes * 60))}});
+               {{"schedule_sn", id}, {"name", "共讀第 5 章"}, {"start_time", time}});
   }
   for (int i = 0; i < 2; ++i) {
     owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
   }
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              testing::UnorderedElementsAre("新課程：共讀第 5 章", "課程改時間了：共讀第 5 章",
-                                            "開始上課了：共讀第 5 章"));
+  const auto moved = testing::StartsWith("課程改時間了：共讀第 5 章，改到 20");
+  const std::string begun = "開始上課了：共讀第 5 章";
+  const auto list = [](const TestClient& client) {
+    return TextsOf(client.Call("getNotificationList"), "list", "text");
+  };
+  EXPECT_THAT(list(guest), testing::UnorderedElementsAre("新課程：共讀第 5 章", moved, begun));
+  EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun));
 }
 
 TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
