@@ -146,7 +146,7 @@ bool IsGoodPassword(std::string_view text) {
          has([](int c) { return std::isdigit(c); });
 }
 
-bool IsGoodName(std::string_view name) { return !name.empty() && IsPlainLine(name, 120); }
+bool IsGoodName(std::string_view name) { return !name.empty() && IsName(name); }
 
 void UseLogin(Call& call, int auth_type, const std::string& aid) {
   call.Set("_login_type", std::to_string(auth_type));

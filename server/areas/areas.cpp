@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/base/text_convert.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
@@ -90,6 +91,10 @@ bool IsPlainLine(std::string_view text, size_t max_size) {
   return text.size() <= max_size && std::ranges::none_of(text, [](unsigned char c) {
            return c < ' ' || c == '<' || c == '>';
          });
+}
+
+bool IsName(std::string_view text) {
+  return IsPlainLine(text, 120) && LowerAscii(text).find("quorli") == std::string::npos;
 }
 
 bool IsAddress(std::string_view text) {

@@ -45,6 +45,8 @@ void MakeViews(Database& database);
 
 // Whether the text is one line without tags, of at most `max_size` bytes.
 bool IsPlainLine(std::string_view text, size_t max_size);
+// Whether people and channels may be called so. The program's own name would speak for the program.
+bool IsName(std::string_view text);
 // Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
 
@@ -69,8 +71,8 @@ void NotifyBots(Call& call, BotEvent event);
 // Validates the fields that posts, topics and materials have in common.
 void RequireContent(const Call& call);
 
-// The notice for the target of a manager's action; empty for an unknown method.
-std::string_view GetMemberActionNotice(int64_t method);
+// What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
+std::string FindMemberNotice(Database& database, int64_t method, const Values& member);
 
 // Makes somebody a member of the channels that are open to newcomers.
 void AdmitNewcomer(Call& call, const std::string& uid);
@@ -113,8 +115,8 @@ struct NewChat {
 };
 // Returns the chat's id. Does not check permissions.
 std::string AddChat(Database& database, const NewChat& chat);
-// Posts the channel's welcome message, if it has one, in the owner's name and relays it to the
-// room.
+// Posts the channel's welcome message, if it has one, in the channel's own name and relays it to
+// the room.
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid);
 // Somebody has come or gone: tells those who talk with them in private.
 void TellPartners(Call& call, const std::string& uid, const std::string& channel);

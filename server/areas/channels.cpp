@@ -344,7 +344,7 @@ void SetPersonalInfo(Call& call) {
   const bool is_taken = call.Has(
       "SELECT 1 FROM channel_person WHERE channel_id = :channel_sn AND uid <> asker() "
       "AND lower(name) = lower(trim(:nickname))");
-  Call::Require(IsPlainLine(call.Get("nickname"), 120) && !is_taken, kBadName);
+  Call::Require(IsName(call.Get("nickname")) && !is_taken, kBadName);
   Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
@@ -353,7 +353,7 @@ void SetPersonalInfo(Call& call) {
 
 void SubmitChannel(Call& call) {
   const bool is_new = call.Get("channel_sn").empty();
-  Call::Require(IsPlainLine(call.GetRequired("name"), 120), kBadName);
+  Call::Require(IsName(call.GetRequired("name")), kBadName);
   for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }
@@ -396,20 +396,22 @@ void SubmitChannel(Call& call) {
 
 struct MemberAction {
   const char* change;
-  const char* notice;  // shown to the member
-  bool is_for_owner;   // managers may not do it
+  const char* notice;         // shown to the member
+  const char* result;         // what is true of the member afterwards
+  bool is_for_owner = false;  // managers may not do it
 };
 
 // What managers do with members, by the call's "method".
 constexpr MemberAction kMemberActions[] = {
-    {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", false},
+    {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", "is_muted"},
     {"UPDATE member SET is_muted = 0, nickname = iif(is_proxy, nickname, ''), "
      "avatar = iif(is_proxy, avatar, '')",
-     "你可以在這裡發言了。", false},
-    {"", "你已經不在這個社群裡了。", false},
-    {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", true},
-    {"", "你不再是這裡的管理員。", true},
-    {"UPDATE member SET is_proxy = 1, is_muted = 0", "你現在是這個社群的主持人。", true},
+     "你可以在這裡發言了。", "NOT is_muted"},
+    {"", "你已經不在這個社群裡了。", "grant_status = 3"},
+    {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", "is_proxy", true},
+    {"", "你不再是這裡的管理員。", "NOT is_proxy", true},
+    {"UPDATE member SET is_proxy = 1, is_muted = 0", "你現在是這個社群的主持人。",
+     "uid = (SELECT creator FROM channel WHERE id = channel_id)", true},
 };
 constexpr int kRemove = 3, kEndManagement = 5, kMakeOwner = 6;
 
@@ -483,7 +485,7 @@ void HandleMember(Call& call) {
   DocNode& notice = call.answer.AddChild("notif");
   notice.AddChild("name").set_value(
       call.FindText("SELECT name || '：' FROM channel WHERE id = :channel_sn"));
-  notice.AddChild("text").set_value(GetMemberActionNotice(method));
+  notice.AddChild("text").set_value(action.notice);
 }
 
 // From a deleted account to a manager or the oldest member.
@@ -680,9 +682,12 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-std::string_view GetMemberActionNotice(int64_t method) {
-  return method >= 1 && method <= std::ssize(kMemberActions) ? kMemberActions[method - 1].notice
-                                                             : "";
+std::string FindMemberNotice(Database& database, int64_t method, const Values& member) {
+  if (method < 1 || method > std::ssize(kMemberActions)) return "";
+  const auto& action = kMemberActions[method - 1];
+  const std::string of_member =
+      " FROM member WHERE channel_id = :channel AND uid = :target_uid AND ";
+  return database.Find("SELECT 1" + of_member + action.result, member).Next() ? action.notice : "";
 }
 
 void AdmitNewcomer(Call& call, const std::string& uid) {

@@ -156,7 +156,8 @@ CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
   c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
   iif(c.sender = asker(), c.sending_key, NULL) AS call_key,
-  p.uid AS "sender.uid", p.name AS "sender.name", p.thumbnail AS "sender.thumbnail",
+  coalesce(p.uid, com.id) AS "sender.uid", coalesce(p.name, com.name) AS "sender.name",
+  coalesce(p.thumbnail, com.image) AS "sender.thumbnail",
   q.id AS "reply_chat.id", q.seq AS "reply_chat.seq", q.create_time AS "reply_chat.create_time",
   q.type AS "reply_chat.type", q.text AS "reply_chat.text", q.image AS "reply_chat.image",
   q.content AS "reply_chat.content", q.display_text AS "reply_chat.display_text",
@@ -171,6 +172,7 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   pp.name AS "reply_post.poster.name", pp.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
+LEFT JOIN channel com ON com.id = c.sender
 LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
 LEFT JOIN post ON post.id = c.reply_post_id AND (NOT post.locked OR EXISTS (
@@ -555,7 +557,8 @@ std::string AddChat(Database& database, const NewChat& chat) {
   // A welcome or a forwarded chat is sent without seeing the room: what is unread there stays so.
   database.Change(
       "INSERT INTO seat (room_id, uid, last_read_chat, last_read_seq) "
-      "SELECT id, :sender, :id, last_chat_seq FROM room r WHERE id = :room AND NOT EXISTS ("
+      "SELECT id, :sender, :id, last_chat_seq FROM room r "
+      "WHERE id = :room AND channel_id <> :sender AND NOT EXISTS ("
       "SELECT 1 FROM chat WHERE room_id = r.id AND sender <> :sender AND NOT hidden "
       "AND seq > coalesce("
       "(SELECT last_read_seq FROM seat WHERE room_id = r.id AND uid = :sender), 0) "
@@ -574,18 +577,18 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
       EscapeHtml(call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel"));
   if (text.empty()) return;
   const std::string name = EscapeHtml(call.FindText(
-      "SELECT name FROM channel_person WHERE channel_id = :_channel AND uid = :_newcomer"));
+      "SELECT '「' || substr(replace(replace(name, '「', ''), '」', ''), 1, 20) || '」' "
+      "FROM channel_person WHERE channel_id = :_channel AND uid = :_newcomer"));
   constexpr std::string_view kPlace = "{user}";
   for (size_t at = 0; (at = text.find(kPlace, at)) != std::string::npos; at += name.size()) {
     text.replace(at, kPlace.size(), name);
   }
   const std::string room =
       call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
-  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :_channel");
-  const std::string id = AddChat(call.database, {.room = room, .sender = owner, .text = text});
+  const std::string id = AddChat(call.database, {.room = room, .sender = channel, .text = text});
   DocNode chat("chat_info");
   chat.WriteField("id", id);
-  TellRoom(call, room, owner, RelayType::kChat, chat);
+  TellRoom(call, room, channel, RelayType::kChat, chat);
 }
 
 void TellPartners(Call& call, const std::string& uid, const std::string& channel) {

@@ -365,8 +365,23 @@ const std::vector<InnerList> kVoteLists = {
      "AS user_voted FROM vote_option o WHERE o.event_id = :id ORDER BY o.seq"},
 };
 
+constexpr int kMaxOptions = 50;
+
+void AddOptions(Call& call) {
+  for (int i = 0; i < kMaxOptions; ++i) {
+    const std::string text = call.Get("option" + std::to_string(i + 1));
+    if (text.empty()) return;
+    Call::Require(text.size() <= 1000, kInvalid);
+    call.Set("_option", text);
+    call.Set("_position", std::to_string(i));
+    call.NewId();
+    call.Change("INSERT INTO vote_option VALUES (:_new_id, :event_sn, @_position, :_option)");
+  }
+}
+
+// What people have voted for stays: an existing vote keeps its options, and isn't for a single one
+// any more once somebody has chosen two.
 void SubmitVote(Call& call) {
-  constexpr int kMaxOptions = 50;
   Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty() &&
                     call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
                 kInvalid);
@@ -375,6 +390,7 @@ void SubmitVote(Call& call) {
     call.Change(
         "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
         "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
+    AddOptions(call);
   } else {
     Call::Require(
         call.Has("SELECT 1 FROM vote_event v JOIN standing st USING (channel_id) "
@@ -388,22 +404,9 @@ void SubmitVote(Call& call) {
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
-      "multi_vote = @multi_vote <> 0, notif_status = @notif_status <> 0 WHERE id = :event_sn");
-  // An option that only changes its words keeps its votes.
-  int count = 0;
-  for (; count < kMaxOptions; ++count) {
-    const std::string text = call.Get("option" + std::to_string(count + 1));
-    if (text.empty()) break;
-    Call::Require(text.size() <= 1000, kInvalid);
-    call.Set("_option", text);
-    call.Set("_position", std::to_string(count));
-    call.NewId();
-    call.Change(
-        "INSERT INTO vote_option VALUES (:_new_id, :event_sn, @_position, :_option) "
-        "ON CONFLICT (event_id, seq) DO UPDATE SET text = excluded.text");
-  }
-  call.Set("_count", std::to_string(count));
-  call.Change("DELETE FROM vote_option WHERE event_id = :event_sn AND seq >= @_count");
+      "multi_vote = @multi_vote OR EXISTS (SELECT 1 FROM ballot JOIN vote_option o "
+      "ON o.id = option_id WHERE event_id = :event_sn GROUP BY uid HAVING count(*) > 1), "
+      "notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
   for (const std::string& uid : voters) {
     Notify(call, uid,

@@ -35,6 +35,9 @@ class Composer {
     return rows.Next() ? rows.GetNumber(0) : 0;
   }
   bool Has(std::string_view statement) const { return database_.Find(statement, values_).Next(); }
+  std::string FindNotice(int64_t method) const {
+    return FindMemberNotice(database_, method, values_);
+  }
 
   template <class Record>
   std::optional<DocNode> FindRecord(std::string_view name, std::string_view statement) const {
@@ -136,8 +139,10 @@ std::optional<DocNode> ComposeMember(const Composer& composer) {
                         {"grant_status", grant}};
   std::optional<DocNode> member = composer.FindParts("member", parts);
   if (!member) return std::nullopt;
-  const std::string_view words = GetMemberActionNotice(composer.FindNumber("SELECT @method"));
-  if (!words.empty()) {
+  const int64_t method = composer.FindNumber("SELECT @method");
+  const std::string words = composer.FindNotice(method);
+  if (method > 0 && words.empty()) return std::nullopt;
+  if (method > 0) {
     DocNode& notice = member->AddChild("notif");
     notice.AddChild("name").set_value(
         composer.FindText("SELECT name || '：' FROM channel WHERE id = :channel"));
@@ -231,7 +236,9 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
   DocNode request;
   request.ReadXml(body);
   const Composer composer(database, room, sender, request);
-  if (!composer.Has("SELECT 1 FROM room_member WHERE room_id = :room AND uid = :sender")) {
+  // The server also speaks for the community itself.
+  if (!composer.Has("SELECT 1 FROM room_member WHERE room_id = :room AND uid = :sender "
+                    "UNION ALL SELECT 1 FROM room WHERE id = :room AND channel_id = :sender")) {
     return std::nullopt;
   }
   if (IsForManagers(type) && !composer.Has("SELECT 1 FROM room_member WHERE room_id = :room "

@@ -66,6 +66,7 @@ TEST_F(Channels, NobodyTakesTheNameOfAnother) {
   EXPECT_EQ(rename(owner, "Guest "), 910);
   EXPECT_EQ(rename(owner, "小梅"), 1);
   EXPECT_EQ(rename(owner, "小梅"), 1);
+  EXPECT_EQ(rename(owner, "QUORLI 客服"), 910) << "it would speak for the program";
 }
 
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
@@ -100,7 +101,9 @@ TEST_F(Channels, OnlyNewcomersAreWelcomed) {
   const std::string hall =
       TextAt(owner.Call("getChatSessionList", {{"channel_sn", open}}), "session_list/id");
   const DocNode chats = owner.Call("getChatList", {{"session_sn", hall}, {"max_chats", "50"}});
-  EXPECT_EQ(TextsOf(chats, "chat_list", "text").size(), 1u);
+  EXPECT_THAT(TextsOf(chats, "chat_list", "text"), ElementsAre("「guest」 你好"));
+  EXPECT_EQ(TextAt(chats, "chat_list/sender/uid"), open) << "the community says it, not a person";
+  EXPECT_EQ(TextAt(chats, "chat_list/sender/name"), "晨讀");
 }
 
 TEST_F(Channels, OwnershipPassesOn) {
@@ -133,6 +136,21 @@ TEST_F(Channels, OwnershipPassesOn) {
   EXPECT_EQ(StateOf(guest.Call("submitChannel", {{"channel_sn", channel}, {"name", "新名字"}})), 1);
   EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "舊名字"}})),
             10);
+}
+
+TEST_F(Channels, NobodyIsToldWhatIsNotTrue) {
+  ChatConnection owners(server), guests(server);
+  ASSERT_TRUE(owners.LogIn(owner) && guests.LogIn(guest));
+  for (const char* method : {"6", "4", "3", "1"}) {
+    owners.Say(room, 9,
+               "<member><target_uid>" + guest.uid + "</target_uid><method>" + method +
+                   "</method></member>");
+  }
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  const auto heard = guests.Hear();
+  ASSERT_TRUE(heard);
+  EXPECT_THAT(heard->body, HasSubstr("<method>4</method>"));
 }
 
 TEST_F(Channels, WhoInheritsAChannelIsTold) {

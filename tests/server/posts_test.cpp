@@ -170,13 +170,11 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
                                  {"event_sn", id},
                                  {"name", "下週讀什麼？"},
                                  {"expired_time", "2020/1/1 0:0:0"},
-                                 {"option1", "第 5 章"},
-                                 {"option2", "第 6 章（上）"}});
+                                 {"option1", "不讀了"}});
   EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 6) << "it is over";
-  EXPECT_THAT(
-      TextsOf(*guest.Call("getVoteEventList", {{"event_sn", id}}).Find("list"), "options", "votes"),
-      ElementsAre("0", "1"))
-      << "other words for the same option";
+  const DocNode changed = guest.Call("getVoteEventList", {{"event_sn", id}});
+  EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "text"), ElementsAre("第 5 章", "第 6 章"));
+  EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "votes"), ElementsAre("0", "1"));
 }
 
 TEST_F(Posts, WhatIsKeptStays) {

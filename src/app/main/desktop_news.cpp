@@ -83,7 +83,10 @@ std::string DescribeNews(const RefPtr<ChatSession>& room, int known_unread) {
   const RefPtr<RoomItem> item = MakeRoomItem(room, /*is_among_all=*/true);
   if (!item || !item->channel->notif_status || item->CountUnread() == 0) return "";
   const int count = room->unread_count - known_unread;
-  const std::string name = MakeLine(item->title);
+  const auto kind = item->IsWithPerson() ? Text::NamedMember
+                    : item->IsClass()    ? Text::NamedClass
+                                         : Text::NamedCommunity;
+  const std::string name = GetText(kind, MakeLine(item->title));
   return (count == 1 ? name : GetText(Text::NewMessagesInRoom, name, count)) + "\n" +
          MakeLine(item->GetLastText());
 }
@@ -215,7 +218,13 @@ void DesktopNews::FollowNotifications() {
   if (notifications_.empty()) return Show(kNotifications, "");
   const Notification& newest =
       **std::ranges::max_element(notifications_, {}, [](const auto& one) { return one->id; });
-  const std::string name = MakeLine(newest.name);
+  // Without a sender, the program itself says it.
+  std::string name = MakeLine(newest.name);
+  if (newest.IsFromPerson() && !newest.sender_id.empty()) {
+    name = GetText(Text::NamedMember, name);
+  } else if (!newest.IsFromPerson() && !newest.channel_id.empty()) {
+    name = GetText(Text::NamedCommunity, name);
+  }
   const std::string text = MakeLine(newest.text);
   const int count = static_cast<int>(notifications_.size());
   Show(kNotifications, count == 1

@@ -139,16 +139,16 @@ class DesktopNewsTest : public ScreenTest {
 TEST_F(DesktopNewsTest, EachRoomHasOneThatGoesWhenItWasRead) {
   window_.is_active = false;
   HearChat(6, "hello");
-  Expect({"Island: hello"});
+  Expect({"社群「Island」: hello"});
   HearChat(7, "is anybody");
   HearChat(8, "here?");
-  Expect({"Island（3 則新訊息）: here?"});
+  Expect({"社群「Island」（3 則新訊息）: here?"});
   EXPECT_EQ(desktop_.history().size(), 2u);
   EXPECT_EQ(window_.calls_for_attention, 1);
   ReadElsewhere(8);
   Expect({});
   HearChat(9, "again");
-  Expect({"Island: again"});
+  Expect({"社群「Island」: again"});
   Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>109</chat_sn></chat>");
   Expect({});
 }
@@ -169,15 +169,15 @@ TEST_F(DesktopNewsTest, SomeNewsIsNone) {
 
 TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
   HearChat(6, "hello");
-  Expect({"Island: hello"});
-  Click("Island");
+  Expect({"社群「Island」: hello"});
+  Click("社群「Island」");
   ASSERT_TRUE(GetOpenRoom());
   EXPECT_EQ(GetOpenRoom()->session()->id, "20");
   HearChat(7, "you are here");
   Expect({});
   window_.is_active = false;
   HearChat(8, "and now?");
-  Expect({"Island: and now?"});
+  Expect({"社群「Island」: and now?"});
 }
 
 TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
@@ -190,8 +190,8 @@ TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
   form.SlideOutTo(MakeChild<TestPage>(form));
   stage_.Wait(1);
   HearChat(6, "hello");
-  Expect({"Island: hello"});
-  Click("Island");
+  Expect({"社群「Island」: hello"});
+  Click("社群「Island」");
   EXPECT_FALSE(GetOpenRoom());
   EXPECT_EQ(ReadMessage(), GetText(Text::AskDiscardInput));
   stage_.Wait(1);
@@ -200,26 +200,26 @@ TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
 
 TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
   AnswerNotifications(R"({"id":"500","type":1,"name":"old","text":"news"},
-      {"id":"501","type":1,"channel_id":"10","name":"Books","text":"You are in"})");
+      {"id":"501","type":1,"channel_id":"10","sender_id":"8","name":"Mei","text":"You are in"})");
   AnswerRooms(R"(,{"id":"22","channel_id":"10","type":0,"last_chat_seq":4,"last_read_seq":2,
       "unread_count":2,"last_chat_text":"welcome"})");
-  Expect({"Island（2 則新訊息）: welcome", "Books: You are in"});
-  Click("Books");
+  Expect({"社群「Island」（2 則新訊息）: welcome", "成員「Mei」: You are in"});
+  Click("成員「Mei」");
   EXPECT_TRUE(GetOpenRoom() && GetOpenRoom()->is_board());
   server_.Answer("setNotificationStatus");
   DrainMainThreadWork();
-  Expect({"Island（2 則新訊息）: welcome"});
+  Expect({"社群「Island」（2 則新訊息）: welcome"});
 }
 
 TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
-  AnswerNotifications(R"({"id":"501","type":16,"channel_id":"11","content_id":"102","name":"Mei",
+  AnswerNotifications(R"({"id":"501","type":16,"channel_id":"11","content_id":"102","name":"Quiet",
       "text":"@you"})");
   HearChat(2, "@you", "21");
-  Expect({"Mei: @you"});
-  AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"106","name":"Mei",
+  Expect({"社群「Quiet」: @you"});
+  AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"106","name":"Island",
       "text":"@you here"})");
   HearChat(6, "@you here");
-  Expect({"Island: @you here"});
+  Expect({"社群「Island」: @you here"});
 }
 
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {

@@ -235,7 +235,7 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
     return !store.users.empty();
   };
   ASSERT_TRUE(client.WaitUntil(has_joined));
-  EXPECT_TRUE(WaitForText(client, *room, "歡迎 mei"));
+  EXPECT_TRUE(WaitForText(client, *room, "歡迎 「mei」"));
   EXPECT_TRUE(WaitForText(client, *room, "我來了"));
   const std::string member = store.users.At(0)->uid;
   EXPECT_TRUE(client.Do(kHandleChannelMemberAnswered, [&] {

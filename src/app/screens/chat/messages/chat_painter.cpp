@@ -165,7 +165,8 @@ std::vector<MessageArea> ChatPainter::GetAreas(MessageItem& item, const Rect& pl
     return {{{place.left, bubble.top, place.right, bubble.bottom}, {row, kSendState}}};
   }
   std::vector<MessageArea> areas;
-  if (!item.is_own) {
+  // The community itself, which greets newcomers, is nobody to talk with.
+  if (!item.is_own && item.record.author().uid != item.record.channel_id()) {
     const int shift = bubble.top - text_->top();
     areas.push_back({photo_->bounds().MovedBy(0, shift), {row, kPhoto}});
     name_->canvas().SetFont(name_->font());
