@@ -56,7 +56,12 @@ std::string ApiParam::ToText() const {
 bool ApiParam::AddTo(HTTPRequest& request) const {
   if (kind_ != Kind::kText && value_.empty()) return true;
   if (kind_ == Kind::kPicture) return AddPicture(request, name_, value_);
-  request.SetParam(name_, value_);
+  // Copied texts may hold control characters, which servers refuse.
+  std::string text = value_;
+  std::erase_if(text, [](unsigned char c) {
+    return (c < ' ' && c != '\n' && c != '\r' && c != '\t') || c == 0x7F;
+  });
+  request.SetParam(name_, text);
   return true;
 }
 

@@ -16,6 +16,9 @@ namespace {
 
 using enum UIEventId;
 
+// Servers leave out the end of answers that would be much longer.
+constexpr size_t kLongAnswer = 4 << 20;
+
 // Removes the posts from `first_id` to `last_id` that the answer lacks.
 void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string& first_id,
                         const std::string& last_id) {
@@ -72,8 +75,15 @@ CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& que
                         {"bookmarked", query.bookmarked},
                         ApiParam::IfAny("filter", query.filter)},
                        [=, &store, &list, owner = RefPtr(channel)](Answer& answer) {
+                         std::string last_id;
+                         for (const DocNode& node : answer.node.children()) {
+                           if (node.name() == "post_list") node.ReadField("id", last_id);
+                         }
+                         const bool has_rest = asks_for_all_since && last_id > page.first_id &&
+                                               answer.request->reply.size() > kLongAnswer;
                          if (asks_for_all_since) {
-                           RemoveMissingPosts(list, answer.node, page.first_id, newest_id);
+                           RemoveMissingPosts(list, answer.node, page.first_id,
+                                              has_rest ? last_id : newest_id);
                          }
                          store.ShareKnownPosts(list, answer.node);
                          list.MergeFromNode(answer.node, "post_list", keep);
@@ -81,6 +91,11 @@ CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& que
                          for (const RefPtr<Post>& post : list)
                            post->blocked = store.IsBlocked(*post);
                          if (owner) store.outbox().TakeOutArrived(OutboxAddress::OfBoard(*owner));
+                         if (has_rest) {
+                           PostQuery rest = query;
+                           rest.page.first_id = last_id;
+                           getPostList(store, owner.get(), rest);
+                         }
                        });
 }
 

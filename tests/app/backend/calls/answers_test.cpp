@@ -178,6 +178,19 @@ TEST_F(AnswersTest, PostsFollowTheQuestion) {
   EXPECT_EQ(channel()->pinned_post_id, "");
 }
 
+TEST_F(AnswersTest, WhatALongAnswerLeavesOutIsFetched) {
+  getPostList(*store_, channel().get(), {});
+  server_.Answer("getPostList", R"("post_list":[{"id":"1"},{"id":"2"},{"id":"3"}])");
+  getPostList(*store_, channel().get(), {.page = {.max_count = 0, .first_id = "1"}});
+  server_.Answer("getPostList", R"("post_list":[{"id":"1"},{"id":"2","text":")" +
+                                    std::string(5 << 20, 'x') + "\"}]");
+  EXPECT_EQ(channel()->post_list.size(), 3u) << "the third one may still be there";
+  EXPECT_EQ(*server_.Find("getPostList")->GetParam("first_post_sn"), "2");
+  server_.Answer("getPostList", R"("post_list":[{"id":"2"}])");
+  EXPECT_EQ(channel()->post_list.size(), 2u);
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+}
+
 TEST_F(AnswersTest, APostIsOneRecordInAllLists) {
   const auto ask = [&](Channel* board, const PostQuery& query = {}) {
     getPostList(*store_, board, query);
