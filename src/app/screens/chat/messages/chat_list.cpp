@@ -33,6 +33,7 @@ void ChatList::Open(RefPtr<ChatSession> session) {
   SeekStart(read_before_.has_value());
   chat_painter().counts_readers = session_ && session_->type != SessionType::kOwnerRoom;
   Refresh();
+  ends_at_newest_ = !LacksNewer();
 }
 
 void ChatList::TakeNewMessages() {
@@ -46,6 +47,7 @@ void ChatList::TakeNewMessages() {
 void ChatList::ListAround(const std::string& id) {
   place_ = id;
   Refresh();
+  ends_at_newest_ = !LacksNewer();
 }
 
 void ChatList::WaitFor(const std::string& id) {
@@ -57,7 +59,7 @@ void ChatList::WaitFor(const std::string& id) {
 void ChatList::DropOutOfView() {
   const MessageItem* const last = GetLastInView();
   session_->DropOthers(last ? GetItemsInView().front().record->id : kEndOfRoom,
-                       last ? last->GetLastId() : kEndOfRoom);
+                       last && !FollowsEnd() ? last->GetLastId() : kEndOfRoom);
   Refresh();
 }
 
@@ -117,8 +119,9 @@ void ChatList::AddChats() {
     Add(chat);
     last_chat_ = chat;
   }
+  // News that are still to be fetched don't keep the list from following them.
+  if (!last_chat_ || last_chat_->id != place_) ends_at_newest_ = !LacksNewer();
   if (last_chat_) place_ = last_chat_->id;
-  ends_at_newest_ = !LacksNewer();
   AddOutgoing(OutboxAddress::Of(*session_));
 }
 

@@ -135,6 +135,25 @@ TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
   EXPECT_EQ(room_->unread_count, 0);
 }
 
+// Messages may have been recalled unheard, so those in view are fetched again and the others
+// dropped.
+TEST_F(LongRoomTest, StaysWhereItIsWhenTheLineWasLost) {
+  for (const int read : {700, 1000}) {
+    OpenRoom(read);
+    const int first = GetFirstInView();
+    const RefPtr<Chat> recalled = room_->FindChat(GetId(first + 1));
+    recalled->text = "我說錯了";
+    room_->chat_list.is_outdated = true;
+    said_ = ++room_->last_chat_seq;
+    chat_.manager().PostEvent(UIEventId::kChatSessionListAnswered, 1);
+    Wait(1);
+    EXPECT_EQ(recalled->text, "你好");
+    EXPECT_TRUE(IsInView(first + 1));
+    EXPECT_EQ(IsInView(said_), read == 1000);
+    Leave();
+  }
+}
+
 // A line may have been lost for long, or the user may be elsewhere.
 TEST_F(LongRoomTest, DoesNotFollowNewsPastWhatWasSeen) {
   OpenRoom(1000);
