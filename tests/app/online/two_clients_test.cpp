@@ -297,7 +297,8 @@ TEST(TwoClientsTest, GoesOnWhenTheServerIsBack) {
   const auto send = [&] { return bool(sendChat(client.store, nullptr, room.get(), draft)); };
 
   server.Stop(SIGKILL);
-  EXPECT_EQ(client.Ask(kSendChatAnswered, send).value, 0);
+  // It has failed, or is in doubt when a line in between has taken it.
+  EXPECT_LE(client.Ask(kSendChatAnswered, send).value, 0);
   EXPECT_EQ(
       client
           .Ask(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); })
