@@ -39,8 +39,10 @@ void TakeSentChat(GameCenter& store, Answer& answer) {
     session->AddChat(chat);
   }
 
-  if (answer.is_repeated) getChatList(store, *session, {});  // it may have been removed since
-
+  if (answer.is_repeated) {
+    store.outbox().TakeOutArrived(OutboxAddress::Of(*session));
+    getChatList(store, *session, {});  // the chat may have been removed since
+  }
   store.RelayChat(session->id, *chat);
   // A chat may be forwarded to a room that its sender hasn't looked into.
   if (session->unread_count == 0) session->MarkReadUpTo(chat->id);

@@ -50,6 +50,9 @@ CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Mater
                      material->sender = store.UpdateOwnEntry();
                      answer.data = material->id;
                      answer.node.ReadField("total_count", known->material_count);
+                     if (answer.is_repeated) {
+                       store.outbox().TakeOutArrived(OutboxAddress::OfMaterials(*known));
+                     }
                    });
 }
 

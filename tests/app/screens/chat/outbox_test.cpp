@@ -9,6 +9,7 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
+#include "kit/base/clock.h"
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
 #include "tests/app/screens/chat/chat_fixture.h"
@@ -133,6 +134,31 @@ TEST_F(OutboxTest, TakesOutWhatHasArrivedWithoutAnAnswer) {
       EXPECT_THAT(outbox_.GetMessages(board), SizeIs(has_arrived ? 0 : 1));
     }
   }
+}
+
+// The user has been told by then that the message wasn't sent.
+TEST_F(OutboxTest, TakesOutAMessageWhoseAnswerComesLate) {
+  int64_t now = ClockMilliseconds();
+  const auto wait = [&](int seconds) {
+    SetClockForTest(now += seconds * 1000);
+    store_.Update(0);
+  };
+  wait(0);
+  server_.idempotency = "first";
+  getChatList(store_, *room_, {});
+  Answer("getChatList");
+  Send(room_address_, "早安");
+  const std::string name = GetName("sendChat");
+  for (server_.Fail("sendChat"); !outbox_.GetMessages(room_address_)[0]->HasFailed();) {
+    wait(5);
+    server_.Fail("sendChat");
+  }
+  wait(15);
+  server_.idempotency = "repeated";
+  Answer("sendChat", R"("chat_info":)" + MakeOwn(9, "早安", name));
+  EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
+  EXPECT_NE(room_->FindChat(GetId(9)), nullptr);
+  ReleaseClockForTest();
 }
 
 TEST_F(OutboxTest, SendsAgainUnderTheSameNameUnlessItWasRefused) {
