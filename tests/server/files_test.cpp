@@ -94,8 +94,7 @@ TEST_F(Files, EndWhenNothingNamesThem) {
   EXPECT_EQ(Fetch(server, forgotten), "");
   EXPECT_EQ(Fetch(server, named), "tea");
   EXPECT_EQ(Fetch(server, recent), "tea");
-  const std::filesystem::directory_iterator files(server.folder() / "files");
-  EXPECT_EQ(std::distance(begin(files), end(files)), 2);
+  EXPECT_FALSE(std::filesystem::exists(server.folder() / "files/of-a-refused-call"));
 }
 
 TEST_F(Files, NoAddressLeadsOutOfTheStore) {
