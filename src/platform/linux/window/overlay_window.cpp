@@ -47,6 +47,22 @@ Rect GetWorkArea() {
   return area;
 }
 
+// Without characters that nobody sees, or that order others.
+std::string AsOneLine(const std::string& text) {
+  std::string line;
+  char* const valid = g_utf8_make_valid(text.c_str(), -1);
+  for (const char* c = valid; *c; c = g_utf8_next_char(c)) {
+    const gunichar character = g_utf8_get_char(c);
+    if (g_unichar_isgraph(character) && !g_unichar_isspace(character)) {
+      line.append(c, g_utf8_next_char(c) - c);
+    } else if (!line.empty() && !line.ends_with(' ')) {
+      line += ' ';
+    }
+  }
+  g_free(valid);
+  return line;
+}
+
 // The action may destroy the window that holds it.
 void Run(std::function<void()> action) {
   if (action) action();
@@ -145,9 +161,12 @@ void OverlayWindow::SetContent(GtkWidget* content) {
   gtk_widget_show(content);
 }
 
+// It may come from anybody, and begins with what the program says itself.
 void OverlayWindow::SetTitle(const std::string& title) {
-  gtk_label_set_text(GTK_LABEL(title_), title.c_str());
-  gtk_window_set_title(GTK_WINDOW(window_), title.c_str());
+  constexpr const char* kLeftToRight = "\u200E";
+  const std::string line = AsOneLine(title);
+  gtk_label_set_text(GTK_LABEL(title_), (kLeftToRight + line).c_str());
+  gtk_window_set_title(GTK_WINDOW(window_), line.c_str());
 }
 
 void OverlayWindow::Offer(const std::string& caption, std::function<void()> action) {

@@ -10,6 +10,8 @@
 #include <thread>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/trusted_certificates.h"
@@ -17,6 +19,7 @@
 #include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/web_site.h"
 #include "tests/support/event_recorder.h"
+#include "tests/support/paths.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -211,6 +214,28 @@ TEST_F(WebViewDialogTest, APageOffersOneFileForEachClick) {
   EXPECT_EQ(offers.size(), 1u);
   EXPECT_TRUE(ClickUntil(300, 500, [&] { return offers.size() == 2; }));
   RemoveServices();
+}
+
+TEST_F(WebViewDialogTest, NoPageKeepsItsUser) {
+  const FileDirectoryScope texts(TextTableFile());
+  ASSERT_TRUE(LoadStringPresets());
+  std::string lines;
+  for (int i = 0; i < 100; ++i) lines += "&#8233;";
+  site_.Add("/page", "<title>a" + lines +
+                         "b</title><script>onbeforeunload = () => 'stay';"
+                         " setInterval(() => { alert(1); fetch('/said'); }, 50)</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  const std::string title = site_.Address("").substr(7) + " · a b";
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == title; })) << GetShownTitle();
+  const int right = session_.form().GetClientRect().width();
+  const Point close{right / 2, 507};
+  EXPECT_TRUE(ClickUntil(close.x, close.y, [&] { return site_.CountVisits("/said") == 1; }));
+  // The second alert brings a button beside the one that closes the page.
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
+  Click(right - 100, 140);
+  EXPECT_TRUE(ClickUntil(close.x, close.y, [&] { return site_.CountVisits("/said") > 5; }));
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(ClickUntil(right - 30, 140, [&] { return GetShownTitle() != title; }));
 }
 
 TEST_F(WebViewDialogTest, NoPagePassesForAnotherPlace) {
