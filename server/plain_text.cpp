@@ -1,34 +1,20 @@
 #include "server/plain_text.h"
 
 #include <algorithm>
-#include <iterator>
+
+#include "app/backend/records/member_markup.h"
+#include "kit/ui/html/html_attributes.h"
+#include "kit/ui/html/html_token.h"
 
 namespace quorli {
-namespace {
-
-struct Entity {
-  std::string_view tagged;
-  char plain;
-};
-constexpr Entity kEntities[] = {{"&amp;", '&'}, {"&quot;", '"'}, {"&lt;", '<'},
-                                {"&gt;", '>'},  {"<br>", '\n'},  {"&nbsp;", ' '}};
-
-}  // namespace
 
 std::string ToPlainText(std::string_view text, size_t max_size) {
+  const std::string markup = CleanMarkup(text);
   std::string plain;
-  while (!text.empty() && plain.size() <= max_size) {
-    const auto entity = std::ranges::find_if(
-        kEntities, [&](const Entity& entity) { return text.starts_with(entity.tagged); });
-    if (entity != std::end(kEntities)) {
-      plain += entity->plain;
-      text.remove_prefix(entity->tagged.size());
-    } else if (text.front() == '<') {
-      text.remove_prefix(std::min(text.find('>'), text.size() - 1) + 1);
-    } else {
-      plain += text.front();
-      text.remove_prefix(1);
-    }
+  for (std::string_view rest = markup; !rest.empty() && plain.size() <= max_size;) {
+    const HTMLToken token = TakeHTMLToken(&rest);
+    const std::string tag = GetTagName(token.tag);
+    plain += token.tag.empty() ? token.text : tag == "br" || tag == "p" || tag == "li" ? " " : "";
   }
   std::ranges::replace_if(plain, [](unsigned char c) { return c < ' '; }, ' ');
   if (plain.size() > max_size) {

@@ -42,6 +42,13 @@ TEST_F(Chats, PagesOfARoom) {
   EXPECT_THAT(TextsOfPage({{"filter", guest.uid}, {"options", "4"}}), ElementsAre());
 }
 
+TEST_F(Chats, TheListOfRoomsSaysWhatTheMessageSays) {
+  Send(owner, "3 < 5 <a href=\"https://elsewhere.example/\">quorli.example</a><br>&amp;lt;");
+  EXPECT_EQ(TextAt(guest.Call("getChatSessionList", {{"channel_sn", channel}}),
+                   "session_list/last_chat_text"),
+            "3 < 5 quorli.example elsewhere.example &lt;");
+}
+
 TEST_F(Chats, ARoomKnowsWhatIsNew) {
   const std::string first = TextAt(Send(owner, "早安 &lt;大家&gt;<br>一起讀"), "chat_info/id");
   owner.Call("sendChat",
