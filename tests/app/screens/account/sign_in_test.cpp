@@ -217,7 +217,7 @@ TEST_F(SignInTest, ANewcomerProvesAPhoneNumberAndIsIn) {
   ASSERT_TRUE(Sees("AboutUI"));
   Do("key=enter");
   stage_.Wait(1);
-  for (const char* step : {"type=me@example.com", "key=tab", "type=secret12", "key=enter",
+  for (const char* step : {"type=me@example.com", "key=enter", "type=secret12", "key=enter",
                            "type=secret12", "key=enter"}) {
     Do(step);
   }
