@@ -18,6 +18,7 @@
 #include "app/backend/records/post_fields.h"
 #include "app/backend/records/quiz_fields.h"
 #include "app/backend/records/schedule_fields.h"
+#include "app/backend/refusals.h"
 #include "platform/service.h"
 
 namespace quorli {
@@ -101,7 +102,14 @@ CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
       opened, draft,
       [&] { return searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true); },
       [&store](const std::string& id) { return store.channels.FindById(id); },
-      [&store](const Channel& channel) { return submitChannel(store, channel); });
+      [&store](const Channel& channel) {
+        const bool is_new = channel.id.empty();
+        if (is_new || store.channels.FindById(channel.id)) return submitChannel(store, channel);
+        // Whoever was removed may be back when the call arrives. It would bring back old values.
+        const CallHandle gone = CallHandle::Begin();
+        gone.Finish({static_cast<int64_t>(CommonRefusal::kGone)});
+        return gone;
+      });
 }
 
 CallHandle SaveChanges(const Schedule& opened, const Schedule& draft) {

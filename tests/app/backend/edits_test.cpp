@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/backend/calls/post_calls.h"
+#include "app/backend/refusals.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/string_list.h"
 #include "tests/app/backend/store_fixture.h"
@@ -154,6 +155,20 @@ TEST_P(EditsTest, KeepWhatOthersHaveChanged) {
     const std::string* const sent = request->GetParam(param.substr(0, end));
     EXPECT_EQ(sent ? *sent : "none", value) << param;
   }
+}
+
+// They may be let in again before a late call arrives.
+TEST_F(StoreTest, WhoWasRemovedFromAChannelSavesNothingThere) {
+  SignIn();
+  const Channel opened = Opened<Channel>(R"({"id":"c","name":"old"})");
+  bool is_gone = false;
+  SaveChanges(opened, opened).Then([&](const Reply& reply) {
+    is_gone = reply.Is(CommonRefusal::kGone);
+  });
+  server_.Answer("searchChannels");
+  DrainMainThreadWork();
+  EXPECT_TRUE(is_gone);
+  EXPECT_EQ(server_.Find("submitChannel"), nullptr);
 }
 
 INSTANTIATE_TEST_SUITE_P(Calls, EditsTest, testing::ValuesIn(Edits()),
