@@ -8,6 +8,7 @@
 #include "app/screens/chat/session/jump_buttons.h"
 #include "app/screens/chat/session/member_menu.h"
 #include "app/screens/chat/session/message_menu.h"
+#include "app/screens/chat/session/message_snapshot.h"
 #include "app/screens/chat/session/message_taps.h"
 #include "app/screens/chat/session/picture_viewer.h"
 #include "app/screens/chat/session/pinned_bar.h"
@@ -67,6 +68,7 @@ void AddSessionParts(ChatSessionUI& screen) {
   screen.AddPart<RoomStudyCards>();
   screen.AddPart<MessageMenu>();
   screen.AddPart<PictureViewer>();
+  screen.AddPart<MessageSnapshot>();
   screen.AddPart<RoomStocks>();
   screen.AddPart<MessageTaps>();
 }

@@ -29,6 +29,12 @@ bool HasMenu(MessagePart part) {
          part == kMenuMark;
 }
 
+// A picture is pressed for its own sake, unless a text goes with it.
+bool ConcernsAllParts(const MessageHit& hit) {
+  const MessageRecord& record = hit.GetPressed()->record;
+  return record.post || hit.part == MessagePart::kMenuMark || !record->text.empty();
+}
+
 ClipboardMenuUI::Actions GetUnsentActions(const RefPtr<OutgoingMessage>& unsent) {
   ClipboardMenuUI::Actions actions;
   actions[kCancelSending] = [unsent] { GetGameCenter()->outbox().Cancel(*unsent); };
@@ -99,8 +105,9 @@ void MessageMenu::AddContentActions(const MessageHit& hit, Actions& actions) {
   if (hit.part == MessagePart::kPicture && record->type == ContentType::kPicture) {
     actions[kCopy] = [=, this] { CopyPicture(*pressed); };
   }
-  const bool keeps_all = record.post || hit.part == MessagePart::kMenuMark || !record->text.empty();
-  if (hit.part != MessagePart::kSticker) actions[kKeep] = [=, this] { Keep(record, keeps_all); };
+  if (hit.part != MessagePart::kSticker) {
+    actions[kKeep] = [=, this] { Keep(record, ConcernsAllParts(hit)); };
+  }
   if (pressed->CanSaveMedia()) actions[kDownload] = [=, this] { Download(*pressed); };
 }
 
@@ -121,7 +128,9 @@ void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
       getVoteEventList(*GetGameCenter(), screen_.channel().get(), id, 1);
     };
   } else {
-    actions[kForward] = [=, this] { channel_picker_.Forward(MakeCopier(*item)); };
+    actions[kForward] = [=, this] {
+      channel_picker_.Forward(MakeCopier(*hit.GetPressed(), ConcernsAllParts(hit)));
+    };
   }
   if (item->is_own || hit.part == MessagePart::kSticker) return;
   actions[kReport] = [=, this] { Report(item->record); };
@@ -188,10 +197,10 @@ void MessageMenu::AwaitChange(const CallHandle& call, ScreenText done) {
 }
 
 // The copy of a link gets a preview of its own.
-ChannelPicker::MakeMessage MessageMenu::MakeCopier(const MessageItem& item) {
+ChannelPicker::MakeMessage MessageMenu::MakeCopier(const MessageItem& item, bool with_parts) {
   std::vector<MessageRecord> records{item.record};
   for (const RefPtr<MessageItem>& part : item.parts) {
-    if (part.get() != item.GetLinkPreview()) records.push_back(part->record);
+    if (with_parts && part.get() != item.GetLinkPreview()) records.push_back(part->record);
   }
   return [records](const OutboxAddress& address) {
     std::vector<OutboxEntry> entries;

@@ -22,8 +22,8 @@ class MessageMenu final : public SessionPart {
   void Delete(const MessageRecord& record, ScreenText question);
   void Hide(const MessageRecord& record, ScreenText question);
   void Report(const MessageRecord& record);
-  // Makes copies of the message with all its pictures, for ChannelPicker.
-  static ChannelPicker::MakeMessage MakeCopier(const MessageItem& item);
+  // Makes copies of the message, for ChannelPicker. Its parts are its further pictures.
+  static ChannelPicker::MakeMessage MakeCopier(const MessageItem& item, bool with_parts = true);
   ChannelPicker& channel_picker() { return channel_picker_; }
 
   bool OnTap(const MessageHit& hit) override;

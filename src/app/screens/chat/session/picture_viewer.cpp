@@ -2,14 +2,10 @@
 
 #include <algorithm>
 
-#include "app/core/snapshot.h"
-#include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/conversation.h"
-#include "app/screens/chat/session/jump_buttons.h"
 #include "app/screens/photo/edit_photo_ui.h"
-#include "kit/base/clipboard.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -22,14 +18,9 @@ bool HasPage(const MessageItem& item) {
 }  // namespace
 
 PictureViewer::PictureViewer(ChatSessionUI& screen) : SessionPart(screen), editor_(screen) {
-  screen.Listen(UIEventId::kSnapshotWritten,
-                [this](const UIEvent& event) { OnSnapshotWritten(event); });
   screen.Listen(UIEventId::kChatListChanged, [this] { DropRemoved(); });
   screen.EachFrame([this](float) { GoOnBeforeFirstPage(); });
-  screen.WhenHidden([this] { Reset(); });
 }
-
-// --- Viewing ---
 
 // A film that was tapped plays at once.
 bool PictureViewer::OnTap(const MessageHit& hit) {
@@ -105,54 +96,6 @@ void PictureViewer::ShowFile(const std::string& file, const std::string& title) 
   editor_->SetImage(file, title);
   editor_->SetTool(PhotoTool::kView);
   screen_.ShowDialog(*editor_);
-}
-
-// --- Snapshots ---
-
-void PictureViewer::AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) {
-  if (!hit.item->record.chat || hit.item->IsVote()) return;
-  actions[ClipboardMenuUI::kSnapshot] = [this, item = hit.item] { TakeSnapshot(*item); };
-}
-
-void PictureViewer::TakeSnapshot(const MessageItem& item) {
-  const Rect& list = screen_.Require("ItemPanel")->bounds();
-  const Rect place = screen_.list().GetPlace(item);
-  snapshot_rows_ = {std::clamp(place.top - list.top, 0, list.height()),
-                    std::clamp(place.bottom - list.top, 0, list.height())};
-  screen_.list().Mark(nullptr);
-  screen_.FindPart<JumpButtons>()->SetHidden(true);
-  AppRequestSnapshot(list);
-}
-
-void PictureViewer::Reset() {
-  snapshot_rows_.reset();
-  screen_.FindPart<JumpButtons>()->SetHidden(false);
-}
-
-void PictureViewer::OnSnapshotWritten(const UIEvent& event) {
-  if (!snapshot_rows_) return;
-  const auto [first, last] = *snapshot_rows_;
-  Reset();
-  if (event.value != 1) return screen_.ShowNotice(Text::NotDone);
-  editor_->SetImage(*event.Data<std::string>(), GetText(Text::SnapshotTitle));
-  editor_->SetTool(PhotoTool::kCrop);
-  editor_->SetCropRows(first, last);
-  screen_.ShowDialog(*editor_, [this] { OfferSnapshot(editor_->result_path()); });
-}
-
-void PictureViewer::OfferSnapshot(const std::string& file) {
-  const auto copy = [this, file] {
-    Clipboard* const clipboard = GetClipboard();
-    if (clipboard && clipboard->SetBitmap(file)) screen_.ShowNotice(Text::Copied);
-  };
-  const auto send = [this, file] {
-    screen_.ShareDraft(MakeDraft({{.path = file, .second_path = file}}));
-  };
-  screen_.ShowMenu(
-      {{Text::SaveSnapshot, [file] { ImageFileDialog::GetInstance().SaveImage(file); }},
-       {Text::CopySnapshot, copy},
-       {Text::SendSnapshot, send}},
-      Text::SnapshotTitle);
 }
 
 }  // namespace quorli

@@ -2,6 +2,7 @@
 
 #include "app/core/overlays/notice_ui.h"
 #include "app/screens/chat/compose/channel_picker.h"
+#include "app/screens/chat/session/message_menu.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "platform/audio_player.h"
@@ -160,29 +161,39 @@ TEST_F(MessageActionsTest, EnterOpensWhatAMessageShowsAndTheMenuKeyItsMenu) {
   EXPECT_TRUE(item.is_expanded) << "by the link behind the other one";
 }
 
-TEST_F(MessageActionsTest, ForwardsAllPicturesAndKeepsThePressedOne) {
+TEST_F(MessageActionsTest, APictureIsKeptAndForwardedAloneUnlessTheWholeMessageIsMeant) {
   AddPicture(41, "sea");
   AddPicture(42, "city", 41);
   AddPicture(43, "dusk", 41);
   Relay();
+  // What is kept, and what is forwarded.
+  const auto keep_and_forward = [&](const std::vector<std::string>& steps) {
+    const auto choose = [&](ClipboardMenuUI::Option option) {
+      for (const std::string& step : steps) Do(step);
+      Choose(option);
+    };
+    choose(kKeep);
+    std::vector<std::string> names{GetParam("addKeep", "target_sn") + " " +
+                                   GetParam("addKeep", "add_child")};
+    Answer("addKeep");
+    choose(kForward);
+    ChooseFromSheet("茶會");
+    ChooseFromSheet("ConfirmButton");
+    for (const RefPtr<OutgoingMessage>& sent : GetOutgoing()) {
+      const std::string& picture = sent->record->image_path;
+      names.push_back(picture.substr(picture.rfind('/') + 1));
+    }
+    store_.outbox().Clear();
+    Relay();
+    return names;
+  };
   const Rect place = chat_.list().GetPlace(*chat_.list().Find(GetId(41)));
-  const std::string last_cell = "menu=300," + std::to_string(place.bottom - 60);
-  Do(last_cell);
-  Choose(kKeep);
-  EXPECT_EQ(GetParam("addKeep", "target_sn"), GetId(43));
-  EXPECT_EQ(GetParam("addKeep", "add_child"), "0");
-
-  Do(last_cell);
-  Choose(kForward);
-  ChooseFromSheet("茶會");
-  ChooseFromSheet("ConfirmButton");
-  std::vector<std::string> sent;
-  for (int number = 44; CountWaiting("sendChat") > 0; ++number) {
-    sent.push_back(GetParam("sendChat", "image_url") + " " + GetParam("sendChat", "root_sn"));
-    AnswerSent(number, "");
-  }
-  EXPECT_THAT(sent, ElementsAre("https://a.example/sea none", "https://a.example/city 1044",
-                                "https://a.example/dusk 1044"));
+  EXPECT_THAT(keep_and_forward({"menu=300," + std::to_string(place.top + 80)}),
+              ElementsAre("1041 0", "sea"));
+  EXPECT_THAT(keep_and_forward({"menu=300," + std::to_string(place.bottom - 60)}),
+              ElementsAre("1043 0", "dusk"));
+  const auto& whole = *chat_.list().Find(GetId(41));
+  EXPECT_EQ(MessageMenu::MakeCopier(whole)(OutboxAddress::Of(*room_)).size(), 3u);
 }
 
 TEST_F(MessageActionsTest, WhoHasntPaidCopiesNothing) {
@@ -313,6 +324,25 @@ TEST_F(MessageActionsTest, SendsASnapshot) {
   const Bitmap* const sent = GetOutgoing().at(0)->record->bitmap;
   ASSERT_TRUE(sent);
   EXPECT_NEAR(sent->height() * 640 / sent->width(), chat_.list().Find(GetId(40))->height, 3);
+}
+
+TEST_F(MessageActionsTest, ASnapshotStaysWhenAPictureThatWasLookedAtIsTakenBack) {
+  AddPicture(41, "sea");
+  AddPicture(42, "city");
+  AddChat(43);
+  Relay();
+  Do("click=" + GetMiddleOf(42));
+  Do("wait=0.5");
+  Do("key=escape");
+  Do("wait=0.5");
+  OpenMenu(43);
+  Choose(kSnapshot);
+  Do("wait=0.5");
+  Do("see=" + GetText(Text::SnapshotTitle));
+  room_->RemoveChat(GetId(41));
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
+  Do("wait=0.5");
+  Do("see=" + GetText(Text::SnapshotTitle));
 }
 
 TEST_F(MessageActionsTest, SharesPicturesInTheStrip) {
