@@ -46,7 +46,9 @@ std::vector<Target> FindTargets(const Rows& rows, RecordSchema schema, Use use) 
   return targets;
 }
 
+// Empty for a time that isn't set, so that whoever has an older one drops it.
 std::string TimeText(int64_t seconds) {
+  if (seconds <= 0) return {};
   const time_t moment = seconds;
   std::tm time{};
   localtime_r(&moment, &time);
@@ -56,11 +58,6 @@ std::string TimeText(int64_t seconds) {
 // Returns what the field adds to the answer.
 int64_t WriteColumn(const Rows& row, const Target& target, Use use, DocNode* record) {
   constexpr int64_t kSizeOfName = 20;
-  if (target.field->kind == FieldKind::kTime) {
-    const int64_t seconds = row.GetNumber(target.column);
-    if (seconds > 0) record->AddChild(target.field->key).set_value(TimeText(seconds));
-    return 2 * kSizeOfName;
-  }
   DocNode& field = record->AddChild(target.field->key);
   switch (target.field->kind) {
     case FieldKind::kInt:
@@ -71,6 +68,9 @@ int64_t WriteColumn(const Rows& row, const Target& target, Use use, DocNode* rec
     case FieldKind::kFloat:
       field.set_value(ValueText(row.GetDecimal(target.column)));
       if (use != kRelayed) field.set_comment(kNumber);
+      break;
+    case FieldKind::kTime:
+      field.set_value(TimeText(row.GetNumber(target.column)));
       break;
     default:
       field.set_value(row.GetText(target.column));
@@ -110,7 +110,10 @@ void AppendInnerLists(Database& database, const std::vector<InnerList>& lists, V
   for (const InnerList& list : lists) {
     const size_t start = record->children().size();
     AppendRecords(list.key, list.record, database.Find(list.statement, values), record, space);
-    if (list.inner.empty()) continue;
+    if (*space > 0 && record->children().size() == start) {
+      record->AddChild(list.key);  // an empty array would be as if the list hadn't been sent
+      continue;
+    }
     for (size_t i = start; i < record->children().size(); ++i) {
       AppendInnerLists(database, list.inner, values, &record->children()[i], space);
     }

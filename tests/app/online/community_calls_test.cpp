@@ -131,6 +131,8 @@ TEST_F(CommunityCallsTest, Channels) {
   }));
   EXPECT_TRUE(Do(kPinChannelAnswered, [&] { return pinChannel(store_, *known, true); }));
   EXPECT_TRUE(IsTimeSet(known->pin_time));
+  EXPECT_TRUE(Do(kPinChannelAnswered, [&] { return pinChannel(store_, *known, false); }));
+  EXPECT_FALSE(IsTimeSet(known->pin_time));
   EXPECT_TRUE(Do(kSetChannelNotifStatusAnswered,
                  [&] { return setChannelNotifStatus(store_, *known, false); }));
   EXPECT_TRUE(Do(kSetChannelPersonalInfoAnswered,
@@ -160,8 +162,13 @@ TEST_F(CommunityCallsTest, Channels) {
   EXPECT_TRUE(Do(kSubmitHashTagAnswered, [&] { return submitHashTag(store_, *channel_, tag); }));
   EXPECT_TRUE(Do(kHashTagListAnswered, [&] { return getHashTagList(store_, ""); }));
   ASSERT_EQ(channel_->hashtag_list.size(), 1u);
+  const RefPtr<HashTag> removed = channel_->hashtag_list.At(0);
   EXPECT_TRUE(Do(kRemoveHashTagAnswered,
                  [&] { return removeHashTag(store_, *channel_, *channel_->hashtag_list.At(0)); }));
+  EXPECT_TRUE(channel_->hashtag_list.empty());
+  // As on a computer that hasn't heard of it.
+  channel_->hashtag_list.Add(removed);
+  EXPECT_TRUE(Do(kChannelListChanged, [&] { return searchChannels(store_, "", false, true); }));
   EXPECT_TRUE(channel_->hashtag_list.empty());
 }
 
@@ -266,6 +273,7 @@ TEST_F(CommunityCallsTest, Votes) {
   VoteEvent draft;
   draft.channel_id = channel_->id;
   draft.name = "喝什麼？";
+  draft.expired_time = AddSeconds(LocalTimeNow(), 3600);
   for (const char* text : {"綠茶", "紅茶"}) {
     const auto option = MakeRef<VoteOption>();
     option->text = text;
@@ -274,6 +282,11 @@ TEST_F(CommunityCallsTest, Votes) {
   EXPECT_TRUE(Do(kSubmitVoteEventAnswered, [&] { return submitVoteEvent(store_, draft); }));
   ASSERT_EQ(store_.votes.size(), 1u);
   const RefPtr<VoteEvent> vote = store_.votes.At(0);
+  EXPECT_TRUE(IsTimeSet(vote->expired_time));
+  VoteEvent open = *vote;
+  open.expired_time = {};
+  EXPECT_TRUE(Do(kSubmitVoteEventAnswered, [&] { return submitVoteEvent(store_, open); }));
+  EXPECT_FALSE(IsTimeSet(vote->expired_time)) << "the deadline was taken away";
   EXPECT_TRUE(
       Do(kVoteAnswered, [&] { return quorli::vote(store_, *vote, {vote->options.At(1)}); }));
   EXPECT_TRUE(

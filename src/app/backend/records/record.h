@@ -47,7 +47,7 @@ class Record : public Base {
   using Parent = Base;
   using Base::Base;
 
-  // Fields that the node lacks keep their value.
+  // Fields that the node lacks keep their value; those that are empty there become empty.
   void ReadNode(const DocNode& node, RecordScope scope = kAnswer);
   // Into a node that has none of the fields yet.
   void WriteNode(DocNode& node, RecordScope scope = kSaved) const;

@@ -5,6 +5,16 @@
 #include "kit/base/value_text.h"
 
 namespace quorli::record_io {
+namespace {
+
+// An empty text is 0.
+template <class Number>
+void ReadNumber(std::string_view text, Number& value) {
+  value = 0;
+  ReadValue(text, value);
+}
+
+}  // namespace
 
 const DocNode* Finder::Find(std::string_view key) {
   for (size_t i = 0; i < children_.size(); ++i) {
@@ -16,12 +26,10 @@ const DocNode* Finder::Find(std::string_view key) {
 }
 
 void ReadText(std::string_view text, std::string& value) { value = text; }
-void ReadText(std::string_view text, int32_t& value) { ReadValue(text, value); }
-void ReadText(std::string_view text, bool& value) { ReadValue(text, value); }
-void ReadText(std::string_view text, float& value) { ReadValue(text, value); }
-void ReadText(std::string_view text, std::tm& value) {
-  if (!text.empty()) value = ReadServerTime(text);
-}
+void ReadText(std::string_view text, int32_t& value) { ReadNumber(text, value); }
+void ReadText(std::string_view text, bool& value) { ReadNumber(text, value); }
+void ReadText(std::string_view text, float& value) { ReadNumber(text, value); }
+void ReadText(std::string_view text, std::tm& value) { value = ReadServerTime(text); }
 
 void ReadText(std::string_view text, std::vector<int32_t>& value) {
   value.clear();

@@ -82,11 +82,14 @@ void ReadField(const DocNode& node, const DocNode& child, const Field<Owner, Val
     value.Clear();
     for (const DocNode& element : node.children()) {
       using Inner = std::remove_cvref_t<decltype(*value.At(0))>;
-      if (element.name() == field.key) value.Add(ReadInner<Inner>(element, record, scope));
+      if (element.name() != field.key || element.children().empty()) continue;
+      value.Add(ReadInner<Inner>(element, record, scope));
     }
   } else if constexpr (RecordPointer<Value>) {
     const DocNode* const id = child.Find("id");
-    if (value && id && id->value() == value->id) {
+    if (child.children().empty()) {
+      value = nullptr;
+    } else if (value && id && id->value() == value->id) {
       value->ReadNode(child, Inside(scope));  // screens hold on to it
     } else {
       value = ReadInner<std::remove_cvref_t<decltype(*value)>>(child, record, scope);

@@ -12,7 +12,7 @@ constexpr int kHoursAhead = 8;  // of UTC
 std::tm ReadServerTime(std::string_view text) {
   std::tm time{};
   ReadDateTime(text, &time);
-  return IsTimeSet(time) ? FromZone(time, kHoursAhead) : time;
+  return IsTimeSet(time) ? FromZone(time, kHoursAhead) : std::tm{};
 }
 
 std::string WriteServerTime(const std::tm& time) {

@@ -9,6 +9,7 @@
 #include "app/backend/records/quiz_fields.h"
 #include "app/backend/records/record_schema.h"
 #include "app/backend/records/schedule_fields.h"
+#include "app/backend/records/server_time.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/zone_scope.h"
 
@@ -97,6 +98,23 @@ TYPED_TEST(EveryRecordTest, ReadsAndWritesItsWholeTable) {
   DocNode again;
   record.WriteNode(again, kAnswer);
   EXPECT_EQ(again.WriteXml(), answer.WriteXml());
+
+  // What is empty becomes empty. People stay records; read marks and a room's last chat never go
+  // back.
+  DocNode empty;
+  for (const FieldSchema& field : Schema<TypeParam>()) empty.GetChild(field.key);
+  record.ReadNode(empty);
+  DocNode rest;
+  record.WriteNode(rest, kAnswer);
+  for (const FieldSchema& field : Schema<TypeParam>()) {
+    if (field.use & kGrowing || field.inner == &Schema<UserDataLite>) continue;
+    if (field.key.starts_with("last_chat_")) continue;
+    const DocNode* const left = rest.Find(field.key);
+    if (!left) continue;
+    EXPECT_TRUE(left->children().empty()) << field.key;
+    const std::string unset = field.kind == FieldKind::kTime ? WriteServerTime({}) : "0";
+    EXPECT_TRUE(left->value().empty() || left->value() == unset) << field.key << left->value();
+  }
 }
 
 class RecordTest : public StoreTest {};
