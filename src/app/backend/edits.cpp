@@ -5,8 +5,11 @@
 #include <type_traits>
 #include <utility>
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/hash_tag_calls.h"
+#include "app/backend/calls/item_calls.h"
+#include "app/backend/calls/people_calls.h"
 #include "app/backend/calls/post_calls.h"
 #include "app/backend/calls/quiz_calls.h"
 #include "app/backend/calls/schedule_calls.h"
@@ -15,9 +18,11 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel_fields.h"
+#include "app/backend/records/item_fields.h"
 #include "app/backend/records/post_fields.h"
 #include "app/backend/records/quiz_fields.h"
 #include "app/backend/records/schedule_fields.h"
+#include "app/backend/records/user_fields.h"
 #include "app/backend/refusals.h"
 #include "platform/service.h"
 
@@ -43,6 +48,8 @@ void KeepField(const Field<Owner, Value>& field, const Record& opened, const Rec
     value = merged;
   } else if constexpr (std::same_as<Value, std::tm>) {
     if (IsSameTime(value, before)) value = now;
+  } else if constexpr (requires { value.image_path; }) {
+    if (value.image_path == before.image_path) value.image_path = now.image_path;
   } else if constexpr (!RecordPointer<Value> && std::equality_comparable<Value>) {
     if (value == before) value = now;
   }
@@ -72,19 +79,25 @@ void WaitFor(const CallHandle& call, ReplyHandler handler) {
   });
 }
 
-// `fetch` asks for the records among which `find` looks for the one that is edited.
+// `fetch` asks for what is stored, which `find` returns then.
 template <class T, class Fetch, class Find, class Send>
-CallHandle SendChanges(const T& opened, const T& draft, Fetch fetch, Find find, Send send) {
-  if (draft.id.empty()) return send(draft);
+CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Send send) {
   const CallHandle outcome = CallHandle::Begin();
   WaitFor(fetch(), [=](const Reply& fetched) {
     if (!fetched.answered()) return outcome.Finish({});
     T record = draft;
     // Without a stored one, the server says what has become of it.
-    if (const RefPtr<T> stored = find(draft.id)) KeepChangesOfOthers(opened, *stored, record);
+    if (const auto stored = find()) KeepChangesOfOthers(opened, *stored, record);
     send(record).Then([outcome](const Reply& reply) { outcome.Finish(reply); });
   });
   return outcome;
+}
+
+// The same for a record that may be new; `find` looks for its id among those fetched.
+template <class T, class Fetch, class Find, class Send>
+CallHandle SendChanges(const T& opened, const T& draft, Fetch fetch, Find find, Send send) {
+  if (draft.id.empty()) return send(draft);
+  return SendOnTop(opened, draft, fetch, [find, id = draft.id] { return find(id); }, send);
 }
 
 RefPtr<Quiz> FindQuiz(const std::string& id) {
@@ -190,6 +203,49 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, cons
       [&] { return getTopicList(store, *channel, root.get(), {.max_count = count}); },
       [topics](const std::string& id) { return topics().FindById(id); },
       [&store, channel](const Topic& topic) { return sendTopic(store, *channel, topic); });
+}
+
+CallHandle SaveChanges(const UserData& opened, const UserData& draft, const std::string& photo) {
+  GameCenter& store = *GetGameCenter();
+  return SendOnTop(
+      opened, draft, [&store] { return getUserData(store, ""); }, [&store] { return &store.user; },
+      [=, &store](const UserData& user) { return modifyUserData(store, user, photo); });
+}
+
+CallHandle SaveChanges(const Subscriber& opened, const Subscriber& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendOnTop(
+      opened, draft,
+      [&] {
+        Channel channel;
+        channel.id = draft.channel_id;
+        return searchUsers(store, channel, UserSearch::kByUid, draft.uid, 0, 1);
+      },
+      [&store, uid = draft.uid] { return store.users.FindById(uid); },
+      [&store, channel_id = draft.channel_id](const Subscriber& member) {
+        return setChannelPersonalInfo(store, channel_id, member.nickname, member.channel_thumbnail);
+      });
+}
+
+CallHandle SaveChanges(const ItemDelivery& opened, const ItemDelivery& draft) {
+  GameCenter& store = *GetGameCenter();
+  return SendOnTop(
+      opened, draft, [&store] { return getItemDeliveryList(store); },
+      [&store, id = draft.item_id] { return store.item_deliveries.FindById(id); },
+      [&store](const ItemDelivery& delivery) { return setItemDelivery(store, delivery); });
+}
+
+CallHandle SaveChanges(const PayeeData& opened, const PayeeData& draft) {
+  GameCenter& store = *GetGameCenter();
+  const auto save_payee = [=, &store](const UserData& profile) {
+    return SendOnTop(
+        opened.payee, draft.payee, [&store] { return getPayeeInfo(store); },
+        [&store] { return store.payee; },
+        [=, &store](const Payee& payee) { return setPayeeData(store, payee, profile); });
+  };
+  return SendOnTop(
+      opened.profile, draft.profile, [&store] { return getUserData(store, ""); },
+      [&store] { return &store.user; }, save_payee);
 }
 
 CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft) {

@@ -1,16 +1,20 @@
 #pragma once
 
+#include <string>
+
 #include "app/backend/records/channel.h"
+#include "app/backend/records/item.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/quiz.h"
 #include "app/backend/records/schedule.h"
+#include "app/backend/records/user.h"
 #include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
 
-// For editors of records that others may be changing too. An editor keeps the record as its fields
-// held it at first. Once the user is done, the store fetches what the others have made of it, and
-// sends that with the user's own changes on top:
+// For editors of records that others may be changing too, or the same user on another computer. An
+// editor keeps the record as its fields held it at first. Once the user is done, the store fetches
+// what the others have made of it, and sends that with the user's own changes on top:
 //
 //   opened_ = BuildVote();
 //   ...
@@ -25,6 +29,17 @@ CallHandle SaveChanges(const Quiz& opened, const Quiz& draft);
 CallHandle SaveChanges(const StudyCardContentList& opened, const StudyCardContentList& draft);
 CallHandle SaveChanges(const RefPtr<Channel>& channel, const HashTag& opened, const HashTag& draft);
 CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, const Topic& draft);
+// The user's profile, and a new photo unless the path is empty.
+CallHandle SaveChanges(const UserData& opened, const UserData& draft, const std::string& photo);
+// How the user is called and looks in a channel.
+CallHandle SaveChanges(const Subscriber& opened, const Subscriber& draft);
+CallHandle SaveChanges(const ItemDelivery& opened, const ItemDelivery& draft);
+// Who is paid, with the address from their profile.
+struct PayeeData {
+  Payee payee;
+  UserData profile;
+};
+CallHandle SaveChanges(const PayeeData& opened, const PayeeData& draft);
 // Changes only its place.
 CallHandle MoveQuiz(const Quiz& quiz, float seq);
 

@@ -20,8 +20,8 @@ namespace {
 struct Edit {
   const char* call;  // that is sent in the end
   std::function<CallHandle(GameCenter& store)> save;
-  const char* fetch;
-  const char* theirs;  // answered to it
+  const char* fetch;   // one call, or several
+  const char* theirs;  // answered to them
   const char* sent;
 };
 
@@ -125,6 +125,39 @@ const std::vector<Edit>& Edits() {
        "getStudyCardContentList",
        R"("study_card_content_list":[{"id":"p","card_id":"d","title":"a","content":"theirs"}])",
        "title=mine content=theirs"},
+      {"modifyUserData",
+       [](GameCenter&) {
+         const auto opened = Opened<UserData>(R"({"name":"old","phone":"1","gender":"2"})");
+         UserData mine = opened;
+         mine.name = "mine";
+         return SaveChanges(opened, mine, "");
+       },
+       "getUserData", R"("user":{"name":"old","phone":"2","gender":"1","address":"theirs"})",
+       "name=mine phone=2 gender=1 address=theirs"},
+      {"setPayeeData",
+       [](GameCenter&) {
+         const PayeeData opened{Opened<Payee>(R"({"accountType":"1","recipient":"old",
+                                                  "tax_id":"1","idImage":"old"})"),
+                                Opened<UserData>(R"({"city":"old","address":"old"})")};
+         PayeeData mine = opened;
+         mine.payee.tax_id = "2";
+         mine.profile.city = "mine";
+         return SaveChanges(opened, mine);
+       },
+       "getUserData getPayeeInfo",
+       R"("user":{"city":"old","address":"theirs"},
+          "payee":{"accountType":"1","recipient":"theirs","tax_id":"1","idImage":"theirs"})",
+       "recipient=theirs tax_id=2 idImage=theirs city=mine address=theirs"},
+      {"setChannelPersonalInfo",
+       Save(Opened<Subscriber>(R"({"uid":"u","channel_id":"c","nickname":"old","avatar":"old"})"),
+            [](Subscriber& mine) { mine.nickname = "mine"; }),
+       "searchUsers", R"("user_list":[{"uid":"u","nickname":"old","avatar":"theirs"}])",
+       "channel_sn=c nickname=mine avatar_url=theirs"},
+      {"setItemDelivery",
+       Save(Opened<ItemDelivery>(R"({"item_id":"i","recipient":"old","phone":"1"})"),
+            [](ItemDelivery& mine) { mine.phone = "2"; }),
+       "getItemDeliveryList", R"("list":[{"item_id":"i","recipient":"theirs","phone":"1"}])",
+       "item_id=i recipient=theirs phone=2"},
   };
   return edits;
 }
@@ -141,11 +174,12 @@ TEST_P(EditsTest, KeepWhatOthersHaveChanged) {
   const Edit& edit = GetParam();
   bool has_failed = false;
   edit.save(*store_).Then([&](const Reply& reply) { has_failed = !reply.answered(); });
-  server_.Fail(edit.fetch);
+  const std::vector<std::string> fetches = SplitText(edit.fetch, ' ');
+  server_.Fail(fetches.front());
   EXPECT_TRUE(has_failed);
 
   edit.save(*store_);
-  server_.Answer(edit.fetch, edit.theirs);
+  for (const std::string& fetch : fetches) server_.Answer(fetch, edit.theirs);
   const HTTPRequest* const request = server_.Find(edit.call);
   ASSERT_TRUE(request);
   for (const std::string& param : SplitText(edit.sent, ' ')) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 
 #include "app/backend/game_center.h"
@@ -23,6 +24,10 @@ class ScreenTest : public StageFixture {
   void Answer(const std::string& call, const std::string& members = "") {
     server_.Answer(call, members);
     stage_.Wait(0.1f);
+  }
+  // The same for each time that it was made. Editors ask what has changed before they save.
+  void AnswerAll(const std::string& call, const std::string& members = "") {
+    while (std::ranges::count(server_.waiting(), call) > 0) Answer(call, members);
   }
 
   ScriptedServer server_;

@@ -131,7 +131,7 @@ void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string
     const auto choose = [=, this] {
       const bool is_new = GetField(field).SetText(answer);
       if (is_new && field == city_) ForgetDistrict();
-      if (field == district_) FillZipCode();
+      if (is_new && field == district_) FillZipCode();
     };
     answers_->AddAction(answer, choose, answer == GetField(field).text());
   }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/backend/calls/item_calls.h"
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
@@ -74,6 +75,18 @@ void DeliveryFormUI::Restore() {
   GetField(kCity).SetText(known.city);
   GetField(kDistrict).SetText(known.district);
   GetField(kAddress).SetText(known.address);
+  opened_ = ReadForm();
+}
+
+ItemDelivery DeliveryFormUI::ReadForm() const {
+  ItemDelivery draft;
+  draft.item_id = item_->id;
+  draft.recipient = GetLine(kRecipient);
+  draft.phone = GetLine(kPhone);
+  draft.city = GetLine(kCity);
+  draft.district = GetLine(kDistrict);
+  draft.address = GetLine(kAddress);
+  return draft;
 }
 
 void DeliveryFormUI::Save() {
@@ -86,14 +99,7 @@ void DeliveryFormUI::Save() {
     ScrollToControl(GetField(field));
     return Tell(complaint);
   }
-  ItemDelivery draft;
-  draft.item_id = item_->id;
-  draft.recipient = GetLine(kRecipient);
-  draft.phone = GetLine(kPhone);
-  draft.city = GetLine(kCity);
-  draft.district = GetLine(kDistrict);
-  draft.address = GetLine(kAddress);
-  Await(setItemDelivery(*GetGameCenter(), draft), [this](const Reply& reply) {
+  Await(SaveChanges(opened_, ReadForm()), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeliveryNotSaved));
     Tell(delivery_ ? Text::DeliveryChanged : Text::DeliveryOrdered, [this] { SlideBack(); });
   });

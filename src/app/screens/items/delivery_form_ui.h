@@ -21,11 +21,13 @@ class DeliveryFormUI final : public PersonalFormUI {
   void Save() override;
   void Restore() override;
 
+  ItemDelivery ReadForm() const;
   void ShowRedeemCode();
   void Remove();
 
   RefPtr<Item> item_;
   RefPtr<ItemDelivery> delivery_;
+  ItemDelivery opened_;  // as the form was filled
   FormSections sections_;
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/core/markup_links.h"
@@ -89,6 +88,8 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
   photos_[kIdCard].SetStored(payee_ ? &payee_->id_image : nullptr);
   photos_[kHealthCard].SetStored(payee_ ? &payee_->health_insurance_image : nullptr);
   photos_[kBankBook].SetStored(payee_ ? &payee_->account_image : nullptr);
+  opened_ = ReadForm();
+  if (!payee_) opened_.payee = {};
   SetEditMode(false);
 }
 
@@ -130,7 +131,9 @@ PayeeType PayeeFormUI::GetAccountType() const {
   return static_cast<PayeeType>(account_type_.boxes.selected() + 1);
 }
 
-void PayeeFormUI::ReadForm(Payee& payee, UserData& profile) const {
+PayeeData PayeeFormUI::ReadForm() const {
+  PayeeData form;
+  auto& [payee, profile] = form;
   payee.account_type = GetAccountType();
   if (payee.account_type == PayeeType::kPerson) payee.recipient = GetLine(kName);
   if (payee.account_type == PayeeType::kCompany) payee.company_title = GetLine(kName);
@@ -149,18 +152,17 @@ void PayeeFormUI::ReadForm(Payee& payee, UserData& profile) const {
   profile.zipcode = GetLine(kZipCode);
   profile.address = GetLine(kAddress);
   profile.email = GetLine(kEmail);
+  return form;
 }
 
 void PayeeFormUI::Save() {
-  Payee payee;
-  UserData profile;
-  ReadForm(payee, profile);
+  const PayeeData draft = ReadForm();
+  const auto& [payee, profile] = draft;
   if (!CheckFields(payee, profile)) return;
   if (!has_agreed_) return ShowContract(payee, profile);
   const auto next = std::ranges::find_if(photos_, &PayeePhoto::NeedsUpload);
   if (next != photos_.end()) return Upload(*next);
-  Await(setPayeeData(*GetGameCenter(), payee, profile),
-        [this](const Reply& reply) { OnSent(reply); });
+  Await(SaveChanges(opened_, draft), [this](const Reply& reply) { OnSent(reply); });
 }
 
 bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "app/backend/records/user.h"
+#include "app/backend/edits.h"
 #include "app/core/input/radio_group.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/personal_form_ui.h"
@@ -69,7 +69,7 @@ class PayeeFormUI final : public PersonalFormUI {
   void LoadPhotos();
 
   PayeeType GetAccountType() const;
-  void ReadForm(Payee& payee, UserData& profile) const;
+  PayeeData ReadForm() const;
   // Marks all that isn't right yet, and goes to the first of it.
   bool CheckFields(const Payee& payee, const UserData& profile);
   KW_Label& MarkCaption(const std::string& name);
@@ -80,6 +80,7 @@ class PayeeFormUI final : public PersonalFormUI {
   void OnSent(const Reply& reply);
 
   RefPtr<Payee> payee_;
+  PayeeData opened_;  // as the form was filled
   std::array<PayeePhoto, kPhotoCount> photos_{PayeePhoto(*this), PayeePhoto(*this),
                                               PayeePhoto(*this)};
   Choice account_type_;

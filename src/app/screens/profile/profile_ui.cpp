@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/calls/account_calls.h"
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"
@@ -69,6 +70,7 @@ void ProfileUI::ShowUser() {
       {kAddress, user.address}, {kZipCode, user.zipcode},
   };
   for (const auto& [field, text] : texts) GetField(field).SetText(text);
+  opened_ = ReadForm();
   is_photo_unsaved_ = false;
   SetEditMode(false);
 }
@@ -112,7 +114,7 @@ void ProfileUI::Restore() {
   ShowUser();
 }
 
-void ProfileUI::Save() {
+UserData ProfileUI::ReadForm() const {
   UserData draft;
   draft.name = GetLine(kName);
   draft.phone = GetLine(kPhone);
@@ -122,13 +124,16 @@ void ProfileUI::Save() {
   draft.district = GetLine(kDistrict);
   draft.address = GetLine(kAddress);
   draft.zipcode = GetLine(kZipCode);
-  if (!CheckForm(
-          {{!draft.name.empty(), Text::EnterName},
-           {draft.phone.empty() || IsValidPhoneNumber(draft.phone), Text::InvalidPhoneNumber},
-           {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
+  return draft;
+}
+
+void ProfileUI::Save() {
+  const UserData draft = ReadForm();
+  if (!CheckForm({{!draft.name.empty(), Text::EnterName},
+                  {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
-  Await(modifyUserData(*GetGameCenter(), draft, is_photo_unsaved_ ? new_photo_.path() : ""),
+  Await(SaveChanges(opened_, draft, is_photo_unsaved_ ? new_photo_.path() : ""),
         [this](const Reply& reply) { OnSaved(reply); });
 }
 

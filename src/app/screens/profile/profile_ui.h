@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "app/backend/records/user.h"
 #include "app/core/picture_field.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/personal_form_ui.h"
@@ -35,6 +36,7 @@ class ProfileUI final : public PersonalFormUI {
  private:
   enum Field { kName = 1, kPhone, kGender, kEmail, kCity, kDistrict, kAddress, kZipCode };
 
+  UserData ReadForm() const;
   void AskForGender();
   Bitmap* GetPortrait() const;
   void ViewPortrait();
@@ -42,6 +44,7 @@ class ProfileUI final : public PersonalFormUI {
   void OnSaved(const Reply& reply);
   void ShowPayee();
 
+  UserData opened_;  // as the form was filled
   KW_Control* portrait_ = nullptr;
   PictureField new_photo_{*this};  // also shown after the save, until the server has sent it back
   bool is_photo_unsaved_ = false;

@@ -45,6 +45,7 @@ TEST_F(ItemsTest, AnAddressIsSentOnceItIsComplete) {
   EXPECT_EQ(ReadMessage(), GetText(Text::EnterDeliveryAddress));
   Write("Edit4", "1 Main St");
   Click("SubmitButton");
+  AnswerAll("getItemDeliveryList");
   EXPECT_EQ(Sent("setItemDelivery", "city"), "台北市");
   Answer("setItemDelivery", R"("info":{"item_id":"5","recipient":"Ann"})");
   EXPECT_EQ(ReadMessage(), GetText(Text::DeliveryOrdered));
@@ -58,6 +59,7 @@ TEST_F(ItemsTest, WhoCorrectsAnAddressKeepsTheRestOfIt) {
   Click(GetText(Text::ShowItem));
   Write("Edit4", "5");
   Click("SubmitButton");
+  AnswerAll("getItemDeliveryList");
   const std::pair<const char*, const char*> wanted[] = {{"recipient", "Ann"},
                                                         {"phone", "0912"},
                                                         {"city", "台北市"},

@@ -153,6 +153,11 @@ TEST_F(PayeeFormTest, SendsThePhotosOneByOneAndThenTheRest) {
   Answer("uploadFiles", R"("image_url":"http://server/health.jpg")");
   Answer("uploadFiles", R"("image_url":"http://server/bank.jpg")");
 
+  const auto bring_up_to_date = [&] {
+    AnswerAll("getUserData");
+    AnswerAll("getPayeeInfo");
+  };
+  bring_up_to_date();
   const HTTPRequest* request = server_.Find("setPayeeData");
   ASSERT_TRUE(request);
   const std::pair<const char*, const char*> sent[] = {
@@ -172,6 +177,7 @@ TEST_F(PayeeFormTest, SendsThePhotosOneByOneAndThenTheRest) {
   Answer("setPayeeData", R"("state":1000)");
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::PayeeNotSent)));
   Press(OptionButton::kAction);
+  bring_up_to_date();
   Answer("setPayeeData");
   EXPECT_EQ(ReadMessage(), GetText(Text::PayeeSent));
   stage_.Wait(1);

@@ -52,6 +52,10 @@ class ProfileTest : public ScreenTest {
     stage_.manager().PostEvent(id, value, std::move(data));
     stage_.Wait(0.1f);
   }
+  void Save() {
+    Press(OptionButton::kAction);
+    AnswerAll("getUserData");
+  }
   void Pick(PickedFile::Kind kind, const std::string& path) {
     ImageFileDialog::Install(
         std::make_unique<PickingDialog>(std::vector<PickedFile>{{kind, path, path}}));
@@ -82,11 +86,7 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   Do("click=Edit1");
   Do("type=大雪");
   Do("key=tab");
-  Do("type=0912");
-  Press(OptionButton::kAction);
-  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidPhoneNumber)))
-      << "a forgotten password is sent there";
-  Do("type=345678");
+  Do("type=+886 2 1234-5678 #9");
   Field(4).SetText("xue@");
   Press(OptionButton::kAction);
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidEmail)));
@@ -98,10 +98,10 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   const KW_Control& male = *stage_.manager().FindUI("OptionListUI")->project().Find("ItemPanel");
   Do("click=300," + std::to_string(male.top() + 20));
   Do("wait=1");
-  Press(OptionButton::kAction);
+  Save();
   const HTTPRequest& request = *server_.Find("modifyUserData");
   EXPECT_EQ(*request.GetParam("name"), "大雪");
-  EXPECT_EQ(*request.GetParam("phone"), "0912345678");
+  EXPECT_EQ(*request.GetParam("phone"), "+886 2 1234-5678 #9");
   EXPECT_EQ(*request.GetParam("email"), "");
   EXPECT_EQ(*request.GetParam("gender"), "1");
   EXPECT_THAT(request.files(), IsEmpty());
@@ -109,7 +109,7 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   Answer("modifyUserData", R"("state":3)");
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::ProfileRefused)));
   EXPECT_EQ(Field(1).text(), "大雪") << "the user can mend it";
-  Press(OptionButton::kAction);
+  Save();
   Answer("modifyUserData", R"("user":{"name":"大大雪"})");
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::ProfileSaved)));
   EXPECT_EQ(Field(1).text(), "大大雪");
@@ -127,6 +127,14 @@ TEST_F(ProfileTest, ADistrictNeedsItsCityFirst) {
   }
   EXPECT_EQ(Field(5).text(), "台北市");
   EXPECT_EQ(Field(8).text(), "") << "it was another city's";
+  for (const char* postcode : {"100", "100052"}) {
+    Do("click=DropButton3");
+    Do("wait=1");
+    Do("click=中正區");
+    Do("wait=1");
+    EXPECT_EQ(Field(8).text(), postcode);
+    Field(8).SetText("100052");
+  }
 }
 
 TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
@@ -144,7 +152,7 @@ TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {
   SaveImageFile(folder / "photo.png", PixelBuffer(1536, 2048, 3));
   const std::string broken = folder.Write("broken.png", "no picture");
   const auto save = [&] {
-    Press(OptionButton::kAction);
+    Save();
     const auto files = server_.Find("modifyUserData")->files();
     Answer("modifyUserData");
     return files;

@@ -1,6 +1,6 @@
 #include "app/screens/channels/members/edit_avatar_ui.h"
 
-#include "app/backend/calls/channel_calls.h"
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
@@ -31,6 +31,7 @@ void EditAvatarUI::BindControls(ContextObjects& context) {
 
 void EditAvatarUI::SetChannel(RefPtr<Subscriber> entry) {
   entry_ = std::move(entry);
+  opened_ = *entry_;
   Clear();
   nickname_->SetText(entry_->nickname);
   avatar_.SetImagePath(entry_->channel_thumbnail);
@@ -45,23 +46,25 @@ void EditAvatarUI::Clear() {
 
 void EditAvatarUI::Send() {
   picture_.Upload([this] {
-    const std::string nickname = nickname_->text();
-    const std::string avatar = picture_.IsSet() ? picture_.image_url() : avatar_.image_path;
-    Await(setChannelPersonalInfo(*GetGameCenter(), entry_->channel_id, nickname, avatar),
-          [=, this](const Reply& reply) {
-            if (!reply.ok()) return Tell(ExplainFailure(reply, Text::NicknameNotSaved));
-            UpdateRecords(nickname, avatar);
-            FinishWith(DialogResult::kOk);
-            SetVisible(false);
-          });
+    Subscriber draft = opened_;
+    draft.nickname = nickname_->text();
+    draft.channel_thumbnail = picture_.IsSet() ? picture_.image_url() : avatar_.image_path;
+    Await(SaveChanges(opened_, draft), [=, this](const Reply& reply) {
+      if (!reply.ok()) return Tell(ExplainFailure(reply, Text::NicknameNotSaved));
+      UpdateRecords(draft);
+      FinishWith(DialogResult::kOk);
+      SetVisible(false);
+    });
   });
 }
 
 // What is left empty is taken from the user's profile.
-void EditAvatarUI::UpdateRecords(const std::string& nickname, const std::string& avatar) {
+void EditAvatarUI::UpdateRecords(const Subscriber& draft) {
   GameCenter& store = *GetGameCenter();
-  entry_->nickname = nickname;
-  entry_->channel_thumbnail = avatar;
+  std::string& nickname = entry_->nickname;
+  std::string& avatar = entry_->channel_thumbnail;
+  if (draft.nickname != opened_.nickname) nickname = draft.nickname;
+  if (draft.channel_thumbnail != opened_.channel_thumbnail) avatar = draft.channel_thumbnail;
   entry_->name = nickname.empty() ? store.user.name : nickname;
   entry_->thumbnail = avatar.empty() ? store.user.thumbnail : avatar;
   const RefPtr<UserDataLite> shown = store.GetUserLite(store.GetUid(), entry_->channel_id);

@@ -23,9 +23,10 @@ class EditAvatarUI final : public DialogUI {
 
   void Clear();
   void Send();
-  void UpdateRecords(const std::string& nickname, const std::string& avatar);
+  void UpdateRecords(const Subscriber& draft);
 
   RefPtr<Subscriber> entry_;
+  Subscriber opened_;  // the entry as the fields were filled
   ImageData avatar_;
   PictureField picture_{*this, kPictureSide};
   KW_Edit* nickname_ = nullptr;
