@@ -37,7 +37,6 @@ std::vector<CustomUI*> MakePages(UIManager& manager) {
 
 void ForgetUser(SessionEnd end) {
   FlushAnimatedImageCache();
-  GetGameCenter()->outbox().Clear();
   JanusRTC::GetInstance().Reset();
   if (end == SessionEnd::kByUser) ForgetSocialLogin();
 }

@@ -2,6 +2,7 @@
 
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/outbox.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/home/main_menu_ui.h"
 #include "app/screens/screen_routes.h"
@@ -134,6 +135,22 @@ TEST_F(HomePageTest, TheNextUserDoesntComeInWithTheFormerOnesAccount) {
   stage_.Wait(0.1f);
   EXPECT_FALSE(KnownProvider::knows_user);
   RemoveServices();
+}
+
+TEST_F(HomePageTest, UnsentMessagesWaitForTheirUser) {
+  SampleAudioRooms::Create();
+  const OutboxAddress room{.channel_id = "7", .id = "70"};
+  store_.outbox().Send(room, {{room.MakeRecord()}});
+  const auto change_user = [&](const std::string& uid) {
+    MainFrameUI::Enter();
+    stage_.manager().PostEvent(UIEventId::kSessionEnded, static_cast<int64_t>(SessionEnd::kByUser));
+    stage_.Wait(0.1f);
+    store_.signIn(AuthType::kMember, "me@example.com", "secret12");
+    server_.Answer("signIn", R"("uid":")" + uid + R"(","otp":"otp1","key":"key1")");
+    return store_.outbox().GetMessages(room).size();
+  };
+  EXPECT_EQ(change_user("1000000001"), 1u);
+  EXPECT_EQ(change_user("1000000002"), 0u);
 }
 
 TEST_F(HomePageTest, EveryWallpaperHasItsPictures) {
