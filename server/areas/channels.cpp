@@ -173,7 +173,7 @@ const std::vector<InnerList> kChannelLists = {
 
 void SearchChannels(Call& call) {
   constexpr char kMatches[] =
-      " (:filter = '' OR instr(lower(name), lower(:filter)) OR instr(lower(text), lower(:filter)))";
+      " (:filter = '' OR instr(fold(name), fold(:filter)) OR instr(fold(text), fold(:filter)))";
   std::string statement = "SELECT * FROM my_channel WHERE ";
   if (call.GetFlag("is_serial")) {
     statement += "id = :filter";
@@ -184,7 +184,7 @@ void SearchChannels(Call& call) {
   } else {
     statement += "is_searchable AND NOT is_hidden AND review_status = 1 AND" +
                  std::string(kMatches) +
-                 " ORDER BY instr(lower(name), lower(:filter)) = 0, subscribe_count DESC LIMIT 100";
+                 " ORDER BY instr(fold(name), fold(:filter)) = 0, subscribe_count DESC LIMIT 100";
   }
   call.AnswerList<Channel>("channel_list", statement, kChannelLists);
 }
@@ -578,13 +578,13 @@ void SearchUsers(Call& call) {
       return;
     case 2:
       Call::Require(manages);
-      statement += " AND (:filter = '' OR instr(lower(email), lower(:filter)))";
+      statement += " AND (:filter = '' OR instr(fold(email), fold(:filter)))";
       break;
     default:
       call.Require(MemberOf(kChannel));
       statement +=
-          " AND (:filter = '' OR instr(lower(name), lower(:filter)) "
-          "OR instr(lower(nickname), lower(:filter)))";
+          " AND (:filter = '' OR instr(fold(name), fold(:filter)) "
+          "OR instr(fold(nickname), fold(:filter)))";
   }
   // Applicants first, then the owner and the managers.
   call.AnswerList<Subscriber>("user_list",

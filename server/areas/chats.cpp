@@ -260,7 +260,7 @@ void GetChats(Call& call) {
   } else if (!filter.empty()) {
     // People look for words, the program for its own links.
     from += filter.starts_with("href=") ? " AND instr(text, :filter)"
-                                        : " AND instr(lower(display_text), lower(:filter))";
+                                        : " AND instr(fold(display_text), fold(:filter))";
   }
   call.AnswerPage<Chat>("chat_list", {from, "first_chat_sn", "last_chat_sn", "max_chats"});
 }

@@ -199,7 +199,7 @@ void GetPosts(Call& call) {
   std::string filter;
   if (!call.Get("with_tag_sn").empty()) filter += " AND tag_id = :with_tag_sn";
   if (call.GetFlag("bookmarked")) filter += " AND bookmarked";
-  if (!call.Get("filter").empty()) filter += " AND instr(lower(text), lower(:filter))";
+  if (!call.Get("filter").empty()) filter += " AND instr(fold(text), fold(:filter))";
   // A post comes with all its parts.
   if (!filter.empty()) from += " AND whole_id IN (SELECT whole_id FROM " + from + filter + ")";
   call.AnswerPage<Post>("post_list", {from, "first_post_sn", "last_post_sn", "max_posts"});

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/core/list/search_text.h"
 #include "app/core/screen/main_frame_ui.h"
+#include "kit/base/search_text.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -34,7 +34,7 @@ void CustomListBase::BindControls(ContextObjects& context) {
   };
   list_->on_tap = [this](ListItem& item, int part) { OnListItemClick(item, part); };
   if (auto* const search = project().Find<KW_Edit>("SearchEdit")) {
-    list_->BindSearch(*search, [this] { return !IsSearching(); });
+    list_->BindSearch(*search, [this] { return EnterOpensFirst(); });
   }
   AddStandardLook();
   loading_picture_ = FindTemplate("LoadingPicture");

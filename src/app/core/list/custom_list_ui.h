@@ -75,8 +75,8 @@ class CustomListBase : public CustomUI {
 
   // Adds every item that the list has now.
   virtual void FillItems() = 0;
-  // Whether the server is still being asked for what the search field says.
-  virtual bool IsSearching() const { return false; }
+  // Whether Enter in the search field chooses the first item now.
+  virtual bool EnterOpensFirst() const { return true; }
   // Called when the user scrolls past the end. Returns true when the next page was requested;
   // "LoadingPicture" then spins until the list is refilled.
   virtual bool RequestMore() { return false; }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/core/list/search_text.h"
 #include "app/core/screen/main_frame_ui.h"
+#include "kit/base/search_text.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/scrollbar.h"

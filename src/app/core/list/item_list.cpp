@@ -326,11 +326,11 @@ void ItemList::LetGo() {
 
 // --- Keys ---
 
-void ItemList::BindSearch(KW_EditBase& field, std::function<bool()> is_settled) {
-  field.on_key_down = [this, &field, is_settled = std::move(is_settled)](KeyCode key) {
+void ItemList::BindSearch(KW_EditBase& field, std::function<bool()> may_open) {
+  field.on_key_down = [this, &field, may_open = std::move(may_open)](KeyCode key) {
     if (key == KeyCode::kDown) return EnterByKey();
     const bool opens = key == KeyCode::kEnter && !field.text().empty();
-    if (!opens || (is_settled && !is_settled()) || !EnterByKey()) return false;
+    if (!opens || (may_open && !may_open()) || !EnterByKey()) return false;
     TapChosen();
     return true;
   };

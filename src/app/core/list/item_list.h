@@ -90,9 +90,9 @@ class ItemList {
   void LoadPictures();
 
   // --- Keys ---
-  // Down leads from the search field into the list, and Enter opens its first item. `is_settled`
-  // tells whether the items are those that were searched for.
-  void BindSearch(KW_EditBase& field, std::function<bool()> is_settled = {});
+  // Down leads from the search field into the list, and Enter opens its first item, if
+  // `may_open` doesn't say otherwise.
+  void BindSearch(KW_EditBase& field, std::function<bool()> may_open = {});
   // Gives the list the focus, and chooses the first item in view. False when there is none.
   bool EnterByKey();
   // Enters from the end, where the newest items are.

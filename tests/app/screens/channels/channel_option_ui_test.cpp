@@ -59,8 +59,8 @@ TEST_F(ChannelOptionTest, FindsWordsButNotMarkup) {
   OpenMenu();
   MessageSearch search;
   search.Begin(channel_, room_, "");
-  const std::pair<const char*, size_t> cases[] = {
-      {"xabc", 1}, {"c & m", 1}, {"href", 0}, {"amp", 0}, {"o", 2}};
+  const std::pair<const char*, size_t> cases[] = {{"xabc", 1}, {"c & m", 1}, {"href", 0},
+                                                  {"amp", 0},  {"o", 2},     {"ＡＢＣ　", 1}};
   for (const auto& [text, count] : cases)
     EXPECT_EQ(search.Find({.text = text}).size(), count) << text;
 }
@@ -78,6 +78,18 @@ TEST_F(ChannelOptionTest, SuggestsOtherWordsOnlyForWords) {
   Answer("getChatList");
   EXPECT_TRUE(sees("還沒有投票"));
   EXPECT_FALSE(sees("換個字"));
+}
+
+TEST_F(ChannelOptionTest, EnterKeepsTheHitsAndTheField) {
+  OpenMenu();
+  Do("type=ab");
+  Answer("getChatList");
+  Do("key=enter");
+  Do("type=c");
+  Answer("getChatList");
+  EXPECT_EQ(Sent("getChatList", "filter"), "abc");
+  Do("see=ABC & more");
+  EXPECT_EQ(chosen_, "");
 }
 
 TEST_F(ChannelOptionTest, KeepsWhatTheServerHasFoundAndPagesOnFromThere) {

@@ -53,7 +53,7 @@ class MemberListUI final : public CustomListUI<MemberRow> {
   static constexpr size_t kPageSize = 50;
 
   void FillItems() override;
-  bool IsSearching() const override { return is_searching_; }
+  bool EnterOpensFirst() const override { return !is_searching_; }
   bool RequestMore() override;
   void DrawItem(MemberRow& row, const ItemPainter& painter) override;
   void OnItemClick(MemberRow& row, int part) override;

@@ -6,6 +6,7 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/members/member_list_ui.h"
 #include "kit/base/date_time.h"
+#include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/html/html_viewer.h"
@@ -27,7 +28,9 @@ void ChannelOptionUI::BindControls(ContextObjects& context) {
   }
   SetAction(ChannelFunction::kVotes, [this] { SetFilter({.votes = true}); });
 
-  search_edit_->on_text_changed = [this] { SetFilter({.text = search_edit_->text()}); };
+  search_edit_->on_text_changed = [this] {
+    SetFilter({.text = std::string(TrimBlanks(search_edit_->text()))});
+  };
   OnClick("ClearButton", [this] { GoBack(); });
   OnClick("DimPanel", [this] { SetVisible(false); });
   OnClick("DateButton", [this] { PickDate(); });

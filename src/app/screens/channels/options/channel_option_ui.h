@@ -51,6 +51,8 @@ class ChannelOptionUI final : public CustomListUI<SearchRow> {
   };
 
   void FillItems() override;
+  // Whoever searches for words wants to read what was found.
+  bool EnterOpensFirst() const override { return false; }
   bool RequestMore() override;
   void OnItemClick(SearchRow& row, int part) override;
 

@@ -9,7 +9,7 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/screens/chat/messages/line_limit.h"
-#include "kit/base/text_convert.h"
+#include "kit/base/search_text.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html/html_viewer.h"
 #include "texts/chat.h"
@@ -51,7 +51,7 @@ std::string DescribeMedium(const ContentData& message) {
 SearchRow::SearchRow(RefPtr<ContentData> message, RefPtr<UserDataLite> writer)
     : message(std::move(message)),
       writer(std::move(writer)),
-      searched_text(LowerAscii(StripMarkup(this->message->text))) {}
+      searched_text(FoldForSearch(StripMarkup(this->message->text))) {}
 
 bool SearchRow::Prepare(KW_HTMLViewer& viewer) {
   if (std::exchange(is_prepared_, true)) return false;
@@ -115,7 +115,7 @@ CallHandle MessageSearch::AskServer(const Filter& filter) {
   if (std::exchange(asked_filter_, filter) == filter) {
     session_ ? continue_in(store.chat_search) : continue_in(store.post_search);
   }
-  const std::string text = filter.votes ? std::string(kVoteLink) : LowerAscii(filter.text);
+  const std::string text = filter.votes ? std::string(kVoteLink) : FoldForSearch(filter.text);
   if (!session_) {
     return getPostList(store, channel_.get(), {.page = page, .tag_id = tag_id_, .filter = text});
   }
@@ -125,7 +125,7 @@ CallHandle MessageSearch::AskServer(const Filter& filter) {
 }
 
 std::vector<RefPtr<ListItem>> MessageSearch::Find(const Filter& filter) const {
-  const std::string text = LowerAscii(filter.text);
+  const std::string text = FoldForSearch(filter.text);
   std::vector<RefPtr<ListItem>> found;
   std::ranges::copy_if(rows_, std::back_inserter(found), [&](const RefPtr<SearchRow>& row) {
     if (filter.votes) return row->message->text.find(kVoteLink) != std::string::npos;

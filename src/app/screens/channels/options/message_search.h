@@ -24,7 +24,7 @@ class SearchRow : public ItemInfo {
 
   const RefPtr<ContentData> message;
   const RefPtr<UserDataLite> writer;
-  const std::string searched_text;  // without markup, in small letters
+  const std::string searched_text;  // without markup, as FoldForSearch gives it
 
  private:
   bool is_prepared_ = false;
