@@ -8,9 +8,14 @@
 
 namespace quorli {
 
-void SetUpNumberField(KW_Edit& field) {
+void SetUpDigitField(KW_Edit& field) {
   field.accepts_character = [](std::string_view c) { return c[0] >= '0' && c[0] <= '9'; };
   field.on_character_refused = [] { PostNotice(Text::DigitsOnly); };
+}
+
+void SetUpNumberField(KW_Edit& field) {
+  SetUpDigitField(field);
+  field.ends_text = [](std::string_view c) { return c != "," && c != " "; };
 }
 
 }  // namespace quorli

@@ -23,7 +23,7 @@ void PhoneVerifyUI::BindControls(ContextObjects& context) {
   code_ = Require<KW_Edit>("CodeEdit");
   ask_button_ = Require("VerifyButton");
   use_mail_ = Require("UseEmailLabel");
-  SetUpNumberField(*phone_);
+  SetUpDigitField(*phone_);
   SetFields(context, {phone_, code_}, [this] { SendCode(); });
   // After the number comes the code, and that has to be asked for.
   phone_->on_key_down = [this, go_on = phone_->on_key_down](KeyCode key) {

@@ -13,6 +13,7 @@ namespace quorli {
 KW_EditBase::KW_EditBase() : caret_blink_(caret_blink_time_) { focusable_ = true; }
 
 void KW_EditBase::SetFocus() {
+  ended_at_.reset();
   caret_blink_.Start();
   KW_BitPanel::SetFocus();
 }
@@ -45,23 +46,28 @@ void KW_EditBase::InsertText(std::string_view text) {
 }
 
 void KW_EditBase::OnTextChanged() {
+  ended_at_.reset();
   seen_caret_ = std::string::npos;
   if (on_text_changed) on_text_changed();
 }
 
-std::string KW_EditBase::TakeAccepted(std::string_view text) const {
+std::string KW_EditBase::TakeAccepted(std::string_view text) {
   if (!accepts_character) return std::string(text);
   std::string accepted;
   bool is_refused = false;
+  bool has_ended = ended_at_ == caret() && !HasSelection();
   while (!text.empty()) {
     const std::string_view character = text.substr(0, std::max<size_t>(Utf8CharLength(text), 1));
-    if (accepts_character(character)) {
+    if (!has_ended && accepts_character(character)) {
       accepted += character;
     } else {
       is_refused = true;
+      const bool has_begun = !accepted.empty() || caret() > 0;
+      has_ended |= has_begun && ends_text && ends_text(character);
     }
     text.remove_prefix(character.size());
   }
+  if (has_ended) ended_at_ = caret();
   if (is_refused && on_character_refused) on_character_refused();
   return accepted;
 }

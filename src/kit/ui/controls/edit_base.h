@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -61,6 +62,9 @@ class KW_EditBase : public KW_BitPanel {
   std::function<void()> on_text_changed;
   // Which characters can be typed and pasted; all when there is no function.
   std::function<bool(std::string_view character)> accepts_character;
+  // Refused characters behind which nothing more is taken, until the text is changed in another way
+  // or the field is left. None when there is no function.
+  std::function<bool(std::string_view character)> ends_text;
   // Some of what was typed or pasted has been left out, because it isn't accepted.
   std::function<void()> on_character_refused;
 
@@ -116,9 +120,10 @@ class KW_EditBase : public KW_BitPanel {
  private:
   bool UseClipboardWithKey(KeyCode key);
   bool IsParagraphRightToLeft() const;
-  std::string TakeAccepted(std::string_view text) const;
+  std::string TakeAccepted(std::string_view text);
   void ScrollWhileSelecting();
 
+  std::optional<size_t> ended_at_;  // where the caret was then
   const KW_Control* plate_ = nullptr;
   int input_type_ = 0;
   bool shows_hint_when_empty_ = false;

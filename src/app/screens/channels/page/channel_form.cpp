@@ -259,7 +259,8 @@ void ChannelForm::Submit() {
     return screen_.Tell(GetText(Text::PriceRaised, kLowestPrice));
   }
   if (draft->price > 0 && channel_ && channel_->price > 0) return Send();
-  screen_.Confirm(draft->price > 0 ? Text::AskSavePaidChannel : Text::AskSaveFreeChannel,
+  screen_.Confirm(draft->price > 0 ? GetText(Text::AskSavePaidChannel, draft->price)
+                                   : GetText(Text::AskSaveFreeChannel),
                   [this] { Send(); });
 }
 
