@@ -137,8 +137,9 @@ SELECT s.id, CASE
   WHEN w.state <> 1 THEN w.state
   WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2
     OR (s.status = 0 AND s.start_time + max(s.est_hours, 3) * 3600 < unixepoch()))) THEN 11
-  -- Members sign up for a free class by entering it, so it has no deadline.
-  WHEN (s.price > 0 OR s.ex_schedule_id <> '') AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
+  -- Members sign up for a free class by entering it: only a deadline before its start counts.
+  WHEN (s.price > 0 OR s.ex_schedule_id <> '' OR s.book_time < s.start_time)
+    AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
   WHEN (s.price > 0 AND w.manages)
     OR EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker()) THEN 4
   ELSE 1 END

@@ -101,10 +101,13 @@ SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
   (SELECT count(*) FROM material WHERE schedule_id = s.id) AS material_count
 FROM schedule s;
 
--- Who gets the stream, the recording and the materials of a class.
+-- Who gets the stream, the recording and the materials of a class. Members needn't sign up for a free
+-- class, unless that ends before it begins.
 CREATE TEMP VIEW attendee AS
 SELECT s.id AS schedule_id, st.uid FROM schedule s JOIN standing st USING (channel_id)
-WHERE st.manages OR (s.price = 0 AND s.ex_schedule_id = '' AND st.may_read)
+WHERE st.manages OR (
+  s.price = 0 AND s.ex_schedule_id = '' AND st.may_read
+  AND (s.book_time = 0 OR s.book_time >= s.start_time))
 UNION ALL
 SELECT schedule_id, uid FROM valid_ticket;
 
@@ -371,7 +374,7 @@ void GetSignupUsers(Call& call) {
       "SELECT u.uid, u.name, u.photo AS thumbnail, u.email, :channel_sn AS channel_id, "
       "1 AS grant_status FROM signup t JOIN user u ON u.uid = t.uid "
       "WHERE t.schedule_id = :schedule_sn "
-      "AND (:filter = '' OR instr(lower(u.name), lower(:filter))) ORDER BY t.id "
+      "AND (:filter = '' OR instr(fold(u.name), fold(:filter))) ORDER BY t.id "
       "LIMIT min(max(@max_users, 1), 1000) OFFSET @start_index");
   call.AnswerFields<Schedule>(
       "SELECT signup_user_count FROM schedule_record WHERE id = :schedule_sn");

@@ -214,8 +214,11 @@ TEST_F(Schedules, BookingEnds) {
   const std::string past = ValueText(AddSeconds(LocalTimeNow(), -60));
   const std::string paid = Plan({{"price", "300"}, {"book_time", past}});
   EXPECT_EQ(SignUp(guest, paid), 10);
-  const std::string free = Plan({{"book_time", past}});
+  const std::string free = Plan({{"start_time", past}, {"book_time", past}});
   EXPECT_EQ(SignUp(guest, free), 1) << "by entering it";
+  const std::string limited = Plan({{"book_time", past}});
+  EXPECT_EQ(SignUp(guest, limited), 10);
+  EXPECT_EQ(StateOf(guest.Call("getMaterialList", {{"schedule_sn", limited}})), 10);
   const std::string closed = Plan();
   owner.Call("setScheduleStatus", {{"schedule_sn", closed}, {"status", "3"}});
   EXPECT_EQ(SignUp(guest, closed), 11);

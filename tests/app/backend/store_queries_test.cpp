@@ -94,6 +94,8 @@ TEST_F(StoreQueriesTest, AFreeClassIsOpenUntilItIsOver) {
   EXPECT_FALSE(schedule.IsBookable()) << "it was never held";
   schedule.status = ScheduleStatus::kLive;
   EXPECT_TRUE(schedule.IsBookable());
+  schedule.book_time = AddSeconds(schedule.start_time, -kHour);
+  EXPECT_FALSE(schedule.IsBookable()) << "people had to sign up before";
 }
 
 TEST_F(StoreQueriesTest, TicketsRunOutOnceThereIsARecording) {

@@ -28,9 +28,14 @@ std::tm Schedule::GetEndTime() const {
 
 bool Schedule::IsBookable() const {
   if (status == ScheduleStatus::kClosed) return false;
-  if (IsFree() && status != ScheduleStatus::kUpcoming) return true;
-  const std::tm deadline = IsFree() ? GetEndTime() : book_time;
-  return !IsTimeSet(deadline) || IsEarlier(LocalTimeNow(), deadline);
+  if (HasDeadline()) return IsEarlier(LocalTimeNow(), book_time);
+  const bool was_never_held =
+      status == ScheduleStatus::kUpcoming && !IsEarlier(LocalTimeNow(), GetEndTime());
+  return !IsFree() || !was_never_held;
+}
+
+bool Schedule::HasDeadline() const {
+  return IsTimeSet(book_time) && (!IsFree() || IsEarlier(book_time, start_time));
 }
 
 std::string Schedule::GetPlaybackUrl() const {

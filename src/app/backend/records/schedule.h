@@ -39,7 +39,9 @@ class Schedule : public Record<Schedule> {
   std::tm GetEndTime() const;
   bool IsLive() const { return status == ScheduleStatus::kLive; }
   bool IsFree() const { return price == 0 && ex_schedule_id.empty(); }
-  // Members sign up for a free class by entering it, so its end is the deadline.
+  // Whether signing up ends with book_time. Members sign up for a free class by entering it, so one
+  // at its start or later is none.
+  bool HasDeadline() const;
   bool IsBookable() const;
   // What there is to watch: the stream, or its recording afterwards.
   std::string GetPlaybackUrl() const;

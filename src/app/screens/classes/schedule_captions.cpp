@@ -62,7 +62,7 @@ std::string ScheduleShareText(const Schedule& schedule) {
 }
 
 bool NeedsNoSignup(const Channel& channel, const Schedule& schedule) {
-  return schedule.IsFree() && schedule.IsBookable() &&
+  return schedule.IsFree() && !schedule.HasDeadline() && schedule.IsBookable() &&
          !(schedule.subscriber_only && channel.NeedsPayment());
 }
 

@@ -50,12 +50,12 @@ TEST_F(ScheduleEditTest, TheButtonsFitTheUserAndTheStatus) {
       {false, kUpcoming, 199, false, "Signup"},      {false, kLive, 199, false, "Signup"},
       {false, kUpcoming, 199, true, "Countdown"},    {false, kRecorded, 199, true, "Enter"},
   };
-  // Only a class with a price has a deadline.
-  class_->book_time = AddSeconds(LocalTimeNow(), -3600);
   for (const auto& test : cases) {
     channel_->creator = test.manages ? store_.GetUid() : "2";
     class_->status = test.status;
     class_->price = test.price;
+    // At its start, a free class has none.
+    class_->book_time = test.price > 0 ? AddSeconds(LocalTimeNow(), -3600) : class_->start_time;
     store_.schedule_tickets.Clear();
     if (test.has_ticket) AddTicket(*class_);
     OpenClass(class_);
@@ -152,6 +152,35 @@ TEST_F(ScheduleEditTest, ADeadlineAtTheStartMovesWithItAndNoClassIsMovedBehindIt
   move_by_a_week();
   Submit();
   EXPECT_EQ(ReadMessage(), GetText(Text::ClassDeadlineIsOver));
+}
+
+TEST_F(ScheduleEditTest, AFreeClassMayWantPeopleToSignUpBeforeItBegins) {
+  class_->book_time = AddSeconds(class_->start_time, -3600);
+  OpenClass(class_);
+  EXPECT_EQ(GetActions(), "Signup");
+  Do("see=" + FormatScheduleMoment(class_->book_time));
+  Click("SignupButton");
+  Answer("signupSchedule", R"("ticket":{"id":"t","schedule_id":"s1"})");
+  EXPECT_EQ(ReadMessage(), GetText(Text::SignedUpForClass));
+  EXPECT_EQ(GetActions(), "Countdown");
+}
+
+TEST_F(ScheduleEditTest, AClassThatHasBegunCanBeSavedWhenItHasNoDeadline) {
+  class_->start_time = class_->book_time = AddSeconds(LocalTimeNow(), -3600);
+  BecomeOwner();
+  OpenClass(class_);
+  editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
+  for (const char* choice : {"NoDeadlineButton", "DeadlineButton"}) {
+    Click(choice);
+    Click("StartDateButton");
+    Do("key=up");
+    Click("OkButton");
+    Submit();
+    EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass)) << choice;
+    AnswerClass();
+    Answer("submitSchedule", R"("state":0)");
+    ReadMessage();
+  }
 }
 
 TEST_F(ScheduleEditTest, WhoSubscribesToAttendAClassJoinsItsChannel) {

@@ -21,9 +21,8 @@ constexpr int kLowestPrice = 199;
 constexpr size_t kShortestPaidName = 5;  // characters
 
 std::string DescribeDeadline(const Schedule& schedule) {
-  if (schedule.IsFree()) return GetText(Text::FreeClassNeedsNoSignup);
-  return IsTimeSet(schedule.book_time) ? FormatScheduleMoment(schedule.book_time)
-                                       : GetText(Text::NoClassDeadline);
+  if (schedule.HasDeadline()) return FormatScheduleMoment(schedule.book_time);
+  return GetText(schedule.IsFree() ? Text::FreeClassNeedsNoSignup : Text::NoClassDeadline);
 }
 
 }  // namespace
@@ -128,7 +127,7 @@ std::optional<ScheduleEditBase::Complaint> ScheduleEditUI::CheckDraft(const Sche
   if (const auto complaint = ScheduleEditBase::CheckDraft(draft)) return complaint;
   if (draft.theme.empty()) return Complaint{"ThemeEdit", Text::EnterClassTheme};
   if (draft.text.empty()) return Complaint{"DescEdit", Text::EnterClassText};
-  const bool is_closed = !draft.IsBookable();
+  const bool is_closed = draft.HasDeadline() && !draft.IsBookable();
   const bool has_moved = !schedule() || !IsSameTime(draft.start_time, opened().start_time) ||
                          !IsSameTime(draft.book_time, opened().book_time);
   if (is_closed && has_moved) return Complaint{"BookDateButton", Text::ClassDeadlineIsOver};
@@ -137,7 +136,8 @@ std::optional<ScheduleEditBase::Complaint> ScheduleEditUI::CheckDraft(const Sche
 
 void ScheduleEditUI::Submit(const Schedule& draft) {
   if (draft.price > 0) return ScheduleEditBase::Submit(draft);
-  Confirm(Text::AskFreeClass, [this, draft] { ScheduleEditBase::Submit(draft); });
+  Confirm(draft.HasDeadline() ? Text::AskFreeClassWithSignup : Text::AskFreeClass,
+          [this, draft] { ScheduleEditBase::Submit(draft); });
 }
 
 // --- Sharing ---
