@@ -64,7 +64,7 @@ CREATE TABLE IF NOT EXISTS pool_prize (
   image TEXT NOT NULL DEFAULT '',
   redeem_desc TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
--- What each user has caught last, and may now buy.
+-- What each user has caught last, and may buy until it is put back.
 CREATE TABLE IF NOT EXISTS catch (
   uid TEXT PRIMARY KEY,
   prize_id TEXT NOT NULL
@@ -141,13 +141,18 @@ void BuyItem(Call& call) {
   call.NewId();
   if (call.GetNumber("type") == kStock) {
     const double price = GetSharePrice(Order::kBuy, call.Get("sub_type"), call.Get("price"));
+    const int64_t coins = GetWorth(Order::kBuy, price, quantity);
     call.Set("_price", std::to_string(price));
-    Pay(call, GetWorth(Order::kBuy, price, quantity));
+    call.Set("_paid", std::to_string(static_cast<double>(coins) / static_cast<double>(quantity)));
+    Pay(call, coins);
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
         "image, "
-        "create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $_price, $_price, "
+        "create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $_paid, $_price, "
         "@quantity, :ref_unit, :ref_image, unixepoch())");
+    call.Change(
+        "DELETE FROM catch WHERE uid = asker() AND prize_id IN "
+        "(SELECT id FROM pool_prize WHERE type = 1 AND sub_type = :sub_type)");
   } else {
     Call::Require(quantity == 1, kInvalid);
     constexpr char kCaught[] = "(SELECT prize_id FROM catch WHERE uid = asker())";
@@ -182,24 +187,26 @@ void SellItem(Call& call) {
   call.Change("DELETE FROM item WHERE id = :item_sn AND quantity = 0");
 }
 
+// Whoever has neither taken their catch nor put it back finds it on the hook again, for no rod.
 void DrawPrize(Call& call) {
   constexpr float kChance = 0.7f;
+  constexpr char kCaught[] =
+      "SELECT id, name, type, sub_type, value, value AS init_value, 1 AS quantity, image, "
+      "redeem_desc, unixepoch() AS create_time FROM pool_prize "
+      "WHERE id = (SELECT prize_id FROM catch WHERE uid = asker())";
   Call::Require(call.Has("SELECT 1 FROM pool WHERE id = :pool_sn AND status > 0 "
                          "AND unixepoch() BETWEEN start_time AND end_time"),
                 kNotFound);
-  Call::Require(call.Change("UPDATE user SET rods = rods - 1 WHERE uid = asker() AND rods > 0"),
-                kNoRods);
-  call.Change("DELETE FROM catch WHERE uid = asker()");
-  if (RandomUnit() < kChance) {
-    call.Change(
-        "INSERT INTO catch SELECT asker(), id FROM pool_prize WHERE pool_id = :pool_sn "
-        "ORDER BY random() LIMIT 1");
-    call.AnswerRecord<Item>(
-        "item",
-        "SELECT id, name, type, sub_type, value, value AS init_value, 1 AS quantity, "
-        "image, redeem_desc, unixepoch() AS create_time FROM pool_prize "
-        "WHERE id = (SELECT prize_id FROM catch WHERE uid = asker())");
+  if (!call.Has(kCaught)) {
+    Call::Require(call.Change("UPDATE user SET rods = rods - 1 WHERE uid = asker() AND rods > 0"),
+                  kNoRods);
+    if (RandomUnit() < kChance) {
+      call.Change(
+          "REPLACE INTO catch SELECT asker(), id FROM pool_prize WHERE pool_id = :pool_sn "
+          "ORDER BY random() LIMIT 1");
+    }
   }
+  call.AnswerRecord<Item>("item", kCaught);
   AnswerCoins(call);
   call.Answer("rods", call.FindNumber("SELECT rods FROM user WHERE uid = asker()"));
 }
@@ -289,6 +296,8 @@ constexpr CallEntry kCalls[] = {
     {"sellItem", Caller::kSigned, kOwnData, SellItem},
     {"removeItem", Caller::kSigned, kOwnData,
      [](Call& call) {
+       // A catch is put back.
+       if (call.Change("DELETE FROM catch WHERE prize_id = :item_sn AND uid = asker()")) return;
        Call::Require(call.Change("DELETE FROM item WHERE id = :item_sn AND uid = asker()"),
                      kNotFound);
        call.Change("DELETE FROM delivery WHERE item_id = :item_sn");

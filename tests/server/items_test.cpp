@@ -47,26 +47,29 @@ TEST_F(Items, ACodeIsGoodOnceForEach) {
   EXPECT_EQ(TextAt(guest.Call("getItemList"), "list/name"), "島民貼紙");
 }
 
-TEST_F(Items, FishingCostsRodsAndWhatIsCaughtCoins) {
+TEST_F(Items, ACatchCostsOneRodAndStaysUntilItIsBoughtOrPutBack) {
   const std::string pool = TextAt(guest.Post("getPoolList", {}), "list/id");
-  int caught = 0;
-  for (int turn = 0; turn < 4; ++turn) {
-    const DocNode drawn = guest.Call("drawPrize", {{"pool_sn", pool}});
-    ASSERT_EQ(StateOf(drawn), 1);
-    caught += drawn.Find("item") != nullptr;
-  }
-  EXPECT_EQ(StateOf(guest.Call("drawPrize", {{"pool_sn", pool}})), 3);
-  EXPECT_LE(caught, 4);
+  const auto cast = [&] { return guest.Call("drawPrize", {{"pool_sn", pool}}); };
+  for (const char* rods : {"3", "2", "1", "0"}) {
+    const DocNode drawn = cast();
+    EXPECT_EQ(TextAt(drawn, "rods"), rods);
+    if (!drawn.Find("item")) continue;
+    const DocNode again = cast();
+    EXPECT_EQ(TextAt(again, "rods"), rods);
+    const std::string id = TextAt(drawn, "item/id");
+    EXPECT_EQ(TextAt(again, "item/id"), id);
 
-  // The client's price is not asked for.
-  const Fields cheap{{"type", "0"}, {"quantity", "1"}, {"price", "0.01"}, {"ref_name", "x"}};
-  const DocNode bought = guest.Call("buyItem", cheap);
-  if (StateOf(bought) == 1) {
-    EXPECT_LT(std::stoi(TextAt(bought, "coins")), 110);
+    // The client's price is not asked for.
+    const Fields cheap{{"type", "0"}, {"quantity", "1"}, {"price", "0.01"}, {"ref_name", "x"}};
+    const DocNode bought = guest.Call("buyItem", cheap);
+    if (StateOf(bought) == 1) {
+      EXPECT_LT(std::stoi(TextAt(bought, "coins")), 110);
+    } else {
+      EXPECT_EQ(StateOf(guest.Call("removeItem", {{"item_sn", id}})), 1);
+    }
     EXPECT_EQ(StateOf(guest.Call("buyItem", cheap)), 11) << "one catch, one purchase";
-  } else {
-    EXPECT_EQ(StateOf(bought), 11) << "the last turn caught no goods";
   }
+  EXPECT_EQ(StateOf(cast()), 3);
 }
 
 TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
@@ -75,7 +78,7 @@ TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
   const DocNode bought = Buy("1006", "5", "999");
   const double cost = std::stod(TextAt(bought, "item/init_value"));
   EXPECT_GT(cost, 3);
-  EXPECT_EQ(std::stoi(TextAt(bought, "coins")), 110 - std::ceil(5 * cost - 0.001));
+  EXPECT_NEAR(std::stoi(TextAt(bought, "coins")), 110 - 5 * cost, 0.001) << "what was paid";
   EXPECT_EQ(StateOf(Sell(bought, "6", "0.01")), 11);
   EXPECT_EQ(TextAt(Sell(bought, "3", "0.01"), "item/quantity"), "2");
   const DocNode rest = Sell(bought, "2", "0.01");
@@ -92,7 +95,7 @@ TEST_F(Items, AnOrderIsFilledOnlyAtThePriceSeenOrABetterOne) {
   EXPECT_EQ(CoinsOf(guest), TextAt(bought, "coins"));
 
   // Wherever the price has gone since, it suits one of the two sides.
-  const std::string price = TextAt(bought, "item/init_value");
+  const std::string price = TextAt(bought, "item/value");
   const auto trade = [&] {
     return StateOf(Buy("1006", "1", price)) == 1 || StateOf(Sell(bought, "1", price)) == 1;
   };

@@ -290,7 +290,11 @@ void FishingUI::FinishTurn() {
 void FishingUI::Offer(const RefPtr<Item>& prize) {
   if (!IsVisible()) return;
   result_dialog_->SetPrize(prize);
-  ShowDialog(*result_dialog_, [this, prize] { Redeem(prize); });
+  ShowDialog(*result_dialog_, [this, prize](DialogResult result) {
+    if (result == DialogResult::kYes) Redeem(prize);
+    // Whoever only closes the card catches it again with the next cast.
+    if (result == DialogResult::kNo) removeItem(*GetGameCenter(), *prize);
+  });
 }
 
 void FishingUI::EndTurn() {

@@ -28,7 +28,7 @@ constexpr char kPond[] = R"({"id":"p1","seq":1,"status":1,"name":"pond","scene_n
 constexpr char kBay[] = R"({"id":"p2","seq":2,"status":1,"name":"bay","text":"hello",
     "scene_name":"background_bay","fish_name":"fish_02","music_name":"sound/bay.mp3"})";
 constexpr char kClosed[] = R"({"id":"p3","seq":3,"status":0,"name":"closed"})";
-constexpr char kCoffee[] = R"("rods":2,"item":{"name":"a<b","type":0,"value":60})";
+constexpr char kCoffee[] = R"("rods":2,"item":{"id":"9","name":"a<b","type":0,"value":60})";
 
 std::string PoolList(std::initializer_list<const char*> pools) {
   std::string list;
@@ -300,8 +300,13 @@ TEST_F(FishingTest, GoodsAreBoughtOnlyAfterTheQuestion) {
   Win(kCoffee);
   EXPECT_EQ(Caption("RodLabel"), "x2");
   Do("see=a<b");
+  Do("key=escape");
+  EXPECT_FALSE(server_.Find("removeItem")) << "it can be caught again";
+  Win(kCoffee);
   Do("click=NoButton");
   EXPECT_EQ(ReadMessage(), "");
+  EXPECT_EQ(*server_.Find("removeItem")->GetParam("item_sn"), "9");
+  Answer("removeItem");
 
   Win(kCoffee);
   Do("click=YesButton");
