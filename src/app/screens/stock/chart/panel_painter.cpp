@@ -122,8 +122,11 @@ void PanelPainter::DrawTimeLine(float x) const {
 
 void PanelPainter::DrawTimeLabel(float x, std::string_view label) {
   const Rect box = CenterInside(Measure(label), x).MovedBy(0, area_.bottom + ScaleLength(4));
-  if (box.left < time_labels_end_) return;
-  time_labels_end_ = box.right;
+  const auto touches = [&](const Rect& other) {
+    return box.left < other.right && other.left < box.right;
+  };
+  if (std::ranges::any_of(time_labels_, touches)) return;
+  time_labels_.push_back(box);
   DrawLabel(box, label, look::kFlat, look::kClear);
 }
 

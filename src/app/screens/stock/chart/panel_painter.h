@@ -41,7 +41,7 @@ class PanelPainter {
     }
   }
   void DrawTimeLine(float x) const;
-  // Skips a label that would touch the one before it. Call it from left to right.
+  // Skips a label that would touch an earlier one. The most important ones go first.
   void DrawTimeLabel(float x, std::string_view label);
   // In a corner of the area, for a second scale.
   void DrawInnerLabel(float value, std::string_view label, const Color& color) const;
@@ -76,7 +76,7 @@ class PanelPainter {
   const Rect area_;
   const ValueScale scale_;
   Canvas canvas_;  // measures the labels
-  int time_labels_end_ = 0;
+  std::vector<Rect> time_labels_;
 };
 
 }  // namespace quorli

@@ -103,9 +103,14 @@ void RowPainter::DrawWindowMarker(size_t window, const Color& color) const {
 }
 
 void RowPainter::DrawTimeLabels() {
-  for (size_t i = view_.viewport.first(); i < view_.viewport.end(); ++i) {
-    if (const std::string& label = view_.rows()[i].axis_label; !label.empty())
-      DrawTimeLabel(GetCenter(i), label);
+  const auto& rows = view_.rows();
+  for (const bool begins_year : {true, false}) {
+    for (size_t i = view_.viewport.first(); i < view_.viewport.end(); ++i) {
+      const bool is_first = i > 0 && rows[i].day.year != rows[i - 1].day.year;
+      if (!rows[i].axis_label.empty() && is_first == begins_year) {
+        DrawTimeLabel(GetCenter(i), rows[i].axis_label);
+      }
+    }
   }
 }
 
