@@ -30,19 +30,20 @@ void MemberLoginUI::BindControls(ContextObjects& context) {
 // What changes a field stands in it, while there is something to change.
 void MemberLoginUI::BindFieldButtons() {
   KW_Control* const clear_mail = Require("ClearAccountPanel");
-  KW_Control* const clear_password = Require("ClearPassPanel");
-  auto* const eye = Require<KW_Button>("EyeButton");
   clear_mail->Hide();
-  clear_password->Hide();
-  eye->Hide();
   mail_->on_text_changed = [=, this] { clear_mail->SetVisible(!mail_->text().empty()); };
-  password_->on_text_changed = [=, this] {
-    clear_password->SetVisible(!password_->text().empty());
-    eye->SetVisible(!password_->text().empty());
-  };
+  password_->on_text_changed = [this] { OnPasswordChanged(); };
   clear_mail->on_click = [this] { mail_->SetText(""); };
-  clear_password->on_click = [this] { password_->SetText(""); };
-  eye->on_click = [=, this] { ShowPassword(*password_, eye->down()); };
+  OnClick("ClearPassPanel", [this] { password_->SetText(""); });
+  eye_ = Require<KW_Button>("EyeButton");
+  eye_->on_click = [this] { ShowPassword(*password_, eye_->down()); };
+}
+
+// The eye uncovers only what was typed.
+void MemberLoginUI::OnPasswordChanged() {
+  has_kept_password_ &= !password_->text().empty();
+  Require("ClearPassPanel")->SetVisible(!password_->text().empty());
+  eye_->SetVisible(!password_->text().empty() && !has_kept_password_);
 }
 
 void MemberLoginUI::OnVisibleChanged(bool visible) {
@@ -59,6 +60,10 @@ void MemberLoginUI::Fill() {
   if (mail_->text().empty() && store.remember_account) mail_->SetText(login.account);
   const bool is_other = !mail_->text().empty() && mail_->text() != login.account;
   password_->SetText(store.remember_pwd && !is_other ? login.password : "");
+  has_kept_password_ = true;
+  eye_->SetDown(false);
+  ShowPassword(*password_, false);
+  OnPasswordChanged();
   password_->SetCaret(password_->text().size());
   (mail_->text().empty() ? mail_ : password_)->SetFocus();
   for (const auto& [name, setting] : {std::pair("SwitchButton1", &store.remember_account),

@@ -6,6 +6,7 @@
 
 namespace quorli {
 
+class KW_Button;
 class KW_Edit;
 
 // Signs in with an e-mail address and a password. It remembers them as far as the user wants.
@@ -21,11 +22,14 @@ class MemberLoginUI final : public SignInUI {
  private:
   void OnComplaintRead() override;
   void BindFieldButtons();
+  void OnPasswordChanged();
   void Fill();
   void Login();
 
   KW_Edit* mail_ = nullptr;
   KW_Edit* password_ = nullptr;
+  KW_Button* eye_ = nullptr;
+  bool has_kept_password_ = false;  // which somebody else may be looking at
 };
 
 }  // namespace quorli

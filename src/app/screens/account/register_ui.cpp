@@ -59,8 +59,9 @@ void RegisterUI::Register() {
   const std::string nickname = mail.substr(0, mail.find('@'));
   Await(GetGameCenter()->newAccount(AuthType::kMember, mail, password, nickname, /*test=*/false),
         [this](const Reply& reply) {
-          if (reply.ok()) return SignInAndLeave(AuthType::kMember);
-          ShowNotice(ExplainRefusal(reply));
+          if (!reply.ok()) return ShowNotice(ExplainRefusal(reply));
+          GetGameCenter()->remember_pwd = false;  // until the user asks for it
+          SignInAndLeave(AuthType::kMember);
         });
 }
 

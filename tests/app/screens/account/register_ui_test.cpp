@@ -64,6 +64,7 @@ TEST_F(RegisterTest, SignsInWithTheNewAccount) {
   Answer("signIn");
   EXPECT_FALSE(form_.IsVisible());
   EXPECT_THAT(page_.answers, testing::ElementsAre("RegisterUI=1"));
+  EXPECT_FALSE(store_.remember_pwd) << "nobody was asked";
 }
 
 }  // namespace

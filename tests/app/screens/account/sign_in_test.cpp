@@ -169,6 +169,20 @@ TEST_F(SignInTest, TheFormRemembersWhatTheUserWants) {
   EXPECT_TRUE(store_.remember_pwd);
 }
 
+TEST_F(SignInTest, OnlyATypedPasswordCanBeUncovered) {
+  SignIn();
+  store_.ResetSession();
+  OpenLoginForm();
+  const auto has_eye = [&] { return SeesControl("MemberLoginUI", "EyeButton"); };
+  EXPECT_FALSE(has_eye());
+  Do("type=x");
+  EXPECT_FALSE(has_eye()) << "the rest of it was kept";
+  Do("click=ClearPassPanel");
+  Do("click=PassEdit");
+  Do("type=x");
+  EXPECT_TRUE(has_eye());
+}
+
 TEST_F(SignInTest, WhoWasHereBeforeIsNotAsked) {
   store_.newAccount(AuthType::kMember, "me@example.com", "secret12", "me", /*test=*/false);
   server_.Answer("newAccount", R"("user_sn":"1000000001","otp":"kept")");
