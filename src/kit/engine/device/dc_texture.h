@@ -41,6 +41,7 @@ class DcTexture : public DxResource {
   TextureFormat format() const { return format_; }
   // The file's name without folder and extension.
   const std::string& name() const { return name_; }
+  const std::string& full_path() const { return full_path_; }
   bool is_converted() const { return is_converted_; }
 
   TextureAddress address_u = TextureAddress::kClamp;

@@ -351,6 +351,10 @@ bool DxDevice::SetTextureAddress(int stage, TextureAddress u, TextureAddress v) 
   });
 }
 
+const DxTextureStage* DxDevice::GetStage(int stage) const {
+  return IsBelow(stage, kStageRecordCount) ? &stages_[stage] : nullptr;
+}
+
 bool DxDevice::SetStreamSource(DxVertexBuffer* buffer) {
   vertex_buffer_.Assign(buffer);
   return true;

@@ -114,6 +114,7 @@ class DxDevice : public DxResource {
   // when only one of the two has positions.
   bool SetMorphTargets(DxVertexBuffer* a, DxVertexBuffer* b);
   void SetMorphWeight(float weight);
+  float GetMorphWeight() const { return morph_weight_; }
   // Replaces transform and lighting until it is set to null or the scene ends.
   void SetVertexProgram(const DxVertexProgram* program) { vertex_program_ = program; }
 
@@ -132,6 +133,8 @@ class DxDevice : public DxResource {
   bool SetTextureFactor(int stage, const Color& factor);
   bool SetTextureFilter(int stage, TextureFilter filter);
   bool SetTextureAddress(int stage, TextureAddress u, TextureAddress v);
+  // All that the setters above stored. Null beyond the eight records.
+  const DxTextureStage* GetStage(int stage) const;
 
   // Buffers and targets. The device holds a reference to what is bound.
 

@@ -22,6 +22,7 @@ class DxResource : public RefCountable {
   // Joins or leaves the restore list, from any thread. False when nothing changes, which is also
   // the case while the list is being walked.
   bool SetRestorable(bool restorable);
+  bool IsRestorable() const { return is_registered_; }
 
  private:
   friend void ClearDeviceObjectList();
