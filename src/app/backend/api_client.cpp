@@ -7,6 +7,7 @@
 
 #include "app/backend/refusals.h"
 #include "kit/base/clock.h"
+#include "kit/base/date_time.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
@@ -241,6 +242,7 @@ CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiPara
       return;
     }
     list.call = {};  // so that `apply` can ask again
+    list.answer_time = LocalTimeNow();
     apply(answer);
     if (list.TakeOutdated()) Fill(list, call, params, apply);
   });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <ctime>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -36,6 +37,7 @@ struct ListFilling {
   bool in_background = false;  // nobody waits for the call
   bool is_outdated = false;
   std::vector<std::string> newcomers;  // that have come since the call was made
+  std::tm answer_time{};               // of the last call
   float lifetime = 0;                  // seconds until the records are asked for again
   float countdown = 0;                 // what is left of them
   // Until the list may be asked for by itself again, since others can make it due all the time.

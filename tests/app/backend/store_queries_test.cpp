@@ -140,6 +140,14 @@ TEST_F(StoreQueriesTest, KnowsWhatIsPaid) {
   EXPECT_EQ(subscribe(1, 4, kDay), "1");
   EXPECT_EQ(subscribe(3, 8, -kDay), "1");
   EXPECT_FALSE(other()->NeedsPayment());
+
+  // What the server said before it ended doesn't count, but that it was renewed elsewhere does.
+  subscribe(1, 1, -kDay);
+  other()->is_unlock = true;
+  store_->channels.answer_time = AddSeconds(LocalTimeNow(), -2 * kDay);
+  EXPECT_TRUE(other()->NeedsPayment());
+  store_->channels.answer_time = LocalTimeNow();
+  EXPECT_FALSE(other()->NeedsPayment());
 }
 
 TEST_F(StoreQueriesTest, FindsWhereToGoOnFetchingChats) {

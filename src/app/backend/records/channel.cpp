@@ -5,20 +5,24 @@
 #include "app/backend/records/post.h"
 #include "app/backend/records/record_io.h"
 #include "app/backend/records/schedule.h"
+#include "kit/base/date_time.h"
 
 namespace quorli {
 
 namespace {
 
-// A subscription may end while the program runs. What the server has last said counts when none is
-// known here, and for those that it renews.
+// What the server has last said counts, unless a subscription has ended since that it doesn't
+// renew.
 bool HasPaid(const Channel& channel) {
+  const GameCenter& store = *GetGameCenter();
   bool has_ended = false;
-  for (const RefPtr<Subscription>& subscription : GetGameCenter()->subscriptions) {
+  for (const RefPtr<Subscription>& subscription : store.subscriptions) {
     if (subscription->channel_id != channel.id) continue;
     if (subscription->IsActive()) return true;
     const bool was_paid = subscription->status != SubscriptionStatus::kUnpaid;
-    has_ended |= was_paid && subscription->IsExpired() && !subscription->auto_renewal;
+    const bool has_run_out = subscription->IsExpired() && !subscription->auto_renewal;
+    has_ended |=
+        was_paid && has_run_out && IsEarlier(store.channels.answer_time, subscription->end_time);
   }
   return channel.is_unlock && !has_ended;
 }
