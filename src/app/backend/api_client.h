@@ -30,10 +30,13 @@ enum class SessionState : int32_t {
   kRenew = 7,  // the account has to be renewed first
 };
 
-// A reminder of something that begins or ends soon.
+// A reminder of a class that begins or ends soon.
 struct Reminder {
+  static constexpr int kMaxCount = 20;  // the next ones
+
   std::tm time{};
   std::string text;
+  std::string schedule_id;
 };
 
 // The store's connection to the server: calls go out in the user's name, and what comes back

@@ -33,13 +33,12 @@ void GameCenter::TellScheduleStatus(const RefPtr<Schedule>& schedule) {
 void GameCenter::RefreshScheduleReminders() {
   if (!host_.remind) return;
   if (otp_.empty()) return host_.remind({});  // nobody is signed in
-  constexpr size_t kMaxReminders = 20;
   const std::tm now = LocalTimeNow();
   std::vector<Reminder> reminders;
   const auto add = [&](const std::tm& when, int minutes, TextId<2> text, const Schedule& schedule) {
     const std::tm time = AddSeconds(when, -minutes * kMinute);
     if (IsEarlier(now, time)) {
-      reminders.push_back({time, GetText(text, schedule.name, minutes)});
+      reminders.push_back({time, GetText(text, schedule.name, minutes), schedule.id});
     }
   };
   for (const RefPtr<Schedule>& schedule : schedules) {
@@ -51,7 +50,7 @@ void GameCenter::RefreshScheduleReminders() {
     }
   }
   std::ranges::stable_sort(reminders, IsEarlier, &Reminder::time);
-  if (reminders.size() > kMaxReminders) reminders.resize(kMaxReminders);
+  if (reminders.size() > Reminder::kMaxCount) reminders.resize(Reminder::kMaxCount);
   host_.remind(std::move(reminders));
 }
 

@@ -1,7 +1,6 @@
 #include "app/main/desktop_news.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "app/backend/calls/chat_session_calls.h"
@@ -28,7 +27,12 @@ namespace quorli {
 namespace {
 
 // Of the desktop's notifications.
-enum Id { kFirstReminder = 5, kLastReminder = 24, kNotifications, kFirstRoom };
+enum Id {
+  kFirstReminder = 5,
+  kLastReminder = kFirstReminder + Reminder::kMaxCount - 1,
+  kNotifications,
+  kFirstRoom
+};
 
 constexpr float kSecondsBetweenLooks = 1;  // what comes in a rush is told once
 
@@ -47,21 +51,7 @@ std::string MakeLine(const std::string& text) {
 }
 
 bool IsSame(const Reminder& a, const Reminder& b) {
-  return a.text == b.text && SecondsBetween(a.time, b.time) == 0;
-}
-
-// The class that the reminder names. Another's name may be a part of it.
-RefPtr<Schedule> FindClassOf(const Reminder& reminder) {
-  RefPtr<Schedule> found;
-  const auto rank = [&](const Schedule& schedule) {
-    const double distance = std::abs(SecondsBetween(schedule.start_time, reminder.time));
-    return std::pair(schedule.name.size(), -distance);
-  };
-  for (const RefPtr<Schedule>& schedule : GetGameCenter()->schedules) {
-    const bool is_named = reminder.text.find(schedule->name) != std::string::npos;
-    if (is_named && (!found || rank(*schedule) > rank(*found))) found = schedule;
-  }
-  return found;
+  return a.schedule_id == b.schedule_id && a.text == b.text && SecondsBetween(a.time, b.time) == 0;
 }
 
 bool IsWindowActive() { return !GetMainWindow() || GetMainWindow()->IsActive(); }
@@ -254,9 +244,7 @@ void DesktopNews::Open(int id) {
   if (!MainFrameUI::Get()) return;
   WebViewDialog::GetInstance().Close();
   if (const auto reminder = reminders_.find(id); reminder != reminders_.end()) {
-    const RefPtr<Schedule> schedule = FindClassOf(reminder->second);
-    if (schedule) LeaveScreen([schedule] { OpenClass(schedule->id); });
-    return;
+    return LeaveScreen([id = reminder->second.schedule_id] { OpenClass(id); });
   }
   if (id == kNotifications) {
     return LeaveScreen([news = notifications_] { OpenNotifications(news); });

@@ -223,18 +223,13 @@ TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
 }
 
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
-  DocNode list;
-  list.ReadXml(
-      "<l><o><id>29</id><name>Te</name></o><o><id>30</id><name>Tea</name></o><o><id>31</"
-      "id><name>Cake</name></o></l>");
-  store_.schedules.ReadNode(list);
   const std::tm soon = AddSeconds(LocalTimeNow(), 2);
   const std::tm later = AddSeconds(soon, 1000);
-  news_->SetReminders({{soon, "Tea begins"}, {later, "Cake begins"}});
+  news_->SetReminders({{soon, "Tea begins", "30"}, {later, "Cake begins", "31"}});
   Expect({"Tea begins: "});
   // The list of classes comes anew, and others take the free places.
-  news_->SetReminders({{later, "Cake begins"}, {later, "Soup begins"}});
-  news_->SetReminders({{later, "Cake begins"}});
+  news_->SetReminders({{later, "Cake begins", "31"}, {later, "Soup begins", "32"}});
+  news_->SetReminders({{later, "Cake begins", "31"}});
   Expect({"Tea begins: "});
   Click("Tea");
   ASSERT_TRUE(server_.Find("getSchedule"));
