@@ -108,6 +108,7 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.Do("wait=1");
     ting.Click("登出");
     ting.Click("會員登入");
+    ting.WriteInto("PassEdit", "secret12");  // nobody has asked to keep it
     ting.Click("登入");
     ting.See("首頁");
   }));
