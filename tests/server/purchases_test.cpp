@@ -184,6 +184,16 @@ TEST_F(Purchases, TimeBeginsWithThePayment) {
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 1);
 }
 
+TEST_F(Purchases, SubscriptionsAreRenewedWhileTheChannelCharges) {
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
+  for (const bool is_charging : {true, false}) {
+    if (!is_charging) server.Query("UPDATE channel SET price = 0");
+    server.Query("UPDATE subscription SET end_time = 1");
+    const std::string end = TextAt(guest.Call("getSubscribeList"), "list/end_time");
+    EXPECT_EQ(end.starts_with("1970"), !is_charging) << end;
+  }
+}
+
 // The example community's account has bought both in another app.
 TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
   const auto find = [&](const char* name) {
