@@ -2,6 +2,7 @@
 #include <cctype>
 #include <ctime>
 
+#include "app/backend/identity_checks.h"
 #include "app/backend/records/user_fields.h"
 #include "kit/base/digest.h"
 #include "kit/base/text_convert.h"
@@ -131,7 +132,7 @@ bool IsMail(std::string_view text) {
 
 // The digits that people of this country dial, however it is written; empty when it can't be one.
 std::string ReadPhoneNumber(std::string_view text) {
-  if (text.find_first_not_of("0123456789+-() #") != text.npos) return "";
+  if (!IsValidPhoneNumber(text)) return "";
   std::string digits;
   std::ranges::copy_if(text, std::back_inserter(digits), ::isdigit);
   if (digits.starts_with("886")) digits.replace(0, digits.starts_with("8860") ? 4 : 3, "0");
