@@ -135,6 +135,7 @@ CallHandle submitChannel(GameCenter& store, const Channel& draft) {
                         if (!node) return;
                         const RefPtr<Channel> channel = store.channels.Take(*node);
                         if (is_new) store.RefreshMembership();
+                        answer.data = channel;
                         DocNode body("channel");
                         channel->WriteNode(body, kRelayed);
                         body.WriteField("channel_sn", channel->id);

@@ -272,18 +272,16 @@ void ChannelForm::Send() {
 }
 
 // The founder is alone in the new channel.
-void ChannelForm::Invite() {
-  const auto& channels = GetGameCenter()->channels;
-  const auto founded = std::ranges::find_if(channels, [this](const RefPtr<Channel>& channel) {
-    return channel->IsCreatedByUser() && channel->name == TrimBlanks(name_->text());
-  });
-  if (founded == channels.end()) return screen_.SlideBack();
-  share_->SetChannel((*founded)->id, (*founded)->name);
+void ChannelForm::Invite(const Channel& founded) {
+  share_->SetChannel(founded.id, founded.name);
   screen_.ShowDialog(*share_, [this](DialogResult) { screen_.SlideBack(); });
 }
 
 void ChannelForm::OnSent(const Reply& reply) {
-  if (reply.ok() && !channel_) return screen_.Tell(Text::ChannelFounded, [this] { Invite(); });
+  const auto* const founded = channel_ ? nullptr : reply.Data<RefPtr<Channel>>();
+  if (reply.ok() && founded) {
+    return screen_.Tell(Text::ChannelFounded, [this, founded = *founded] { Invite(*founded); });
+  }
   if (reply.ok()) return screen_.Tell(Text::ChannelSaved, [this] { screen_.SlideBack(); });
   if (reply.Is(SubmitRefusal::kNoPayee)) return screen_.Tell(Text::PayeeNeeded);
   screen_.Tell(ExplainFailure(reply, channel_ ? Text::ChannelNotSaved : Text::ChannelNotFounded));

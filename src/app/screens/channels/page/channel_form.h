@@ -52,7 +52,7 @@ class ChannelForm {
   void Submit();
   void Send();
   void OnSent(const Reply& reply);
-  void Invite();
+  void Invite(const Channel& founded);
 
   CustomUI& screen_;
   FormSections& sections_;
