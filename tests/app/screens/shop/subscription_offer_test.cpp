@@ -41,7 +41,8 @@ TEST_F(LockedRoomTest, IsLockedAgainWhenTheSubscriptionEnds) {
   Do("click=BuyButton");
   Answer("addSubscription", R"("subscription":{"id":"s","channel_id":"7","type":3,"status":1})");
   ReadMessage();
-  channel_->is_unlock = true;  // as the server has said meanwhile
+  channel_->is_unlock = true;  // as the server has said before it ends
+  store_.channels.answer_time = AddSeconds(LocalTimeNow(), -2);
   stage_.Wait(1);
   EXPECT_FALSE(screen_.IsContentLocked());
   EXPECT_TRUE(screen_.IsEnabled());

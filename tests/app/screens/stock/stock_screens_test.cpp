@@ -209,8 +209,10 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   Do("click=MinusButton");
   EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
   Do("click=QuantityEdit");
-  Do("type=x9");
+  Do("type=x");
   EXPECT_EQ(notice.caption(), GetText(Text::DigitsOnly));
+  Do("key=backspace");
+  Do("type=9");
   Do("click=YesButton");
   ASSERT_NE(server_.Find("sellItem"), nullptr);
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "5");

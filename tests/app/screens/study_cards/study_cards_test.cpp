@@ -122,7 +122,6 @@ TEST_F(StudyCardsTest, AFailedSaveKeepsThePage) {
   Click("晚霞");
   Click("SubmitButton");
   Answer("setStudyCardContent", R"("state":0)");
-  Answer("getStudyCardContentList", MakePages());  // it may be there
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::CardNotAdded)));
   Click("SubmitButton");
   const std::pair<const char*, const char*> sent[] = {{"id", ""},

@@ -44,10 +44,10 @@ TEST(GameFormTest, HasAnIcon) {
 }
 
 TEST(GameFormTest, TellsOtherProgramsThatNothingCanBeDropped) {
+  const auto window = DesktopSession::Get().form().GetX11Id();
   Display* const display = XOpenDisplay(nullptr);
   int count = 0;
-  Atom* const properties =
-      XListProperties(display, DesktopSession::Get().form().GetX11Id(), &count);
+  Atom* const properties = XListProperties(display, window, &count);
   EXPECT_THAT(std::vector(properties, properties + count),
               testing::Not(testing::Contains(XInternAtom(display, "XdndAware", False))));
   XFree(properties);
