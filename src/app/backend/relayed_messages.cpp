@@ -119,8 +119,6 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     const bool leaves_gap = !session->chat_list.empty() && chat->seq > session->last_chat_seq + 1;
     chat->blocked = IsBlocked(*chat);
     session->AddChat(chat);
-    // Whoever writes has read what was said before. The community greets without reading.
-    if (sender != session->channel_id) session->SetUserLastChat(sender, chat->id);
     if (leaves_gap) chat_sessions.MakeDue();  // the open room fetches what it lacks
   }
   PostServiceEvent(UIEventId::kChatListChanged, 1, session);

@@ -238,14 +238,15 @@ TEST_F(RelayedMessagesTest, WhatIsReadOnAnotherComputerIsReadHere) {
   EXPECT_FALSE(server_.Find("setLastReadChat"));
 }
 
-TEST_F(RelayedMessagesTest, WhoeverAnswersHasReadWhatTheUserSaid) {
+// It may be forwarded from elsewhere.
+TEST_F(RelayedMessagesTest, AMessageDoesNotSayWhatItsSenderHasRead) {
   Hear(RelayType::kChat,
        "<chat><session_sn>20</session_sn><id>100</id><seq>2</seq><sender><uid>7</uid></sender>"
        "</chat>",
        /*sender=*/"7");
   EXPECT_EQ(room()->chat_list.At(0)->read_count, 0);
   HearChat("101", "<seq>3</seq>");
-  EXPECT_EQ(room()->chat_list.At(0)->read_count, 1);
+  EXPECT_EQ(room()->chat_list.At(0)->read_count, 0);
 }
 
 TEST_F(RelayedMessagesTest, FurtherPicturesCountWithTheirChatAndReadMentionsNeedNoNotice) {
