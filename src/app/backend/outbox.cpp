@@ -23,6 +23,7 @@
 #include "kit/graphics/remote_image.h"
 #include "platform/service.h"
 #include "platform/user_folders.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -169,6 +170,7 @@ CallHandle Outbox::Retry(OutgoingMessage& message) {
 }
 
 void Outbox::Cancel(const OutgoingMessage& message) {
+  if (message.HasFailed() && message.failure_.in_doubt()) PostNotice(Text::MayAppearAgain);
   const OutboxAddress address = message.address;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
     unsent->upload_ = nullptr;
@@ -256,6 +258,7 @@ void Outbox::Start(OutgoingMessage& message) {
   const bool is_temporary = message.address.kind == Kind::kRoom;
   message.upload_ = uploadFiles(store_, message.picture_file, message.file, is_temporary,
                                 /*busy=*/false, message.record->type == ContentType::kFile);
+  if (!message.upload_ && store_.IsSignedIn()) PostNotice(Text::FileIsGone);
   Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
         &Outbox::OnUploaded);
 }
@@ -353,7 +356,7 @@ void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
 
 void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   message.state_ = State::kFailed;
-  message.is_too_large_ = reply.Is(UploadRefusal::kTooLarge);
+  message.failure_ = reply;
   // To the same name the server would repeat its refusal.
   if (reply.answered()) message.key_ = MakeCallKey();
   const CallHandle outcome = message.outcome_;

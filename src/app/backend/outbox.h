@@ -49,8 +49,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   OutgoingMessage(OutboxAddress address, OutboxEntry entry, RefPtr<OutgoingMessage> root);
 
   bool HasFailed() const { return state_ == State::kFailed; }
-  // Whether it has failed because its picture or file is larger than the server takes.
-  bool IsTooLarge() const { return HasFailed() && is_too_large_; }
+  const Reply& failure() const { return failure_; }
   bool IsUploading() const { return state_ == State::kUploading; }
   int GetUploadProgress() const { return upload_ ? upload_->progress : 0; }
 
@@ -65,7 +64,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 
   State state_ = State::kWaiting;
-  bool is_too_large_ = false;
+  Reply failure_;  // of the last try
   RefPtr<UploadState> upload_;
   CallHandle outcome_;  // shared with its parts
   std::string key_;     // under which it is sent, also when it is sent again

@@ -30,7 +30,12 @@ std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
 std::string ExplainFailure(const Reply& reply) { return ExplainFailure(reply, Text::NotDone); }
 
 std::string ExplainUnsent(const Reply& reply, const ScreenText& offer) {
-  return reply.answered() ? ExplainFailure(reply, Text::NotSent) : offer.text;
+  return reply.state == 0 ? offer.text : ExplainFailure(reply, Text::NotSent);
+}
+
+std::string DescribeUnsent(const Reply& failure) {
+  if (failure.in_doubt()) return GetText(Text::PerhapsSent);
+  return GetText(failure.Is(UploadRefusal::kTooLarge) ? Text::TooLarge : Text::NotSent);
 }
 
 std::string DescribeOutcome(const Reply& reply, const ScreenText& done, const ScreenText& failure) {

@@ -13,7 +13,9 @@ std::string ExplainFailure(const Reply& reply, const ScreenText& failure);
 std::string ExplainFailure(const Reply& reply);
 // For what the outbox keeps: `offer` is to send it again, which doesn't help after a refusal.
 std::string ExplainUnsent(const Reply& reply, const ScreenText& offer);
-// The same, or `done` when the call has succeeded.
+// The same in a few words, beside it.
+std::string DescribeUnsent(const Reply& failure);
+// The same as ExplainFailure, or `done` when the call has succeeded.
 std::string DescribeOutcome(const Reply& reply, const ScreenText& done, const ScreenText& failure);
 
 }  // namespace quorli

@@ -4,6 +4,7 @@
 
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/chat/messages/message_painter.h"
 #include "kit/base/printf.h"
@@ -34,9 +35,8 @@ void KeptCell::SetEntry(KeptEntry entry) {
   if (markup != markup_) laid_out_width_ = 0;
   markup_ = std::move(markup);
   const RefPtr<OutgoingMessage> unsent = GetUnsent();
-  time_text = unsent && unsent->HasFailed()
-                  ? GetText(unsent->IsTooLarge() ? Text::TooLarge : Text::NotSent)
-                  : FormatTime(entry_.record->create_time);
+  time_text = unsent && unsent->HasFailed() ? DescribeUnsent(unsent->failure())
+                                            : FormatTime(entry_.record->create_time);
   right_text = entry_.channel_name;
 }
 

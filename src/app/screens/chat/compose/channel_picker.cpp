@@ -30,27 +30,30 @@ CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage&
   return outbox.Send(address, std::move(entries));
 }
 
-// Tells the user how it went when all rooms have answered, whichever screen is shown then.
+// Tells the user how it went when no room's answer is awaited any more, whichever screen is shown
+// then. A message that was cancelled has none.
 class ForwardReport : public RefCountable {
  public:
-  explicit ForwardReport(size_t rooms) : open_(rooms) {}
+  ~ForwardReport() override {
+    if (!missed_.empty()) {
+      PostServiceEvent(UIEventId::kNoticeRequested, 0,
+                       ExplainFailure(failure_, GetText(Text::NotForwarded, missed_)));
+    } else if (has_arrived_) {
+      PostNotice(Text::Forwarded);
+    }
+  }
 
   void Add(const Channel& channel, const Reply& reply) {
-    if (!reply.ok()) {
-      missed_ += (missed_.empty() ? "" : "、") + channel.name;
-      failure_ = reply.Is(SendChatRefusal::kMuted)
-                     ? Reply{static_cast<int64_t>(CommonRefusal::kNotAllowed)}
-                     : reply;
-    }
-    if (--open_ > 0) return;
-    PostServiceEvent(UIEventId::kNoticeRequested, 0,
-                     missed_.empty()
-                         ? GetText(Text::Forwarded)
-                         : ExplainFailure(failure_, GetText(Text::NotForwarded, missed_)));
+    has_arrived_ |= reply.ok();
+    if (reply.ok()) return;
+    missed_ += (missed_.empty() ? "" : "、") + channel.name;
+    failure_ = reply.Is(SendChatRefusal::kMuted)
+                   ? Reply{static_cast<int64_t>(CommonRefusal::kNotAllowed)}
+                   : reply;
   }
 
  private:
-  size_t open_;
+  bool has_arrived_ = false;
   std::string missed_;
   Reply failure_;
 };
@@ -94,7 +97,7 @@ void ChannelPicker::Forward(MakeMessage make_message) {
 // The rooms are only known once the user has looked at their list.
 void ChannelPicker::SendToRooms(const Channels& channels, const MakeMessage& make_message) {
   GameCenter& store = *GetGameCenter();
-  const auto report = MakeRef<ForwardReport>(channels.size());
+  const auto report = MakeRef<ForwardReport>();
   for (const RefPtr<Channel>& channel : channels) {
     const auto add = [=](const Reply& reply) { report->Add(*channel, reply); };
     if (const auto room = store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom)) {

@@ -9,6 +9,7 @@
 #include "app/backend/records/schedule.h"
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/blur_kernel.h"
 #include "app/screens/chat/messages/vote_markup.h"
 #include "kit/base/printf.h"
@@ -115,9 +116,7 @@ std::string MessageItem::GetMarkup() const {
 
 std::string MessageItem::GetTimeText() const {
   const RefPtr<OutgoingMessage> unsent = GetUnsent();
-  if (unsent && unsent->HasFailed()) {
-    return GetText(unsent->IsTooLarge() ? Text::TooLarge : Text::NotSent);
-  }
+  if (unsent && unsent->HasFailed()) return DescribeUnsent(unsent->failure());
   const std::string time = FormatTimeOfDay(record->create_time);
   return unsent ? time + GetText(Text::Sending) : time;
 }
