@@ -140,7 +140,11 @@ KW_Control* ScreenInput::GetKeyTarget() const {
 // question that has appeared since.
 void ScreenInput::KeyDown(KeyCode key, bool again) {
   const bool presses = key == KeyCode::kEnter || key == KeyCode::kSpace;
-  is_key_astray_ = presses && !manager_.desktop().TakeKeyAim(GetKeyTarget(), again);
+  KW_Control* const target = GetKeyTarget();
+  const bool is_held = again && key == held_key_;
+  if (!is_held) held_on_ = target;
+  held_key_ = key;
+  is_key_astray_ = presses && (target != held_on_ || !manager_.desktop().TakeKeyAim(target, again));
   if (is_key_astray_) return;
   if (key == KeyCode::kMenu || (key == KeyCode::kF10 && focus_walk_.is_shift_down())) {
     return OpenMenuByKey();
@@ -164,6 +168,7 @@ void ScreenInput::KeyDown(KeyCode key, bool again) {
 
 void ScreenInput::KeyUp(KeyCode key) {
   if (key == KeyCode::kControl) is_control_down_ = false;
+  if (key == held_key_) held_key_ = {};
   focus_walk_.OnKeyUp(key);
   const bool had_menu = FindShown<ClipboardMenuUI>(manager_);
   manager_.desktop().KeyUp(key);

@@ -61,6 +61,8 @@ class ScreenInput {
   int wheel_rest_ = 0;          // of a notch
   bool is_astray_ = false;      // the click that is under way, which reaches nothing
   bool is_key_astray_ = false;  // likewise the last key
+  KeyCode held_key_{};
+  const KW_Control* held_on_ = nullptr;  // had the focus when it went down; only compared
   bool is_control_down_ = false;
   // The field that the user has clicked, reached with Tab or written in; only compared. A screen
   // may have given the focus to another.

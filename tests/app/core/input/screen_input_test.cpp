@@ -236,6 +236,18 @@ TEST_F(StageFixture, AHastyKeyAnswersNothingThatHasJustAppeared) {
   field.SetFocus();
   for (const bool again : {false, true, true}) press(KeyCode::kSpace, again);
   EXPECT_EQ(field.text(), name + "   ");
+
+  // Enter leads through a form, but not while it is held: at its end the form is sent.
+  auto& next = *form.project().Find<KW_EditBase>("EmailEdit");
+  int sent = 0;
+  field.on_key_down = [&](KeyCode) { return next.SetFocus(), true; };
+  next.on_key_down = [&](KeyCode) { return ++sent, true; };
+  field.SetFocus();
+  for (const bool again : {false, true, true}) stage_.input().KeyDown(KeyCode::kEnter, again);
+  EXPECT_EQ(sent, 0);
+  stage_.input().KeyUp(KeyCode::kEnter);
+  stage_.input().KeyDown(KeyCode::kEnter, /*again=*/true);
+  EXPECT_EQ(sent, 1);
 }
 
 }  // namespace
