@@ -237,9 +237,11 @@ MessageItem* MessageList::Find(const std::string& id) const {
   return found == rows_by_id_.end() ? nullptr : found->second;
 }
 
+// Above its bubble a row is empty.
 const MessageItem* MessageList::GetLastInView() const {
   for (const RefPtr<ListItem>& item : list_.GetItemsInView() | std::views::reverse) {
-    if (!Cast(item).outgoing) return &Cast(item);
+    const int top = list_.GetPlace(*item).top + Cast(item).shape.bubble.top;
+    if (!Cast(item).outgoing && top < panel_.bottom()) return &Cast(item);
   }
   return nullptr;
 }
