@@ -22,6 +22,7 @@ enum State : int {
   kNotAllowed = 10,
   kNotFound = 11,
   kInvalid = 12,
+  kTooLarge = 413,  // also what HTTP calls it
 };
 
 // Thrown to refuse a call. Whatever it has changed is undone.

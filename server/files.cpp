@@ -30,7 +30,8 @@ CREATE TABLE IF NOT EXISTS upload_ticket (
 ) WITHOUT ROWID;
 )sql";
 
-constexpr int64_t kMaxOfUser = int64_t{4} << 30;
+constexpr int64_t kMaxPictureSize = 20'000'000;  // programs show no larger one
+constexpr int64_t kMaxOfWeek = int64_t{1} << 30;
 
 struct FileType {
   std::string_view extension;
@@ -77,10 +78,10 @@ std::string MakeAddress(const Services& services, const std::string& token,
 
 void Store(Call& call, const std::string& uid, const std::string& token, const UploadedFile& file) {
   call.Set("_file_owner", uid);
-  Call::Require(file.size <= kMaxFileSize &&
-                call.FindNumber("SELECT sum(size) FROM file WHERE uid = :_file_owner") +
-                        file.size <=
-                    kMaxOfUser);
+  const int64_t lately = call.FindNumber(
+      "SELECT sum(size) FROM file WHERE uid = :_file_owner "
+      "AND create_time > unixepoch() - 7 * 86400");
+  Call::Require(lately + file.size <= kMaxOfWeek, kTooLarge);
   std::filesystem::permissions(file.path, std::filesystem::perms(0600));
   std::filesystem::rename(file.path, call.services.folder + "/files/" + token);
   call.database.Change("INSERT INTO file VALUES (:token, :uid, :type, @size, unixepoch())",
@@ -117,7 +118,9 @@ constexpr CallEntry kCalls[] = {{"uploadFiles", Caller::kSession, kOwnData, Uplo
 }  // namespace
 
 std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind) {
-  Call::Require(kind == FileKind::kAny || GetFileType(file.name).starts_with("image/"), kInvalid);
+  const bool is_picture = GetFileType(file.name).starts_with("image/");
+  Call::Require(kind == FileKind::kAny || is_picture, kInvalid);
+  Call::Require(!is_picture || file.size <= kMaxPictureSize, kTooLarge);
   const std::string token = MakeToken();
   Store(call, call.asker, token, file);
   return MakeAddress(call.services, token, BaseName(file.name));

@@ -159,6 +159,7 @@ bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder
   constexpr size_t kMaxParts = 100;
   bool is_file = false;
   size_t text_size = 0;
+  int64_t file_size = 0;
   const bool is_read = read(
       [&](const httplib::MultipartFormData& part) {
         is_file = !part.filename.empty();
@@ -172,7 +173,10 @@ bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder
         return true;
       },
       [&](const char* data, size_t size) {
-        if (is_file) return form->files.back()->Append({data, size});
+        if (is_file) {
+          file_size += static_cast<int64_t>(size);
+          return file_size <= kMaxFileSize && form->files.back()->Append({data, size});
+        }
         text_size += size;
         form->parameters.back().second.append(data, size);
         return text_size <= kMaxForm;
@@ -392,9 +396,10 @@ void HttpServer::ReceiveLargeFile(const httplib::Request& request, httplib::Resp
                        });
   const size_t end_position = tail.find(end);
   bool is_kept = false;
+  bool fits = file.size() <= kMaxFileSize;
   if (is_read && is_in_file && end_position != std::string::npos &&
       file.Finish(static_cast<int64_t>(tail.size() - end_position))) {
-    backend_->RunTransaction([&](Call& call) {
+    fits = backend_->RunTransaction([&](Call& call) {
       is_kept = StoreTicketUpload(call, authorization.substr(kBearer.size()),
                                   {"", "", file.path(), file.size()});
     });
@@ -402,7 +407,7 @@ void HttpServer::ReceiveLargeFile(const httplib::Request& request, httplib::Resp
   if (is_kept) {
     response.set_content(R"({"id":"1"})", "application/json");
   } else {
-    response.status = 403;
+    response.status = fits ? 403 : kTooLarge;
   }
 }
 

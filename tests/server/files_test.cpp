@@ -78,6 +78,33 @@ TEST_F(Files, ALargeFileComesWithItsTicket) {
   EXPECT_EQ(Fetch(server, TextAt(answer, "gcp_data/target_url")), content);
 }
 
+TEST_F(Files, NobodyUploadsWithoutEnd) {
+  const auto upload = [&](const std::string& name, size_t size) {
+    return StateOf(Upload({{"image", std::string(size, 'x'), name, ""}}));
+  };
+  constexpr int kTooLarge = 413;
+  EXPECT_EQ(upload("photo.jpg", 19'000'000), 1);
+  EXPECT_EQ(upload("photo.jpg", 21'000'000), kTooLarge);
+  EXPECT_EQ(upload("notes.pdf", 21'000'000), 1);
+
+  server.Query("UPDATE file SET size = 500000000");
+  EXPECT_EQ(upload("notes.pdf", 80'000'000), kTooLarge);
+  EXPECT_EQ(upload("photo.jpg", 5'000'000), 1) << "a smaller one still fits";
+  const std::string ticket =
+      TextAt(Upload({{"gcp_filename", "film.mp4", "", ""}}), "gcp_data/token");
+  const std::string film =
+      "--x\r\n\r\n{}\r\n--x\r\n\r\n" + std::string(80'000'000, 'v') + "\r\n--x--\r\n";
+  const auto send = [&] {
+    return MakeHttpClient(server)
+        .Post("/QuorleApi2.0/storage/upload", {{"Authorization", "Bearer " + ticket}}, film,
+              "multipart/related; boundary=x")
+        ->status;
+  };
+  EXPECT_EQ(send(), kTooLarge);
+  server.Query("UPDATE file SET create_time = create_time - 8 * 86400");
+  EXPECT_EQ(send(), 200);
+}
+
 TEST_F(Files, EndWhenNothingNamesThem) {
   const auto upload = [&] {
     return TextAt(Upload({{"image", "tea", "tea.png", "image/png"}}), "image_url");

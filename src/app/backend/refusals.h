@@ -17,7 +17,7 @@ enum class BindAccountRefusal {
   kAlreadyBound = 7,
 };
 
-// By what stands in front of the server: it takes no picture or file of that size.
+// By the server or what stands in front of it: no picture or file of that size is taken now.
 enum class UploadRefusal { kTooLarge = 413 };
 
 }  // namespace quorli
