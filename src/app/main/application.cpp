@@ -45,6 +45,7 @@
 #include "platform/app_notification.h"
 #include "platform/image_file_dialog.h"
 #include "platform/internet_state.h"
+#include "platform/linux/http/private_network.h"
 #include "platform/main_window.h"
 #include "platform/protected_text.h"
 #include "platform/registry_key.h"
@@ -107,6 +108,15 @@ void TellOnceThatNothingIsSaved() {
   });
 }
 
+// What the settings name may also lie in the private network.
+void LetOthersUseServices() {
+  for (const char* name : {"api_server", "gif_server", "video_site", "video_thumbnails",
+                           "facebook_profile", "google_profile"}) {
+    const std::string service = RegistryKey().ReadText(name).value_or("");
+    if (!service.empty()) LetOthersUse(GetServerBase(service));
+  }
+}
+
 }  // namespace
 
 void Application::Init(MainWindow& window) {
@@ -138,6 +148,7 @@ void Application::Init(MainWindow& window) {
 
 void Application::Connect() {
   connection_ = std::make_unique<HTTPConnectionImp>();
+  LetOthersUseServices();
   const std::string server = RegistryKey().ReadText("api_server").value_or("");
   if (!server.empty()) connection_->SetRewrite(GetApiBaseUrl(), GetServerBase(server));
   std::string uploads = GetApiBaseUrl() + "upload/";

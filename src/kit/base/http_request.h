@@ -78,9 +78,10 @@ class HTTPRequest : public RefCountable {
   std::string url;
   const Method method;
   const Body body;
-  std::string header_text;     // further header lines, "Name: value", separated by line breaks
-  std::string output_path;     // when set, the answer goes to this file instead of `reply`
-  bool in_background = false;  // fetched by the way: what the user waits for goes first
+  std::string header_text;      // further header lines, "Name: value", separated by line breaks
+  std::string output_path;      // when set, the answer goes to this file instead of `reply`
+  bool in_background = false;   // fetched by the way: what the user waits for goes first
+  bool is_from_others = false;  // its address: it must not lead into this computer's own network
   std::chrono::seconds patience{60};  // how long the server may be silent
 
   bool may_have_arrived = false;  // false when no server can have seen it

@@ -156,6 +156,7 @@ RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string&
   }
   auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
   request->in_background = true;
+  request->is_from_others = true;
   request->SetCallback([cache_file, store = downloader->store,
                         huge_pictures = downloader->huge_pictures,
                         on_downloaded = downloader->host.on_downloaded](HTTPRequest& request) {

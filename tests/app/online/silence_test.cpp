@@ -6,6 +6,7 @@
 #include "app/backend/tenor_gif_center.h"
 #include "app/stock/stock_center.h"
 #include "kit/graphics/remote_image.h"
+#include "platform/linux/http/private_network.h"
 #include "tests/app/online/client.h"
 #include "tests/app/stock/stock_texts.h"
 #include "tests/support/chat_server.h"
@@ -37,6 +38,7 @@ TEST_F(SilenceTest, AChatWaitsForNothingElse) {
   const TemporaryFolder folder;
   InitImageDownloader(
       {.connection = &client.connection(), .folder = folder.path(), .on_downloaded = [] {}});
+  LetOthersUse(silent_address_);
   for (int i = 0; i < 40; ++i) {
     const std::string picture = silent_address_ + "/" + std::to_string(i);
     RefPtr<HTTPRequest> request;

@@ -5,6 +5,7 @@
 
 #include "kit/base/debug_log.h"
 #include "kit/base/text_convert.h"
+#include "platform/linux/http/private_network.h"
 #include "platform/web_address.h"
 
 namespace quorli {
@@ -20,6 +21,13 @@ std::string EncodeBlanks(std::string url) {
     url.replace(i, 1, "%20");
   }
   return url;
+}
+
+curl_socket_t OpenSocketForOthers(CURL* easy, curlsocktype, curl_sockaddr* place) {
+  char* url = nullptr;  // after redirects
+  curl_easy_getinfo(easy, CURLINFO_EFFECTIVE_URL, &url);
+  if (!MayOthersReach(GetWebServer(url), place->addr)) return CURL_SOCKET_BAD;
+  return socket(place->family, place->socktype | SOCK_CLOEXEC, place->protocol);
 }
 
 }  // namespace
@@ -129,6 +137,10 @@ void HTTPTransfer::Configure() {
         setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &timeout, sizeof timeout);
         return CURL_SOCKOPT_OK;
       });
+  if (request_->is_from_others) {
+    curl_easy_setopt(easy, CURLOPT_OPENSOCKETDATA, easy);
+    curl_easy_setopt(easy, CURLOPT_OPENSOCKETFUNCTION, OpenSocketForOthers);
+  }
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_->patience.count()));
   curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);

@@ -9,8 +9,10 @@
 #include <thread>
 
 #include "kit/base/debug_log.h"
+#include "platform/linux/http/private_network.h"
 #include "tests/platform/linux/raw_server.h"
 #include "tests/platform/linux/test_certificate.h"
+#include "tests/platform/linux/web_site.h"
 #include "tests/support/chat_server.h"
 #include "tests/temporary_folder.h"
 
@@ -276,6 +278,28 @@ TEST_F(HTTPConnectionTest, RewritesAddresses) {
   std::string url = "http://other.invalid/";
   EXPECT_FALSE(connection_.RewriteUrl(&url));
   EXPECT_EQ(url, "http://other.invalid/");
+}
+
+TEST_F(HTTPConnectionTest, OthersReachOnlyOpenServicesOfThisComputer) {
+  WebSite closed;
+  const std::string picture = closed.Add("/picture", "secret");
+  server_.Get("/away", [&](const httplib::Request&, httplib::Response& response) {
+    response.set_redirect(picture);
+  });
+  const auto fetch = [this](const std::string& address) {
+    const auto request = Get(address);
+    request->is_from_others = true;
+    return Fetch(request);
+  };
+  LetOthersUse(Address("/upload/"));
+  EXPECT_EQ(fetch(Address("/hello")), Status::kDone);
+  const std::string end = picture.substr(picture.rfind(':'));
+  for (const std::string& address :
+       {picture, Address("/away"), "http://localhost" + end, "http://0" + end, "0x7f.1" + end,
+        "http://[::ffff:127.0.0.1]" + end, Address("\\@127.0.0.1" + end)}) {
+    EXPECT_EQ(fetch(address), Status::kFailed) << address;
+  }
+  EXPECT_EQ(closed.CountVisits("/picture"), 0);
 }
 
 TEST_F(HTTPConnectionTest, OutputFileArrivesWholeOrNotAtAll) {
