@@ -74,7 +74,8 @@ bool ChatList::LacksNewer() const {
 bool ChatList::ShowsWhereToReadOn() const {
   return session_->unread_count == 0 ||
          std::ranges::any_of(GetItemsInView(), [this](const MessageItem& row) {
-           return row.is_first_unread || row.record->id <= session_->last_read_chat;
+           return row.is_first_unread ||
+                  (!row.outgoing && row.record->id <= session_->last_read_chat);
          });
 }
 

@@ -292,7 +292,7 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
   } else if (anchor.rows.empty()) {
     MoveTo(kBeyondEnd, Motion::kJump);
   } else if (anchor.follows_end) {
-    const auto unseen = is_going_to_end_ ? std::nullopt : GetFirstUnseenPosition();
+    const auto unseen = is_sent_to_end_ ? std::nullopt : GetFirstUnseenPosition();
     MoveTo(unseen && *unseen < bar_.max() ? *unseen : kBeyondEnd,
            is_going_to_end_ ? Motion::kScroll : motion_to_end);
   } else {
@@ -325,7 +325,7 @@ void MessageList::Restore(const Anchor& anchor) {
 void MessageList::Update(float seconds) {
   list_.Update(seconds);
   if (scroll_.IsPressed() || !scroll_.IsMoving()) {
-    is_going_to_end_ = false;
+    is_going_to_end_ = is_sent_to_end_ = false;
     destination_ = nullptr;
   }
   if (!is_going_to_end_ && bar_.value() != placed_at_) seeks_start_ = false;
@@ -378,6 +378,7 @@ void MessageList::ShowEnd(Motion motion) {
   seeks_start_ = false;
   destination_ = nullptr;
   MoveTo(kBeyondEnd, motion);
+  is_sent_to_end_ = is_going_to_end_;
 }
 
 void MessageList::Show(MessageItem& item, Motion motion) {

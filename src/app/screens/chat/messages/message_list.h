@@ -70,6 +70,8 @@ class MessageList {
   bool IsNearEnd() const;
   // Also while it scrolls there.
   bool FollowsEnd() const { return is_going_to_end_ || IsAtEnd(); }
+  // Whether it scrolls somewhere by itself, past what nobody can read meanwhile.
+  bool IsOnItsWay() const { return is_going_to_end_ || destination_; }
   void ShowEnd(Motion motion);
   // Centres the message.
   virtual void Show(MessageItem& item, Motion motion);
@@ -156,6 +158,7 @@ class MessageList {
   bool seeks_start_ = false;
   int placed_at_ = 0;  // the scroll position after the last change that the user didn't make
   bool is_going_to_end_ = false;
+  bool is_sent_to_end_ = false;      // likewise, but not to follow others
   RefPtr<MessageItem> destination_;  // while the list scrolls to it
 };
 

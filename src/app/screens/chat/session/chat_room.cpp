@@ -69,7 +69,7 @@ void ChatRoom::OnOpened() {
 // Whoever comes back reads on elsewhere, so only a page of the newest is kept.
 void ChatRoom::Reset() {
   Conversation::Reset();
-  reads_on_ = false;
+  skips_to_end_ = false;
   chats().Open(nullptr);
   if (!room() || room()->chat_list.empty()) return;
   const GCArray<Chat>& all = room()->chat_list;
@@ -157,10 +157,18 @@ void ChatRoom::FetchMissing() {
 // --- Showing one of them ---
 
 void ChatRoom::Show(const std::string& id, MessageList::Motion motion) {
-  // Who goes to the end by themselves has done with what is unread above it.
-  reads_on_ = id.empty();
   chats().SetSeen("");
-  if (!id.empty() || !chats().LacksNewer()) return Conversation::Show(id, motion);
+  // Whoever has looked something up comes back to where they read on, and from there to the end.
+  const MessageItem* const last = id.empty() ? chats().GetLastInView() : nullptr;
+  if (last && room()->unread_count > 0 && last->record->id < room()->last_read_chat) {
+    return Conversation::Show(room()->last_read_chat, motion);
+  }
+  skips_to_end_ = id.empty();
+  id.empty() && chats().LacksNewer() ? GoToNewest() : Conversation::Show(id, motion);
+}
+
+void ChatRoom::GoToNewest() {
+  chats().SetSeen("");
   chats().WaitFor(kEndOfRoom);
   Conversation::OnOpened();
 }
@@ -190,10 +198,10 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
 }
 
 void ChatRoom::MarkReadUpTo(const std::string& id) {
-  if (!room()) return;
+  if (!room() || chats().IsOnItsWay()) return;
   chats().SetSeen(id);
-  reads_on_ |= chats().ShowsWhereToReadOn();
-  if (reads_on_) room()->MarkReadUpTo(id);
+  const bool is_done = std::exchange(skips_to_end_, false) && chats().IsAtEnd();
+  if (is_done || chats().ShowsWhereToReadOn()) room()->MarkReadUpTo(id);
 }
 
 std::string ChatRoom::GetPinnedId() const { return room() ? room()->pinned_chat_id : ""; }
@@ -225,8 +233,7 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                 });
   chats().TakeNewMessages();
   constexpr auto kScroll = MessageList::Motion::kScroll;
-  chats().LacksNewer() ? Show("", kScroll) : chats().ShowEnd(kScroll);
-  reads_on_ = false;  // an answer to one message doesn't mean that all others were read
+  chats().LacksNewer() ? GoToNewest() : chats().ShowEnd(kScroll);
 }
 
 }  // namespace quorli

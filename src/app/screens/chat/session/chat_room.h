@@ -36,14 +36,14 @@ class ChatRoom final : public Conversation {
   void MarkReadUpTo(const std::string& id) override;
 
   void FetchAround(const std::string& id);
+  void GoToNewest();
   bool MayFindRoom() const;
   CallHandle Join();
   bool ComeBack();
   ChatList& chats() const { return static_cast<ChatList&>(list()); }
   ChatSession* room() const;
 
-  // Whether the user has come here by reading, and not by a jump over unread messages.
-  bool reads_on_ = false;
+  bool skips_to_end_ = false;                  // the user has done with what is unread above it
   std::pair<std::string, int32_t> asked_gap_;  // the chat before it, and the newest one's number
 };
 

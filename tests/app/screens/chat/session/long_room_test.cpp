@@ -66,6 +66,7 @@ class LongRoomTest : public ChatTest {
   void CheckList() {
     int previous = 0;
     for (const MessageItem& row : chat_.list().items()) {
+      if (row.outgoing) break;
       if (previous > 0) ASSERT_EQ(GetNumber(row), previous + 1);
       previous = GetNumber(row);
     }
@@ -133,6 +134,51 @@ TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
   Wait(0.5f);
   EXPECT_EQ(GetLastInView(), kLast);
   EXPECT_EQ(room_->unread_count, 0);
+}
+
+TEST_F(LongRoomTest, WhoLooksSomethingUpComesBackToWhereTheyReadOn) {
+  OpenRoom(700);
+  const int read = room_->last_read_seq;
+  chat_.ShowChat(GetId(100), /*jump=*/true);
+  Wait(1);
+  Do("click=DownPanel");
+  Wait(1);
+  EXPECT_TRUE(IsInView(read + 1));
+  EXPECT_LT(room_->last_read_seq, 740);
+  Do("click=DownPanel");
+  Wait(1);
+  EXPECT_EQ(room_->last_read_seq, kLast);
+}
+
+TEST_F(LongRoomTest, AnAnswerLeavesTheRestUnread) {
+  for (const int read : {700, 960}) {
+    OpenRoom(read);
+    const int seen = room_->last_read_seq;
+    ChatMessageDraft answer;
+    answer.text = "好啊";
+    chat_.ShareDraft(answer);
+    Wait(1);
+    EXPECT_EQ(GetLastInView(), kLast);
+    EXPECT_EQ(room_->last_read_seq, seen);
+    server_.Fail("sendChat");
+    Leave();
+  }
+}
+
+// One after the other, faster than the list scrolls.
+TEST_F(LongRoomTest, WhatComesWhileNobodyLooksIsFoundWhereItBegins) {
+  OpenRoom(kLast);
+  chat_.Tell("?");
+  Wait(0.5f);
+  for (said_ = kLast + 1; said_ <= kLast + 40; ++said_) {
+    AddChat(said_, "新的");
+    chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+    Wait(0.05f);
+  }
+  Do("click=OkButton");
+  Wait(1);
+  EXPECT_TRUE(IsInView(kLast + 1));
+  EXPECT_LT(room_->last_read_seq, kLast + 30);
 }
 
 // Messages may have been recalled unheard, so those in view are fetched again and the others
