@@ -343,7 +343,7 @@ void PinChannel(Call& call) {
 void SetPersonalInfo(Call& call) {
   const bool is_taken = call.Has(
       "SELECT 1 FROM channel_person WHERE channel_id = :channel_sn AND uid <> asker() "
-      "AND lower(name) = lower(trim(:nickname))");
+      "AND fold(name) = fold(:nickname)");
   Call::Require(IsName(call.Get("nickname")) && !is_taken, kBadName);
   Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "

@@ -63,10 +63,28 @@ TEST_F(Channels, NobodyTakesTheNameOfAnother) {
         client.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", name}}));
   };
   EXPECT_EQ(rename(guest, "小梅"), 10) << "only managers go by another name";
-  EXPECT_EQ(rename(owner, "Guest "), 910);
+  for (const char* name : {"Guest ", "ｇｕｅｓｔ"}) EXPECT_EQ(rename(owner, name), 910) << name;
   EXPECT_EQ(rename(owner, "小梅"), 1);
   EXPECT_EQ(rename(owner, "小梅"), 1);
-  EXPECT_EQ(rename(owner, "QUORLI 客服"), 910) << "it would speak for the program";
+  for (const char* name : {"QUORLI 客服", "Ｑｕｏｒｌｉ"}) {
+    EXPECT_EQ(rename(owner, name), 910) << name << " would speak for the program";
+  }
+}
+
+TEST_F(Channels, NamesAreWhatIsSeen) {
+  const auto takes = [&](const std::string& name) {
+    const int channel_state =
+        StateOf(owner.Call("submitChannel", {{"channel_sn", ""}, {"name", name}}));
+    const int person_state = StateOf(owner.Call("modifyUserData", {{"name", name}}));
+    EXPECT_EQ(channel_state == 1, person_state == 1) << name;
+    return person_state == 1;
+  };
+  for (const char* name : {" ", "\u3000", "\u3164", "\u2800", "\u200B", "沛\u200B沛", "沛沛\u200D",
+                           "\uFE0F", "👋\u202E沛"}) {
+    EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
+  }
+  for (const char* name : {"沛 沛", "❤️", "小梅👩🏽‍💻", "José"})
+    EXPECT_TRUE(takes(name)) << name;
 }
 
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
