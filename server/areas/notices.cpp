@@ -39,9 +39,12 @@ WHERE n.status < 2
     SELECT 1 FROM topic WHERE id = n.subject
     UNION ALL SELECT 1 FROM vote_event WHERE id = n.subject));
 
--- Types up to 8 show the sender's name and picture, higher ones the channel's.
+-- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says
+-- there mustn't look like the channel's own words.
 CREATE TEMP VIEW my_notification AS
-SELECT n.id, n.type, n.text, n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
+SELECT n.id, n.type,
+  iif(n.type IN (16, 17), '「' || coalesce(m.name, p.name, '') || '」說：', '') || n.text AS text,
+  n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
   coalesce(iif(n.type <= 8, coalesce(m.thumbnail, p.thumbnail), c.image), '') AS image
 FROM valid_notification n

@@ -265,7 +265,7 @@ TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
     owner.Call("sendChat", {{"session_sn", room}, {"text", text}, {"tag_users", guest.uid}});
   };
   for (const char* text : {"喂", "在嗎", "回一下"}) mention(text);
-  EXPECT_THAT(list(guest), ElementsAre("回一下"));
+  EXPECT_THAT(list(guest), ElementsAre("「owner」說：回一下"));
   EXPECT_EQ(hear_notices(guests), 1);
   guest.Call("blockUser", {{"target_uid", owner.uid}});
   mention("最後一次");

@@ -115,7 +115,8 @@ TEST_F(Chats, PartsGoWithTheirMessageAlsoWhenTheyComeLater) {
 
 TEST_F(Chats, ARemovedChatIsNoNewsAndSaysSo) {
   const std::string id = TextAt(Send(owner, "typo", {{"tag_users", guest.uid}}), "chat_info/id");
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"), ElementsAre("typo"));
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+              ElementsAre("「owner」說：typo"));
   Send(guest, "what?", {{"reply_chat_sn", id}});
   const std::string last = TextAt(Send(owner, "oops"), "chat_info/id");
   for (const std::string& removed : {id, last}) owner.Call("removeChat", {{"chat_sn", removed}});
@@ -187,7 +188,8 @@ TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
 
   guest.Call("unblockUser", {{"target_uid", stranger.uid}});
   EXPECT_EQ(see(guest), "buh 3");
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"), ElementsAre("buh"));
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+              ElementsAre("「stranger」說：buh"));
 }
 
 TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
@@ -385,7 +387,7 @@ TEST_F(Chats, AManagersMentionOfAllNotifiesTheRoom) {
   guest.Call("sendChat", {{"session_sn", room}, {"text", "看我"}, {"tag_users", "all"}});
   EXPECT_EQ(owner.Call("getNotificationList").Find("list"), nullptr);
   owner.Call("sendChat", {{"session_sn", room}, {"text", "集合"}, {"tag_users", "all"}});
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "集合");
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "「owner」說：集合");
   EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "");
 }
 
