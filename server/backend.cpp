@@ -232,7 +232,8 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     const int64_t changes = database_.CountChanges();
     entry.run(call);
     finish();
-    const bool has_changed = call.has_committed || database_.CountChanges() != changes;
+    const bool has_changed =
+        call.has_committed || !call.after_commit.empty() || database_.CountChanges() != changes;
     if (!has_files) CountAdded(call, entry, parameters, has_changed);
     if (has_changed) keyed.Remember();
   });

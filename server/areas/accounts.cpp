@@ -511,8 +511,12 @@ void SendCustomMail(Call& call) {
   for (const char* key : {"receiver", "subject", "model", "os", "currentVersion"}) {
     text += "\n" + std::string(key) + ": " + call.Get(key).substr(0, 300);
   }
-  call.services.outbox.SendMail("service", text + "\n\n" + call.GetRequired("content", 20'000));
-  call.Commit();  // no refusal brings it back
+  text += "\n\n" + call.GetRequired("content", 20'000);
+  constexpr int64_t kTimeToRead = 20'000;
+  call.copied += kTimeToRead;
+  call.after_commit.push_back([&outbox = call.services.outbox, sender = call.asker, text] {
+    outbox.SendToService(sender, text);
+  });
 }
 
 void AppBuild(Call& call) {

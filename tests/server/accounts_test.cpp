@@ -147,6 +147,22 @@ TEST(Accounts, NobodyIsFloodedWithNewPasswords) {
   EXPECT_EQ(ReadOutbox(server).size(), 1 + 8u) << "a text message, and then only mails";
 }
 
+TEST(Accounts, LettersOfStrangersPushOutNoOthers) {
+  const ServerProcess server;
+  const TestClient client = TestClient::Register(server, "ming@example.com"), guest(server);
+  const Fields letter{{"content", "你好"}};
+  EXPECT_EQ(StateOf(client.Call("sendCustomMail", letter)), 1);
+  for (int i = 0; i < 1000; ++i) {
+    std::filesystem::permissions(
+        server.folder().Write("outbox/20990101-000000-" + std::to_string(i) + "-guest.txt", ""),
+        std::filesystem::perms(0600));
+  }
+  int sent = 0;
+  while (sent < 1000 && StateOf(guest.Post("sendCustomMail", letter)) == 1) ++sent;
+  EXPECT_THAT(sent, testing::AllOf(testing::Gt(10), testing::Lt(200)));
+  EXPECT_THAT(ReadOutbox(server), testing::Contains(HasSubstr("From: " + client.uid)));
+}
+
 TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   const ServerProcess server;
   TestClient client(server);
