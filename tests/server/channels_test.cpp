@@ -87,6 +87,14 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
     EXPECT_TRUE(takes(name)) << name;
 }
 
+TEST_F(Channels, OnlyTheOwnerSpeaksInTheChannelsName) {
+  for (const auto& [client, name] : {std::pair(&owner, "存股小島"), {&guest, "新成員"}}) {
+    client->Call("modifyUserData", {{"name", "存股小島"}});
+    const DocNode sent = client->Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}});
+    EXPECT_EQ(TextAt(sent, "chat_info/sender/name"), name);
+  }
+}
+
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
   const std::string pinned = Create({}), older = Create({}), newest = Create({});
   EXPECT_EQ(StateOf(owner.Call("pinChannel", {{"channel_sn", pinned}, {"flag", "1"}})), 1);
