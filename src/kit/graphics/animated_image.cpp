@@ -116,23 +116,32 @@ bool AnimatedImage::Load() {
 Bitmap* AnimatedImage::GetFrame() {
   if (frames_.empty() && !Load()) return nullptr;
   const double now = ClockSeconds();
-  const double shortest = get_cost_() * kRestAfterFrame;
+  drawn_at_ = now;
   if (!HasTexture(shown_)) {
     // Not there yet, or released; a later frame can't be had without composing all before it.
     shown_ = 0;
     shown_until_.reset();
     if (!Prepare(0)) return nullptr;
   }
-  if (!shown_until_) shown_until_ = now + std::max(frames_[shown_].seconds, shortest);
+  if (!shown_until_) shown_until_ = now + GetSeconds(shown_);
   const size_t next = (shown_ + 1) % frames_.size();
   if (Prepare(next) && now >= shown_until_) {
     shown_ = next;
-    const double seconds = std::max(frames_[next].seconds, shortest);
+    const double seconds = GetSeconds(next);
     *shown_until_ += seconds;
     if (shown_until_ <= now) shown_until_ = now + seconds;  // late by a whole frame
     if (next == 0) ++finished_plays_;
   }
   return frames_[shown_].bitmap.get();
+}
+
+double AnimatedImage::GetSeconds(size_t frame) const {
+  constexpr double kInView = 1;  // since it was drawn
+  const auto count = std::ranges::count_if(LoadedImages(), [this](const auto& entry) {
+    const auto image = entry.second.lock();
+    return image && drawn_at_ - image->drawn_at_ < kInView;
+  });
+  return std::max(frames_[frame].seconds, get_cost_() * kRestAfterFrame * count);
 }
 
 bool AnimatedImage::HasTexture(size_t frame) {

@@ -39,6 +39,8 @@ class AnimatedImage {
 
   explicit AnimatedImage(std::string path);
   bool Load();
+  // How long it stays.
+  double GetSeconds(size_t frame) const;
   bool HasTexture(size_t frame);
   // Has it composed, by the image worker if there is one. False until it can be drawn.
   bool Prepare(size_t frame);
@@ -48,6 +50,7 @@ class AnimatedImage {
   std::function<double()> get_cost_;  // seconds that it took to compose the last one
   size_t shown_ = 0;
   std::optional<double> shown_until_;  // in ClockSeconds
+  double drawn_at_ = 0;
   int finished_plays_ = 0;
   bool is_moving_ = false;
   std::optional<FileStamp> failed_;  // the file that could not be read

@@ -29,8 +29,8 @@ constexpr bool HasTooManyScans(int64_t pixels, int scans) {
 inline constexpr size_t kMaxAnimationFrames = 10'000;
 inline constexpr int64_t kMaxAnimationPixels = 2048 * 2048;
 
-// A frame stays at least this many times as long as it took to compose, so that no animation ever
-// takes more than a small part of a processor.
+// A frame stays at least this many times as long as it took to make, and that once for each
+// animation in view, so that all together never take more than a small part of a processor.
 inline constexpr int kRestAfterFrame = 8;
 
 }  // namespace quorli

@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
+#include <set>
+#include <thread>
+
 #include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -123,6 +127,37 @@ TEST_F(AnimatedImageTest, MoreFramesThanAnyoneWatchesAreAStillPicture) {
     EXPECT_FALSE(image->IsMoving()) << path;
     EXPECT_NE(FrameAt(*image, 0), "nothing") << path;
   }
+}
+
+// What each frame changes is small, but the picture that is composed is large.
+std::string MakeCostlyGif() {
+  using namespace std::string_literals;
+  const std::string frame = "\x21\xF9\4\0\2\0\0\0"s + ",\0\0\0\0\1\0\1\0\0\2\2\x44\1\0"s;
+  std::string gif = "GIF89a\0\x10\0\1\x80\0\0\xFF\0\0\0\0\xFF"s;
+  for (int i = 0; i < 100; ++i) gif += frame;
+  return gif;
+}
+
+TEST_F(AnimatedImageTest, ManyTogetherLeaveMostOfAProcessorFree) {
+  const TemporaryFolder folder;
+  std::vector<std::shared_ptr<AnimatedImage>> images;
+  for (const char* name : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
+    images.push_back(LoadAnimatedImage(folder.Write(name, MakeCostlyGif())));
+    ASSERT_TRUE(images.back());
+  }
+  const auto play = [&](int frames) {
+    std::set<Bitmap*> shown;
+    while (std::ssize(shown) < frames) {
+      for (const auto& image : images) shown.insert(image->GetFrame());
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  };
+  play(16);
+  const std::clock_t work = std::clock();
+  const double start = ClockSeconds();
+  play(32);
+  const double share = double(std::clock() - work) / CLOCKS_PER_SEC / (ClockSeconds() - start);
+  EXPECT_LT(share, 0.25);  // of a processor
 }
 
 TEST_F(AnimatedImageTest, PlaysWhatADamagedFileStillHolds) {
