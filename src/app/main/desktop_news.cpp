@@ -7,6 +7,7 @@
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/core/one_line.h"
 #include "app/core/screen/find_screen.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -14,8 +15,6 @@
 #include "app/screens/notifications/notification_actions.h"
 #include "app/screens/screen_routes.h"
 #include "kit/base/date_time.h"
-#include "kit/base/text_convert.h"
-#include "kit/base/text_direction.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/app_notification.h"
@@ -35,20 +34,6 @@ enum Id {
 };
 
 constexpr float kSecondsBetweenLooks = 1;  // what comes in a rush is told once
-
-// Others have written it: it gets a line of its own, and not a long one.
-std::string MakeLine(const std::string& text) {
-  constexpr int kMostCharacters = 150;
-  const std::string whole = WithoutForcedDirections(text);
-  std::string line;
-  int count = 0;
-  for (size_t at = 0; const size_t length = CharLengthAt(whole, at); at += length) {
-    if (++count > kMostCharacters) return line + "…";
-    const bool is_control = static_cast<uint8_t>(whole[at]) < ' ';
-    line += is_control ? " " : whole.substr(at, length);
-  }
-  return line;
-}
 
 bool IsSame(const Reminder& a, const Reminder& b) {
   return a.schedule_id == b.schedule_id && a.text == b.text && SecondsBetween(a.time, b.time) == 0;

@@ -3,6 +3,7 @@
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/one_line.h"
 #include "app/core/screen/form_ui.h"
 #include "app/screens/channels/joining/channel_joining.h"
 #include "kit/base/text_convert.h"
@@ -58,9 +59,13 @@ void JoinChannelUI::OnVisibleChanged(bool visible) {
   const bool asks_password = channel_->auth_type == JoinRule::kPassword;
 
   auto& question = *Require<KW_Label>("QuestionLabel");
-  question.SetCaption(AsksQuestion()
-                          ? GetText(Text::AnswerToJoin) + "\n" + channel_->join_quiz
-                          : GetText(asks_password ? Text::PasswordToJoin : Text::SerialToJoin));
+  std::string text = GetText(AsksQuestion()  ? Text::AnswerToJoin
+                             : asks_password ? Text::PasswordToJoin
+                                             : Text::SerialToJoin);
+  if (AsksQuestion() && !channel_->join_quiz.empty()) {
+    text += "\n" + GetText(Text::JoinQuestion, MakeLine(channel_->join_quiz, 300));
+  }
+  question.SetCaption(text);
   FitLabelToText(question);
   SetScrollBar(Require<KW_Scrollbar>("ScrollBar"), ScrollArea::kWindow);
 }
