@@ -1,9 +1,13 @@
 #include "platform/linux/media/media_sources.h"
 
+#include <gio/gio.h>
+
+#include <memory>
 #include <string_view>
 
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
+#include "platform/linux/http/private_network.h"
 #include "platform/linux/media/media_costs.h"
 #include "platform/linux/media/media_pipeline.h"
 #include "platform/web_address.h"
@@ -55,6 +59,31 @@ GType MakeFileSourceType() {
   return type;
 }
 
+// For each place that GIO tries for a server, before it connects there.
+gboolean CloseUnlessOthersMayReach(GSignalInvocationHint*, guint, const GValue* values, gpointer) {
+  if (g_value_get_enum(values + 1) != G_SOCKET_CLIENT_CONNECTING) return TRUE;
+  const gpointer server = g_value_get_object(values + 2);
+  auto* const line = G_SOCKET_CONNECTION(g_value_get_object(values + 3));
+  const std::unique_ptr<GSocketAddress, decltype(&g_object_unref)> place(
+      g_socket_connection_get_remote_address(line, nullptr), g_object_unref);
+  if (!G_IS_NETWORK_ADDRESS(server) || !G_IS_INET_SOCKET_ADDRESS(place.get())) return TRUE;
+  sockaddr_storage native{};
+  g_socket_address_to_native(place.get(), &native, sizeof native, nullptr);
+  auto* const address = G_NETWORK_ADDRESS(server);
+  if (!MayOthersReach(
+          {g_network_address_get_hostname(address), g_network_address_get_port(address)},
+          reinterpret_cast<const sockaddr&>(native))) {
+    g_socket_close(g_socket_connection_get_socket(line), nullptr);
+  }
+  return TRUE;
+}
+
+void KeepOutOfPrivateNetwork() {
+  g_type_class_ref(G_TYPE_SOCKET_CLIENT);  // its signals come with it
+  g_signal_add_emission_hook(g_signal_lookup("event", G_TYPE_SOCKET_CLIENT), 0,
+                             CloseUnlessOthersMayReach, nullptr, nullptr);
+}
+
 bool IsAllowed(GstElementFactory* factory) {
   const std::string_view name = GST_OBJECT_NAME(factory);
   if (gst_element_factory_get_uri_type(factory) == GST_URI_SRC) {
@@ -82,6 +111,7 @@ void RemoveUnlessAllowed(GstRegistry* registry, GstPluginFeature* feature, gpoin
 }  // namespace
 
 void ChooseMediaSources() {
+  KeepOutOfPrivateNetwork();
   const GType web_source = MakeWebSourceType();
   const GType file_source = MakeFileSourceType();
   GstRegistry* const registry = gst_registry_get();

@@ -9,7 +9,8 @@ namespace quorli {
 // Where films and sounds come from, and what may read them, is decided here. A playlist that others
 // have sent names the addresses of its parts and keys, and whatever plays it asks GStreamer for
 // sources. So GStreamer knows two: one for the web, and one for the file that the program itself
-// has asked for, which no address can name.
+// has asked for, which no address can name. The one for the web meets the rule of
+// private_network.h.
 
 // To be called once, when GStreamer has started.
 void ChooseMediaSources();

@@ -8,6 +8,7 @@
 #include "kit/base/digest.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
+#include "platform/linux/http/private_network.h"
 #include "platform/linux/http/trusted_certificates.h"
 #include "tests/platform/linux/raw_server.h"
 #include "tests/platform/linux/test_certificate.h"
@@ -84,6 +85,7 @@ TEST_F(AudioPlayerTest, PlaysFromServersThatAreTrusted) {
     response.set_content(MakeSound(100), "audio/wav");
   });
   const int port = server.bind_to_any_port("127.0.0.1");
+  LetOthersUse("https://127.0.0.1:" + std::to_string(port));
   std::thread thread([&] { server.listen_after_bind(); });
   const auto listen = [&] {
     player_.PlayFile("https://127.0.0.1:" + std::to_string(port) + "/voice.wav");
@@ -107,11 +109,15 @@ TEST_F(AudioPlayerTest, APlaylistLeadsNowhereButToTheWebAndEnds) {
                    sound));
   const std::string start = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n";
   const std::string end = "\n#EXT-X-ENDLIST\n";
-  WebSite site;
-  site.Add("/sound.ts", *ReadWholeFile(sound), "video/mp2t");
+  WebSite site, closed;
+  LetOthersUse(site.Address("/"));
+  for (WebSite* each : {&site, &closed}) {
+    each->Add("/sound.ts", *ReadWholeFile(sound), "video/mp2t");
+  }
   // Many servers can't send a part of a file.
   const RawServer simple_server("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + start +
                                 "#EXTINF:1,\n" + site.Address("/sound.ts") + end);
+  LetOthersUse(simple_server.address());
   std::string parts;
   for (int i = 0; i < 1000; ++i) parts += "#EXTINF:1,\nsound.ts\n";
   site.server().Get("/endless", [&](const httplib::Request&, httplib::Response& response) {
@@ -126,6 +132,8 @@ TEST_F(AudioPlayerTest, APlaylistLeadsNowhereButToTheWebAndEnds) {
       {site.Add("/good", start + "#EXTINF:1,\nsound.ts" + end), UIEventId::kAudioEnded},
       {simple_server.address(), UIEventId::kAudioEnded},
       {site.Add("/part", file_part), UIEventId::kAudioStopped},
+      {site.Add("/closed", start + "#EXTINF:1,\n" + closed.Address("/sound.ts") + end),
+       UIEventId::kAudioStopped},
       {site.Add("/tagged", tag + file_part), UIEventId::kAudioStopped},
       {site.Add("/variant",
                 "#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000\n"
@@ -142,6 +150,7 @@ TEST_F(AudioPlayerTest, APlaylistLeadsNowhereButToTheWebAndEnds) {
     EXPECT_TRUE(WaitUntilIdle());
     EXPECT_EQ(TakeEvents()[1].first, outcome) << address;
   }
+  EXPECT_EQ(closed.CountVisits("/sound.ts"), 0);
 }
 
 TEST_F(AudioPlayerTest, PlaysAtAnotherSpeed) {

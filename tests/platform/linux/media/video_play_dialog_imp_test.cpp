@@ -5,6 +5,7 @@
 #include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "platform/linux/desktop/gtk_host.h"
+#include "platform/linux/http/private_network.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/test_media.h"
 #include "tests/platform/linux/web_site.h"
@@ -88,6 +89,7 @@ TEST_F(VideoPlayDialogTest, ShowsAFilmOverTheMainWindowAgainAndAgain) {
 
 TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
   WebSite site;
+  LetOthersUse(site.Address("/"));
   const std::string page = site.Add("/player", "<body style='background: red'>");
   const std::string address = "https://films.example/watch?v=1";
   dialog_.SetPageResolver([&](const std::string& asked) { return asked == address ? page : ""; });
@@ -100,6 +102,7 @@ TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
 
 TEST_F(VideoPlayDialogTest, APageMayBeAFilmItself) {
   WebSite site;
+  LetOthersUse(site.Address("/"));
   const std::string page = site.Add("/film", *ReadWholeFile(MakeFilm()), "video/webm");
   dialog_.SetPageResolver([&](const std::string&) { return page; });
   dialog_.PlayMedia("https://films.example/watch?v=1");
@@ -129,6 +132,7 @@ TEST_F(VideoPlayDialogTest, TellsTheScreensWhoeverClosesIt) {
 
 TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilmOrLeadsToOneOfThisMachine) {
   WebSite site;
+  LetOthersUse(site.Address("/"));
   const std::string film = MakeFilm();
   const std::string playlist = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nfile://" + film;
   const std::string address = site.Add("/part", playlist + "\n#EXT-X-ENDLIST\n");
@@ -152,6 +156,7 @@ TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilmOrLeadsToOneOfThisMachine) {
 
 TEST_F(VideoPlayDialogTest, ClosesForAFilmThatDoesNotBegin) {
   WebSite site;
+  LetOthersUse(site.Address("/"));
   dialog_.Play(site.Add("/film",
                         "#EXTM3U\n#EXT-X-TARGETDURATION:9999\n#EXTINF:9999,\nfile:///film.ts\n"
                         "#EXT-X-ENDLIST\n"));
