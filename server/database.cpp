@@ -6,6 +6,7 @@
 #include "kit/base/date_time.h"
 #include "kit/base/search_text.h"
 #include "kit/base/value_text.h"
+#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -40,10 +41,11 @@ void SqlAsker(sqlite3_context* context, int, sqlite3_value**) {
   sqlite3_result_text64(context, asker.data(), asker.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
 }
 
-void SqlFold(sqlite3_context* context, int, sqlite3_value** arguments) {
+template <std::string (*kConvert)(std::string_view)>
+void SqlConvert(sqlite3_context* context, int, sqlite3_value** arguments) {
   const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
-  const std::string folded = FoldForSearch(text ? text : "");
-  sqlite3_result_text64(context, folded.data(), folded.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+  const std::string result = kConvert(text ? text : "");
+  sqlite3_result_text64(context, result.data(), result.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
 }
 
 void SqlParseTime(sqlite3_context* context, int, sqlite3_value** arguments) {
@@ -87,7 +89,10 @@ Database::Database(const std::string& path) {
   sqlite3_busy_timeout(connection_, 10'000);
   const int kind = SQLITE_UTF8 | SQLITE_DETERMINISTIC;  // within one statement
   sqlite3_create_function(connection_, "asker", 0, kind, &asker_, SqlAsker, nullptr, nullptr);
-  sqlite3_create_function(connection_, "fold", 1, kind, nullptr, SqlFold, nullptr, nullptr);
+  sqlite3_create_function(connection_, "fold", 1, kind, nullptr, SqlConvert<FoldForSearch>, nullptr,
+                          nullptr);
+  sqlite3_create_function(connection_, "teaser", 1, kind, nullptr, SqlConvert<MakeTeaser>, nullptr,
+                          nullptr);
   sqlite3_create_function(connection_, "parse_time", 1, kind, nullptr, SqlParseTime, nullptr,
                           nullptr);
   Run("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;");

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/records/member_markup.h"
+#include "kit/base/text_convert.h"
 #include "kit/ui/html/html_attributes.h"
 #include "kit/ui/html/html_token.h"
 
@@ -22,6 +23,12 @@ std::string ToPlainText(std::string_view text, size_t max_size) {
     plain.resize(max_size);
   }
   return plain;
+}
+
+std::string MakeTeaser(std::string_view text) {
+  constexpr size_t kMaxSize = 120;
+  const size_t third = ToPlainText(text, 3 * kMaxSize).size() / 3;
+  return EscapeHtml(ToPlainText(text, third)) + "……";
 }
 
 }  // namespace quorli

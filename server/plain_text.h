@@ -8,4 +8,7 @@ namespace quorli {
 // What a chat or post says: one line without tags, cut to so many bytes between two characters.
 std::string ToPlainText(std::string_view text, size_t max_size);
 
+// What those who haven't paid may read of a locked text, as markup: a third of it at most.
+std::string MakeTeaser(std::string_view text);
+
 }  // namespace quorli

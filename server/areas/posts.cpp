@@ -1,5 +1,4 @@
 #include "app/backend/records/post_fields.h"
-#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/plain_text.h"
 
@@ -15,7 +14,6 @@ CREATE TABLE IF NOT EXISTS post (
   create_time INTEGER NOT NULL,
   type INTEGER NOT NULL DEFAULT 0,
   text TEXT NOT NULL DEFAULT '',
-  summary TEXT NOT NULL DEFAULT '',
   image TEXT NOT NULL DEFAULT '',
   content TEXT NOT NULL DEFAULT '',
   size INTEGER NOT NULL DEFAULT 0,
@@ -126,12 +124,12 @@ SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || cou
 FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
 GROUP BY target_id;
 
--- Unpaid users get only the picture and the summary of a locked post.
+-- Unpaid users get only the picture and the beginning of a locked post.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.image, p.size, p.duration, p.locked,
   p.sharable, p.seq, p.tag_id, 0 AS hidden, iif(p.root_id = '', p.id, p.root_id) AS whole_id,
   iif(p.poster = asker(), p.sending_key, NULL) AS call_key,
-  iif(p.locked AND NOT coalesce(st.may_read, 0), p.summary, p.text) AS text,
+  iif(p.locked AND NOT coalesce(st.may_read, 0), teaser(p.text), p.text) AS text,
   iif(p.locked AND NOT coalesce(st.may_read, 0), '', p.content) AS content,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = p.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = p.id), '') AS like_types,
@@ -232,11 +230,8 @@ void SendPost(Call& call) {
                   kNotFound);
     RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   }
-  call.Set("_summary", EscapeHtml(ToPlainText(call.Get("text"), 120)) + "……");
   call.Change(
-      "UPDATE post SET type = @type, text = :text, summary = :_summary, image = :image_url, "
-      "content "
-      "= :content_url, "
+      "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
       "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
   // A post's parts are locked with it.

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "kit/base/text_convert.h"
-#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -26,7 +25,6 @@ std::string Insert(Database& data, std::string_view statement, const NewChat& co
                  {"who", content.sender},
                  {"type", std::to_string(content.type)},
                  {"text", content.text},
-                 {"summary", EscapeHtml(ToPlainText(content.text, 120)) + "……"},
                  {"image", content.image},
                  {"content", content.content},
                  {"size", std::to_string(content.size)},
@@ -36,9 +34,9 @@ std::string Insert(Database& data, std::string_view statement, const NewChat& co
 }
 
 constexpr char kInsertPost[] =
-    "INSERT INTO post (id, channel_id, root_id, poster, create_time, type, text, summary, image, "
+    "INSERT INTO post (id, channel_id, root_id, poster, create_time, type, text, image, "
     "content, size, duration, locked, sharable, seq, tag_id) VALUES (:id, :channel, :root, :who, "
-    "@time, @type, :text, :summary, :image, :content, @size, @duration, @locked, NOT @locked, "
+    "@time, @type, :text, :image, :content, @size, @duration, @locked, NOT @locked, "
     "@seq, :tag)";
 constexpr char kInsertTopic[] =
     "INSERT INTO topic (id, channel_id, root_id, sender, create_time, type, text, image) "

@@ -98,7 +98,7 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   Send(owner, "", {{"root_sn", TextAt(post, "post_info/id")}, {"content_url", "http://a/c.mp4"}});
   const DocNode seen = stranger.Call("getPostList", {{"channel_sn", paid}});
   EXPECT_THAT(TextsOf(seen, "post_list", "content"), ElementsAre("", "")) << "also of its parts";
-  EXPECT_THAT(TextAt(seen, "post_list/text"), testing::EndsWith("……"));
+  EXPECT_EQ(TextAt(seen, "post_list/text"), "這一段只……");
   EXPECT_EQ(TextAt(owner.Call("getPostList", {{"channel_sn", paid}}), "post_list/content"),
             "http://a/b.mp4");
 }
