@@ -89,7 +89,11 @@ std::string GetForeignHost(const std::string& address) {
 
 std::string GetFileName(const ContentData& file) {
   const std::string host = GetForeignHost(file.content);
-  return (host.empty() ? "" : host + " · ") + StripMarkup(file.text);
+  std::string name = (host.empty() ? "" : host + " · ") + StripMarkup(file.text);
+  // What opens a file goes by the ending of its address.
+  const std::string ending = GetExtension(file.content);
+  if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;
+  return name;
 }
 
 bool AppFilterWebNavigation(const std::string& address) {

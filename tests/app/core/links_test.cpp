@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "app/backend/api_request.h"
+#include "app/backend/records/content.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_view_dialog.h"
 #include "tests/app/core/screen_fixture.h"
@@ -153,6 +154,22 @@ TEST_F(LinksTest, TheDocumentViewerShowsOnlyTheDocument) {
   EXPECT_FALSE(AppFilterWebNavigation("https://viewer.example/shop"));
   ASSERT_TRUE(OpenLink("https://viewer.example/"));
   EXPECT_TRUE(AppFilterWebNavigation("https://viewer.example/shop"));
+}
+
+TEST_F(LinksTest, AFileIsCalledWhatItIs) {
+  constexpr const char* kCases[][3] = {
+      // name, address, shown
+      {"plan.PDF", "http://a.example/1_plan.pdf?v=2", "a.example · plan.PDF"},
+      {"plan.pdf", "http://a.example/plan.sh", "a.example · plan.pdf.sh"},
+      {"plan", "http://a.example/plan.pdf", "a.example · plan.pdf"},
+      {"plan.pdf", "http://a.example/download", "a.example · plan.pdf"},
+  };
+  for (const auto& [name, address, shown] : kCases) {
+    ContentData file;
+    file.text = name;
+    file.content = address;
+    EXPECT_EQ(GetFileName(file), shown);
+  }
 }
 
 }  // namespace
