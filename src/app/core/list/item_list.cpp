@@ -448,7 +448,7 @@ bool ItemList::ChoosePart(ListItem& item, bool forward) {
   const auto chosen = std::ranges::find(stops, GetChosenStop(item).part, &Stop::part);
   if (chosen == (forward ? stops.end() - 1 : stops.begin())) return false;
   chosen_part_ = chosen[forward ? 1 : -1].part;
-  if (are_stops_stacked_) ScrollToChosen();
+  ScrollToChosen();
   if (!swipe_) return true;
   const bool is_aside = std::ranges::count(swipe_parts_, chosen_part_) > 0;
   if (is_aside) {
@@ -460,7 +460,7 @@ bool ItemList::ChoosePart(ListItem& item, bool forward) {
 }
 
 void ItemList::ScrollToChosen() {
-  const Rect place = are_stops_stacked_ ? GetChosenStop(*chosen_).frame : GetPlace(*chosen_);
+  const Rect place = GetChosenStop(*chosen_).frame;
   const int above = controls_.item->top() - place.top;
   const int below = place.bottom - (controls_.panel->bottom() - footer_);
   const int offset = above > 0 ? -above : std::max(below, 0);
