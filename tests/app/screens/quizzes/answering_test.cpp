@@ -132,6 +132,8 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
 
 TEST_F(ThreadTest, InARoomItEndsWithSharing) {
   Start(ChatQuizUI::Mode::kRoom);
+  EXPECT_TRUE(Sees("社群的測驗"));
+  EXPECT_FALSE(Sees("Quorli"));
   Choose({"apple", "dog", "east", "green"});
   Answer("sendQuizLog");
   Click("分享成績");

@@ -84,6 +84,7 @@ void ChatQuizUI::BindControls(ContextObjects& context) {
   for (const char* name : {"PhotoPanel", "MarkPanel", "NameLabel"}) {
     speaker_.push_back(RequireTemplate(name));
   }
+  room_mark_ = RequireTemplate("RoomMarkPanel");
   separator_ = RequireTemplate<KW_Label>("SeparatorLabel");
   separator_->SetCaption(GetText(Text::QuizIsOver));
   list().SetFooter(controls_.text->margin());
@@ -95,7 +96,13 @@ void ChatQuizUI::BindControls(ContextObjects& context) {
 void ChatQuizUI::OnVisibleChanged(bool visible) {
   CustomListUI::OnVisibleChanged(visible);
   seconds_to_question_.reset();
-  if (visible) Load();
+  if (!visible) return;
+  if (mode_ == Mode::kRoom) {
+    // Members write these, so they don't speak as the program.
+    speaker_[1] = room_mark_;
+    Require<KW_Label>("NameLabel")->SetCaption(GetText(Text::RoomQuizSpeaker));
+  }
+  Load();
 }
 
 // --- The run ---

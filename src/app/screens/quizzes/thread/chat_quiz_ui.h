@@ -69,7 +69,8 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   std::optional<float> seconds_to_question_;
 
   BubbleControls controls_;
-  std::vector<KW_Control*> speaker_;  // picture and name
+  std::vector<KW_Control*> speaker_;  // its plate, mark and name
+  KW_Control* room_mark_ = nullptr;
   KW_Label* separator_ = nullptr;
   KW_Control* down_button_ = nullptr;
   bool follows_end_ = true;
