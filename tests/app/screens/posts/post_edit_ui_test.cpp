@@ -111,21 +111,21 @@ TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItselfThoughEveryStepFailsOn
   MoveSecondPictureToFront();
   EXPECT_THAT(GetOutgoing(), ElementsAre("/100/1/a/", "100//0/b/<b>trip</b>", "-101"));
   AnswerPosts(pictures_);
-  const auto fail_and_retry = [&](const char* call) {
+  const auto fail_and_retry = [&](const char* call, int32_t failure) {
     server_.Fail(call);
-    Click(GetText(Text::NotSent));
+    Click(GetText(failure));
     EXPECT_EQ(std::ranges::distance(cards().items()), 1);
     Click("再傳一次");
   };
-  fail_and_retry("sendPost");
+  fail_and_retry("sendPost", Text::NotSent);
   EXPECT_EQ(Sent("sendPost", "image_url"), "a");
   Answer("sendPost", R"("post_info":)" + Json(103, R"("root_id":"100","seq":1,"image":"a")"));
-  fail_and_retry("sendPost");
+  fail_and_retry("sendPost", Text::EditNotSent);
   EXPECT_EQ(Sent("sendPost", "post_sn"), "100");
   EXPECT_EQ(server_.Find("sendPost")->GetParam("root_sn"), nullptr);
   EXPECT_EQ(server_.Find("removePost"), nullptr) << "it is the only copy so far";
   Answer("sendPost", R"("post_info":)" + Json(100, R"("image":"b")"));
-  fail_and_retry("removePost");
+  fail_and_retry("removePost", Text::EditNotSent);
   EXPECT_EQ(Sent("removePost", "post_sn"), "101");
   Answer("removePost");
   EXPECT_THAT(GetOutgoing(), IsEmpty());

@@ -116,7 +116,9 @@ std::string MessageItem::GetMarkup() const {
 
 std::string MessageItem::GetTimeText() const {
   const RefPtr<OutgoingMessage> unsent = GetUnsent();
-  if (unsent && unsent->HasFailed()) return DescribeUnsent(unsent->failure());
+  if (unsent && unsent->HasFailed()) {
+    return unsent == unsent_change ? GetText(Text::EditNotSent) : DescribeUnsent(unsent->failure());
+  }
   const std::string time = FormatTimeOfDay(record->create_time);
   return unsent ? time + GetText(Text::Sending) : time;
 }
