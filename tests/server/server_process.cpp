@@ -66,6 +66,8 @@ void ServerProcess::Start() {
   if (lossy_port_.empty()) {
     lossy_port_ = Start("lossy_line", std::to_string(call_port()), &lossy_line_);
   }
+  // Its pictures come straight from the server, which the program has to know for that.
+  setenv("QUORLI_GIF_SERVER", line_["api_server"].c_str(), 1);
   line_["api_server"] = "127.0.0.1:" + lossy_port_;
 }
 
