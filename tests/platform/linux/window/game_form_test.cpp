@@ -155,19 +155,23 @@ TEST(GameFormTest, AsksForAttentionUnlessThatIsANotificationOfItsOwn) {
     const bool is_its_own = window == form.GetX11Id();
     EXPECT_TRUE(session.WaitUntil([&] { return form.IsActive() == is_its_own; }));
   };
-  const auto is_asking = [&](const char* desktop) {
+  const auto ask = [&](const char* desktop) {
     setenv("XDG_CURRENT_DESKTOP", desktop, 1);
     form.AskForAttention();
     unsetenv("XDG_CURRENT_DESKTOP");
     SDL_PumpEvents();  // sends it
+  };
+  const auto is_asking = [&] {
     XWMHints* const hints = XGetWMHints(display, form.GetX11Id());
     const bool is_urgent = (hints->flags & XUrgencyHint) != 0;
     XFree(hints);
     return is_urgent;
   };
   focus(DefaultRootWindow(display));
-  EXPECT_FALSE(is_asking("ubuntu:GNOME"));
-  EXPECT_TRUE(is_asking("KDE"));
+  ask("ubuntu:GNOME");
+  EXPECT_FALSE(is_asking());
+  ask("KDE");
+  EXPECT_TRUE(session.WaitUntil(is_asking));
   focus(form.GetX11Id());
   XCloseDisplay(display);
 }
