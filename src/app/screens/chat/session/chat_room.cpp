@@ -150,8 +150,8 @@ void ChatRoom::FetchMissing() {
   if (!room() || chats().is_waiting()) return;
   if (chats().IsNearTop() && chats().LacksOlder()) return FetchOlder();
   if (!chats().IsNearEnd() || !chats().LacksNewer()) return;
-  std::pair gap(chats().last_chat()->id, room()->last_chat_seq);
-  if (std::exchange(asked_gap_, gap) != gap) FetchPage({.first_id = gap.first});
+  const std::string& last = chats().last_chat()->id;
+  if (AskOnce(last + " " + std::to_string(room()->last_chat_seq))) FetchPage({.first_id = last});
 }
 
 // --- Showing one of them ---
@@ -185,7 +185,7 @@ MessageItem* ChatRoom::Find(const std::string& id) {
 }
 
 bool ChatRoom::FetchTarget(const std::string& id) {
-  if (!room() || !AskBefore(id)) return false;
+  if (!room() || !AskOnce(id)) return false;
   FetchAround(id);
   return true;
 }

@@ -43,8 +43,7 @@ class ChatRoom final : public Conversation {
   ChatList& chats() const { return static_cast<ChatList&>(list()); }
   ChatSession* room() const;
 
-  bool skips_to_end_ = false;                  // the user has done with what is unread above it
-  std::pair<std::string, int32_t> asked_gap_;  // the chat before it, and the newest one's number
+  bool skips_to_end_ = false;  // the user has done with what is unread above it
 };
 
 }  // namespace quorli

@@ -37,14 +37,14 @@ Conversation::Conversation(ChatSessionUI& screen, std::unique_ptr<MessageList> l
 
 void Conversation::OnOpened() {
   news_ = News::kAwaited;
-  asked_before_.clear();
+  asked_.clear();
   FetchNews();
 }
 
 // The answers that these wait for are dropped.
 void Conversation::Reset() {
   awaited_pages_ = 0;
-  asked_before_.clear();
+  asked_.clear();
   target_id_.clear();
 }
 
@@ -88,7 +88,7 @@ void Conversation::ShowNoData() {
 
 void Conversation::FetchOlder() {
   const std::string oldest = GetOldestId();
-  if (!oldest.empty() && AskBefore(oldest)) FetchPage({.last_id = oldest});
+  if (!oldest.empty() && AskOnce(oldest)) FetchPage({.last_id = oldest});
 }
 
 void Conversation::FetchPage(const Page& page, bool is_jump) {
@@ -96,10 +96,10 @@ void Conversation::FetchPage(const Page& page, bool is_jump) {
   seconds_waited_ = 0;
   screen_.Await(Fetch(page, is_jump), [this](const Reply& reply) {
     --awaited_pages_;
+    if (!reply.answered()) asked_.clear();
     if (!reply.answered() && awaited_pages_ > 0) return;  // something else is to be shown by now
     seconds_waited_ = 0;
     news_ = reply.answered() ? News::kHere : News::kFailed;
-    if (news_ == News::kFailed) asked_before_.clear();
     // Otherwise the list, still pulled, would ask again at once.
     UI_ScrollCtrl& scroll = screen_.GetScrollCtrl();
     const Point pointer = screen_.manager().desktop().pointer();
@@ -130,7 +130,7 @@ void Conversation::SeekTarget() {
   if (awaited_pages_ > 0 || (is_offline && list_->IsEmpty())) return;
   if (!is_offline && FetchTarget(target_id_)) return;
   target_id_.clear();
-  asked_before_.clear();
+  asked_.clear();
   const int32_t gone = screen_.is_board() ? Text::PostIsGone : Text::MessageIsGone;
   screen_.ShowNotice(is_offline ? Text::Offline : gone);
 }

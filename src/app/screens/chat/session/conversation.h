@@ -58,8 +58,8 @@ class Conversation : public SessionPart {
   virtual void MarkReadUpTo(const std::string& id) = 0;
 
   void FetchPage(const Page& page, bool is_jump = false);
-  // Returns false when those before that message have been asked for already.
-  bool AskBefore(const std::string& id) { return std::exchange(asked_before_, id) != id; }
+  // Returns false when the same was asked for last. What got no answer may be asked for again.
+  bool AskOnce(const std::string& what) { return std::exchange(asked_, what) != what; }
   // Where the user is led to; empty when they look around by themselves.
   const std::string& target_id() const { return target_id_; }
 
@@ -79,7 +79,7 @@ class Conversation : public SessionPart {
   int awaited_pages_ = 0;
   float seconds_waited_ = 0;  // since a page was asked for, or has arrived
   // The oldest message when older ones were asked for. It stays that where the room begins.
-  std::string asked_before_;
+  std::string asked_;
   std::string target_id_;  // to be shown as soon as it is loaded
   MessageList::Motion target_motion_ = MessageList::Motion::kJump;
 };

@@ -120,7 +120,7 @@ void PostBoard::FetchNews() {
 bool PostBoard::FetchTarget(const std::string& id) {
   constexpr int kMaxJump = 1000;  // posts
   const std::string oldest = GetOldestId();
-  if (oldest.empty() || id > oldest || !AskBefore(oldest)) return false;
+  if (oldest.empty() || id > oldest || !AskOnce(oldest)) return false;
   FetchPage(id < oldest ? Page{kMaxJump, id, oldest} : Page{.last_id = oldest}, /*is_jump=*/true);
   return true;
 }
