@@ -157,7 +157,10 @@ void ApiClient::EndOlder(const std::string& subject, const CallHandle& newer) {
 }
 
 bool ApiClient::SendChange(const std::shared_ptr<Change>& change, bool busy) {
-  const auto on_end = [=, this](Answer& answer) {
+  // The change holds the request, which must not hold the change in turn.
+  const auto on_end = [this, sent = std::weak_ptr(change)](Answer& answer) {
+    const std::shared_ptr<Change> change = sent.lock();
+    if (!change) return;
     change->is_under_way = false;
     change->may_have_arrived |= answer.request->may_have_arrived;
     const bool is_wanted = std::ranges::find(changes_, change) != changes_.end();
