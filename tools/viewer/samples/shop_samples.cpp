@@ -8,6 +8,7 @@
 #include "app/screens/shop/subscribe_list_ui.h"
 #include "app/screens/shop/summary_ui.h"
 #include "kit/base/date_time.h"
+#include "kit/base/presets/lookup_presets.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/product_preset.h"
 #include "tools/viewer/sample_screens.h"
@@ -132,6 +133,7 @@ const SampleRegistration kSamples({
                        }),
     Sample<DeliveryFormUI>("deliveryformui",
                            [](DeliveryFormUI& form) {
+                             LoadZipCodePresets();
                              form.SetItem(AddGoods("掛耳咖啡禮盒", ""), nullptr);
                            }),
     Sample<DeliveryFormUI>("deliveryformui_code",

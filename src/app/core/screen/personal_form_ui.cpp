@@ -130,7 +130,10 @@ void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string
   for (const std::string& answer : answers) {
     const auto choose = [=, this] {
       const bool is_new = GetField(field).SetText(answer);
-      if (is_new && field == city_) ForgetDistrict();
+      if (is_new && field == city_) {
+        ForgetDistrict();
+        AskForDistrict();
+      }
       if (is_new && field == district_) FillZipCode();
     };
     answers_->AddAction(answer, choose, answer == GetField(field).text());

@@ -5,6 +5,7 @@
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
+#include "app/backend/identity_checks.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
@@ -12,6 +13,7 @@
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/html/html_viewer.h"
+#include "texts/account.h"
 #include "texts/chat.h"
 #include "texts/items.h"
 
@@ -90,16 +92,22 @@ ItemDelivery DeliveryFormUI::ReadForm() const {
 }
 
 void DeliveryFormUI::Save() {
-  constexpr std::pair<Field, int32_t> kRequired[] = {{kRecipient, Text::EnterRecipient},
-                                                     {kPhone, Text::EnterDeliveryPhone},
-                                                     {kCity, Text::ChooseDeliveryCity},
-                                                     {kAddress, Text::EnterDeliveryAddress}};
-  for (const auto& [field, complaint] : kRequired) {
-    if (!GetLine(field).empty()) continue;
+  const ItemDelivery draft = ReadForm();
+  const struct {
+    bool holds;
+    int32_t complaint;
+    Field field;
+  } rules[] = {{!draft.recipient.empty(), Text::EnterRecipient, kRecipient},
+               {!draft.phone.empty(), Text::EnterDeliveryPhone, kPhone},
+               {IsValidPhoneNumber(draft.phone), Text::InvalidPhoneNumber, kPhone},
+               {!draft.city.empty(), Text::ChooseDeliveryCity, kCity},
+               {!draft.address.empty(), Text::EnterDeliveryAddress, kAddress}};
+  for (const auto& [holds, complaint, field] : rules) {
+    if (holds) continue;
     ScrollToControl(GetField(field));
     return Tell(complaint);
   }
-  Await(SaveChanges(opened_, ReadForm()), [this](const Reply& reply) {
+  Await(SaveChanges(opened_, draft), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeliveryNotSaved));
     Tell(delivery_ ? Text::DeliveryChanged : Text::DeliveryOrdered, [this] { SlideBack(); });
   });

@@ -129,8 +129,10 @@ UserData ProfileUI::ReadForm() const {
 
 void ProfileUI::Save() {
   const UserData draft = ReadForm();
-  if (!CheckForm({{!draft.name.empty(), Text::EnterName},
-                  {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
+  if (!CheckForm(
+          {{!draft.name.empty(), Text::EnterName},
+           {draft.phone.empty() || IsValidPhoneNumber(draft.phone), Text::InvalidPhoneNumber},
+           {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
   Await(SaveChanges(opened_, draft, is_photo_unsaved_ ? new_photo_.path() : ""),

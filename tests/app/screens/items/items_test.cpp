@@ -3,6 +3,7 @@
 #include "app/screens/items/item_frame_ui.h"
 #include "kit/base/presets/lookup_presets.h"
 #include "tests/app/screens/page_fixture.h"
+#include "texts/account.h"
 #include "tools/viewer/sample_market.h"
 
 namespace quorli {
@@ -38,15 +39,20 @@ TEST_F(ItemsTest, AnAddressIsSentOnceItIsComplete) {
   Click(GetText(Text::ClaimItem));
   EXPECT_EQ(Sent("readItems", "item_sn"), "5");
   Write("Edit0", "Ann");
-  Write("Edit1", "0912");
+  Write("Edit1", "12");
+  Click("SubmitButton");
+  EXPECT_EQ(ReadMessage(), GetText(Text::InvalidPhoneNumber));
+  Write("Edit1", "0912-345");
   Click("DropButton1");
   Click("台北市");
+  Click("大安區");
   Click("SubmitButton");
   EXPECT_EQ(ReadMessage(), GetText(Text::EnterDeliveryAddress));
   Write("Edit4", "1 Main St");
   Click("SubmitButton");
   AnswerAll("getItemDeliveryList");
   EXPECT_EQ(Sent("setItemDelivery", "city"), "台北市");
+  EXPECT_EQ(Sent("setItemDelivery", "district"), "大安區");
   Answer("setItemDelivery", R"("info":{"item_id":"5","recipient":"Ann"})");
   EXPECT_EQ(ReadMessage(), GetText(Text::DeliveryOrdered));
   stage_.Wait(1);
@@ -54,14 +60,14 @@ TEST_F(ItemsTest, AnAddressIsSentOnceItIsComplete) {
 }
 
 TEST_F(ItemsTest, WhoCorrectsAnAddressKeepsTheRestOfIt) {
-  OpenGoods("", R"("list":[{"item_id":"5","recipient":"Ann","phone":"0912","city":"台北市",)"
+  OpenGoods("", R"("list":[{"item_id":"5","recipient":"Ann","phone":"0912345678","city":"台北市",)"
                 R"("district":"大安區","address":"1 Main St"}])");
   Click(GetText(Text::ShowItem));
   Write("Edit4", "5");
   Click("SubmitButton");
   AnswerAll("getItemDeliveryList");
   const std::pair<const char*, const char*> wanted[] = {{"recipient", "Ann"},
-                                                        {"phone", "0912"},
+                                                        {"phone", "0912345678"},
                                                         {"city", "台北市"},
                                                         {"district", "大安區"},
                                                         {"address", "1 Main St5"}};

@@ -90,9 +90,14 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
   Field(4).SetText("xue@");
   Press(OptionButton::kAction);
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidEmail)));
+  Field(4).SetText("");
+  const std::string phone = Field(2).text();
+  Field(2).SetText("12");
+  Press(OptionButton::kAction);
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidPhoneNumber)));
   EXPECT_FALSE(server_.Find("modifyUserData"));
 
-  Field(4).SetText("");
+  Field(2).SetText(phone);
   Do("click=DropButton1");
   Do("wait=1");
   const KW_Control& male = *stage_.manager().FindUI("OptionListUI")->project().Find("ItemPanel");
@@ -127,6 +132,9 @@ TEST_F(ProfileTest, ADistrictNeedsItsCityFirst) {
   }
   EXPECT_EQ(Field(5).text(), "台北市");
   EXPECT_EQ(Field(8).text(), "") << "it was another city's";
+  Do("see=" + GetText(Text::ChooseDistrict));
+  Do("key=escape");
+  Do("wait=1");
   for (const char* postcode : {"100", "100052"}) {
     Do("click=DropButton3");
     Do("wait=1");
