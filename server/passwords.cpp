@@ -2,8 +2,12 @@
 
 #include <crypt.h>
 
+#include <chrono>
+#include <condition_variable>
 #include <cstdlib>
 #include <memory>
+#include <mutex>
+#include <stdexcept>
 #include <string_view>
 
 #include "kit/base/digest.h"
@@ -13,8 +17,33 @@ namespace {
 
 using SystemText = std::unique_ptr<char, decltype(&std::free)>;
 
+// Each hash takes a core and 16 MB for a while, so most of the cores are left to other calls.
+class HashingTurn {
+ public:
+  HashingTurn() {
+    constexpr int kMostAtOnce = 2;
+    std::unique_lock lock(mutex_);
+    const bool is_free =
+        freed_.wait_for(lock, std::chrono::seconds(5), [] { return running_ < kMostAtOnce; });
+    if (!is_free) throw std::runtime_error("Too many passwords at once");
+    ++running_;
+  }
+  ~HashingTurn() {
+    std::lock_guard lock(mutex_);
+    --running_;
+    freed_.notify_one();
+  }
+  HashingTurn(const HashingTurn&) = delete;
+
+ private:
+  static inline std::mutex mutex_;
+  static inline std::condition_variable freed_;
+  static inline int running_ = 0;
+};
+
 // The system's own hash for its users' passwords.
 std::string Crypt(const std::string& password, const std::string& setting) {
+  const HashingTurn turn;
   void* memory = nullptr;
   int size = 0;
   const char* hash = crypt_ra(password.c_str(), setting.c_str(), &memory, &size);

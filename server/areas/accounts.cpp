@@ -263,12 +263,11 @@ void SignIn(Call& call) {
     Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kWrongPassword);
     UseLogin(call, static_cast<int>(type), call.Get("aid"));
     const std::string uid = FindLogin(call);
-    if (type == kPassword) {
-      Call::Require(CheckPassword(call, token), uid.empty() ? kNoAccount : kWrongPassword);
-    } else {
-      Call::Require(CheckSocialToken(call, token), kWrongPassword);
-      Call::Require(!uid.empty(), kNoAccount);
-    }
+    // A password takes long to check, and anybody can make up names.
+    Call::Require(type != kPassword || !uid.empty(), kNoAccount);
+    Call::Require(type == kPassword ? CheckPassword(call, token) : CheckSocialToken(call, token),
+                  kWrongPassword);
+    Call::Require(!uid.empty(), kNoAccount);
     AnswerSession(call, StartSession(call.database, uid));
   }
   GiveDailyReward(call);

@@ -182,6 +182,27 @@ TEST_F(Floods, RequestsThatNeverEndHoldUpNobody) {
   for (const int stalled : sockets) close(stalled);
 }
 
+// Each password that is hashed takes a core and a lot of memory.
+TEST_F(Floods, PasswordsOfStrangersAreHashedAFewAtATime) {
+  std::vector<int> sockets;
+  for (int i = 0; i < 60; ++i) {
+    const std::string number = std::to_string(i);
+    const std::string form = "auth_type=1&token=secret123&aid=" + number + "@example.com";
+    for (const char* call : {"signIn", "newAccount"}) {
+      sockets.push_back(SendToCallPort(
+          "POST /QuorleApi2.0/api/" + std::string(call) +
+          ".do HTTP/1.1\r\nContent-Length: " + std::to_string(form.size()) + "\r\n\r\n" + form));
+    }
+  }
+  ExpectService();
+  for (const int stranger : sockets) {
+    char answer = 0;
+    EXPECT_EQ(recv(stranger, &answer, 1, MSG_WAITALL), 1);
+    close(stranger);
+  }
+  EXPECT_LT(server.GetPeakMemory(), 500) << "megabytes";
+}
+
 TEST_F(Floods, CompressedBodiesAreRefusedUnread) {
   const int connection = SendToCallPort(
       "POST /nowhere HTTP/1.1\r\nContent-Encoding: gzip\r\nContent-Length: 400000\r\n\r\n");

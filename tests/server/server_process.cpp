@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <fstream>
 #include <stdexcept>
 
 #include "kit/base/string_list.h"
@@ -106,6 +107,15 @@ std::string ServerProcess::Query(const std::string& statements) const {
   }
   sqlite3_close(database);
   return rows;
+}
+
+int ServerProcess::GetPeakMemory() const {
+  std::ifstream status("/proc/" + std::to_string(server_.process) + "/status");
+  std::string word;
+  int kilobytes = 0;
+  while (status >> word && word != "VmHWM:") continue;
+  status >> kilobytes;
+  return kilobytes / 1024;
 }
 
 int ServerProcess::GetPort(const std::string& name) const {
