@@ -149,6 +149,13 @@ const SampleRegistration kSamples({
        ShowModal<ReviewJoinerUI>(
            m, [](auto& card) { card.SetJoiner(MakeChannel(true), MakeApplicant()); });
      }},
+    {"reviewjoinerui_long",
+     [](UIManager& m) {
+       const RefPtr<Subscriber> applicant = MakeApplicant();
+       for (int i = 0; i < 300; ++i) applicant->join_answer += "\n好";
+       ShowModal<ReviewJoinerUI>(m,
+                                 [&](auto& card) { card.SetJoiner(MakeChannel(true), applicant); });
+     }},
     {"editavatarui",
      [](UIManager& m) {
        ShowModal<EditAvatarUI>(m, [](auto& card) { card.SetChannel(MakeApplicant()); });

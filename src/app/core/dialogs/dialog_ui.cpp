@@ -1,5 +1,9 @@
 #include "app/core/dialogs/dialog_ui.h"
 
+#include <algorithm>
+
+#include "kit/ui/html/html_viewer.h"
+
 namespace quorli {
 
 void DialogUI::BindControls(ContextObjects& context) {
@@ -19,7 +23,33 @@ void DialogUI::Dismiss(DialogResult result) {
 }
 
 void DialogUI::OnVisibleChanged(bool visible) {
-  if (visible) SetAlign(Align::kCenter, Align::kCenter);
+  if (!visible) return;
+  SetAlign(Align::kCenter, Align::kCenter);
+  FitLongText();
+}
+
+void DialogUI::OnResize(int width, int height) {
+  CustomUI::OnResize(width, height);
+  if (IsVisible()) FitLongText();
+}
+
+void DialogUI::SetLongText(KW_HTMLViewer& viewer, std::string_view markup) {
+  long_text_ = &viewer;
+  viewer.SetText(markup);
+  viewer.scrollbar().SetValue(0);
+  if (IsVisible()) FitLongText();
+}
+
+void DialogUI::FitLongText() {
+  constexpr int kFewestLines = 3;
+  if (!long_text_) return;
+  KW_HTMLViewer& viewer = *long_text_;
+  viewer.Refresh();
+  const int tallest_card = manager().GetScreenSize().height * 9 / 10;
+  const int room = tallest_card - (client_size().height - viewer.height());
+  const int height =
+      std::min(viewer.content_height(), std::max(room, viewer.LinesHeight(kFewestLines)));
+  GrowPanel(viewer, height - viewer.height(), 1);
 }
 
 bool DialogUI::OnEvent(const UIEvent& event) {

@@ -120,5 +120,21 @@ TEST_F(MemberListTest, RejectingTakesASecondPressAndSendsTheReason) {
   EXPECT_EQ(Sent("handleJoinRequest", "response"), "full");
 }
 
+TEST_F(MemberListTest, ALongAnswerLeavesTitleAndButtonsInTheWindow) {
+  std::string answer;
+  for (int i = 0; i < 300; ++i) answer += "\\n";
+  Answer("searchUsers",
+         R"("user_list":[{"uid":"5","name":"Mei","join_answer":"a)" + answer + "\"}]");
+  Click("Mei");
+  const UI& card = *stage_.manager().FindUI("ReviewJoinerUI");
+  const auto is_in_window = [&] {
+    return card.project().Find("NameLabel")->top() > 0 &&
+           card.project().Find("NoButton")->bottom() < stage_.manager().GetScreenSize().height;
+  };
+  EXPECT_TRUE(is_in_window());
+  Click("NoButton");
+  EXPECT_TRUE(is_in_window()) << "while a reason is asked for";
+}
+
 }  // namespace
 }  // namespace quorli

@@ -8,9 +8,9 @@
 #include "app/screens/channels/joining/channel_joining.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/edit.h"
-#include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/html/html_viewer.h"
 #include "kit/ui/look.h"
 #include "texts/channels.h"
 #include "texts/chat.h"
@@ -37,6 +37,11 @@ void JoinChannelUI::BindControls(ContextObjects& context) {
   OnClick("OKButton", [this] { Send(); });
 }
 
+void JoinChannelUI::ShowPicture() {
+  sections_.Show("PicturePanel", picture_.IsSet());
+  FitLongText();
+}
+
 bool JoinChannelUI::AsksQuestion() const {
   return channel_->auth_type != JoinRule::kPassword && channel_->auth_type != JoinRule::kSerial;
 }
@@ -58,15 +63,13 @@ void JoinChannelUI::OnVisibleChanged(bool visible) {
   // A channel's password isn't masked: it may be Chinese, and masked fields have no input method.
   const bool asks_password = channel_->auth_type == JoinRule::kPassword;
 
-  auto& question = *Require<KW_Label>("QuestionLabel");
   std::string text = GetText(AsksQuestion()  ? Text::AnswerToJoin
                              : asks_password ? Text::PasswordToJoin
                                              : Text::SerialToJoin);
   if (AsksQuestion() && !channel_->join_quiz.empty()) {
     text += "\n" + GetText(Text::JoinQuestion, MakeLine(channel_->join_quiz, 300));
   }
-  question.SetCaption(text);
-  FitLabelToText(question);
+  SetLongText(*Require<KW_HTMLViewer>("QuestionHTML"), EscapeHtml(text));
   SetScrollBar(Require<KW_Scrollbar>("ScrollBar"), ScrollArea::kWindow);
 }
 

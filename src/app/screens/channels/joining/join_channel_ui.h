@@ -25,7 +25,7 @@ class JoinChannelUI final : public DialogUI {
 
  private:
   bool AsksQuestion() const;
-  void ShowPicture() { sections_.Show("PicturePanel", picture_.IsSet()); }
+  void ShowPicture();
   KW_EditBase& GetField() const;
   void Send();
 

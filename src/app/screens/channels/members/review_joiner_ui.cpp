@@ -6,9 +6,11 @@
 #include "app/core/drawing.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
+#include "kit/base/text_convert.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/html/html_viewer.h"
 #include "texts/channels.h"
 
 namespace quorli {
@@ -38,9 +40,7 @@ void ReviewJoinerUI::SetJoiner(RefPtr<Channel> channel, RefPtr<Subscriber> appli
   applicant_ = std::move(applicant);
   Require<KW_Label>("NameLabel")->SetCaption(GetText(Text::WantsToJoin, applicant_->name));
   Require<KW_Label>("ChannelLabel")->SetCaption(channel_->name);
-  auto& answer = *Require<KW_Label>("AnswerLabel");
-  answer.SetCaption(applicant_->join_answer);
-  FitLabelToText(answer);
+  SetLongText(*Require<KW_HTMLViewer>("AnswerHTML"), EscapeHtml(applicant_->join_answer));
   sections_.Show("PicturePanel", !applicant_->join_image.image_path.empty());
   LoadPictures();
 }
@@ -61,6 +61,7 @@ void ReviewJoinerUI::OnVisibleChanged(bool visible) {
 void ReviewJoinerUI::AskForReason(bool ask) {
   sections_.Show("RejectPanel", ask);
   sections_.Show("YesPanel", !ask);
+  FitLongText();
   if (ask) reason_->SetFocus();
 }
 
