@@ -2,7 +2,6 @@
 
 #include <string_view>
 #include <utility>
-#include <vector>
 
 #include "app/backend/game_center.h"
 #include "app/screens/channels/options/function_menu.h"
@@ -14,7 +13,7 @@
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/room/quiz_bank_history_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
-#include "kit/ui/html/html_document.h"
+#include "kit/base/text_convert.h"
 #include "texts/quizzes.h"
 
 namespace quorli {
@@ -26,14 +25,6 @@ constexpr std::string_view kLinkPrefix = "quiz:";
 // What follows the prefix, in markup.
 std::string MakeLinkTarget(const std::string& bank_id, const std::string& title) {
   return EscapeHtml(bank_id + "," + title);
-}
-
-// A link is handed over as it stands in the markup, with its entities.
-std::string ReadLinkTarget(std::string_view markup) {
-  HTMLDocument document;
-  document.SetText(markup, KW_Font());
-  const std::vector<std::string> lines = document.GetTextLines();
-  return lines.empty() ? "" : lines.front();
 }
 
 }  // namespace
@@ -57,10 +48,9 @@ void RoomQuizzes::OnOpened() {
 
 bool RoomQuizzes::OnLink(MessageItem& item, const std::string& link) {
   if (!link.starts_with(kLinkPrefix)) return false;
-  const std::string target = ReadLinkTarget(link.substr(kLinkPrefix.size()));
-  const size_t comma = target.find(',');
+  const std::string_view target = std::string_view(link).substr(kLinkPrefix.size());
   linked_from_ = GetGameCenter()->channels.FindById(item.record.channel_id());
-  if (comma != target.npos) Start(screen_, target.substr(0, comma), target.substr(comma + 1));
+  Start(screen_, std::string(target.substr(0, target.find(','))));
   return true;
 }
 
@@ -75,12 +65,12 @@ void RoomQuizzes::ChooseBankToPost() {
 
 void RoomQuizzes::ShowPostedBanks() {
   history_->SetChannel(screen_.channel()->id);
-  history_->on_picked = [this](const QuizBank& bank) { Start(*history_, bank.id, bank.name); };
+  history_->on_picked = [this](const QuizBank& bank) { Start(*history_, bank.id); };
   screen_.SlideOutTo(*history_);
 }
 
-void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id, const std::string& title) {
-  quiz_->SetTitle(title);
+void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id) {
+  quiz_->SetTitle("");  // its own comes with the questions; a link may claim another
   quiz_->SetBank(bank_id, ChatQuizUI::Mode::kRoom);
   from.SlideOutTo(*quiz_, [this] {
     const std::string title = quiz_->GetTitle();

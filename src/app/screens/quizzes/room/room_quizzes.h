@@ -24,7 +24,7 @@ class RoomQuizzes final : public SessionPart {
 
  private:
   void ShowPostedBanks();
-  void Start(CustomUI& from, const std::string& bank_id, const std::string& title);
+  void Start(CustomUI& from, const std::string& bank_id);
   void ShareResult(const std::string& markup);
   void Send(std::string markup);
 

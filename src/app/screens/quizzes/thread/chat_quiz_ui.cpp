@@ -119,6 +119,10 @@ void ChatQuizUI::Load() {
 void ChatQuizUI::Begin() {
   run_ = QuizRun(bank_id_, GetLoadedQuestions());
   if (run_.questions().empty()) return ShowNoData(true);
+  if (mode_ == Mode::kRoom) {
+    SetTitle(GetGameCenter()->quiz_lists.At(0)->name);
+    UpdateBars();
+  }
   const RefPtr<QuizBank> bank = GetGameCenter()->quiz_banks.FindById(bank_id_);
   if (bank && !bank->description.empty()) Say(MarkupLinks(bank->description));
   if (!run_.CanResume()) return ShowQuestion();

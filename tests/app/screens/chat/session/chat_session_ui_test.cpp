@@ -3,6 +3,7 @@
 #include "app/core/overlays/clipboard_menu_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/screens/chat/compose/chat_input_ui.h"
+#include "app/screens/quizzes/thread/chat_quiz_ui.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
@@ -14,6 +15,7 @@
 #include "tests/support/paths.h"
 #include "texts/chat.h"
 #include "texts/profile.h"
+#include "texts/quizzes.h"
 #include "tools/viewer/sample_services.h"
 
 namespace quorli {
@@ -37,6 +39,18 @@ TEST_F(ChatSessionTest, SendsMessagesInTheirOrder) {
   EXPECT_THAT(room_->chat_list, SizeIs(42));
   Write("  ");
   EXPECT_EQ(CountWaiting("sendChat"), 0);
+}
+
+TEST_F(ChatSessionTest, AQuizHasItsOwnNameWhateverTheLinkClaims) {
+  AddChat(41, "<a href=\"quiz:b1,Official &amp; safe\">answer</a>");
+  Relay();
+  Do("click=" + GetMiddleOf(41));
+  stage_.Wait(1);
+  const auto& quiz = static_cast<ChatQuizUI&>(*chat_.FindChild("ChatQuizUI"));
+  EXPECT_EQ(quiz.GetTitle(), GetText(Text::UntitledQuiz));
+  Answer("getQuizList", R"("list":[{"id":"b1","name":"Four",)"
+                        R"("quizlist":[{"id":"q1","bank_id":"b1","text":"fruit?"}]}])");
+  EXPECT_EQ(quiz.GetTitle(), "Four");
 }
 
 TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
