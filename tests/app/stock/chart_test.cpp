@@ -117,7 +117,8 @@ TEST_F(Chart, DaysAreLabelledByMonthAndEndWithTheLiveQuote) {
   EXPECT_THAT(Column(rows, &ChartRow::axis_label), ElementsAre("12", "2026", "07", ""));
 
   const auto apply = [&](const std::string& clock, float price) {
-    ApplyLiveQuote({.time = At(clock), .price = price, .open = 11, .high = 12, .low = 10}, &rows);
+    ApplyLiveQuote({.time = At(clock), .price = price, .open = 11, .high = 12, .low = 10},
+                   ChartPeriod::kDay, &rows);
   };
   apply("0859", 11);
   EXPECT_EQ(rows.size(), 4u) << "before the opening";
@@ -126,6 +127,40 @@ TEST_F(Chart, DaysAreLabelledByMonthAndEndWithTheLiveQuote) {
   apply("1032", 0);
   EXPECT_THAT(Column(rows, &ChartRow::close), ElementsAre(0, 0, 0, 0, 12));
   EXPECT_EQ(rows.back().date, "07/11");
+}
+
+TEST_F(Chart, WeeksAndMonthsEndWithTheLiveQuote) {
+  const struct {
+    ChartPeriod period;
+    MarketDate last_report;
+    size_t rows;
+    std::string date;
+    float open, high, low;
+    int32_t volume;
+  } kCases[] = {
+      {ChartPeriod::kWeek, {2026, 7, 10}, 1, "07/11", 20, 25, 10, 103},  // a Friday
+      {ChartPeriod::kWeek, {2026, 7, 6}, 1, "07/11", 20, 25, 10, 103},
+      {ChartPeriod::kWeek, {2026, 7, 5}, 2, "07/11", 11, 12, 10, 3},
+      {ChartPeriod::kWeek, {2026, 7, 11}, 1, "07/11", 20, 25, 10, 100},
+      {ChartPeriod::kMonth, {2026, 7, 1}, 1, "2026/07", 20, 25, 10, 103},
+      {ChartPeriod::kMonth, {2026, 6, 30}, 2, "2026/07", 11, 12, 10, 3},
+      {ChartPeriod::kMonth, {2025, 7, 10}, 2, "2026/07", 11, 12, 10, 3},
+  };
+  for (const auto& [period, last_report, count, date, open, high, low, volume] : kCases) {
+    CandleChartData report{.open = 20, .high = 25, .low = 15, .close = 22, .volume = 100};
+    report.date = last_report;
+    std::vector<ChartRow> rows = BuildPeriodRows({&report, 1}, period);
+    ApplyLiveQuote(
+        {.time = At("1030"), .price = 11.5f, .open = 11, .high = 12, .low = 10, .volume = 3},
+        period, &rows);
+    SCOPED_TRACE(std::to_string(last_report.month) + "/" + std::to_string(last_report.day));
+    EXPECT_EQ(rows.size(), count);
+    const ChartRow& row = rows.back();
+    EXPECT_EQ(row.date, date);
+    EXPECT_EQ(row.volume, volume);
+    EXPECT_EQ(std::tuple(row.open, row.high, row.low, row.close),
+              std::tuple(open, high, low, 11.5f));
+  }
 }
 
 TEST_F(Chart, TradesBelongToTheNextFullMinute) {

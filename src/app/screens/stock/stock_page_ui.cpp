@@ -92,7 +92,7 @@ std::vector<ChartRow> StockPageUI::GetChartRows(ChartPeriod period, bool with_li
   std::vector<ChartRow> rows =
       BuildPeriodRows(GetStockCenter()->GetChart(period, security_.code).rows, period);
   const std::optional<LiveQuote> quote = FindLiveQuote(security_);
-  if (with_live_day && quote && period == ChartPeriod::kDay) ApplyLiveQuote(*quote, &rows);
+  if (with_live_day && quote) ApplyLiveQuote(*quote, period, &rows);
   return rows;
 }
 

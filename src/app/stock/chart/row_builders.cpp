@@ -1,6 +1,7 @@
 #include "app/stock/chart/row_builders.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "app/stock/chart/number_formats.h"
@@ -12,6 +13,20 @@ namespace {
 constexpr int kLastTradingHour = 13;
 
 std::string FormatMonthAndDay(MarketDate date) { return Printf("%02d/%02d", date.month, date.day); }
+
+std::string FormatDate(MarketDate date, ChartPeriod period) {
+  return period == ChartPeriod::kMonth ? Printf("%04d/%02d", date.year, date.month)
+                                       : FormatMonthAndDay(date);
+}
+
+// Numbers days, weeks and months one after the other. Weeks begin on Mondays.
+int GetPeriodNumber(MarketDate date, ChartPeriod period) {
+  constexpr int kDaysSinceMonday = 3;  // on the first day of 1970
+  if (period == ChartPeriod::kMonth) return date.year * 12 + date.month;
+  const std::chrono::sys_days day = std::chrono::year(date.year) / date.month / date.day;
+  const int number = day.time_since_epoch().count();
+  return period == ChartPeriod::kWeek ? (number + kDaysSinceMonday) / 7 : number;
+}
 
 std::string FormatClock(int second_of_day) {
   return Printf("%02d:%02d", second_of_day / 3600, second_of_day / 60 % 60);
@@ -105,8 +120,7 @@ std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles,
     averages[kAverage20] = candle.average20;
     averages[kAverage60] = candle.average60;
     rows.push_back({.day = day,
-                    .date = period == ChartPeriod::kMonth ? Printf("%04d/%02d", day.year, day.month)
-                                                          : FormatMonthAndDay(day),
+                    .date = FormatDate(day, period),
                     .axis_label = GetAxisLabel(day, std::exchange(previous, day), period),
                     .open = candle.open,
                     .high = candle.high,
@@ -122,18 +136,21 @@ std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles,
   return rows;
 }
 
-void ApplyLiveQuote(const LiveQuote& quote, std::vector<ChartRow>* days) {
+void ApplyLiveQuote(const LiveQuote& quote, ChartPeriod period, std::vector<ChartRow>* rows) {
   const MarketDate today = quote.time.date;
-  if (days->empty() || today < days->back().day || quote.time.hour() < kOpeningHour) return;
+  if (rows->empty() || today < rows->back().day || quote.time.hour() < kOpeningHour) return;
   if (!ArePrices({quote.open, quote.high, quote.low, quote.price})) return;
-  if (days->back().day != today) {
-    days->push_back({.day = today, .date = FormatMonthAndDay(today), .open = quote.open});
+  if (GetPeriodNumber(rows->back().day, period) != GetPeriodNumber(today, period)) {
+    rows->push_back({.open = quote.open, .high = quote.high, .low = quote.low});
   }
-  ChartRow& row = days->back();
-  row.high = quote.high;
-  row.low = quote.low;
+  ChartRow& row = rows->back();
+  const bool has_today = row.day == today;  // the report may have ended at any hour
+  row.volume = has_today ? std::max(row.volume, quote.volume) : row.volume + quote.volume;
+  row.high = std::max(row.high, quote.high);
+  row.low = std::min(row.low, quote.low);
   row.close = quote.price;
-  row.volume = quote.volume;
+  row.day = today;
+  row.date = FormatDate(today, period);
 }
 
 std::vector<ChartRow> BuildMinuteRows(std::span<const KBarRow> bars, int minutes) {

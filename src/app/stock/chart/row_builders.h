@@ -13,9 +13,9 @@ namespace quorli {
 
 // Days, weeks or months. The rows carry the report's own averages of 5, 20 and 60.
 std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles, ChartPeriod period);
-// Makes the last day row that of the quote, unless the quote is from before the opening or
-// lacks a price.
-void ApplyLiveQuote(const LiveQuote& quote, std::vector<ChartRow>* days);
+// Adds the quote's day, which reports don't have yet, to the last row or as a new one. A quote from
+// before the opening, or that lacks a price, changes nothing.
+void ApplyLiveQuote(const LiveQuote& quote, ChartPeriod period, std::vector<ChartRow>* rows);
 
 std::vector<ChartRow> BuildMinuteRows(std::span<const KBarRow> bars, int minutes);
 
