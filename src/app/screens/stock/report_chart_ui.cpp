@@ -118,7 +118,7 @@ void ReportChartUI::DrawChart() {
   const ChartPanel panel{view_, chart_->bounds(), GetAxisFont(), chart_picture_};
   panel.Draw([&] {
     std::vector<PriceLine> lines;
-    for (const Average average : kReportedAverages) lines.push_back(GetAverageLine(average));
+    for (const ChartSeries average : kReportedAverages) lines.push_back(GetAverageLine(average));
     PaintCandlePanel(panel,
                      {.grid_steps = 4, .lines = lines, .marked_averages = kReportedAverages});
   });

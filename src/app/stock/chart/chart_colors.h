@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -13,8 +14,8 @@ Color PriceColor(float reference, float price);
 // Takes "#rrggbb"; any other text is black.
 Color HexColor(std::string_view text);
 
-// The lines over a chart, in the order of their colours.
-enum class ChartSeries {
+// The lines over a chart, in the order of their colours. The averages also number those of a row.
+enum ChartSeries : uint8_t {
   kAverage5,
   kAverage10,
   kAverage20,

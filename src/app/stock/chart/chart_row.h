@@ -5,23 +5,15 @@
 #include <string>
 
 #include "app/stock/candle_chart_data.h"
+#include "app/stock/chart/chart_colors.h"
 
 namespace quorli {
 
-// Means over so many rows.
-enum Average : uint8_t {
-  kAverage5,
-  kAverage10,
-  kAverage20,
-  kAverage60,
-  kAverage120,
-  kAverage240,
-  kAverageCount
-};
-inline constexpr std::array<int, kAverageCount> kAverageWindows{5, 10, 20, 60, 120, 240};
+// The averages are means over so many rows.
+inline constexpr std::array kAverageWindows{5, 10, 20, 60, 120, 240};
 // Those of the close that come with a report.
 inline constexpr std::array kReportedAverages{kAverage5, kAverage20, kAverage60};
-inline constexpr std::array<int, 2> kCostWindows{22, 67};
+inline constexpr std::array kCostWindows{22, 67};
 
 // One bar of any chart. A line's value is 0 where the line has no point.
 struct ChartRow {

@@ -35,14 +35,13 @@ void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options) {
   painter.Clip();
   if (options.has_band) {
     painter.DrawBand(&ChartRow::boll_upper, &ChartRow::boll_lower,
-                     GetSeriesColor(ChartSeries::kBollinger).WithAlpha(0.1f));
+                     GetSeriesColor(kBollinger).WithAlpha(0.1f));
   }
   painter.DrawCandles();
   for (const PriceLine& line : options.lines)
     painter.DrawSeries(line.value, GetSeriesColor(line.series));
-  for (const Average average : options.marked_averages) {
-    painter.DrawWindowMarker(kAverageWindows[average],
-                             GetSeriesColor(GetAverageLine(average).series));
+  for (const ChartSeries average : options.marked_averages) {
+    painter.DrawWindowMarker(kAverageWindows[average], GetSeriesColor(average));
   }
   painter.DrawMarks();
   painter.DrawCross();
@@ -56,14 +55,14 @@ void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options) {
 }
 
 void PaintVolumePanel(const ChartPanel& panel, float top, int grid_steps,
-                      std::span<const Average> averages) {
+                      std::span<const ChartSeries> averages) {
   const RowPainter painter(panel, {std::max<float>(top, grid_steps), 0});
   painter.DrawGrid(grid_steps, FormatLots);
   painter.Clip();
   painter.DrawVolumes();
-  for (const Average average : averages) {
+  for (const ChartSeries average : averages) {
     painter.DrawSeries([=](const ChartRow& row) { return row.volume_ma[average]; },
-                       GetSeriesColor(GetAverageLine(average).series));
+                       GetSeriesColor(average));
   }
   painter.DrawCross();
 }

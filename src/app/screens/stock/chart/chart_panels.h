@@ -14,12 +14,12 @@ struct CandleOptions {
   int grid_steps = 7;
   std::span<const PriceLine> lines = {};
   bool has_band = false;
-  std::span<const Average> marked_averages = {};
+  std::span<const ChartSeries> marked_averages = {};
 };
 void PaintCandlePanel(const ChartPanel& panel, const CandleOptions& options);
 
 void PaintVolumePanel(const ChartPanel& panel, float top, int grid_steps,
-                      std::span<const Average> averages = {});
+                      std::span<const ChartSeries> averages = {});
 // KD or RSI.
 void PaintOscillatorPanel(const ChartPanel& panel, const RowValue& fast, const RowValue& slow);
 void PaintMacdPanel(const ChartPanel& panel);

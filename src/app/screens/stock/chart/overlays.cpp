@@ -6,20 +6,19 @@ namespace {
 void AddCostLines(ChartSeries first, ChartRow::Costs ChartRow::* costs,
                   std::vector<PriceLine>* lines) {
   for (size_t i = 0; i < kCostWindows.size(); ++i) {
-    lines->push_back({static_cast<ChartSeries>(static_cast<size_t>(first) + i),
+    lines->push_back({static_cast<ChartSeries>(first + i),
                       [=](const ChartRow& row) { return (row.*costs)[i]; }});
   }
 }
 
 }  // namespace
 
-PriceLine GetAverageLine(Average average) {
-  return {static_cast<ChartSeries>(average),
-          [=](const ChartRow& row) { return row.close_ma[average]; }};
+PriceLine GetAverageLine(ChartSeries average) {
+  return {average, [=](const ChartRow& row) { return row.close_ma[average]; }};
 }
 
-std::vector<Average> GetAverages(std::span<const Overlay> overlays) {
-  std::vector<Average> averages;
+std::vector<ChartSeries> GetAverages(std::span<const Overlay> overlays) {
+  std::vector<ChartSeries> averages;
   for (const Overlay overlay : overlays) {
     if (overlay == Overlay::kShort)
       averages.insert(averages.end(), {kAverage5, kAverage10, kAverage20});
@@ -30,7 +29,6 @@ std::vector<Average> GetAverages(std::span<const Overlay> overlays) {
 }
 
 std::vector<PriceLine> GetPriceLines(std::span<const Overlay> overlays) {
-  using enum ChartSeries;
   std::vector<PriceLine> lines;
   for (const Overlay overlay : overlays) {
     if (overlay == Overlay::kMainForce)
@@ -45,7 +43,7 @@ std::vector<PriceLine> GetPriceLines(std::span<const Overlay> overlays) {
     lines.push_back(
         {kBollinger, [](const ChartRow& row) { return (row.boll_upper + row.boll_lower) / 2; }});
   }
-  for (const Average average : GetAverages(overlays)) lines.push_back(GetAverageLine(average));
+  for (const ChartSeries average : GetAverages(overlays)) lines.push_back(GetAverageLine(average));
   return lines;
 }
 

@@ -16,12 +16,12 @@ struct PriceLine {
 };
 
 // The average of the close.
-PriceLine GetAverageLine(Average average);
+PriceLine GetAverageLine(ChartSeries average);
 
 // What the check boxes of the candle chart add to it.
 enum class Overlay { kShort, kLong, kBollinger, kMainForce, kForeign, kCredit, kFinancing };
 
 std::vector<PriceLine> GetPriceLines(std::span<const Overlay> overlays);
-std::vector<Average> GetAverages(std::span<const Overlay> overlays);
+std::vector<ChartSeries> GetAverages(std::span<const Overlay> overlays);
 
 }  // namespace quorli

@@ -20,9 +20,9 @@ std::string WriteInColorOf(float change, const std::string& text) {
   return GetText(change > 0 ? Text::ChangeUp : Text::ChangeDown, text);
 }
 
-std::string WriteAverage(Average average, const std::string& value) {
-  return GetText(Text::AverageReadout, GetSeriesColorText(GetAverageLine(average).series),
-                 kAverageWindows[average], value) +
+std::string WriteAverage(ChartSeries average, const std::string& value) {
+  return GetText(Text::AverageReadout, GetSeriesColorText(average), kAverageWindows[average],
+                 value) +
          kGap;
 }
 
@@ -33,7 +33,7 @@ std::string WriteOverlay(const ChartRow& row, Overlay overlay) {
            kGap;
   }
   std::string text;
-  for (const Average average : GetAverages({{overlay}}))
+  for (const ChartSeries average : GetAverages({{overlay}}))
     text += WriteAverage(average, FormatKnownPrice(row.close_ma[average]));
   if (!text.empty()) return text;
 
@@ -92,7 +92,7 @@ std::string WriteLowerReadout(const ChartRow& row, LowerPanel panel,
   if (panel == LowerPanel::kRsi) return GetText(Text::RsiReadout, row.rsi5, row.rsi10);
   if (panel == LowerPanel::kVolume) {
     std::string text = GetText(Text::VolumeReadout, FormatBigNumber(row.volume)) + kGap;
-    const std::vector<Average> averages = GetAverages(overlays);
+    const std::vector<ChartSeries> averages = GetAverages(overlays);
     for (size_t i = 0; i < averages.size(); ++i) {
       if (i == 3) text += "<br>";  // the long averages
       const float volume = row.volume_ma[averages[i]];
@@ -130,7 +130,7 @@ std::string WriteDayReadout(const LiveQuote& quote) {
 
 std::string WriteAverages(const ChartRow& row) {
   std::string text;
-  for (const Average average : kReportedAverages)
+  for (const ChartSeries average : kReportedAverages)
     text += WriteAverage(average, FormatKnownPrice(row.close_ma[average]));
   return text;
 }
