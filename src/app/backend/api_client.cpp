@@ -177,7 +177,10 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
     return WaitForAnswer(*change);
   }
   std::erase(changes_, change);
-  if (answer.is_repeated) ForEachList([](auto& list) { list.MakeDue(); });
+  if (answer.is_repeated) {
+    ForEachList([](auto& list) { list.MakeDue(); });
+    PostServiceEvent(UIEventId::kRefreshRequested);  // for those that only screens ask for
+  }
   if (!change->is_in_doubt) return change->finish(answer);
   if (answer.Succeeded()) change->finish(answer);
   if (change->is_told) PostNotice(answer.Succeeded() ? Text::DoneAfterAll : Text::NotDoneAfterAll);

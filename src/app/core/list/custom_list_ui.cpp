@@ -42,6 +42,7 @@ void CustomListBase::BindControls(ContextObjects& context) {
   SetNoDataMessage("empty_box", Text::NothingYet);
   SetNotFoundMessage(Text::NothingFound, Text::NothingFoundHint);
   WhenShown([this] { AskServer(); });
+  Listen(UIEventId::kRefreshRequested, [this] { AskServer(); });
 }
 
 void CustomListBase::Follow(std::initializer_list<UIEventId> events) {

@@ -39,7 +39,6 @@ void ChatRoomListUI::BindControls(ContextObjects& context) {
           UIEventId::kScheduleListChanged, UIEventId::kScheduleStatusChanged,
           UIEventId::kChatListChanged, UIEventId::kSetChatSessionPinnedAnswered,
           UIEventId::kSetChatSessionHiddenAnswered});
-  Listen(UIEventId::kRefreshRequested, [this] { AskServer(); });
   Handle<Point>(UIEventId::kContextMenuRequested,
                 [this](Point point) { return ShowRoomMenu(point); });
 }

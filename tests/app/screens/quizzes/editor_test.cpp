@@ -116,6 +116,20 @@ TEST_F(BankEditorTest, ARefusedOrderGoesBack) {
   EXPECT_TRUE(Sees("1. <b>fruit?"));
 }
 
+// Others may have changed it since the answer was given first.
+TEST_F(BankEditorTest, ShowsTheListAsItIsAfterAnAnswerThatIsGivenAgain) {
+  Start(EditQuizBankUI::Mode::kManage);
+  Click("Tea");
+  Click("PageButton2");
+  Answer("getQuizList", kFourQuestions);
+  DragFirstRow(*static_cast<CustomUI*>(stage_.manager().FindUI("EditQuizListUI")), 2);
+  Answer("getQuizList", kFourQuestions);
+  server_.idempotency = "repeated";
+  Answer("updateQuiz", kFourQuestions);
+  Answer("getQuizList", R"("list":[{"id":"b1","quizlist":[{"id":"q9","seq":1,"text":"new?"}]}])");
+  EXPECT_TRUE(Sees("1. new?"));
+}
+
 TEST_F(BankEditorTest, AsksBeforeDeletingAndNamesTheQuestionAsItWasTyped) {
   Start(EditQuizBankUI::Mode::kManage);
   Click("Tea");

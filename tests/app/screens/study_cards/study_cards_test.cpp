@@ -91,6 +91,12 @@ TEST_F(StudyCardsTest, OnlyEditingHasHandles) {
   DragFirstRow(decks_, 1);
   EXPECT_EQ(Sent("updateStudyCardListSort", "id"), "d1");
   EXPECT_EQ(std::stof(Sent("updateStudyCardListSort", "sort")), 3);
+
+  server_.idempotency = "repeated";
+  const std::string old_answer = R"("study_card_list":[{"id":"d1","name":"Nouns","sort":1}])";
+  Answer("updateStudyCardListSort", old_answer);
+  Answer("getStudyCardList", R"("study_card_list":[{"id":"d3","name":"Idioms","sort":1}])");
+  EXPECT_TRUE(Sees("Idioms")) << "others have changed the list since the answer was given first";
 }
 
 TEST_F(StudyCardsTest, ReadOnlyPagesCanOnlyBeLookedAt) {
