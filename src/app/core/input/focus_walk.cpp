@@ -63,9 +63,10 @@ bool IsButton(const KW_Control* control) {
   return dynamic_cast<const KW_Button*>(control) || dynamic_cast<const KW_CheckBox*>(control);
 }
 
-bool IsArrow(KeyCode key) {
-  return key == KeyCode::kUp || key == KeyCode::kDown || key == KeyCode::kPageUp ||
-         key == KeyCode::kPageDown;
+bool MovesInList(KeyCode key) {
+  using enum KeyCode;
+  constexpr KeyCode kKeys[] = {kUp, kDown, kPageUp, kPageDown, kHome, kEnd};
+  return std::ranges::count(kKeys, key) > 0;
 }
 
 }  // namespace
@@ -83,7 +84,7 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
     if (!is_used) Go(/*back=*/is_back_tab || key == KeyCode::kLeft, /*to_fields=*/!is_sideways);
     return true;
   }
-  if (IsArrow(key) && (!focus || (!focus->focusable() && !focus->on_key_down))) EnterList();
+  if (MovesInList(key) && (!focus || (!focus->focusable() && !focus->on_key_down))) EnterList();
   return false;
 }
 

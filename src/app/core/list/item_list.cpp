@@ -368,6 +368,10 @@ int ItemList::GetStep(KeyCode key) const {
       return -kRowsOfPage * columns_;
     case KeyCode::kPageDown:
       return kRowsOfPage * columns_;
+    case KeyCode::kHome:
+      return -static_cast<int>(items_.size());
+    case KeyCode::kEnd:
+      return static_cast<int>(items_.size());
     default:
       return 0;
   }
@@ -397,7 +401,9 @@ bool ItemList::ChooseByKey(KeyCode key) {
   if (shown.empty()) return true;
   const int last = static_cast<int>(shown.size()) - 1;
   int next = 0;
-  if (const RefPtr<ListItem> chosen = FindChosen()) {
+  if (key == KeyCode::kHome || key == KeyCode::kEnd) {
+    next = step;
+  } else if (const RefPtr<ListItem> chosen = FindChosen()) {
     next = static_cast<int>(std::ranges::find(shown, chosen) - shown.begin()) + step;
   } else if (const RefPtr<ListItem> start = FindAgain(start_); start && IsInView(*start)) {
     next = static_cast<int>(std::ranges::find(shown, start) - shown.begin());

@@ -38,6 +38,12 @@ bool DocumentUI::ScrollWithKey(KeyCode key) {
     case KeyCode::kPageDown:
       bar.SetValue(bar.value() + page);
       return true;
+    case KeyCode::kHome:
+      bar.SetValue(bar.min());
+      return true;
+    case KeyCode::kEnd:
+      bar.SetValue(bar.max());
+      return true;
     default:
       return false;
   }

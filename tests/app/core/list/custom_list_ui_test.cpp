@@ -76,6 +76,14 @@ TEST_F(SampleListTest, KeysChooseAnItem) {
   EXPECT_TRUE(lessons_.back()->is_new);
 }
 
+TEST_F(SampleListTest, HomeAndEndChooseTheFirstAndTheLast) {
+  OpenLessons(26);
+  for (const char* key : {"end", "enter"}) Do(std::string("key=") + key);
+  EXPECT_FALSE(lessons_.back()->is_new);
+  for (const char* key : {"home", "enter"}) Do(std::string("key=") + key);
+  EXPECT_FALSE(lessons_.front()->is_new);
+}
+
 TEST_F(SampleListTest, KeysBeginWhereTheMouseWas) {
   OpenLessons(5);
   for (const std::string& action : {"click=" + Row(2), std::string("key=down"),

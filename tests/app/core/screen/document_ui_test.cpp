@@ -65,6 +65,8 @@ TEST_F(DocumentUITest, ShowsEachDocumentFromTheTop) {
   EXPECT_GT(scrolled, 0);
   Do("key=page_down");
   EXPECT_GT(viewer.scrollbar().value(), scrolled);
+  Do("key=end");
+  EXPECT_EQ(viewer.scrollbar().value(), viewer.scrollbar().max());
 
   terms.LoadDocument("contract.html", "<p>林小美，台北市</p>");
   EXPECT_EQ(viewer.scrollbar().value(), 0);
