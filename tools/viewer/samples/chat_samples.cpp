@@ -77,7 +77,8 @@ void OpenChatWithShares(UIManager& manager) {
 void OpenMutedChat(UIManager& manager) {
   SampleRoom sample;
   sample.room->is_muted = true;
-  sample.Add("2", "許庭瑜", "這週先只發公告");
+  Chat& notice = sample.Add("2", "許庭瑜", "這週先只發公告");
+  sample.Add("3", "阿凱", "收到，謝謝！").reply_chat = RefPtr(&notice);
   sample.Add("4", "路人", "加我好友領飆股").reported = 1;
   Show(manager, sample);
 }

@@ -11,8 +11,8 @@ ChatQuoteBar::ChatQuoteBar(KW_Project& project)
   panel_.on_after_draw = [this] { Draw(); };
 }
 
-void ChatQuoteBar::SetQuote(MessageRecord record) {
-  quote_ = record ? std::make_unique<ChatQuote>(std::move(record)) : nullptr;
+void ChatQuoteBar::SetQuote(const MessageRecord& record) {
+  quote_ = record ? std::make_unique<ChatQuote>(record, record.channel_id()) : nullptr;
   panel_.SetVisible(quote_ != nullptr);
   close_button_.SetVisible(quote_ != nullptr);
 }

@@ -14,7 +14,7 @@ class ChatQuoteBar {
   explicit ChatQuoteBar(KW_Project& project);
 
   // An empty record hides it.
-  void SetQuote(MessageRecord record);
+  void SetQuote(const MessageRecord& record);
   MessageRecord GetQuote() const { return quote_ ? quote_->record : MessageRecord(); }
   // Puts its lower edge there. Returns its height, 0 while it is hidden.
   int Place(int bottom);

@@ -52,6 +52,7 @@ bool ChatQuote::LoadPicture() {
 
 ChatQuotePainter::ChatQuotePainter(KW_Project& project)
     : photo_(project.Find<KW_BitPanel>("QuotePhotoPanel")),
+      owner_mark_(project.Find("QuoteOwnerPanel")),
       name_(project.Find<KW_Label>("QuoteNameLabel")),
       text_(project.Find<KW_HTMLViewer>("QuoteHTML")) {}
 
@@ -94,6 +95,7 @@ void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
   if (text != Point{}) {
     DrawBitmapInRect(photo, quote.record.author().avatar, photo_->glyph().bitmap, photo_->opacity(),
                      Fit::kFill);
+    if (quote.record.IsByOwnerOf(quote.channel_id)) DrawMovedBy(*owner_mark_, shift.x, shift.y);
     name_->SetCaption(quote.record.author().name);
     DrawMovedBy(*name_, shift.x, shift.y);
   }

@@ -7,6 +7,7 @@
 namespace quorli {
 
 class KW_BitPanel;
+class KW_Control;
 class KW_HTMLViewer;
 class KW_Label;
 class KW_Project;
@@ -15,7 +16,8 @@ class KW_Project;
 // the reply is written.
 class ChatQuote {
  public:
-  explicit ChatQuote(MessageRecord record) : record(std::move(record)) {}
+  ChatQuote(MessageRecord record, std::string channel_id)
+      : record(std::move(record)), channel_id(std::move(channel_id)) {}
 
   // The first lines, or what kind of message it is.
   std::string GetMarkup() const;
@@ -24,6 +26,7 @@ class ChatQuote {
   bool LoadPicture();
 
   const MessageRecord record;
+  const std::string channel_id;
   HTMLDocument document;
 
  private:
@@ -46,6 +49,7 @@ class ChatQuotePainter {
   Point GetTextPlace(const ChatQuote& quote) const;  // from the quote's corner
 
   KW_BitPanel* photo_;
+  KW_Control* owner_mark_;
   KW_Label* name_;
   KW_HTMLViewer* text_;
 };

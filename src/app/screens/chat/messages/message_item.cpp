@@ -31,9 +31,10 @@ EmojiPreset* FindSticker(const std::string& image_path) {
 }
 
 std::unique_ptr<ChatQuote> MakeQuote(const Chat* chat) {
-  if (chat && chat->reply_post) return std::make_unique<ChatQuote>(chat->reply_post);
-  if (chat && chat->reply_chat) return std::make_unique<ChatQuote>(chat->reply_chat);
-  return nullptr;
+  if (!chat || (!chat->reply_post && !chat->reply_chat)) return nullptr;
+  return std::make_unique<ChatQuote>(
+      chat->reply_post ? MessageRecord(chat->reply_post) : MessageRecord(chat->reply_chat),
+      chat->channel_id);
 }
 
 int CountPlays(ContentType type) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
@@ -189,10 +188,7 @@ void MessagePainter::DrawAuthorPhoto(const MessageItem& item, int shift) const {
                         Fit::kFill)) {
     DrawAt(*photo_, photo.left, photo.top);
   }
-  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(item.record.channel_id());
-  if (channel && channel->creator == author.uid) {
-    DrawMovedBy(*owner_mark_, 0, shift);
-  }
+  if (item.record.IsByOwnerOf(item.record.channel_id())) DrawMovedBy(*owner_mark_, 0, shift);
 }
 
 void MessagePainter::DrawBody(MessageItem& item, const Rect& place) const {

@@ -27,6 +27,8 @@ struct MessageRecord {
   void Uncover() const { (chat ? chat->reported : post->reported) = 0; }
   // Whether its files may be saved, and its links opened outside the program.
   bool IsSharable() const { return chat || post->sharable; }
+  // Whether the channel's owner has written it. A quoted chat doesn't know its channel.
+  bool IsByOwnerOf(const std::string& channel) const;
 
   RefPtr<Chat> chat;
   RefPtr<Post> post;

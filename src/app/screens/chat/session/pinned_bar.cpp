@@ -56,8 +56,9 @@ void PinnedBar::Update() {
     shown_ = item->IsCovered() ? MessageRecord() : item->record;
   }
   const int32_t unknown = screen_.is_board() ? Text::PinnedPost : Text::PinnedMessage;
-  std::string markup =
-      shown_ && !shown_.IsHidden() ? ChatQuote(shown_).GetMarkup() : GetText(unknown);
+  std::string markup = shown_ && !shown_.IsHidden()
+                           ? ChatQuote(shown_, shown_.channel_id()).GetMarkup()
+                           : GetText(unknown);
   if (markup == shown_markup_) return;
   HTMLDocument text;
   text.SetText(markup, KW_Font());

@@ -206,6 +206,29 @@ TEST_F(ChatSessionTest, SaysInPlaceOfTheInputBarWhyTheUserMayNotWrite) {
   EXPECT_EQ(get_reason(), GetText(Text::UserWasRemoved));
 }
 
+using ChatSessionLookTest = ChatSessionTest;
+
+TEST_F(ChatSessionLookTest, AQuoteOfTheOwnerHasTheOwnersMark) {
+  const auto quoted = MakeRef<Chat>();
+  quoted->sender = store_.GetUserLite("2", "7");
+  quoted->sender->name = "小雪";
+  AddChat(41);
+  AddChat(42)->reply_chat = quoted;  // the user's own, which has no mark itself
+  Relay();
+  const auto read_message = [&] {
+    stage_.Wait(0.1f);
+    const MessageItem& item = *chat_.list().Find(GetId(42));
+    const Rect place = chat_.list().GetPlace(item);
+    const PixelBuffer pixels = stage_.ReadPixels();
+    return std::vector<uint8_t>(pixels.Row(place.top + item.shape.bubble.top),
+                                pixels.Row(place.top + item.shape.bubble.bottom));
+  };
+  const std::vector<uint8_t> with_mark = read_message();
+  EXPECT_EQ(read_message(), with_mark);
+  channel_->creator = "5";
+  EXPECT_NE(read_message(), with_mark);
+}
+
 TEST_F(ChatSessionTest, AQuoteTellsThatItsMessageWasRemoved) {
   const auto quoted = MakeRef<Chat>("7");
   quoted->id = GetId(40);
