@@ -115,6 +115,7 @@ TEST_F(Chart, DaysAreLabelledByMonthAndEndWithTheLiveQuote) {
               ElementsAre("2025", "2026", "", ""));
   std::vector<ChartRow> rows = BuildPeriodRows(days, ChartPeriod::kDay);
   EXPECT_THAT(Column(rows, &ChartRow::axis_label), ElementsAre("12", "2026", "07", ""));
+  EXPECT_THAT(Column(rows, &ChartRow::date), ElementsAre("2025/12/29", "01/02", "07/09", "07/10"));
 
   const auto apply = [&](const std::string& clock, float price) {
     ApplyLiveQuote({.time = At(clock), .price = price, .open = 11, .high = 12, .low = 10},

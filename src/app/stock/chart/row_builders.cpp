@@ -14,9 +14,10 @@ constexpr int kLastTradingHour = 13;
 
 std::string FormatMonthAndDay(MarketDate date) { return Printf("%02d/%02d", date.month, date.day); }
 
-std::string FormatDate(MarketDate date, ChartPeriod period) {
-  return period == ChartPeriod::kMonth ? Printf("%04d/%02d", date.year, date.month)
-                                       : FormatMonthAndDay(date);
+// Days of earlier years than the last one have theirs.
+std::string FormatDate(MarketDate date, ChartPeriod period, MarketDate last) {
+  if (period == ChartPeriod::kMonth) return Printf("%04d/%02d", date.year, date.month);
+  return (date.year < last.year ? std::to_string(date.year) + "/" : "") + FormatMonthAndDay(date);
 }
 
 // Numbers days, weeks and months one after the other. Weeks begin on Mondays.
@@ -120,7 +121,7 @@ std::vector<ChartRow> BuildPeriodRows(std::span<const CandleChartData> candles,
     averages[kAverage20] = candle.average20;
     averages[kAverage60] = candle.average60;
     rows.push_back({.day = day,
-                    .date = FormatDate(day, period),
+                    .date = FormatDate(day, period, candles.back().date),
                     .axis_label = GetAxisLabel(day, std::exchange(previous, day), period),
                     .open = candle.open,
                     .high = candle.high,
@@ -150,7 +151,7 @@ void ApplyLiveQuote(const LiveQuote& quote, ChartPeriod period, std::vector<Char
   row.low = std::min(row.low, quote.low);
   row.close = quote.price;
   row.day = today;
-  row.date = FormatDate(today, period);
+  row.date = FormatDate(today, period, today);
 }
 
 std::vector<ChartRow> BuildMinuteRows(std::span<const KBarRow> bars, int minutes) {
