@@ -117,7 +117,7 @@ enum AuthType { kToken = 0, kPassword = 1, kFacebook = 2, kGoogle = 3, kExisting
 
 // Refusals of these calls.
 constexpr int kWrongPassword = 3, kNoAccount = 5;                           // signIn
-constexpr int kTaken = 3;                                                   // newAccount
+constexpr int kTaken = 3, kTooMany = 4;                                     // newAccount
 constexpr int kBadToken = 4, kOthersMail = 5, kMoreNeeded = 6, kBound = 7;  // bindAccount
 constexpr int kUnknownMail = 3, kOnlyByMail = 5;                            // findPassword
 constexpr int kRefusedProfile = 3;                                          // modifyUserData
@@ -158,6 +158,14 @@ void UseLogin(Call& call, int auth_type, const std::string& aid) {
 std::string FindLogin(Call& call, const std::string& column = "uid") {
   return call.FindText("SELECT " + column +
                        " FROM login WHERE auth_type = @_login_type AND aid = :_login_aid");
+}
+
+// Anybody can register anybody's address, so an account that was never confirmed keeps it from
+// nobody.
+std::string FindOwner(Call& call) {
+  return call.FindText(
+      "SELECT uid FROM login JOIN user USING (uid) "
+      "WHERE auth_type = @_login_type AND aid = :_login_aid AND is_verified");
 }
 
 // Counts a guess of what `key` names, and returns false while there have been too many. The count
@@ -284,7 +292,7 @@ void ReadCredentials(Call& call, int64_t type) {
     Call::Require(IsGoodPassword(token), kInvalid);
     std::string hash;
     call.RunUnlocked([&] { hash = HashPassword(token); });
-    Call::Require(FindLogin(call).empty(), kTaken);
+    Call::Require(FindOwner(call).empty(), kTaken);
     call.Set("_email", call.Get("aid"));
     call.Set("_password_hash", hash);
   } else {
@@ -303,8 +311,9 @@ void NewAccount(Call& call) {
   Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kInvalid);
   Call::Require(type != kPassword || IsMail(aid), kInvalid);
   UseLogin(call, static_cast<int>(type), aid);
-  Call::Require(FindLogin(call).empty(), kTaken);
+  Call::Require(FindOwner(call).empty(), kTaken);
   if (call.GetFlag("is_test")) return;
+  Call::Require(CountGuess(call, "new account " + call.Get("device_id")), kTooMany);
 
   ReadCredentials(call, type);
   // Others see the name, so it is no part of the address.
@@ -318,7 +327,10 @@ void NewAccount(Call& call) {
       "INSERT INTO user (uid, name, photo, email, coins, rods, is_verified, is_nimbra_member) "
       "VALUES (:_new_id, :_name, :_photo, :_email, 100, 3, @_login_type <> 1, @_login_type = 1)");
   call.Change(
-      "INSERT INTO login (auth_type, aid, uid, password) "
+      "DELETE FROM user WHERE uid = (SELECT uid FROM login "
+      "WHERE auth_type = @_login_type AND aid = :_login_aid)");
+  call.Change(
+      "REPLACE INTO login (auth_type, aid, uid, password) "
       "VALUES (@_login_type, :_login_aid, :_new_id, :_password_hash)");
   if (type != kPassword) AdmitNewcomer(call, uid);
   const Session session = StartSession(call.database, uid);
@@ -374,7 +386,7 @@ void BindAccount(Call& call) {
         "SELECT 1 FROM social_person WHERE auth_type = @_login_type AND id = :_login_aid "
         "AND email = :email");
     UseLogin(call, kPassword, call.Get("email"));
-    const std::string owner = FindLogin(call);
+    const std::string owner = FindOwner(call);
     Call::Require(owner.empty() || owner == call.asker, is_own ? kMoreNeeded : kOthersMail);
     call.Change("UPDATE user SET email = :email WHERE uid = asker()");
   }

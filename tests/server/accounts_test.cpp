@@ -38,7 +38,6 @@ TEST(Accounts, RegisterAndSignIn) {
   EXPECT_EQ(StateOf(client.Post("newAccount", check)), 1);
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 5) << "only a check";
   EXPECT_EQ(StateOf(client.Post("newAccount", account)), 1);
-  EXPECT_EQ(StateOf(client.Post("newAccount", check)), 3) << "taken";
 
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret124")), 3);
   const DocNode answer = client.SignIn(1, "ming@example.com", "secret123");
@@ -192,6 +191,35 @@ TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   EXPECT_EQ(verify(client.token, "0", TakeCode(server, "ming@example.com")), 1);
   EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), 5)
       << "a mail says nothing about the phone";
+}
+
+// Anybody can register anybody's address.
+TEST(Accounts, WhoseAddressItIsRegistersItAllTheSame) {
+  const ServerProcess server;
+  const auto register_from = [&](const std::string& device, const std::string& number,
+                                 const char* password) {
+    return StateOf(TestClient(server).Post("newAccount", {{"auth_type", "1"},
+                                                          {"aid", number + "@example.com"},
+                                                          {"token", password},
+                                                          {"device_id", device}}));
+  };
+  int count = 0;
+  while (count < 100 && register_from("thief's", std::to_string(count), "stolen123") == 1) ++count;
+  EXPECT_THAT(count, testing::AllOf(testing::Gt(2), testing::Lt(20)));
+
+  TestClient thief(server), owner(server);
+  thief.SignIn(1, "1@example.com", "stolen123");
+  thief.Post("verifyPhone",
+             {{"uid", thief.uid}, {"otp", thief.token}, {"phone_number", "0912345678"}});
+  EXPECT_EQ(register_from("owner's", "1", "secret123"), 1);
+  EXPECT_EQ(StateOf(owner.SignIn(1, "1@example.com", "secret123")), 1);
+  owner.ConfirmPhone();
+  EXPECT_EQ(StateOf(owner.Call("getUserData")), 1);
+  EXPECT_EQ(StateOf(thief.SignIn(1, "1@example.com", "stolen123")), 3);
+  EXPECT_EQ(register_from("other", "1", "stolen123"), 3) << "it is confirmed now";
+
+  owner.Post("resetNimbraPassword", {{"email", "2@example.com"}});
+  EXPECT_EQ(StateOf(owner.SignIn(1, "2@example.com", ReadPassword(server))), 1);
 }
 
 constexpr char kSignInPage[] = "http://host/QuorleApi2.0/resources/signin_google.html";

@@ -187,7 +187,8 @@ TEST_F(Floods, PasswordsOfStrangersAreHashedAFewAtATime) {
   std::vector<int> sockets;
   for (int i = 0; i < 60; ++i) {
     const std::string number = std::to_string(i);
-    const std::string form = "auth_type=1&token=secret123&aid=" + number + "@example.com";
+    const std::string form =
+        "auth_type=1&token=secret123&device_id=" + number + "&aid=" + number + "@example.com";
     for (const char* call : {"signIn", "newAccount"}) {
       sockets.push_back(SendToCallPort(
           "POST /QuorleApi2.0/api/" + std::string(call) +
