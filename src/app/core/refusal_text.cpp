@@ -30,7 +30,10 @@ std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
 std::string ExplainFailure(const Reply& reply) { return ExplainFailure(reply, Text::NotDone); }
 
 std::string ExplainUnsent(const Reply& reply, const ScreenText& offer) {
-  return reply.state == 0 ? offer.text : ExplainFailure(reply, Text::NotSent);
+  if (reply.state == 0) return offer.text;
+  const bool is_muted = reply.Is(SendChatRefusal::kMuted);
+  return ExplainFailure(is_muted ? Reply{static_cast<int64_t>(CommonRefusal::kNotAllowed)} : reply,
+                        Text::NotSent);
 }
 
 std::string DescribeUnsent(const Reply& failure) {

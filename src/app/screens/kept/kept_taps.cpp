@@ -5,6 +5,7 @@
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
+#include "app/core/send_again.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "platform/audio_player.h"
@@ -103,7 +104,7 @@ void KeptTaps::OfferUnlocking(const KeptEntry& entry) {
 
 void KeptTaps::OfferSendingAgain(const RefPtr<OutgoingMessage>& message) {
   screen_.ShowMenu(
-      {{Text::SendMaterialAgain, [message] { GetGameCenter()->outbox().Retry(*message); }},
+      {{Text::SendMaterialAgain, [message] { SendAgain(*message); }},
        {Text::DropMaterial, [message] { GetGameCenter()->outbox().Cancel(*message); }}},
       Text::NotSent);
 }

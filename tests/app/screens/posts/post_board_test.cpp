@@ -1,5 +1,6 @@
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/calls/post_calls.h"
+#include "app/core/overlays/notice_ui.h"
 #include "app/screens/posts/editor/post_publishing.h"
 #include "tests/app/screens/posts/board_fixture.h"
 #include "tools/viewer/sample_market.h"
@@ -216,6 +217,11 @@ TEST_F(BoardTest, AFailedPostStaysAndIsSentAgain) {
   server_.Fail("sendPost");
   Click(GetText(Text::NotSent));
   ASSERT_EQ(store_.outbox().GetMessages(OutboxAddress::OfBoard(*channel_)).size(), 1u);
+  const NoticeUI& notice = Open<NoticeUI>();
+  Click("再傳一次");
+  Answer("sendPost", R"("state":10)");
+  EXPECT_EQ(notice.Require<KW_Label>("TextLabel")->caption(), "沒有送出，你現在不能這麼做。");
+  Click(GetText(Text::NotSent));
   Click("再傳一次");
   Answer("sendPost", R"("post_info":)" + Json(100, R"("text":"hello")"));
   ASSERT_EQ(std::ranges::distance(cards().items()), 1);

@@ -9,6 +9,7 @@
 #include "app/core/dialogs/send_report_ui.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/find_screen.h"
+#include "app/core/send_again.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/messages/vote_markup.h"
@@ -38,8 +39,7 @@ bool ConcernsAllParts(const MessageHit& hit) {
 ClipboardMenuUI::Actions GetUnsentActions(const RefPtr<OutgoingMessage>& unsent) {
   ClipboardMenuUI::Actions actions;
   actions[kCancelSending] = [unsent] { GetGameCenter()->outbox().Cancel(*unsent); };
-  if (unsent->HasFailed())
-    actions[kSendAgain] = [unsent] { GetGameCenter()->outbox().Retry(*unsent); };
+  if (unsent->HasFailed()) actions[kSendAgain] = [unsent] { SendAgain(*unsent); };
   return actions;
 }
 
