@@ -110,6 +110,8 @@ void Call::RunUnlocked(const std::function<void()>& work) {
   lock->lock();
   database.set_asker(asker);
   database.Begin();
+  const bool had_session = !asker.empty() && !Get("otp").empty();
+  Require(!had_session || FindSession(database, Get("uid"), Get("otp")), kSessionOver);
 }
 
 void Call::Answer(std::string_view key, std::string_view value) {

@@ -189,40 +189,44 @@ void EndSessions(Call& call, const std::string& uid, const std::string& kept_tok
 
 // It takes the old one's place. Whoever reads an address's mail is its owner, and somebody else may
 // have registered it: nothing else leads into the account any more.
-void TakeSparePassword(Call& call, const std::string& hash, bool is_mailed) {
-  call.Set("_owner", FindLogin(call));
-  call.Set("_spare", hash);
+void TakeSparePassword(Call& call) {
+  const bool is_mailed = FindLogin(call, "spare_is_mailed") == "1";
+  const std::string owner = FindLogin(call);
+  call.Set("_owner", owner);
   call.Change(
-      "UPDATE login SET password = :_spare, spare_password = '' "
+      "UPDATE login SET password = spare_password, spare_password = '' "
       "WHERE auth_type = @_login_type AND aid = :_login_aid");
-  EndSessions(call, call.Get("_owner"));
+  EndSessions(call, owner);
   if (!is_mailed) return;
   call.Change(
       "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
-  call.Change("UPDATE user SET confirmed_phone = '' WHERE uid = :_owner");
+  call.Change("UPDATE user SET confirmed_phone = '', email = :_login_aid WHERE uid = :_owner");
+  if (call.Has("SELECT 1 FROM payee WHERE uid = :_owner")) {
+    Notify(call, owner,
+           {.text = "你用信裡的臨時密碼登入了。這個帳號有收款資料，請看看是不是你填的。"});
+  }
 }
 
 // Checks the password of the login chosen by UseLogin. After too many failures it is locked for
 // a while, but others lock out no device from which the user has signed in.
 bool CheckPassword(Call& call, const std::string& password) {
-  const std::string hash = FindLogin(call, "password");
-  const std::string spare = FindLogin(call, "iif(spare_until > unixepoch(), spare_password, '')");
-  const bool is_mailed = FindLogin(call, "spare_is_mailed") == "1";
   const bool is_known = call.Has(
       "SELECT 1 FROM session JOIN login USING (uid) WHERE auth_type = @_login_type "
       "AND aid = :_login_aid AND device = :device_id AND device <> ''");
   const std::string device = is_known ? " " + call.Get("device_id") : "";
-  bool is_right = false;
-  const auto check = [&](const std::string& wanted) {
+  const auto check = [&](const std::string& column) {
+    const std::string wanted = FindLogin(call, column);
+    if (wanted.empty()) return false;
+    bool is_right = false;
     call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted); });
-    return is_right;
+    return is_right && FindLogin(call, column) == wanted;  // it may have been changed meanwhile
   };
-  if (Guess(call, "login " + call.Get("_login_aid") + device, [&] { return check(hash); })) {
+  if (Guess(call, "login " + call.Get("_login_aid") + device, [&] { return check("password"); })) {
     return true;
   }
   // Nobody can guess a temporary one, nor keep its owner out with wrong guesses.
-  if (spare.empty() || !check(spare)) return false;
-  TakeSparePassword(call, spare, is_mailed);
+  if (!check("iif(spare_until > unixepoch(), spare_password, '')")) return false;
+  TakeSparePassword(call);
   return true;
 }
 
@@ -440,13 +444,15 @@ void ResetPassword(Call& call) {
                                     "如果你沒有要求重設密碼，不用理會這封信。");
 }
 
+// What was mailed stays good: whoever reads the mail is the owner.
 void ModifyPassword(Call& call) {
   const std::string password = call.GetRequired("new_pwd");
   Call::Require(IsGoodPassword(password), kInvalid);
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("_password_hash", hash);
-  Call::Require(call.Change("UPDATE login SET password = :_password_hash, spare_password = '' "
+  Call::Require(call.Change("UPDATE login SET password = :_password_hash, "
+                            "spare_password = iif(spare_is_mailed, spare_password, '') "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
   EndSessions(call, call.asker, call.Get("otp"));
@@ -520,7 +526,9 @@ void BlockUser(Call& call) {
 void SendCustomMail(Call& call) {
   std::string text = "From: " + (call.asker.empty() ? "guest" : call.asker);
   for (const char* key : {"receiver", "subject", "model", "os", "currentVersion"}) {
-    text += "\n" + std::string(key) + ": " + call.Get(key).substr(0, 300);
+    std::string line = call.Get(key).substr(0, 300);
+    std::ranges::replace_if(line, [](unsigned char c) { return c < ' '; }, ' ');
+    text += "\n" + std::string(key) + ": " + line;
   }
   text += "\n\n" + call.GetRequired("content", 20'000);
   constexpr int64_t kTimeToRead = 20'000;

@@ -78,10 +78,19 @@ void MakeViews(Database& database) {
 
 void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
               const DocNode& what) {
-  call.after_commit.push_back(
-      [&chat = call.services.chat, room, sender, type, text = what.WriteXml()] {
-        chat.SendToRoom(room, sender, type, text);
-      });
+  const auto relay = ComposeRelay(call.database, type, room, sender, what.WriteXml());
+  call.database.set_asker(call.asker);
+  if (!relay) return;
+  call.after_commit.push_back([&chat = call.services.chat, room, sender, type, relay = *relay] {
+    chat.SendToRoom(room, sender, type, relay);
+  });
+}
+
+void TellChannel(Call& call, const std::string& channel, const std::string& sender, RelayType type,
+                 const DocNode& what) {
+  call.Set("_channel", channel);
+  TellRoom(call, call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0"),
+           sender, type, what);
 }
 
 void NotifyBots(Call& call, BotEvent event) {

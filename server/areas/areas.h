@@ -62,9 +62,12 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
 void RequireWord(Call& call, std::string_view statement, int refusal);
 
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,
-// but not when the answer was lost or the sender is no longer in the room.
+// but not while they have no line, nor when the sender has lost the right to it meanwhile.
 void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
               const DocNode& what);
+// The same for all members of a channel.
+void TellChannel(Call& call, const std::string& channel, const std::string& sender, RelayType type,
+                 const DocNode& what);
 
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);

@@ -136,10 +136,11 @@ FROM member m;
 CREATE TEMP VIEW my_channel AS
 SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_type, c.entry_limit,
   c.is_public, c.is_searchable, c.is_hidden, c.auth_bypass_pay, c.auth_type, c.review_status,
-  c.review_response, c.welcome_msg, c.join_quiz, c.pinned_post_id, c.combo_schedule_name,
+  c.review_response, c.join_quiz, c.pinned_post_id, c.combo_schedule_name,
   c.combo_schedule_price, c.discount_schedule_id, c.wallpaper, c.nimbrachannelid,
   (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) AS subscribe_count,
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
+  iif(m.is_proxy OR c.creator = m.uid, c.welcome_msg, NULL) AS welcome_msg,
   coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted, 0) AS is_muted,
   coalesce(m.grant_status, 0) AS grant_status, coalesce(m.is_proxy, 0) AS is_proxy,
   coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time, m.join_time,
@@ -347,7 +348,8 @@ void PinChannel(Call& call) {
 void SetPersonalInfo(Call& call) {
   const bool is_taken = call.Has(
       "SELECT 1 FROM channel_person WHERE channel_id = :channel_sn AND uid <> asker() "
-      "AND fold(name) = fold(:nickname)");
+      "AND fold(name) = fold(:nickname) UNION ALL SELECT 1 FROM channel "
+      "WHERE id = :channel_sn AND creator <> asker() AND fold(name) = fold(:nickname)");
   Call::Require(IsName(call.Get("nickname")) && !is_taken, kBadName);
   Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
@@ -365,8 +367,8 @@ void SubmitChannel(Call& call) {
                 kInvalid);
   const int64_t price = call.GetNumber("price");
   Call::Require(price >= 0 && price <= 1'000'000, kInvalid);
-  // The price is the owner's business: managers edit the rest, and need no payee data. Nor does
-  // somebody who has been given a priced channel, as long as the price stays.
+  // The price, and who needn't pay it, is the owner's business: managers edit the rest, and need no
+  // payee data. Nor does somebody who has been given a priced channel, as long as the price stays.
   const bool sets_price =
       is_new || call.Has(
                     "SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker() "
@@ -389,13 +391,14 @@ void SubmitChannel(Call& call) {
   call.Change(
       "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "
       "is_searchable = @is_searchable, is_hidden = @is_hidden, auth_type = @auth_type, "
-      "auth_bypass_pay = @auth_bypass_pay, "
+      "auth_bypass_pay = iif(creator = asker(), @auth_bypass_pay, auth_bypass_pay), "
       "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
       "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
   if (sets_price) {
     call.Change("UPDATE channel SET price = @price, pay_type = @pay_type WHERE id = :channel_sn");
   }
   AnswerChannel(call);
+  TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kChannel, DocNode("channel"));
 }
 
 struct MemberAction {
@@ -420,13 +423,10 @@ constexpr MemberAction kMemberActions[] = {
 constexpr int kRemove = 3, kEndManagement = 5, kMakeOwner = 6;
 
 void TellMember(Call& call, const std::string& channel, const std::string& sender) {
-  call.Set("_channel", channel);
-  const std::string room =
-      call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
   DocNode change("member");
   change.WriteField("target_uid", call.Get("target_uid"));
   change.WriteField("method", call.Get("method"));
-  TellRoom(call, room, sender, RelayType::kMember, change);
+  TellChannel(call, channel, sender, RelayType::kMember, change);
   TellPartners(call, call.Get("target_uid"), channel);
 }
 
@@ -455,7 +455,8 @@ void RequireMayRemove(Call& call) {
       !call.Has("SELECT 1 FROM channel c WHERE id = :channel_sn AND (creator = :target_uid "
                 "OR creator <> asker() AND (:target_uid IN (SELECT uid FROM standing "
                 "WHERE channel_id = c.id AND manages UNION SELECT uid FROM active_subscription "
-                "WHERE channel_id = c.id)))"));
+                "WHERE channel_id = c.id UNION SELECT uid FROM valid_ticket JOIN schedule s "
+                "ON s.id = schedule_id WHERE channel_id = c.id AND cost > 0)))"));
 }
 
 void HandleMember(Call& call) {
@@ -508,6 +509,7 @@ void PassOnChannel(Call& call) {
 
 void HandleJoinRequest(Call& call) {
   const bool is_accepted = call.GetFlag("is_accept");
+  if (!is_accepted) RequireMayRemove(call);
   // With "auth_bypass_pay", an accepted applicant need not pay.
   Call::Require(
       call.Change(is_accepted

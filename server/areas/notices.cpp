@@ -43,7 +43,8 @@ WHERE n.status < 2
 -- there mustn't look like the channel's own words.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type,
-  iif(n.type IN (16, 17), '「' || coalesce(m.name, p.name, '') || '」說：', '') || n.text AS text,
+  iif(n.type IN (16, 17), '「' || replace(replace(coalesce(m.name, p.name, ''), '「', ''), '」', '')
+    || '」說：', '') || n.text AS text,
   n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
   coalesce(iif(n.type <= 8, coalesce(m.thumbnail, p.thumbnail), c.image), '') AS image

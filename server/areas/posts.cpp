@@ -208,7 +208,7 @@ void RequireAuthorOrManager(Call& call, const Subject& subject, const std::strin
   Call::Require(call.FindText(author_query) == call.asker || ManagerOf(subject).Allows(call));
 }
 
-// Only managers start a post. With "root_sn" it is a further part of that post, such as a picture.
+// With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
   RequireContent(call);
   const bool is_part = !call.Get("root_sn").empty();
@@ -220,7 +220,6 @@ void SendPost(Call& call) {
                 kNotFound);
   const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
-    RequireAuthorOrManager(call, kChannel, "SELECT poster FROM post WHERE id = :root_sn");
     call.SetField("post_sn", call.NewId());
     call.Change(
         "INSERT INTO post (id, channel_id, root_id, poster, create_time, sending_key) "
@@ -228,7 +227,6 @@ void SendPost(Call& call) {
   } else {
     Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
                   kNotFound);
-    RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   }
   call.Change(
       "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
@@ -254,8 +252,7 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
   call.Set("_channel", channel);
   call.Set("_pinned_post", post);
   call.Change("UPDATE channel SET pinned_post_id = :_pinned_post WHERE id = :_channel");
-  TellRoom(call, call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0"),
-           call.asker, RelayType::kChannel, DocNode("channel"));
+  TellChannel(call, channel, call.asker, RelayType::kChannel, DocNode("channel"));
 }
 
 void RemovePost(Call& call) {
@@ -465,7 +462,7 @@ void AddKeep(Call& call) {
 
 constexpr CallEntry kCalls[] = {
     {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
-    {"sendPost", Caller::kSigned, ReaderOf(kChannel).Speaking(), SendPost},
+    {"sendPost", Caller::kSigned, ManagerOf(kChannel).Speaking(), SendPost},
     {"removePost", Caller::kSigned, MemberOf(kPost), RemovePost},
     {"likePost", Caller::kSigned, MemberOf(kPost).Speaking(),
      [](Call& call) {

@@ -89,7 +89,7 @@ CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
 LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = t.uid
 WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND (s.price > 0 OR s.ex_schedule_id <> '' OR iif(s.subscriber_only, coalesce(st.may_read, 0),
+  AND (t.cost > 0 OR s.price > 0 OR s.ex_schedule_id <> '' OR iif(s.subscriber_only, coalesce(st.may_read, 0),
     NOT EXISTS (SELECT 1 FROM member
       WHERE channel_id = s.channel_id AND uid = t.uid AND grant_status = 3)))
   AND NOT (s.status = 2 AND s.valid_days > 0
@@ -116,7 +116,8 @@ SELECT schedule_id, uid FROM valid_ticket;
 CREATE TEMP VIEW my_class_role AS
 SELECT s.id AS schedule_id, CASE
   WHEN r.role = 4 THEN 4
-  WHEN (r.role > 0 OR s.price > 0)
+  WHEN (r.role > 0 OR s.price > 0
+      OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND uid = asker() AND cost > 0))
     AND EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
   ELSE min(r.role, 2) END AS role, r.speaks
 FROM schedule s JOIN my_role r USING (channel_id);
@@ -201,6 +202,12 @@ void TellMembers(Call& call, const std::string& news, const std::string& details
   }
 }
 
+void TellOfClass(Call& call) {
+  DocNode schedule("schedule");
+  schedule.WriteField("schedule_sn", call.Get("schedule_sn"));
+  TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kSchedule, schedule);
+}
+
 void SubmitSchedule(Call& call) {
   Call::Require(IsPlainLine(call.GetRequired("name"), 200) && call.Get("text").size() <= 10'000 &&
                     IsPlainLine(call.Get("speaker"), 200) && IsPlainLine(call.Get("theme"), 200),
@@ -229,9 +236,14 @@ void SubmitSchedule(Call& call) {
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
       "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
       "est_hours = @est_hours, subscriber_only = @subscriber_only <> 0, "
-      "material_sharable = @material_sharable <> 0, valid_days = @valid_days "
+      "material_sharable = @material_sharable <> 0, "
+      // What has been sold isn't made shorter.
+      "valid_days = iif(valid_days BETWEEN 1 AND @valid_days OR @valid_days = 0 OR NOT EXISTS "
+      "(SELECT 1 FROM signup WHERE schedule_id = schedule.id AND cost > 0), @valid_days, "
+      "valid_days) "
       "WHERE id = :schedule_sn");
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
+  TellOfClass(call);
   if (is_new) TellMembers(call, "新課程：");
   if (has_moved) {
     TellMembers(call, "課程改時間了：",
@@ -272,6 +284,7 @@ void SetStatus(Call& call) {
   call.Change(
       "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
       "status = @status WHERE id = :schedule_sn");
+  TellOfClass(call);
   if (status > kLive) return EndClass(call);
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"),

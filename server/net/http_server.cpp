@@ -291,6 +291,8 @@ void HttpServer::SendPage(const httplib::Request& request, const std::string& fo
   });
   response.status = page.status;
   if (!page.next.empty()) response.set_header("Location", page.next);
+  // Another page could put its own words over these buttons.
+  response.set_header("Content-Security-Policy", "frame-ancestors 'none'");
   response.set_content(page.content, page.type);
 }
 

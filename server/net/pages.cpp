@@ -103,21 +103,24 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   }
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
-      "c.pay_type, s.name FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
+      "sub.type, s.name, u.name FROM payment p LEFT JOIN subscription sub ON sub.id = "
+      "p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
+      "JOIN user u ON u.uid = coalesce(sub.uid, t.uid) "
       "WHERE p.token = :order",
       {{"order", call.Get("order")}});
   rows.Next();
   std::string what = "課程門票一張";
   if (rows.GetNumber(3) != 0) {  // a subscription
-    what = rows.GetNumber(4) == 2 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
+    what = rows.GetNumber(4) == 3 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
     if (!rows.GetText(5).empty()) what += "，加上「" + EscapeHtml(rows.GetText(5)) + "」的門票";
   }
   return Fill(folder + "payment.html", {{"price", std::string(rows.GetText(0))},
                                         {"name", EscapeHtml(rows.GetText(1))},
                                         {"picture", EscapeHtml(rows.GetText(2))},
-                                        {"what", what}});
+                                        {"what", what},
+                                        {"buyer", EscapeHtml(rows.GetText(6))}});
 }
 
 ServedPage ChannelPage(Call& call, const std::string& folder) {

@@ -108,6 +108,7 @@ struct RelayServer::Connection {
   int login_id = 0;  // 0 while nobody is logged in
   std::string uid;
   std::string token;
+  int64_t begin = ClockMilliseconds();
   std::map<std::string, std::string> watching;  // rooms, and their schedules
 };
 
@@ -174,6 +175,11 @@ void RelayServer::SendToRoom(const std::string& room, const std::string& uid, Re
       Deliver(room, uid, nullptr, type, *composed);
     }
   });
+}
+
+void RelayServer::SendToRoom(const std::string& room, const std::string& uid, RelayType type,
+                             const RelayBody& body) {
+  Post([=, this] { Deliver(room, uid, nullptr, type, body); });
 }
 
 void RelayServer::CheckLogins() {
@@ -442,7 +448,10 @@ void RelayServer::SendWaiting() {
 }
 
 void RelayServer::RefillAllowances() {
+  constexpr int64_t kTimeToLogIn = 30'000;
   for (const auto& [socket, connection] : connections_) {
+    connection->is_dead |=
+        connection->login_id == 0 && ClockMilliseconds() - connection->begin > kTimeToLogIn;
     const bool was_held_back = connection->allowance < 1;
     connection->allowance = std::min(
         connection->allowance + kAllowanceASecond * kTickMilliseconds / 1000, kMaxAllowance);

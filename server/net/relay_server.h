@@ -34,6 +34,8 @@ class RelayServer {
   // Relays to the members of a room, as if the client of `uid` had sent it.
   void SendToRoom(const std::string& room, const std::string& uid, RelayType type,
                   const std::string& body);
+  void SendToRoom(const std::string& room, const std::string& uid, RelayType type,
+                  const RelayBody& body);
   // Ends the logins whose session is over.
   void CheckLogins();
 

@@ -3,6 +3,8 @@
 #include <httplib.h>
 #include <signal.h>
 
+#include <atomic>
+#include <future>
 #include <set>
 
 #include "tests/server/test_client.h"
@@ -65,6 +67,29 @@ TEST(Accounts, SessionsOutliveTheServerUntilThePasswordChanges) {
   EXPECT_EQ(StateOf(client.Call("getUserData")), 2);
   EXPECT_EQ(StateOf(elsewhere.Call("getUserData")), 1);
   EXPECT_EQ(StateOf(client.Post("signIn", {{"aid", client.uid}, {"token", client.token}})), 2);
+}
+
+// Passwords take long to check.
+TEST(Accounts, NobodyComesInWithAPasswordThatIsChangedMeanwhile) {
+  const ServerProcess server;
+  const TestClient client = TestClient::Register(server, "ming@example.com");
+  std::atomic<bool> is_over = false;
+  std::vector<std::future<TestClient>> thieves;
+  for (int i = 0; i < 4; ++i) {
+    thieves.push_back(std::async(std::launch::async, [&] {
+      TestClient thief(server);
+      while (!is_over) {
+        TestClient next(server);
+        if (StateOf(next.SignIn(1, "ming@example.com", "secret123")) == 1) {
+          thief.uid = next.uid, thief.token = next.token, thief.key = next.key;
+        }
+      }
+      return thief;
+    }));
+  }
+  EXPECT_EQ(StateOf(client.Call("modifyPassword", {{"new_pwd", "better456"}})), 1);
+  is_over = true;
+  for (auto& thief : thieves) EXPECT_EQ(StateOf(thief.get().Call("getUserData")), 2);
 }
 
 TEST(Accounts, OnlyTheOwnerOfASessionIsHeard) {

@@ -93,6 +93,11 @@ TEST_F(Channels, OnlyTheOwnerSpeaksInTheChannelsName) {
     const DocNode sent = client->Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}});
     EXPECT_EQ(TextAt(sent, "chat_info/sender/name"), name);
   }
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  EXPECT_EQ(StateOf(guest.Call("setChannelPersonalInfo",
+                               {{"channel_sn", channel}, {"nickname", "存股小島"}})),
+            910);
 }
 
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
@@ -228,10 +233,17 @@ TEST_F(Channels, AManagerEditsAPricedChannelButNotItsPrice) {
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
   owner.Call("setPayeeData", {{"accountType", "1"}});
   owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "300"}});
-  const DocNode saved =
-      guest.Call("submitChannel", {{"channel_sn", channel}, {"name", "新名字"}, {"price", "1"}});
+  const DocNode saved = guest.Call("submitChannel", {{"channel_sn", channel},
+                                                     {"name", "新名字"},
+                                                     {"welcome_msg", "門禁 4711"},
+                                                     {"price", "1"},
+                                                     {"auth_bypass_pay", "1"}});
   EXPECT_EQ(TextAt(saved, "channel/name"), "新名字");
   EXPECT_EQ(TextAt(saved, "channel/price"), "300");
+  EXPECT_EQ(TextAt(saved, "channel/auth_bypass_pay"), "0") << "who needn't pay it";
+  EXPECT_EQ(TextAt(saved, "channel/welcome_msg"), "門禁 4711");
+  const DocNode found = stranger.Call("searchChannels", {{"filter", channel}, {"is_serial", "1"}});
+  EXPECT_EQ(TextAt(found, "channel_list/welcome_msg"), "") << "that is for newcomers";
 }
 
 TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {

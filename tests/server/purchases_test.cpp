@@ -38,7 +38,7 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   const Fields wanted{{"channel_sn", paid}};
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 10);
   const std::string page = TextAt(guest.Call("addSubscription", wanted), "url");
-  EXPECT_THAT(Fetch(server, page), HasSubstr("199 元"));
+  EXPECT_THAT(Fetch(server, page), testing::AllOf(HasSubstr("199 元"), HasSubstr("「guest」")));
   EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr) << "not paid yet";
 
   EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("memberPurchase.do?status=1"));
@@ -172,6 +172,29 @@ TEST_F(Purchases, WhatIsPaidStaysOpenWhenTheChannelCloses) {
   EXPECT_THAT(Press(server, late, "pay=1"), HasSubstr("status=0")) << "nobody would have it";
   owner.Call("submitChannel", {{"channel_sn", paid}, {"name", "x"}, {"price", "199"}});
   EXPECT_EQ(TextAt(guest.Call("getSchedule", wanted), "schedule/id"), lesson);
+}
+
+TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
+  server.Query(kMakeManager);  // the guest
+  std::string lesson;
+  const auto plan = [&](const char* price, const char* days) {
+    const DocNode answer =
+        owner.Call("submitSchedule", {{"channel_sn", paid},
+                                      {"schedule_sn", lesson},
+                                      {"name", "課"},
+                                      {"start_time", "2090/1/1"},
+                                      {"price", price},
+                                      {"subscriber_only", lesson.empty() ? "0" : "1"},
+                                      {"valid_days", days}});
+    lesson = TextAt(answer, "schedule/id");
+    return TextAt(answer, "schedule/valid_days");
+  };
+  plan("500", "30");
+  Press(server, TextAt(stranger.Call("signupSchedule", {{"schedule_sn", lesson}}), "url"), "pay=1");
+  EXPECT_EQ(plan("0", "1"), "30");
+  const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
+  EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10) << "that is the owner's business";
+  EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", lesson}})), 1);
 }
 
 TEST_F(Purchases, TimeBeginsWithThePayment) {

@@ -2,6 +2,7 @@
 
 #include "kit/base/date_time.h"
 #include "kit/base/value_text.h"
+#include "messenger/relay_type.h"
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -63,6 +64,18 @@ TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
 
   set_status(owner, "2");
   EXPECT_THAT(rooms_of(guest), ElementsAre(room));
+}
+
+// Also when the teacher's client has no line to the others.
+TEST_F(Schedules, MembersSeeAtOnceThatAClassHasBegun) {
+  const std::string id = Plan();
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
+  auto heard = guests.Hear();
+  while (heard && heard->type != static_cast<int>(RelayType::kSchedule)) heard = guests.Hear();
+  ASSERT_TRUE(heard);
+  EXPECT_THAT(heard->body, testing::HasSubstr("<status>1</status>"));
 }
 
 TEST_F(Schedules, PreparingOpensTheRoomAndKeepsTheAudioRoom) {
