@@ -8,6 +8,11 @@ const Subject& Access::FindSubject(Call& call) const {
   return call.Get(subject_.field).empty() ? fallback_ : subject_;
 }
 
+const std::string& Access::GetSubjectId(Call& call) const {
+  const std::string& id = call.Get(FindSubject(call).field);
+  return id.empty() ? call.asker : id;
+}
+
 bool Access::Allows(Call& call) const {
   const Subject& subject = FindSubject(call);
   if (subject.role_query.empty()) return true;

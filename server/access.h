@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace quorli {
@@ -52,6 +53,8 @@ class Access {
 
   bool IsNoticed() const { return muted_refusal_ != 0; }
   bool Allows(Call& call) const;
+  // Of what the request names, or else of who asks.
+  const std::string& GetSubjectId(Call& call) const;
   // The state that refuses the call: there is no such thing, or the asker may not do that with it.
   int GetRefusal(Call& call) const;
 

@@ -210,24 +210,28 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
 }
 
 Backend::Reply Backend::Answer(std::string_view name, const Parameters& parameters,
-                               std::vector<UploadedFile> files, const std::string& key) {
+                               std::vector<UploadedFile> files, const std::string& key,
+                               std::optional<int64_t> based_on) {
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
   const CallEntry& entry = *found->second;
   Call call(database_, services_, parameters, std::move(files));
   KeyedCall keyed(keys_at_work_, call, entry, key);
-  bool is_repeated = false;
+  Reply reply;
   const auto finish = [&] {
     call.Answer("state", call.state);
     if (!call.refusal.empty()) call.Answer("message", call.refusal);
   };
   const bool is_done = Run(call, [&] {
     // Before the session is checked, since the call may have ended it.
-    is_repeated = keyed.Repeat();
-    if (is_repeated) return;
+    reply.saves = saves_.count();
+    reply.is_repeated = keyed.Repeat();
+    if (reply.is_repeated) return;
     Call::Require(std::ranges::all_of(parameters, IsReadable), kInvalid);
     CheckCaller(call, entry, parameters);
     call.Require(entry.access);
+    const std::string record = entry.access.GetSubjectId(call);
+    Call::Require(!based_on || saves_.IsUpToDate(record, *based_on), kOutdated);
     // A refusal afterwards would leave the files behind.
     const bool has_files = !call.files.empty();
     if (has_files) CountAdded(call, entry, parameters, /*has_changed=*/true);
@@ -238,6 +242,7 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
         call.has_committed || !call.after_commit.empty() || database_.CountChanges() != changes;
     if (!has_files) CountAdded(call, entry, parameters, has_changed);
     if (has_changed) keyed.Remember();
+    if (based_on) saves_.Add(record);
   });
   if (!is_done) {
     finish();
@@ -247,7 +252,8 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     }
   }
   if (!call.Get("sig").empty()) call.Answer("sig", call.Get("sig"));
-  return {WriteJson(call.answer), is_repeated};
+  reply.text = WriteJson(call.answer);
+  return reply;
 }
 
 DocNode Backend::CallAs(const std::string& uid, std::string_view name,

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -11,6 +14,23 @@
 #include "server/areas/areas.h"
 
 namespace quorli {
+
+// Tells somebody who saves a record whether others have saved it since it was read. Two records may
+// share a place; whoever saves one of them then reads it once more.
+class Saves {
+ public:
+  int64_t count() const { return count_; }
+  bool IsUpToDate(std::string_view id, int64_t count) { return Last(id) <= count; }
+  void Add(std::string_view id) { Last(id) = ++count_; }
+
+ private:
+  int64_t& Last(std::string_view id) {
+    return last_[std::hash<std::string_view>()(id) % last_.size()];
+  }
+
+  int64_t count_ = 0;
+  std::array<int64_t, 4096> last_{};
+};
 
 // Answers the clients' calls. Each call is one transaction, and only one runs at a
 // time.
@@ -23,10 +43,13 @@ class Backend {
   struct Reply {
     std::string text;          // JSON; empty when there is no such call
     bool is_repeated = false;  // the call was made before
+    int64_t saves = 0;         // so many had been made when it was answered
   };
-  // A call that is made again with the same key does nothing, and gets the same answer.
+  // A call that is made again with the same key does nothing, and gets the same answer. One that is
+  // based on an answer is refused when others have saved the same record since.
   Reply Answer(std::string_view name, const Parameters& parameters,
-               std::vector<UploadedFile> files = {}, const std::string& key = "");
+               std::vector<UploadedFile> files = {}, const std::string& key = "",
+               std::optional<int64_t> based_on = {});
 
   // Makes a call in the name of a bot, which has no session.
   DocNode CallAs(const std::string& uid, std::string_view name, const Parameters& parameters);
@@ -46,6 +69,7 @@ class Backend {
   Database database_;
   const Services services_;
   KeysAtWork keys_at_work_;
+  Saves saves_;
   std::unordered_map<std::string_view, const CallEntry*> calls_;
 };
 

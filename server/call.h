@@ -22,6 +22,7 @@ enum State : int {
   kNotAllowed = 10,
   kNotFound = 11,
   kInvalid = 12,
+  kOutdated = 13,   // others have saved the record since it was read
   kTooLarge = 413,  // also what HTTP calls it
 };
 

@@ -12,6 +12,7 @@
 #include <stdexcept>
 
 #include "kit/base/digest.h"
+#include "kit/base/value_text.h"
 #include "server/files.h"
 #include "server/net/gifs.h"
 #include "server/net/live_stream.h"
@@ -356,14 +357,18 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
     response.status = 400;
     return;
   }
-  const Backend::Reply reply =
-      backend_->Answer(request.matches[1].str(), form.parameters, std::move(form.uploaded), key);
+  std::optional<int64_t> based_on;
+  if (request.has_header("Based-On"))
+    ReadValue(request.get_header_value("Based-On"), based_on.emplace());
+  const Backend::Reply reply = backend_->Answer(request.matches[1].str(), form.parameters,
+                                                std::move(form.uploaded), key, based_on);
   if (reply.text.empty()) {
     response.status = 404;
     return;
   }
   // It also tells the client that this server knows such keys.
   response.set_header("Idempotency", reply.is_repeated ? "repeated" : "first");
+  response.set_header("Saves", std::to_string(reply.saves));
   response.set_content(reply.text, kJson);
 }
 

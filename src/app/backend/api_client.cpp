@@ -124,6 +124,7 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   const std::string question = call.key.empty() ? Describe(call, params) : call.key;
   EndOlder(call.subject, handle);
   request->header_text = TakeName(call, question);
+  if (is_saving_fetched_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
   // A silent line is soon left for another one.
   if (knows_names_) request->patience = std::chrono::seconds(5);
   const auto change = std::make_shared<Change>(
@@ -141,7 +142,8 @@ std::string ApiClient::TakeName(const ApiCall& call, const std::string& question
   if (same == changes_.end()) {
     return "Idempotency-Key: " + (call.key.empty() ? MakeCallKey() : call.key);
   }
-  const std::string name = (*same)->request->header_text;
+  const std::string& headers = (*same)->request->header_text;
+  const std::string name = headers.substr(0, headers.find('\n'));
   changes_.erase(same);
   return name;
 }
@@ -213,6 +215,13 @@ void ApiClient::SendChangesAgain() {
   }
 }
 
+CallHandle ApiClient::SaveFetched(const std::function<CallHandle()>& save) {
+  is_saving_fetched_ = true;
+  const CallHandle call = save();
+  is_saving_fetched_ = false;
+  return call;
+}
+
 void ApiClient::StopChange(const std::string& key) {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
     if (change->question != key) continue;
@@ -240,18 +249,19 @@ CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiPara
   }
   list.question = question;
   list.in_background = IsInBackground(call);
-  list.is_outdated = false;
   list.newcomers.clear();
-  const CallHandle handle = Ask(call, params, [=, this, &list, turn = ++list.turn](Answer& answer) {
+  const auto take = [=, this, &list, turn = ++list.turn, changes = list.changes](Answer& answer) {
     if (list.turn != turn) {
       answer.state = 0;  // the list is another's by now, or somebody has asked again meanwhile
       return;
     }
     list.call = {};  // so that `apply` can ask again
     list.answer_time = LocalTimeNow();
+    const bool is_old = list.changes != changes;
     apply(answer);
-    if (list.TakeOutdated()) Fill(list, call, params, apply);
-  });
+    if (is_old) Fill(list, call, params, apply);
+  };
+  const CallHandle handle = Ask(call, params, take);
   list.call = handle;
   return handle;
 }
@@ -274,11 +284,13 @@ void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {
 
 void ApiClient::CheckAnswer(Answer& answer) {
   PostServiceEvent(UIEventId::kBusyChanged, 0, answer.request);
-  const auto name = answer.request->reply_headers.find("idempotency");
-  if (name != answer.request->reply_headers.end()) {
+  const std::map<std::string, std::string>& headers = answer.request->reply_headers;
+  const auto name = headers.find("idempotency"), saves = headers.find("saves");
+  if (name != headers.end()) {
     knows_names_ = true;
     answer.is_repeated = name->second == "repeated";
   }
+  if (saves != headers.end()) saves_ = saves->second;
   answer.is_valid = answer.is_valid && IsForUser(answer);
   const auto too_large = static_cast<int>(UploadRefusal::kTooLarge);
   if (answer.request->http_code == too_large) answer.state = too_large;

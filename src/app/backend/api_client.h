@@ -97,6 +97,10 @@ class ApiClient : public Store {
   CallHandle FillFor(GCArray<T>& list, const std::string& subject, const ApiCall& call,
                      const ApiParams& params, AnswerHandler apply);
 
+  // Makes a call that saves what the last answer has brought, with the user's changes. The server
+  // refuses it when others have saved the same record since.
+  CallHandle SaveFetched(const std::function<CallHandle()>& save);
+
   // The user has thought better of the change with that name. It isn't sent again, but may be done.
   void StopChange(const std::string& key);
 
@@ -150,6 +154,8 @@ class ApiClient : public Store {
 
   std::vector<std::shared_ptr<Change>> changes_;  // that have got no answer yet
   bool knows_names_ = false;  // whether the server remembers what it has answered to a change
+  std::string saves_;         // how often records had been saved at the last answer
+  bool is_saving_fetched_ = false;
   // Empty once the store is gone, for answers that come later.
   const std::shared_ptr<ApiClient*> self_;
 };

@@ -88,7 +88,12 @@ CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Se
     T record = draft;
     // Without a stored one, the server says what has become of it.
     if (const auto stored = find()) KeepChangesOfOthers(opened, *stored, record);
-    send(record).Then([outcome](const Reply& reply) { outcome.Finish(reply); });
+    const CallHandle save = GetGameCenter()->SaveFetched([&] { return send(record); });
+    save.Then([=](const Reply& reply) {
+      const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
+      if (!reply.Is(CommonRefusal::kOutdated)) return finish(reply);
+      SendOnTop(opened, draft, fetch, find, send).Then(finish);  // somebody else was faster
+    });
   });
   return outcome;
 }

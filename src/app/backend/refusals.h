@@ -5,7 +5,12 @@ namespace quorli {
 // Why the server has refused a call: reply.Is(NewAccountRefusal::kAddressTaken). Refusals that only
 // one feature meets are named in that feature's folder.
 
-enum class CommonRefusal { kNotAllowed = 10, kGone = 11, kInvalid = 12 };
+enum class CommonRefusal {
+  kNotAllowed = 10,
+  kGone = 11,
+  kInvalid = 12,
+  kOutdated = 13,  // others have saved the record since it was fetched
+};
 enum class NewAccountRefusal { kAddressTaken = 3 };
 enum class FindPasswordRefusal { kUnknownAddress = 3, kNoPhone = 5 };
 enum class ModifyUserDataRefusal { kInvalidValue = 3 };

@@ -25,17 +25,17 @@ struct ListFilling {
   // For a list that is asked for again by itself: it is soon.
   void MakeDue() { countdown = 0; }
 
-  // For news from elsewhere, which the answer that is on its way may not know of, and would undo.
+  // For news from elsewhere, which an answer that is on its way may not know of, and would undo.
   // The call is then made once more.
-  void MarkChanged() { is_outdated |= IsPending(); }
-  bool TakeOutdated() { return std::exchange(is_outdated, false); }
+  void MarkChanged() { ++changes; }
 
   std::string subject;  // whose records these are: those of a room and a filter, or of a bank
   RunningCall call;
   int turn = 0;                // counts the calls: only the last one fills the list
   std::string question;        // what the call asks for
   bool in_background = false;  // nobody waits for the call
-  bool is_outdated = false;
+  int changes = 0;
+  bool is_outdated = false;            // what is loaded of a long list may have changed since
   std::vector<std::string> newcomers;  // that have come since the call was made
   std::tm answer_time{};               // of the last call
   float lifetime = 0;                  // seconds until the records are asked for again

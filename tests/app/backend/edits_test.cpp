@@ -191,6 +191,22 @@ TEST_P(EditsTest, KeepWhatOthersHaveChanged) {
   }
 }
 
+TEST_F(StoreTest, WhoSavesBehindSomebodyElseKeepsTheirChanges) {
+  SignIn();
+  Channel opened = Opened<Channel>(R"({"id":"c","name":"old","text":"old"})"), draft = opened;
+  draft.name = "mine";
+  bool is_saved = false;
+  SaveChanges(opened, draft).Then([&](const Reply& reply) { is_saved = reply.ok(); });
+  server_.Answer("searchChannels", R"("channel_list":[{"id":"c","name":"old","text":"old"}])");
+  server_.Answer("submitChannel", R"("state":13)");
+  server_.Answer("searchChannels", R"("channel_list":[{"id":"c","name":"old","text":"theirs"}])");
+  EXPECT_EQ(*server_.FindNext("submitChannel")->GetParam("name"), "mine");
+  EXPECT_EQ(*server_.FindNext("submitChannel")->GetParam("text"), "theirs");
+  server_.Answer("submitChannel");
+  DrainMainThreadWork();
+  EXPECT_TRUE(is_saved);
+}
+
 // They may be let in again before a late call arrives.
 TEST_F(StoreTest, WhoWasRemovedFromAChannelSavesNothingThere) {
   SignIn();

@@ -53,8 +53,7 @@ void Member::Act() {
     case 7:
       return Block();
     case 8:
-      if (may_edit) Edit(*channel);
-      return;
+      return Edit(*channel);
     default:
       return Manage(*channel, *room);
   }

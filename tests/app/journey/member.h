@@ -19,9 +19,6 @@ class Member {
       : channel_(std::move(channel)), friend_(std::move(friend_uid)), random_(seed) {}
 
   void Act();
-  // Whether this member changes the channel's page just now. Of two who save it within one round
-  // trip, one undoes the other, so they take turns.
-  bool may_edit = true;
   // Whether the server knows everything.
   bool HasFinished();
   // In the channel's page, which others have changed as well.

@@ -11,8 +11,7 @@ class UnsteadyLineTest : public MeetingTest, public testing::WithParamInterface<
 TEST_P(UnsteadyLineTest, BothSeeTheTruthAfterwards) {
   const unsigned seed = GetParam();
   const auto visit = [&](const std::string& name, const std::string& friend_uid) {
-    const bool has_bad_line = (name == "owner") == (seed % 2 == 1);
-    return [&, name, friend_uid, has_bad_line](Visitor& user) {
+    return [&, name, friend_uid](Visitor& user) {
       OpenRoom(user);
       WaitForChatServer(user);
       Announce(name + " is there");
@@ -20,7 +19,6 @@ TEST_P(UnsteadyLineTest, BothSeeTheTruthAfterwards) {
       SetBad(true);
       Member member(here_.channel, friend_uid, seed + name.size());
       for (int i = 0; i < 60; ++i) {
-        member.may_edit = has_bad_line ? i >= 30 : i < 25;
         user.RunBetweenFrames([&] { member.Act(); });
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
       }

@@ -29,6 +29,7 @@
 #include "app/backend/records/post.h"
 #include "app/backend/records/quiz.h"
 #include "app/backend/records/schedule.h"
+#include "app/backend/refusals.h"
 #include "kit/base/date_time.h"
 #include "kit/base/digest.h"
 #include "tests/app/online/client.h"
@@ -79,6 +80,21 @@ class CommunityCallsTest : public testing::Test {
   RefPtr<Channel> channel_;
   RefPtr<ChatSession> room_;
 };
+
+TEST_F(CommunityCallsTest, WhatOthersHaveSavedMeanwhileIsNotOverwritten) {
+  const auto fetch = [&] {
+    return searchChannels(store_, "", /*is_serial=*/false, /*has_joined=*/true);
+  };
+  const auto save = [&] {
+    return store_.SaveFetched([&] { return submitChannel(store_, *channel_); });
+  };
+  EXPECT_TRUE(Do(kChannelListChanged, fetch));
+  EXPECT_TRUE(Do(kSubmitChannelAnswered, save));
+  EXPECT_EQ(client_.Ask(kSubmitChannelAnswered, save).value,
+            static_cast<int64_t>(CommonRefusal::kOutdated));
+  EXPECT_TRUE(Do(kChannelListChanged, fetch));
+  EXPECT_TRUE(Do(kSubmitChannelAnswered, save));
+}
 
 TEST_F(CommunityCallsTest, Account) {
   UserData draft = store_.user;

@@ -84,9 +84,7 @@ CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery&
                          ApiParam::IfAny("last_chat_sn", page.last_id),
                          {"options", query.options},
                          ApiParam::IfAny("filter", query.filter)};
-  // The open room clears it before it asks, so that it is known what has changed meanwhile.
-  const bool was_outdated = room->chat_list.is_outdated;
-  const auto apply = [=, &store](Answer& answer) {
+  const auto apply = [=, changes = room->chat_list.changes, &store](Answer& answer) {
     GCArray<Chat>& list = is_search   ? store.chat_search
                           : is_shared ? room->shared_chats
                                       : room->chat_list;
@@ -95,8 +93,10 @@ CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery&
     if (!is_search) list.SortById(/*ascending=*/true);
     for (const RefPtr<Chat>& chat : list) chat->blocked = store.IsBlocked(*chat);
     if (&list != &room->chat_list) return;
-    // The open room asks again behind it.
-    if (list.is_outdated && !was_outdated) store.chat_sessions.MakeDue();
+    if (list.changes != changes) {
+      list.is_outdated = true;
+      store.chat_sessions.MakeDue();  // the open room asks again behind it
+    }
     room->UpdateLastChat();
     FollowChats(store, room, answer);
   };

@@ -607,11 +607,14 @@ TEST_F(AnswersTest, AnOlderAnswerDoesntReplaceANewerOne) {
 
 TEST_F(AnswersTest, AChatThatWasRemovedMeanwhileIsFetchedAgain) {
   getChatList(*store_, *room(), {});
-  store_->chat_sessions.countdown = 50;
+  getChatList(*store_, *room(), {.page = {.last_id = "105"}});
   EXPECT_FALSE(room()->RemoveChat("101"));
-  server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"oops"}])");
-  EXPECT_TRUE(room()->chat_list.is_outdated);
-  EXPECT_EQ(store_->chat_sessions.countdown, 0);
+  for (int i = 0; i < 2; ++i) {
+    store_->chat_sessions.countdown = 50;
+    server_.Answer("getChatList", R"("chat_list":[{"id":"101","seq":1,"text":"oops"}])");
+    EXPECT_TRUE(std::exchange(room()->chat_list.is_outdated, false));
+    EXPECT_EQ(store_->chat_sessions.countdown, 0);
+  }
 }
 
 TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {
