@@ -214,19 +214,23 @@ TEST_F(ChatSessionLookTest, AQuoteOfTheOwnerHasTheOwnersMark) {
   quoted->sender->name = "小雪";
   AddChat(41);
   AddChat(42)->reply_chat = quoted;  // the user's own, which has no mark itself
-  Relay();
-  const auto read_message = [&] {
-    stage_.Wait(0.1f);
+  const auto read_quote = [&] {
+    Relay();
     const MessageItem& item = *chat_.list().Find(GetId(42));
-    const Rect place = chat_.list().GetPlace(item);
-    const PixelBuffer pixels = stage_.ReadPixels();
-    return std::vector<uint8_t>(pixels.Row(place.top + item.shape.bubble.top),
-                                pixels.Row(place.top + item.shape.bubble.bottom));
+    const Rect quote = item.shape.quote.MovedBy(0, chat_.list().GetPlace(item).top);
+    const PixelBuffer window = stage_.ReadPixels();
+    std::vector<uint8_t> pixels;
+    for (int y = quote.top; y < quote.bottom; ++y) {
+      const uint8_t* const row = window.Row(window.height - 1 - y);  // they begin below
+      pixels.insert(pixels.end(), row + quote.left * window.channels,
+                    row + quote.right * window.channels);
+    }
+    return pixels;
   };
-  const std::vector<uint8_t> with_mark = read_message();
-  EXPECT_EQ(read_message(), with_mark);
+  const std::vector<uint8_t> with_mark = read_quote();
+  EXPECT_EQ(read_quote(), with_mark);
   channel_->creator = "5";
-  EXPECT_NE(read_message(), with_mark);
+  EXPECT_NE(read_quote(), with_mark);
 }
 
 TEST_F(ChatSessionTest, AQuoteTellsThatItsMessageWasRemoved) {
