@@ -118,7 +118,10 @@ TEST_F(StockScreens, ThePriceFollowsItsOwnStockAndAnotherStockStartsAfresh) {
   EXPECT_NE(price.caption(), before);
   EXPECT_EQ(price.caption(), FormatPrice(GetPrice("1001")));
 
-  Do("click=月K");
+  for (const char* period : {"日K", "週K", "月K"}) {
+    Do(std::string("click=") + period);
+    EXPECT_EQ(view().rows().back().close, GetPrice("1001")) << period;
+  }
   EXPECT_FALSE(chart.SetStock("9999"));
   ASSERT_TRUE(chart.SetStock("1004"));
   EXPECT_EQ(chart.selected_page(), AnalyseBigKUI::kIntraday);
