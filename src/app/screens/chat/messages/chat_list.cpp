@@ -72,11 +72,12 @@ bool ChatList::LacksNewer() const {
 // --- What is read ---
 
 bool ChatList::ShowsWhereToReadOn() const {
-  return session_->unread_count == 0 ||
-         std::ranges::any_of(GetItemsInView(), [this](const MessageItem& row) {
-           return row.is_first_unread ||
-                  (!row.outgoing && row.record->id <= session_->last_read_chat);
-         });
+  const std::vector<RefPtr<ListItem>>& rows = list().items();
+  if (rows.empty() || session_->unread_count == 0) return session_->unread_count == 0;
+  size_t above = list().GetItemsInView().data() - rows.data();
+  while (above > 0 && Cast(rows[above - 1]).is_own) --above;
+  if (above == 0 && !LacksOlder()) return true;
+  return Cast(rows[std::max<size_t>(above, 1) - 1]).record->id <= session_->last_read_chat;
 }
 
 std::optional<int> ChatList::GetFirstUnseenPosition() const {

@@ -41,7 +41,7 @@ class ChatList final : public MessageList {
   // --- What is read ---
   // The newest message that the user has had in view.
   void SetSeen(const std::string& id) { seen_id_ = id; }
-  // Whether what was read last is in view, or the first message behind it.
+  // Whether nothing unread lies above what is in view.
   bool ShowsWhereToReadOn() const;
 
  private:

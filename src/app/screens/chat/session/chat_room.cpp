@@ -161,7 +161,9 @@ void ChatRoom::Show(const std::string& id, MessageList::Motion motion) {
   chats().SetSeen("");
   // Whoever has looked something up comes back to where they read on, and from there to the end.
   const MessageItem* const last = id.empty() ? chats().GetLastInView() : nullptr;
-  if (last && room()->unread_count > 0 && last->record->id < room()->last_read_chat) {
+  const bool is_elsewhere =
+      last && (last->record->id < room()->last_read_chat || !chats().ShowsWhereToReadOn());
+  if (is_elsewhere && room()->unread_count > 0) {
     return Conversation::Show(room()->last_read_chat, motion);
   }
   skips_to_end_ = id.empty();

@@ -137,17 +137,20 @@ TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
 }
 
 TEST_F(LongRoomTest, WhoLooksSomethingUpComesBackToWhereTheyReadOn) {
-  OpenRoom(700);
-  const int read = room_->last_read_seq;
-  chat_.ShowChat(GetId(100), /*jump=*/true);
-  Wait(1);
-  Do("click=DownPanel");
-  Wait(1);
-  EXPECT_TRUE(IsInView(read + 1));
-  EXPECT_LT(room_->last_read_seq, 740);
-  Do("click=DownPanel");
-  Wait(1);
-  EXPECT_EQ(room_->last_read_seq, kLast);
+  for (const int target : {100, 900}) {
+    OpenRoom(700);
+    const int read = room_->last_read_seq;
+    chat_.ShowChat(GetId(target), /*jump=*/true);
+    Wait(1);
+    Do("click=DownPanel");
+    Wait(1);
+    EXPECT_TRUE(IsInView(read + 1)) << target;
+    EXPECT_LT(room_->last_read_seq, 740);
+    Do("click=DownPanel");
+    Wait(1);
+    EXPECT_EQ(room_->last_read_seq, kLast);
+    Leave();
+  }
 }
 
 TEST_F(LongRoomTest, AnAnswerLeavesTheRestUnread) {
@@ -179,6 +182,12 @@ TEST_F(LongRoomTest, WhatComesWhileNobodyLooksIsFoundWhereItBegins) {
   Wait(1);
   EXPECT_TRUE(IsInView(kLast + 1));
   EXPECT_LT(room_->last_read_seq, kLast + 30);
+  Do("hover=300,300");
+  for (int i = 0; i < 100 && room_->unread_count > 0; ++i) {
+    Do("wheel=-3");
+    Wait(0.3f);
+  }
+  EXPECT_EQ(room_->unread_count, 0);
 }
 
 // Messages may have been recalled unheard, so those in view are fetched again and the others
