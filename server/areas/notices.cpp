@@ -106,8 +106,8 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
   const bool was_announced =
       call.database
           .Find("SELECT 1 FROM notification" + same +
-                    " AND (create_time > unixepoch() - 3600 "
-                    "OR id IN (SELECT id FROM valid_notification WHERE uid = :uid))",
+                    " AND (create_time > unixepoch() - 3600 OR EXISTS ("
+                    "SELECT 1 FROM valid_notification v WHERE v.id = notification.id))",
                 values)
           .Next();
   call.database.Change("DELETE FROM notification" + same, values);
