@@ -125,8 +125,9 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   EndOlder(call.subject, handle);
   request->header_text = TakeName(call, question);
   if (is_saving_fetched_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
-  // A silent line is soon left for another one.
-  if (knows_names_) request->patience = std::chrono::seconds(5);
+  // A silent line is soon left for another one. But the last part of a file may be under way for
+  // long after it was handed over.
+  if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
   const auto change = std::make_shared<Change>(
       Change{question, call.subject, is_busy, is_busy && call.key.empty(), request, finish});
   changes_.push_back(change);

@@ -5,11 +5,13 @@
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/calls/post_calls.h"
+#include "app/backend/calls/upload_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/item.h"
 #include "kit/base/clock.h"
 #include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -153,6 +155,16 @@ TEST_F(ChangesTest, AFailureIsOneWhenNothingCanHaveBeenDone) {
     server_.Fail("buyItem", http_code);
     EXPECT_EQ(state_, http_code);
   }
+}
+
+// On a slow line the end of a photo is still under way long after it was handed over.
+TEST_F(ChangesTest, APhotoHasMoreTimeThanWords) {
+  const TemporaryFolder folder;
+  likePost(*store_, "50", 1);
+  server_.Answer("likePost");
+  likePost(*store_, "50", -1);
+  uploadFiles(*store_, folder.Write("tea.png", "tea"), "", /*is_temporary=*/true, /*busy=*/false);
+  EXPECT_GT(server_.Find("uploadFiles")->patience, 5 * server_.Find("likePost")->patience);
 }
 
 // Nor does anybody know what was done by a server that doesn't remember.
