@@ -76,6 +76,7 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
 TEST_F(StoreUpdateTest, AsksWhoIsBlockedAfterAChange) {
   SignIn();
   RunFrames(10);
+  MakeRoom();
   blockUser(*store_, "8");
   unblockUser(*store_, "8");
   server_.Answer("unblockUser");
@@ -83,6 +84,7 @@ TEST_F(StoreUpdateTest, AsksWhoIsBlockedAfterAChange) {
   store_->Update(1);
   server_.Answer("getBlockedUserList");
   EXPECT_THAT(store_->blocked_users, IsEmpty());
+  EXPECT_TRUE(room()->chat_list.is_outdated) << "what they have recalled may still be there";
 }
 
 TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {

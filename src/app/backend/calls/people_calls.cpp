@@ -4,6 +4,7 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/backend/records/chat.h"
 
 namespace quorli {
 namespace {
@@ -11,11 +12,13 @@ namespace {
 using enum UIEventId;
 
 // Answers to two changes may overtake each other, and without one it may have been carried out.
+// Nobody has told the user meanwhile which messages of a blocked person were recalled or shared.
 CallHandle LookAgain(GameCenter& store, const CallHandle& call) {
   if (!call) return call;
   call.Then([&store](const Reply&) {
     store.blocked_users.MakeDue();
     store.chat_sessions.MakeDue();
+    for (const RefPtr<ChatSession>& room : store.chat_sessions) room->chat_list.is_outdated = true;
   });
   return call;
 }
