@@ -209,12 +209,16 @@ TEST_F(Purchases, TimeBeginsWithThePayment) {
 
 TEST_F(Purchases, SubscriptionsAreRenewedWhileTheChannelCharges) {
   Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
-  for (const bool is_charging : {true, false}) {
-    if (!is_charging) server.Query("UPDATE channel SET price = 0");
+  const auto is_renewed = [&] {
     server.Query("UPDATE subscription SET end_time = 1");
-    const std::string end = TextAt(guest.Call("getSubscribeList"), "list/end_time");
-    EXPECT_EQ(end.starts_with("1970"), !is_charging) << end;
-  }
+    return !TextAt(guest.Call("getSubscribeList"), "list/end_time").starts_with("1970");
+  };
+  EXPECT_TRUE(is_renewed());
+  server.Query("UPDATE channel SET price = 0");
+  EXPECT_FALSE(is_renewed());
+  server.Query("UPDATE channel SET price = 199");
+  EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", paid}})), 1);
+  EXPECT_FALSE(is_renewed()) << "nobody is left there";
 }
 
 // The example community's account has bought both in another app.
