@@ -79,7 +79,7 @@ void WaitFor(const CallHandle& call, ReplyHandler handler) {
   });
 }
 
-// `fetch` asks for what is stored, which `find` returns then.
+// `fetch` asks for what is stored, which `find` returns then. All three may be called again later.
 template <class T, class Fetch, class Find, class Send>
 CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Send send) {
   const CallHandle outcome = CallHandle::Begin();
@@ -118,7 +118,7 @@ CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft,
-      [&] { return searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true); },
+      [&store] { return searchChannels(store, "", /*is_serial=*/false, /*has_joined=*/true); },
       [&store](const std::string& id) { return store.channels.FindById(id); },
       [&store](const Channel& channel) {
         const bool is_new = channel.id.empty();
@@ -133,7 +133,7 @@ CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
 CallHandle SaveChanges(const Schedule& opened, const Schedule& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return getSchedule(store, draft.id); },
+      opened, draft, [&store, id = draft.id] { return getSchedule(store, id); },
       [&store](const std::string& id) { return store.schedules.FindById(id); },
       [&store](const Schedule& schedule) { return submitSchedule(store, schedule); });
 }
@@ -142,7 +142,8 @@ CallHandle SaveChanges(const VoteEvent& opened, const VoteEvent& draft) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(draft.channel_id);
   return SendChanges(
-      opened, draft, [&] { return getVoteEventList(store, channel.get(), draft.id, 1); },
+      opened, draft,
+      [=, &store, id = draft.id] { return getVoteEventList(store, channel.get(), id, 1); },
       [&store](const std::string& id) { return store.votes.FindById(id); },
       [&store](const VoteEvent& vote) { return submitVoteEvent(store, vote); });
 }
@@ -150,7 +151,7 @@ CallHandle SaveChanges(const VoteEvent& opened, const VoteEvent& draft) {
 CallHandle SaveChanges(const QuizBank& opened, const QuizBank& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return getChannelQuizBankList(store, draft.type_id); },
+      opened, draft, [&store, id = draft.type_id] { return getChannelQuizBankList(store, id); },
       [&store](const std::string& id) { return store.quiz_banks.FindById(id); },
       [&store](const QuizBank& bank) {
         return bank.id.empty()
@@ -162,7 +163,7 @@ CallHandle SaveChanges(const QuizBank& opened, const QuizBank& draft) {
 CallHandle SaveChanges(const Quiz& opened, const Quiz& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return getQuizList(store, draft.bank_id); }, FindQuiz,
+      opened, draft, [&store, id = draft.bank_id] { return getQuizList(store, id); }, FindQuiz,
       [&store](const Quiz& quiz) { return submitQuizOption(store, quiz); });
 }
 
@@ -171,14 +172,14 @@ CallHandle MoveQuiz(const Quiz& quiz, float seq) {
   Quiz moved = quiz;
   moved.seq = seq;
   return SendChanges(
-      quiz, moved, [&] { return getQuizList(store, quiz.bank_id); }, FindQuiz,
+      quiz, moved, [&store, id = quiz.bank_id] { return getQuizList(store, id); }, FindQuiz,
       [&store](const Quiz& quiz) { return updateQuiz(store, quiz.id, quiz.text, quiz.seq); });
 }
 
 CallHandle SaveChanges(const StudyCardContentList& opened, const StudyCardContentList& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return getStudyCardContentList(store, draft.card_id); },
+      opened, draft, [&store, id = draft.card_id] { return getStudyCardContentList(store, id); },
       [&store](const std::string& id) { return store.study_card_pages.FindById(id); },
       [&store](const StudyCardContentList& page) {
         return setStudyCardContent(store, page.id, page.card_id, page.title, page.content,
@@ -190,7 +191,7 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, const HashTag& opened,
                        const HashTag& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
-      opened, draft, [&] { return getHashTagList(store, channel->id); },
+      opened, draft, [&store, channel] { return getHashTagList(store, channel->id); },
       [channel](const std::string& id) { return channel->hashtag_list.FindById(id); },
       [&store, channel](const HashTag& tag) { return submitHashTag(store, *channel, tag); });
 }
@@ -205,7 +206,7 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, cons
   const auto count = static_cast<int32_t>(topics().size()) + Page().max_count;
   return SendChanges(
       opened, draft,
-      [&] { return getTopicList(store, *channel, root.get(), {.max_count = count}); },
+      [=, &store] { return getTopicList(store, *channel, root.get(), {.max_count = count}); },
       [topics](const std::string& id) { return topics().FindById(id); },
       [&store, channel](const Topic& topic) { return sendTopic(store, *channel, topic); });
 }
@@ -221,10 +222,10 @@ CallHandle SaveChanges(const Subscriber& opened, const Subscriber& draft) {
   GameCenter& store = *GetGameCenter();
   return SendOnTop(
       opened, draft,
-      [&] {
+      [&store, uid = draft.uid, channel_id = draft.channel_id] {
         Channel channel;
-        channel.id = draft.channel_id;
-        return searchUsers(store, channel, UserSearch::kByUid, draft.uid, 0, 1);
+        channel.id = channel_id;
+        return searchUsers(store, channel, UserSearch::kByUid, uid, 0, 1);
       },
       [&store, uid = draft.uid] { return store.users.FindById(uid); },
       [&store, channel_id = draft.channel_id](const Subscriber& member) {

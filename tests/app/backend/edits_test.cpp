@@ -191,6 +191,30 @@ TEST_P(EditsTest, KeepWhatOthersHaveChanged) {
   }
 }
 
+// The editor may be gone by then.
+TEST_P(EditsTest, AreFetchedAgainWhenOthersWereFaster) {
+  const Edit& edit = GetParam();
+  if (std::string_view(edit.call) == "sendPost") return;  // by the outbox, without looking again
+  const std::vector<std::string> fetches = SplitText(edit.fetch, ' ');
+  const auto get_question = [&] {
+    std::string question;
+    if (const HTTPRequest* const request = server_.FindNext(fetches.back())) {
+      for (const auto& [name, value] : request->params()) {
+        if (name != "sig") question += name + "=" + value + " ";
+      }
+    }
+    return question;
+  };
+  edit.save(*store_);
+  if (fetches.size() > 1) server_.Answer(fetches.front(), edit.theirs);
+  const std::string question = get_question();
+  server_.Answer(fetches.back(), edit.theirs);
+  server_.Answer(edit.call, R"("state":13)");
+  EXPECT_EQ(get_question(), question);
+  server_.Answer(fetches.back(), edit.theirs);
+  EXPECT_TRUE(server_.FindNext(edit.call));
+}
+
 TEST_F(StoreTest, WhoSavesBehindSomebodyElseKeepsTheirChanges) {
   SignIn();
   Channel opened = Opened<Channel>(R"({"id":"c","name":"old","text":"old"})"), draft = opened;
