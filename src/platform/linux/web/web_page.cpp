@@ -10,6 +10,7 @@
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/system_opener.h"
+#include "platform/linux/web/web_options.h"
 #include "platform/linux/web/webkit_library.h"
 #include "platform/user_folders.h"
 #include "platform/web_address.h"
@@ -189,6 +190,13 @@ void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gp
 // page asks for it.
 gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE; }
 
+// WebKit would show a dialog of the system's with the page's own words, and send what is typed
+// there to the page. It goes on without a password.
+gboolean OnPassword(WebKitWebView*, WebKitAuthenticationRequest* request, gpointer) {
+  webkit_authentication_request_authenticate(request, nullptr);
+  return TRUE;
+}
+
 // Texts beside the pointer and pictures in its place would reach over what the program shows.
 gboolean OnTooltip(GtkWidget* view, int, int, gboolean, GtkTooltip*, gpointer) {
   g_signal_stop_emission_by_name(view, "query-tooltip");
@@ -232,6 +240,8 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "key-press-event", G_CALLBACK(OnInput), this);
   g_object_set_data(G_OBJECT(view_), kPageKey, this);
   g_signal_connect(view_, "print", G_CALLBACK(OnPrint), nullptr);
+  g_signal_connect(view_, "authenticate", G_CALLBACK(OnPassword), nullptr);
+  g_signal_connect(view_, "show-option-menu", G_CALLBACK(ShowOptions), nullptr);
   g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);
   g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
   KeepPointer(view_);

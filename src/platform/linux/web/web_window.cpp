@@ -33,13 +33,9 @@ void WebWindow::SetTitle(const std::string& title) {
 }
 
 void WebWindow::ShowTitle() {
-  // The end of a host says whose it is, and must not be cut off.
-  constexpr size_t kLongestHost = 28;
-  std::string text = page.origin();
-  if (text.size() > kLongestHost) text = "…" + text.substr(text.size() - kLongestHost);
-  const std::string title = title_.empty() ? page.GetTitle() : title_;
-  if (!text.empty() && !title.empty()) text += " · ";
-  overlay.SetTitle(text + title);
+  // Until there is a page, nobody knows whose title that would be.
+  if (page.origin().empty()) return;
+  overlay.SetTitle(page.origin(), title_.empty() ? page.GetTitle() : title_);
 }
 
 }  // namespace quorli

@@ -13,6 +13,7 @@
   DO(jsc_value_is_string)                                         \
   DO(jsc_value_to_json)                                           \
   DO(jsc_value_to_string)                                         \
+  DO(webkit_authentication_request_authenticate)                  \
   DO(webkit_cookie_manager_set_persistent_storage)                \
   DO(webkit_download_cancel)                                      \
   DO(webkit_download_get_request)                                 \
@@ -23,6 +24,14 @@
   DO(webkit_navigation_policy_decision_get_navigation_action)     \
   DO(webkit_navigation_policy_decision_get_type)                  \
   DO(webkit_network_error_quark)                                  \
+  DO(webkit_option_menu_activate_item)                            \
+  DO(webkit_option_menu_close)                                    \
+  DO(webkit_option_menu_get_item)                                 \
+  DO(webkit_option_menu_get_n_items)                              \
+  DO(webkit_option_menu_item_get_label)                           \
+  DO(webkit_option_menu_item_is_enabled)                          \
+  DO(webkit_option_menu_item_is_group_label)                      \
+  DO(webkit_option_menu_item_is_selected)                         \
   DO(webkit_plugin_error_quark)                                   \
   DO(webkit_policy_decision_ignore)                               \
   DO(webkit_policy_error_quark)                                   \

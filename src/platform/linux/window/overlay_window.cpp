@@ -126,17 +126,26 @@ void OverlayWindow::MakeBar() {
     Run(std::exchange(overlay.on_offer_, nullptr));
   };
   g_signal_connect(offer_, "clicked", G_CALLBACK(on_offer), this);
-  title_ = gtk_label_new("");
-  gtk_style_context_add_class(gtk_widget_get_style_context(title_), "title");
-  gtk_label_set_ellipsize(GTK_LABEL(title_), PANGO_ELLIPSIZE_END);
-  gtk_label_set_single_line_mode(GTK_LABEL(title_), TRUE);  // whatever characters it has
-  gtk_label_set_xalign(GTK_LABEL(title_), 0);
   gtk_box_pack_start(GTK_BOX(bar_), back_button_, FALSE, FALSE, 0);
-  gtk_box_pack_start(GTK_BOX(bar_), title_, TRUE, TRUE, GtkLength(look::kGap));
+  // The end of a host says whose it is, and must not be cut off.
+  origin_ = AddTitle(PANGO_ELLIPSIZE_START);
+  gtk_widget_set_margin_start(origin_, GtkLength(look::kGap));
+  title_ = AddTitle(PANGO_ELLIPSIZE_END);
   gtk_box_pack_end(GTK_BOX(bar_), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
                    FALSE, 0);
   gtk_box_pack_end(GTK_BOX(bar_), offer_, FALSE, FALSE, 0);
   gtk_box_pack_start(GTK_BOX(box_), bar_, FALSE, FALSE, 0);
+}
+
+GtkWidget* OverlayWindow::AddTitle(PangoEllipsizeMode mode) {
+  GtkWidget* const label = gtk_label_new("");
+  gtk_style_context_add_class(gtk_widget_get_style_context(label), "title");
+  gtk_label_set_ellipsize(GTK_LABEL(label), mode);
+  gtk_label_set_single_line_mode(GTK_LABEL(label), TRUE);  // whatever characters it has
+  gtk_label_set_xalign(GTK_LABEL(label), 0);
+  const bool grows = mode == PANGO_ELLIPSIZE_END;
+  gtk_box_pack_start(GTK_BOX(bar_), label, grows, grows, 0);
+  return label;
 }
 
 GtkWidget* OverlayWindow::MakeButton(void (*draw_icon)(cairo_t*),
@@ -161,12 +170,12 @@ void OverlayWindow::SetContent(GtkWidget* content) {
   gtk_widget_show(content);
 }
 
-// It may come from anybody, and begins with what the program says itself.
-void OverlayWindow::SetTitle(const std::string& title) {
+void OverlayWindow::SetTitle(const std::string& origin, const std::string& title) {
   constexpr const char* kLeftToRight = "\u200E";
-  const std::string line = AsOneLine(title);
-  gtk_label_set_text(GTK_LABEL(title_), (kLeftToRight + line).c_str());
-  gtk_window_set_title(GTK_WINDOW(window_), line.c_str());
+  const std::string line = AsOneLine(title), rest = line.empty() ? "" : "· " + line;
+  gtk_label_set_text(GTK_LABEL(origin_), origin.c_str());
+  gtk_label_set_text(GTK_LABEL(title_), (kLeftToRight + rest).c_str());
+  gtk_window_set_title(GTK_WINDOW(window_), (origin + " " + rest).c_str());
 }
 
 void OverlayWindow::Offer(const std::string& caption, std::function<void()> action) {

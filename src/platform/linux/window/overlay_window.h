@@ -21,7 +21,8 @@ class OverlayWindow {
 
   // What fills the window below its bar.
   void SetContent(GtkWidget* content);
-  void SetTitle(const std::string& title);
+  // Whose the content is, which is never cut off at its end, and what it calls itself.
+  void SetTitle(const std::string& origin, const std::string& title);
   // Shows a button in the bar until it is pressed. Without an action there is none.
   void Offer(const std::string& caption, std::function<void()> action);
   // The place in the main window, in its pixels. 0 for the right or the bottom is the window's
@@ -50,6 +51,7 @@ class OverlayWindow {
  private:
   bool CoversProgram() const { return rect_ == Rect() && !is_bare_; }
   void MakeBar();
+  GtkWidget* AddTitle(PangoEllipsizeMode mode);
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
   // Covers what can be seen of its place. Follows the main window, which tells nobody when the
   // program itself has moved it. A window manager may push a window back that is moved before it
@@ -61,6 +63,7 @@ class OverlayWindow {
   GtkWidget* const box_;
   GtkWidget* bar_ = nullptr;
   GtkWidget* back_button_ = nullptr;
+  GtkWidget* origin_ = nullptr;
   GtkWidget* title_ = nullptr;
   GtkWidget* offer_ = nullptr;
   std::function<void()> on_offer_;

@@ -238,6 +238,29 @@ TEST_F(WebViewDialogTest, NoPageKeepsItsUser) {
   EXPECT_TRUE(ClickUntil(right - 30, 140, [&] { return GetShownTitle() != title; }));
 }
 
+TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
+  site_.Add("/page",
+            "<select style='position:fixed;left:0;top:300px;width:100%;height:60px'"
+            " onchange='fetch(`/` + value)'><option>0<option>1<option>2<option>3</select>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  int frames = 0;
+  EXPECT_TRUE(ClickUntil(300, 500, [&] {
+    if (++frames % 100 == 50) EXPECT_EQ(std::system("xdotool key Down Return"), 0);
+    return site_.CountVisits("/1") > 0;
+  }));
+}
+
+// Its user would be asked for a password by the system, in the page's words.
+TEST_F(WebViewDialogTest, NoPageAsksForPasswordsOutsideOfItself) {
+  site_.server().Get("/page", [](const httplib::Request&, httplib::Response& response) {
+    response.status = 401;
+    response.set_header("WWW-Authenticate", "Basic realm=\"Quorli\"");
+    response.set_content("<script>fetch('/shown')</script>", "text/html");
+  });
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/shown"));
+}
+
 TEST_F(WebViewDialogTest, NoPagePassesForAnotherPlace) {
   // The same computer under another name, which never sends the page.
   std::string elsewhere = site_.Address("/never");

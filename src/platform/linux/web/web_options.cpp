@@ -1,0 +1,73 @@
+#include "platform/linux/web/web_options.h"
+
+#include <algorithm>
+
+#include "kit/ui/look.h"
+#include "platform/linux/desktop/gtk_look.h"
+#include "platform/linux/web/webkit_library.h"
+
+namespace quorli {
+namespace {
+
+constexpr char kMenu[] = "quorli-menu";  // by which a list knows what it stands for
+
+void AddOption(GtkListBox* list, const WebKitOptionMenu* menu, guint index) {
+  constexpr int kLongestLabel = 30;
+  WebKitOptionMenuItem* const option =
+      webkit_option_menu_get_item(const_cast<WebKitOptionMenu*>(menu), index);
+  GtkWidget* const label = gtk_label_new(webkit_option_menu_item_get_label(option));
+  gtk_label_set_ellipsize(GTK_LABEL(label), PANGO_ELLIPSIZE_END);
+  gtk_label_set_max_width_chars(GTK_LABEL(label), kLongestLabel);
+  gtk_label_set_single_line_mode(GTK_LABEL(label), TRUE);
+  gtk_label_set_xalign(GTK_LABEL(label), 0);
+  gtk_widget_set_size_request(label, -1, GtkLength(look::kButtonSmall));
+  gtk_list_box_insert(list, label, -1);
+  GtkListBoxRow* const row = gtk_list_box_get_row_at_index(list, static_cast<int>(index));
+  gtk_widget_set_sensitive(GTK_WIDGET(row), webkit_option_menu_item_is_enabled(option) &&
+                                                !webkit_option_menu_item_is_group_label(option));
+  if (webkit_option_menu_item_is_selected(option)) gtk_list_box_select_row(list, row);
+}
+
+}  // namespace
+
+gboolean ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*, GdkRectangle* field,
+                     gpointer) {
+  GtkWidget* const list = gtk_list_box_new();
+  const guint count = webkit_option_menu_get_n_items(menu);
+  for (guint i = 0; i < count; ++i) AddOption(GTK_LIST_BOX(list), menu, i);
+
+  constexpr int kFrame = 40;  // the popover's own, with its tail
+  const int above = field->y;
+  const int below = gtk_widget_get_allocated_height(GTK_WIDGET(view)) - field->y - field->height;
+  GtkWidget* const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+  GtkScrolledWindow* const window = GTK_SCROLLED_WINDOW(scrolled);
+  gtk_scrolled_window_set_policy(window, GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+  gtk_scrolled_window_set_propagate_natural_height(window, TRUE);
+  gtk_scrolled_window_set_max_content_height(window, std::max({above, below, 2 * kFrame}) - kFrame);
+  gtk_widget_set_size_request(scrolled, std::max(field->width - kFrame, 0), -1);
+  gtk_container_add(GTK_CONTAINER(scrolled), list);
+  gtk_widget_show_all(scrolled);
+
+  GtkWidget* const popover = gtk_popover_new(GTK_WIDGET(view));
+  gtk_container_add(GTK_CONTAINER(popover), scrolled);
+  gtk_popover_set_pointing_to(GTK_POPOVER(popover), field);
+  gtk_popover_set_position(GTK_POPOVER(popover), below >= above ? GTK_POS_BOTTOM : GTK_POS_TOP);
+  g_object_set_data_full(G_OBJECT(popover), kMenu, g_object_ref(menu), g_object_unref);
+  const auto on_chosen = +[](GtkListBox*, GtkListBoxRow* row, gpointer popover) {
+    auto* const menu = static_cast<WebKitOptionMenu*>(g_object_get_data(G_OBJECT(popover), kMenu));
+    webkit_option_menu_activate_item(menu, gtk_list_box_row_get_index(row));
+    gtk_popover_popdown(GTK_POPOVER(popover));
+  };
+  g_signal_connect(list, "row-activated", G_CALLBACK(on_chosen), popover);
+  const auto on_closed = +[](GtkWidget* popover, gpointer menu) {
+    webkit_option_menu_close(static_cast<WebKitOptionMenu*>(menu));
+    gtk_widget_destroy(popover);
+  };
+  g_signal_connect(popover, "closed", G_CALLBACK(on_closed), menu);
+  g_signal_connect_object(menu, "close", G_CALLBACK(gtk_popover_popdown), popover,
+                          G_CONNECT_SWAPPED);
+  gtk_popover_popup(GTK_POPOVER(popover));
+  return TRUE;
+}
+
+}  // namespace quorli

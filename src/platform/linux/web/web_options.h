@@ -1,0 +1,12 @@
+#pragma once
+
+#include <webkit2/webkit2.h>
+
+namespace quorli {
+
+// Lists the options of a field within the page. WebKit's own menu may cover the program's bar above
+// it, and say what the page likes there. A handler of "show-option-menu".
+gboolean ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*, GdkRectangle* field,
+                     gpointer);
+
+}  // namespace quorli
