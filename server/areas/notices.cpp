@@ -76,7 +76,8 @@ constexpr CallEntry kCalls[] = {
 }  // namespace
 
 void Notify(Call& call, const std::string& uid, const Notice& notice) {
-  constexpr int kMaxOfChannel = 100;  // so that none can push out what others have to say
+  // So that none can push out what others have to say. Those of one sender are unread ones.
+  constexpr int kMaxOfChannel = 100, kMaxOfSender = 20;
   const std::string& subject = notice.subject.empty() ? notice.content : notice.subject;
   const Values values{{"id", call.database.NewId()},
                       {"uid", uid},
@@ -88,7 +89,8 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                       {"subject", subject},
                       {"code", notice.redeem_code},
                       {"time", std::to_string(notice.time)},
-                      {"max", std::to_string(kMaxOfChannel)}};
+                      {"max", std::to_string(kMaxOfChannel)},
+                      {"max_unread", std::to_string(kMaxOfSender)}};
   call.database.Change(
       "INSERT INTO notification (id, uid, type, text, create_time, sender_id, channel_id, "
       "content_id, redeem_code, subject) VALUES (:id, :uid, @type, :text, "
@@ -114,6 +116,11 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
   call.database.Change(
       "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
       "AND channel_id = :channel ORDER BY id DESC LIMIT -1 OFFSET @max)",
+      values);
+  call.database.Change(
+      "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
+      "AND channel_id = :channel AND sender_id = :sender AND status IN (0, 3) "
+      "ORDER BY id DESC LIMIT -1 OFFSET @max_unread)",
       values);
   if (was_announced) return;
   call.after_commit.push_back(

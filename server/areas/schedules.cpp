@@ -184,15 +184,16 @@ void GetSchedule(Call& call) {
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
 }
 
-// Tickets are also sold to people who aren't members.
-void TellMembers(Call& call, const std::string& news, const std::string& details = "") {
+// Tickets are also sold to people who aren't members. News of the same subject replace each other.
+void TellMembers(Call& call, const std::string& news, const std::string& subject,
+                 const std::string& details = "") {
   const Notice notice{
       .type = NoticeType::kSchedule,
       .text = news + call.FindText("SELECT name FROM schedule WHERE id = :schedule_sn") + details,
       .sender = call.asker,
       .channel = call.Get("channel_sn"),
       .content = call.Get("schedule_sn"),
-      .subject = news + call.Get("schedule_sn")};
+      .subject = news + subject};
   NotifyMembers(call, notice.channel, notice);
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM attendee WHERE schedule_id = :schedule_sn AND uid NOT IN "
@@ -244,9 +245,9 @@ void SubmitSchedule(Call& call) {
       "WHERE id = :schedule_sn");
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
   TellOfClass(call);
-  if (is_new) TellMembers(call, "新課程：");
+  if (is_new) TellMembers(call, "新課程：", call.Get("channel_sn"));
   if (has_moved) {
-    TellMembers(call, "課程改時間了：",
+    TellMembers(call, "課程改時間了：", call.Get("schedule_sn"),
                 call.FindText("SELECT '，改到 ' || strftime('%Y/%m/%d %H:%M', start_time, "
                               "'unixepoch', '+8 hours') FROM schedule WHERE id = :schedule_sn"));
   }
@@ -291,7 +292,7 @@ void SetStatus(Call& call) {
                              .type = RoomType::kSchedule,
                              .schedule = call.Get("schedule_sn")});
   }
-  if (begins) TellMembers(call, "開始上課了：");
+  if (begins) TellMembers(call, "開始上課了：", call.Get("schedule_sn"));
   call.AnswerFields<Schedule>("SELECT start_time FROM schedule WHERE id = :schedule_sn");
   call.AnswerRecord<ChatSession>("session",
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");

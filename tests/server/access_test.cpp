@@ -75,6 +75,7 @@ const Rule kRules[] = {
      "submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
      "setStudyCardTitle getSubscribeSummaryList handleChannelMember channelBlockUser"},
     {kManager, "submitVoteEvent", {{"name", "chat_sn"}}},
+    {kManager, "submitSchedule", {{"schedule_sn", "none"}}},
     {kManager, "sendPost", {{"post_sn", "none"}, {"root_sn", "post_sn"}}},
     {kManager, "getQuizList", {{"bank_id", "unposted_bank"}}},
     {kManager, "setQuizBankList", {{"id", "channel_sn"}}},
@@ -293,6 +294,27 @@ TEST_F(AccessRules, NoCallAddsDataWithoutEnd) {
       int state = 1;
       for (int i = 0; i < kCalls && state == 1; ++i) state = StateOf(owner.Call(call, request));
       EXPECT_LT(measure() - before, kMost) << call;
+    }
+  }
+}
+
+// However often somebody does something, the others are told once.
+TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
+  for (const Rule& rule : kRules) {
+    for (const std::string& call : SplitText(rule.calls, ' ')) {
+      if (call.starts_with("get") || call.starts_with("search")) continue;
+      if (call.starts_with("remove") || call.starts_with("del") || call == "leaveChannel") continue;
+      server.Query("DELETE FROM notification; DELETE FROM published");
+      for (int i = 0; i < 5; ++i) {
+        Fields request = MakeRequest(rule);
+        request.emplace_back("name", std::to_string(i));
+        request.emplace_back("start_time", "2090/1/" + std::to_string(i + 1) + " 0:0:0");
+        owner.Call(call, request);
+      }
+      EXPECT_EQ(server.Query("SELECT uid, text FROM notification "
+                             "GROUP BY uid, type, sender_id HAVING count(*) > 1"),
+                "")
+          << call;
     }
   }
 }

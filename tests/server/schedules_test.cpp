@@ -147,6 +147,15 @@ TEST_F(Schedules, MembersAndTicketHoldersHearOfAnotherTimeAndOnceThatTheClassHas
   EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun));
 }
 
+TEST_F(Schedules, ManyClassesMakeFewNotices) {
+  for (int i = 0; i < 30; ++i) {
+    const std::string later = ValueText(AddSeconds(LocalTimeNow(), 3600));
+    owner.Call("submitSchedule",
+               {{"schedule_sn", Plan()}, {"name", "共讀"}, {"start_time", later}});
+  }
+  EXPECT_EQ(TextsOf(guest.Call("getNotificationList"), "list", "text").size(), 20u);
+}
+
 TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
   const std::string id = Plan();
   EXPECT_EQ(SignUp(guest, id), 1);
