@@ -172,7 +172,11 @@ class AccessRules : public ChannelTest {
   void AddWords() {
     Add("chat_sn", "sendChat", {{"text", "secret-chat"}, {"tag_users", people[kUnpaid].uid}},
         "chat_info/id");
-    Add("post_sn", "sendPost", {{"locked", "1"}, {"content_url", "http://a/secret-attachment"}},
+    Add("post_sn", "sendPost",
+        {{"locked", "1"},
+         {"type", "2"},
+         {"image_url", "http://a/secret-attachment.png"},
+         {"content_url", "http://a/secret-attachment"}},
         "post_info/id");
     ids["target_sn"] = ids["post_sn"];
     Add("topic_sn", "sendTopic", {{"text", "secret-topic"}}, "info/id");
