@@ -6,6 +6,7 @@
 #include "kit/base/date_time.h"
 #include "kit/base/search_text.h"
 #include "kit/base/value_text.h"
+#include "server/names.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -91,6 +92,8 @@ Database::Database(const std::string& path) {
   sqlite3_create_function(connection_, "asker", 0, kind, &asker_, SqlAsker, nullptr, nullptr);
   sqlite3_create_function(connection_, "fold", 1, kind, nullptr, SqlConvert<FoldForSearch>, nullptr,
                           nullptr);
+  sqlite3_create_function(connection_, "appearance", 1, kind, nullptr, SqlConvert<GetAppearance>,
+                          nullptr, nullptr);
   sqlite3_create_function(connection_, "teaser", 1, kind, nullptr, SqlConvert<MakeTeaser>, nullptr,
                           nullptr);
   sqlite3_create_function(connection_, "parse_time", 1, kind, nullptr, SqlParseTime, nullptr,

@@ -8,6 +8,7 @@
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
+#include "server/names.h"
 #include "server/net/relay_server.h"
 #include "server/outbox.h"
 #include "server/passwords.h"

@@ -1,11 +1,7 @@
 #include "server/areas/areas.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
-#include "kit/base/search_text.h"
-#include "kit/base/text_convert.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
@@ -103,35 +99,6 @@ bool IsPlainLine(std::string_view text, size_t max_size) {
   return text.size() <= max_size && std::ranges::none_of(text, [](unsigned char c) {
            return c < ' ' || c == '<' || c == '>';
          });
-}
-
-namespace {
-
-// Whether there is something to see, and nothing else but what emojis are made of.
-bool IsVisible(std::string_view text) {
-  constexpr UChar32 kEmptyBraille = 0x2800, kJoiner = 0x200D, kEmojiSelector = 0xFE0F;
-  constexpr UChar32 kFirstTag = 0xE0020;  // of a flag
-  bool is_visible = false, is_emoji = false;
-  const std::u16string wide = LocalToWide(text);
-  for (size_t i = 0; i < wide.size();) {
-    UChar32 c = 0;
-    U16_NEXT(wide.data(), i, wide.size(), c);
-    if (u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) || c == kEmptyBraille) {
-      const bool is_part = c == kJoiner || c == kEmojiSelector || c >= kFirstTag;
-      if (!is_emoji || !is_part) return false;
-      continue;
-    }
-    is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
-    is_visible |= !u_isUWhiteSpace(c);
-  }
-  return is_visible;
-}
-
-}  // namespace
-
-bool IsName(std::string_view text) {
-  return text.empty() || (IsPlainLine(text, 120) && IsVisible(text) &&
-                          FoldForSearch(text).find("quorli") == std::string::npos);
 }
 
 bool IsAddress(std::string_view text) {

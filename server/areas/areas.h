@@ -45,9 +45,6 @@ void MakeViews(Database& database);
 
 // Whether the text is one line without tags, of at most `max_size` bytes.
 bool IsPlainLine(std::string_view text, size_t max_size);
-// Whether people and channels may be called so. The program's own name would speak for the program,
-// and a name that can't be seen for whoever stands above. An empty one is none.
-bool IsName(std::string_view text);
 // Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
 

@@ -2,6 +2,7 @@
 
 #include "app/backend/records/channel_fields.h"
 #include "server/areas/areas.h"
+#include "server/names.h"
 #include "server/passwords.h"
 
 namespace quorli {
@@ -127,7 +128,7 @@ SELECT m.channel_id, m.uid,
   iif(m.nickname = '', (
     SELECT iif(EXISTS (
       SELECT 1 FROM channel c
-      WHERE c.id = m.channel_id AND c.creator <> m.uid AND fold(c.name) = fold(u.name)
+      WHERE c.id = m.channel_id AND c.creator <> m.uid AND appearance(c.name) = appearance(u.name)
     ), '新成員', u.name) FROM user u WHERE u.uid = m.uid), m.nickname) AS name,
   iif(m.avatar = '' AND (m.nickname = '' OR (m.grant_status = 1 AND NOT m.is_muted)),
     (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
@@ -348,8 +349,8 @@ void PinChannel(Call& call) {
 void SetPersonalInfo(Call& call) {
   const bool is_taken = call.Has(
       "SELECT 1 FROM channel_person WHERE channel_id = :channel_sn AND uid <> asker() "
-      "AND fold(name) = fold(:nickname) UNION ALL SELECT 1 FROM channel "
-      "WHERE id = :channel_sn AND creator <> asker() AND fold(name) = fold(:nickname)");
+      "AND appearance(name) = appearance(:nickname) UNION ALL SELECT 1 FROM channel "
+      "WHERE id = :channel_sn AND creator <> asker() AND appearance(name) = appearance(:nickname)");
   Call::Require(IsName(call.Get("nickname")) && !is_taken, kBadName);
   Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "

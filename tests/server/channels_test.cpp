@@ -63,7 +63,8 @@ TEST_F(Channels, NobodyTakesTheNameOfAnother) {
         client.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", name}}));
   };
   EXPECT_EQ(rename(guest, "小梅"), 10) << "only managers go by another name";
-  for (const char* name : {"Guest ", "ｇｕｅｓｔ"}) EXPECT_EQ(rename(owner, name), 910) << name;
+  for (const char* name : {"Guest ", "ｇｕｅｓｔ", "guеst"})
+    EXPECT_EQ(rename(owner, name), 910) << name;
   EXPECT_EQ(rename(owner, "小梅"), 1);
   EXPECT_EQ(rename(owner, "小梅"), 1);
   for (const char* name : {"QUORLI 客服", "Ｑｕｏｒｌｉ"}) {
@@ -80,10 +81,11 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
     return person_state == 1;
   };
   for (const char* name : {" ", "\u3000", "\u3164", "\u2800", "\u200B", "沛\u200B沛", "沛沛\u200D",
-                           "\uFE0F", "👋\u202E沛"}) {
+                           "\uFE0F", "👋\u202E沛", "Quоrli 客服", "QuorIi", "QUORLl", "Ｑuorli",
+                           "Quorlí", "ℚ𝓊𝟶𝚛𝗅𝗶", "官方QUОRLI"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
-  for (const char* name : {"沛 沛", "❤️", "小梅👩🏽‍💻", "José"})
+  for (const char* name : {"沛 沛", "❤️", "小梅👩🏽‍💻", "José", "Liquor Island"})
     EXPECT_TRUE(takes(name)) << name;
 }
 

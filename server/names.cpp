@@ -1,0 +1,62 @@
+#include "server/names.h"
+
+#include <unicode/uchar.h>
+#include <unicode/uspoof.h>
+
+#include <algorithm>
+
+#include "kit/base/search_text.h"
+#include "kit/base/text_convert.h"
+#include "server/areas/areas.h"
+
+namespace quorli {
+namespace {
+
+// Whether there is something to see, and nothing else but what emojis are made of.
+bool IsVisible(std::string_view text) {
+  constexpr UChar32 kEmptyBraille = 0x2800, kJoiner = 0x200D, kEmojiSelector = 0xFE0F;
+  constexpr UChar32 kFirstTag = 0xE0020;  // of a flag
+  bool is_visible = false, is_emoji = false;
+  const std::u16string wide = LocalToWide(text);
+  for (size_t i = 0; i < wide.size();) {
+    UChar32 c = 0;
+    U16_NEXT(wide.data(), i, wide.size(), c);
+    if (u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) || c == kEmptyBraille) {
+      const bool is_part = c == kJoiner || c == kEmojiSelector || c >= kFirstTag;
+      if (!is_emoji || !is_part) return false;
+      continue;
+    }
+    is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
+    is_visible |= !u_isUWhiteSpace(c);
+  }
+  return is_visible;
+}
+
+// Each character as the one that it could be taken for.
+std::u16string ReplaceLookalikes(const std::u16string& text) {
+  UErrorCode status = U_ZERO_ERROR;
+  static const USpoofChecker* const checker = uspoof_open(&status);
+  std::u16string skeleton(text.size() * 20, u'\0');  // the longest one takes 18 places
+  skeleton.resize(uspoof_getSkeleton(checker, 0, text.data(), static_cast<int32_t>(text.size()),
+                                     skeleton.data(), static_cast<int32_t>(skeleton.size()),
+                                     &status));
+  return skeleton;
+}
+
+}  // namespace
+
+bool IsName(std::string_view text) {
+  static const std::string program = GetAppearance("Quorli");
+  return text.empty() || (IsPlainLine(text, 120) && IsVisible(text) &&
+                          GetAppearance(text).find(program) == std::string::npos);
+}
+
+std::string GetAppearance(std::string_view name) {
+  std::u16string seen = ReplaceLookalikes(LocalToWide(FoldForSearch(name)));
+  std::erase_if(seen, [](char16_t c) { return c >= 0x300 && c < 0x370; });  // accents
+  std::string appearance = LowerAscii(WideToLocal(seen));
+  std::ranges::replace(appearance, 'l', 'i');  // a capital i is both
+  return appearance;
+}
+
+}  // namespace quorli
