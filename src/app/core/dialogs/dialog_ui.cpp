@@ -50,6 +50,7 @@ void DialogUI::FitLongText() {
   const int height =
       std::min(viewer.content_height(), std::max(room, viewer.LinesHeight(kFewestLines)));
   GrowPanel(viewer, height - viewer.height(), 1);
+  viewer.SetFocusable(height < viewer.content_height());  // so that the keys scroll it
 }
 
 bool DialogUI::OnEvent(const UIEvent& event) {

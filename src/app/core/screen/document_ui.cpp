@@ -18,35 +18,7 @@ void DocumentUI::BindControls(ContextObjects& context) {
 
 void DocumentUI::FocusButton(ContextObjects& context, std::string_view name) {
   context.focus = project().FindObject(name);
-  context.focus->control().on_key_down = [this](KeyCode key) { return ScrollWithKey(key); };
-}
-
-bool DocumentUI::ScrollWithKey(KeyCode key) {
-  const int page = viewer_->height() * 9 / 10;
-  const int line = viewer_->height() / 10;
-  KW_Scrollbar& bar = viewer_->scrollbar();
-  switch (key) {
-    case KeyCode::kUp:
-      bar.SetValue(bar.value() - line);
-      return true;
-    case KeyCode::kDown:
-      bar.SetValue(bar.value() + line);
-      return true;
-    case KeyCode::kPageUp:
-      bar.SetValue(bar.value() - page);
-      return true;
-    case KeyCode::kPageDown:
-      bar.SetValue(bar.value() + page);
-      return true;
-    case KeyCode::kHome:
-      bar.SetValue(bar.min());
-      return true;
-    case KeyCode::kEnd:
-      bar.SetValue(bar.max());
-      return true;
-    default:
-      return false;
-  }
+  context.focus->control().on_key_down = [this](KeyCode key) { return viewer_->OnKeyDown(key); };
 }
 
 void DocumentUI::SetTitle(std::string_view title) { title_->SetCaption(title); }

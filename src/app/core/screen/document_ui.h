@@ -24,8 +24,6 @@ class DocumentUI : public CustomUI {
   void FocusButton(ContextObjects& context, std::string_view name);
 
  private:
-  bool ScrollWithKey(KeyCode key);
-
   KW_Label* title_ = nullptr;
   KW_HTMLViewer* viewer_ = nullptr;
 };

@@ -160,6 +160,30 @@ bool KW_HTMLViewer::OnMouseWheel(int steps) {
          KW_BitPanel::OnMouseWheel(steps);
 }
 
+bool KW_HTMLViewer::OnKeyDown(KeyCode key) {
+  KW_Scrollbar& bar = scrollbar();
+  const auto scroll_to = [&bar](int value) {
+    bar.SetValue(value);
+    return true;
+  };
+  switch (key) {
+    case KeyCode::kUp:
+      return scroll_to(bar.value() - height() / 10);
+    case KeyCode::kDown:
+      return scroll_to(bar.value() + height() / 10);
+    case KeyCode::kPageUp:
+      return scroll_to(bar.value() - height() * 9 / 10);
+    case KeyCode::kPageDown:
+      return scroll_to(bar.value() + height() * 9 / 10);
+    case KeyCode::kHome:
+      return scroll_to(bar.min());
+    case KeyCode::kEnd:
+      return scroll_to(bar.max());
+    default:
+      return KW_BitPanel::OnKeyDown(key);
+  }
+}
+
 void KW_HTMLViewer::OnMouseLeave() {
   KW_BitPanel::OnMouseLeave();
   SetHovered(nullptr);

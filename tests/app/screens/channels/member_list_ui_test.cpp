@@ -1,6 +1,7 @@
 #include "app/screens/channels/members/member_list_ui.h"
 
 #include "app/core/overlays/notice_ui.h"
+#include "kit/ui/html/html_viewer.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/support/sight.h"
 #include "texts/chat.h"
@@ -132,6 +133,9 @@ TEST_F(MemberListTest, ALongAnswerLeavesTitleAndButtonsInTheWindow) {
            card.project().Find("NoButton")->bottom() < stage_.manager().GetScreenSize().height;
   };
   EXPECT_TRUE(is_in_window());
+  auto& text = *card.project().Find<KW_HTMLViewer>("AnswerHTML");
+  Do("key=end");
+  EXPECT_GT(text.scrollbar().value(), 0);
   Click("NoButton");
   EXPECT_TRUE(is_in_window()) << "while a reason is asked for";
 }
