@@ -68,8 +68,11 @@ WebKitWebContext* Restrict(WebKitWebContext* context) {
 
 WebKitWebContext* MakeKeptContext() {
   const std::string folder = GetWritablePath() + "/web";
+  // Of the disk: a page can have many sites write.
+  constexpr double kShareOfSite = 0.0002, kShareOfAll = 0.001;
   WebKitWebsiteDataManager* const data = webkit_website_data_manager_new(
-      "base-data-directory", folder.c_str(), "base-cache-directory", folder.c_str(), nullptr);
+      "base-data-directory", folder.c_str(), "base-cache-directory", folder.c_str(),
+      "origin-storage-ratio", kShareOfSite, "total-storage-ratio", kShareOfAll, nullptr);
   WebKitWebContext* const context = webkit_web_context_new_with_website_data_manager(data);
   g_object_unref(data);
   webkit_cookie_manager_set_persistent_storage(webkit_web_context_get_cookie_manager(context),
@@ -203,6 +206,19 @@ gboolean OnTooltip(GtkWidget* view, int, int, gboolean, GtkTooltip*, gpointer) {
   return FALSE;
 }
 
+// Nor may what a page suggests for a field, or says of what is written there.
+void ForbidBubbles(WebKitWebView* view) {
+  WebKitFeatureList* const features = webkit_settings_get_all_features();
+  for (gsize i = 0; i < webkit_feature_list_get_length(features); ++i) {
+    WebKitFeature* const feature = webkit_feature_list_get(features, i);
+    const std::string name = webkit_feature_get_identifier(feature);
+    if (name == "DataListElement" || name == "InteractiveFormValidation") {
+      webkit_settings_set_feature_enabled(webkit_web_view_get_settings(view), feature, FALSE);
+    }
+  }
+  webkit_feature_list_unref(features);
+}
+
 void KeepPointer(WebKitWebView* view) {
   WebKitUserStyleSheet* const style = webkit_user_style_sheet_new(
       "* { cursor: auto !important }", WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
@@ -245,6 +261,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);
   g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
   KeepPointer(view_);
+  ForbidBubbles(view_);
   g_signal_connect(view_, "load-failed", G_CALLBACK(OnFailure), this);
   g_signal_connect(view_, "load-failed-with-tls-errors", G_CALLBACK(OnUntrusted), this);
   g_signal_connect(view_, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);

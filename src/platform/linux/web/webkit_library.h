@@ -18,6 +18,10 @@
   DO(webkit_download_cancel)                                      \
   DO(webkit_download_get_request)                                 \
   DO(webkit_download_get_web_view)                                \
+  DO(webkit_feature_get_identifier)                               \
+  DO(webkit_feature_list_get)                                     \
+  DO(webkit_feature_list_get_length)                              \
+  DO(webkit_feature_list_unref)                                   \
   DO(webkit_javascript_result_get_js_value)                       \
   DO(webkit_navigation_action_get_request)                        \
   DO(webkit_navigation_action_is_user_gesture)                    \
@@ -41,6 +45,8 @@
   DO(webkit_response_policy_decision_is_mime_type_supported)      \
   DO(webkit_script_dialog_confirm_set_confirmed)                  \
   DO(webkit_script_dialog_get_dialog_type)                        \
+  DO(webkit_settings_get_all_features)                            \
+  DO(webkit_settings_set_feature_enabled)                         \
   DO(webkit_uri_request_get_uri)                                  \
   DO(webkit_uri_response_get_suggested_filename)                  \
   DO(webkit_uri_response_get_uri)                                 \
@@ -58,6 +64,7 @@
   DO(webkit_web_context_set_sandbox_enabled)                      \
   DO(webkit_web_view_can_go_back)                                 \
   DO(webkit_web_view_get_context)                                 \
+  DO(webkit_web_view_get_settings)                                \
   DO(webkit_web_view_get_title)                                   \
   DO(webkit_web_view_get_type)                                    \
   DO(webkit_web_view_get_uri)                                     \

@@ -250,6 +250,30 @@ TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   }));
 }
 
+// They would be listed in a window of their own, over the program's bar.
+TEST_F(WebViewDialogTest, APageSuggestsNothing) {
+  site_.Add("/page",
+            "<input list=words style='position:fixed;inset:0' oninput='fetch(`/typed`)'>"
+            "<datalist id=words><option>a1<option>a2</datalist>"
+            "<script>onclick = () => fetch('/clicked')</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/clicked") > 0; }));
+  EXPECT_EQ(std::system("xdotool type a"), 0);
+  EXPECT_TRUE(WaitForVisit("/typed"));
+  int frames = 0;
+  session_.WaitUntil([&] {
+    GList* const windows = gtk_window_list_toplevels();
+    const auto is_popup = +[](gconstpointer window, gconstpointer) -> int {
+      GtkWidget* const widget = GTK_WIDGET(const_cast<gpointer>(window));
+      const bool is_one = gtk_window_get_window_type(GTK_WINDOW(widget)) == GTK_WINDOW_POPUP;
+      return is_one && gtk_widget_get_visible(widget) ? 0 : 1;
+    };
+    EXPECT_EQ(g_list_find_custom(windows, nullptr, is_popup), nullptr);
+    g_list_free(windows);
+    return ++frames == 60;
+  });
+}
+
 // Its user would be asked for a password by the system, in the page's words.
 TEST_F(WebViewDialogTest, NoPageAsksForPasswordsOutsideOfItself) {
   site_.server().Get("/page", [](const httplib::Request&, httplib::Response& response) {
