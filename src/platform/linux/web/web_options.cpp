@@ -64,8 +64,9 @@ gboolean ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*, Gdk
     gtk_widget_destroy(popover);
   };
   g_signal_connect(popover, "closed", G_CALLBACK(on_closed), menu);
-  g_signal_connect_object(menu, "close", G_CALLBACK(gtk_popover_popdown), popover,
-                          G_CONNECT_SWAPPED);
+  // The address of a GTK function would have to be known before the library is loaded.
+  const auto close = +[](gpointer popover) { gtk_popover_popdown(GTK_POPOVER(popover)); };
+  g_signal_connect_object(menu, "close", G_CALLBACK(close), popover, G_CONNECT_SWAPPED);
   gtk_popover_popup(GTK_POPOVER(popover));
   return TRUE;
 }
