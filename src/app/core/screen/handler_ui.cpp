@@ -40,16 +40,12 @@ void HandlerUI::PickFiles(PickOptions options,
 }
 
 void HandlerUI::PastePicture(std::function<void(const std::string& file)> handler) {
-  const auto take = DuringVisit([handler = std::move(handler)](const PastedPicture& picture) {
-    if (!picture.file.empty()) return handler(picture.file);
-    const int32_t reason = picture.is_unreadable ? Text::PhotoUnreadable : Text::PictureWasKept;
-    GetUIManager()->PostEvent(UIEventId::kNoticeRequested, 0, GetText(reason));
-  });
-  GetUIManager()->PostEvent(UIEventId::kBusyChanged, 1);
-  GetClipboard()->GetBitmap([take](const PastedPicture& picture) {
-    GetUIManager()->PostEvent(UIEventId::kBusyChanged, 0);
-    take(picture);
-  });
+  GetClipboard()->GetBitmap(
+      DuringVisit([handler = std::move(handler)](const PastedPicture& picture) {
+        if (!picture.file.empty()) return handler(picture.file);
+        const int32_t reason = picture.is_unreadable ? Text::PhotoUnreadable : Text::PictureWasKept;
+        GetUIManager()->PostEvent(UIEventId::kNoticeRequested, 0, GetText(reason));
+      }));
 }
 
 void HandlerUI::Confirm(ScreenText question, std::function<void()> on_yes,

@@ -20,13 +20,9 @@
 namespace quorli {
 namespace {
 
-// Another program's answer. It may come after we have given up waiting.
-struct Reply {
-  bool has_come = false;
-  std::optional<std::string> content;
-};
-using ReplyPtr = std::shared_ptr<Reply>;
+using ReplyPtr = std::shared_ptr<ClipboardReply>;
 
+constexpr gint64 kReplyMicroseconds = 2'000'000;
 constexpr guint kPictureMilliseconds = 20'000;
 
 // The best first.
@@ -42,13 +38,19 @@ void Finish(gpointer pointer, std::optional<std::string> content) {
 }
 
 // GTK calls back exactly once, with the pointer that `ask` has been given.
-std::optional<std::string> WaitForReply(const std::function<void(gpointer)>& ask) {
-  const auto reply = std::make_shared<Reply>();
+ReplyPtr Ask(const std::function<void(gpointer)>& ask) {
+  const auto reply = std::make_shared<ClipboardReply>();
+  reply->asked_at = g_get_monotonic_time();
   ask(new ReplyPtr(reply));
-  if (!GtkHost::WaitUntil([&] { return reply->has_come; })) {
-    DebugLog("The program that keeps the clipboard doesn't answer");
-  }
-  return std::move(reply->content);
+  return reply;
+}
+
+std::optional<std::string> WaitFor(const ClipboardReply& reply) {
+  GtkHost::WaitUntil([&] {
+    return reply.has_come || g_get_monotonic_time() - reply.asked_at >= kReplyMicroseconds;
+  });
+  if (!reply.has_come) DebugLog("The program that keeps the clipboard doesn't answer");
+  return reply.content;
 }
 
 void OnText(GtkClipboard*, const char* text, gpointer reply) {
@@ -64,13 +66,6 @@ void OnContentTypes(GtkClipboard*, GdkAtom* types, int count, gpointer reply) {
     g_free(name);
   }
   Finish(reply, std::move(list));
-}
-
-std::string GetContentTypes() {
-  return WaitForReply([](gpointer reply) {
-           gtk_clipboard_request_targets(GetGtkClipboard(), OnContentTypes, reply);
-         })
-      .value_or("");
 }
 
 // Null when there is no picture, or a text beside it.
@@ -118,21 +113,38 @@ void OnPicture(GtkClipboard*, GtkSelectionData* data, gpointer pointer) {
   });
 }
 
-bool IsOurs() { return gdk_selection_owner_get(GDK_SELECTION_CLIPBOARD) != nullptr; }
-
 }  // namespace
 
 ClipboardImp::~ClipboardImp() {
-  if (GtkHost::IsRunning()) gtk_clipboard_store(GetGtkClipboard());
+  if (!types_) return;
+  g_signal_handlers_disconnect_by_data(GetGtkClipboard(), this);
+  gtk_clipboard_store(GetGtkClipboard());
 }
 
+bool ClipboardImp::Start() {
+  if (!GtkHost::Init()) return false;
+  if (types_) return true;
+  const auto on_copied = +[](GtkClipboard*, GdkEvent*, ClipboardImp* self) { self->AskForTypes(); };
+  g_signal_connect(GetGtkClipboard(), "owner-change", G_CALLBACK(on_copied), this);
+  AskForTypes();
+  return true;
+}
+
+void ClipboardImp::AskForTypes() {
+  types_ = Ask([](gpointer reply) {
+    gtk_clipboard_request_targets(GetGtkClipboard(), OnContentTypes, reply);
+  });
+}
+
+std::string ClipboardImp::GetTypes() const { return WaitFor(*ReplyPtr(types_)).value_or(""); }
+
 std::optional<std::string> ClipboardImp::GetText() {
-  if (GtkHost::Init()) {
+  if (Start()) {
     // Some programs hand over their picture to whoever asks for a text.
-    const std::string types = GetContentTypes();
+    const std::string types = GetTypes();
     if (types.empty() || FindPictureType(types)) return std::nullopt;
-    return WaitForReply(
-        [](gpointer reply) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, reply); });
+    return WaitFor(
+        *Ask([](gpointer reply) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, reply); }));
   }
   if (!SDL_HasClipboardText()) return std::nullopt;
   char* const text = SDL_GetClipboardText();
@@ -142,14 +154,13 @@ std::optional<std::string> ClipboardImp::GetText() {
 }
 
 bool ClipboardImp::SetText(const std::string& text) {
-  if (!GtkHost::Init()) return SDL_SetClipboardText(text.c_str()) == 0;
+  if (!Start()) return SDL_SetClipboardText(text.c_str()) == 0;
   gtk_clipboard_set_text(GetGtkClipboard(), text.data(), static_cast<int>(text.size()));
-  gtk_clipboard_set_can_store(GetGtkClipboard(), nullptr, 0);
-  return IsOurs();
+  return OfferOurs();
 }
 
 bool ClipboardImp::HasBitmap() {
-  picture_type_ = GtkHost::Init() ? FindPictureType(GetContentTypes()) : nullptr;
+  picture_type_ = Start() ? FindPictureType(GetTypes()) : nullptr;
   return picture_type_;
 }
 
@@ -170,7 +181,7 @@ void ClipboardImp::GetBitmap(std::function<void(const PastedPicture& picture)> o
 }
 
 bool ClipboardImp::SetBitmap(const std::string& image_file) {
-  if (!GtkHost::Init()) return false;
+  if (!Start()) return false;
   std::optional<PixelBuffer> pixels = LoadImageFile(image_file);
   if (!pixels) return false;
   MirrorPixels(*pixels, false, true);  // GTK begins at the top
@@ -179,10 +190,16 @@ bool ClipboardImp::SetBitmap(const std::string& image_file) {
       gdk_pixbuf_new_from_bytes(bytes, GDK_COLORSPACE_RGB, pixels->HasAlpha(), 8, pixels->width,
                                 pixels->height, static_cast<int>(pixels->RowSize()));
   gtk_clipboard_set_image(GetGtkClipboard(), picture);
-  gtk_clipboard_set_can_store(GetGtkClipboard(), nullptr, 0);
   g_object_unref(picture);
   g_bytes_unref(bytes);
-  return IsOurs();
+  return OfferOurs();
+}
+
+// Returns whether the clipboard is ours now.
+bool ClipboardImp::OfferOurs() {
+  gtk_clipboard_set_can_store(GetGtkClipboard(), nullptr, 0);
+  AskForTypes();
+  return gdk_selection_owner_get(GDK_SELECTION_CLIPBOARD) != nullptr;
 }
 
 }  // namespace quorli

@@ -1,8 +1,20 @@
 #pragma once
 
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
 #include "kit/base/clipboard.h"
 
 namespace quorli {
+
+// Another program's answer. It may come after we have given up waiting.
+struct ClipboardReply {
+  int64_t asked_at = 0;
+  bool has_come = false;
+  std::optional<std::string> content;
+};
 
 // The desktop's clipboard, by GTK, which starts with the first copy or paste. SDL stays out of it:
 // two owners in one process would wait for each other. Only without an X display SDL keeps the
@@ -24,6 +36,15 @@ class ClipboardImp final : public Clipboard {
   bool SetBitmap(const std::string& image_file) override;
 
  private:
+  // False without an X display.
+  bool Start();
+  void AskForTypes();
+  std::string GetTypes() const;
+  bool OfferOurs();
+
+  // The content types of what was copied. They are asked for at once, and not only when it is
+  // pasted: a program that is busy by then isn't waited for.
+  std::shared_ptr<ClipboardReply> types_;
   const PictureType* picture_type_ = nullptr;  // that HasBitmap has found
 };
 

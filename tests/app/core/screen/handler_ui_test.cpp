@@ -1,9 +1,11 @@
 #include "app/core/screen/handler_ui.h"
 
 #include "app/backend/calls/people_calls.h"
+#include "app/core/overlays/loading_ui.h"
 #include "kit/base/debug_log.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
+#include "tests/support/memory_clipboard.h"
 
 namespace quorli {
 namespace {
@@ -93,6 +95,27 @@ TEST_F(HandlerTest, AGuardedAlbumIsAskedForBeforeItOpens) {
   pick();
   EXPECT_THAT(heard_, ElementsAre(true));
   RemoveServices();
+}
+
+TEST_F(HandlerTest, APictureThatIsStillComingHoldsNobodyUp) {
+  struct SlowClipboard : MemoryClipboard {
+    void GetBitmap(std::function<void(const PastedPicture&)> on_picture) override {
+      hand_over = std::move(on_picture);
+    }
+    std::function<void(const PastedPicture&)> hand_over;
+  };
+  stage_.manager().Create<LoadingUI>().Open(/*activate=*/false);
+  TestPage& form = Open<TestPage>("gallery_form.xml");
+  form.project().Find("NoticeSwitch")->on_click = [this] { heard_.push_back(true); };
+  SetClipboard(std::make_unique<SlowClipboard>());
+  std::string pasted;
+  form.PastePicture([&](const std::string& file) { pasted = file; });
+  Settle();
+  Do("click=NoticeSwitch");
+  EXPECT_THAT(heard_, ElementsAre(true));
+  static_cast<SlowClipboard*>(GetClipboard())->hand_over({.file = "picture.png"});
+  EXPECT_EQ(pasted, "picture.png");
+  SetClipboard(nullptr);
 }
 
 TEST_F(HandlerTest, AMistypedControlFailsTheScreen) {

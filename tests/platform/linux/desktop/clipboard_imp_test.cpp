@@ -101,6 +101,7 @@ TEST_F(ClipboardTest, GoesOnWhileAPictureIsHandedOver) {
   }
   EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
   kill(other, SIGSTOP);
+  EXPECT_TRUE(clipboard_.HasBitmap()) << "it has said so before";
   std::optional<std::string> pasted;
   clipboard_.GetBitmap([&](const auto& picture) { pasted = picture.file; });
   EXPECT_FALSE(pasted) << "the program would stand still";
