@@ -83,7 +83,7 @@ CallHandle joinChat(GameCenter& store, const Channel& channel, SessionType type,
                     const std::string& peer_uid) {
   constexpr int kAlreadyThere = 5;
   const std::string peer = type == SessionType::kOwnerRoom ? peer_uid : "";
-  return store.Ask({"joinChat", kMember | kAnyState | kOnce, kJoinChatAnswered},
+  return store.Ask({"joinChat", kMember | kAnyState | kChange, kJoinChatAnswered},
                    {{"channel_sn", channel.id}, {"type", type}, ApiParam::IfAny("peer_uid", peer)},
                    [&store](Answer& answer) {
                      const DocNode* node = answer.node.Find("session");

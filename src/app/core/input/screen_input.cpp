@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "app/core/overlays/clipboard_menu_ui.h"
-#include "app/core/overlays/loading_ui.h"
 #include "app/core/screen/find_screen.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/screen/ui_manager.h"
@@ -152,7 +151,7 @@ void ScreenInput::KeyDown(KeyCode key, bool again) {
   auto* const menu = FindShown<ClipboardMenuUI>(manager_);
   if (menu && menu->UseKey(key)) return;
   CloseMenu();
-  if (presses && FindShown<LoadingUI>(manager_)) return;
+  if (presses && manager_.IsAnyLeaving()) return;
   KW_Desktop& desktop = manager_.desktop();
   if (key == KeyCode::kControl) is_control_down_ = true;
   if (key == KeyCode{'V'} && is_control_down_ && !GetField()) {
@@ -182,10 +181,6 @@ void ScreenInput::Text(std::string_view text) {
   KW_Desktop& desktop = manager_.desktop();
   // The space bar presses the button with the focus.
   if (text == " " && desktop.focus() && desktop.focus()->pressed()) return;
-  for (UI* screen : manager_.screens()) {
-    auto* const leaving = dynamic_cast<CustomUI*>(screen);
-    if (!GetField() && leaving && leaving->KeepForNext(text)) return;
-  }
   manager_.Type(text);
   entered_field_ = GetField();
 }

@@ -19,6 +19,8 @@ class LoadingUI : public CustomUI {
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
   void Update(float seconds) override;
+  // The answer may bring another screen.
+  bool IsLeaving() const override { return true; }
   bool OnEvent(const UIEvent& event) override;
 
  private:

@@ -266,6 +266,7 @@ void CustomUI::Slide(SlideDirection direction, float speed) {
   if (ComesIn(direction)) {
     slide_.Start(outside, place);
   } else {
+    if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
     slide_.SlideTo(outside);
   }
 }
@@ -319,9 +320,9 @@ void CustomUI::Leave(Departure departure, SlideDirection direction) {
   slide_.SetHideOnFinish(false);
 }
 
-bool CustomUI::KeepForNext(std::string_view text) {
-  if (departure_) departure_->typed += text;
-  return departure_.has_value();
+// A page that slides to the next one, or a dialog that closes.
+bool CustomUI::IsLeaving() const {
+  return departure_ || (IsModal() && (slide_.IsHiding() || fade_.IsHiding()));
 }
 
 void CustomUI::FinishLeaving() {
@@ -336,7 +337,6 @@ void CustomUI::FinishLeaving() {
     } else if (departure.is_back) {
       MainFrameUI::ShowSelectedPage();
     }
-    if (!departure.typed.empty()) manager().Type(departure.typed);
   };
   if (departure.is_back || !departure.next) return HideAndReturn(show_next);
   HideBehind(static_cast<CustomUI&>(*departure.next.get()));
@@ -358,7 +358,6 @@ void CustomUI::TakeInput(bool takes_input) {
     object->control().SetPickable(false);
     blocked_controls_.push_back(&object->control());
   }
-  if (ContainsControl(manager().desktop().focus())) manager().desktop().SetFocus(nullptr);
 }
 
 // The keys go on where they were, but nobody types into a field that they have left.

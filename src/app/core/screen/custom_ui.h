@@ -108,9 +108,6 @@ class CustomUI : public HandlerUI {
   // Back to the parent screen, or else to the main frame's page. The parent hears the result.
   void SlideBack();
   void SlideBack(DialogResult result);
-  // What is typed while this screen slides out is meant for the one that comes. Returns false when
-  // it doesn't.
-  bool KeepForNext(std::string_view text);
   // Where back leads; unless it is set, to the screen that this one is a child of.
   CustomUI* GetParentScreen() const;
   void SetParentScreen(CustomUI* screen) { parent_screen_ = screen; }
@@ -169,6 +166,7 @@ class CustomUI : public HandlerUI {
   void BindControls(ContextObjects& context) override;
   void Update(float seconds) override;
   void OnActivate(bool active) override;
+  bool IsLeaving() const override;
   bool DispatchEvent(const UIEvent& event) final;
   bool OnEvent(const UIEvent& event) override;
   void OnResize(int width, int height) override;
@@ -188,7 +186,6 @@ class CustomUI : public HandlerUI {
   struct Departure {
     UIRef next;
     bool is_back = false;
-    std::string typed = {};  // meanwhile
   };
 
   [[noreturn]] void FailForMissing(std::string_view control) const;

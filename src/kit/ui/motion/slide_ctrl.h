@@ -26,6 +26,7 @@ class UI_SlideCtrl {
   // The whole way of the last slide.
   Point GetDistance() const { return to_ - from_; }
   bool IsRunning() const { return running_; }
+  bool IsHiding() const { return running_ && hide_on_finish_; }
   // Goes to the end at once.
   void Finish();
   // From 0 to 1.

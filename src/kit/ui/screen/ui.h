@@ -84,6 +84,8 @@ class UI {
   bool IsVisible() const { return visible_; }
   void SetActive(bool active);
   bool IsActive() const;
+  // Whether the screen is on its way out, and another comes next.
+  virtual bool IsLeaving() const { return false; }
   // Shown as a dialog, in front of all others: it has all input until it hides, and the parent
   // hears the result then.
   void ShowModal();

@@ -105,13 +105,28 @@ void UIManager::DoubleClick(MouseButton button, int x, int y) {
 }
 
 void UIManager::StartTyping() {
-  const bool is_writing = dynamic_cast<KW_EditBase*>(desktop_.focus());
-  if (!is_writing) SendEvent({.id = UIEventId::kTypingStarted});
+  const bool has_field = dynamic_cast<KW_EditBase*>(desktop_.focus());
+  if (!has_field) SendEvent({.id = UIEventId::kTypingStarted});
 }
 
 void UIManager::Type(std::string_view text) {
+  const bool goes_on = typed_.empty() && IsWriting();
+  typed_ += text;
+  if (goes_on || (is_settled_ && !IsAnyLeaving())) DeliverText();
+}
+
+void UIManager::DeliverText() {
+  if (typed_.empty()) return;
   StartTyping();
-  desktop_.Char(text);
+  desktop_.Char(std::exchange(typed_, {}));
+}
+
+// Whether a field has the focus that doesn't leave.
+bool UIManager::IsWriting() const {
+  const auto* const field = dynamic_cast<const KW_EditBase*>(desktop_.focus());
+  const UI* screen = FindUIByControl(field);
+  while (screen && !screen->IsLeaving()) screen = screen->parent();
+  return field && !screen;
 }
 
 // --- Frame ---
@@ -125,10 +140,14 @@ void UIManager::Update(float seconds) {
   // A screen that an event opens has its first update in the next frame.
   const std::vector<UI*> screens = screens_;
   for (const UIEvent& event : events) SendEvent(event);
+  is_settled_ = !IsAnyLeaving();
   for (UI* screen : screens) {
     if (!screen->IsVisible()) continue;
     screen->Update(std::exchange(screen->just_shown_, false) ? 0 : seconds);
   }
+  // A screen that has just come knows only after its first update what it was opened with.
+  is_settled_ = is_settled_ && !IsAnyLeaving();
+  if (is_settled_) DeliverText();
   DeleteClosedScreens();
 }
 
@@ -220,6 +239,11 @@ void UIManager::RemoveDialog(UI& screen) {
 bool UIManager::IsInFront(const UI& screen) const {
   return dialogs_.empty() || screen.TestFlag(UI::kOverlay) ||
          screen.BelongsTo(*dialogs_.back().screen);
+}
+
+bool UIManager::IsAnyLeaving() const {
+  return std::ranges::any_of(
+      screens_, [](const UI* screen) { return screen->IsVisible() && screen->IsLeaving(); });
 }
 
 void UIManager::OnVisibilityChanged(UI& screen, bool shown) {

@@ -55,6 +55,7 @@ class UIManager {
 
   // A screen that is there to write in may give its field the focus first.
   void StartTyping();
+  // What is typed while a screen leaves is kept for the one that comes.
   void Type(std::string_view text);
 
   // Delivers events, updates the visible screens, deletes those that were closed.
@@ -70,6 +71,7 @@ class UIManager {
   // The dialog in front has all input: that screen, what belongs to it, and the overlays. Without
   // a dialog, all screens take some.
   bool IsInFront(const UI& screen) const;
+  bool IsAnyLeaving() const;
   UI* FindUI(std::string_view name) const;
   UI* FindUIByControl(const KW_Control* control) const;
 
@@ -97,6 +99,8 @@ class UIManager {
 
   void Adopt(std::unique_ptr<UI> screen);
   bool OfferEvent(const UIEvent& event);
+  bool IsWriting() const;
+  void DeliverText();
   void DeleteClosedScreens();
 
   // What screens tell of themselves.
@@ -126,6 +130,8 @@ class UIManager {
   std::vector<std::unique_ptr<UIGroup>> groups_;
   std::map<std::string, std::function<UI&()>, std::less<>> classes_;
   bool handled_ = false;
+  std::string typed_;       // and not delivered yet
+  bool is_settled_ = true;  // no screen was leaving during the last frame
   CS_Lock queue_lock_;
   std::vector<UIEvent> queue_;
 };

@@ -1,5 +1,7 @@
 #include "app/core/screen/custom_ui.h"
 
+#include "app/core/list/option_list_ui.h"
+#include "app/core/overlays/loading_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/rich_edit.h"
@@ -15,8 +17,9 @@ using testing::IsEmpty;
 class CustomUITest : public StageFixture {
  protected:
   // A screen below that one, not shown yet.
-  TestPage& AddChild(UI& parent, const std::string& name) {
-    auto& child = stage_.manager().Create<TestPage>("gallery_parts.xml", name);
+  TestPage& AddChild(UI& parent, const std::string& name,
+                     const std::string& layout = "gallery_parts.xml") {
+    auto& child = stage_.manager().Create<TestPage>(layout, name);
     EXPECT_TRUE(child.Open(/*activate=*/false));
     parent.AddChild(child);
     return child;
@@ -86,17 +89,61 @@ TEST_F(CustomUITest, TheKeysGoOnWhereTheyWereWhenTheUserComesBack) {
   }
 }
 
-TEST_F(CustomUITest, KeepsWhatIsTypedForThePageThatSlidesIn) {
-  TestPage& page = Open<TestPage>();
-  TestPage& next = Open<TestPage>("gallery_form.xml", "next");
+// Nobody waits with typing until a page has come.
+TEST_F(CustomUITest, KeepsWhatIsTypedForThePageThatComes) {
+  LoadingUI& loading = stage_.manager().Create<LoadingUI>();
+  loading.Open(/*activate=*/false);
+  TestPage& page = Open<TestPage>("gallery_form.xml");
+  auto& draft = *page.project().Find<KW_EditBase>("NameEdit");
+  TestPage& next = AddChild(page, "next", "gallery_form.xml");
   auto& field = *next.project().Find<KW_EditBase>("NameEdit");
-  field.SetText("");
   next.Handle(UIEventId::kTypingStarted, [&](const UIEvent&) { return field.SetFocus(), true; });
-  next.SetVisible(false);
-  page.SetActive(true);
-  page.SlideOutTo(next);
-  for (const char* action : {"type=早", "wait=0.05", "type=安", "wait=1", "type=！"}) Do(action);
-  EXPECT_EQ(field.text(), "早安！");
+  auto& list = page.manager().Create<OptionListUI>();
+  ASSERT_TRUE(list.Open(/*activate=*/false));
+  page.AddChild(list);
+  list.AddOption("next");
+
+  const auto open = [&] { page.SlideOutTo(next); };
+  const auto set_busy = [&](bool busy) { page.manager().PostEvent(UIEventId::kBusyChanged, busy); };
+  const struct {
+    const char* way;
+    std::function<void()> begin;
+    const char* choice;  // clicked then
+    bool asks_server;
+  } cases[] = {
+      {"at once", open, nullptr, false},
+      {"from a menu", [&] { page.ShowMenu({{"next", open}}); }, "next", false},
+      {"from a menu, by a call", [&] { page.ShowMenu({{"next", [&] { set_busy(true); }}}); },
+       "next", true},
+      {"from a list with a search", [&] { page.ShowDialog(list, open); }, "next", false},
+      {"from a question", [&] { page.Confirm("?", open); }, "YesButton", false},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.way);
+    draft.SetText("");
+    field.SetText("");
+    draft.SetFocus();
+    test.begin();
+    if (test.choice) {
+      stage_.Wait(0.5f);
+      Do("click=" + std::string(test.choice));
+    }
+    for (int i = 0; i < 20; ++i) {
+      Do(i % 4 == 1 ? "key=space" : "type=" + std::string(1, static_cast<char>('a' + i)));
+      stage_.Wait(0.05f);
+    }
+    if (test.asks_server) {
+      open();
+      set_busy(false);
+    }
+    stage_.Wait(1);
+    EXPECT_EQ(field.text(), "a cde ghi klm opq st");
+    EXPECT_EQ(draft.text(), "");
+    EXPECT_TRUE(next.HasUnsavedInput());
+    next.SetVisible(false);
+    page.SetActive(true);
+    stage_.Wait(0.1f);
+  }
 }
 
 TEST_F(CustomUITest, LeadsBackEvenWhenTheNextScreenHasClosed) {

@@ -1,7 +1,9 @@
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/calls/post_calls.h"
+#include "app/core/overlays/loading_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/screens/posts/editor/post_publishing.h"
+#include "kit/ui/controls/edit_base.h"
 #include "tests/app/screens/posts/board_fixture.h"
 #include "tools/viewer/sample_market.h"
 
@@ -140,9 +142,16 @@ TEST_F(BoardTest, APostForPayingMembersIsForwardedAsOne) {
 }
 
 TEST_F(BoardTest, AReplyQuotesThePostInThePrivateRoom) {
+  stage_.manager().Create<LoadingUI>().Open(/*activate=*/false);
   OpenBoard(Texts(100, 100));
   ClickOnCard("ReplyButton", /*in_footer=*/true);
   EXPECT_EQ(Sent("joinChat", "channel_sn"), "7");
+  Do("type=hello");
+  stage_.Wait(1);
+  Answer("joinChat", R"("session":{"id":"71","channel_id":"7","type":1,"creator":"1000000001"})");
+  const auto* const draft = dynamic_cast<KW_EditBase*>(stage_.manager().desktop().focus());
+  ASSERT_TRUE(draft);
+  EXPECT_EQ(draft->text(), "hello") << "it was typed before there was a room";
   EXPECT_TRUE(Sees("QuoteCloseButton"));
   EXPECT_TRUE(Sees("post 100"));
 }
