@@ -4,6 +4,7 @@
 
 #include "app/core/overlays/clipboard_menu_ui.h"
 #include "app/core/screen/find_screen.h"
+#include "kit/base/clock.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/screen/ui_manager.h"
 
@@ -11,6 +12,8 @@ namespace quorli {
 namespace {
 
 constexpr int kWheelNotch = 120;
+// Until somebody who is writing sees that a question has appeared.
+constexpr int64_t kMillisecondsToNotice = 500;
 
 template <class Screen>
 Screen* FindShown(const UIManager& manager) {
@@ -143,7 +146,12 @@ void ScreenInput::KeyDown(KeyCode key, bool again) {
   const bool is_held = again && key == held_key_;
   if (!is_held) held_on_ = target;
   held_key_ = key;
-  is_key_astray_ = presses && (target != held_on_ || !manager_.desktop().TakeKeyAim(target, again));
+  const std::optional<int64_t> written_at = std::exchange(written_at_, std::nullopt);
+  const bool is_surprise = written_at &&
+                           ClockMilliseconds() - *written_at < kMillisecondsToNotice &&
+                           entered_field_ && target != entered_field_;
+  is_key_astray_ = presses && (target != held_on_ || is_surprise ||
+                               !manager_.desktop().TakeKeyAim(target, again));
   if (is_key_astray_) return;
   if (key == KeyCode::kMenu || (key == KeyCode::kF10 && focus_walk_.is_shift_down())) {
     return OpenMenuByKey();
@@ -183,6 +191,7 @@ void ScreenInput::Text(std::string_view text) {
   if (text == " " && desktop.focus() && desktop.focus()->pressed()) return;
   manager_.Type(text);
   entered_field_ = GetField();
+  written_at_ = ClockMilliseconds();
 }
 
 bool ScreenInput::SendCommand(UIEventId id, int64_t value, std::any data) {

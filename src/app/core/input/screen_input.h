@@ -1,6 +1,8 @@
 #pragma once
 
 #include <any>
+#include <cstdint>
+#include <optional>
 #include <string_view>
 
 #include "app/core/input/focus_walk.h"
@@ -67,6 +69,7 @@ class ScreenInput {
   // The field that the user has clicked, reached with Tab or written in; only compared. A screen
   // may have given the focus to another.
   const KW_EditBase* entered_field_ = nullptr;
+  std::optional<int64_t> written_at_;  // until the next key
 };
 
 }  // namespace quorli

@@ -250,5 +250,18 @@ TEST_F(StageFixture, AHastyKeyAnswersNothingThatHasJustAppeared) {
   EXPECT_EQ(sent, 1);
 }
 
+// A picture that was pasted may arrive at any time, and Enter would send it.
+TEST_F(StageFixture, EnterAfterATextAnswersNothingThatHasAppearedMeanwhile) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  Do("click=NameEdit");
+  Do("type=x");
+  int yes = 0;
+  form.Confirm("?", [&] { ++yes; });
+  Do("key=enter");
+  EXPECT_EQ(yes, 0);
+  Do("key=enter");
+  EXPECT_EQ(yes, 1);
+}
+
 }  // namespace
 }  // namespace quorli
