@@ -285,8 +285,9 @@ void SetStatus(Call& call) {
   call.Change(
       "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
       "status = @status WHERE id = :schedule_sn");
+  if (status > kLive) EndClass(call);
   TellOfClass(call);
-  if (status > kLive) return EndClass(call);
+  if (status > kLive) return;
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"),
                              .type = RoomType::kSchedule,

@@ -182,7 +182,8 @@ bool ChatConnection::LogIn(const TestClient& client) {
 
 bool ChatConnection::Join(const std::string& room) {
   SendFrame('\2' + Number(login_) + room + '\0');
-  const std::optional<std::string> reply = TakeFrame();
+  std::optional<std::string> reply = TakeFrame();
+  while (reply && reply->front() == 3) reply = TakeFrame();  // somebody has said something before
   return reply && reply->front() == 2 && reply->back() == 1;
 }
 
