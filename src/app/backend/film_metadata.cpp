@@ -32,8 +32,7 @@ class FilmReader {
       BlankMetadata(parts);
       for (const Box& track : Find(parts, "trak")) ReadTrack(track);
     }
-    std::ranges::sort(found_, {}, &HTTPRequest::FileRange::start);
-    return std::move(found_);
+    return PutInOrder();
   }
 
  private:
@@ -51,6 +50,20 @@ class FilmReader {
     uint64_t number = 0;
     for (int i = 0; i < bytes; ++i) number = number << 8 | digits[i];
     return static_cast<int64_t>(number);
+  }
+
+  // A film may name a place twice, or one beyond its end.
+  std::vector<HTTPRequest::FileRange> PutInOrder() {
+    std::ranges::sort(found_, {}, &HTTPRequest::FileRange::start);
+    std::vector<HTTPRequest::FileRange> ranges;
+    int64_t done = 0;
+    for (const HTTPRequest::FileRange& range : found_) {
+      const int64_t start = std::max(range.start, done), end = std::min(range.end, file_.Size());
+      if (start >= end) continue;
+      ranges.push_back({start, end});
+      done = end;
+    }
+    return ranges;
   }
 
   // Up to the first that makes no sense.
@@ -116,9 +129,11 @@ class FilmReader {
     const Box sizes = find("stsz"), runs = find("stsc"), places = find("stco"), far = find("co64");
     const bool is_far = places.end == 0;
     const int digits = is_far ? 8 : 4;
-    const int64_t chunks = ReadNumber((is_far ? far : places).start + 4);
+    const Box& chunk_places = is_far ? far : places;
+    const int64_t chunks = std::min(ReadNumber(chunk_places.start + 4),
+                                    (chunk_places.end - chunk_places.start) / digits);
     const int64_t usual_size = ReadNumber(sizes.start + 4);
-    const int64_t samples = ReadNumber(sizes.start + 8);
+    const int64_t samples = std::min(ReadNumber(sizes.start + 8), file_.Size());
     int64_t sample = 0, run = 0, samples_in_chunk = 0;
     for (int64_t chunk = 0; chunk < chunks && sample < samples; ++chunk) {
       const int64_t next_run = runs.start + 8 + 12 * run;
@@ -126,7 +141,7 @@ class FilmReader {
         samples_in_chunk = ReadNumber(next_run + 4);
         ++run;
       }
-      const int64_t start = ReadNumber((is_far ? far : places).start + 8 + digits * chunk, digits);
+      const int64_t start = ReadNumber(chunk_places.start + 8 + digits * chunk, digits);
       int64_t end = start;
       for (int64_t i = 0; i < samples_in_chunk && sample < samples; ++i, ++sample) {
         end += usual_size > 0 ? usual_size : ReadNumber(sizes.start + 12 + 4 * sample);

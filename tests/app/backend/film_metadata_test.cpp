@@ -58,5 +58,20 @@ TEST(FilmMetadataTest, OnlyPicturesAndSoundAreLeft) {
   }
 }
 
+TEST(FilmMetadataTest, AFilmThatNamesAPlaceTwiceOrNoneIsReadAsWell) {
+  const TemporaryFolder folder;
+  const std::string start = Box("ftyp", "qt  ") + Box("mdat", std::string(40, 'x'));
+  for (const uint32_t second_chunk : {24u, 20u, 10u, 0u, 95u, 0xFFFF'FFF0u}) {
+    const std::string film = start + Box("moov", Track("meta", 20, second_chunk));
+    int64_t done = 0;
+    for (const auto& [from, to] : FindFilmMetadata(folder.Write("a.mov", film))) {
+      EXPECT_GE(from, done) << second_chunk;
+      EXPECT_GT(to, from) << second_chunk;
+      done = to;
+    }
+    EXPECT_LE(done, std::ssize(film)) << second_chunk;
+  }
+}
+
 }  // namespace
 }  // namespace quorli
