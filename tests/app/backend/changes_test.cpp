@@ -7,10 +7,12 @@
 #include "app/backend/calls/post_calls.h"
 #include "app/backend/calls/upload_calls.h"
 #include "app/backend/records/channel.h"
+#include "app/backend/records/content.h"
 #include "app/backend/records/item.h"
 #include "kit/base/clock.h"
 #include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
+#include "tests/support/paths.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -109,6 +111,20 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
     EXPECT_THAT(server_.waiting(), Not(Contains("buyItem")));
     store_->user.coins = 0;
   }
+}
+
+TEST_F(ChangesTest, AFileWithoutAnAnswerHasNotArrived) {
+  SetClockForTest(now_);
+  std::optional<Reply> ended;
+  uploadFiles(*store_, "", AssetArchiveFile(), false, false)->call.Then([&](const Reply& reply) {
+    ended = reply;
+  });
+  for (int tries = 0; tries < 40 && !ended; ++tries) {
+    server_.Fail("uploadFiles");
+    Wait(1);
+  }
+  ASSERT_TRUE(ended);
+  EXPECT_FALSE(ended->in_doubt());
 }
 
 // The price has moved meanwhile; the first one counts.

@@ -82,6 +82,8 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
                                     });
   if (!sent) return nullptr;
   sent.Then([=, &store](const Reply& reply) {
+    // Without an answer nobody knows where the file is, so it can't be used.
+    if (!reply.answered()) return EndUpload(upload, 0);
     if (!reply.ok() || large_file.empty()) return EndUpload(upload, reply.state);
     const auto* const ticket = reply.Data<DocNode>();
     if (!ticket || !UploadToStorage(store, upload, large_file, as_file, *ticket))
