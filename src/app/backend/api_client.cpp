@@ -93,7 +93,6 @@ struct ApiClient::Change {
 
   std::string question;
   std::string subject;
-  bool is_busy;
   bool is_told;  // whether the user hears what has become of it, after having been left in doubt
   RefPtr<HTTPRequest> request;  // its header has the name
   AnswerHandler finish;
@@ -129,7 +128,7 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   // long after it was handed over.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
   const auto change = std::make_shared<Change>(
-      Change{question, call.subject, is_busy, is_busy && call.key.empty(), request, finish});
+      Change{question, call.subject, is_busy && call.key.empty(), request, finish});
   changes_.push_back(change);
   if (SendChange(change, is_busy)) return handle;
   std::erase(changes_, change);
@@ -177,7 +176,9 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
   const bool is_refused = answer.request->http_code / 100 == 4;
   const bool is_answered = answer.is_valid || answer.state != 0 || is_refused;
   if (!is_answered && knows_names_ && change->may_have_arrived) {
-    return WaitForAnswer(*change);
+    WaitForAnswer(*change);
+    answer.is_awaited = !change->is_in_doubt;
+    return;
   }
   std::erase(changes_, change);
   if (answer.is_repeated) {
@@ -196,9 +197,7 @@ void ApiClient::WaitForAnswer(Change& change) {
   if (change.first_failure == 0) change.first_failure = now;
   const bool is_over = now - change.first_failure >= kSecondsToDoubt;
   change.next_try = now + (is_over ? 10 : 0.5);
-  if (!is_over) {
-    if (change.is_busy) PostServiceEvent(UIEventId::kBusyChanged, 1, change.request);
-  } else if (!std::exchange(change.is_in_doubt, true)) {
+  if (is_over && !std::exchange(change.is_in_doubt, true)) {
     change.EndWithoutAnswer(Reply::kInDoubt);
   }
 }
@@ -281,10 +280,10 @@ CallHandle ApiClient::FillLater(ListFilling& list, const ApiCall& call, const Ap
 void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {
   CheckAnswer(answer);
   if (handler) handler(answer);
+  if (!answer.is_awaited) PostServiceEvent(UIEventId::kBusyChanged, 0, answer.request);
 }
 
 void ApiClient::CheckAnswer(Answer& answer) {
-  PostServiceEvent(UIEventId::kBusyChanged, 0, answer.request);
   const std::map<std::string, std::string>& headers = answer.request->reply_headers;
   const auto name = headers.find("idempotency"), saves = headers.find("saves");
   if (name != headers.end()) {

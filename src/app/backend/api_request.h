@@ -134,6 +134,8 @@ struct Answer {
   bool is_valid = false;  // it answers this request, and the user who sent it
   // It was given before: others may have changed since what it brings.
   bool is_repeated = false;
+  // None has come, and the request is sent again while the user waits.
+  bool is_awaited = false;
   std::any data;  // for the call's event
 };
 using AnswerHandler = std::function<void(Answer&)>;

@@ -50,6 +50,22 @@ TEST_F(LoadingUITest, StaysUntilTheLastOfSeveralIsDone) {
   EXPECT_FALSE(loading_.IsVisible());
 }
 
+TEST_F(LoadingUITest, StaysWithACallThatIsSentAgainUntilTheUserLeaves) {
+  server_.idempotency = "first";
+  getBlockedUserList(store_);
+  Answer("getBlockedUserList");
+  blockUser(store_, "1000000002");
+  stage_.Wait(0.5f);
+  for (const bool has_left : {false, true}) {
+    if (has_left) LoadingUI::Dismiss();
+    server_.Fail("blockUser");
+    stage_.Wait(0.1f);
+    EXPECT_EQ(loading_.IsVisible(), !has_left);
+    stage_.Wait(1);
+    store_.Update(0);
+  }
+}
+
 TEST_F(LoadingUITest, KeepsAFormFromBeingSentTwice) {
   Do("click=NameEdit");
   int sent = 0;
