@@ -26,6 +26,7 @@ class LessonItem : public ItemInfo {
     left_text = lesson->time;
     button = ItemButton::kWorks;
   }
+  const RefCountable* GetRecord() const override { return lesson.get(); }
   bool IsNew() const { return lesson->is_new; }
 
   const RefPtr<Lesson> lesson;

@@ -454,6 +454,7 @@ bool ItemList::ChoosePart(ListItem& item, bool forward) {
   const auto chosen = std::ranges::find(stops, GetChosenStop(item).part, &Stop::part);
   if (chosen == (forward ? stops.end() - 1 : stops.begin())) return false;
   chosen_part_ = chosen[forward ? 1 : -1].part;
+  chosen_ = RefPtr(&item);  // the list may have been filled anew since
   ScrollToChosen();
   if (!swipe_) return true;
   const bool is_aside = std::ranges::count(swipe_parts_, chosen_part_) > 0;

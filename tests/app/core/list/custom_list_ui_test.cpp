@@ -101,6 +101,16 @@ TEST_F(SampleListTest, KeysReachTheButtonsOfAnItem) {
   Do("see=要刪除「B」嗎？");
 }
 
+TEST_F(SampleListTest, KeysFollowAnItemThatHasMoved) {
+  SampleListUI& list = OpenLessons(26);
+  for (const char* key : {"down", "down"}) Do(std::string("key=") + key);
+  lessons_[1]->order = 100;
+  list.RefreshItems();
+  Do("key=right");
+  const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");
+  EXPECT_NEAR(bar.value(), bar.max(), 50);
+}
+
 TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
   const auto& list = OpenLessons(26);
   const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");
