@@ -69,15 +69,16 @@ void WindowInput::OnKeyDown(const SDL_KeyboardEvent& event) {
   } else if (key != KeyCode::kNone) {
     const bool is_quick = event.timestamp - key_time_ < kDoublePressMilliseconds;
     const bool is_same = std::exchange(last_key_, key) == key;
-    key_time_ = event.timestamp;
-    client_.PostKeyDown(key, /*again=*/event.repeat || (is_same && is_quick));
+    if (!event.repeat) is_second_press_ = is_same && is_quick;
+    if (!is_second_press_) key_time_ = event.timestamp;
+    client_.PostKeyDown(key, /*again=*/event.repeat || is_second_press_);
   }
 }
 
 void WindowInput::OnKeyUp(const SDL_KeyboardEvent& event) {
   KeyCode key = ToKeyCode(event.keysym);
   if (key == KeyCode::kNone) return;
-  key_time_ = event.timestamp;
+  if (!is_second_press_) key_time_ = event.timestamp;
   if (developer_keys_ && !(event.keysym.mod & KMOD_CTRL)) RunDeveloperKey(key);
   // A pasted picture is no pasted text: no screen shall see the V.
   if (key == KeyCode{'V'} && pasting_ && PastePicture()) key = KeyCode::kControl;

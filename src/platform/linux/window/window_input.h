@@ -36,7 +36,10 @@ class WindowInput {
   std::string text_;      // SDL cuts long texts into several events, even within an emoji
   bool pasting_ = false;  // V was pressed with Ctrl, which may be released first
   KeyCode last_key_ = KeyCode::kNone;
-  Uint32 key_time_ = 0;  // when a key last went down or up
+  // When a key last went down or up. Second presses don't count: whoever goes on pressing has seen
+  // what the first one has led to.
+  Uint32 key_time_ = 0;
+  bool is_second_press_ = false;
   bool left_button_ = false;
   Point press_;
   int clicks_ = 0;  // quick ones at that place
