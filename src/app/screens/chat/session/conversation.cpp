@@ -87,6 +87,7 @@ void Conversation::ShowNoData() {
 // --- Fetching ---
 
 void Conversation::FetchOlder() {
+  if (news_ == News::kFailed) return;  // the next try comes by itself
   const std::string oldest = GetOldestId();
   if (!oldest.empty() && AskOnce(oldest)) FetchPage({.last_id = oldest});
 }

@@ -260,6 +260,11 @@ TEST_F(MessageActionsTest, GoesOnToPicturesThatTheRoomHasntLoaded) {
   Do("click=" + GetMiddleOf(41));
   Do("wait=0.5");
   Do("see=" + GetText(Text::PhotoPage, 1, 2));
+  server_.Fail("getChatList");
+  Do("wait=1");
+  EXPECT_EQ(CountWaiting("getChatList"), 0) << "it doesn't ask again in every frame";
+  Do("wait=5");
+  Answer("getChatList");
   Answer("getChatList", R"("chat_list":[{"id":"0998","seq":0,"type":2,
       "image":"https://a.example/dusk","sender":{"uid":"2"}}])");
   Do("wait=0.5");
