@@ -1,5 +1,6 @@
 #include "app/screens/chat/compose/channel_picker.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "app/backend/calls/chat_session_calls.h"
@@ -14,18 +15,27 @@
 namespace quorli {
 namespace {
 
+// Whether the message and its parts have the same content.
+bool IsSame(const std::vector<RefPtr<OutgoingMessage>>& message,
+            const std::vector<OutboxEntry>& entries) {
+  const auto get_content = [](const OutboxEntry& entry) {
+    const ContentData& record = *entry.record;
+    return std::tie(record.type, record.text, record.content, record.image_path);
+  };
+  return std::ranges::equal(
+      message, entries, {}, [&](const auto& part) { return get_content(*part); }, get_content);
+}
+
 // Forwarded again, a message that hasn't left yet is the same one.
 CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage& make_message) {
   Outbox& outbox = GetGameCenter()->outbox();
   const OutboxAddress address = OutboxAddress::Of(room);
   std::vector<OutboxEntry> entries = make_message(address);
-  const auto get_content = [](const OutboxEntry& entry) {
-    const ContentData& record = *entry.record;
-    return std::tie(record.type, record.text, record.content, record.image_path);
-  };
-  for (const RefPtr<OutgoingMessage>& unsent : outbox.GetMessages(address)) {
-    const bool is_same = !entries.empty() && get_content(*unsent) == get_content(entries[0]);
-    if (is_same && unsent->HasFailed() && !unsent->root) return outbox.Retry(*unsent);
+  const std::vector<RefPtr<OutgoingMessage>> all = outbox.GetMessages(address);
+  for (const RefPtr<OutgoingMessage>& unsent : all) {
+    std::vector<RefPtr<OutgoingMessage>> whole = all;
+    std::erase_if(whole, [&](const auto& part) { return part != unsent && part->root != unsent; });
+    if (unsent->HasFailed() && IsSame(whole, entries)) return outbox.Retry(*unsent);
   }
   return outbox.Send(address, std::move(entries));
 }

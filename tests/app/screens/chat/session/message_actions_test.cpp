@@ -229,6 +229,31 @@ TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   EXPECT_TRUE(ChannelPicker::GetShareTargets().empty()) << "the user may not write there";
 }
 
+TEST_F(MessageActionsTest, AWholeMessageIsntTakenForItsFirstPictureThatHasFailed) {
+  AddPicture(41, "sea");
+  AddPicture(42, "city", 41);
+  AddPicture(43, "dusk", 41);
+  Relay();
+  const auto forward = [&] {
+    Choose(kForward);
+    ChooseFromSheet("茶會");
+    ChooseFromSheet("ConfirmButton");
+    return GetOutgoing().size();
+  };
+  for (const char* time : {"first", "second"}) {
+    const Rect place = chat_.list().GetPlace(*chat_.list().Find(GetId(41)));
+    Do("menu=300," + std::to_string(place.top + 80));
+    EXPECT_EQ(forward(), 1u) << time;
+    Answer("sendChat", R"("state":5)");
+  }
+  const MessageItem& whole = *chat_.list().Find(GetId(41));
+  const Rect bubble = whole.shape.bubble.MovedBy(0, chat_.list().GetPlace(whole).top);
+  Point mark{bubble.left, (bubble.top + bubble.bottom) / 2};
+  while (mark.x > 0 && chat_.list().HitTest(mark).part != MessagePart::kMenuMark) --mark.x;
+  Do("menu=" + std::to_string(mark.x) + "," + std::to_string(mark.y));
+  EXPECT_EQ(forward(), 4u);
+}
+
 TEST_F(MessageActionsTest, SaysWhenAllPicturesGoWithTheFirst) {
   channel_->is_proxy = true;
   AddPicture(41, "sea");
