@@ -366,6 +366,7 @@ void MergeAccounts(Call& call) {
   call.Set("_member", FindLogin(call));
   if (call.Get("_member") == call.asker) return;
   call.Change("UPDATE login SET uid = :_member WHERE uid = asker()");
+  WarnOwner(call, call.Get("_member"), "多了一種登入方式");
   DeleteAccount(call);
 }
 
@@ -485,6 +486,9 @@ void VerifyPhone(Call& call) {
               "AND code = :verify_code AND create_time > unixepoch() - 600",
               kInvalid);
   const bool is_new = call.Has("SELECT 1 FROM user WHERE uid = asker() AND NOT is_verified");
+  const bool is_other = call.Has(
+      "SELECT 1 FROM user WHERE uid = asker() AND confirmed_phone NOT IN ('', :phone_number)");
+  if (is_other) WarnOwner(call, call.asker, "驗證過的電話換了");
   call.Change(
       "UPDATE user SET is_verified = 1, phone = :phone_number, confirmed_phone = "
       "(SELECT iif(is_mailed, '', phone) FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
@@ -583,6 +587,18 @@ bool HasValidContactData(const Call& call) {
     if (!IsPlainLine(call.Get(key), 300)) return false;
   }
   return call.Get("email").empty() || IsMail(call.Get("email"));
+}
+
+void WarnOwner(Call& call, const std::string& uid, const std::string& change) {
+  call.Set("_warned", uid);
+  const std::string mail =
+      call.FindText("SELECT aid FROM login WHERE uid = :_warned AND auth_type = 1");
+  if (mail.empty()) return;
+  call.after_commit.push_back([&outbox = call.services.outbox, mail, change] {
+    outbox.SendMail(
+        mail, "你的 Quorli 帳號：" + change +
+                  "。\n如果不是你，請按「忘記密碼」，用信裡的臨時密碼登入，再檢查帳號裡的資料。");
+  });
 }
 
 bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right) {

@@ -57,6 +57,8 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
 // For whatever opens by a word, such as a gift code: the statement finds it, or the call is
 // refused. All wrong words of the asker are counted together.
 void RequireWord(Call& call, std::string_view statement, int refusal);
+// Tells the account's owner by mail what has changed, since somebody else may have done it.
+void WarnOwner(Call& call, const std::string& uid, const std::string& change);
 
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,
 // but not while they have no line, nor when the sender has lost the right to it meanwhile.

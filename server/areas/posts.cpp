@@ -238,6 +238,14 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
+  const std::string author = call.FindText("SELECT poster FROM post WHERE id = :post_sn");
+  if (author != call.asker) {
+    Notify(call, author,
+           {.text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),
+            .sender = call.asker,
+            .channel = call.Get("channel_sn"),
+            .content = call.Get("post_sn")});
+  }
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,

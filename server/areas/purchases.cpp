@@ -370,6 +370,7 @@ void SetPayee(Call& call) {
       "coalesce(nullif(:idImage, ''), (SELECT idImage FROM old), ''), "
       "coalesce(nullif(:healthyCardImage, ''), (SELECT healthInsuranceImage FROM old), ''), "
       "coalesce(nullif(:bankImage, ''), (SELECT accountImage FROM old), ''))");
+  WarnOwner(call, call.asker, "收款資料改過了");
   const std::vector<std::string> photos = FindDocumentPhotos(call);
   for (const std::string& photo : old_photos) {
     if (!std::ranges::count(photos, photo)) DeleteUpload(call, photo);
@@ -470,13 +471,15 @@ std::string OpenPayment(Call& call, const Payment& payment) {
   return call.services.address + "resources/payment.html?order=" + token;
 }
 
+// The price is good for a day.
 bool IsPayable(Call& call, const std::string& token) {
   call.Set("_token", token);
   const auto find = [&](const std::string& column) {
     return call.FindText("SELECT " + column +
                          " FROM payment LEFT JOIN subscription s ON s.id = subscription_id "
                          "LEFT JOIN ticket t ON t.id = ticket_id "
-                         "WHERE token = :_token AND NOT is_paid");
+                         "WHERE token = :_token AND NOT is_paid "
+                         "AND payment.create_time > unixepoch() - 86400");
   };
   call.asker = find("coalesce(s.uid, t.uid)");
   call.database.set_asker(call.asker);

@@ -327,6 +327,7 @@ TEST(Accounts, WhoReadsTheMailOfAnAddressOwnsTheAccount) {
   elsewhere.SignIn(3, "xue", token);
   elsewhere.Call("bindAccount", {{"auth_type", "6"}, {"email", mail}, {"token", "secret123"}});
   EXPECT_EQ(TextAt(elsewhere.SignIn(3, "xue", token), "uid"), thief.uid);
+  EXPECT_THAT(ReadOutbox(server).back(), HasSubstr("登入方式")) << "whoever reads it is told";
 
   TestClient owner(server);
   owner.Post("resetNimbraPassword", {{"email", mail}});

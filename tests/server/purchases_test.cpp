@@ -93,6 +93,9 @@ TEST_F(Purchases, ACombinationBringsOneTicket) {
 TEST_F(Purchases, WhoDoesntPayGetsNothing) {
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   EXPECT_THAT(Press(server, page, "pay=0"), HasSubstr("status=0"));
+  const std::string old = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
+  server.Query("UPDATE payment SET create_time = create_time - 90000");
+  EXPECT_THAT(Press(server, old, "pay=1"), HasSubstr("status=0")) << "the price may be another";
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 10);
   EXPECT_EQ(
       StateOf(guest.Call("addSubscription", {{"channel_sn", paid}, {"discount_code", "HELLO"}})),
