@@ -73,27 +73,24 @@ class MeetingTest : public JourneyTest {
     user.WaitUntil([&] { return member.HasFinished(); });
     Announce(name + " is done");
     WaitFor(user, "end");
-    // Whoever comes back stands before the new messages, and votes are fetched when they are seen.
-    user.Do("hover=300,400");
-    user.Do("wheel=-300");
-    // The vote may stand above what is seen.
-    user.RunBetweenFrames([this] {
-      GameCenter& store = *GetGameCenter();
-      getVoteEventList(store, store.channels.FindById(here_.channel).get(), "", 0);
-    });
     const std::string channel = is_in_room ? here_.channel : "";
     std::string seen;
     std::string truth;
-    try {
-      user.WaitUntil([&] {
-        seen = Describe(*GetGameCenter(), channel);
-        truth = home_.Read(name + " sees " + channel);
-        return seen == truth && member.HasFinished();
-      });
-    } catch (const std::runtime_error&) {
-      ADD_FAILURE() << name << " doesn't see the truth\n"
-                    << FindMissing("shown: ", seen, truth) << FindMissing("true: ", truth, seen);
+    const auto sees_truth = [&] {
+      seen = Describe(*GetGameCenter(), channel);
+      truth = home_.Read(name + " sees " + channel);
+      return seen == truth && member.HasFinished();
+    };
+    // Messages and votes are fetched when somebody gets there, so they leaf through the room.
+    user.Do("hover=300,400");
+    bool is_right = false;
+    for (int i = 0; i < 20 && !is_right; ++i) {
+      for (const char* action : {"wheel=300", "wait=1", "wheel=-300", "wait=1"}) user.Do(action);
+      user.RunBetweenFrames([&] { is_right = sees_truth(); });
     }
+    EXPECT_TRUE(is_right) << name << " doesn't see the truth\n"
+                          << FindMissing("shown: ", seen, truth)
+                          << FindMissing("true: ", truth, seen);
     bool has_fetched = false;
     user.RunBetweenFrames(
         [&] { member.FetchOwnChats().Then([&](const Reply&) { has_fetched = true; }); });

@@ -102,17 +102,19 @@ void Member::Send(const ChatSession& room, const std::vector<Part>& parts) {
 
 void Member::ChangeOwnChat(const Channel& channel, const ChatSession& room) {
   GameCenter& store = *GetGameCenter();
-  const auto unsent = store.outbox().GetMessages(OutboxAddress::Of(room));
   std::vector<RefPtr<Chat>> own;
   for (const RefPtr<Chat>& chat : room.chat_list) {
-    // Its unsent parts would go with it.
-    const bool is_whole = std::ranges::none_of(
-        unsent, [&](const auto& message) { return message->record->root_id == chat->id; });
-    if (chat->sender->uid == store.GetUid() && !chat->IsHidden() && is_whole) own.push_back(chat);
+    if (chat->sender->uid == store.GetUid() && !chat->IsHidden()) own.push_back(chat);
   }
   if (own.empty()) return;
   const RefPtr<Chat> chat = own[random_() % own.size()];
-  Do([=, &store, channel = RefPtr(&channel), recalls = Toss()] {
+  const bool recalls = Toss();
+  // Its unsent parts go with it.
+  has_given_up_ |=
+      recalls &&
+      std::ranges::any_of(store.outbox().GetMessages(OutboxAddress::Of(room)),
+                          [&](const auto& part) { return part->record->root_id == chat->id; });
+  Do([=, &store, channel = RefPtr(&channel)] {
     return recalls ? removeChat(store, *channel, *chat)
                    : shareChat(store, *channel, *chat, !chat->shared);
   });
