@@ -128,7 +128,10 @@ std::string ChatRoom::GetOldestId() const {
 void ChatRoom::FetchNews() {
   if (!room()) return FetchPage({});
   const bool is_outdated = room()->chat_list.is_outdated;
-  if (is_outdated) chats().DropOutOfView();
+  if (is_outdated) {
+    chats().DropOutOfView();
+    AskOnce("");  // what was above may be asked for again
+  }
   if (chats().is_waiting()) {
     const bool is_near = room()->last_chat_seq - room()->last_read_seq < Page().max_count;
     if (!target_id().empty()) return FetchAround(target_id());

@@ -17,8 +17,8 @@ class LongRoomTest : public ChatTest {
     chat_.SetChannel(channel_);
   }
 
-  void OpenRoom(int read) {
-    room_->last_chat_seq = said_ = kLast;
+  void OpenRoom(int read, int said = kLast) {
+    room_->last_chat_seq = said_ = said;
     room_->last_read_seq = read;
     room_->last_read_chat = read > 0 ? GetId(read) : "";
     room_->RecountUnread();
@@ -207,6 +207,22 @@ TEST_F(LongRoomTest, StaysWhereItIsWhenTheLineWasLost) {
     EXPECT_EQ(IsInView(said_), read == 1000);
     Leave();
   }
+}
+
+// All that is above what is in view comes with one page.
+TEST_F(LongRoomTest, LeadsBackHoweverOftenTheLineWasLost) {
+  OpenRoom(40, 40);
+  for (int i = 0; i < 2; ++i) {
+    room_->chat_list.is_outdated = true;
+    chat_.manager().PostEvent(UIEventId::kChatSessionListAnswered, 1);
+    Wait(1);
+  }
+  Do("hover=300,300");
+  for (int i = 0; i < 10; ++i) {
+    Do("wheel=30");
+    Wait(0.3f);
+  }
+  EXPECT_EQ(GetFirstInView(), 1);
 }
 
 // A line may have been lost for long, or the user may be elsewhere.
