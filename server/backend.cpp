@@ -227,6 +227,8 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     reply.saves = saves_.count();
     reply.is_repeated = keyed.Repeat();
     if (reply.is_repeated) return;
+    // An empty checksum only asks what has become of the call.
+    Call::Require(!std::ranges::count(parameters, Parameters::value_type("chsm", "")));
     Call::Require(std::ranges::all_of(parameters, IsReadable), kInvalid);
     CheckCaller(call, entry, parameters);
     call.Require(entry.access);

@@ -88,6 +88,16 @@ TEST_F(AskedAgain, ARefusalThatChangedNothingIsNotKept) {
   EXPECT_EQ(StateOf(guest.Call("sendChat", words)), 1);
 }
 
+// Also with calls that need no checksum.
+TEST_F(AskedAgain, WhoOnlyAsksWhatHasBecomeOfItDoesNothing) {
+  const Fields letter{{"uid", guest.uid}, {"otp", guest.token}, {"content", "你好"}, {"chsm", ""}};
+  NewKey(guest);
+  EXPECT_EQ(StateOf(guest.Post("sendCustomMail", letter)), 10);
+  EXPECT_EQ(StateOf(guest.Call("sendCustomMail", {{"content", "你好"}})), 1);
+  EXPECT_EQ(StateOf(guest.Post("sendCustomMail", letter)), 1);
+  EXPECT_TRUE(guest.is_repeated);
+}
+
 TEST_F(AskedAgain, AWrongPasswordCountsOnce) {
   TestClient visitor(server);
   NewKey(visitor);
