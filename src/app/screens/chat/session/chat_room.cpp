@@ -112,8 +112,9 @@ bool ChatRoom::ComeBack() {
 CallHandle ChatRoom::Fetch(const Page& page, bool is_jump) {
   const RefPtr<ChatSession> room = screen_.session();
   if (!room) return Join();
-  const bool was_outdated =
-      page.last_id.empty() && std::exchange(room->chat_list.is_outdated, false);
+  const bool is_whole =
+      page.last_id.empty() && (page.first_id.empty() || page.first_id == GetOldestId());
+  const bool was_outdated = is_whole && std::exchange(room->chat_list.is_outdated, false);
   const CallHandle call =
       getChatList(*GetGameCenter(), *room, {.page = page, .options = is_jump ? kJumpToChat : 0});
   if (was_outdated)

@@ -200,6 +200,7 @@ TEST_F(LongRoomTest, StaysWhereItIsWhenTheLineWasLost) {
     recalled->text = "我說錯了";
     room_->chat_list.is_outdated = true;
     said_ = ++room_->last_chat_seq;
+    Wait(0.5f);
     chat_.manager().PostEvent(UIEventId::kChatSessionListAnswered, 1);
     Wait(1);
     EXPECT_EQ(recalled->text, "你好");
