@@ -229,6 +229,20 @@ void SubmitSchedule(Call& call) {
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
+  // Friends could be let in for nothing meanwhile.
+  const std::string owner = call.FindText(
+      "SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
+      "WHERE s.id = :schedule_sn AND creator <> asker() AND s.price <> @price");
+  if (!is_new && !owner.empty()) {
+    Notify(
+        call, owner,
+        {.text = "改了課程的價錢：" +
+                 call.FindText("SELECT name || '，從 ' || price || ' 元改成 ' || @price || ' 元' "
+                               "FROM schedule WHERE id = :schedule_sn"),
+         .sender = call.asker,
+         .channel = call.Get("channel_sn"),
+         .content = call.Get("schedule_sn")});
+  }
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "

@@ -85,7 +85,7 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
                            "Quorlí", "ℚ𝓊𝟶𝚛𝗅𝗶", "官方QUОRLI"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
-  for (const char* name : {"沛 沛", "❤️", "小梅👩🏽‍💻", "José", "Liquor Island"})
+  for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island"})
     EXPECT_TRUE(takes(name)) << name;
 }
 

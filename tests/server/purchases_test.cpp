@@ -198,6 +198,11 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
   const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
   EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10) << "that is the owner's business";
   EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", lesson}})), 1);
+  guest.Call(
+      "submitSchedule",
+      {{"schedule_sn", lesson}, {"name", "課"}, {"start_time", "2090/1/1"}, {"price", "10"}});
+  EXPECT_THAT(TextAt(owner.Call("getNotificationList"), "list/text"),
+              HasSubstr("從 0 元改成 10 元"));
 }
 
 TEST_F(Purchases, TimeBeginsWithThePayment) {

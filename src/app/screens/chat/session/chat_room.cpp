@@ -148,7 +148,10 @@ void ChatRoom::FetchAround(const std::string& id) {
   FetchPage({.first_id = id}, /*is_jump=*/true);
 }
 
-void ChatRoom::OnPagesFetched() { chats().StopWaiting(); }
+// Without a line, whoever has gone to the end sees what is there.
+void ChatRoom::OnPagesAwaited(bool have_come) {
+  if (have_come || chats().place() == kEndOfRoom) chats().StopWaiting();
+}
 
 // Before the user gets there. What can't be fetched is asked for once.
 void ChatRoom::FetchMissing() {

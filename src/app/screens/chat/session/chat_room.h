@@ -30,7 +30,7 @@ class ChatRoom final : public Conversation {
   std::string GetOldestId() const override;
   MessageItem* Find(const std::string& id) override;
   bool FetchTarget(const std::string& id) override;
-  void OnPagesFetched() override;
+  void OnPagesAwaited(bool have_come) override;
   void FetchMissing() override;
   NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id) override;

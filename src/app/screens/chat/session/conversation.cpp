@@ -105,7 +105,7 @@ void Conversation::FetchPage(const Page& page, bool is_jump) {
     UI_ScrollCtrl& scroll = screen_.GetScrollCtrl();
     const Point pointer = screen_.manager().desktop().pointer();
     if (scroll.IsPulled()) scroll.TouchUp(pointer.x, pointer.y);
-    if (news_ == News::kHere && awaited_pages_ == 0) OnPagesFetched();
+    if (awaited_pages_ == 0) OnPagesAwaited(/*have_come=*/news_ == News::kHere);
     list_->Refresh();
     SeekTarget();
   });

@@ -43,8 +43,8 @@ class Conversation : public SessionPart {
 
   // `is_jump` when the page leads to a certain message.
   virtual CallHandle Fetch(const Page& page, bool is_jump) = 0;
-  // All that were asked for are here.
-  virtual void OnPagesFetched() {}
+  // All that were asked for are here, or the last of them doesn't come.
+  virtual void OnPagesAwaited(bool have_come) {}
   // Of those that are listed; empty when there are none.
   virtual std::string GetOldestId() const = 0;
   // Null while the message isn't loaded.

@@ -168,6 +168,20 @@ TEST_F(LongRoomTest, AnAnswerLeavesTheRestUnread) {
   }
 }
 
+TEST_F(LongRoomTest, WithoutALineAnAnswerHidesNothing) {
+  OpenRoom(700);
+  ChatMessageDraft answer;
+  answer.text = "好啊";
+  chat_.ShareDraft(answer);
+  for (int i = 0; i < 20; ++i) {
+    while (CountWaiting() > 0) server_.Fail("getChatList");
+    stage_.Wait(0.05f);
+  }
+  ASSERT_TRUE(chat_.list().GetLastInView());
+  EXPECT_GT(GetLastInView(), 700);
+  server_.Fail("sendChat");
+}
+
 // One after the other, faster than the list scrolls.
 TEST_F(LongRoomTest, WhatComesWhileNobodyLooksIsFoundWhereItBegins) {
   OpenRoom(kLast);
