@@ -457,7 +457,8 @@ void RequireMayRemove(Call& call) {
                 "OR creator <> asker() AND (:target_uid IN (SELECT uid FROM standing "
                 "WHERE channel_id = c.id AND manages UNION SELECT uid FROM active_subscription "
                 "WHERE channel_id = c.id UNION SELECT uid FROM valid_ticket JOIN schedule s "
-                "ON s.id = schedule_id WHERE channel_id = c.id AND cost > 0)))"));
+                "ON s.id = schedule_id WHERE channel_id = c.id AND cost > 0 "
+                "AND valid_ticket.status = 1)))"));
 }
 
 void HandleMember(Call& call) {

@@ -506,7 +506,9 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid) {
   }
   call.Set("_subscription", subscription);
   call.Set("_ticket", ticket);
-  call.Change("UPDATE ticket SET status = 1, create_time = unixepoch() WHERE id = :_ticket");
+  call.Change(
+      "UPDATE ticket SET status = 1, create_time = unixepoch(), valid_days = "
+      "(SELECT valid_days FROM schedule WHERE id = schedule_id) WHERE id = :_ticket");
   if (subscription.empty()) return status;
   StartSubscription(call, kActive);
   Notify(call, call.asker,

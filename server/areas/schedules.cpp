@@ -50,7 +50,8 @@ CREATE TABLE IF NOT EXISTS ticket (
   create_time INTEGER NOT NULL,
   cost INTEGER NOT NULL DEFAULT 0,
   status INTEGER NOT NULL DEFAULT 0,
-  is_used INTEGER NOT NULL DEFAULT 0
+  is_used INTEGER NOT NULL DEFAULT 0,
+  valid_days INTEGER  -- of the class when it was paid
 ) WITHOUT ROWID;
 -- Older servers let people buy two at once. The one that is paid for stays, or the latest.
 DELETE FROM ticket WHERE EXISTS (
@@ -89,11 +90,12 @@ CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
 LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = t.uid
 WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND (t.cost > 0 OR s.price > 0 OR s.ex_schedule_id <> '' OR iif(s.subscriber_only, coalesce(st.may_read, 0),
+  AND (t.cost > 0 AND t.status = 1 OR s.price > 0 OR s.ex_schedule_id <> '' OR iif(s.subscriber_only, coalesce(st.may_read, 0),
     NOT EXISTS (SELECT 1 FROM member
       WHERE channel_id = s.channel_id AND uid = t.uid AND grant_status = 3)))
-  AND NOT (s.status = 2 AND s.valid_days > 0
-    AND max(s.start_time, t.create_time) + s.valid_days * 86400 <= unixepoch());
+  AND NOT (s.status = 2 AND coalesce(t.valid_days, s.valid_days) > 0
+    AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
+      <= unixepoch());
 
 CREATE TEMP VIEW schedule_record AS
 SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
@@ -117,7 +119,8 @@ CREATE TEMP VIEW my_class_role AS
 SELECT s.id AS schedule_id, CASE
   WHEN r.role = 4 THEN 4
   WHEN (r.role > 0 OR s.price > 0
-      OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND uid = asker() AND cost > 0))
+      OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND uid = asker() AND cost > 0
+        AND status = 1))
     AND EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
   ELSE min(r.role, 2) END AS role, r.speaks
 FROM schedule s JOIN my_role r USING (channel_id);
@@ -252,11 +255,7 @@ void SubmitSchedule(Call& call) {
       "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
       "est_hours = @est_hours, subscriber_only = @subscriber_only <> 0, "
       "material_sharable = @material_sharable <> 0, "
-      // What has been sold isn't made shorter.
-      "valid_days = iif(valid_days BETWEEN 1 AND @valid_days OR @valid_days = 0 OR NOT EXISTS "
-      "(SELECT 1 FROM signup WHERE schedule_id = schedule.id AND cost > 0), @valid_days, "
-      "valid_days) "
-      "WHERE id = :schedule_sn");
+      "valid_days = @valid_days WHERE id = :schedule_sn");
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
   TellOfClass(call);
   if (is_new) TellMembers(call, "新課程：", call.Get("channel_sn"));

@@ -190,11 +190,13 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
                                       {"subscriber_only", lesson.empty() ? "0" : "1"},
                                       {"valid_days", days}});
     lesson = TextAt(answer, "schedule/id");
-    return TextAt(answer, "schedule/valid_days");
   };
   plan("500", "30");
   Press(server, TextAt(stranger.Call("signupSchedule", {{"schedule_sn", lesson}}), "url"), "pay=1");
-  EXPECT_EQ(plan("0", "1"), "30");
+  plan("0", "1");
+  server.Query(
+      "UPDATE schedule SET status = 2, start_time = unixepoch() - 500000;"
+      "UPDATE ticket SET create_time = unixepoch() - 500000");
   const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
   EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10) << "that is the owner's business";
   EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", lesson}})), 1);
