@@ -40,7 +40,7 @@ void DeliveryFormUI::BindControls(ContextObjects& context) {
 int32_t DeliveryFormUI::GetTitle() const { return Text::ItemDetails; }
 
 std::optional<PageBars> DeliveryFormUI::GetBars() {
-  const auto remove = [this] { Confirm(Text::AskRemoveItem, [this] { Remove(); }); };
+  const auto remove = [this] { ConfirmLoss(Text::AskRemoveItem, [this] { Remove(); }); };
   return PageBars{GetTitle(), {{OptionButton::kAction, remove, Text::Remove}}};
 }
 

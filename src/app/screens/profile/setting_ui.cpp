@@ -144,7 +144,7 @@ void SettingUI::FillRoot() {
   Add(Text::SignOut, "logout", SignOut);
   if (store.IsTestUser()) {
     Add(Text::DeleteAccount, "trash",
-        [this] { Confirm(Text::AskDeleteAccount, [this] { DeleteAccount(); }); });
+        [this] { ConfirmLoss(Text::AskDeleteAccount, [this] { DeleteAccount(); }); });
   }
 }
 

@@ -92,6 +92,9 @@ TEST_F(ThreadTest, ResumesOrBeginsAnew) {
   Choose({"apple", "cat"});
   Leave();
   Start();
+  Leave();  // not now
+  EXPECT_FALSE(quiz_.IsVisible());
+  Start();
   Click("YesButton");
   EXPECT_TRUE(Sees("sunrise?"));
   EXPECT_EQ(quiz_.run().CountRight(), 1);

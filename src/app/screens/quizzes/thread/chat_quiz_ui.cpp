@@ -130,6 +130,7 @@ void ChatQuizUI::Begin() {
   ShowMessageBox({.text = GetText(Text::AskResumeQuiz),
                   .buttons = MessageButtons::kYesNo,
                   .on_result = DuringVisit([this](DialogResult answer) {
+                    if (answer == DialogResult::kClose) return SlideBack(answer);  // not now
                     if (answer == DialogResult::kYes) ResumeRun();
                     ShowQuestion();
                   })});
