@@ -78,6 +78,15 @@ void KeyedCall::Remember() {
   call_.Set("_answer", WriteJson(call_.answer));
   call_.Change("REPLACE INTO " + table_ +
                " VALUES (:_keyed_uid, :_keyed_call, :_keyed_token, :_answer, unixepoch())");
+  // Of long ones, only their state is kept after a minute.
+  constexpr size_t kLong = 10'000;
+  if (call_.Get("_answer").size() > kLong) {
+    call_.Change("UPDATE " + table_ +
+                 " SET answer = '{\"state\":' || json_extract(answer, '$.state') || '}' "
+                 "WHERE uid = :_keyed_uid AND create_time < unixepoch() - 60 "
+                 "AND length(answer) > " +
+                 std::to_string(kLong));
+  }
   call_.Change("DELETE FROM " + table_ + " WHERE create_time < unixepoch() - 86400");
   // Nobody fills the disk with them.
   call_.Change("DELETE FROM " + table_ +

@@ -79,6 +79,23 @@ TEST_F(AskedAgain, SomebodyRegistersOnce) {
   EXPECT_EQ(first.get(), answer);
 }
 
+// A question bank is answered whole, with each of its questions that is changed.
+TEST_F(AskedAgain, OfLongAnswersOnlyTheStateIsKeptForLong) {
+  const Fields story{{"channel_sn", channel}, {"text", std::string(12'000, 'x')}};
+  NewKey(guest);
+  const std::string key = guest.call_key;
+  guest.Call("sendTopic", story);
+  server.Query("UPDATE answer SET create_time = create_time - 100");
+  NewKey(guest);
+  guest.Call("sendTopic", story);
+  EXPECT_NE(TextAt(guest.Call("sendTopic", story), "info/id"), "");
+  guest.call_key = key;
+  const DocNode answer = guest.Call("sendTopic", story);
+  EXPECT_TRUE(guest.is_repeated);
+  EXPECT_EQ(StateOf(answer), 1);
+  EXPECT_EQ(TextAt(answer, "info/id"), "");
+}
+
 TEST_F(AskedAgain, ARefusalThatChangedNothingIsNotKept) {
   const Fields words{{"session_sn", room}, {"text", "喂"}};
   owner.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}});
