@@ -193,6 +193,12 @@ void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gp
 // page asks for it.
 gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE; }
 
+// Unasked, WebKit would let a page keep the pointer, away from the program's bar and from all else.
+gboolean OnPermission(WebKitWebView*, WebKitPermissionRequest* request, gpointer) {
+  webkit_permission_request_deny(request);
+  return TRUE;
+}
+
 // WebKit would show a dialog of the system's with the page's own words, and send what is typed
 // there to the page. It goes on without a password.
 gboolean OnPassword(WebKitWebView*, WebKitAuthenticationRequest* request, gpointer) {
@@ -256,6 +262,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "key-press-event", G_CALLBACK(OnInput), this);
   g_object_set_data(G_OBJECT(view_), kPageKey, this);
   g_signal_connect(view_, "print", G_CALLBACK(OnPrint), nullptr);
+  g_signal_connect(view_, "permission-request", G_CALLBACK(OnPermission), nullptr);
   g_signal_connect(view_, "authenticate", G_CALLBACK(OnPassword), nullptr);
   g_signal_connect(view_, "show-option-menu", G_CALLBACK(ShowOptions), nullptr);
   g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);

@@ -37,6 +37,7 @@
   DO(webkit_option_menu_item_is_group_label)                      \
   DO(webkit_option_menu_item_is_selected)                         \
   DO(webkit_plugin_error_quark)                                   \
+  DO(webkit_permission_request_deny)                              \
   DO(webkit_policy_decision_ignore)                               \
   DO(webkit_policy_error_quark)                                   \
   DO(webkit_response_policy_decision_get_response)                \

@@ -238,6 +238,17 @@ TEST_F(WebViewDialogTest, NoPageKeepsItsUser) {
   EXPECT_TRUE(ClickUntil(right - 30, 140, [&] { return GetShownTitle() != title; }));
 }
 
+TEST_F(WebViewDialogTest, NoPageKeepsThePointer) {
+  site_.Add("/page",
+            "<body style='height:100vh'><script>onclick = () => document.body.requestPointerLock();"
+            " document.onpointerlockerror = () => fetch('/refused');"
+            " document.onpointerlockchange = () => fetch('/taken')</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(ClickUntil(
+      300, 500, [&] { return site_.CountVisits("/refused") + site_.CountVisits("/taken") > 0; }));
+  EXPECT_EQ(site_.CountVisits("/taken"), 0);
+}
+
 TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   site_.Add("/page",
             "<select style='position:fixed;left:0;top:300px;width:100%;height:60px'"
