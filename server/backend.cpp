@@ -44,7 +44,7 @@ Call::Call(Database& database, const Services& services, const Parameters& param
            std::vector<UploadedFile> files)
     : database(database), services(services), files(std::move(files)) {
   for (const auto& [name, value] : parameters) {
-    if (!name.starts_with('_')) values_.emplace(name, value);
+    if (!name.empty() && !name.starts_with('_')) values_.emplace(name, value);
   }
 }
 
@@ -232,7 +232,7 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     Call::Require(std::ranges::all_of(parameters, IsReadable), kInvalid);
     CheckCaller(call, entry, parameters);
     call.Require(entry.access);
-    const std::string record = entry.access.GetSubjectId(call);
+    const std::string record = std::string(entry.name) + entry.access.GetSubjectId(call);
     Call::Require(!based_on || saves_.IsUpToDate(record, *based_on), kOutdated);
     // A refusal afterwards would leave the files behind.
     const bool has_files = !call.files.empty();
@@ -244,7 +244,7 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
         call.has_committed || !call.after_commit.empty() || database_.CountChanges() != changes;
     if (!has_files) CountAdded(call, entry, parameters, has_changed);
     if (has_changed) keyed.Remember();
-    if (based_on) saves_.Add(record);
+    if (based_on && has_changed) saves_.Add(record);
   });
   if (!is_done) {
     finish();

@@ -81,18 +81,21 @@ void WaitFor(const CallHandle& call, ReplyHandler handler) {
 
 // `fetch` asks for what is stored, which `find` returns then. All three may be called again later.
 template <class T, class Fetch, class Find, class Send>
-CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Send send) {
+CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Send send,
+                     int tries = 5) {
   const CallHandle outcome = CallHandle::Begin();
   WaitFor(fetch(), [=](const Reply& fetched) {
     if (!fetched.answered()) return outcome.Finish({});
     T record = draft;
     // Without a stored one, the server says what has become of it.
     if (const auto stored = find()) KeepChangesOfOthers(opened, *stored, record);
-    const CallHandle save = GetGameCenter()->SaveFetched([&] { return send(record); });
+    // Somebody else may be faster, but not for ever.
+    const CallHandle save =
+        tries > 0 ? GetGameCenter()->SaveFetched([&] { return send(record); }) : send(record);
     save.Then([=](const Reply& reply) {
       const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
       if (!reply.Is(CommonRefusal::kOutdated)) return finish(reply);
-      SendOnTop(opened, draft, fetch, find, send).Then(finish);  // somebody else was faster
+      SendOnTop(opened, draft, fetch, find, send, tries - 1).Then(finish);
     });
   });
   return outcome;
