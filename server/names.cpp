@@ -29,6 +29,8 @@ bool IsVisible(std::string_view text) {
       if (!(is_emoji && is_part) && !is_in_keycap) return false;
       continue;
     }
+    constexpr UChar32 kWideBlank = 0x3000;
+    if (u_isUWhiteSpace(c) && c != ' ' && c != kWideBlank) return false;  // most are hardly seen
     is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
     is_visible |= !u_isUWhiteSpace(c);
   }
@@ -56,7 +58,11 @@ bool IsName(std::string_view text) {
 
 std::string GetAppearance(std::string_view name) {
   std::u16string seen = ReplaceLookalikes(LocalToWide(FoldForSearch(name)));
-  std::erase_if(seen, [](char16_t c) { return c >= 0x300 && c < 0x370; });  // accents
+  // Neither accents nor what is hardly seen make it another one.
+  std::erase_if(seen, [](char16_t c) {
+    constexpr uint32_t kUnseen = (U_GC_M_MASK | U_GC_Z_MASK | U_GC_C_MASK) & ~U_GC_CS_MASK;
+    return c != ' ' && (U_GET_GC_MASK(c) & kUnseen) != 0;
+  });
   std::string appearance = LowerAscii(WideToLocal(seen));
   std::ranges::replace(appearance, 'l', 'i');  // a capital i is both
   return appearance;

@@ -162,11 +162,13 @@ std::string FindLogin(Call& call, const std::string& column = "uid") {
 }
 
 // Anybody can register anybody's address, so an account that was never confirmed keeps it from
-// nobody.
+// nobody for long. But somebody may be at it just now, or have been sent a password.
 std::string FindOwner(Call& call) {
   return call.FindText(
       "SELECT uid FROM login JOIN user USING (uid) "
-      "WHERE auth_type = @_login_type AND aid = :_login_aid AND is_verified");
+      "WHERE auth_type = @_login_type AND aid = :_login_aid AND (is_verified "
+      "OR spare_until > unixepoch() OR EXISTS (SELECT 1 FROM session WHERE uid = login.uid "
+      "AND create_time > unixepoch() - 600))");
 }
 
 // Counts a guess of what `key` names, and returns false while there have been too many. The count

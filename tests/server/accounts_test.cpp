@@ -236,6 +236,8 @@ TEST(Accounts, WhoseAddressItIsRegistersItAllTheSame) {
   thief.SignIn(1, "1@example.com", "stolen123");
   thief.Post("verifyPhone",
              {{"uid", thief.uid}, {"otp", thief.token}, {"phone_number", "0912345678"}});
+  EXPECT_EQ(register_from("owner's", "1", "secret123"), 3) << "somebody may be at it";
+  server.Query("UPDATE session SET create_time = create_time - 1000");
   EXPECT_EQ(register_from("owner's", "1", "secret123"), 1);
   EXPECT_EQ(StateOf(owner.SignIn(1, "1@example.com", "secret123")), 1);
   owner.ConfirmPhone();
@@ -244,6 +246,7 @@ TEST(Accounts, WhoseAddressItIsRegistersItAllTheSame) {
   EXPECT_EQ(register_from("other", "1", "stolen123"), 3) << "it is confirmed now";
 
   owner.Post("resetNimbraPassword", {{"email", "2@example.com"}});
+  EXPECT_EQ(register_from("other", "2", "stolen123"), 3);
   EXPECT_EQ(StateOf(owner.SignIn(1, "2@example.com", ReadPassword(server))), 1);
 }
 

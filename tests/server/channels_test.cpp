@@ -80,9 +80,10 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
     EXPECT_EQ(channel_state == 1, person_state == 1) << name;
     return person_state == 1;
   };
-  for (const char* name : {" ", "\u3000", "\u3164", "\u2800", "\u200B", "沛\u200B沛", "沛沛\u200D",
-                           "\uFE0F", "👋\u202E沛", "Quоrli 客服", "QuorIi", "QUORLl", "Ｑuorli",
-                           "Quorlí", "ℚ𝓊𝟶𝚛𝗅𝗶", "官方QUОRLI"}) {
+  for (const char* name :
+       {" ", "\u3000", "\u3164", "\u2800", "\u200B", "沛\u200B沛", "沛沛\u200D", "\uFE0F",
+        "👋\u202E沛", "Quоrli 客服", "Quor\u200Ali", "Quor\uE000li", "Qu\u0E31orli", "QuorIi",
+        "QUORLl", "Ｑuorli", "Quorlí", "ℚ𝓊𝟶𝚛𝗅𝗶", "官方QUОRLI"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
   for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island"})

@@ -25,6 +25,7 @@ void MentionListUI::BindControls(ContextObjects& context) {
 void MentionListUI::OnVisibleChanged(bool visible) {
   asked_name_.reset();
   members_.clear();
+  list().Clear();  // with what the keys had chosen the last time
   if (visible) RefreshItems();
 }
 
