@@ -399,9 +399,11 @@ void SubmitVote(Call& call) {
                  "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
   }
   const std::vector<std::string> voters = call.FindTexts(
-      "SELECT DISTINCT uid FROM ballot JOIN vote_option o ON o.id = option_id "
+      "SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
       "JOIN vote_event v ON v.id = event_id "
-      "WHERE v.id = :event_sn AND v.name <> :name AND uid <> asker()");
+      "WHERE v.id = :event_sn AND v.name <> :name AND uid <> asker() UNION "
+      "SELECT creator FROM vote_event WHERE id = :event_sn AND name <> :name "
+      "AND creator <> asker()");
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
@@ -411,7 +413,7 @@ void SubmitVote(Call& call) {
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
   for (const std::string& uid : voters) {
     Notify(call, uid,
-           {.text = "改了你投過的投票：" + ToPlainText(call.Get("name"), 120),
+           {.text = "改了投票：" + ToPlainText(call.Get("name"), 120),
             .sender = call.asker,
             .channel = call.Get("channel_sn"),
             .subject = call.Get("event_sn")});

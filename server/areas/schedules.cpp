@@ -2,6 +2,7 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
+#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -432,6 +433,15 @@ void SendMaterial(Call& call) {
       kNotFound);
   call.AnswerRecord<Material>("material", "SELECT * FROM my_material WHERE id = :material_sn");
   AnswerMaterialCount(call);
+  const std::string author =
+      call.FindText("SELECT sender FROM material WHERE id = :material_sn AND sender <> asker()");
+  if (author.empty()) return;
+  UseChannelOfClass(call);
+  Notify(call, author,
+         {.text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
+          .sender = call.asker,
+          .channel = call.Get("channel_sn"),
+          .content = call.Get("schedule_sn")});
 }
 
 constexpr CallEntry kCalls[] = {

@@ -115,7 +115,7 @@ TEST_F(Posts, WhoseWordsAreChangedHearsOfIt) {
                       {"option_sn1", TextAt(event, "event/options/id")}});
   for (int i = 0; i < 2; ++i) EXPECT_EQ(StateOf(owner.Call("submitVoteEvent", vote)), 1);
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              ElementsAre("改了你投過的投票：不去嗎？", "改了你的話題：改期"));
+              ElementsAre("改了投票：不去嗎？", "改了你的話題：改期"));
 }
 
 TEST_F(Posts, TopicsHaveReplies) {

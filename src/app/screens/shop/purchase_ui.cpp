@@ -115,6 +115,10 @@ void PurchaseUI::OnVisibleChanged(bool visible) {
 }
 
 PurchaseUI::Perks PurchaseUI::GetPerks() const {
+  if (mode_ == Mode::kSchedule && schedule_->status == ScheduleStatus::kRecorded) {
+    const bool has_limit = schedule_->valid_days > 0;
+    return {Text::PerkFilm, Text::PerkMaterials, has_limit ? Text::PerkFilmDays : Text::PerkOnce};
+  }
   if (mode_ == Mode::kSchedule) return {Text::PerkLive, Text::PerkMaterials, Text::PerkRecording};
   if (channel_->pay_type == PayType::kOnce) {
     return {Text::PerkEverything, Text::PerkTalk, Text::PerkOnce};
