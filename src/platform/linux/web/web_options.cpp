@@ -30,27 +30,32 @@ void AddOption(GtkListBox* list, const WebKitOptionMenu* menu, guint index) {
 
 }  // namespace
 
-gboolean ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*, GdkRectangle* field,
-                     gpointer) {
+void ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, const GdkRectangle& field) {
+  constexpr guint kMaxOptions = 1000;  // each takes the program some time
   GtkWidget* const list = gtk_list_box_new();
-  const guint count = webkit_option_menu_get_n_items(menu);
+  const guint count = std::min(webkit_option_menu_get_n_items(menu), kMaxOptions);
   for (guint i = 0; i < count; ++i) AddOption(GTK_LIST_BOX(list), menu, i);
 
-  constexpr int kFrame = 40;  // the popover's own, with its tail
-  const int above = field->y;
-  const int below = gtk_widget_get_allocated_height(GTK_WIDGET(view)) - field->y - field->height;
+  constexpr int kFrame = 40;   // the popover's own, with its tail
+  constexpr int kLeast = 200;  // otherwise it covers the field
+  const int height = gtk_widget_get_allocated_height(GTK_WIDGET(view));
+  const int top = std::clamp(field.y, 0, height);
+  const int bottom = std::clamp(field.y + field.height, top, height);
+  const bool fits_beside = std::max(top, height - bottom) >= kLeast;
+  const GdkRectangle target{field.x, top, field.width, fits_beside ? bottom - top : 1};
+  const int above = fits_beside ? top : 0, below = height - target.y - target.height;
   GtkWidget* const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
   GtkScrolledWindow* const window = GTK_SCROLLED_WINDOW(scrolled);
   gtk_scrolled_window_set_policy(window, GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
   gtk_scrolled_window_set_propagate_natural_height(window, TRUE);
   gtk_scrolled_window_set_max_content_height(window, std::max({above, below, 2 * kFrame}) - kFrame);
-  gtk_widget_set_size_request(scrolled, std::max(field->width - kFrame, 0), -1);
+  gtk_widget_set_size_request(scrolled, std::max(field.width - kFrame, 0), -1);
   gtk_container_add(GTK_CONTAINER(scrolled), list);
   gtk_widget_show_all(scrolled);
 
   GtkWidget* const popover = gtk_popover_new(GTK_WIDGET(view));
   gtk_container_add(GTK_CONTAINER(popover), scrolled);
-  gtk_popover_set_pointing_to(GTK_POPOVER(popover), field);
+  gtk_popover_set_pointing_to(GTK_POPOVER(popover), &target);
   gtk_popover_set_position(GTK_POPOVER(popover), below >= above ? GTK_POS_BOTTOM : GTK_POS_TOP);
   g_object_set_data_full(G_OBJECT(popover), kMenu, g_object_ref(menu), g_object_unref);
   const auto on_chosen = +[](GtkListBox*, GtkListBoxRow* row, gpointer popover) {
@@ -68,7 +73,6 @@ gboolean ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*, Gdk
   const auto close = +[](gpointer popover) { gtk_popover_popdown(GTK_POPOVER(popover)); };
   g_signal_connect_object(menu, "close", G_CALLBACK(close), popover, G_CONNECT_SWAPPED);
   gtk_popover_popup(GTK_POPOVER(popover));
-  return TRUE;
 }
 
 }  // namespace quorli

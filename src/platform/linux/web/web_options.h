@@ -5,8 +5,7 @@
 namespace quorli {
 
 // Lists the options of a field within the page. WebKit's own menu may cover the program's bar above
-// it, and say what the page likes there. A handler of "show-option-menu".
-gboolean ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*, GdkRectangle* field,
-                     gpointer);
+// it, and say what the page likes there.
+void ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, const GdkRectangle& field);
 
 }  // namespace quorli

@@ -1,6 +1,8 @@
 #include "platform/linux/web/web_page.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -212,13 +214,16 @@ gboolean OnTooltip(GtkWidget* view, int, int, gboolean, GtkTooltip*, gpointer) {
   return FALSE;
 }
 
-// Nor may what a page suggests for a field, or says of what is written there.
+// Nor may what a page suggests for a field, its calendars, or what it says of what is written
+// there.
 void ForbidBubbles(WebKitWebView* view) {
+  constexpr std::string_view kForbidden[] = {"DataListElement", "InteractiveFormValidation",
+                                             "InputTypeColor", "InputTypeDate",
+                                             "InputTypeDateTimeLocal"};
   WebKitFeatureList* const features = webkit_settings_get_all_features();
   for (gsize i = 0; i < webkit_feature_list_get_length(features); ++i) {
     WebKitFeature* const feature = webkit_feature_list_get(features, i);
-    const std::string name = webkit_feature_get_identifier(feature);
-    if (name == "DataListElement" || name == "InteractiveFormValidation") {
+    if (std::ranges::count(kForbidden, ToText(webkit_feature_get_identifier(feature))) > 0) {
       webkit_settings_set_feature_enabled(webkit_web_view_get_settings(view), feature, FALSE);
     }
   }
@@ -227,8 +232,8 @@ void ForbidBubbles(WebKitWebView* view) {
 
 void KeepPointer(WebKitWebView* view) {
   WebKitUserStyleSheet* const style = webkit_user_style_sheet_new(
-      "* { cursor: auto !important }", WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
-      WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
+      "* { cursor: auto !important; -webkit-user-drag: none !important }",
+      WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
   webkit_user_content_manager_add_style_sheet(webkit_web_view_get_user_content_manager(view),
                                               style);
   webkit_user_style_sheet_unref(style);
@@ -264,7 +269,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "print", G_CALLBACK(OnPrint), nullptr);
   g_signal_connect(view_, "permission-request", G_CALLBACK(OnPermission), nullptr);
   g_signal_connect(view_, "authenticate", G_CALLBACK(OnPassword), nullptr);
-  g_signal_connect(view_, "show-option-menu", G_CALLBACK(ShowOptions), nullptr);
+  g_signal_connect(view_, "show-option-menu", G_CALLBACK(OnOptions), this);
   g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);
   g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
   KeepPointer(view_);
@@ -291,7 +296,19 @@ void WebPage::Load(const std::string& address) {
 
 gboolean WebPage::OnInput(GtkWidget*, GdkEvent*, gpointer page) {
   static_cast<WebPage*>(page)->may_offer_ = true;
+  static_cast<WebPage*>(page)->may_list_ = true;
   return FALSE;
+}
+
+// One for each press: a page could open the next before the user gets to anything else.
+gboolean WebPage::OnOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*,
+                            GdkRectangle* field, gpointer page) {
+  if (std::exchange(static_cast<WebPage*>(page)->may_list_, false)) {
+    ShowOptions(view, menu, *field);
+  } else {
+    webkit_option_menu_close(menu);
+  }
+  return TRUE;
 }
 
 // A page may ask whether it is to be left, but that would keep the user there.

@@ -59,12 +59,15 @@ class WebPage {
 
  private:
   static gboolean OnInput(GtkWidget*, GdkEvent*, gpointer page);
+  static gboolean OnOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*,
+                            GdkRectangle* field, gpointer page);
   static gboolean OnDialog(WebKitWebView*, WebKitScriptDialog* dialog, gpointer page);
 
   WebKitWebView* const view_;
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
   bool may_offer_ = false;
+  bool may_list_ = false;
   bool has_talked_ = false;
   bool is_silent_ = false;
 };

@@ -131,6 +131,7 @@ void OverlayWindow::MakeBar() {
   origin_ = AddTitle(PANGO_ELLIPSIZE_START);
   gtk_widget_set_margin_start(origin_, GtkLength(look::kGap));
   title_ = AddTitle(PANGO_ELLIPSIZE_END);
+  gtk_label_set_max_width_chars(GTK_LABEL(title_), 1);  // it gets what the origin leaves
   gtk_box_pack_end(GTK_BOX(bar_), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
                    FALSE, 0);
   gtk_box_pack_end(GTK_BOX(bar_), offer_, FALSE, FALSE, 0);

@@ -261,6 +261,18 @@ TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   }));
 }
 
+TEST_F(WebViewDialogTest, NoPageListsOptionsByItself) {
+  site_.Add("/page",
+            "<select id=field style='position:fixed;inset:0;width:100%;height:100vh'><option>1"
+            "</select><script>setInterval(() => { field.dispatchEvent(new MouseEvent('mousedown',"
+            " {button: 0, view: window})); fetch('/tried'); }, 50)</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/tried", 10));
+  const std::string title = GetShownTitle();
+  Click(session_.form().GetClientRect().width() - 30, 140);
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() != title; }));
+}
+
 // They would be listed in a window of their own, over the program's bar.
 TEST_F(WebViewDialogTest, APageSuggestsNothing) {
   site_.Add("/page",
