@@ -18,35 +18,39 @@ namespace {
 using SystemText = std::unique_ptr<char, decltype(&std::free)>;
 
 // Each hash takes a core and 16 MB for a while, so most of the cores are left to other calls.
-class HashingTurn {
+class Hashing {
  public:
-  HashingTurn() {
-    constexpr int kMostAtOnce = 2;
+  explicit Hashing(int most_at_once) : free_(most_at_once) {}
+
+  void Begin() {
     std::unique_lock lock(mutex_);
-    const bool is_free =
-        freed_.wait_for(lock, std::chrono::seconds(5), [] { return running_ < kMostAtOnce; });
-    if (!is_free) throw std::runtime_error("Too many passwords at once");
-    ++running_;
+    if (!freed_.wait_for(lock, std::chrono::seconds(5), [this] { return free_ > 0; })) {
+      throw std::runtime_error("Too many passwords at once");
+    }
+    --free_;
   }
-  ~HashingTurn() {
+  void End() {
     std::lock_guard lock(mutex_);
-    --running_;
+    ++free_;
     freed_.notify_one();
   }
-  HashingTurn(const HashingTurn&) = delete;
 
  private:
-  static inline std::mutex mutex_;
-  static inline std::condition_variable freed_;
-  static inline int running_ = 0;
+  std::mutex mutex_;
+  std::condition_variable freed_;
+  int free_;
 };
 
+// Anybody can register without end, which mustn't keep others from signing in.
+Hashing new_passwords(1), known_passwords(2);
+
 // The system's own hash for its users' passwords.
-std::string Crypt(const std::string& password, const std::string& setting) {
-  const HashingTurn turn;
+std::string Crypt(Hashing& hashing, const std::string& password, const std::string& setting) {
   void* memory = nullptr;
   int size = 0;
+  hashing.Begin();
   const char* hash = crypt_ra(password.c_str(), setting.c_str(), &memory, &size);
+  hashing.End();
   std::string result = hash ? hash : "";
   std::free(memory);
   return result;
@@ -70,10 +74,12 @@ std::string PickCharacters(std::string_view alphabet, size_t length) {
 
 }  // namespace
 
-std::string HashPassword(const std::string& password) { return Crypt(password, MakeSetting()); }
+std::string HashPassword(const std::string& password) {
+  return Crypt(new_passwords, password, MakeSetting());
+}
 
 bool VerifyPassword(const std::string& password, const std::string& hash) {
-  const std::string given = Crypt(password, hash.empty() ? MakeSetting() : hash);
+  const std::string given = Crypt(known_passwords, password, hash.empty() ? MakeSetting() : hash);
   uint8_t difference = given.size() == hash.size() ? 0 : 1;
   for (size_t i = 0; i < given.size() && i < hash.size(); ++i) difference |= given[i] ^ hash[i];
   return difference == 0 && !hash.empty();

@@ -464,11 +464,13 @@ void ModifyPassword(Call& call) {
 
 void SendPhoneCode(Call& call) {
   const std::string& phone = call.GetRequired("phone_number", 20);
-  Call::Require(!ReadPhoneNumber(phone).empty(), kInvalid);
+  const std::string number = ReadPhoneNumber(phone);
+  Call::Require(!number.empty(), kInvalid);
   // Whoever gets no text message may ask for a mail at once.
   Call::Require(
       !call.Has("SELECT 1 FROM phone_code WHERE uid = asker() "
                 "AND create_time > unixepoch() - 15 AND is_mailed >= (@allow_email <> 0)"));
+  Call::Require(call.GetFlag("allow_email") || CountGuess(call, "text " + number));
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
   call.Change(

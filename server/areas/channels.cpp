@@ -253,7 +253,9 @@ void JoinChannel(Call& call) {
       "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
       "UNION ALL SELECT -1");
   if (grant == kIn) return AnswerChannel(call);
-  Call::Require(grant != kPending, kUnderReview);
+  const bool has_paid =
+      call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND auth_bypass_pay AND is_unlock");
+  Call::Require(grant != kPending || has_paid, kUnderReview);
   Call::Require(!call.Has("SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
                           "AND uid = asker()"),
                 kBlocked);
@@ -270,6 +272,7 @@ void JoinChannel(Call& call) {
       "join_image = excluded.join_image");
   AnswerChannel(call);
   if (call.GetNumber("_grant") == kIn) {
+    RemoveJoinNotices(call, channel, call.asker);
     TellPartners(call, call.asker, channel);
     // Who comes back is no newcomer, and could make the owner say it again and again.
     if (grant != kRemoved) SendWelcome(call, channel, call.asker);

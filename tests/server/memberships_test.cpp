@@ -113,6 +113,14 @@ TEST_F(Memberships, OnlyTheOwnerRemovesSubscribers) {
   EXPECT_EQ(StateOf(owner.Call("handleChannelMember", remove)), 1);
 }
 
+TEST_F(Memberships, WhoPaysIsInWithoutWaiting) {
+  const Fields join{{"channel_sn", paid}, {"join_answer", "想學"}};
+  EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "0");
+  EXPECT_EQ(StateOf(stranger.Call("joinChannel", join)), 3);
+  Press(server, TextAt(stranger.Call("addSubscription", join), "url"), "pay=1");
+  EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "1");
+}
+
 TEST_F(Memberships, ACommunityWithoutMembersIsClosed) {
   const std::string closed = Create({{"is_public", "0"}, {"is_searchable", "1"}});
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "想學"}})),
