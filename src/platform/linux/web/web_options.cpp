@@ -1,6 +1,7 @@
 #include "platform/linux/web/web_options.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "kit/ui/look.h"
 #include "platform/linux/desktop/gtk_look.h"
@@ -13,9 +14,13 @@ constexpr char kMenu[] = "quorli-menu";  // by which a list knows what it stands
 
 void AddOption(GtkListBox* list, const WebKitOptionMenu* menu, guint index) {
   constexpr int kLongestLabel = 30;
+  constexpr size_t kMaxBytes = 200;
   WebKitOptionMenuItem* const option =
       webkit_option_menu_get_item(const_cast<WebKitOptionMenu*>(menu), index);
-  GtkWidget* const label = gtk_label_new(webkit_option_menu_item_get_label(option));
+  const char* const words = webkit_option_menu_item_get_label(option);
+  char* const valid = g_utf8_make_valid(words, strnlen(words, kMaxBytes));
+  GtkWidget* const label = gtk_label_new(valid);
+  g_free(valid);
   gtk_label_set_ellipsize(GTK_LABEL(label), PANGO_ELLIPSIZE_END);
   gtk_label_set_max_width_chars(GTK_LABEL(label), kLongestLabel);
   gtk_label_set_single_line_mode(GTK_LABEL(label), TRUE);
@@ -38,18 +43,21 @@ void ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, const GdkRectangle
 
   constexpr int kFrame = 40;   // the popover's own, with its tail
   constexpr int kLeast = 200;  // otherwise it covers the field
+  const int width = std::max(gtk_widget_get_allocated_width(GTK_WIDGET(view)), kFrame);
   const int height = gtk_widget_get_allocated_height(GTK_WIDGET(view));
   const int top = std::clamp(field.y, 0, height);
   const int bottom = std::clamp(field.y + field.height, top, height);
   const bool fits_beside = std::max(top, height - bottom) >= kLeast;
-  const GdkRectangle target{field.x, top, field.width, fits_beside ? bottom - top : 1};
+  const int left = std::clamp(field.x, 0, width);
+  const int right = std::clamp(field.x + field.width, left, width);
+  const GdkRectangle target{left, top, right - left, fits_beside ? bottom - top : 1};
   const int above = fits_beside ? top : 0, below = height - target.y - target.height;
   GtkWidget* const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
   GtkScrolledWindow* const window = GTK_SCROLLED_WINDOW(scrolled);
   gtk_scrolled_window_set_policy(window, GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
   gtk_scrolled_window_set_propagate_natural_height(window, TRUE);
   gtk_scrolled_window_set_max_content_height(window, std::max({above, below, 2 * kFrame}) - kFrame);
-  gtk_widget_set_size_request(scrolled, std::max(field.width - kFrame, 0), -1);
+  gtk_widget_set_size_request(scrolled, std::clamp(field.width, kFrame, width) - kFrame, -1);
   gtk_container_add(GTK_CONTAINER(scrolled), list);
   gtk_widget_show_all(scrolled);
 

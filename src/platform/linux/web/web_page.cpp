@@ -97,7 +97,7 @@ bool MayOpen(WebPage& page, WebKitNavigationAction* action) {
     return !is_allowed || is_allowed(address);
   }
   if (HasScheme(address, {"about", "data", "blob"})) return true;
-  if (HasScheme(address, {"mailto"}) && webkit_navigation_action_is_user_gesture(action)) {
+  if (HasScheme(address, {"mailto"}) && page.TakePress()) {
     OpenMailLink(address);
   } else {
     DebugLog("A page may not open %s", AddressForLog(address).c_str());
@@ -191,6 +191,26 @@ void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gp
   static_cast<WebPage*>(page)->OnLoadFailed(static_cast<WebPage*>(page)->GetAddress());
 }
 
+// What a page wants to say in a dialog is measured and drawn by this process, which would stand
+// still for as long as that takes. Above it stands the page's address, and makes the dialog as
+// wide.
+constexpr size_t kLongestAddress = 100;
+bool IsShort(WebKitScriptDialog* dialog) {
+  constexpr size_t kLongest = 2000;
+  const bool asks = webkit_script_dialog_get_dialog_type(dialog) == WEBKIT_SCRIPT_DIALOG_PROMPT;
+  return ToText(webkit_script_dialog_get_message(dialog)).size() <= kLongest &&
+         (!asks || ToText(webkit_script_dialog_prompt_get_default_text(dialog)).size() <= kLongest);
+}
+
+// The same holds for the kinds of file that a page wants.
+gboolean OnFileChooser(WebKitWebView*, WebKitFileChooserRequest* request, gpointer) {
+  constexpr guint kMaxKinds = 100;
+  const gchar* const* const kinds = webkit_file_chooser_request_get_mime_types(request);
+  if (!kinds || g_strv_length(const_cast<gchar**>(kinds)) <= kMaxKinds) return FALSE;
+  webkit_file_chooser_request_cancel(request);
+  return TRUE;
+}
+
 // WebKit would open the system's dialog, which stops the program until it is closed, as often as a
 // page asks for it.
 gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE; }
@@ -271,6 +291,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "authenticate", G_CALLBACK(OnPassword), nullptr);
   g_signal_connect(view_, "show-option-menu", G_CALLBACK(OnOptions), this);
   g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);
+  g_signal_connect(view_, "run-file-chooser", G_CALLBACK(OnFileChooser), nullptr);
   g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
   KeepPointer(view_);
   ForbidBubbles(view_);
@@ -296,14 +317,14 @@ void WebPage::Load(const std::string& address) {
 
 gboolean WebPage::OnInput(GtkWidget*, GdkEvent*, gpointer page) {
   static_cast<WebPage*>(page)->may_offer_ = true;
-  static_cast<WebPage*>(page)->may_list_ = true;
+  static_cast<WebPage*>(page)->is_pressed_ = true;
   return FALSE;
 }
 
 // One for each press: a page could open the next before the user gets to anything else.
 gboolean WebPage::OnOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*,
                             GdkRectangle* field, gpointer page) {
-  if (std::exchange(static_cast<WebPage*>(page)->may_list_, false)) {
+  if (static_cast<WebPage*>(page)->TakePress()) {
     ShowOptions(view, menu, *field);
   } else {
     webkit_option_menu_close(menu);
@@ -318,7 +339,9 @@ gboolean WebPage::OnDialog(WebKitWebView*, WebKitScriptDialog* dialog, gpointer 
     webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
     return TRUE;
   }
-  if (page.is_silent_) return TRUE;
+  if (page.is_silent_ || !IsShort(dialog) || page.GetAddress().size() > kLongestAddress) {
+    return TRUE;
+  }
   const auto on_talkative = page.on_talkative;
   if (std::exchange(page.has_talked_, true) && on_talkative) on_talkative();
   return FALSE;
@@ -358,7 +381,10 @@ bool WebPage::GoBack() {
   return true;
 }
 
-std::string WebPage::GetTitle() const { return ToText(webkit_web_view_get_title(view_)); }
+std::string WebPage::GetTitle() const {
+  constexpr size_t kLongest = 1000;
+  return ToText(webkit_web_view_get_title(view_)).substr(0, kLongest);
+}
 
 std::string WebPage::GetAddress() const { return ToText(webkit_web_view_get_uri(view_)); }
 

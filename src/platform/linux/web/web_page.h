@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 
 namespace quorli {
 
@@ -48,6 +49,9 @@ class WebPage {
   std::function<void()> on_title_changed;
   // It has asked or told the user something again.
   std::function<void()> on_talkative;
+  // Whether the user has pressed something since the last call. A page can do as much as it likes
+  // by itself, but nothing outside of it more than once for each press.
+  bool TakePress() { return std::exchange(is_pressed_, false); }
   // It may not any more.
   void Silence() { is_silent_ = true; }
   // Without it, a page that can't be loaded gives way to one that offers to try again.
@@ -67,7 +71,7 @@ class WebPage {
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
   bool may_offer_ = false;
-  bool may_list_ = false;
+  bool is_pressed_ = false;
   bool has_talked_ = false;
   bool is_silent_ = false;
 };

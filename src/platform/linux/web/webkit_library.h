@@ -22,9 +22,10 @@
   DO(webkit_feature_list_get)                                     \
   DO(webkit_feature_list_get_length)                              \
   DO(webkit_feature_list_unref)                                   \
+  DO(webkit_file_chooser_request_cancel)                          \
+  DO(webkit_file_chooser_request_get_mime_types)                  \
   DO(webkit_javascript_result_get_js_value)                       \
   DO(webkit_navigation_action_get_request)                        \
-  DO(webkit_navigation_action_is_user_gesture)                    \
   DO(webkit_navigation_policy_decision_get_navigation_action)     \
   DO(webkit_navigation_policy_decision_get_type)                  \
   DO(webkit_network_error_quark)                                  \
@@ -46,6 +47,8 @@
   DO(webkit_response_policy_decision_is_mime_type_supported)      \
   DO(webkit_script_dialog_confirm_set_confirmed)                  \
   DO(webkit_script_dialog_get_dialog_type)                        \
+  DO(webkit_script_dialog_get_message)                            \
+  DO(webkit_script_dialog_prompt_get_default_text)                \
   DO(webkit_settings_get_all_features)                            \
   DO(webkit_settings_set_feature_enabled)                         \
   DO(webkit_uri_request_get_uri)                                  \

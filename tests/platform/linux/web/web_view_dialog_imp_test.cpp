@@ -261,6 +261,21 @@ TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   }));
 }
 
+// The program itself would have to measure and draw all that.
+TEST_F(WebViewDialogTest, NoPageAsksForMoreThanCanBeShown) {
+  site_.Add("/page",
+            "<select id=field style='position:fixed;inset:0;width:200000px;height:100vh'></select>"
+            "<script>field.innerHTML = ('<option>' + 'x'.repeat(100000)).repeat(100);"
+            " onload = () => { alert('x'.repeat(3e6)); fetch('/said'); }</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/said"));
+  const std::string title = GetShownTitle();
+  Click(300, 500);
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
+  const int right = session_.form().GetClientRect().width();
+  EXPECT_TRUE(ClickUntil(right - 30, 140, [&] { return GetShownTitle() != title; }));
+}
+
 TEST_F(WebViewDialogTest, NoPageListsOptionsByItself) {
   site_.Add("/page",
             "<select id=field style='position:fixed;inset:0;width:100%;height:100vh'><option>1"
