@@ -101,13 +101,15 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   if (!IsPayable(call, call.Get("order"))) {
     return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
   }
+  // Names can be alike; part of the address that somebody signs in with tells them apart.
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
-      "sub.type, s.name, u.name FROM payment p LEFT JOIN subscription sub ON sub.id = "
-      "p.subscription_id "
+      "sub.type, s.name, u.name, substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')) "
+      "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
-      "JOIN user u ON u.uid = coalesce(sub.uid, t.uid) "
+      "JOIN (SELECT uid, name, coalesce((SELECT aid FROM login WHERE uid = user.uid "
+      "AND auth_type = 1), email) AS mail FROM user) u ON u.uid = coalesce(sub.uid, t.uid) "
       "WHERE p.token = :order",
       {{"order", call.Get("order")}});
   rows.Next();
@@ -120,7 +122,8 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
                                         {"name", EscapeHtml(rows.GetText(1))},
                                         {"picture", EscapeHtml(rows.GetText(2))},
                                         {"what", what},
-                                        {"buyer", EscapeHtml(rows.GetText(6))}});
+                                        {"buyer", EscapeHtml(rows.GetText(6))},
+                                        {"mail", EscapeHtml(rows.GetText(7))}});
 }
 
 ServedPage ChannelPage(Call& call, const std::string& folder) {

@@ -316,7 +316,9 @@ void RelayServer::LogIn(Connection& connection, std::string_view message) {
   const std::string uid = TakeText(&message);
   const std::string token = TakeText(&message);
   LogOut(connection);
-  if (const auto session = FindSession(database_, uid, token); session && session->is_confirmed) {
+  constexpr size_t kMaxOfUser = 50;
+  const auto session = FindSession(database_, uid, token);
+  if (session && session->is_confirmed && logins_[uid].size() < kMaxOfUser) {
     connection.login_id = ++last_login_;
     connection.uid = uid;
     connection.token = token;

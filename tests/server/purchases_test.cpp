@@ -38,7 +38,8 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   const Fields wanted{{"channel_sn", paid}};
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 10);
   const std::string page = TextAt(guest.Call("addSubscription", wanted), "url");
-  EXPECT_THAT(Fetch(server, page), testing::AllOf(HasSubstr("199 元"), HasSubstr("「guest」")));
+  EXPECT_THAT(Fetch(server, page),
+              testing::AllOf(HasSubstr("199 元"), HasSubstr("「guest」（gu***@example.com）")));
   EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr) << "not paid yet";
 
   EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("memberPurchase.do?status=1"));
