@@ -89,8 +89,11 @@ std::string GetForeignHost(const std::string& address) {
 
 std::string GetFileName(const ContentData& file) {
   const std::string host = GetForeignHost(file.content);
+  constexpr size_t kLongest = 60;  // characters
   std::string name = (host.empty() ? "" : host + " · ") + StripMarkup(file.text);
-  // What opens a file goes by the ending of its address.
+  const std::u16string wide = LocalToWide(name);
+  if (wide.size() > kLongest) name = WideToLocal(wide.substr(0, kLongest)) + "…";
+  // What opens a file goes by the ending of its address, which must be seen.
   const std::string ending = GetExtension(file.content);
   if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;
   return name;

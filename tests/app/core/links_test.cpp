@@ -170,6 +170,11 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
     file.content = address;
     EXPECT_EQ(GetFileName(file), shown);
   }
+  ContentData file;
+  file.text = "plan.pdf" + std::string(1000, 'x');
+  file.content = "http://a.example/plan.sh";
+  EXPECT_THAT(GetFileName(file), testing::EndsWith("x….sh"));
+  EXPECT_LT(GetFileName(file).size(), 80u);
 }
 
 }  // namespace

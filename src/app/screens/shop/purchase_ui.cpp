@@ -225,7 +225,7 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
   is_paying_ = true;
   seconds_to_next_order_ = kSecondsBetweenOrders;
   seconds_to_next_look_ = kSecondsBetweenLooks;
-  ShowPending(/*is_known=*/true);
+  ShowPending(/*is_known=*/false);
   ShowOffers();
 }
 

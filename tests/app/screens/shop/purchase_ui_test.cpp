@@ -61,10 +61,11 @@ TEST_F(PurchaseTest, APaymentCountsOnceTheServerConfirmsIt) {
 TEST_F(PurchaseTest, APaymentThatNoPageReportsCountsToo) {
   Order();
   browser_.Close();
+  const auto& pending = *purchase_.Require<KW_Label>("PendingLabel");
+  EXPECT_EQ(pending.caption(), GetText(Text::PaymentUnknown));
   stage_.Wait(4);
   Answer("getSubscribeList");
   EXPECT_EQ(result_, std::nullopt);
-  const auto& pending = *purchase_.Require<KW_Label>("PendingLabel");
   EXPECT_EQ(pending.caption(), GetText(Text::PaymentPending));
   stage_.Wait(4);
   server_.Fail("getSubscribeList");
