@@ -1,5 +1,7 @@
 // Every area of the community's life, from the client's call to what the store shows afterwards.
 
+#include <gmock/gmock.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -82,18 +84,21 @@ class CommunityCallsTest : public testing::Test {
 };
 
 TEST_F(CommunityCallsTest, WhatOthersHaveSavedMeanwhileIsNotOverwritten) {
-  const auto fetch = [&] {
-    return searchChannels(store_, "", /*is_serial=*/false, /*has_joined=*/true);
+  const auto save = [&](const std::string& name) {
+    UserData draft = store_.user;
+    draft.name = name;
+    return store_.SaveFetched([&] { return modifyUserData(store_, draft, ""); });
   };
-  const auto save = [&] {
-    return store_.SaveFetched([&] { return submitChannel(store_, *channel_); });
-  };
-  EXPECT_TRUE(Do(kChannelListChanged, fetch));
-  EXPECT_TRUE(Do(kSubmitChannelAnswered, save));
-  EXPECT_EQ(client_.Ask(kSubmitChannelAnswered, save).value,
-            static_cast<int64_t>(CommonRefusal::kOutdated));
-  EXPECT_TRUE(Do(kChannelListChanged, fetch));
-  EXPECT_TRUE(Do(kSubmitChannelAnswered, save));
+  // Both know the same. Any answer in between would bring the second one up to date.
+  std::vector<int64_t> states;
+  for (const char* name : {"小婷", "小亭"}) {
+    save(name).Then([&](const Reply& reply) { states.push_back(reply.state); });
+  }
+  EXPECT_TRUE(client_.WaitUntil([&] { return states.size() == 2; }));
+  EXPECT_THAT(states,
+              testing::UnorderedElementsAre(1, static_cast<int64_t>(CommonRefusal::kOutdated)));
+  EXPECT_TRUE(Do(kUserDataChanged, [&] { return getUserData(store_, ""); }));
+  EXPECT_TRUE(Do(kModifyUserDataAnswered, [&] { return save("亭亭"); }));
 }
 
 TEST_F(CommunityCallsTest, Account) {
