@@ -490,12 +490,18 @@ void VerifyPhone(Call& call) {
               "AND code = :verify_code AND create_time > unixepoch() - 600",
               kInvalid);
   const bool is_new = call.Has("SELECT 1 FROM user WHERE uid = asker() AND NOT is_verified");
-  const bool is_other = call.Has(
-      "SELECT 1 FROM user WHERE uid = asker() AND confirmed_phone NOT IN ('', :phone_number)");
+  call.Set("_number", ReadPhoneNumber(call.Get("phone_number")));
+  const bool is_other =
+      call.Has("SELECT 1 FROM user WHERE uid = asker() AND confirmed_phone NOT IN ('', :_number)");
+  // Whoever has many accounts gets past what is counted for each.
+  constexpr int kMaxAccounts = 5;
+  Call::Require(call.FindNumber("SELECT count(*) FROM user WHERE confirmed_phone = :_number "
+                                "AND confirmed_phone <> '' AND uid <> asker()") < kMaxAccounts);
   if (is_other) WarnOwner(call, call.asker, "驗證過的電話換了");
   call.Change(
       "UPDATE user SET is_verified = 1, phone = :phone_number, confirmed_phone = "
-      "(SELECT iif(is_mailed, '', phone) FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
+      "(SELECT iif(is_mailed, '', :_number) FROM phone_code WHERE uid = asker()) "
+      "WHERE uid = asker()");
   if (is_new) AdmitNewcomer(call, call.asker);
 }
 

@@ -528,6 +528,15 @@ void HandleJoinRequest(Call& call) {
       kNotFound);
   AnswerMemberState(call);
   const std::string channel = call.Get("channel_sn");
+  const std::string owner = call.FindText(
+      "SELECT creator FROM channel JOIN member ON channel_id = id AND uid = :target_uid "
+      "WHERE id = :channel_sn AND bypass_pay AND creator <> asker()");
+  if (!owner.empty()) {
+    Notify(call, owner,
+           {.text = "讓一位成員免費加入了" + QuoteChannelName(call),
+            .sender = call.asker,
+            .channel = channel});
+  }
   RemoveJoinNotices(call, channel, call.Get("target_uid"));
   const std::string response = call.FindText("SELECT substr(:response, 1, 200)");  // characters
   const std::string request = "你加入" + QuoteChannelName(call) + "的申請";

@@ -136,7 +136,7 @@ UNION ALL
 SELECT s.id, CASE
   WHEN w.state <> 1 THEN w.state
   WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2
-    OR (s.status = 0 AND s.start_time + max(s.est_hours, 3) * 3600 < unixepoch()))) THEN 11
+    OR s.start_time + max(s.est_hours, 3) * 3600 < unixepoch())) THEN 11
   -- Members sign up for a free class by entering it: only a deadline before its start counts.
   WHEN (s.price > 0 OR s.ex_schedule_id <> '' OR s.book_time < s.start_time)
     AND s.book_time BETWEEN 1 AND unixepoch() THEN 10

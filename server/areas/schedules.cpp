@@ -236,11 +236,12 @@ void SubmitSchedule(Call& call) {
   // Friends could be let in for nothing meanwhile.
   const std::string owner = call.FindText(
       "SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
-      "WHERE s.id = :schedule_sn AND creator <> asker() AND s.price <> @price");
+      "WHERE s.id = :schedule_sn AND creator <> asker() "
+      "AND (s.price, s.subscriber_only) IS NOT (@price, @subscriber_only <> 0)");
   if (!is_new && !owner.empty()) {
     Notify(
         call, owner,
-        {.text = "改了課程的價錢：" +
+        {.text = "改了課程的價錢或對象：" +
                  call.FindText("SELECT name || '，從 ' || price || ' 元改成 ' || @price || ' 元' "
                                "FROM schedule WHERE id = :schedule_sn"),
          .sender = call.asker,

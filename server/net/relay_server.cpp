@@ -316,7 +316,7 @@ void RelayServer::LogIn(Connection& connection, std::string_view message) {
   const std::string uid = TakeText(&message);
   const std::string token = TakeText(&message);
   LogOut(connection);
-  constexpr size_t kMaxOfUser = 50;
+  constexpr size_t kMaxOfUser = 20;
   const auto session = FindSession(database_, uid, token);
   if (session && session->is_confirmed && logins_[uid].size() < kMaxOfUser) {
     connection.login_id = ++last_login_;
@@ -417,6 +417,8 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
     const std::string& relay = gets_all(member) ? full : reduced;
     for (Connection* connection : login->second) {
       if (connection == from) continue;
+      connection->is_dead |= connection->waiting.size() > kMaxWaiting;
+      if (connection->is_dead) continue;
       std::string message(1, static_cast<char>(Command::kMessage));
       AppendNumber(connection->login_id, &message);
       connection->waiting += Frame(message + relay);

@@ -290,7 +290,7 @@ void ApiClient::CheckAnswer(Answer& answer) {
     knows_names_ = true;
     answer.is_repeated = name->second == "repeated";
   }
-  if (saves != headers.end()) saves_ = saves->second;
+  if (saves != headers.end() && !answer.is_repeated) saves_ = saves->second;
   answer.is_valid = answer.is_valid && IsForUser(answer);
   const auto too_large = static_cast<int>(UploadRefusal::kTooLarge);
   if (answer.request->http_code == too_large) answer.state = too_large;

@@ -56,7 +56,12 @@ void EndWithDots(HTMLDocument& document, int max_lines) {
   if (line->runs.empty() || line->runs.back().type != HTMLRun::Type::kText) {
     line->runs.push_back(MakeRun(document, "", ""));
   }
-  line->runs.back().link.clear();
+  if (const std::string link = line->runs.back().link; !link.empty()) {
+    if (line->runs.front().link == link) DropLinkInto(*line, document);
+    for (HTMLRun& run : line->runs) {
+      if (run.link == link) run.link.clear();
+    }
+  }
   std::string& end = line->runs.back().text;
   std::string rest = std::exchange(end, end + std::string(kDots));
   line->Measure();

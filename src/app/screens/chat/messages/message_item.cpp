@@ -17,6 +17,8 @@
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/presets/emoji_preset.h"
+#include "kit/ui/html/html_attributes.h"
+#include "kit/ui/html/html_token.h"
 #include "platform/audio_player.h"
 #include "texts/chat.h"
 
@@ -40,6 +42,17 @@ std::unique_ptr<ChatQuote> MakeQuote(const Chat* chat) {
 int CountPlays(ContentType type) {
   constexpr int kStickerPlays = 3;
   return type == ContentType::kAnimation ? PictureAnimation::kForever : kStickerPlays;
+}
+
+// A preview leads to one place as a whole. What looks like a link in it would promise another.
+std::string DropLinks(std::string_view markup) {
+  std::string text;
+  while (!markup.empty()) {
+    const HTMLToken token = TakeHTMLToken(&markup);
+    const bool is_end = token.tag.starts_with('/');
+    if (GetTagName(token.tag.substr(is_end ? 1 : 0)) != "a") text += token.source;
+  }
+  return text;
 }
 
 }  // namespace
@@ -111,8 +124,9 @@ std::string MessageItem::GetMarkup() const {
                    EscapeHtml(GetFileName(*record)), FormatByteSize(record->size));
   }
   if (const RefPtr<VoteEvent> vote = GetVote()) return BuildVoteMarkup(*vote, is_own);
-  const std::string host = type == ContentType::kCaption ? GetForeignHost(record->content) : "";
-  return host.empty() ? record->text : GetText(Text::LinkPreview, host, record->text);
+  if (type != ContentType::kCaption) return record->text;
+  const std::string host = GetForeignHost(record->content), text = DropLinks(record->text);
+  return host.empty() ? text : GetText(Text::LinkPreview, host, text);
 }
 
 std::string MessageItem::GetTimeText() const {

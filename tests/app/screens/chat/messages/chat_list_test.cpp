@@ -322,7 +322,8 @@ TEST_F(ChatListTest, AnAddressThatIsCutOffLeadsNowhere) {
 
 TEST_F(ChatListTest, NamesThePlaceThatAPreviewOrAFileComesFrom) {
   for (const ContentType type : {ContentType::kCaption, ContentType::kFile}) {
-    const RefPtr<Chat> chat = AddChat(60, "good.example");
+    const RefPtr<Chat> chat =
+        AddChat(60, "<A HREF=\"http://good.example\">http://good.example</A>");
     chat->type = type;
     chat->content = "https://bad.example/x.pdf";
     list_.Open(room_);
@@ -330,6 +331,7 @@ TEST_F(ChatListTest, NamesThePlaceThatAPreviewOrAFileComesFrom) {
     chat->content = store_.GetServerAddress() + "/x.pdf";
     list_.Refresh();
     EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::Not(testing::HasSubstr(">server.")));
+    EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::Not(testing::HasSubstr("HREF")));
     room_->chat_list.RemoveById(GetId(60));
   }
 }
