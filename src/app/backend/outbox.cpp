@@ -170,7 +170,6 @@ CallHandle Outbox::Retry(OutgoingMessage& message) {
 }
 
 void Outbox::Cancel(const OutgoingMessage& message) {
-  if (message.HasFailed() && message.failure_.in_doubt()) PostNotice(Text::MayAppearAgain);
   const OutboxAddress address = message.address;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
     unsent->upload_ = nullptr;
@@ -313,6 +312,8 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
 }
 
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
+  // Under its name it arrives once, and those behind it wait, so that all arrive in order.
+  if (reply.in_doubt()) return Start(message);
   const bool is_chat = message.address.kind == Kind::kRoom;
   if (!reply.ok()) {
     // The message was removed meanwhile, and its other parts go with it.

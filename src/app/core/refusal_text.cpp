@@ -37,7 +37,6 @@ std::string ExplainUnsent(const Reply& reply, const ScreenText& offer) {
 }
 
 std::string DescribeUnsent(const Reply& failure) {
-  if (failure.in_doubt()) return GetText(Text::PerhapsSent);
   return GetText(failure.Is(UploadRefusal::kTooLarge) ? Text::TooLarge : Text::NotSent);
 }
 

@@ -136,8 +136,8 @@ TEST_F(OutboxTest, TakesOutWhatHasArrivedWithoutAnAnswer) {
   }
 }
 
-// The user has been told by then that the message wasn't sent.
-TEST_F(OutboxTest, TakesOutAMessageWhoseAnswerComesLate) {
+// What is written meanwhile waits behind it.
+TEST_F(OutboxTest, SendsAMessageUntilTheAnswerComes) {
   int64_t now = ClockMilliseconds();
   const auto wait = [&](int seconds) {
     SetClockForTest(now += seconds * 1000);
@@ -148,15 +148,17 @@ TEST_F(OutboxTest, TakesOutAMessageWhoseAnswerComesLate) {
   getChatList(store_, *room_, {});
   Answer("getChatList");
   Send(room_address_, "早安");
+  Send(room_address_, "你好");
   const std::string name = GetName("sendChat");
-  for (server_.Fail("sendChat"); !outbox_.GetMessages(room_address_)[0]->HasFailed();) {
-    wait(5);
+  for (int i = 0; i < 12; ++i) {
     server_.Fail("sendChat");
+    wait(5);
+    ASSERT_EQ(GetName("sendChat"), name);
   }
-  wait(15);
   server_.idempotency = "repeated";
   Answer("sendChat", R"("chat_info":)" + MakeOwn(9, "早安", name));
-  EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
+  EXPECT_EQ(outbox_.GetMessages(room_address_).size(), 1u);
+  EXPECT_NE(GetName("sendChat"), name);
   EXPECT_NE(room_->FindChat(GetId(9)), nullptr);
   ReleaseClockForTest();
 }
