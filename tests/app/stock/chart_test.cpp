@@ -148,8 +148,13 @@ TEST_F(Chart, WeeksAndMonthsEndWithTheLiveQuote) {
       {ChartPeriod::kMonth, {2025, 7, 10}, 2, "2026/07", 11, 12, 10, 3},
   };
   for (const auto& [period, last_report, count, date, open, high, low, volume] : kCases) {
-    const CandleChartData report{
-        .date = last_report, .open = 20, .high = 25, .low = 15, .close = 22, .volume = 100};
+    CandleChartData report;
+    report.date = last_report;
+    report.open = 20;
+    report.high = 25;
+    report.low = 15;
+    report.close = 22;
+    report.volume = 100;
     std::vector<ChartRow> rows = BuildPeriodRows({&report, 1}, period);
     ApplyLiveQuote(
         {.time = At("1030"), .price = 11.5f, .open = 11, .high = 12, .low = 10, .volume = 3},
