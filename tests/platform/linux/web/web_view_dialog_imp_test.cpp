@@ -256,7 +256,8 @@ TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   dialog_.OpenUrl(site_.Address("/page"));
   int frames = 0;
   EXPECT_TRUE(ClickUntil(300, 500, [&] {
-    if (++frames % 100 == 50) EXPECT_EQ(std::system("xdotool key Down Return"), 0);
+    // Not in step with the clicks, one of which may close the list again.
+    if (++frames % 70 == 0) EXPECT_EQ(std::system("xdotool key Down Return"), 0);
     return site_.CountVisits("/1") > 0;
   }));
 }
