@@ -125,11 +125,10 @@ LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker() AND st.is_in;
 -- that they had (KeepNames). Greetings come in the channel's own name, so no member speaks in it.
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
-  iif(m.nickname = '', (
-    SELECT iif(EXISTS (
-      SELECT 1 FROM channel c
-      WHERE c.id = m.channel_id AND c.creator <> m.uid AND appearance(c.name) = appearance(u.name)
-    ), '新成員', u.name) FROM user u WHERE u.uid = m.uid), m.nickname) AS name,
+  (SELECT iif(EXISTS (
+    SELECT 1 FROM channel c WHERE c.id = m.channel_id AND c.creator <> m.uid
+      AND appearance(c.name) = appearance(iif(m.nickname = '', u.name, m.nickname))
+  ), '新成員', iif(m.nickname = '', u.name, m.nickname)) FROM user u WHERE u.uid = m.uid) AS name,
   iif(m.avatar = '' AND (m.nickname = '' OR (m.grant_status = 1 AND NOT m.is_muted)),
     (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
 FROM member m;

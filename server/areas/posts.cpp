@@ -238,7 +238,8 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  const std::string author = call.FindText("SELECT poster FROM post WHERE id = :post_sn");
+  const std::string author =
+      call.FindText("SELECT poster FROM post WHERE id = iif(:root_sn = '', :post_sn, :root_sn)");
   if (author != call.asker) {
     Notify(call, author,
            {.text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),

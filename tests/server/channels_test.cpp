@@ -96,6 +96,12 @@ TEST_F(Channels, OnlyTheOwnerSpeaksInTheChannelsName) {
     const DocNode sent = client->Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}});
     EXPECT_EQ(TextAt(sent, "chat_info/sender/name"), name);
   }
+  // Whoever has gone keeps the name that they had, but not that one.
+  guest.Call("leaveChannel", {{"channel_sn", channel}});
+  guest.Call("modifyUserData", {{"name", "路人"}});
+  const Fields theirs{{"session_sn", room}, {"filter", guest.uid}, {"options", "4"}};
+  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "新成員");
+  guest.Call("joinChannel", {{"channel_sn", channel}});
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
   EXPECT_EQ(StateOf(guest.Call("setChannelPersonalInfo",
