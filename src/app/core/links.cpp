@@ -10,6 +10,7 @@
 #include "app/backend/records/member_markup.h"
 #include "app/core/markup_links.h"
 #include "kit/base/text_convert.h"
+#include "kit/base/text_direction.h"
 #include "platform/registry_key.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
@@ -91,6 +92,7 @@ std::string GetFileName(const ContentData& file) {
   const std::string host = GetForeignHost(file.content);
   constexpr size_t kLongest = 60;  // characters
   std::string name = (host.empty() ? "" : host + " · ") + StripMarkup(file.text);
+  if (HasRightToLeft(name)) name.insert(0, "\u200E");  // the host stands at the left
   const std::u16string wide = LocalToWide(name);
   if (wide.size() > kLongest) name = WideToLocal(wide.substr(0, kLongest)) + "…";
   // What opens a file goes by the ending of its address, which must be seen.

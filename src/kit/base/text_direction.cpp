@@ -97,6 +97,14 @@ bool TurnsAround(std::string_view text) {
 
 }  // namespace
 
+bool HasRightToLeft(std::string_view text) {
+  while (!text.empty()) {
+    const UCharDirection direction = TakeDirection(&text);
+    if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return true;
+  }
+  return false;
+}
+
 bool IsRightToLeft(std::string_view paragraph) {
   paragraph = paragraph.substr(0, std::min(paragraph.find('\n'), kFarEnough));
   while (!paragraph.empty()) {

@@ -12,6 +12,8 @@ namespace quorli {
 
 // Whether a paragraph begins at the right, as its first letter says.
 bool IsRightToLeft(std::string_view paragraph);
+// Whether it has any letter or mark that is, so that numbers may be seen elsewhere than written.
+bool HasRightToLeft(std::string_view text);
 
 // Characters that force others into a direction. Neither script needs them, but "\u202Efdp.exe"
 // would read "exe.pdf": they are ignored where texts are drawn, and left out of the names of files.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kit/base/text_convert.h"
+#include "kit/base/text_direction.h"
 #include "kit/ui/html/html_attributes.h"
 #include "kit/ui/html/html_token.h"
 #include "platform/web_address.h"
@@ -42,6 +43,8 @@ Beside LookBeside(char16_t character) {
 
 class MarkupCopy {
  public:
+  explicit MarkupCopy(bool may_turn) : may_turn_(may_turn) {}
+
   void Add(const HTMLToken& token) { token.tag.empty() ? AddText(token) : AddTag(token); }
 
   std::string Take() {
@@ -101,7 +104,9 @@ class MarkupCopy {
     if (words.empty()) return;
     copy_.resize(link.start);
     bool is_apart = link.is_apart || link.host.empty();
-    if (!link.host.empty() && !IsAddressOn(link.host, link.text)) {
+    const bool turns =
+        may_turn_ && link.text != link.host && !link.text.empty() && link.text.front() <= '9';
+    if (!link.host.empty() && (turns || !IsAddressOn(link.host, link.text))) {
       copy_ += std::exchange(words, link.host);
       is_apart = copy_.ends_with(' ') || copy_.ends_with("<br>");
     }
@@ -121,6 +126,7 @@ class MarkupCopy {
     address_end_.reset();
   }
 
+  const bool may_turn_;  // a number at the beginning of an address may be seen at its end
   std::string copy_;
   std::optional<Link> link_;
   bool is_apart_ = true;               // an address may follow
@@ -135,11 +141,22 @@ std::string GetReadableHost(std::string_view address) {
   return host.find_first_not_of(kPlain) == host.npos ? host : LowerAscii(UrlEncode(host));
 }
 
+// What was apart may make a tag or a character once something between has gone, so the copy is read
+// like the original until nothing changes any more.
 std::string CleanMarkup(std::string_view markup) {
-  if (markup.find('<') == markup.npos) return std::string(markup);
-  MarkupCopy copy;
-  while (!markup.empty()) copy.Add(TakeHTMLToken(&markup));
-  return copy.Take();
+  constexpr int kMostTimes = 5;
+  std::string text(markup);
+  for (int i = 0; i < kMostTimes; ++i) {
+    if (text.find('<') == text.npos) return text;
+    MarkupCopy copy(HasRightToLeft(text));
+    for (std::string_view rest = text; !rest.empty();) copy.Add(TakeHTMLToken(&rest));
+    if (std::string cleaned = copy.Take(); cleaned != text) {
+      text = std::move(cleaned);
+    } else {
+      return text;
+    }
+  }
+  return EscapeHtml(text);
 }
 
 }  // namespace quorli

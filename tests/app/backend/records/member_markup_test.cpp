@@ -56,6 +56,7 @@ TEST(MemberMarkupTest, OnlyItsAddressOpensAPage) {
            "<a href=https://bad.example>bad.example</a>。<a "
            "href=https://bad.example>bad.example</a>",
            "<a href=https://bad.example><img src=img/good.png></a>",
+           "<a href=https://bad.example>bad.example/&nb<u>sp;good.example</a>",
        }) {
     const std::string shown = CleanMarkup(markup);
     EXPECT_EQ(CleanMarkup(shown), shown) << markup;
@@ -64,6 +65,9 @@ TEST(MemberMarkupTest, OnlyItsAddressOpensAPage) {
     const std::string rest = std::regex_replace(shown, link, "");
     EXPECT_EQ(rest.find("href=http"), rest.npos) << shown;
   }
+  // It would be seen as "good.example/7".
+  EXPECT_EQ(CleanMarkup("\u200F<a href=http://7/good.example>7/good.example</a>"),
+            "\u200F7/good.example <a href=http://7/good.example>7</a>");
   // The first letter isn't Latin.
   EXPECT_EQ(CleanMarkup("<a href=https://аd.example>https://аd.example</a>"),
             "https://аd.example <a href=https://аd.example>%d0%b0d.example</a>");
