@@ -16,6 +16,7 @@ namespace {
 bool IsVisible(std::string_view text) {
   constexpr UChar32 kEmptyBraille = 0x2800, kJoiner = 0x200D, kEmojiSelector = 0xFE0F;
   constexpr UChar32 kFirstTag = 0xE0020;  // of a flag
+  constexpr UChar32 kWideBlank = 0x3000;
   constexpr char16_t kKeycap = 0x20E3;
   bool is_visible = false, is_emoji = false;
   const std::u16string wide = LocalToWide(text);
@@ -24,12 +25,10 @@ bool IsVisible(std::string_view text) {
     U16_NEXT(wide.data(), i, wide.size(), c);
     if (u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) || c == kEmptyBraille) {
       const bool is_part = c == kJoiner || c == kEmojiSelector || c >= kFirstTag;
-      const bool is_in_keycap =
-          c == kEmojiSelector && wide.substr(i, 1) == std::u16string(1, kKeycap);
+      const bool is_in_keycap = c == kEmojiSelector && i < wide.size() && wide[i] == kKeycap;
       if (!(is_emoji && is_part) && !is_in_keycap) return false;
       continue;
     }
-    constexpr UChar32 kWideBlank = 0x3000;
     if (u_isUWhiteSpace(c) && c != ' ' && c != kWideBlank) return false;  // most are hardly seen
     is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
     is_visible |= !u_isUWhiteSpace(c);

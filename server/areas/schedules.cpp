@@ -91,8 +91,8 @@ CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
 LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = t.uid
 WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND (t.cost > 0 AND t.status = 1 OR s.price > 0 OR s.ex_schedule_id <> '' OR iif(s.subscriber_only, coalesce(st.may_read, 0),
-    NOT EXISTS (SELECT 1 FROM member
+  AND (t.cost > 0 AND t.status = 1 OR s.price > 0 OR s.ex_schedule_id <> ''
+    OR iif(s.subscriber_only, coalesce(st.may_read, 0), NOT EXISTS (SELECT 1 FROM member
       WHERE channel_id = s.channel_id AND uid = t.uid AND grant_status = 3)))
   AND NOT (s.status = 2 AND coalesce(t.valid_days, s.valid_days) > 0
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400

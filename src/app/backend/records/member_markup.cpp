@@ -150,11 +150,9 @@ std::string CleanMarkup(std::string_view markup) {
     if (text.find('<') == text.npos) return text;
     MarkupCopy copy(HasRightToLeft(text));
     for (std::string_view rest = text; !rest.empty();) copy.Add(TakeHTMLToken(&rest));
-    if (std::string cleaned = copy.Take(); cleaned != text) {
-      text = std::move(cleaned);
-    } else {
-      return text;
-    }
+    std::string cleaned = copy.Take();
+    if (cleaned == text) return text;
+    text = std::move(cleaned);
   }
   return EscapeHtml(text);
 }

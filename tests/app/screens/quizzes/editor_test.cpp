@@ -28,6 +28,14 @@ class BankEditorTest : public PageTest {
   void AnswerBanks() {
     Answer("getChannelQuizBankList", std::string(R"("quizbank_list":[)") + kOldBank + "]");
   }
+  void DragFirstQuestion() {
+    Start(EditQuizBankUI::Mode::kManage);
+    Click("Tea");
+    Click("PageButton2");
+    Answer("getQuizList", kFourQuestions);
+    DragFirstRow(*static_cast<CustomUI*>(stage_.manager().FindUI("EditQuizListUI")), 2);
+    Answer("getQuizList", kFourQuestions);
+  }
 
   EditQuizBankUI& banks_ = MakeChild<EditQuizBankUI>(page_);
 };
@@ -103,12 +111,7 @@ TEST_F(BankEditorTest, CopiesIntoAnotherChannel) {
 }
 
 TEST_F(BankEditorTest, ARefusedOrderGoesBack) {
-  Start(EditQuizBankUI::Mode::kManage);
-  Click("Tea");
-  Click("PageButton2");
-  Answer("getQuizList", kFourQuestions);
-  DragFirstRow(*static_cast<CustomUI*>(stage_.manager().FindUI("EditQuizListUI")), 2);
-  Answer("getQuizList", kFourQuestions);
+  DragFirstQuestion();
   EXPECT_EQ(Sent("updateQuiz", "id"), "q1");
   EXPECT_EQ(std::stof(Sent("updateQuiz", "seq")), 3.5f);
   Answer("updateQuiz", R"("state":0)");
@@ -118,12 +121,7 @@ TEST_F(BankEditorTest, ARefusedOrderGoesBack) {
 
 // Others may have changed it since the answer was given first.
 TEST_F(BankEditorTest, ShowsTheListAsItIsAfterAnAnswerThatIsGivenAgain) {
-  Start(EditQuizBankUI::Mode::kManage);
-  Click("Tea");
-  Click("PageButton2");
-  Answer("getQuizList", kFourQuestions);
-  DragFirstRow(*static_cast<CustomUI*>(stage_.manager().FindUI("EditQuizListUI")), 2);
-  Answer("getQuizList", kFourQuestions);
+  DragFirstQuestion();
   server_.idempotency = "repeated";
   Answer("updateQuiz", kFourQuestions);
   Answer("getQuizList", R"("list":[{"id":"b1","quizlist":[{"id":"q9","seq":1,"text":"new?"}]}])");
