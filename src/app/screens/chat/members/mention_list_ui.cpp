@@ -5,6 +5,7 @@
 #include "app/backend/calls/page.h"
 #include "app/backend/calls/people_calls.h"
 #include "app/backend/game_center.h"
+#include "kit/base/search_text.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -26,7 +27,6 @@ void MentionListUI::OnVisibleChanged(bool visible) {
   asked_name_.reset();
   members_.clear();
   list().Clear();  // with what the keys had chosen the last time
-  if (visible) RefreshItems();
 }
 
 void MentionListUI::Search(const RefPtr<Channel>& channel, const std::string& name) {
@@ -34,6 +34,12 @@ void MentionListUI::Search(const RefPtr<Channel>& channel, const std::string& na
   name_ = name;
   SetVisible(true);
   BringToFront();
+  const std::string wanted = FoldForSearch(name);
+  std::erase_if(members_, [&](const RefPtr<Subscriber>& member) {
+    return FoldForSearch(member->name).find(wanted) == std::string::npos;
+  });
+  list().BeginAt(nullptr);
+  ShowMembers();
   Ask();
 }
 
@@ -44,13 +50,19 @@ void MentionListUI::Ask() {
         [this, &store, name = name_](const Reply& reply) {
           if (name != name_ || !reply.ok()) return;  // the user may have typed on
           members_ = store.users.Snapshot();
-          RefreshItems();
-          FitToPage();
+          ShowMembers();
         });
 }
 
+// One is always marked, whom Enter takes.
+void MentionListUI::ShowMembers() {
+  RefreshItems();
+  FitToPage();
+  const KW_Control& panel = *Require("BgPanel");
+  if (!panel.get_chosen_point()) panel.on_key_down(KeyCode::kHome);
+}
+
 void MentionListUI::FillItems() {
-  has_selection_ = false;
   const std::string everybody = GetText(Text::MentionEverybody);
   if (channel_->IsManagedByUser() && everybody.starts_with(name_)) {
     const auto member = MakeRef<UserDataLite>();
@@ -80,15 +92,10 @@ std::optional<Mention> MentionListUI::FindByName(const std::string& name) const 
 }
 
 bool MentionListUI::UseKey(KeyCode key) {
-  if (!IsVisible()) return false;
+  if (!IsVisible() || item_count() == 0) return false;
   const KW_Control& panel = *Require("BgPanel");
-  if (key == KeyCode::kUp || key == KeyCode::kDown) {
-    has_selection_ = item_count() > 0;
-    return panel.on_key_down(key);
-  }
-  if (key != KeyCode::kEnter || !has_selection_) return false;
-  panel.on_click();
-  return true;
+  if (key == KeyCode::kEnter) return panel.on_click(), true;
+  return (key == KeyCode::kUp || key == KeyCode::kDown) && panel.on_key_down(key);
 }
 
 Point MentionListUI::GetDefaultPosition() const { return {0, bottom_ - client_size().height}; }

@@ -16,6 +16,7 @@ class MentionItem : public ItemInfo {
 
   bool LoadPicture() override { return member->LoadAvatar(); }
   Bitmap* GetPicture() const override { return member->avatar; }
+  const RefCountable* GetRecord() const override { return member.get(); }
   bool IsEverybody() const { return member->uid == kEverybody; }
   const std::string& GetName() const { return member->name; }
 
@@ -39,7 +40,8 @@ class MentionListUI final : public CustomListUI<MentionItem> {
   void Search(const RefPtr<Channel>& channel, const std::string& name);
   // Returns the one in the list who has that name; none when there are several.
   std::optional<Mention> FindByName(const std::string& name) const;
-  // The arrows and Enter choose a member while the user writes. Returns false for other keys.
+  // The arrows mark a member while the user writes, and Enter takes the marked one. Returns false
+  // for other keys, and when nobody is in the list.
   bool UseKey(KeyCode key);
   // Its lower edge, in the window.
   void StandOn(int bottom);
@@ -48,13 +50,13 @@ class MentionListUI final : public CustomListUI<MentionItem> {
   void FillItems() override;
   void OnItemClick(MentionItem& item, int part) override;
   void Ask();
+  void ShowMembers();
 
   RefPtr<Channel> channel_;
   std::string name_;
   std::optional<std::string> asked_name_;
   std::vector<RefPtr<Subscriber>> members_;
   int bottom_ = 0;
-  bool has_selection_ = false;  // made with the keys
 };
 
 }  // namespace quorli

@@ -473,7 +473,7 @@ TEST_F(ChatSessionTest, AWholeNameThatIsTypedIsAMention) {
                name + "\"}";
   }
   Do("click=ChatPanel");
-  for (const char* text : {"@小梅", " 早 ", "@阿明", " 安 ", "@小梅子"}) {
+  for (const char* text : {"@小梅", " 早 ", "@阿明", " 安 ", "@小梅子", " "}) {
     Do("type=" + std::string(text));
     if (CountWaiting("searchUsers") > 0) Answer("searchUsers", members + "]");
   }

@@ -429,7 +429,7 @@ TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
   Do("type=@");
   Answer("searchUsers", R"("user_list":[{"uid":"3","name":"阿凱","grant_status":1},)"
                         R"({"uid":"5","name":"阿丹","grant_status":1}])");
-  for (const char* action : {"key=down", "key=down", "key=enter"}) Do(action);
+  for (const char* action : {"key=down", "key=enter"}) Do(action);
   EXPECT_EQ(GetEdit().text(), "嗨 @小 梅 @阿丹 ");
 
   const auto other = MakeRef<ChatSession>();
@@ -439,6 +439,28 @@ TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
   Do("click=ChatPanel");
   Do("key=enter");
   EXPECT_EQ(GetParam("sendChat", "tag_users"), "4,5");
+}
+
+TEST_F(MessageActionsTest, EnterTakesWhoIsMarkedAndSendsWhenNobodyIs) {
+  const std::string members = R"("user_list":[{"uid":"3","name":"阿凱","grant_status":1},)"
+                              R"({"uid":"5","name":"阿丹","grant_status":1}])";
+  Do("click=ChatPanel");
+  Do("type=請問 @阿");
+  Answer("searchUsers", members);
+  Do("key=enter");
+  EXPECT_EQ(GetEdit().text(), "請問 @阿凱 ");
+
+  // Whoever doesn't match any more isn't taken while the server looks for others.
+  Do("type=@阿");
+  Answer("searchUsers", members);
+  Do("type=丹");
+  Do("key=enter");
+  EXPECT_EQ(GetEdit().text(), "請問 @阿凱 @阿丹 ");
+
+  EXPECT_FALSE(server_.Find("sendChat"));
+  Do("type=@abc");
+  Do("key=enter");
+  EXPECT_EQ(GetParam("sendChat", "tag_users"), "3,5");
 }
 
 TEST_F(MessageActionsTest, AManagerMentionsEverybody) {
