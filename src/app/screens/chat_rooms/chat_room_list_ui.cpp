@@ -2,16 +2,29 @@
 
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "texts/chat_rooms.h"
 
 namespace quorli {
+namespace {
+
+// Opening a private room makes it, also when nothing is written there in the end.
+bool IsUnused(const ChatSession& room) {
+  GameCenter& store = *GetGameCenter();
+  return room.type == SessionType::kOwnerRoom && !IsTimeSet(room.last_chat_time) &&
+         store.GetDraft(room).text.empty() &&
+         store.outbox().GetMessages(OutboxAddress::Of(room)).empty();
+}
+
+}  // namespace
 
 void ChatRoomListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
@@ -72,6 +85,7 @@ void ChatRoomListUI::FillItems() {
 
 void ChatRoomListUI::AddRoom(const RefPtr<ChatSession>& session) {
   if (channel_ ? session->channel_id != channel_->id : session->is_hidden) return;
+  if (IsUnused(*session)) return;
   if (auto item = MakeRoomItem(session, /*is_among_all=*/!channel_)) {
     list().items().push_back(std::move(item));
   }

@@ -52,6 +52,7 @@ class ChatRoomsTest : public ScreenTest {
     room->id = std::to_string(store_.chat_sessions.size());
     room->channel_id = channel.id;
     room->type = type;
+    room->last_chat_time = LocalTimeNow();
     store_.chat_sessions.Add(room);
     return *room;
   }
@@ -114,6 +115,19 @@ TEST_F(ChatRoomsTest, ListsTheRoomsThatTheUserCanWriteIn) {
   list.SetChannel(RefPtr(&island));
   list.SetActive(true);
   EXPECT_THAT(list.GetTitles(), ElementsAre("live", "owner of 島", "島", "島"));  // one is hidden
+}
+
+TEST_F(ChatRoomsTest, APrivateRoomIsListedOnceSomethingIsWrittenThere) {
+  ChatSession& room = AddRoom(AddChannel("島"), SessionType::kOwnerRoom);
+  room.last_chat_time = {};
+  auto& list = Open<RoomList>();
+  EXPECT_THAT(list.GetTitles(), ElementsAre());
+  store_.KeepDraft(room, {"老師好"});
+  list.RefreshItems();
+  EXPECT_THAT(list.GetTitles(), ElementsAre("owner of 島 - 島"));
+  store_.KeepDraft(room, {});
+  Say(room, "老師好");
+  EXPECT_THAT(list.GetTitles(), ElementsAre("owner of 島 - 島"));
 }
 
 TEST_F(ChatRoomsTest, EachMemberIsToldWhatIsMeantForThem) {
