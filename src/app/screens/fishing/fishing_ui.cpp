@@ -303,7 +303,7 @@ void FishingUI::EndTurn() {
   UpdateControls();
 }
 
-void FishingUI::Redeem(const RefPtr<Item>& prize) {
+void FishingUI::Redeem(const RefPtr<Item>& prize, int32_t shares) {
   if (prize->type == ItemType::kGoods) {
     prize->quantity = 1;
     Confirm(
@@ -311,7 +311,7 @@ void FishingUI::Redeem(const RefPtr<Item>& prize) {
                 prize->name),
         [this, prize] { Buy(prize); }, [this, prize] { Offer(prize); });
   } else if (prize->type == ItemType::kStock) {
-    buy_stock_->SetStock(prize->sub_type);
+    buy_stock_->SetStock(prize->sub_type, shares);
     ShowDialog(*buy_stock_, [this, prize](DialogResult result) {
       if (result != DialogResult::kYes && result != DialogResult::kOk) return Offer(prize);
       prize->name = GetStockName(prize->sub_type).value_or(prize->name);
@@ -327,7 +327,7 @@ void FishingUI::Buy(const RefPtr<Item>& prize) {
     UpdateCounters();
     if (reply.Is(BuyItemRefusal::kPriceMoved)) {
       ShowNotice(Text::SharePriceMoved);
-      return Redeem(prize);  // the catch isn't lost
+      return Redeem(prize, prize->quantity);  // the catch isn't lost
     }
     if (reply.Is(BuyItemRefusal::kTooFewCoins)) {
       ShowNotice(Text::TooFewCoinsForPrize);
@@ -336,7 +336,7 @@ void FishingUI::Buy(const RefPtr<Item>& prize) {
                    [this, prize](const Reply&) { unpaid_prize_ = prize; });
     }
     ShowNotice(DescribeOutcome(reply, Text::PrizeRedeemed, Text::PrizeNotRedeemed));
-    if (!reply.answered()) Redeem(prize);
+    if (!reply.answered()) Redeem(prize, prize->quantity);
   });
 }
 

@@ -66,7 +66,7 @@ class FishingUI final : public CustomUI {
   void FinishTurn();
   void Offer(const RefPtr<Item>& prize);
   void EndTurn();
-  void Redeem(const RefPtr<Item>& prize);
+  void Redeem(const RefPtr<Item>& prize, int32_t shares = 1);
   void Buy(const RefPtr<Item>& prize);
 
   KW_Control* bg_panel_ = nullptr;

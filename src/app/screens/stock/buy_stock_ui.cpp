@@ -37,19 +37,22 @@ void BuyStockUI::BindControls(ContextObjects& context) {
     if (Require("YesButton")->enabled()) Require("YesButton")->OnClick();
   });
   edit_->on_text_changed = [this] {
-    if (!edit_->text().empty()) SetQuantity(ReadFigure<int32_t>(edit_->text()));
+    if (!edit_->text().empty()) return SetQuantity(ReadFigure<int32_t>(edit_->text()));
+    quantity_ = 0;
+    UpdateTotal();
   };
   WhenShown([this] {
     price_ = 0;
-    SetQuantity(1);
+    SetQuantity(quantity_);
     edit_->SelectAll();
   });
   EachFrame([this](float) { UpdateStock(); });
 }
 
-void BuyStockUI::SetStock(const std::string& code) {
+void BuyStockUI::SetStock(const std::string& code, int32_t quantity) {
   item_ = nullptr;
   code_ = code;
+  quantity_ = quantity;
   Require<KW_Label>("TitleLabel")->SetCaption(GetText(Text::BuyShares));
   Require<KW_Button>("YesButton")->SetCaption(GetText(Text::BuySharesNow));
 }
@@ -57,6 +60,7 @@ void BuyStockUI::SetStock(const std::string& code) {
 void BuyStockUI::SetItem(RefPtr<Item> item) {
   item_ = std::move(item);
   code_ = item_->sub_type;
+  quantity_ = 1;
   Require<KW_Label>("TitleLabel")->SetCaption(GetText(Text::SellShares));
   Require<KW_Button>("YesButton")->SetCaption(GetText(Text::SellSharesNow));
 }
@@ -87,10 +91,7 @@ void BuyStockUI::UpdateTotal() {
       ->SetText(
           item_ ? GetText(Text::SaleTotal, total, item_->quantity - quantity_)
                 : GetText(Text::SharesTotal, total, total > coins ? "#c2313b" : "#0f6385", coins));
-  // Nothing is traded while the field is empty.
-  Require("YesButton")
-      ->SetEnabled(!edit_->text().empty() && price_ > 0 && quantity_ > 0 &&
-                   (item_ || total <= coins));
+  Require("YesButton")->SetEnabled(price_ > 0 && quantity_ > 0 && (item_ || total <= coins));
 }
 
 }  // namespace quorli

@@ -17,7 +17,7 @@ class BuyStockUI final : public DialogUI {
   void BindControls(ContextObjects& context) override;
 
   // For buying, with the user's coins as the limit.
-  void SetStock(const std::string& code);
+  void SetStock(const std::string& code, int32_t quantity = 1);
   // For selling.
   void SetItem(RefPtr<Item> item);
 

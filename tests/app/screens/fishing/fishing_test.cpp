@@ -354,7 +354,8 @@ TEST_F(FishingTest, AStockIsBoughtInTheChosenQuantity) {
 
   Answer("buyItem", R"("state":6)");
   Do("click=YesButton");
-  EXPECT_THAT(server_.waiting(), testing::Contains("buyItem")) << "offered again, at the new price";
+  ASSERT_THAT(server_.waiting(), testing::Contains("buyItem")) << "offered again, at the new price";
+  EXPECT_EQ(*server_.Find("buyItem")->GetParam("quantity"), "2");
 }
 
 TEST_F(FishingTest, LeavingFreesThePoolsAndLosesNoPrize) {

@@ -227,9 +227,10 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   Do("key=end");
   Do("key=backspace");
   EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
+  EXPECT_EQ(Find<KW_HTMLViewer>("BuyStockUI", "TotalHTML").text(), GetText(Text::SaleTotal, 0, 5));
   Do("click=PlusButton");
   Do("click=YesButton");
-  EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "2");
+  EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "1");
 }
 
 TEST_F(StockScreens, SharesAreNotSoldBeforeTheirPriceIsKnown) {
