@@ -47,12 +47,39 @@ std::u16string ReplaceLookalikes(const std::u16string& text) {
   return skeleton;
 }
 
+// No list of lookalikes is complete. So a foreign letter may stand for any of the program's own
+// name, and another sign for a round or straight one. Words of other languages agree in fewer plain
+// ones.
+bool LooksLikeProgram(std::string_view name) {
+  constexpr int kFewestPlain = 3;
+  constexpr char kForeignLetter = 'L', kForeignSign = 'S';  // appearances have no capitals
+  static const std::string program = GetAppearance("Quorli");
+  std::string seen;
+  const std::u16string wide = LocalToWide(GetAppearance(name));
+  for (size_t i = 0; i < wide.size();) {
+    UChar32 c = 0;
+    U16_NEXT(wide.data(), i, wide.size(), c);
+    const bool is_narrow = u_getIntPropertyValue(c, UCHAR_EAST_ASIAN_WIDTH) != U_EA_WIDE;
+    const char foreign = u_isalpha(c) && is_narrow ? kForeignLetter : kForeignSign;
+    seen += c < 0x80 ? static_cast<char>(c) : foreign;
+  }
+  for (size_t start = 0; start + program.size() <= seen.size(); ++start) {
+    int plain = 0, foreign = 0;
+    for (size_t i = 0; i < program.size(); ++i) {
+      const char c = seen[start + i], own = program[i];
+      plain += c == own;
+      foreign += c == kForeignLetter || (c == kForeignSign && (own == 'o' || own == 'i'));
+    }
+    if (plain >= kFewestPlain && plain + foreign == std::ssize(program)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
-bool IsName(std::string_view text) {
-  static const std::string program = GetAppearance("Quorli");
-  return text.empty() || (IsPlainLine(text, 120) && IsVisible(text) &&
-                          GetAppearance(text).find(program) == std::string::npos);
+bool IsName(std::string_view text, size_t max_size) {
+  return text.empty() ||
+         (IsPlainLine(text, max_size) && IsVisible(text) && !LooksLikeProgram(text));
 }
 
 std::string GetAppearance(std::string_view name) {

@@ -153,8 +153,9 @@ void NotifyMembers(Call& call, const std::string& channel, const Notice& notice)
 void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant);
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
 
-// The state for a price without payee data: submitChannel, submitSchedule.
-inline constexpr int kNoPayee = 942;
+// Refusals of submitChannel and submitSchedule: a name that isn't acceptable (names.h), and a price
+// without payee data.
+inline constexpr int kBadName = 910, kNoPayee = 942;
 
 // Refuses an order of a channel or class that the asker couldn't use. All orders pass here.
 void RequireOffer(Call& call, const std::string& id);

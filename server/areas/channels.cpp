@@ -170,7 +170,6 @@ constexpr int kUnderReview = 3, kWrongAnswer = 4, kNoSuchCode = 5, kUsedCode = 6
               kFull = 8;          // joinChannel
 constexpr int kOwnerStays = 5;    // leaveChannel
 constexpr int kTooManyCodes = 4;  // generateJoinSerials
-constexpr int kBadName = 910;     // submitChannel, setChannelPersonalInfo
 
 const std::vector<InnerList> kChannelLists = {
     {"hashtag_list", &Schema<HashTag>, "SELECT * FROM hashtag WHERE channel_id = :id ORDER BY seq"},

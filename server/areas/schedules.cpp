@@ -2,6 +2,7 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
+#include "server/names.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -214,9 +215,9 @@ void TellOfClass(Call& call) {
 }
 
 void SubmitSchedule(Call& call) {
-  Call::Require(IsPlainLine(call.GetRequired("name"), 200) && call.Get("text").size() <= 10'000 &&
-                    IsPlainLine(call.Get("speaker"), 200) && IsPlainLine(call.Get("theme"), 200),
-                kInvalid);
+  Call::Require(IsName(call.GetRequired("name"), 200) && IsName(call.Get("speaker"), 200),
+                kBadName);
+  Call::Require(call.Get("text").size() <= 10'000 && IsPlainLine(call.Get("theme"), 200), kInvalid);
   const int64_t price = call.GetNumber("price");
   const int64_t hours = call.GetNumber("est_hours");
   Call::Require(price >= 0 && price <= 1'000'000 && hours >= 0 && hours <= 100 &&

@@ -104,8 +104,9 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   // Names can be alike; part of the address that somebody signs in with tells them apart.
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
-      "sub.type, s.name, u.name, substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')) "
-      "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
+      "sub.type, s.name, u.name, substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')), "
+      "coalesce(c.name, sc.name) FROM payment p LEFT JOIN subscription sub ON sub.id = "
+      "p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
       "JOIN (SELECT uid, name, coalesce((SELECT aid FROM login WHERE uid = user.uid "
@@ -123,7 +124,8 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
                                         {"picture", EscapeHtml(rows.GetText(2))},
                                         {"what", what},
                                         {"buyer", EscapeHtml(rows.GetText(6))},
-                                        {"mail", EscapeHtml(rows.GetText(7))}});
+                                        {"mail", EscapeHtml(rows.GetText(7))},
+                                        {"community", EscapeHtml(rows.GetText(8))}});
 }
 
 ServedPage ChannelPage(Call& call, const std::string& folder) {

@@ -74,20 +74,45 @@ TEST_F(Channels, NobodyTakesTheNameOfAnother) {
 
 TEST_F(Channels, NamesAreWhatIsSeen) {
   const auto takes = [&](const std::string& name) {
-    const int channel_state =
-        StateOf(owner.Call("submitChannel", {{"channel_sn", ""}, {"name", name}}));
-    const int person_state = StateOf(owner.Call("modifyUserData", {{"name", name}}));
-    EXPECT_EQ(channel_state == 1, person_state == 1) << name;
-    return person_state == 1;
+    const bool is_taken = StateOf(owner.Call("modifyUserData", {{"name", name}})) == 1;
+    const int expected = is_taken ? 1 : 910;
+    EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", ""}, {"name", name}})), expected);
+    for (const Fields& lesson : {Fields{{"name", name}}, {{"name", "課"}, {"speaker", name}}}) {
+      Fields fields{{"channel_sn", channel}, {"start_time", "2090/1/1"}};
+      fields.insert(fields.end(), lesson.begin(), lesson.end());
+      EXPECT_EQ(StateOf(owner.Call("submitSchedule", fields)), expected) << name;
+    }
+    return is_taken;
   };
-  for (const char* name :
-       {" ", "\u3000", "\u3164", "\u2800", "\u200B", "沛\u200B沛", "沛沛\u200D", "\uFE0F",
-        "👋\u202E沛", "Quоrli 客服", "Quor\u200Ali", "Quor\uE000li", "Qu\u0E31orli", "QuorIi",
-        "QUORLl", "Ｑuorli", "Quorlí", "ℚ𝓊𝟶𝚛𝗅𝗶", "官方QUОRLI"}) {
+  for (const char* name : {" ",
+                           "\u3000",
+                           "\u3164",
+                           "\u2800",
+                           "\u200B",
+                           "沛\u200B沛",
+                           "沛沛\u200D",
+                           "\uFE0F",
+                           "👋\u202E沛",
+                           "Quоrli 客服",
+                           "Quor\u200Ali",
+                           "Quor\uE000li",
+                           "Qu\u0E31orli",
+                           "QuorIi",
+                           "QUORLl",
+                           "Ｑuorli",
+                           "Quorlí",
+                           "ℚ𝓊𝟶𝚛𝗅𝗶",
+                           "官方QUОRLI",
+                           "Ԛuorli 客服",
+                           "ԚUOʀʟɪ",
+                           "Quor│i",
+                           "Qu口r丨i"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
-  for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island"})
+  for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island",
+                           "小美Orli", "♥♥Orli♥♥", "Vuorila", "Григорій", "Γιώργος", "สมชาย"}) {
     EXPECT_TRUE(takes(name)) << name;
+  }
 }
 
 TEST_F(Channels, OnlyTheOwnerSpeaksInTheChannelsName) {

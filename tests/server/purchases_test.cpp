@@ -147,7 +147,8 @@ TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
                         {{"channel_sn", place}, {"schedule_sn", lesson}});
     };
     const std::string page = TextAt(order(), "url");
-    EXPECT_THAT(Fetch(server, page), HasSubstr("199 元"));
+    EXPECT_THAT(Fetch(server, page),
+                testing::AllOf(HasSubstr("199 元"), HasSubstr("付給社群「存股小島」")));
     Fields fields = obstacle.fields;
     fields.insert(fields.end(), {{"channel_sn", place},
                                  {"channel_id", place},
