@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/signalfd.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -140,6 +141,14 @@ int OpenSignals() {
   return signalfd(-1, &signals, SFD_CLOEXEC);
 }
 
+// The usual limit is less than all the clients need that are let in.
+void AllowManyFiles() {
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+}
+
 int ListCalls() {
   for (const ServerArea* area : AllAreas()) {
     for (const CallEntry& entry : area->calls) std::puts(std::string(entry.name).c_str());
@@ -149,6 +158,7 @@ int ListCalls() {
 
 int Run(const std::string& folder) {
   const int signals = OpenSignals();  // before there are threads, which inherit it
+  AllowManyFiles();
   umask(077);
   for (const char* part : {"/files", "/incoming"}) {
     std::filesystem::create_directories(folder + part);

@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <future>
 #include <iterator>
 #include <memory>
 #include <stdexcept>
@@ -30,28 +29,6 @@ struct CloseFile {
   void operator()(std::FILE* file) const { std::fclose(file); }
 };
 using FilePointer = std::unique_ptr<std::FILE, CloseFile>;
-
-// A pool of fixed size would be used up by a few clients that never finish their requests.
-class ThreadPerConnection : public httplib::TaskQueue {
- public:
-  void enqueue(std::function<void()> serve) override {
-    constexpr size_t kMaxConnections = 900;  // below the usual limit of open files
-    JoinFinished(std::chrono::milliseconds(0));
-    while (running_.size() >= kMaxConnections) JoinFinished(std::chrono::milliseconds(1));
-    running_.push_back(std::async(std::launch::async, std::move(serve)));
-  }
-  void shutdown() override { running_.clear(); }
-
- private:
-  void JoinFinished(std::chrono::milliseconds pause) {
-    std::this_thread::sleep_for(pause);
-    std::erase_if(running_, [](const std::future<void>& served) {
-      return served.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-    });
-  }
-
-  std::vector<std::future<void>> running_;
-};
 
 // A web site whose name suddenly leads to this machine could use a visitor's browser to act here.
 // The browser still says that name.
@@ -193,20 +170,18 @@ bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder
 }  // namespace
 
 HttpServer::HttpServer(int port) {
-  server_.new_task_queue = [] { return new ThreadPerConnection; };
   server_.set_pre_routing_handler(RefuseBadRequests);
   int listener = -1;
   server_.set_socket_options([&](socket_t socket) {
     // Not what the library does by itself: that would let two servers share a port.
     const int on = 1;
     setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    // Answers that nobody takes would otherwise fill megabytes each.
+    const int unread = 256 << 10;
+    setsockopt(socket, SOL_SOCKET, SO_SNDBUF, &unread, sizeof unread);
     listener = socket;
   });
   server_.set_tcp_nodelay(true);
-  // A connection that waits for its next request would keep a thread from others.
-  server_.set_keep_alive_max_count(1);
-  server_.set_read_timeout(10);
-  server_.set_write_timeout(30);
   const bool is_free = port > 0 && server_.bind_to_port(kHost, port);
   port_ = is_free ? port : server_.bind_to_any_port(kHost);
   if (port_ <= 0) throw std::runtime_error("Can't listen for calls");
@@ -217,7 +192,7 @@ HttpServer::HttpServer(int port) {
 HttpServer::~HttpServer() { Stop(); }
 
 void HttpServer::Stop() {
-  server_.stop();
+  server_.Close();
   if (thread_.joinable()) thread_.join();
 }
 

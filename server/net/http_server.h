@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "server/backend.h"
+#include "server/net/patient_server.h"
 
 namespace quorli {
 
@@ -42,7 +43,7 @@ class HttpServer {
   // The playlist, a segment or the recording of a class.
   void SendStream(const httplib::Request& request, httplib::Response& response);
 
-  httplib::Server server_;
+  PatientServer server_;
   int port_ = 0;
   Backend* backend_ = nullptr;
   std::string examples_;

@@ -3,7 +3,10 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <future>
 #include <list>
+#include <thread>
 
 #include "kit/base/documents/json.h"
 #include "kit/base/random.h"
@@ -158,28 +161,48 @@ TEST_F(Floods, OddRequests) {
   ExpectService();
 }
 
-TEST_F(Floods, ClientsThatSayNothing) {
-  std::vector<int> sockets;
-  for (int i = 0; i < 40; ++i) {
-    const int client = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(server.call_port());
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address);
-    sockets.push_back(client);
-  }
-  ExpectService();
-  for (const int client : sockets) close(client);
-}
-
+// Each sends another byte now and then.
 TEST_F(Floods, RequestsThatNeverEndHoldUpNobody) {
   std::vector<int> sockets;
-  for (int i = 0; i < 100; ++i) {
-    sockets.push_back(SendToCallPort("POST /QuorleApi2.0/api/appBuild.do HTTP/1.1\r\n"));
+  for (int i = 0; i < 950; ++i) {
+    const bool has_head = i % 2 != 0;
+    sockets.push_back(SendToCallPort("POST /QuorleApi2.0/api/appBuild.do HTTP/1.1\r\n" +
+                                     std::string(has_head ? "Content-Length: 9999\r\n\r\n" : "")));
+  }
+  std::atomic<bool> is_over = false;
+  const std::future<void> dripping = std::async(std::launch::async, [&] {
+    while (!is_over) {
+      for (const int stalled : sockets) send(stalled, "x", 1, MSG_NOSIGNAL);
+      std::this_thread::sleep_for(std::chrono::seconds(1));
+    }
+  });
+  ExpectService();
+  is_over = true;
+  dripping.wait();
+  for (const int stalled : sockets) close(stalled);
+}
+
+TEST_F(Floods, WhoTakesNoAnswerMakesRoom) {
+  const std::string film(20'000'000, 'v');
+  server.folder().Write("files/film", film);
+  server.Query("INSERT INTO file VALUES ('film', '', 'video/mp4', 20000000, unixepoch())");
+  std::vector<int> sockets;
+  for (int i = 0; i < 500; ++i) {
+    sockets.push_back(SendToCallPort("GET /QuorleApi2.0/files/film HTTP/1.1\r\n\r\n"));
+    char first = 0;
+    recv(sockets.back(), &first, 1, 0);
   }
   ExpectService();
-  for (const int stalled : sockets) close(stalled);
+  const auto take = [](int connection) {
+    std::vector<char> buffer(1 << 20);
+    size_t taken = 0;
+    for (ssize_t size; (size = recv(connection, buffer.data(), buffer.size(), 0)) > 0;)
+      taken += size;
+    return taken;
+  };
+  EXPECT_LT(take(sockets.front()), film.size());
+  EXPECT_GT(take(sockets.back()), film.size());
+  for (const int connection : sockets) close(connection);
 }
 
 // Each password that is hashed takes a core and a lot of memory.
