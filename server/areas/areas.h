@@ -130,6 +130,8 @@ enum class NoticeType {
   kInvitation = 4,
   kSubscription = 9,
   kSchedule = 10,
+  kClassChange = 14,  // opens the class
+  kChange = 15,       // opens the post, if there is one
   kMention = 16,
   kOwnerRoomMention = 17,
   kCode = 18,
@@ -147,6 +149,9 @@ struct Notice {
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Call& call, const std::string& uid, const Notice& notice);
+// Tells somebody what the asker has changed of their words, money or rights. Neither a block nor
+// later notices keep it from them, nor the end of what was changed.
+void NotifyOfChange(Call& call, const std::string& uid, Notice change);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
 // Removes the managers' notices of a join request that is settled.

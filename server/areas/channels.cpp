@@ -4,6 +4,7 @@
 #include "server/areas/areas.h"
 #include "server/names.h"
 #include "server/passwords.h"
+#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -198,11 +199,6 @@ void AnswerChannel(Call& call) {
                              kChannelLists);
 }
 
-// For notices, which show their sender and not the channel.
-std::string QuoteChannelName(Call& call) {
-  return call.FindText("SELECT '「' || name || '」' FROM channel WHERE id = :channel_sn");
-}
-
 // Decides whether a non-member joins at once or has to be reviewed; refuses otherwise.
 Grant Admit(Call& call) {
   const std::string& answer = call.Get("join_answer");
@@ -277,7 +273,8 @@ void JoinChannel(Call& call) {
   } else {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
-                    .text = "想加入" + QuoteChannelName(call),
+                    .text = call.FindText(
+                        "SELECT '想加入「' || name || '」' FROM channel WHERE id = :channel_sn"),
                     .sender = call.asker,
                     .channel = channel,
                     .redeem_code = call.Get("join_answer")});
@@ -389,6 +386,19 @@ void SubmitChannel(Call& call) {
         "VALUES (:channel_sn, asker(), unixepoch())");
     OpenRoom(call.database, {.channel = call.Get("channel_sn"), .type = RoomType::kChannel});
   }
+  // These speak in the channel's own name, if only for a moment.
+  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel_sn");
+  for (const auto& [column, what] :
+       {std::pair("name", "名字"), {"text", "介紹"}, {"welcome_msg", "歡迎訊息"}}) {
+    if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND " + std::string(column) +
+                 " <> :" + column)) {
+      NotifyOfChange(
+          call, owner,
+          {.type = NoticeType::kChange,
+           .text = "改了社群的" + std::string(what) + "：" + ToPlainText(call.Get(column), 120),
+           .subject = column});
+    }
+  }
   // A password that the form leaves empty stays as it is.
   call.Change(
       "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "
@@ -444,11 +454,10 @@ void NotifyNewOwner(Call& call, const std::string& owner) {
   const bool lacks_payee = call.Has(
       "SELECT 1 FROM channel WHERE id = :channel_sn AND price > 0 "
       "AND :_owner NOT IN (SELECT uid FROM payee)");
-  Notify(call, owner,
-         {.text = "把" + QuoteChannelName(call) + "交給你主持了" +
-                  (lacks_payee ? "。填好收款資料，收入才會匯給你" : ""),
-          .sender = call.asker,
-          .channel = call.Get("channel_sn")});
+  NotifyOfChange(call, owner,
+                 {.type = NoticeType::kChange,
+                  .text = std::string("把這個社群交給你主持了") +
+                          (lacks_payee ? "。填好收款資料，收入才會匯給你" : "")});
 }
 
 // The owner decides about all others, managers about those who neither manage nor have paid.
@@ -525,25 +534,23 @@ void HandleJoinRequest(Call& call) {
                         "AND grant_status = 0"),
       kNotFound);
   AnswerMemberState(call);
-  const std::string channel = call.Get("channel_sn");
-  const std::string owner = call.FindText(
-      "SELECT creator FROM channel JOIN member ON channel_id = id AND uid = :target_uid "
-      "WHERE id = :channel_sn AND bypass_pay AND creator <> asker()");
-  if (!owner.empty()) {
-    Notify(call, owner,
-           {.text = "讓一位成員免費加入了" + QuoteChannelName(call),
-            .sender = call.asker,
-            .channel = channel});
-  }
-  RemoveJoinNotices(call, channel, call.Get("target_uid"));
+  const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
+  NotifyOfChange(
+      call,
+      call.FindText("SELECT creator FROM channel JOIN member ON channel_id = id "
+                    "AND uid = :target_uid WHERE id = :channel_sn AND bypass_pay"),
+      {.type = NoticeType::kChange,
+       .text = call.FindText("SELECT '讓「' || name || '」免費加入了' FROM channel_person "
+                             "WHERE channel_id = :channel_sn AND uid = :target_uid"),
+       .subject = member});
+  RemoveJoinNotices(call, channel, member);
   const std::string response = call.FindText("SELECT substr(:response, 1, 200)");  // characters
-  const std::string request = "你加入" + QuoteChannelName(call) + "的申請";
-  Notify(call, call.Get("target_uid"),
-         {.type = NoticeType::kContent,
-          .text = request + (is_accepted ? "通過了，歡迎！" : "沒有通過。" + response),
-          .sender = call.asker,
-          .channel = channel});
-  if (is_accepted) SendWelcome(call, channel, call.Get("target_uid"));
+  NotifyOfChange(
+      call, member,
+      {.type = NoticeType::kChange,
+       .text = is_accepted ? "通過了你的加入申請，歡迎！" : "沒有通過你的加入申請。" + response,
+       .subject = member});
+  if (is_accepted) SendWelcome(call, channel, member);
 }
 
 void BlockInChannel(Call& call) {

@@ -25,26 +25,27 @@ CREATE INDEX IF NOT EXISTS notification_by_channel ON notification (uid, channel
 
 constexpr char kViews[] = R"sql(
 -- Notices that their receivers see: not those of people whom they have blocked, unless these only
--- speak for a channel, and none about what is gone.
+-- speak for a channel, and none about what is gone. But nobody hides what they have changed (14, 15).
 CREATE TEMP VIEW valid_notification AS
 SELECT n.* FROM notification n
-WHERE n.status < 2
-  AND (n.type IN (9, 10, 18) OR NOT EXISTS (
+WHERE n.status < 2 AND (n.type IN (14, 15)
+  OR (n.type IN (9, 10, 18) OR NOT EXISTS (
     SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id))
   AND (n.content_id = '' OR EXISTS (
     SELECT 1 FROM chat WHERE id = n.content_id AND NOT hidden
     UNION ALL SELECT 1 FROM post WHERE id = n.content_id
-    UNION ALL SELECT 1 FROM schedule WHERE id = n.content_id))
-  AND (n.content_id <> '' OR n.subject = '' OR EXISTS (
-    SELECT 1 FROM topic WHERE id = n.subject
-    UNION ALL SELECT 1 FROM vote_event WHERE id = n.subject));
+    UNION ALL SELECT 1 FROM schedule WHERE id = n.content_id)));
 
--- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says
--- there mustn't look like the channel's own words.
+-- Those that newer ones may push out.
+CREATE TEMP VIEW passing_notification AS
+SELECT * FROM notification WHERE status > 0 OR type NOT IN (14, 15);
+
+-- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or
+-- does there mustn't look like the channel's own words.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type,
-  iif(n.type IN (16, 17), '「' || replace(replace(coalesce(m.name, p.name, ''), '「', ''), '」', '')
-    || '」說：', '') || n.text AS text,
+  iif(n.type BETWEEN 14 AND 17, '「' || replace(replace(coalesce(m.name, p.name, ''), '「', ''),
+    '」', '') || '」' || iif(n.type > 15, '說：', ''), '') || n.text AS text,
   n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
   coalesce(iif(n.type <= 8, coalesce(m.thumbnail, p.thumbnail), c.image), '') AS image
@@ -112,19 +113,32 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                     "SELECT 1 FROM valid_notification v WHERE v.id = notification.id))",
                 values)
           .Next();
+  // What was changed only for a moment can still be read.
+  call.database.Change("UPDATE notification SET status = 1" + same + " AND type IN (14, 15)",
+                       values);
   call.database.Change("DELETE FROM notification" + same, values);
   call.database.Change(
-      "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
-      "AND channel_id = :channel ORDER BY id DESC LIMIT -1 OFFSET @max)",
+      "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "
+      "AND channel_id = :channel ORDER BY status = 0 DESC, id DESC LIMIT -1 OFFSET @max)",
       values);
   call.database.Change(
-      "DELETE FROM notification WHERE id IN (SELECT id FROM notification WHERE uid = :uid "
+      "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "
       "AND channel_id = :channel AND sender_id = :sender AND status IN (0, 3) "
       "ORDER BY id DESC LIMIT -1 OFFSET @max_unread)",
       values);
   if (was_announced) return;
   call.after_commit.push_back(
       [&chat = call.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
+}
+
+void NotifyOfChange(Call& call, const std::string& uid, Notice change) {
+  if (uid.empty() || uid == call.asker) return;
+  change.sender = call.asker;
+  change.channel = call.Get("channel_sn");
+  // Pictures and what was emptied say nothing.
+  constexpr std::string_view kColon = "：";
+  if (change.text.ends_with(kColon)) change.text.resize(change.text.size() - kColon.size());
+  Notify(call, uid, change);
 }
 
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {

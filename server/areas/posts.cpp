@@ -238,14 +238,14 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  const std::string author =
-      call.FindText("SELECT poster FROM post WHERE id = iif(:root_sn = '', :post_sn, :root_sn)");
-  if (author != call.asker) {
-    Notify(call, author,
-           {.text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),
-            .sender = call.asker,
-            .channel = call.Get("channel_sn"),
-            .content = call.Get("post_sn")});
+  for (const std::string& uid :
+       call.FindTexts("SELECT DISTINCT poster FROM post WHERE id = :post_sn "
+                      "OR id = (SELECT root_id FROM post WHERE id = :post_sn)")) {
+    NotifyOfChange(call, uid,
+                   {.type = NoticeType::kChange,
+                    .text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),
+                    .content = call.FindText("SELECT iif(root_id = '', id, root_id) FROM post "
+                                             "WHERE id = :post_sn")});
   }
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
@@ -342,17 +342,14 @@ void SendTopic(Call& call) {
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
   }
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
-  const std::string author = call.FindText("SELECT sender FROM topic WHERE id = :topic_sn");
   Call::Require(
       call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
-  if (author == call.asker) return;
-  Notify(call, author,
-         {.text = "改了你的話題：" + ToPlainText(call.Get("text"), 120),
-          .sender = call.asker,
-          .channel = call.Get("channel_sn"),
-          .subject = call.Get("topic_sn")});
+  NotifyOfChange(call, call.FindText("SELECT sender FROM topic WHERE id = :topic_sn"),
+                 {.type = NoticeType::kChange,
+                  .text = "改了你的話題：" + ToPlainText(call.Get("text"), 120),
+                  .subject = call.Get("topic_sn")});
 }
 
 void RemoveTopic(Call& call) {
@@ -402,9 +399,8 @@ void SubmitVote(Call& call) {
   const std::vector<std::string> voters = call.FindTexts(
       "SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
       "JOIN vote_event v ON v.id = event_id "
-      "WHERE v.id = :event_sn AND v.name <> :name AND uid <> asker() UNION "
-      "SELECT creator FROM vote_event WHERE id = :event_sn AND name <> :name "
-      "AND creator <> asker()");
+      "WHERE v.id = :event_sn AND v.name <> :name UNION "
+      "SELECT creator FROM vote_event WHERE id = :event_sn AND name <> :name");
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
@@ -413,11 +409,10 @@ void SubmitVote(Call& call) {
       "notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
   for (const std::string& uid : voters) {
-    Notify(call, uid,
-           {.text = "改了投票：" + ToPlainText(call.Get("name"), 120),
-            .sender = call.asker,
-            .channel = call.Get("channel_sn"),
-            .subject = call.Get("event_sn")});
+    NotifyOfChange(call, uid,
+                   {.type = NoticeType::kChange,
+                    .text = "改了投票：" + ToPlainText(call.Get("name"), 120),
+                    .subject = call.Get("event_sn")});
   }
 }
 

@@ -237,16 +237,15 @@ void SubmitSchedule(Call& call) {
   // Friends could be let in for nothing meanwhile.
   const std::string owner = call.FindText(
       "SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
-      "WHERE s.id = :schedule_sn AND creator <> asker() "
+      "WHERE s.id = :schedule_sn "
       "AND (s.price, s.subscriber_only) IS NOT (@price, @subscriber_only <> 0)");
-  if (!is_new && !owner.empty()) {
-    Notify(
+  if (!is_new) {
+    NotifyOfChange(
         call, owner,
-        {.text = "改了課程的價錢或對象：" +
+        {.type = NoticeType::kClassChange,
+         .text = "改了課程的價錢或對象：" +
                  call.FindText("SELECT name || '，從 ' || price || ' 元改成 ' || @price || ' 元' "
                                "FROM schedule WHERE id = :schedule_sn"),
-         .sender = call.asker,
-         .channel = call.Get("channel_sn"),
          .content = call.Get("schedule_sn")});
   }
   const bool has_moved =
@@ -435,15 +434,16 @@ void SendMaterial(Call& call) {
       kNotFound);
   call.AnswerRecord<Material>("material", "SELECT * FROM my_material WHERE id = :material_sn");
   AnswerMaterialCount(call);
-  const std::string author =
-      call.FindText("SELECT sender FROM material WHERE id = :material_sn AND sender <> asker()");
-  if (author.empty()) return;
   UseChannelOfClass(call);
-  Notify(call, author,
-         {.text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
-          .sender = call.asker,
-          .channel = call.Get("channel_sn"),
-          .content = call.Get("schedule_sn")});
+  for (const std::string& uid :
+       call.FindTexts("SELECT DISTINCT sender FROM material WHERE id = :material_sn "
+                      "OR id = (SELECT root_id FROM material WHERE id = :material_sn)")) {
+    NotifyOfChange(call, uid,
+                   {.type = NoticeType::kClassChange,
+                    .text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
+                    .content = call.Get("schedule_sn"),
+                    .subject = "materials of " + call.Get("schedule_sn")});
+  }
 }
 
 constexpr CallEntry kCalls[] = {

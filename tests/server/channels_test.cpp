@@ -227,7 +227,8 @@ TEST_F(Channels, WhoInheritsAChannelIsTold) {
   const auto second = guests.Hear();
   ASSERT_TRUE(second);
   EXPECT_THAT(relay->body + second->body, HasSubstr("<target_uid>" + guest.uid));
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "把「存股小島」交給你主持了");
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
+            "「已離開的成員」把這個社群交給你主持了");
 }
 
 // 11 is what is gone, and 10 what the asker may not do.
@@ -289,7 +290,7 @@ TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
     return guest.Call("submitChannel", {{"channel_sn", channel}, {"name", name}, {"price", price}});
   };
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
-            "把「存股小島」交給你主持了。填好收款資料，收入才會匯給你");
+            "「owner」把這個社群交給你主持了。填好收款資料，收入才會匯給你");
   EXPECT_EQ(TextAt(save("新名字", "300"), "channel/name"), "新名字");
   EXPECT_EQ(StateOf(save("新名字", "400")), 942);
 }
@@ -325,6 +326,91 @@ TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
   mention("最後一次");
   EXPECT_EQ(hear_notices(guests), 0);
   EXPECT_THAT(list(guest), IsEmpty());
+}
+
+// Whoever changes the words, money or rights of others can't keep it from them: not by having been
+// blocked, not with later notices, and not by removing it or putting it back.
+TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
+  const auto call = [&](const TestClient& client, const char* name, Fields fields,
+                        const char* id = "") {
+    fields.insert(fields.end(), {{"channel_sn", channel}, {"start_time", "2090/1/1"}});
+    const DocNode answer = client.Call(name, fields);
+    EXPECT_EQ(StateOf(answer), 1) << name;
+    return TextAt(answer, id);
+  };
+  call(stranger, "joinChannel", {});
+  call(owner, "setPayeeData", {{"accountType", "1"}});
+  call(owner, "handleChannelMember", {{"target_uid", guest.uid}, {"method", "4"}});
+  const std::string post = call(owner, "sendPost", {{"text", "匯到 111"}}, "post_info/id");
+  const std::string lesson =
+      call(owner, "submitSchedule", {{"name", "課"}, {"price", "900"}}, "schedule/id");
+  const std::string page =
+      call(owner, "sendMaterial", {{"schedule_sn", lesson}, {"text", "講義"}}, "material/id");
+  const std::string topic = call(stranger, "sendTopic", {{"text", "反對"}}, "info/id");
+  const auto ask = [&](const std::string& event, const std::string& name) {
+    return guest.Call("submitVoteEvent", {{"channel_sn", channel},
+                                          {"event_sn", event},
+                                          {"name", name},
+                                          {"option1", "好"},
+                                          {"option2", "不好"}});
+  };
+  const std::string own = call(guest, "sendPost", {{"text", "我的"}}, "post_info/id");
+  const DocNode event = ask("", "吃披薩？");
+  call(
+      stranger, "vote",
+      {{"event_sn", TextAt(event, "event/id")}, {"option_sn1", TextAt(event, "event/options/id")}});
+  for (const TestClient* client : {&owner, &stranger}) {
+    call(*client, "setNotificationStatus", {{"status", "2"}});
+    call(*client, "blockUser", {{"target_uid", guest.uid}});
+  }
+
+  for (const char* amount : {"999", "111"}) {
+    const std::string text = "匯到 " + std::string(amount);
+    call(guest, "sendPost", {{"post_sn", post}, {"root_sn", own}, {"text", text}});
+    call(guest, "sendTopic", {{"topic_sn", topic}, {"text", text}});
+    call(guest, "submitSchedule", {{"schedule_sn", lesson}, {"name", "課"}, {"price", amount}});
+    call(guest, "submitChannel", {{"name", "存股小島"}, {"welcome_msg", text}});
+  }
+  call(guest, "sendMaterial",
+       {{"schedule_sn", lesson}, {"root_sn", page}, {"image_url", "http://a/b"}});
+  ask(TextAt(event, "event/id"), "換主持人？");
+  call(guest, "removePost", {{"post_sn", post}});
+  call(owner, "submitChannel",
+       {{"name", "存股小島"}, {"is_public", "1"}, {"price", "300"}, {"auth_bypass_pay", "1"}});
+  for (const char* name : {"amy", "ben"}) {
+    const TestClient friends = TestClient::Register(server, std::string(name) + "@example.com");
+    call(friends, "joinChannel", {{"join_answer", "嗨"}});
+    call(guest, "handleJoinRequest", {{"target_uid", friends.uid}, {"is_accept", "1"}});
+  }
+  for (int i = 0; i < 21; ++i) {
+    const std::string other = call(guest, "submitSchedule", {{"name", "別的課"}}, "schedule/id");
+    guest.Call("submitSchedule",
+               {{"schedule_sn", other}, {"name", "別的課"}, {"start_time", "2090/1/2"}});
+  }
+
+  const auto list = [](const TestClient& client, const std::string& status) {
+    std::vector<std::string> texts;
+    const DocNode notices = client.Call("getNotificationList");
+    const std::vector<std::string> types = TextsOf(notices, "list", "type"),
+                                   states = TextsOf(notices, "list", "status"),
+                                   all = TextsOf(notices, "list", "text");
+    for (size_t i = 0; i < all.size(); ++i) {
+      if (types[i] != "10" && states[i] == status) texts.push_back(all[i]);
+    }
+    return texts;
+  };
+  EXPECT_THAT(list(owner, "0"),
+              ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
+                          "「guest」改了你的教材", "「guest」改了社群的歡迎訊息：匯到 111",
+                          "「guest」改了課程的價錢或對象：課，從 999 元改成 111 元",
+                          "「guest」改了你的貼文：匯到 111"));
+  EXPECT_THAT(list(owner, "1"),
+              ElementsAre("「guest」改了社群的歡迎訊息：匯到 999",
+                          "「guest」改了課程的價錢或對象：課，從 900 元改成 999 元",
+                          "「guest」改了你的貼文：匯到 999"))
+      << "what it was for a moment";
+  EXPECT_THAT(list(stranger, "0"),
+              ElementsAre("「guest」改了投票：換主持人？", "「guest」改了你的話題：匯到 111"));
 }
 
 TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {

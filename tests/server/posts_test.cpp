@@ -103,21 +103,6 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
             "http://a/b.mp4");
 }
 
-TEST_F(Posts, WhoseWordsAreChangedHearsOfIt) {
-  const std::string topic =
-      TextAt(guest.Call("sendTopic", {{"channel_sn", channel}, {"text", "聚餐"}}), "info/id");
-  owner.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", "改期"}});
-  Fields vote{{"channel_sn", channel}, {"name", "去嗎？"}, {"option1", "去"}, {"option2", "不去"}};
-  const DocNode event = owner.Call("submitVoteEvent", vote);
-  vote[1].second = "不去嗎？";
-  vote.emplace_back("event_sn", TextAt(event, "event/id"));
-  guest.Call("vote", {{"event_sn", TextAt(event, "event/id")},
-                      {"option_sn1", TextAt(event, "event/options/id")}});
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(StateOf(owner.Call("submitVoteEvent", vote)), 1);
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              ElementsAre("改了投票：不去嗎？", "改了你的話題：改期"));
-}
-
 TEST_F(Posts, TopicsHaveReplies) {
   const auto send = [&](const TestClient& client, const std::string& text,
                         const std::string& root) {
