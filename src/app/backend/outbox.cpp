@@ -217,7 +217,14 @@ bool Outbox::IsFirstOfWhole(const OutgoingMessage& message) const {
   return GetUnsentOfWhole(message).front() == &message;
 }
 
+// What others read in a post is all of it, so its files come first. Of a chat they see what has
+// come.
 bool Outbox::IsHeldBack(const OutgoingMessage& message) const {
+  if (message.address.kind != Kind::kRoom) {
+    if (message.HasFiles()) return false;
+    const auto whole = GetUnsentOfWhole(message);
+    if (std::ranges::any_of(whole, [](const auto& part) { return part->HasFiles(); })) return true;
+  }
   return message.IsWaitingForRoot() || (!message.record->id.empty() && !IsFirstOfWhole(message));
 }
 
@@ -251,7 +258,7 @@ void Outbox::SendNext(const OutboxAddress& address) {
 }
 
 void Outbox::Start(OutgoingMessage& message) {
-  if (message.picture_file.empty() && message.file.empty()) {
+  if (!message.HasFiles()) {
     return Await(Publish(message), message, State::kSending, &Outbox::OnSent);
   }
   const bool is_temporary = message.address.kind == Kind::kRoom;
@@ -308,7 +315,7 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
   record.content = upload.content_url;
   message.picture_file.clear();
   message.file.clear();
-  Start(message);
+  message.state_ = State::kWaiting;
 }
 
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {

@@ -60,6 +60,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   friend class Outbox;
   enum class State { kWaiting, kUploading, kSending, kFailed };
 
+  bool HasFiles() const { return !picture_file.empty() || !file.empty(); }
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 

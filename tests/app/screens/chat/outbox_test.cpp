@@ -197,19 +197,22 @@ TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
 }
 
-TEST_F(OutboxTest, SendsAPostWithItsParts) {
+TEST_F(OutboxTest, PublishesAPostWithItsPartsOnceTheirFilesAreThere) {
   const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
   ChatMessageDraft draft;
   draft.tag_id = "3";
   draft.parts.emplace_back(ContentType::kAnimation).content = MakeFile();
   std::string sent_id;
-  outbox_.Send(board, MakeEntries(board, draft)).Then([&](const Reply& reply) {
+  outbox_.Send(board, MakeEntries(board, draft));
+  Answer("uploadFiles", R"("state":413)");
+  EXPECT_THAT(server_.waiting(), Not(Contains("sendPost")));
+  outbox_.Retry(*outbox_.GetMessages(board)[0]).Then([&](const Reply& reply) {
     sent_id = *reply.Data<std::string>();
   });
-  EXPECT_EQ(*server_.Find("sendPost")->GetParam("tag_sn"), "3");
-  Answer("sendPost", R"("post_info":{"id":"50"})");
   EXPECT_EQ(*server_.Find("uploadFiles")->GetParam("is_temp"), "0");
   Answer("uploadFiles", R"("image_url":"https://a.example/1.gif")");
+  EXPECT_EQ(*server_.Find("sendPost")->GetParam("tag_sn"), "3");
+  Answer("sendPost", R"("post_info":{"id":"50"})");
   for (const auto& [name, value] :
        {std::pair("root_sn", "50"), {"seq", "1"}, {"image_url", "https://a.example/1.gif"}}) {
     EXPECT_EQ(*server_.Find("sendPost")->GetParam(name), value);
