@@ -258,6 +258,13 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   return reply;
 }
 
+bool Backend::IsMember(const Parameters& parameters) {
+  Call call(database_, services_, parameters, {});
+  std::optional<Session> session;
+  Run(call, [&] { session = FindSession(database_, call.Get("uid"), call.Get("otp")); });
+  return session && session->is_confirmed;
+}
+
 DocNode Backend::CallAs(const std::string& uid, std::string_view name,
                         const Parameters& parameters) {
   Call call(database_, services_, parameters, {});

@@ -51,6 +51,9 @@ class Backend {
                std::vector<UploadedFile> files = {}, const std::string& key = "",
                std::optional<int64_t> based_on = {});
 
+  // Whether these are the parameters of somebody who may send files.
+  bool IsMember(const Parameters& parameters);
+
   // Makes a call in the name of a bot, which has no session.
   DocNode CallAs(const std::string& uid, std::string_view name, const Parameters& parameters);
 

@@ -156,16 +156,21 @@ std::string GetFileType(const std::string& name) {
   return std::string(found == std::end(kTypes) ? "application/octet-stream" : found->type);
 }
 
-bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile& file) {
+bool IsUploadExpected(Call& call, const std::string& ticket) {
   call.Set("_ticket", Sha256Hex(ticket));
-  constexpr char kValid[] =
-      " FROM upload_ticket WHERE ticket = :_ticket AND create_time > unixepoch() - 3600";
-  const std::string token = call.FindText(std::string("SELECT file") + kValid);
-  if (token.empty()) return false;
+  return call.Has(
+      "SELECT 1 FROM upload_ticket WHERE ticket = :_ticket AND create_time > unixepoch() - 3600");
+}
+
+bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile& file) {
+  if (!IsUploadExpected(call, ticket)) return false;
+  const auto find = [&](const std::string& column) {
+    return call.FindText("SELECT " + column + " FROM upload_ticket WHERE ticket = :_ticket");
+  };
+  const std::string token = find("file"), uid = find("uid");
   if (FindFile(call.database, call.services.folder, token)) return true;
-  const std::string uid = call.FindText(std::string("SELECT uid") + kValid);
   UploadedFile named = file;
-  named.name = call.FindText(std::string("SELECT name") + kValid);
+  named.name = find("name");
   Store(call, uid, token, named);
   return true;
 }

@@ -30,6 +30,7 @@ std::optional<StoredFile> FindFile(Database& database, const std::string& folder
 std::string GetFileType(const std::string& name);
 
 // A large file comes in a request of its own, with the ticket that uploadFiles has given for it.
+bool IsUploadExpected(Call& call, const std::string& ticket);
 // False without such a ticket. When it comes again, the first one stays.
 bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile& file);
 

@@ -133,27 +133,29 @@ struct Form {
   std::vector<UploadedFile> uploaded;
 };
 
-bool ReadMultipart(const httplib::ContentReader& read, const std::string& folder, Form* form) {
-  constexpr size_t kMaxParts = 100;
-  bool is_file = false;
+// Clients send the session before the files, and only members' files are kept.
+bool ReadMultipart(const httplib::ContentReader& read, Backend& backend, Form* form) {
+  constexpr int kMaxParts = 100;
+  int parts = 0;
+  bool is_file = false, is_kept = false;
   size_t text_size = 0;
   int64_t file_size = 0;
   const bool is_read = read(
       [&](const httplib::MultipartFormData& part) {
         is_file = !part.filename.empty();
-        if (form->parameters.size() + form->files.size() >= kMaxParts) return false;
-        if (is_file) {
-          form->files.push_back(std::make_unique<IncomingFile>(folder));
-          form->uploaded.push_back({part.name, part.filename, form->files.back()->path()});
-        } else {
+        if (!is_file) {
           form->parameters.emplace_back(part.name, "");
+        } else if (is_kept = backend.IsMember(form->parameters); is_kept) {
+          form->files.push_back(std::make_unique<IncomingFile>(backend.services().folder));
+          form->uploaded.push_back({part.name, part.filename, form->files.back()->path()});
         }
-        return true;
+        return ++parts <= kMaxParts;
       },
       [&](const char* data, size_t size) {
         if (is_file) {
           file_size += static_cast<int64_t>(size);
-          return file_size <= kMaxFileSize && form->files.back()->Append({data, size});
+          return file_size <= kMaxFileSize &&
+                 (!is_kept || form->files.back()->Append({data, size}));
         }
         text_size += size;
         form->parameters.back().second.append(data, size);
@@ -311,7 +313,7 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
                             const httplib::ContentReader& read) {
   Form form;
   if (request.is_multipart_form_data()) {
-    if (!ReadMultipart(read, backend_->services().folder, &form)) {
+    if (!ReadMultipart(read, *backend_, &form)) {
       response.status = 400;
       return;
     }
@@ -355,35 +357,37 @@ void HttpServer::ReceiveLargeFile(const httplib::Request& request, httplib::Resp
   const std::string type = request.get_header_value("Content-Type");
   const size_t equals = type.find("boundary=");
   const std::string authorization = request.get_header_value("Authorization");
+  const std::string ticket = authorization.substr(std::min(kBearer.size(), authorization.size()));
+  const bool is_expected =
+      backend_->RunTransaction([&](Call& call) { Call::Require(IsUploadExpected(call, ticket)); });
+  if (!is_expected || equals == std::string::npos) {
+    response.status = 403;
+    return;
+  }
   IncomingFile file(backend_->services().folder);
-  const std::string end = "\r\n--" + type.substr(std::min(equals + 9, type.size())) + "--";
+  const std::string end = "\r\n--" + type.substr(equals + 9) + "--";
   std::string head;
   std::string tail;  // the last bytes, where the body's end is
   bool is_in_file = false;
-  const bool is_read = equals != std::string::npos && authorization.starts_with(kBearer) &&
-                       read([&](const char* data, size_t size) {
-                         tail.append(data, size);
-                         tail.erase(0, tail.size() - std::min(tail.size(), end.size() + 2));
-                         if (is_in_file) return file.Append({data, size});
-                         head.append(data, size);
-                         // The first gap ends the headers of the metadata, the second one those of
-                         // the file.
-                         const size_t words = head.find(kGap);
-                         const size_t start = words == std::string::npos
-                                                  ? words
-                                                  : head.find(kGap, words + kGap.size());
-                         if (start == std::string::npos) return head.size() <= kMaxHead;
-                         is_in_file = true;
-                         return file.Append(std::string_view(head).substr(start + kGap.size()));
-                       });
+  const bool is_read = read([&](const char* data, size_t size) {
+    tail.append(data, size);
+    tail.erase(0, tail.size() - std::min(tail.size(), end.size() + 2));
+    if (is_in_file) return file.Append({data, size});
+    head.append(data, size);
+    // The first gap ends the headers of the metadata, the second one those of the file.
+    const size_t words = head.find(kGap);
+    const size_t start = words == std::string::npos ? words : head.find(kGap, words + kGap.size());
+    if (start == std::string::npos) return head.size() <= kMaxHead;
+    is_in_file = true;
+    return file.Append(std::string_view(head).substr(start + kGap.size()));
+  });
   const size_t end_position = tail.find(end);
   bool is_kept = false;
   bool fits = file.size() <= kMaxFileSize;
   if (is_read && is_in_file && end_position != std::string::npos &&
       file.Finish(static_cast<int64_t>(tail.size() - end_position))) {
     fits = backend_->RunTransaction([&](Call& call) {
-      is_kept = StoreTicketUpload(call, authorization.substr(kBearer.size()),
-                                  {"", "", file.path(), file.size()});
+      is_kept = StoreTicketUpload(call, ticket, {"", "", file.path(), file.size()});
     });
   }
   if (is_kept) {

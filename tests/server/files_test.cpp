@@ -105,6 +105,45 @@ TEST_F(Files, NobodyUploadsWithoutEnd) {
   EXPECT_EQ(send(), 200);
 }
 
+TEST_F(Files, OnlyThoseOfMembersReachTheDisk) {
+  TestClient newcomer(server);
+  newcomer.Post("newAccount",
+                {{"auth_type", "1"}, {"aid", "new@example.com"}, {"token", "secret123"}});
+  newcomer.SignIn(1, "new@example.com", "secret123");
+  struct Sender {
+    std::string api, uid, otp;
+    int state;
+    bool is_kept;
+  };
+  const Sender senders[] = {{"api/uploadFiles.do", guest.uid, guest.token, 1, true},
+                            {"api/uploadFiles.do", guest.uid, "guessed", 2, false},
+                            {"api/uploadFiles.do", newcomer.uid, newcomer.token, 10, false},
+                            {"storage/upload", "", "", -1, false}};
+  const std::string photo(20'000'000, 'x'), end = "\r\n--x--\r\n";
+  for (const Sender& sender : senders) {
+    const std::string name = "--x\r\nContent-Disposition: form-data; name=";
+    const std::string start = name + "\"uid\"\r\n\r\n" + sender.uid + "\r\n" + name +
+                              "\"otp\"\r\n\r\n" + sender.otp + "\r\n" + name +
+                              "\"image\"; filename=\"a.png\"\r\n\r\n" + photo;
+    bool is_kept = false;
+    const auto send = [&](size_t offset, size_t, httplib::DataSink& sink) {
+      if (offset == 0) return sink.write(start.data(), start.size());
+      // The server has read all but what is still on the line.
+      for (const auto& file : std::filesystem::directory_iterator(server.folder() / "incoming")) {
+        is_kept |= file.file_size() > 0;
+      }
+      return sink.write(end.data(), end.size());
+    };
+    const auto result = MakeHttpClient(server).Post(
+        "/QuorleApi2.0/" + sender.api, {{"Authorization", "Bearer guessed"}},
+        start.size() + end.size(), send, "multipart/form-data; boundary=x");
+    DocNode answer;
+    if (result) ParseJson(result->body, &answer);
+    EXPECT_EQ(StateOf(answer), sender.state) << sender.api;
+    EXPECT_EQ(is_kept, sender.is_kept) << sender.api << " " << sender.otp;
+  }
+}
+
 TEST_F(Files, EndWhenNothingNamesThem) {
   const auto upload = [&] {
     return TextAt(Upload({{"image", "tea", "tea.png", "image/png"}}), "image_url");
