@@ -198,24 +198,36 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
   constexpr int64_t kSmallCall = 1000, kRecord = 300, kAttention = 4000;
   int64_t size = call.copied;
   for (const auto& [name, value] : parameters) size += std::ssize(JsonEscape(value));
-  // Guests share one allowance, which mustn't keep newcomers from signing up.
+  // What guests share mustn't keep newcomers from signing up.
   if (size < kSmallCall && (!has_changed || call.asker.empty())) return;
   size += entry.access.IsNoticed() ? kAttention : kRecord;
-  Call::Require(
-      database_.Change("INSERT INTO published VALUES (:who, @size, unixepoch()) "
-                       "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
-                       "count = max(count - 4000 * (unixepoch() - last_time), 0) + @size "
-                       "WHERE count - 4000 * (unixepoch() - last_time) < 1000000",
-                       {{"who", call.asker}, {"size", std::to_string(size)}}));
+  // A file is taken a little longer, since it would have to be sent once more.
+  const int most = call.files.empty() ? 1'000'000 : 1'100'000;
+  const auto take = [&](const std::string& who, int64_t size) {
+    Call::Require(
+        database_.Change(
+            "INSERT INTO published VALUES (:who, @size, unixepoch()) "
+            "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
+            "count = max(count - 4000 * (unixepoch() - last_time), 0) + @size "
+            "WHERE count - 4000 * (unixepoch() - last_time) < @most",
+            {{"who", who}, {"size", std::to_string(size)}, {"most", std::to_string(most)}}),
+        kLater);
+  };
+  if (call.asker.empty()) {  // each guest has a tenth of what they have together
+    database_.Run("DELETE FROM published WHERE count < 4000 * (unixepoch() - last_time)");
+    take("guest " + call.Get("_guest"), 10 * size);
+  }
+  take(call.asker, size);
 }
 
 Backend::Reply Backend::Answer(std::string_view name, const Parameters& parameters,
                                std::vector<UploadedFile> files, const std::string& key,
-                               std::optional<int64_t> based_on) {
+                               std::optional<int64_t> based_on, const std::string& address) {
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
   const CallEntry& entry = *found->second;
   Call call(database_, services_, parameters, std::move(files));
+  call.Set("_guest", address.empty() ? call.Get("device_id") : address);
   KeyedCall keyed(keys_at_work_, call, entry, key);
   Reply reply;
   const auto finish = [&] {
@@ -249,12 +261,13 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   if (!is_done) {
     finish();
     // Most refusals change nothing, so the call may be made again. A guess counts only once.
-    if (call.has_committed && call.state != kFailed) {
+    if (call.has_committed && call.state != kFailed && call.state != kLater) {
       RunTransaction([&](Call&) { keyed.Remember(); });
     }
   }
   if (!call.Get("sig").empty()) call.Answer("sig", call.Get("sig"));
   reply.text = WriteJson(call.answer);
+  reply.state = call.state;
   return reply;
 }
 

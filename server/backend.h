@@ -44,12 +44,14 @@ class Backend {
     std::string text;          // JSON; empty when there is no such call
     bool is_repeated = false;  // the call was made before
     int64_t saves = 0;         // so many had been made when it was answered
+    int state = 0;
   };
   // A call that is made again with the same key does nothing, and gets the same answer. One that is
-  // based on an answer is refused when others have saved the same record since.
+  // based on an answer is refused when others have saved the same record since. The address is the
+  // client's, if a proxy has named it.
   Reply Answer(std::string_view name, const Parameters& parameters,
                std::vector<UploadedFile> files = {}, const std::string& key = "",
-               std::optional<int64_t> based_on = {});
+               std::optional<int64_t> based_on = {}, const std::string& address = "");
 
   // Whether these are the parameters of somebody who may send files.
   bool IsMember(const Parameters& parameters);

@@ -22,8 +22,11 @@ enum State : int {
   kNotAllowed = 10,
   kNotFound = 11,
   kInvalid = 12,
-  kOutdated = 13,   // others have saved the record since it was read
-  kTooLarge = 413,  // also what HTTP calls it
+  kOutdated = 13,  // others have saved the record since it was read
+  // Also what HTTP calls them.
+  kTooLarge = 413,
+  kTooMany = 429,  // wrong guesses: the right one isn't taken either for a while
+  kLater = 503,    // too much was added lately: clients make the call again by themselves
 };
 
 // Thrown to refuse a call. Whatever it has changed is undone.

@@ -30,8 +30,8 @@ CREATE TABLE IF NOT EXISTS upload_ticket (
 ) WITHOUT ROWID;
 )sql";
 
-constexpr int64_t kMaxPictureSize = 20'000'000;  // programs show no larger one
-constexpr int64_t kMaxOfWeek = int64_t{1} << 30;
+constexpr int64_t kMaxPictureSize = 20'000'000;   // programs show no larger one
+constexpr int64_t kMaxOfWeek = int64_t{4} << 30;  // the photos and films of a journey
 
 struct FileType {
   std::string_view extension;

@@ -46,12 +46,17 @@ CREATE TABLE IF NOT EXISTS login (
   aid TEXT NOT NULL,
   uid TEXT NOT NULL,
   password TEXT NOT NULL DEFAULT '',
-  spare_password TEXT NOT NULL DEFAULT '',  -- the temporary password of a recovery
-  spare_until INTEGER NOT NULL DEFAULT 0,
-  spare_is_mailed INTEGER NOT NULL DEFAULT 0,
   PRIMARY KEY (auth_type, aid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS login_by_user ON login (uid);
+
+-- Temporary passwords of those who have forgotten theirs.
+CREATE TABLE IF NOT EXISTS spare_password (
+  digest TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  is_mailed INTEGER NOT NULL,
+  until INTEGER NOT NULL
+) WITHOUT ROWID;
 
 -- Recent wrong guesses of each secret.
 CREATE TABLE IF NOT EXISTS guess (
@@ -118,7 +123,7 @@ enum AuthType { kToken = 0, kPassword = 1, kFacebook = 2, kGoogle = 3, kExisting
 
 // Refusals of these calls.
 constexpr int kWrongPassword = 3, kNoAccount = 5;                           // signIn
-constexpr int kTaken = 3, kTooMany = 4;                                     // newAccount
+constexpr int kTaken = 3;                                                   // newAccount
 constexpr int kBadToken = 4, kOthersMail = 5, kMoreNeeded = 6, kBound = 7;  // bindAccount
 constexpr int kUnknownMail = 3, kOnlyByMail = 5;                            // findPassword
 constexpr int kRefusedProfile = 3;                                          // modifyUserData
@@ -167,19 +172,19 @@ std::string FindOwner(Call& call) {
   return call.FindText(
       "SELECT uid FROM login JOIN user USING (uid) "
       "WHERE auth_type = @_login_type AND aid = :_login_aid AND (is_verified "
-      "OR spare_until > unixepoch() OR EXISTS (SELECT 1 FROM session WHERE uid = login.uid "
+      "OR EXISTS (SELECT 1 FROM spare_password WHERE uid = login.uid AND until > unixepoch()) "
+      "OR EXISTS (SELECT 1 FROM session WHERE uid = login.uid "
       "AND create_time > unixepoch() - 600))");
 }
 
 // Counts a guess of what `key` names, and returns false while there have been too many. The count
 // is committed at once: a refusal doesn't undo it, and parallel guesses see it.
-bool CountGuess(Call& call, const std::string& key) {
-  constexpr int kMaxGuesses = 8;
+bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses) {
   call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
   const bool is_counted = call.database.Change(
       "INSERT INTO guess VALUES (:key, 1, unixepoch()) "
       "ON CONFLICT DO UPDATE SET count = count + 1, last_time = unixepoch() WHERE count < @max",
-      {{"key", Sha256Hex(key)}, {"max", std::to_string(kMaxGuesses)}});
+      {{"key", Sha256Hex(key)}, {"max", std::to_string(most)}});
   call.Commit();
   return is_counted;
 }
@@ -190,17 +195,32 @@ void EndSessions(Call& call, const std::string& uid, const std::string& kept_tok
   call.after_commit.push_back([&chat = call.services.chat] { chat.CheckLogins(); });
 }
 
-// It takes the old one's place. Whoever reads an address's mail is its owner, and somebody else may
-// have registered it: nothing else leads into the account any more.
-void TakeSparePassword(Call& call) {
-  const bool is_mailed = FindLogin(call, "spare_is_mailed") == "1";
+// Among those of the login chosen by UseLogin.
+std::string DigestSpare(Call& call, const std::string& password) {
+  return Sha256Hex(FindLogin(call) + " " + password);
+}
+
+// A temporary password takes the old one's place. Whoever reads an address's mail is its owner, and
+// somebody else may have registered it: nothing else leads into the account any more.
+bool TakeSparePassword(Call& call, const std::string& password) {
+  call.Set("_spare", DigestSpare(call, password));
+  constexpr char kFind[] =
+      "SELECT is_mailed FROM spare_password WHERE digest = :_spare AND until > unixepoch()";
+  if (!call.Has(kFind)) return false;
+  std::string hash;
+  call.RunUnlocked([&] { hash = HashPassword(password); });
+  const std::string is_mailed = call.FindText(kFind);
+  if (is_mailed.empty()) return false;  // it has been replaced meanwhile
   const std::string owner = FindLogin(call);
   call.Set("_owner", owner);
+  call.Set("_is_mailed", is_mailed);
+  call.Set("_password_hash", hash);
   call.Change(
-      "UPDATE login SET password = spare_password, spare_password = '' "
+      "UPDATE login SET password = :_password_hash "
       "WHERE auth_type = @_login_type AND aid = :_login_aid");
+  call.Change("DELETE FROM spare_password WHERE uid = :_owner AND is_mailed <= @_is_mailed");
   EndSessions(call, owner);
-  if (!is_mailed) return;
+  if (is_mailed == "0") return true;
   call.Change(
       "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
   call.Change("UPDATE user SET confirmed_phone = '', email = :_login_aid WHERE uid = :_owner");
@@ -208,29 +228,29 @@ void TakeSparePassword(Call& call) {
     Notify(call, owner,
            {.text = "你用信裡的臨時密碼登入了。這個帳號有收款資料，請看看是不是你填的。"});
   }
+  return true;
 }
 
-// Checks the password of the login chosen by UseLogin. After too many failures it is locked for
-// a while, but others lock out no device from which the user has signed in.
+// Checks the password of the login chosen by UseLogin. Wrong ones are counted for each device from
+// which the user has signed in, and for each stranger: nobody keeps others out. Only when many
+// strangers guess, they all have to wait.
 bool CheckPassword(Call& call, const std::string& password) {
+  constexpr int kMostOfStrangers = 5 * kMaxGuesses;
+  // Nobody can guess a temporary one, nor keep its owner out with wrong guesses.
+  if (TakeSparePassword(call, password)) return true;
+  const auto is_right = [&] {
+    const std::string wanted = FindLogin(call, "password");
+    bool is_right = false;
+    call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted); });
+    return is_right && FindLogin(call, "password") == wanted;  // it may have been changed meanwhile
+  };
+  const std::string login = "login " + call.Get("_login_aid");
   const bool is_known = call.Has(
       "SELECT 1 FROM session JOIN login USING (uid) WHERE auth_type = @_login_type "
       "AND aid = :_login_aid AND device = :device_id AND device <> ''");
-  const std::string device = is_known ? " " + call.Get("device_id") : "";
-  const auto check = [&](const std::string& column) {
-    const std::string wanted = FindLogin(call, column);
-    if (wanted.empty()) return false;
-    bool is_right = false;
-    call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted); });
-    return is_right && FindLogin(call, column) == wanted;  // it may have been changed meanwhile
-  };
-  if (Guess(call, "login " + call.Get("_login_aid") + device, [&] { return check("password"); })) {
-    return true;
-  }
-  // Nobody can guess a temporary one, nor keep its owner out with wrong guesses.
-  if (!check("iif(spare_until > unixepoch(), spare_password, '')")) return false;
-  TakeSparePassword(call);
-  return true;
+  if (is_known) return Guess(call, login + " of " + call.Get("device_id"), is_right);
+  return Guess(call, login + " by " + call.Get("_guest"),
+               [&] { return Guess(call, login, is_right, kMostOfStrangers); });
 }
 
 // Whether the token of another service was given to that person.
@@ -402,23 +422,21 @@ void BindAccount(Call& call) {
   call.Answer("is_nimbra_member", 1);
 }
 
-// The old password stays good: anybody could ask for a new one. For the same reason there are only
-// a few in a row: each is sent to somebody who may not have asked, and replaces the one before.
+// The old password stays good, and so do those that were sent before: anybody could ask for a new
+// one. For the same reason there are only a few in a row.
 std::string MakeSparePassword(Call& call, bool is_mailed) {
+  constexpr size_t kBeyondGuessing = 12;
   const std::string way = is_mailed ? "mailed " : "texted ";
-  Call::Require(CountGuess(call, way + "password " + call.Get("_login_aid")));
-  const std::string password = MakePassword(10);
-  std::string hash;
-  call.RunUnlocked([&] { hash = HashPassword(password); });
-  call.Set("_spare_hash", hash);
-  call.Set("_is_mailed", is_mailed ? "1" : "0");
-  // Whose phone it is can't keep out who reads the mail.
-  Call::Require(call.Change("UPDATE login SET spare_password = :_spare_hash, "
-                            "spare_until = unixepoch() + 1800, spare_is_mailed = @_is_mailed "
-                            "WHERE auth_type = @_login_type AND aid = :_login_aid AND (@_is_mailed "
-                            "OR NOT spare_is_mailed OR spare_password = '' "
-                            "OR spare_until < unixepoch())"),
-                kOnlyByMail);
+  if (!CountGuess(call, way + "password " + call.Get("_login_aid"))) {
+    throw Refusal{kTooMany, "剛才已經寄過好幾次了，先看看收到的。"};
+  }
+  const std::string password = MakePassword(kBeyondGuessing);
+  call.Change("DELETE FROM spare_password WHERE until < unixepoch()");
+  call.database.Change(
+      "INSERT INTO spare_password VALUES (:digest, :uid, @is_mailed, unixepoch() + 1800)",
+      {{"digest", DigestSpare(call, password)},
+       {"uid", FindLogin(call)},
+       {"is_mailed", is_mailed ? "1" : "0"}});
   return password;
 }
 
@@ -455,10 +473,10 @@ void ModifyPassword(Call& call) {
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("_password_hash", hash);
-  Call::Require(call.Change("UPDATE login SET password = :_password_hash, "
-                            "spare_password = iif(spare_is_mailed, spare_password, '') "
+  Call::Require(call.Change("UPDATE login SET password = :_password_hash "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
+  call.Change("DELETE FROM spare_password WHERE uid = asker() AND NOT is_mailed");
   EndSessions(call, call.asker, call.Get("otp"));
 }
 
@@ -469,8 +487,9 @@ void SendPhoneCode(Call& call) {
   // Whoever gets no text message may ask for a mail at once.
   Call::Require(
       !call.Has("SELECT 1 FROM phone_code WHERE uid = asker() "
-                "AND create_time > unixepoch() - 15 AND is_mailed >= (@allow_email <> 0)"));
-  Call::Require(call.GetFlag("allow_email") || CountGuess(call, "text " + number));
+                "AND create_time > unixepoch() - 15 AND is_mailed >= (@allow_email <> 0)"),
+      kTooMany);
+  Call::Require(call.GetFlag("allow_email") || CountGuess(call, "text " + number), kTooMany);
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
   call.Change(
@@ -611,8 +630,9 @@ void WarnOwner(Call& call, const std::string& uid, const std::string& change) {
   });
 }
 
-bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right) {
-  if (!CountGuess(call, key) || !is_right()) return false;
+bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right, int most) {
+  Call::Require(CountGuess(call, key, most), kTooMany);
+  if (!is_right()) return false;
   // Only this one is forgotten: who knows one word could otherwise try others without end.
   call.database.Change("UPDATE guess SET count = count - 1 WHERE key = :key",
                        {{"key", Sha256Hex(key)}});

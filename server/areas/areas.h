@@ -51,9 +51,11 @@ bool IsAddress(std::string_view text);
 // Whether the request's "email", "phone" and postal address are fit for a profile.
 bool HasValidContactData(const Call& call);
 
-// Returns whether the request knows the secret that `key` names. After a few wrong guesses nobody
-// does for a while, and nothing is checked.
-bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right);
+// Returns whether the request knows the secret that `key` names. After so many wrong guesses, all
+// are refused unchecked for a while.
+inline constexpr int kMaxGuesses = 8;
+bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right,
+           int most = kMaxGuesses);
 // For whatever opens by a word, such as a gift code: the statement finds it, or the call is
 // refused. All wrong words of the asker are counted together.
 void RequireWord(Call& call, std::string_view statement, int refusal);

@@ -337,8 +337,13 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   std::optional<int64_t> based_on;
   if (request.has_header("Based-On"))
     ReadValue(request.get_header_value("Based-On"), based_on.emplace());
-  const Backend::Reply reply = backend_->Answer(request.matches[1].str(), form.parameters,
-                                                std::move(form.uploaded), key, based_on);
+  // A client can name others before its own, but none behind the one that the proxy has added.
+  constexpr char kAddresses[] = "X-Forwarded-For";
+  const size_t lines = request.get_header_value_count(kAddresses);
+  const std::string addresses = request.get_header_value(kAddresses, lines ? lines - 1 : 0);
+  const Backend::Reply reply =
+      backend_->Answer(request.matches[1].str(), form.parameters, std::move(form.uploaded), key,
+                       based_on, addresses.substr(addresses.rfind(',') + 1));
   if (reply.text.empty()) {
     response.status = 404;
     return;
@@ -346,6 +351,7 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   // It also tells the client that this server knows such keys.
   response.set_header("Idempotency", reply.is_repeated ? "repeated" : "first");
   response.set_header("Saves", std::to_string(reply.saves));
+  if (reply.state == kLater) response.status = kLater;
   response.set_content(reply.text, kJson);
 }
 

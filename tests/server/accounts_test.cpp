@@ -107,27 +107,41 @@ TEST(Accounts, OnlyTheOwnerOfASessionIsHeard) {
   EXPECT_EQ(TextAt(echo, "sig"), "00ab12cd");
 }
 
-TEST(Accounts, WrongPasswordsCloseALoginForAWhile) {
+TEST(Accounts, WrongPasswordsKeepOutWhoeverTriesThem) {
   const ServerProcess server;
   TestClient client = TestClient::Register(server, "ming@example.com");
-  const auto sign_in = [&](const char* password, const char* device) {
+  const auto sign_in = [&](const std::string& password, const std::string& device,
+                           const std::string& address = "") {
+    client.address = address;
     return StateOf(client.Post("signIn", {{"auth_type", "1"},
                                           {"aid", "ming@example.com"},
                                           {"token", password},
                                           {"device_id", device}}));
   };
+  constexpr int kTooMany = 429;
   EXPECT_EQ(sign_in("secret123", "mine"), 1);
-  for (int i = 0; i < 8; ++i) EXPECT_EQ(sign_in("x", std::to_string(i).c_str()), 3);
-  EXPECT_EQ(sign_in("secret123", "other"), 3);
-  EXPECT_EQ(sign_in("secret123", "mine"), 1) << "strangers lock nobody out";
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(sign_in("x", "thief"), 3);
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(sign_in("x", "thief"), kTooMany);
+  EXPECT_EQ(sign_in("secret123", "new"), 1);
+  // Where the proxy names addresses, another device doesn't help.
+  const auto guess = [&](int i) {
+    return sign_in("x", "thief" + std::to_string(i), "10.0.0." + std::to_string(i) + ", 10.0.0.9");
+  };
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(guess(i), 3);
+  EXPECT_EQ(guess(8), kTooMany);
+  EXPECT_EQ(sign_in("secret123", "newer", "10.0.0.1"), 1);
+
+  for (int i = 0; i < 24; ++i) EXPECT_EQ(sign_in("x", std::to_string(i)), 3);
+  EXPECT_EQ(sign_in("secret123", "newest"), kTooMany) << "of many strangers";
+  EXPECT_EQ(sign_in("secret123", "mine"), 1);
   for (int i = 0; i < 8; ++i) EXPECT_EQ(sign_in("x", "mine"), 3);
-  EXPECT_EQ(sign_in("secret123", "mine"), 3);
+  EXPECT_EQ(sign_in("secret123", "mine"), kTooMany);
 }
 
 // The last one that was sent.
 std::string ReadPassword(const ServerProcess& server) {
   const std::string letter = ReadOutbox(server).back();
-  return letter.substr(letter.find("密碼是 ") + std::string("密碼是 ").size(), 10);
+  return letter.substr(letter.find("密碼是 ") + std::string("密碼是 ").size(), 12);
 }
 
 TEST(Accounts, AForgottenPasswordIsReplacedByMail) {
@@ -160,20 +174,28 @@ TEST(Accounts, AForgottenPasswordIsSentOnlyToTheConfirmedPhone) {
   EXPECT_THAT(ReadOutbox(server), ElementsAre(testing::StartsWith("To: " + phone + "\n")));
 }
 
-TEST(Accounts, NobodyIsFloodedWithNewPasswords) {
+TEST(Accounts, NobodyIsFloodedWithNewPasswordsOrLosesOneByThem) {
   const ServerProcess server;
-  const TestClient client = TestClient::Register(server, "ming@example.com");
+  TestClient client = TestClient::Register(server, "ming@example.com");
   client.Call("modifyUserData", {{"name", "小明"}, {"phone", client.phone()}});
-  for (int i = 0; i < 10; ++i) {
-    client.Post("findPassword", {{"email", "ming@example.com"}});
-    client.Post("resetNimbraPassword", {{"email", "MING@example.com"}});
+  std::vector<std::string> passwords;
+  for (const char* call : {"findPassword", "resetNimbraPassword"}) {
+    client.Post(call, {{"email", "ming@example.com"}});
+    passwords.push_back(ReadPassword(server));
+    for (int i = 0; i < 10; ++i) client.Post(call, {{"email", "MING@example.com"}});
   }
-  EXPECT_EQ(ReadOutbox(server).size(), 1 + 8u) << "a text message, and then only mails";
+  EXPECT_EQ(ReadOutbox(server).size(), 8 + 8u) << "text messages and mails";
+  for (const std::string& password : passwords) {
+    EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1);
+    EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1) << "it stays";
+  }
+  EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", passwords.front())), 3) << "replaced";
 }
 
 TEST(Accounts, LettersOfStrangersPushOutNoOthers) {
   const ServerProcess server;
-  const TestClient client = TestClient::Register(server, "ming@example.com"), guest(server);
+  const TestClient client = TestClient::Register(server, "ming@example.com");
+  TestClient guest(server);
   const Fields letter{{"content", "你好"}};
   EXPECT_EQ(StateOf(client.Call("sendCustomMail", letter)), 1);
   for (int i = 0; i < 1000; ++i) {
@@ -181,8 +203,18 @@ TEST(Accounts, LettersOfStrangersPushOutNoOthers) {
         server.folder().Write("outbox/20990101-000000-" + std::to_string(i) + "-guest.txt", ""),
         std::filesystem::perms(0600));
   }
-  int sent = 0;
-  while (sent < 1000 && StateOf(guest.Post("sendCustomMail", letter)) == 1) ++sent;
+  const auto send_many = [&](TestClient guest) {
+    int sent = 0;
+    while (sent < 1000 && StateOf(guest.Post("sendCustomMail", letter)) == 1) ++sent;
+    return sent;
+  };
+  int sent = 0, guests = 0;
+  for (int last = 1; last > 0 && guests < 1000; ++guests) {
+    guest.address = "10.0.0." + std::to_string(guests);
+    last = send_many(guest);
+    sent += last;
+  }
+  EXPECT_GT(guests, 5) << "nobody takes what is for all";
   EXPECT_THAT(sent, testing::AllOf(testing::Gt(10), testing::Lt(200)));
   EXPECT_THAT(ReadOutbox(server), testing::Contains(HasSubstr("From: " + client.uid)));
 }
@@ -202,7 +234,7 @@ TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   };
   EXPECT_EQ(verify("", "0", ""), 2) << "nobody does it for somebody else";
   EXPECT_EQ(verify(client.token, "0", ""), 1);
-  EXPECT_EQ(verify(client.token, "0", ""), 10) << "a moment later";
+  EXPECT_EQ(verify(client.token, "0", ""), 429) << "a moment later";
   const std::string code = TakeCode(server, "0912345678");
   EXPECT_EQ(verify(client.token, "0", "guess"), 12);
   for (int i = 0; i < 2; ++i) {
@@ -212,7 +244,7 @@ TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), 1);
 
   EXPECT_EQ(verify(client.token, "1", ""), 1);
-  EXPECT_EQ(verify(client.token, "1", ""), 10);
+  EXPECT_EQ(verify(client.token, "1", ""), 429);
   EXPECT_EQ(verify(client.token, "0", TakeCode(server, "ming@example.com")), 1);
   EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), 5)
       << "a mail says nothing about the phone";
@@ -334,12 +366,15 @@ TEST(Accounts, WhoReadsTheMailOfAnAddressOwnsTheAccount) {
 
   TestClient owner(server);
   owner.Post("resetNimbraPassword", {{"email", mail}});
-  EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 5) << "it would replace that";
+  const std::string password = ReadPassword(server);
+  EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 1);
+  EXPECT_EQ(StateOf(thief.SignIn(1, mail, ReadPassword(server))), 1);
   for (int i = 0; i < 9; ++i) {
     thief.Post("signIn", {{"auth_type", "1"}, {"aid", mail}, {"token", "x"}});
   }
-  EXPECT_EQ(TextAt(owner.SignIn(1, mail, ReadPassword(server)), "uid"), thief.uid);
+  EXPECT_EQ(TextAt(owner.SignIn(1, mail, password), "uid"), thief.uid);
   EXPECT_EQ(StateOf(thief.Call("getUserData")), 2);
+  thief.address = "10.0.0.1";  // where nobody has guessed yet
   EXPECT_EQ(StateOf(thief.SignIn(1, mail, "secret123")), 3);
   EXPECT_EQ(StateOf(elsewhere.SignIn(3, "xue", token)), 5);
   EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 5);

@@ -457,7 +457,7 @@ TEST_F(Channels, ParallelGuessesOfAPasswordAreCounted) {
     std::vector<std::jthread> guesses;
     for (int i = 0; i < 12; ++i) guesses.emplace_back([&] { Join(guest, id, "錯"); });
   }
-  EXPECT_EQ(Join(guest, id, "弦"), 4);
+  EXPECT_EQ(Join(guest, id, "弦"), 429);
   EXPECT_EQ(Join(stranger, id, "弦"), 1);
 }
 

@@ -87,7 +87,7 @@ TEST_F(Files, NobodyUploadsWithoutEnd) {
   EXPECT_EQ(upload("photo.jpg", 21'000'000), kTooLarge);
   EXPECT_EQ(upload("notes.pdf", 21'000'000), 1);
 
-  server.Query("UPDATE file SET size = 500000000");
+  server.Query("UPDATE file SET size = 2110000000");
   EXPECT_EQ(upload("notes.pdf", 80'000'000), kTooLarge);
   EXPECT_EQ(upload("photo.jpg", 5'000'000), 1) << "a smaller one still fits";
   const std::string ticket =

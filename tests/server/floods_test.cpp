@@ -97,10 +97,10 @@ TEST_F(Floods, NobodyPublishesWithoutEnd) {
   for (const auto& [call, sender] : {std::pair("sendTopic", &guest), {"sendChat", &stranger}}) {
     int state = 1;
     for (int i = 0; i < 5000 && state == 1; ++i) state = StateOf(sender->Call(call, text));
-    EXPECT_EQ(state, 10) << call;
+    EXPECT_EQ(state, 503) << call;
     EXPECT_EQ(StateOf(owner.Call(call, text)), 1) << call;
   }
-  EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 10) << "parts count, too";
+  EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 503) << "parts count, too";
 }
 
 TEST_F(Floods, LongListsComeInPagesThatClientsTake) {

@@ -283,8 +283,8 @@ TEST_F(Purchases, WordsCannotBeGuessed) {
     };
     EXPECT_EQ(say(guest, "WORD"), 1) << call;
     const int refusal = say(stranger, "X");
-    for (int i = 0; i < 8; ++i) EXPECT_EQ(say(stranger, "X"), refusal) << call;
-    EXPECT_EQ(say(stranger, "WORD"), refusal) << call;
+    for (int i = 1; i < 8; ++i) EXPECT_EQ(say(stranger, "X"), refusal) << call;
+    for (const char* word : {"X", "WORD"}) EXPECT_EQ(say(stranger, word), 429) << call;
     server.Query("DELETE FROM guess");
   }
 }

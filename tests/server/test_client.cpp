@@ -76,11 +76,12 @@ DocNode TestClient::Post(const std::string& name, const Fields& fields) const {
   httplib::Client client = MakeHttpClient(server_);
   httplib::Headers headers;
   if (!call_key.empty()) headers.emplace("Idempotency-Key", call_key);
+  if (!address.empty()) headers.emplace("X-Forwarded-For", address);
   const auto result = client.Post("/QuorleApi2.0/api/" + name + ".do", headers, body,
                                   "application/x-www-form-urlencoded");
   is_repeated = result && result->get_header_value("Idempotency") == "repeated";
   DocNode answer;
-  if (result && result->status == 200) ParseJson(result->body, &answer);
+  if (result) ParseJson(result->body, &answer);
   return answer;
 }
 

@@ -35,7 +35,9 @@ class TestClient {
   std::string phone() const { return "09" + uid.substr(uid.size() - 8); }
 
   std::string uid, token, key;
-  std::string call_key;              // for the calls from now on
+  // For the calls from now on.
+  std::string call_key;
+  std::string address;               // as the proxy before the server names it
   mutable bool is_repeated = false;  // the last call was answered before
 
  private:

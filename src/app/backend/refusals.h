@@ -10,6 +10,7 @@ enum class CommonRefusal {
   kGone = 11,
   kInvalid = 12,
   kOutdated = 13,  // others have saved the record since it was fetched
+  kTooMany = 429,  // tries: later it works
 };
 enum class NewAccountRefusal { kAddressTaken = 3 };
 enum class FindPasswordRefusal { kUnknownAddress = 3, kNoPhone = 5 };

@@ -16,6 +16,7 @@
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/topic_calls.h"
 #include "app/backend/calls/vote_calls.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/item.h"
@@ -26,6 +27,7 @@
 #include "kit/base/date_time.h"
 #include "tests/app/online/client.h"
 #include "tests/support/faulty_line.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
@@ -81,6 +83,30 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
     EXPECT_EQ(count, 1);
   }
   EXPECT_TRUE(client.store.IsSignedIn());
+}
+
+// More than the server takes at once. The user needn't do anything.
+TEST(FaultsTest, ManyPhotosArriveInTheirOwnTime) {
+  const ServerProcess server;
+  Client client(server);
+  ASSERT_TRUE(client.SignInAsReady());
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
+  const auto address = OutboxAddress::Of(*client.store.chat_sessions.At(0));
+  server.Query("REPLACE INTO published VALUES ('" + client.store.GetUid() +
+               "', 1000000, unixepoch())");
+
+  std::vector<OutboxEntry> photos(5);
+  for (OutboxEntry& photo : photos) {
+    photo = {.record = address.MakeRecord(),
+             .picture_file = BuiltFile("community/pictures/photo_sunset.png")};
+    photo.record->type = ContentType::kPicture;
+  }
+  std::optional<Reply> outcome;
+  client.store.outbox().Send(address, photos).Then([&](const Reply& reply) { outcome = reply; });
+  client.WaitUntil([&] { return outcome.has_value(); });
+  ASSERT_TRUE(outcome);
+  EXPECT_TRUE(outcome->ok()) << outcome->state;
+  EXPECT_TRUE(client.store.outbox().GetMessages(address).empty());
 }
 
 // The server has done what it was asked for, but the answer gets lost.

@@ -3,6 +3,7 @@
 #include "app/backend/calls/account_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
+#include "app/backend/refusals.h"
 #include "app/core/input/digit_field.h"
 #include "app/core/refusal_text.h"
 #include "kit/base/clock.h"
@@ -76,7 +77,8 @@ void PhoneVerifyUI::SendCode() {
   }
   Await(verifyPhone(*GetGameCenter(), otp_, phone_->text(), code_->text(), /*allow_email=*/false),
         [this](const Reply& reply) {
-          if (!reply.answered()) return Tell(ExplainFailure(reply));
+          const bool says_nothing = !reply.answered() || reply.Is(CommonRefusal::kTooMany);
+          if (says_nothing) return Tell(ExplainFailure(reply));
           if (!reply.ok()) return Tell(Text::WrongCode);
           Tell(Text::PhoneVerified, [this] { SignInAndLeave(GetGameCenter()->auth_type()); });
         });

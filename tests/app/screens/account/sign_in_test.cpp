@@ -1,4 +1,5 @@
 #include "app/core/overlays/notice_ui.h"
+#include "app/core/refusal_text.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/account/login_select_ui.h"
 #include "kit/ui/controls/edit.h"
@@ -95,6 +96,7 @@ TEST_F(SignInTest, EveryRefusalIsExplained) {
       {R"("state":3)", Text::WrongPassword},  {R"("state":3)", Text::WrongPassword},
       {R"("state":5)", Text::UnknownAccount}, {R"("state":2)", Text::SignInExpired},
       {R"("state":0)", Text::SignInFailed},   {R"("state":10)", Text::SignInFailed},
+      {R"("state":429)", Text::SignInFailed},
   };
   for (const auto& [answer, text] : refusals) {
     Do("key=enter");
@@ -253,6 +255,9 @@ TEST_F(SignInTest, ANewcomerProvesAPhoneNumberAndIsIn) {
   Do("key=enter");
   Answer("verifyPhone", R"("state":12)");
   EXPECT_EQ(ReadMessage(), GetText(Text::WrongCode));
+  Do("click=NextButton");
+  Answer("verifyPhone", R"("state":429)");
+  EXPECT_EQ(ReadMessage(), ExplainFailure({.state = 429}));
   stage_.Wait(21);
   EXPECT_TRUE(SeesControl("PhoneVerifyUI", "VerifyButton"));
   Do("click=NextButton");
