@@ -157,9 +157,7 @@ CallHandle getExSubscriptionProducts(GameCenter& store, Channel& channel) {
       {{"channel_sn", channel.id}}, [&store, asked = RefPtr(&channel)](Answer& answer) {
         for (const GCArray<Channel>* list : {&store.channels, &store.channel_search}) {
           const RefPtr<Channel> known = list->FindById(asked->id);
-          if (!known) continue;
-          known->ReadNode(answer.node);
-          known->products_fetched = true;
+          if (known) known->ReadNode(answer.node);
         }
       });
 }

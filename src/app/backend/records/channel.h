@@ -130,7 +130,6 @@ class Channel : public Record<Channel, ImageData> {
   GCArray<UserDataLite> blocked_users;
   int32_t serials_total = 0;
   int32_t serials_used = 0;
-  bool products_fetched = false;
 };
 
 }  // namespace quorli

@@ -30,6 +30,12 @@ class ChannelPageTest : public ChannelFixture {
     stage_.Wait(0.1f);
   }
 
+  void PressJoin(const std::string& found = "") {
+    Press("JoinButton");
+    Answer("searchChannels", R"("channel_list":[)" + found + "]");
+    Answer("getExSubscriptionProducts");
+  }
+
   ChannelEditUI& page_ = MakeChild<ChannelEditUI>(home_);
 };
 
@@ -139,7 +145,7 @@ TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksFor) {
     channel_->price = test.price;
     channel_->auth_bypass_pay = test.payment_admits;
     Show(channel_, /*may_join=*/true);
-    Press("JoinButton");
+    PressJoin();
     const UI* const form = page_.FindChild("JoinChannelUI");
     EXPECT_EQ(form && form->IsVisible(), !test.call);
     if (!test.call) continue;
@@ -149,22 +155,12 @@ TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksFor) {
   }
 }
 
-TEST_F(ChannelPageTest, AChannelThatHasBecomePrivateAsksForItsAnswer) {
+TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksForNow) {
   Show(channel_, /*may_join=*/true);
-  Press("JoinButton");
-  Answer("joinChannel", R"("state":12)");
-  Answer("searchChannels", R"("channel_list":[{"id":"7","is_public":0,"name":"存股小島"}])");
+  PressJoin(R"({"id":"7","is_public":0,"name":"存股小島"})");
   Settle();
   const UI* const form = page_.FindChild("JoinChannelUI");
   EXPECT_TRUE(form && form->IsVisible());
-}
-
-TEST_F(ChannelPageTest, AChannelThatHasAPriceNowAsksForIt) {
-  Show(channel_, /*may_join=*/true);
-  Press("JoinButton");
-  Answer("joinChannel", R"("state":10)");
-  Answer("searchChannels", R"("channel_list":[{"id":"7","is_public":1,"price":99}])");
-  EXPECT_THAT(server_.waiting(), ElementsAre("recoverSubscription"));
 }
 
 TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
@@ -172,7 +168,7 @@ TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
   channel_->price = 199;
   channel_->auth_bypass_pay = true;
   Show(channel_, /*may_join=*/true);
-  Press("JoinButton");
+  PressJoin();
   Answer("recoverSubscription", R"("state":9)");
   Settle();
   Do("click=AuthLabel");
@@ -210,7 +206,7 @@ TEST_F(ChannelPageTest, AWrongPasswordCanBeCorrected) {
   channel_->is_public = false;
   channel_->auth_type = JoinRule::kPassword;
   Show(channel_, /*may_join=*/true);
-  Press("JoinButton");
+  PressJoin();
   Do("type=sesam");
   Do("key=enter");
   Answer("joinChannel", R"("state":4)");

@@ -17,7 +17,6 @@ class ChannelFixture : public ScreenTest {
     channel_->text = "一起讀財報";
     channel_->creator = "2";
     channel_->review_status = ReviewStatus::kApproved;
-    channel_->products_fetched = true;
   }
 
   void BeMember() {

@@ -190,6 +190,7 @@ TEST_F(ScheduleEditTest, WhoSubscribesToAttendAClassJoinsItsChannel) {
   OpenClass(class_);
   Click("SignupButton");
   EXPECT_EQ(ReadMessage(), GetText(Text::ClassIsForSubscribers));
+  Answer("searchChannels");
   Answer("getExSubscriptionProducts");
   Answer("recoverSubscription", R"("state":11)");
   stage_.Wait(1);

@@ -23,12 +23,22 @@ std::string DescribeJoinRefusal(const Reply& reply) {
   return ExplainFailure(reply, Text::NotJoined);
 }
 
-// Products of other apps count as a price, so they have to be known first.
+// It may have changed since it was found, and want an answer or a payment now.
 void ChannelJoining::Join(const RefPtr<Channel>& channel, std::function<void()> then) {
   channel_ = channel;
   then_ = std::move(then);
-  if (channel->products_fetched) return ChooseMethod();
-  screen_.Await(getExSubscriptionProducts(*GetGameCenter(), *channel), [this](const Reply& reply) {
+  GameCenter& store = *GetGameCenter();
+  screen_.Await(searchChannels(store, channel->id, /*is_serial=*/true, /*has_joined=*/false),
+                [this, &store](const Reply&) {
+                  const RefPtr<Channel> found = store.channel_search.FindById(channel_->id);
+                  if (found) channel_ = found;
+                  FindPrice();
+                });
+}
+
+// Products of other apps count as a price.
+void ChannelJoining::FindPrice() {
+  screen_.Await(getExSubscriptionProducts(*GetGameCenter(), *channel_), [this](const Reply& reply) {
     reply.ok() ? ChooseMethod() : screen_.Tell(ExplainFailure(reply, Text::NotJoined));
   });
 }
@@ -66,23 +76,9 @@ void ChannelJoining::ApplyInstead() {
 }
 
 void ChannelJoining::Send() {
-  screen_.Await(joinChannel(*GetGameCenter(), channel_->id, "", ""),
-                [this](const Reply& reply) { reply.ok() ? OnJoined() : OnRefused(reply); });
-}
-
-// The channel may have changed since it was found, and want an answer or a payment now.
-void ChannelJoining::OnRefused(const Reply& refusal) {
-  const std::string reason = DescribeJoinRefusal(refusal);
-  if (!refusal.answered() || !channel_->is_public) return screen_.Tell(reason);
-  GameCenter& store = *GetGameCenter();
-  screen_.Await(searchChannels(store, channel_->id, /*is_serial=*/true, /*has_joined=*/false),
-                [=, this, &store, price = channel_->price](const Reply&) {
-                  const RefPtr<Channel> found = store.channel_search.FindById(channel_->id);
-                  if (!found || (found->is_public && found->price == price))
-                    return screen_.Tell(reason);
-                  channel_ = found;
-                  ChooseMethod();
-                });
+  screen_.Await(joinChannel(*GetGameCenter(), channel_->id, "", ""), [this](const Reply& reply) {
+    reply.ok() ? OnJoined() : screen_.Tell(DescribeJoinRefusal(reply));
+  });
 }
 
 void ChannelJoining::OnJoined() {

@@ -21,12 +21,12 @@ class ChannelJoining {
   void Join(const RefPtr<Channel>& channel, std::function<void()> then);
 
  private:
+  void FindPrice();
   void ChooseMethod();
   void Subscribe();
   void ApplyInstead();  // of paying
   void Send();
   void OnJoined();
-  void OnRefused(const Reply& refusal);
 
   CustomUI& screen_;
   RefPtr<Channel> channel_;
