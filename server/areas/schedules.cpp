@@ -85,16 +85,18 @@ CREATE TEMP VIEW signup AS
 SELECT t.* FROM ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE t.status = 1 OR t.cost = 0 OR s.price = 0;
 
--- Tickets that admit their owner to the class. Those for a free one are worth nothing to people who
--- have left the channel, or whose subscription has ended when it is for subscribers. To a recording
--- they lead for some days.
+-- Tickets that admit their owner to the class. One that cost nothing does so only while its owner may
+-- be there: not after leaving the channel, nor as a visitor when that is closed, nor without the
+-- subscription that a class may need. To a recording they lead for some days.
 CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
-LEFT JOIN standing st ON st.channel_id = s.channel_id AND st.uid = t.uid
+JOIN channel c ON c.id = s.channel_id
+LEFT JOIN member m ON m.channel_id = s.channel_id AND m.uid = t.uid
 WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND (t.cost > 0 AND t.status = 1 OR s.price > 0 OR s.ex_schedule_id <> ''
-    OR iif(s.subscriber_only, coalesce(st.may_read, 0), NOT EXISTS (SELECT 1 FROM member
-      WHERE channel_id = s.channel_id AND uid = t.uid AND grant_status = 3)))
+  AND (t.cost > 0 AND t.status = 1 OR s.ex_schedule_id <> ''
+    OR iif(s.subscriber_only,
+      EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND may_read),
+      m.grant_status IS 1 OR (c.is_public AND NOT c.is_hidden AND m.grant_status IS NOT 3)))
   AND NOT (s.status = 2 AND coalesce(t.valid_days, s.valid_days) > 0
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
       <= unixepoch());
@@ -120,10 +122,7 @@ SELECT schedule_id, uid FROM valid_ticket;
 CREATE TEMP VIEW my_class_role AS
 SELECT s.id AS schedule_id, CASE
   WHEN r.role = 4 THEN 4
-  WHEN (r.role > 0 OR s.price > 0
-      OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND uid = asker() AND cost > 0
-        AND status = 1))
-    AND EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
+  WHEN EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
   ELSE min(r.role, 2) END AS role, r.speaks
 FROM schedule s JOIN my_role r USING (channel_id);
 

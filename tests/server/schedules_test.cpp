@@ -170,6 +170,39 @@ TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
   EXPECT_EQ(find_stream(), "");
 }
 
+TEST_F(Schedules, AFreeTicketIsGoodWhileItsOwnerMayBeThere) {
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+  const TestClient visitor = TestClient::Register(server, "visitor@example.com");
+  const TestClient removed = TestClient::Register(server, "removed@example.com");
+  for (const TestClient& member : {stranger, removed}) {
+    member.Call("joinChannel", {{"channel_sn", channel}});
+  }
+  Fields lesson{{"schedule_sn", Plan()}, {"name", "共讀"}, {"start_time", "2090/1/1"}};
+  for (const TestClient& client : {guest, stranger, removed, visitor}) {
+    ASSERT_EQ(SignUp(client, lesson[0].second), 1);
+  }
+  stranger.Call("leaveChannel", {{"channel_sn", channel}});
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", removed.uid}, {"method", "3"}});
+  for (const char* is_public : {"1", "0"}) {
+    owner.Call("submitChannel",
+               {{"channel_sn", channel}, {"name", "存股小島"}, {"is_public", is_public}});
+    for (const char* price : {"0", "900"}) {
+      SCOPED_TRACE(std::string("public ") + is_public + ", price " + price);
+      Fields priced = lesson;
+      priced.emplace_back("price", price);
+      ASSERT_EQ(StateOf(owner.Call("submitSchedule", priced)), 1);
+      const auto ask = [&](const TestClient& client) {
+        return StateOf(client.Call("getMaterialList", lesson));
+      };
+      EXPECT_EQ(ask(guest), 1);
+      EXPECT_EQ(ask(visitor), *is_public == '1' ? 1 : 10);
+      EXPECT_EQ(ask(stranger), 10);
+      EXPECT_EQ(ask(removed), 10);
+    }
+  }
+}
+
 TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"price", "150"}});
@@ -222,6 +255,8 @@ TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
   server.Query("UPDATE channel SET price = 199 WHERE id = '" + channel + "'");
   EXPECT_FALSE(is_admitted()) << "it is for subscribers";
   server.Query("UPDATE schedule SET price = 300 WHERE id = '" + id + "'");
+  EXPECT_FALSE(is_admitted()) << "it was free";
+  server.Query("UPDATE ticket SET cost = 300");
   EXPECT_TRUE(is_admitted());
   server.Query("UPDATE schedule SET start_time = start_time - 3 * 86400 WHERE id = '" + id +
                "';"
