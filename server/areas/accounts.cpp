@@ -376,6 +376,9 @@ void DeleteAccount(Call& call) {
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
       "city = '', district = '', address = '', zipcode = '', confirmed_phone = '' "
       "WHERE uid = asker()");
+  call.Change(
+      "UPDATE quoted_post SET (name, thumbnail) = (SELECT name, photo FROM user "
+      "WHERE uid = asker()) WHERE poster = asker()");
   call.Change("DELETE FROM delivery WHERE item_id IN (SELECT id FROM item WHERE uid = asker())");
   DeletePayee(call);
   LeaveAllChannels(call);

@@ -120,6 +120,9 @@ struct NewChat {
 };
 // Returns the chat's id. Does not check permissions.
 std::string AddChat(Database& database, const NewChat& chat);
+// At the start: chats of older servers get copies of the posts that they quote, and those of what
+// is gone are deleted.
+void RenewQuotes(Database& database);
 // Posts the channel's welcome message, if it has one, in the channel's own name and relays it to
 // the room.
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid);

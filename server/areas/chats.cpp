@@ -64,6 +64,23 @@ CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq, hidden)
 CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq, hidden) WHERE hidden;
 CREATE INDEX IF NOT EXISTS part_of_chat ON chat (room_id, seq, hidden, root_id) WHERE root_id <> '';
 
+-- The posts that chats quote, as they were when the chats were sent: whoever changes one later may
+-- not speak in the room, and the room's readers may not read there.
+CREATE TABLE IF NOT EXISTS quoted_post (
+  chat_id TEXT PRIMARY KEY,
+  post_id TEXT NOT NULL,
+  channel_id TEXT NOT NULL,
+  create_time INTEGER NOT NULL,
+  type INTEGER NOT NULL,
+  text TEXT NOT NULL,
+  image TEXT NOT NULL,
+  content TEXT NOT NULL,
+  locked INTEGER NOT NULL,
+  poster TEXT NOT NULL,
+  name TEXT,
+  thumbnail TEXT
+) WITHOUT ROWID;
+
 CREATE TABLE IF NOT EXISTS report (
   target_id TEXT NOT NULL,
   uid TEXT NOT NULL,
@@ -152,6 +169,11 @@ LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coales
     SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
   ORDER BY create_time DESC, id DESC LIMIT 1), ''));
 
+-- Quotes for those who may read where the post stands: it is locked, or was.
+CREATE TEMP VIEW locked_quote AS
+SELECT q.chat_id, q.channel_id FROM quoted_post q JOIN post ON post.id = q.post_id
+WHERE q.locked OR post.locked;
+
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
   c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
@@ -164,22 +186,23 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   q.hidden AS "reply_chat.hidden",
   qp.uid AS "reply_chat.sender.uid", qp.name AS "reply_chat.sender.name",
   qp.thumbnail AS "reply_chat.sender.thumbnail",
-  iif(lost.text IS NULL, post.id, 'removed') AS "reply_post.id",
-  post.channel_id AS "reply_post.channel_id",
-  post.create_time AS "reply_post.create_time", post.type AS "reply_post.type",
-  coalesce(lost.text, post.text) AS "reply_post.text", post.image AS "reply_post.image",
-  post.content AS "reply_post.content", pp.uid AS "reply_post.poster.uid",
-  pp.name AS "reply_post.poster.name", pp.thumbnail AS "reply_post.poster.thumbnail"
+  iif(lost.text IS NULL, quote.post_id, 'removed') AS "reply_post.id",
+  quote.channel_id AS "reply_post.channel_id",
+  quote.create_time AS "reply_post.create_time", quote.type AS "reply_post.type",
+  coalesce(lost.text, quote.text) AS "reply_post.text", quote.image AS "reply_post.image",
+  quote.content AS "reply_post.content", quote.poster AS "reply_post.poster.uid",
+  quote.name AS "reply_post.poster.name", quote.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
 LEFT JOIN channel com ON com.id = c.sender
 LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
-LEFT JOIN post ON post.id = c.reply_post_id AND (NOT post.locked OR EXISTS (
-  SELECT 1 FROM standing WHERE channel_id = post.channel_id AND uid = asker() AND may_read))
 LEFT JOIN (SELECT '貼文已刪除' AS text) lost
   ON c.reply_post_id <> '' AND c.reply_post_id NOT IN (SELECT id FROM post)
-LEFT JOIN channel_person pp ON pp.channel_id = post.channel_id AND pp.uid = post.poster;
+LEFT JOIN quoted_post quote ON quote.chat_id = c.id AND quote.post_id = c.reply_post_id
+  AND lost.text IS NULL AND NOT EXISTS (
+    SELECT 1 FROM locked_quote l WHERE l.chat_id = c.id AND NOT EXISTS (
+      SELECT 1 FROM standing WHERE channel_id = l.channel_id AND uid = asker() AND may_read));
 
 -- What unpaid members get: who sent what kind of chat and when, and the stickers.
 CREATE TEMP VIEW locked_chat AS
@@ -346,6 +369,8 @@ void SendChat(Call& call) {
                      "SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
                  .is_shared = call.GetFlag("shared"),
                  .key = call.Get("_call_key")});
+  call.copied += call.FindNumber(
+      "SELECT length(CAST(text AS BLOB)) FROM quoted_post WHERE chat_id = :_new_id");
   if (root.empty()) NotifyMentioned(call, call.Get("_new_id"));
 }
 
@@ -392,7 +417,8 @@ void RemoveChat(Call& call) {
   // Its parts go with it.
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, text = '', image = '', content = '', "
-      "display_text = '' WHERE id = :chat_sn OR (root_id = :chat_sn AND room_id = :session_sn)");
+      "display_text = '', reply_post_id = '' WHERE id = :chat_sn OR (root_id = :chat_sn AND "
+      "room_id = :session_sn)");
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "
       "WHERE id = :session_sn AND pinned_chat_id = :chat_sn");
@@ -511,7 +537,28 @@ std::string DisplayText(const NewChat& chat) {
   return kind.empty() || text.empty() ? kind + text : kind + " " + text;
 }
 
+// For the chats from this one on. Nobody speaks in the community's own name by way of a quote.
+void CopyQuotedPosts(Database& database, const std::string& first_chat) {
+  database.Change(
+      "INSERT OR IGNORE INTO quoted_post SELECT chat.id, post.id, post.channel_id, "
+      "post.create_time, post.type, post.text, post.image, post.content, post.locked, post.poster, "
+      "iif(EXISTS (SELECT 1 FROM room JOIN channel c ON c.id = room.channel_id "
+      "WHERE room.id = chat.room_id AND c.creator <> post.poster "
+      "AND appearance(c.name) = appearance(p.name)), '新成員', p.name), p.thumbnail "
+      "FROM chat CROSS JOIN post ON post.id = reply_post_id "
+      "LEFT JOIN channel_person p ON p.channel_id = post.channel_id AND p.uid = post.poster "
+      "WHERE chat.id >= :first",
+      {{"first", first_chat}});
+}
+
 }  // namespace
+
+void RenewQuotes(Database& database) {
+  database.Change(
+      "DELETE FROM quoted_post WHERE (chat_id, post_id) NOT IN "
+      "(SELECT chat.id, post.id FROM chat JOIN post ON post.id = reply_post_id)");
+  CopyQuotedPosts(database, "");
+}
 
 std::string OpenRoom(Database& database, const NewRoom& room) {
   const std::string id = room.id.empty() ? database.NewId() : room.id;
@@ -554,6 +601,7 @@ std::string AddChat(Database& database, const NewChat& chat) {
        {"reply_chat", chat.reply_chat},
        {"shared", chat.is_shared ? "1" : "0"},
        {"key", chat.key}});
+  if (!chat.reply_post.empty()) CopyQuotedPosts(database, id);
   // A welcome or a forwarded chat is sent without seeing the room: what is unread there stays so.
   database.Change(
       "INSERT INTO seat (room_id, uid, last_read_chat, last_read_seq) "

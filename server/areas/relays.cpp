@@ -107,10 +107,10 @@ constexpr Part kAudioParts[] = {
     kStreamState, {"audio_room_id", "SELECT audio_room_id FROM schedule WHERE id = :schedule_sn"}};
 constexpr std::string_view kStreamFields[] = {"video_url", "play_url", "vod_url", "audio_room_id"};
 constexpr char kAttendees[] = "SELECT 1 FROM attendee WHERE schedule_id = :subject AND uid = :uid";
-// Of a post that is gone the quote only says so.
-constexpr char kPostReaders[] =
-    "SELECT 1 WHERE NOT EXISTS (SELECT 1 FROM post WHERE id = :subject AND locked AND NOT EXISTS "
-    "(SELECT 1 FROM standing WHERE channel_id = post.channel_id AND uid = :uid AND may_read))";
+constexpr char kQuoteReaders[] =
+    "SELECT 1 WHERE NOT EXISTS (SELECT 1 FROM locked_quote q WHERE chat_id = :subject "
+    "AND NOT EXISTS (SELECT 1 FROM standing WHERE channel_id = q.channel_id AND uid = :uid "
+    "AND may_read))";
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
 bool IsForManagers(RelayType type) {
@@ -271,9 +271,9 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
       if (std::ranges::count(kStreamFields, field.name())) field.set_value("");
     }
     relay.reduced_text = message->WriteXml();
-  } else if (const DocNode* post = message->Find("reply_post")) {
-    relay.subject = post->Find("id")->value();
-    relay.audience = kPostReaders;
+  } else if (message->Find("reply_post")) {
+    relay.subject = message->Find("id")->value();
+    relay.audience = kQuoteReaders;
     std::erase_if(message->children(),
                   [](const DocNode& field) { return field.name() == "reply_post"; });
     relay.reduced_text = message->WriteXml();

@@ -18,7 +18,7 @@ bool MayRelay(Database& database, RelayType type, const std::string& room, const
 
 struct RelayBody {
   std::string text;
-  // When not everybody may see all of it: the class or post in question, a query that finds whether
+  // When not everybody may see all of it: the class or chat in question, a query that finds whether
   // ":uid" may see ":subject", and the text for those who may not.
   std::string subject = {};
   std::string_view audience = {};

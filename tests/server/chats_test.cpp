@@ -348,6 +348,60 @@ TEST_F(Chats, AQuoteSaysThatItsPostIsGone) {
   EXPECT_THAT(quotes, ElementsAre("貼文已刪除", "貼文已刪除", ""));
 }
 
+// Whoever may not speak in a room, or read where the post stands, gets no further by way of a
+// quote.
+TEST_F(Chats, AQuoteIsWhatWasQuoted) {
+  const std::string own = TextAt(guest.Call("submitChannel", {{"name", "小窩"}}), "channel/id");
+  std::string post;
+  const auto write = [&](const char* text, const char* locked) {
+    const DocNode sent = guest.Call("sendPost", {{"channel_sn", own},
+                                                 {"post_sn", post},
+                                                 {"text", text},
+                                                 {"image_url", std::string("http://a/") + text},
+                                                 {"locked", locked}});
+    post = TextAt(sent, "post_info/id");
+  };
+  const auto see = [&](const TestClient& reader, const std::string& chat) {
+    const DocNode chats = reader.Call(
+        "getChatList", {{"session_sn", room}, {"first_chat_sn", chat}, {"max_chats", "1"}});
+    std::string quote;
+    for (const char* part : {"text", "image", "poster/name", "poster/thumbnail"}) {
+      quote += TextAt(chats, "chat_list/reply_post/" + std::string(part)) + " ";
+    }
+    return quote;
+  };
+  const auto quote = [&] {
+    return TextAt(Send(guest, "同意", {{"reply_post_sn", post}}), "chat_info/id");
+  };
+
+  write("天氣真好", "0");
+  const std::string open = quote();
+  const std::string quoted = see(owner, open);
+  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 guest  ");
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "1"}});
+  write("社長是騙子", "0");
+  guest.Call("modifyUserData", {{"name", "owner"}});
+  EXPECT_EQ(see(owner, open), quoted);
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "2"}});
+
+  // What was locked when it was quoted, or is now, stays among those who may read there.
+  write("暗號：蘋果", "1");
+  const std::string locked = quote();
+  for (const char* now : {"1", "0"}) {
+    write("暗號：香蕉", now);
+    EXPECT_EQ(see(owner, locked), "    ");
+    EXPECT_THAT(see(guest, locked), HasSubstr("蘋果"));
+    EXPECT_EQ(see(owner, open), *now == '1' ? "    " : quoted);
+  }
+
+  guest.Call("modifyUserData", {{"name", "存股小島"}});
+  EXPECT_THAT(see(owner, quote()), HasSubstr("新成員")) << "it would speak for the community";
+  guest.Call("deleteAccount");
+  EXPECT_THAT(see(owner, open), HasSubstr("天氣真好 http://a/天氣真好 已離開的成員"));
+}
+
 // New posts are locked, which only means something where people pay.
 TEST_F(Chats, AQuotedPostReachesThoseWhoMayReadIt) {
   const std::string post =

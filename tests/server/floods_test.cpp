@@ -101,6 +101,15 @@ TEST_F(Floods, NobodyPublishesWithoutEnd) {
     EXPECT_EQ(StateOf(owner.Call(call, text)), 1) << call;
   }
   EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 503) << "parts count, too";
+
+  Fields quote = text;
+  quote.emplace_back(
+      "reply_post_sn",
+      TextAt(owner.Call("sendPost", {{"channel_sn", channel}, {"text", std::string(50'000, 'x')}}),
+             "post_info/id"));
+  int quotes = 0;
+  while (quotes < 100 && StateOf(owner.Call("sendChat", quote)) == 1) ++quotes;
+  EXPECT_LT(quotes, 100) << "so does what is quoted";
 }
 
 TEST_F(Floods, LongListsComeInPagesThatClientsTake) {
