@@ -70,6 +70,14 @@ CREATE TABLE IF NOT EXISTS catch (
   prize_id TEXT NOT NULL
 ) WITHOUT ROWID;
 
+-- Gifts for live classes that are paid and not given yet.
+CREATE TABLE IF NOT EXISTS live_gift (
+  id TEXT PRIMARY KEY,
+  uid TEXT NOT NULL,
+  emoji_id INTEGER NOT NULL
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS live_gift_by_user ON live_gift (uid, emoji_id);
+
 CREATE TABLE IF NOT EXISTS gift_code (
   code TEXT PRIMARY KEY,
   coins INTEGER NOT NULL,
@@ -252,6 +260,8 @@ void BuyEmoji(Call& call) {
   call.Answer("price", kPrice);
   if (!call.GetFlag("test")) {
     Pay(call, kPrice);
+    call.NewId();
+    call.Change("INSERT INTO live_gift VALUES (:_new_id, asker(), @emoji_id)");
     call.Answer("emoji_id", call.GetNumber("emoji_id"));
   }
   AnswerCoins(call);

@@ -39,6 +39,13 @@ class Composer {
     return FindMemberNotice(database_, method, values_);
   }
 
+  // A gift reaches the others once for each time that it was paid.
+  bool TakeGift() const {
+    const std::string id =
+        FindText("SELECT id FROM live_gift WHERE uid = :sender AND emoji_id = @emoji_id LIMIT 1");
+    return !id.empty() && database_.Change("DELETE FROM live_gift WHERE id = :id", {{"id", id}});
+  }
+
   template <class Record>
   std::optional<DocNode> FindRecord(std::string_view name, std::string_view statement) const {
     DocNode found;
@@ -111,6 +118,7 @@ constexpr char kQuoteReaders[] =
     "SELECT 1 WHERE NOT EXISTS (SELECT 1 FROM locked_quote q WHERE chat_id = :subject "
     "AND NOT EXISTS (SELECT 1 FROM standing WHERE channel_id = q.channel_id AND uid = :uid "
     "AND may_read))";
+constexpr int kFirstGift = 11;  // in the client's catalogue, where the free likes come before
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
 bool IsForManagers(RelayType type) {
@@ -177,6 +185,9 @@ std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
     case RelayType::kRead:
       return composer.FindParts("chatread", kReadParts);
     case RelayType::kLike:
+      if (composer.FindNumber("SELECT @emoji_id") >= kFirstGift && !composer.TakeGift()) {
+        return std::nullopt;
+      }
       return composer.FindParts("like", kLikeParts);
     case RelayType::kMuted:
       return composer.FindParts("mute", kMutedParts);

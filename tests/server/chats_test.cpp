@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <fstream>
 #include <thread>
 
+#include "kit/base/string_list.h"
 #include "tests/server/channel_fixture.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
@@ -443,6 +446,38 @@ TEST_F(Chats, AManagersMentionOfAllNotifiesTheRoom) {
   owner.Call("sendChat", {{"session_sn", room}, {"text", "集合"}, {"tag_users", "all"}});
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "「owner」說：集合");
   EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "");
+}
+
+TEST_F(Chats, LikesAreFreeAndGiftsReachTheOthersOnceForEachPurchase) {
+  ChatConnection owners(server), guests(server);
+  ASSERT_TRUE(owners.LogIn(owner) && guests.LogIn(guest));
+  const auto give = [&](const std::string& emoji, int count) {
+    for (int i = 0; i < count; ++i) {
+      guests.Say(room, 12, "<like><emoji_id>" + emoji + "</emoji_id></like>");
+    }
+    guests.Say(room, 12, "<like></like>");
+    int heard = -1;
+    for (std::string body; body.find("<emoji_id>0<") == body.npos; ++heard) {
+      const auto like = owners.Hear();
+      if (!like) return -1;
+      body = like->body;
+    }
+    return heard;
+  };
+  std::ifstream catalogue(SourceFile("assets/texts/emoji.txt"));
+  int gifts = 0;
+  std::string line;
+  while (std::getline(catalogue, line)) {
+    const std::vector<std::string> cells = SplitText(line, '\t');
+    if (cells.at(3) == "0") EXPECT_EQ(give(cells[0], 3), 3) << line;
+    if (cells.at(3) != "-1") continue;
+    SCOPED_TRACE(line);
+    EXPECT_EQ(give(cells[0], 1), 0);
+    for (int i = 0; i < 2; ++i) guest.Call("buyOneTimeUseEmoji", {{"emoji_id", cells[0]}});
+    EXPECT_EQ(give(cells[0], 3), 2);
+    ++gifts;
+  }
+  EXPECT_GT(gifts, 0);
 }
 
 TEST_F(Chats, StickersAreServed) {
