@@ -17,14 +17,12 @@ constexpr int kDragFrames = 10;
 constexpr int64_t kPatience = 60'000;  // milliseconds
 
 const std::map<std::string, KeyCode> kKeys = {
-    {"backspace", KeyCode::kBackspace}, {"tab", KeyCode::kTab},
-    {"enter", KeyCode::kEnter},         {"escape", KeyCode::kEscape},
-    {"page_up", KeyCode::kPageUp},      {"home", KeyCode::kHome},
-    {"page_down", KeyCode::kPageDown},  {"end", KeyCode::kEnd},
-    {"delete", KeyCode::kDelete},       {"left", KeyCode::kLeft},
-    {"right", KeyCode::kRight},         {"up", KeyCode::kUp},
-    {"down", KeyCode::kDown},           {"shift", KeyCode::kShift},
-    {"space", KeyCode::kSpace},         {"menu", KeyCode::kMenu}};
+    {"plus", KeyCode::kPlus},      {"minus", KeyCode::kMinus},   {"backspace", KeyCode::kBackspace},
+    {"tab", KeyCode::kTab},        {"enter", KeyCode::kEnter},   {"escape", KeyCode::kEscape},
+    {"page_up", KeyCode::kPageUp}, {"home", KeyCode::kHome},     {"page_down", KeyCode::kPageDown},
+    {"end", KeyCode::kEnd},        {"delete", KeyCode::kDelete}, {"left", KeyCode::kLeft},
+    {"right", KeyCode::kRight},    {"up", KeyCode::kUp},         {"down", KeyCode::kDown},
+    {"shift", KeyCode::kShift},    {"space", KeyCode::kSpace},   {"menu", KeyCode::kMenu}};
 
 }  // namespace
 

@@ -38,6 +38,8 @@ enum class KeyCode : int {
   kF10,
   kF11,
   kF12,
+  kPlus = 187,
+  kMinus = 189,
 };
 
 }  // namespace quorli

@@ -72,12 +72,8 @@ void EditPhotoUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("SubmitButton");  // Enter sends a pasted picture
   area_ = Require("BgPanel");
   area_->on_after_draw = [this] { tool_ == PhotoTool::kCrop ? DrawCrop() : DrawPages(); };
-  area_->on_key_down = [this](KeyCode key) {
-    if (key == KeyCode::kLeft) TurnPage(-1);
-    if (key == KeyCode::kRight) TurnPage(1);
-    return key == KeyCode::kLeft || key == KeyCode::kRight;
-  };
-  area_->on_click = [this] { PlayFilm(); };  // with Enter
+  area_->on_key_down = [this](KeyCode key) { return OnKey(key); };
+  area_->on_click = [this] { tool_ == PhotoTool::kCrop ? Submit() : PlayFilm(); };  // with Enter
   header_ = Require("HeaderPanel");
   header_aspect_ = static_cast<float>(header_->height()) / static_cast<float>(header_->width());
   title_ = Require<KW_Label>("TitleLabel");
@@ -154,6 +150,7 @@ void EditPhotoUI::OnVisibleChanged(bool visible) {
   sketch_.Clear();
   pinch_ = {};
   drag_ = Drag::kNone;
+  chosen_edge_ = 0;
   is_fading_out_ = false;
   drawing_.reset();
   edit_.Cancel();
@@ -162,7 +159,7 @@ void EditPhotoUI::OnVisibleChanged(bool visible) {
   if (!visible) return pager_.Reset();
   Require<KW_Button>("BoldButton")->SetDown(false);
   LoadPage(pager_.index());
-  area_->SetFocusable(tool_ == PhotoTool::kView);
+  area_->SetFocusable(!IsDrawingTool(tool_));
   area_->SetFocus();
 }
 
@@ -343,6 +340,52 @@ Rect EditPhotoUI::GetPlayMark() const {
   const Rect mark = Require("PlayPanel")->bounds();
   const Point way = GetCenter(viewport_.GetPlace()) - GetCenter(mark);
   return mark.MovedBy(way.x, way.y);
+}
+
+// --- Keys ---
+
+// Beyond the edge of a picture the next page follows.
+bool EditPhotoUI::OnKey(KeyCode key) {
+  constexpr int kStepsAcross = 20;
+  const bool is_cropping = tool_ == PhotoTool::kCrop;
+  const Rect frame = viewport_.frame();
+  const int step = area_->width() / kStepsAcross;
+  Point way;
+  switch (key) {
+    case KeyCode::kTab:
+    case KeyCode::kBackTab:
+      return is_cropping && ChooseEdge(key == KeyCode::kBackTab);
+    case KeyCode::kPlus:
+    case KeyCode::kMinus:
+      Scale(key == KeyCode::kPlus ? kZoomPerNotch : 1 / kZoomPerNotch, GetCenter(frame));
+      return true;
+    case KeyCode::kLeft:
+    case KeyCode::kRight:
+      way.x = key == KeyCode::kLeft ? -step : step;
+      break;
+    case KeyCode::kUp:
+    case KeyCode::kDown:
+      way.y = key == KeyCode::kUp ? -step : step;
+      break;
+    default:
+      return false;
+  }
+  if (chosen_edge_ == 1) {
+    viewport_.MoveEdge(PhotoViewport::Edge::kTop, frame.top + way.y);
+  } else if (chosen_edge_ == 2) {
+    viewport_.MoveEdge(PhotoViewport::Edge::kBottom, frame.bottom + way.y);
+  } else if (!viewport_.MoveBy(way) && !is_cropping && way.x != 0) {
+    TurnPage(way.x < 0 ? -1 : 1);
+  }
+  return true;
+}
+
+// Tab leads from the picture to the edges of the crop frame, and then to the buttons.
+bool EditPhotoUI::ChooseEdge(bool back) {
+  chosen_edge_ += back ? -1 : 1;
+  const bool is_within = chosen_edge_ >= 0 && chosen_edge_ <= 2;
+  if (!is_within) chosen_edge_ = 0;
+  return is_within;
 }
 
 // --- Pointer ---
@@ -566,7 +609,9 @@ void EditPhotoUI::DrawCrop() {
   canvas.FrameRect(frame.width() - 1, frame.height() - 1);
   const int length = Require("SaveButton")->width();
   const int thickness = length / 10 + 2;
-  for (const int y : {frame.top, frame.bottom}) {
+  for (const int edge : {1, 2}) {
+    const int y = edge == 1 ? frame.top : frame.bottom;
+    canvas.color = area_->focused() && edge == chosen_edge_ ? look::kAccent : look::kWhite;
     canvas.MoveTo(GetCenter(frame).x - length / 2, y - thickness / 2);
     canvas.FillRect(length, thickness);
   }

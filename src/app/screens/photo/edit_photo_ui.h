@@ -81,6 +81,8 @@ class EditPhotoUI final : public CustomUI {
 
   void LoadPage(int index);
   void TurnPage(int step);
+  bool OnKey(KeyCode key);
+  bool ChooseEdge(bool back);
   void FitPicture();
   int GetPageDistance() const;
   Rect GetPlayMark() const;
@@ -137,6 +139,7 @@ class EditPhotoUI final : public CustomUI {
   bool is_fading_out_ = false;
   Pinch pinch_;
   Drag drag_ = Drag::kNone;
+  int chosen_edge_ = 0;  // of the crop frame, with the keys: 1 is the top, 2 the bottom
   int edge_grip_ = 0;  // from the pointer to the edge of the crop frame that it moves
   std::optional<DrawnLayer> drawing_;  // that is being put on the picture
   PictureEdit edit_;

@@ -81,6 +81,13 @@ Rect PhotoViewport::GetCrop() const {
                   std::clamp(Round(seen.top * down), 0, picture_.height - height), width, height);
 }
 
+bool PhotoViewport::MoveBy(Point way) {
+  const Point overshoot = pan_.GetOvershoot();
+  const Rect before = GetPlace().MovedBy(overshoot.x, overshoot.y);
+  Place(before.MovedBy(-way.x, -way.y));
+  return GetPlace() != before;
+}
+
 void PhotoViewport::Zoom(float factor, Point point) {
   const Rect old = GetPlace();
   if (old.IsEmpty()) return;

@@ -28,6 +28,8 @@ class PhotoViewport {
   // What the frame holds, in the picture's own pixels.
   Rect GetCrop() const;
 
+  // Returns whether there was room to go on that way.
+  bool MoveBy(Point way);
   // The point stays where it is. The picture never gets smaller than it was at first.
   void Zoom(float factor, Point point);
   // Moves one edge of the crop frame, at most to that of the picture.

@@ -36,6 +36,11 @@ constexpr KeyPair kKeys[] = {
     {SDLK_DELETE, KeyCode::kDelete},
     {SDLK_APPLICATION, KeyCode::kMenu},
     {SDLK_MENU, KeyCode::kMenu},
+    {SDLK_PLUS, KeyCode::kPlus},
+    {SDLK_EQUALS, KeyCode::kPlus},  // the same key on most keyboards
+    {SDLK_KP_PLUS, KeyCode::kPlus},
+    {SDLK_MINUS, KeyCode::kMinus},
+    {SDLK_KP_MINUS, KeyCode::kMinus},
 };
 
 // The number pad while Num Lock is off.

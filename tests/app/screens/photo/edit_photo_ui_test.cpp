@@ -116,6 +116,31 @@ TEST_F(EditPhotoLookTest, TheCropIsWhatTheFrameShowed) {
   }
 }
 
+TEST_F(EditPhotoTest, TheKeysDoWhatThePointerDoes) {
+  Edit(PhotoTool::kCrop);
+  const Rect first = editor_.viewport().GetCrop();
+  for (const char* key : {"plus", "plus", "left", "down"}) Do("key=" + std::string(key));
+  const Rect zoomed = editor_.viewport().GetCrop();
+  EXPECT_NEAR(zoomed.width(), first.width() / std::pow(1.15, 2), 2);
+  EXPECT_LT(zoomed.left + zoomed.right, first.left + first.right);
+  EXPECT_GT(zoomed.top + zoomed.bottom, first.top + first.bottom);
+  for (const char* key : {"tab", "down", "tab", "up"}) Do("key=" + std::string(key));
+  const Rect lower = editor_.viewport().GetCrop();
+  EXPECT_GT(lower.top, zoomed.top);
+  EXPECT_LT(lower.bottom, zoomed.bottom);
+  Do("key=enter");
+  while (!result_) stage_.Wait(0.1f);
+  const PixelBuffer saved = *LoadImageFile(editor_.result_path());
+  EXPECT_EQ((Size{saved.width, saved.height}), (Size{lower.width(), lower.height()}));
+
+  editor_.SetImages({{file_}, {file_}}, 0);
+  Show(PhotoTool::kView);
+  for (const char* key : {"plus", "right"}) Do("key=" + std::string(key));
+  EXPECT_EQ(editor_.GetTitle(), "1/2") << "there is more of it to the right";
+  for (int i = 0; i < 5; ++i) Do("key=right");
+  EXPECT_EQ(editor_.GetTitle(), "2/2");
+}
+
 TEST_F(EditPhotoTest, CropsGivenRowsAndLimitsTheSize) {
   editor_.SetImage(file_);
   editor_.SetCropRows(240, 640);
