@@ -48,6 +48,8 @@ class VideoPlayDialog : public Service<VideoPlayDialog> {
   // A docked window has no bar of its own, and leaves the keyboard to the main window.
   virtual void SetDocked(bool docked) = 0;
   virtual void SetViewerCount(int count) = 0;
+  // Pauses the film, or goes on with it. False when only its own window can do that.
+  virtual bool TogglePlaying() { return false; }
 
  protected:
   // False when this system has no window for it.

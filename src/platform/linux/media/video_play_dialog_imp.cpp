@@ -20,6 +20,11 @@ void VideoPlayDialogImp::SetDocked(bool docked) {
   if (std::exchange(is_docked_, docked) != docked && window_) window_->SetBare(docked);
 }
 
+bool VideoPlayDialogImp::TogglePlaying() {
+  if (player_) player_->TogglePlaying();
+  return player_ != nullptr;
+}
+
 bool VideoPlayDialogImp::OpenWindow() {
   if (!GtkHost::Init()) return false;
   player_.reset();

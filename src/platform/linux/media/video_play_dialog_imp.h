@@ -14,6 +14,7 @@ class VideoPlayDialogImp final : public VideoPlayDialog {
   void SetRect(const Rect& rect) override;
   void SetCovered(bool covered) override;
   void SetDocked(bool docked) override;
+  bool TogglePlaying() override;
   void SetViewerCount(int count) override {}
 
  private:

@@ -30,6 +30,7 @@ class VideoPlayer {
   bool HasEnded() const { return has_ended_; }
   // Starts anew after the end, and goes on with what has broken off.
   void SetPlaying(bool playing);
+  void TogglePlaying() { SetPlaying(gtk_widget_get_visible(play_button_)); }
 
  private:
   VideoPlayer(const std::string& source, bool live);

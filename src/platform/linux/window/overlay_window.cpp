@@ -68,12 +68,6 @@ void Run(std::function<void()> action) {
   if (action) action();
 }
 
-// Comes after whatever has the focus: Escape may first end something there.
-gboolean OnKeyPress(GtkWidget*, GdkEventKey* event, gpointer is_escaping) {
-  *static_cast<bool*>(is_escaping) = event->keyval == GDK_KEY_Escape;
-  return event->keyval == GDK_KEY_Escape;
-}
-
 // The window manager has closed the window.
 gboolean OnDelete(GtkWidget*, GdkEvent*, gpointer overlay) {
   Run(static_cast<OverlayWindow*>(overlay)->on_close_requested);
@@ -94,13 +88,22 @@ OverlayWindow::OverlayWindow()
   gtk_container_add(GTK_CONTAINER(window_), box_);
   MakeBar();
   gtk_widget_show_all(box_);
-  g_signal_connect_after(window_, "key-press-event", G_CALLBACK(OnKeyPress), &is_escaping_);
+  // Comes after whatever has the focus: Escape may first end something there. A web page takes its
+  // time to say that it doesn't want a key, which may be up by then.
+  const auto on_key_press = +[](GtkWidget*, GdkEventKey* event, gpointer self) -> gboolean {
+    auto& overlay = *static_cast<OverlayWindow*>(self);
+    overlay.is_escaping_ = event->keyval == GDK_KEY_Escape;
+    if (overlay.is_escaping_ && overlay.escape_released_ >= event->time) overlay.EndEscape();
+    return event->keyval == GDK_KEY_Escape;
+  };
+  g_signal_connect_after(window_, "key-press-event", G_CALLBACK(on_key_press), this);
   // The main window would take a key that is still down when it gets the keyboard back for its own.
   const auto on_key_release = +[](GtkWidget*, GdkEventKey* event, gpointer self) -> gboolean {
     auto& overlay = *static_cast<OverlayWindow*>(self);
-    if (event->keyval != GDK_KEY_Escape || !std::exchange(overlay.is_escaping_, false))
-      return FALSE;
-    Run(overlay.on_escape ? overlay.on_escape : overlay.on_close_requested);
+    if (event->keyval != GDK_KEY_Escape) return FALSE;
+    overlay.escape_released_ = event->time;
+    if (!overlay.is_escaping_) return FALSE;
+    overlay.EndEscape();
     return TRUE;
   };
   g_signal_connect(window_, "key-release-event", G_CALLBACK(on_key_release), this);
@@ -110,6 +113,11 @@ OverlayWindow::OverlayWindow()
 OverlayWindow::~OverlayWindow() {
   Hide();
   gtk_widget_destroy(window_);
+}
+
+void OverlayWindow::EndEscape() {
+  is_escaping_ = false;
+  Run(on_escape ? on_escape : on_close_requested);
 }
 
 void OverlayWindow::MakeBar() {
@@ -169,6 +177,7 @@ GtkWidget* OverlayWindow::MakeButton(void (*draw_icon)(cairo_t*),
 void OverlayWindow::SetContent(GtkWidget* content) {
   gtk_box_pack_end(GTK_BOX(box_), content, TRUE, TRUE, 0);
   gtk_widget_show(content);
+  gtk_widget_child_focus(content, GTK_DIR_TAB_FORWARD);  // the first key is for it
 }
 
 void OverlayWindow::SetTitle(const std::string& origin, const std::string& title) {

@@ -51,6 +51,7 @@ class OverlayWindow {
  private:
   bool CoversProgram() const { return rect_ == Rect() && !is_bare_; }
   void MakeBar();
+  void EndEscape();
   GtkWidget* AddTitle(PangoEllipsizeMode mode);
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
   // Covers what can be seen of its place. Follows the main window, which tells nobody when the
@@ -72,7 +73,8 @@ class OverlayWindow {
   Rect place_;          // on the screen, in GTK's pixels
   int64_t placed_ = 0;  // when it was first asked for, in milliseconds
   guint timer_ = 0;
-  bool is_escaping_ = false;  // Escape is down, and nothing in the window wanted it
+  bool is_escaping_ = false;     // Escape is down, and nothing in the window wanted it
+  guint32 escape_released_ = 0;  // when, in the time of events
 };
 
 }  // namespace quorli

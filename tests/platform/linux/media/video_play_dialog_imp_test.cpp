@@ -87,6 +87,18 @@ TEST_F(VideoPlayDialogTest, ShowsAFilmOverTheMainWindowAgainAndAgain) {
   EXPECT_THAT(TakeChanges(), ElementsAre(true, true));
 }
 
+TEST_F(VideoPlayDialogTest, AFilmPausesAndGoesOn) {
+  dialog_.Play(folder_.Write("sound.wav", MakeSound(3000)));
+  EXPECT_TRUE(session_.WaitUntil([this] { return ear_.GetHeardMilliseconds() >= 300; }));
+  EXPECT_TRUE(dialog_.TogglePlaying());
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
+  const int heard = ear_.GetHeardMilliseconds();
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
+  EXPECT_EQ(ear_.GetHeardMilliseconds(), heard);
+  EXPECT_TRUE(dialog_.TogglePlaying());
+  EXPECT_TRUE(session_.WaitUntil([&] { return ear_.GetHeardMilliseconds() > heard + 300; }));
+}
+
 TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
   WebSite site;
   LetOthersUse(site.Address("/"));

@@ -110,6 +110,24 @@ TEST_F(WebViewDialogTest, NewWindowsOpenInPlaceAndBackLeadsBack) {
   EXPECT_TRUE(ClickUntil(30, 140, [&] { return !GtkHost::HasWindow(); }));
 }
 
+TEST_F(WebViewDialogTest, TheFirstKeyIsForThePage) {
+  site_.Add("/page",
+            "<button onfocus='fetch(`/reached`)'>x</button>"
+            "<script>onload = () => fetch('/ready')</script>");
+  dialog_.SetInsets({});
+  const auto press_once_ready = [this](const std::string& key, int visit) {
+    dialog_.OpenUrl(site_.Address("/page"));
+    EXPECT_TRUE(WaitForVisit("/ready", visit));
+    session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
+    EXPECT_EQ(std::system(("xdotool key " + key).c_str()), 0);
+  };
+  press_once_ready("Tab", 1);
+  EXPECT_TRUE(WaitForVisit("/reached"));
+  dialog_.Close();
+  press_once_ready("Escape", 2);
+  EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); }));
+}
+
 TEST_F(WebViewDialogTest, PagesTrustTheCertificatesOfTheProgram) {
   const TemporaryFolder folder;
   const TestCertificate certificate;

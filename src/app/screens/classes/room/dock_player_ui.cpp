@@ -20,6 +20,10 @@ void DockPlayerUI::BindControls(ContextObjects& context) {
   SetFlag(kFocusable, false);
   OnClick("CloseButton", [this] { Stop(); });
   OnClick("FullViewButton", [this] { SetFullView(true); });
+  // For the keys: the mouse finds the system's window there.
+  OnClick("ViewPanel", [this] {
+    if (!VideoPlayDialog::GetInstance().TogglePlaying()) SetFullView(true);
+  });
   Listen(UIEventId::kViewerCountChanged, [this] { RefreshTitle(); }, Hearing::kAlsoHidden);
   Listen(
       UIEventId::kPlayerWindowChanged,
@@ -131,8 +135,11 @@ bool DockPlayerUI::IsCovered() const {
          });
 }
 
+// The frame around what has the focus can be seen beside it.
 Rect DockPlayerUI::GetVideoPart() const {
-  return GetRenderDevice()->ToWindow(Require("ViewPanel")->bounds());
+  constexpr int kFrame = 4;
+  const KW_Control& view = *Require("ViewPanel");
+  return GetRenderDevice()->ToWindow(view.bounds().Inset(view.focused() ? kFrame : 0));
 }
 
 void DockPlayerUI::PlaceWindow() {
