@@ -25,9 +25,13 @@ using ReplyPtr = std::shared_ptr<ClipboardReply>;
 constexpr gint64 kReplyMicroseconds = 2'000'000;
 constexpr guint kPictureMilliseconds = 20'000;
 
-// The best first.
-constexpr ClipboardImp::PictureType kPictureTypes[] = {
-    {"image/png", ".png"}, {"image/jpeg", ".jpg"}, {"image/bmp", ".bmp"}};
+// The best first. The last is for all others, which nobody here can read.
+constexpr ClipboardImp::PictureType kPictureTypes[] = {{"image/png", ".png"},
+                                                       {"image/jpeg", ".jpg"},
+                                                       {"image/webp", ".webp"},
+                                                       {"image/bmp", ".bmp"},
+                                                       {"image/gif", ".gif"},
+                                                       {"image/", ""}};
 
 GtkClipboard* GetGtkClipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
 
@@ -72,7 +76,8 @@ void OnContentTypes(GtkClipboard*, GdkAtom* types, int count, gpointer reply) {
 const ClipboardImp::PictureType* FindPictureType(const std::string& types) {
   if (types.find("\nUTF8_STRING\n") != std::string::npos) return nullptr;
   const auto* const found = std::ranges::find_if(kPictureTypes, [&](const auto& type) {
-    return types.find("\n" + std::string(type.content_type) + "\n") != std::string::npos;
+    const std::string end = *type.ending ? "\n" : "";
+    return types.find("\n" + std::string(type.content_type) + end) != std::string::npos;
   });
   return found != std::end(kPictureTypes) ? found : nullptr;
 }
@@ -166,6 +171,7 @@ bool ClipboardImp::HasBitmap() {
 
 void ClipboardImp::GetBitmap(std::function<void(const PastedPicture& picture)> on_picture) {
   if (!picture_type_) return on_picture({});
+  if (!*picture_type_->ending) return on_picture({.is_unreadable = true});
   const auto request =
       std::make_shared<PictureRequest>(picture_type_->ending, std::move(on_picture));
   const auto give_up = +[](gpointer request) -> gboolean {

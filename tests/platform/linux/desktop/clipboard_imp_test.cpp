@@ -89,6 +89,19 @@ TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
   EXPECT_EQ(PastePicture(), "");
 }
 
+TEST_F(ClipboardTest, TakesEachFormatOrSaysThatItCant) {
+  ASSERT_TRUE(SaveImageFile(folder_ / "picture.webp", MakePicture()));
+  CopyElsewhere("image/webp", folder_ / "picture.webp");
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
+  EXPECT_TRUE(LoadImageFile(PastePicture()));
+  clipboard_.SetText("");
+  CopyElsewhere("image/avif", folder_ / "picture.webp");
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
+  bool is_unreadable = false;
+  clipboard_.GetBitmap([&](const auto& picture) { is_unreadable = picture.is_unreadable; });
+  EXPECT_TRUE(is_unreadable);
+}
+
 TEST_F(ClipboardTest, GoesOnWhileAPictureIsHandedOver) {
   const std::string file = folder_ / "picture.png";
   ASSERT_TRUE(SaveImageFile(file, MakePicture()));
