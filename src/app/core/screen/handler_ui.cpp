@@ -43,7 +43,7 @@ void HandlerUI::PastePicture(std::function<void(const std::string& file)> handle
   GetClipboard()->GetBitmap(
       DuringVisit([handler = std::move(handler)](const PastedPicture& picture) {
         if (!picture.file.empty()) return handler(picture.file);
-        const int32_t reason = picture.is_unreadable ? Text::PhotoUnreadable : Text::PictureWasKept;
+        const int32_t reason = picture.is_unreadable ? Text::PhotoUnreadable : Text::CopyWasKept;
         GetUIManager()->PostEvent(UIEventId::kNoticeRequested, 0, GetText(reason));
       }));
 }

@@ -32,6 +32,7 @@ void KW_EditBase::VisitProperties(PropertyVisitor& visitor) {
 // --- Text ---
 
 bool KW_EditBase::SetText(std::string_view text) {
+  paste_ = nullptr;
   if (!editor_.SetText(CleanText(text))) return false;
   OnTextChanged();
   return true;
@@ -88,7 +89,15 @@ void KW_EditBase::Cut() {
 void KW_EditBase::Paste() {
   Clipboard* const clipboard = GetClipboard();
   if (!allows_paste_ || !clipboard) return;
-  const std::string text = TakeAccepted(CleanText(clipboard->GetText().value_or("")));
+  const auto paste = std::make_shared<char>();
+  paste_ = paste;
+  clipboard->GetText([this, paste = std::weak_ptr(paste)](const auto& text) {
+    if (!paste.expired()) InsertPasted(text);
+  });
+}
+
+void KW_EditBase::InsertPasted(const std::optional<std::string>& pasted) {
+  const std::string text = TakeAccepted(CleanText(pasted.value_or("")));
   if (text.empty()) return;
   editor_.Insert(text);
   CutToLimit();

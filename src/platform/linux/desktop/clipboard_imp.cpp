@@ -16,22 +16,22 @@
 #include "kit/graphics/image_file.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/media_folder.h"
+#include "platform/service.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
 
 using ReplyPtr = std::shared_ptr<ClipboardReply>;
 
-constexpr gint64 kReplyMicroseconds = 2'000'000;
+// So long the program stands still, so that what is typed next comes behind the text.
+constexpr int kReplyMilliseconds = 200;
 constexpr guint kPictureMilliseconds = 20'000;
 
 // The best first. The last is for all others, which nobody here can read.
-constexpr ClipboardImp::PictureType kPictureTypes[] = {{"image/png", ".png"},
-                                                       {"image/jpeg", ".jpg"},
-                                                       {"image/webp", ".webp"},
-                                                       {"image/bmp", ".bmp"},
-                                                       {"image/gif", ".gif"},
-                                                       {"image/", ""}};
+constexpr ClipboardImp::PictureType kPictureTypes[] = {
+    {"image/png", ".png"}, {"image/jpeg", ".jpg"}, {"image/webp", ".webp"},
+    {"image/bmp", ".bmp"}, {"image/gif", ".gif"},  {"image/", ""}};
 
 GtkClipboard* GetGtkClipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
 
@@ -39,6 +39,10 @@ void Finish(gpointer pointer, std::optional<std::string> content) {
   const std::unique_ptr<ReplyPtr> reply(static_cast<ReplyPtr*>(pointer));
   (*reply)->content = std::move(content);
   (*reply)->has_come = true;
+  if (!(*reply)->on_late) return;
+  RunOnMainThread([on_late = std::exchange((*reply)->on_late, nullptr), reply = *reply] {
+    on_late(reply->content);
+  });
 }
 
 // GTK calls back exactly once, with the pointer that `ask` has been given.
@@ -49,12 +53,23 @@ ReplyPtr Ask(const std::function<void(gpointer)>& ask) {
   return reply;
 }
 
-std::optional<std::string> WaitFor(const ClipboardReply& reply) {
-  GtkHost::WaitUntil([&] {
-    return reply.has_come || g_get_monotonic_time() - reply.asked_at >= kReplyMicroseconds;
-  });
-  if (!reply.has_come) DebugLog("The program that keeps the clipboard doesn't answer");
-  return reply.content;
+// Whether it has come.
+bool WaitFor(const ClipboardReply& reply) {
+  const auto waited = static_cast<int>((g_get_monotonic_time() - reply.asked_at) / 1000);
+  if (!reply.has_come && waited < kReplyMilliseconds) {
+    GtkHost::WaitUntil([&] { return reply.has_come; }, kReplyMilliseconds - waited);
+  }
+  return reply.has_come;
+}
+
+// GTK gives up by itself, after half a minute.
+void WhenAnswered(ClipboardReply& reply, Clipboard::TextHandler handler) {
+  if (WaitFor(reply)) return handler(reply.content);
+  DebugLog("The program that keeps the clipboard is slow");
+  reply.on_late = [handler = std::move(handler)](const std::optional<std::string>& content) {
+    if (!content) PostNotice(Text::CopyWasKept);
+    handler(content);
+  };
 }
 
 void OnText(GtkClipboard*, const char* text, gpointer reply) {
@@ -141,21 +156,21 @@ void ClipboardImp::AskForTypes() {
   });
 }
 
-std::string ClipboardImp::GetTypes() const { return WaitFor(*ReplyPtr(types_)).value_or(""); }
-
-std::optional<std::string> ClipboardImp::GetText() {
+void ClipboardImp::GetText(TextHandler on_text) {
   if (Start()) {
     // Some programs hand over their picture to whoever asks for a text.
-    const std::string types = GetTypes();
-    if (types.empty() || FindPictureType(types)) return std::nullopt;
-    return WaitFor(
-        *Ask([](gpointer reply) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, reply); }));
+    return WhenAnswered(*ReplyPtr(types_), [on_text = std::move(on_text)](const auto& types) {
+      if (!types || FindPictureType(*types)) return on_text({});
+      const ReplyPtr reply =
+          Ask([](gpointer reply) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, reply); });
+      WhenAnswered(*reply, on_text);
+    });
   }
-  if (!SDL_HasClipboardText()) return std::nullopt;
+  if (!SDL_HasClipboardText()) return on_text({});
   char* const text = SDL_GetClipboardText();
   const std::string result = text;
   SDL_free(text);
-  return result;
+  on_text(result);
 }
 
 bool ClipboardImp::SetText(const std::string& text) {
@@ -165,7 +180,8 @@ bool ClipboardImp::SetText(const std::string& text) {
 }
 
 bool ClipboardImp::HasBitmap() {
-  picture_type_ = Start() ? FindPictureType(GetTypes()) : nullptr;
+  const bool is_known = Start() && WaitFor(*ReplyPtr(types_));
+  picture_type_ = is_known ? FindPictureType(types_->content.value_or("")) : nullptr;
   return picture_type_;
 }
 

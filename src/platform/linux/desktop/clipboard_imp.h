@@ -9,11 +9,12 @@
 
 namespace quorli {
 
-// Another program's answer. It may come after we have given up waiting.
+// Another program's answer.
 struct ClipboardReply {
   int64_t asked_at = 0;
   bool has_come = false;
   std::optional<std::string> content;
+  Clipboard::TextHandler on_late;  // of whoever doesn't wait any more
 };
 
 // The desktop's clipboard, by GTK, which starts with the first copy or paste. SDL stays out of it:
@@ -29,7 +30,7 @@ class ClipboardImp final : public Clipboard {
   // What was copied outlives the program where the desktop has a clipboard manager.
   ~ClipboardImp() override;
 
-  std::optional<std::string> GetText() override;
+  void GetText(TextHandler on_text) override;
   bool SetText(const std::string& text) override;
   bool HasBitmap() override;
   void GetBitmap(std::function<void(const PastedPicture& picture)> on_picture) override;
@@ -39,7 +40,6 @@ class ClipboardImp final : public Clipboard {
   // False without an X display.
   bool Start();
   void AskForTypes();
-  std::string GetTypes() const;
   bool OfferOurs();
 
   // The content types of what was copied. They are asked for at once, and not only when it is

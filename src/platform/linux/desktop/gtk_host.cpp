@@ -14,7 +14,6 @@ namespace quorli {
 namespace {
 
 constexpr int64_t kPumpMicroseconds = 4000;
-constexpr guint kLongestWaitMilliseconds = 2000;
 constexpr guint kFrameMilliseconds = 16;
 
 bool g_is_running = false;
@@ -99,7 +98,7 @@ GtkHost::FrameKeeper::FrameKeeper()
 
 GtkHost::FrameKeeper::~FrameKeeper() { g_source_remove(timer_); }
 
-bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
+bool GtkHost::WaitUntil(const std::function<bool()>& is_so, unsigned milliseconds) {
   // The frame that asks isn't over yet.
   std::function<bool()> run_frame = std::exchange(g_run_frame, nullptr);
   bool is_late = false;
@@ -107,7 +106,7 @@ bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
     *static_cast<bool*>(is_late) = true;
     return G_SOURCE_CONTINUE;
   };
-  const guint timer = g_timeout_add(kLongestWaitMilliseconds, stop, &is_late);
+  const guint timer = g_timeout_add(milliseconds, stop, &is_late);
   while (!is_so() && !is_late) g_main_context_iteration(nullptr, TRUE);
   g_source_remove(timer);
   g_run_frame = std::move(run_frame);

@@ -45,6 +45,12 @@ class ClipboardTest : public testing::Test {
     EXPECT_EQ(std::system((command + " >/dev/null 2>&1").c_str()), 0);
   }
 
+  // What has come when the call returns.
+  std::optional<std::string> GetText() {
+    const auto pasted = std::make_shared<std::optional<std::string>>();
+    clipboard_.GetText([=](const auto& text) { *pasted = text; });
+    return *pasted;
+  }
   std::string PastePicture() {
     std::optional<std::string> file;
     clipboard_.GetBitmap([&](const auto& picture) { file = picture.file; });
@@ -60,12 +66,12 @@ class ClipboardTest : public testing::Test {
 TEST_F(ClipboardTest, ExchangesTextsWithOtherPrograms) {
   const std::string text = "你好\nQuorli 🐟";
   EXPECT_TRUE(clipboard_.SetText(text));
-  EXPECT_EQ(clipboard_.GetText(), text);
+  EXPECT_EQ(GetText(), text);
   EXPECT_FALSE(clipboard_.HasBitmap());
   EXPECT_EQ(PasteElsewhere("UTF8_STRING"), text);
 
   CopyElsewhere("UTF8_STRING", folder_.Write("text", "別的程式"));
-  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.GetText() == "別的程式"; }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetText() == "別的程式"; }));
 }
 
 TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
@@ -73,7 +79,7 @@ TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
   const std::string file = folder_ / "picture.png";
   ASSERT_TRUE(SaveImageFile(file, picture));
   EXPECT_TRUE(clipboard_.SetBitmap(file));
-  EXPECT_EQ(clipboard_.GetText(), std::nullopt);
+  EXPECT_EQ(GetText(), std::nullopt);
   const std::string pasted = folder_.Write("pasted", PasteElsewhere("image/png"));
   EXPECT_EQ(LoadImageFile(pasted).value_or(PixelBuffer()).bytes, picture.bytes);
 
@@ -142,26 +148,30 @@ TEST_F(ClipboardTest, PrefersTheTextToAPictureOfIt) {
   GtkClipboard* const clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
   gtk_clipboard_set_with_data(clipboard, types, 2, give, forget, &picture);
   EXPECT_FALSE(clipboard_.HasBitmap());
-  EXPECT_EQ(clipboard_.GetText(), "3.14");
+  EXPECT_EQ(GetText(), "3.14");
   gtk_clipboard_clear(clipboard);
 }
 
 TEST_F(ClipboardTest, KeepsWhatItHasWhenAPictureCantBeRead) {
   clipboard_.SetText("text");
   EXPECT_FALSE(clipboard_.SetBitmap(folder_ / "missing.png"));
-  EXPECT_EQ(clipboard_.GetText(), "text");
+  EXPECT_EQ(GetText(), "text");
 }
 
-TEST_F(ClipboardTest, DoesNotWaitLongForAProgramThatHangs) {
+TEST_F(ClipboardTest, GoesOnWhileAProgramHangsAndTakesItsTextLater) {
   const std::string file = folder_.Write("text", "seen once");
   const pid_t other = fork();
   if (other == 0) {
     execlp("xclip", "xclip", "-quiet", "-selection", "clipboard", "-i", file.c_str(), nullptr);
     _exit(127);
   }
-  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.GetText() == "seen once"; }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetText() == "seen once"; }));
   kill(other, SIGSTOP);
-  EXPECT_EQ(clipboard_.GetText(), std::nullopt);
+  std::string pasted;
+  clipboard_.GetText([&](const auto& text) { pasted = text.value_or(""); });
+  EXPECT_EQ(pasted, "") << "the program would stand still";
+  kill(other, SIGCONT);
+  EXPECT_TRUE(session_.WaitUntil([&] { return pasted == "seen once"; }));
   kill(other, SIGKILL);
   waitpid(other, nullptr, 0);
 }

@@ -120,7 +120,7 @@ TEST(WindowInputTest, WheelCountsInNotches) {
 
 class PictureClipboard : public Clipboard {
  public:
-  std::optional<std::string> GetText() override { return std::nullopt; }
+  void GetText(TextHandler on_text) override { on_text({}); }
   bool SetText(const std::string&) override { return false; }
   bool HasBitmap() override { return true; }
 };
