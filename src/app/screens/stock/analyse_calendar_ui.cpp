@@ -5,6 +5,7 @@
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/screens/stock/chart/panel_picture.h"
+#include "kit/base/date_time.h"
 #include "kit/base/printf.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -17,6 +18,12 @@ namespace {
 std::string FormatEventDate(const std::string& text) {
   const std::optional<MarketDate> date = MarketDate::Parse(text);
   return date ? Printf("%04d/%02d/%02d", date->year, date->month, date->day) : text;
+}
+
+bool IsPast(const PLIX_Center::CalendarData& row) {
+  const std::tm now = LocalTimeNow();
+  const MarketDate today{now.tm_year + 1900, now.tm_mon + 1, now.tm_mday};
+  return MarketDate::Parse(row.date).value_or(today) < today;
 }
 
 bool IsMainEvent(const PLIX_Center::CalendarData& row) {
@@ -53,9 +60,10 @@ void AnalyseCalendarUI::Rebuild() {
   Require<KW_Label>("LatestLabel")
       ->SetCaption(latest == events_.rend() ? ""
                                             : latest->event + " " + FormatEventDate(latest->date));
-  bar_->SetRange(0,
-                 std::max(static_cast<int>(events_.size()) * time_->height() - list_->height(), 0));
-  bar_->SetValue(0);
+  past_ = std::ranges::find_if_not(events_, IsPast) - events_.begin();
+  const int height = time_->height(), view = list_->height();
+  bar_->SetRange(0, std::max(static_cast<int>(events_.size()) * height - view, 0));
+  bar_->SetValue(static_cast<int>(past_) * height - view / 2);
   GetScrollCtrl().Attach(bar_);
 }
 
@@ -67,13 +75,13 @@ void AnalyseCalendarUI::DrawRows() {
   for (size_t i = std::max(bar_->value() / height - 1, 0); i < events_.size(); ++i) {
     const int dy = static_cast<int>(i) * height - bar_->value();
     if (dy >= list_->height()) break;
-    const bool is_last = i + 1 == events_.size();
-    if (!is_last) DrawMovedBy(*Require("LinePanel"), 0, dy);
+    const bool is_to_come = i >= past_;
+    if (i + 1 < events_.size()) DrawMovedBy(*Require("LinePanel"), 0, dy);
     FillRoundRect(Require("DotPanel")->bounds().MovedBy(0, dy), 0,
-                  is_last ? look::kPrimary : look::kEdge, kSmallCorner);
-    Stamp(*time_, dy, FormatEventDate(events_[i].date), is_last ? look::kPrimary : look::kMuted);
+                  is_to_come ? look::kPrimary : look::kEdge, kSmallCorner);
+    Stamp(*time_, dy, FormatEventDate(events_[i].date), is_to_come ? look::kPrimary : look::kMuted);
     Stamp(*Require<KW_Label>("EventLabel"), dy, events_[i].event,
-          is_last ? look::kPrimary : look::kInk);
+          is_to_come ? look::kPrimary : look::kInk);
   }
 }
 

@@ -7,7 +7,7 @@
 
 namespace quorli {
 
-// A stock's events as a time line, oldest first.
+// A stock's events as a time line, oldest first. It opens at today, and marks what is to come.
 class AnalyseCalendarUI final : public StockPageUI {
  public:
   const char* GetClassName() const override { return "AnalyseCalendarUI"; }
@@ -23,6 +23,7 @@ class AnalyseCalendarUI final : public StockPageUI {
   KW_Label* time_ = nullptr;
   KW_Scrollbar* bar_ = nullptr;
   std::vector<PLIX_Center::CalendarData> events_;
+  size_t past_ = 0;  // how many of them
 };
 
 }  // namespace quorli
