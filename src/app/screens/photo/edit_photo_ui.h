@@ -140,7 +140,7 @@ class EditPhotoUI final : public CustomUI {
   Pinch pinch_;
   Drag drag_ = Drag::kNone;
   int chosen_edge_ = 0;  // of the crop frame, with the keys: 1 is the top, 2 the bottom
-  int edge_grip_ = 0;  // from the pointer to the edge of the crop frame that it moves
+  int edge_grip_ = 0;    // from the pointer to the edge of the crop frame that it moves
   std::optional<DrawnLayer> drawing_;  // that is being put on the picture
   PictureEdit edit_;
 };
