@@ -42,16 +42,24 @@ void SqlAsker(sqlite3_context* context, int, sqlite3_value**) {
   sqlite3_result_text64(context, asker.data(), asker.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
 }
 
+std::string_view GetText(sqlite3_value* value) {
+  const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+  return text ? text : "";
+}
+
 template <std::string (*kConvert)(std::string_view)>
 void SqlConvert(sqlite3_context* context, int, sqlite3_value** arguments) {
-  const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
-  const std::string result = kConvert(text ? text : "");
+  const std::string result = kConvert(GetText(arguments[0]));
   sqlite3_result_text64(context, result.data(), result.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
 }
 
+void SqlResembles(sqlite3_context* context, int, sqlite3_value** arguments) {
+  sqlite3_result_int(context, Resembles(GetText(arguments[0]), GetText(arguments[1])));
+}
+
 void SqlParseTime(sqlite3_context* context, int, sqlite3_value** arguments) {
-  const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
-  if (!text || !*text) return sqlite3_result_int64(context, 0);
+  const std::string_view text = GetText(arguments[0]);
+  if (text.empty()) return sqlite3_result_int64(context, 0);
   std::tm time{};
   ReadDateTime(text, &time);
   time.tm_isdst = -1;
@@ -94,6 +102,8 @@ Database::Database(const std::string& path) {
                           nullptr);
   sqlite3_create_function(connection_, "appearance", 1, kind, nullptr, SqlConvert<GetAppearance>,
                           nullptr, nullptr);
+  sqlite3_create_function(connection_, "resembles", 2, kind, nullptr, SqlResembles, nullptr,
+                          nullptr);
   sqlite3_create_function(connection_, "teaser", 1, kind, nullptr, SqlConvert<MakeTeaser>, nullptr,
                           nullptr);
   sqlite3_create_function(connection_, "parse_time", 1, kind, nullptr, SqlParseTime, nullptr,

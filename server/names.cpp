@@ -4,6 +4,7 @@
 #include <unicode/uspoof.h>
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "kit/base/search_text.h"
 #include "kit/base/text_convert.h"
@@ -92,6 +93,24 @@ std::string GetAppearance(std::string_view name) {
   std::string appearance = LowerAscii(WideToLocal(seen));
   std::ranges::replace(appearance, 'l', 'i');  // a capital i is both
   return appearance;
+}
+
+bool Resembles(std::string_view name, std::string_view other) {
+  // Long lists ask for few names again and again.
+  const auto find = [](std::string_view text) -> const std::string& {
+    constexpr size_t kMostKnown = 10'000;
+    thread_local std::unordered_map<std::string, std::string> known;
+    if (known.size() > kMostKnown) known.clear();
+    const auto [place, is_new] = known.try_emplace(std::string(text));
+    if (is_new) {
+      place->second = GetAppearance(text);
+      std::erase(place->second, ' ');
+    }
+    return place->second;
+  };
+  constexpr size_t kShortest = 3;  // shorter ones are a part of too many others
+  const std::string seen = find(name), &wanted = find(other);
+  return wanted.size() < kShortest ? seen == wanted : seen.find(wanted) != std::string::npos;
 }
 
 }  // namespace quorli

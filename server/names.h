@@ -11,5 +11,7 @@ bool IsName(std::string_view text, size_t max_size = 120);
 
 // The same for all names that look alike.
 std::string GetAppearance(std::string_view name);
+// Whether somebody called so could be taken for the other one, whose name may be a part of it.
+bool Resembles(std::string_view name, std::string_view other);
 
 }  // namespace quorli

@@ -57,6 +57,7 @@ CREATE TABLE IF NOT EXISTS member (
   PRIMARY KEY (channel_id, uid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS member_by_user ON member (uid, grant_status);
+CREATE INDEX IF NOT EXISTS manager ON member (channel_id) WHERE is_proxy;
 
 CREATE TABLE IF NOT EXISTS channel_block (
   channel_id TEXT NOT NULL,
@@ -123,13 +124,24 @@ FROM channel c
 LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker() AND st.is_in;
 
 -- Managers may go by another name in a channel. For those who may not speak there, it is the name
--- that they had (KeepNames). Greetings come in the channel's own name, so no member speaks in it.
+-- that they had (KeepNames).
+CREATE TEMP VIEW chosen_name AS
+SELECT m.channel_id, m.uid, m.is_proxy, iif(m.nickname = '', u.name, m.nickname) AS name
+FROM member m JOIN user u ON u.uid = m.uid;
+
+-- Nobody can be taken for the channel itself, which greets newcomers, nor for those above them: what
+-- they are stands behind such a name, and the name is short enough to show it.
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
-  (SELECT iif(EXISTS (
-    SELECT 1 FROM channel c WHERE c.id = m.channel_id AND c.creator <> m.uid
-      AND appearance(c.name) = appearance(iif(m.nickname = '', u.name, m.nickname))
-  ), '新成員', iif(m.nickname = '', u.name, m.nickname)) FROM user u WHERE u.uid = m.uid) AS name,
+  (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name)
+      OR resembles(n.name, (
+        SELECT name FROM chosen_name WHERE channel_id = c.id AND uid = c.creator))
+      OR (NOT m.is_proxy AND EXISTS (
+        SELECT 1 FROM chosen_name o WHERE o.channel_id = c.id AND o.is_proxy
+          AND resembles(n.name, o.name)))),
+    substr(replace(n.name, '　', ''), 1, 12) || iif(m.is_proxy, '（管理員）', '（成員）'), n.name)
+  FROM chosen_name n JOIN channel c ON c.id = n.channel_id
+  WHERE n.channel_id = m.channel_id AND n.uid = m.uid) AS name,
   iif(m.avatar = '' AND (m.nickname = '' OR (m.grant_status = 1 AND NOT m.is_muted)),
     (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
 FROM member m;

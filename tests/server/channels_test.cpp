@@ -115,23 +115,50 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
   }
 }
 
-TEST_F(Channels, OnlyTheOwnerSpeaksInTheChannelsName) {
-  for (const auto& [client, name] : {std::pair(&owner, "存股小島"), {&guest, "新成員"}}) {
-    client->Call("modifyUserData", {{"name", "存股小島"}});
-    const DocNode sent = client->Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}});
-    EXPECT_EQ(TextAt(sent, "chat_info/sender/name"), name);
+// Members may be called like the channel, which greets newcomers, or like those who run it. Then
+// what they are stands behind the name, whatever they do.
+TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
+  const auto speak = [&](const TestClient& client, const std::string& name) {
+    EXPECT_EQ(StateOf(client.Call("modifyUserData", {{"name", name}})), 1) << name;
+    return TextAt(client.Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}}),
+                  "chat_info/sender/name");
+  };
+  const auto handle = [&](const TestClient& client, const char* method) {
+    const Fields fields{{"channel_sn", channel}, {"target_uid", client.uid}, {"method", method}};
+    EXPECT_EQ(StateOf(owner.Call("handleChannelMember", fields)), 1);
+  };
+  Join(stranger, channel);
+  handle(stranger, "4");
+  EXPECT_EQ(speak(owner, "許庭瑜"), "許庭瑜");
+  EXPECT_EQ(speak(stranger, "阿凱"), "阿凱");
+  for (const auto& [name, shown] :
+       Fields{{"存股小島", "存股小島（成員）"},
+              {"許庭瑜", "許庭瑜（成員）"},
+              {"阿凱", "阿凱（成員）"},
+              {"主持人 許 庭瑜", "主持人 許 庭瑜（成員）"},
+              {"許庭瑜　　　　　　　　　　　　　　　　　　　。", "許庭瑜。（成員）"},
+              {"庭瑜", "庭瑜"}}) {
+    EXPECT_EQ(speak(guest, name), shown);
   }
-  // Whoever has gone keeps the name that they had, but not that one.
+  EXPECT_EQ(speak(stranger, "許庭瑜"), "許庭瑜（管理員）");
+  EXPECT_EQ(speak(owner, "存股小島"), "存股小島") << "it is the owner's";
+
+  // Whoever has gone or may not speak keeps the name that they had.
+  speak(guest, "存股小島");
   guest.Call("leaveChannel", {{"channel_sn", channel}});
   guest.Call("modifyUserData", {{"name", "路人"}});
   const Fields theirs{{"session_sn", room}, {"filter", guest.uid}, {"options", "4"}};
-  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "新成員");
-  guest.Call("joinChannel", {{"channel_sn", channel}});
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  EXPECT_EQ(StateOf(guest.Call("setChannelPersonalInfo",
-                               {{"channel_sn", channel}, {"nickname", "存股小島"}})),
-            910);
+  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "存股小島（成員）");
+  const auto choose = [&](const char* nickname) {
+    return StateOf(
+        stranger.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", nickname}}));
+  };
+  EXPECT_EQ(choose("存股小島"), 910);
+  EXPECT_EQ(choose("新島"), 1);
+  stranger.Call("submitChannel", {{"channel_sn", channel}, {"name", "新島"}});
+  EXPECT_EQ(TextAt(stranger.Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}}),
+                   "chat_info/sender/name"),
+            "新島（管理員）");
 }
 
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
