@@ -9,6 +9,7 @@
 #include "app/backend/records/content.h"
 #include "app/backend/records/member_markup.h"
 #include "app/core/markup_links.h"
+#include "kit/base/line_breaks.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_direction.h"
 #include "platform/registry_key.h"
@@ -69,6 +70,19 @@ bool OpenChannelLink(const std::string& address) {
   return true;
 }
 
+constexpr const char* kLeftToRight = "\u200E";  // the host stands at the left
+
+std::string GetRealName(const ContentData& file) {
+  constexpr size_t kLongest = 60;  // characters
+  std::string name = StripMarkup(file.text);
+  const std::u16string wide = LocalToWide(name);
+  if (wide.size() > kLongest) name = WideToLocal(wide.substr(0, kLongest)) + "…";
+  // What opens a file goes by the ending of its address, which must be seen.
+  const std::string ending = GetExtension(file.content);
+  if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;
+  return name;
+}
+
 }  // namespace
 
 bool OpenLink(const std::string& address, bool outside) {
@@ -88,17 +102,18 @@ std::string GetForeignHost(const std::string& address) {
   return GetGameCenter()->IsApiServerUrl(address) ? "" : GetReadableHost(address);
 }
 
-std::string GetFileName(const ContentData& file) {
-  const std::string host = GetForeignHost(file.content);
-  constexpr size_t kLongest = 60;  // characters
-  std::string name = (host.empty() ? "" : host + " · ") + StripMarkup(file.text);
-  if (HasRightToLeft(name)) name.insert(0, "\u200E");  // the host stands at the left
-  const std::u16string wide = LocalToWide(name);
-  if (wide.size() > kLongest) name = WideToLocal(wide.substr(0, kLongest)) + "…";
-  // What opens a file goes by the ending of its address, which must be seen.
-  const std::string ending = GetExtension(file.content);
-  if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;
-  return name;
+std::string GetFileName(const ContentData& file, int host_letters) {
+  const std::string name = GetRealName(file), host = GetForeignHost(file.content);
+  if (host.empty()) return name;
+  const auto fits = [=](std::string_view shown) { return std::ssize(shown) <= host_letters; };
+  return (HasRightToLeft(name) ? kLeftToRight : "") + FitAddress(host, fits) + " · " + name;
+}
+
+std::string MarkupFile(const ContentData& file) {
+  const std::string name = EscapeHtml(GetRealName(file)), host = GetForeignHost(file.content);
+  const std::string link = "<a href=\"" + EscapeHtml(file.content) + "\">";
+  if (host.empty()) return link + name + "</a>";
+  return (HasRightToLeft(name) ? kLeftToRight : "") + link + host + "</a> · " + name;
 }
 
 bool AppFilterWebNavigation(const std::string& address) {

@@ -14,9 +14,11 @@ bool OpenLink(const std::string& address, bool outside = false);
 // Where a web address leads to, for what is opened by something else than its address. Empty for
 // places in this community.
 std::string GetForeignHost(const std::string& address);
-// The name of a file, behind the host that it comes from when that is another one, and with the
-// ending that it really has.
-std::string GetFileName(const ContentData& file);
+// The name of a file with the ending that it really has. A file from elsewhere has the end of its
+// host before the name.
+std::string GetFileName(const ContentData& file, int host_letters = 30);
+// The same with a link: the host is one when there is one, otherwise the name.
+std::string MarkupFile(const ContentData& file);
 
 // Returns whether the web view may navigate there. Our server reports the result of a payment by
 // such a navigation.

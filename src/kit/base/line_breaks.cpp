@@ -1,9 +1,11 @@
 #include "kit/base/line_breaks.h"
 
 #include <unicode/ubrk.h>
+#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <memory>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -141,6 +143,39 @@ size_t FitLine(std::string_view text, int width,
   const int em = measure("中");
   const size_t length = FitText(text, width, BreakAt::kWords, em, measure);
   return length > 0 ? length : FitText(text, width, BreakAt::kCharacters, em, measure);
+}
+
+std::string FitAddress(std::string_view address,
+                       const std::function<bool(std::string_view)>& fits) {
+  constexpr std::string_view kCut = "…";
+  const auto cut_behind = [&](std::string_view text, size_t length) {
+    while (length > 0 && U8_IS_TRAIL(text[length])) --length;
+    return std::string(text.substr(0, length)).append(kCut);
+  };
+  // How much of a text fits when the rest is cut off, or one less than the least.
+  const auto find_length = [&](std::string_view text, size_t least) {
+    const auto lengths = std::views::iota(least, std::max(least, text.size()));
+    const auto beyond = std::ranges::partition_point(
+        lengths, [&](size_t length) { return fits(cut_behind(text, length)); });
+    return least + (beyond - lengths.begin()) - 1;
+  };
+  if (fits(address)) return std::string(address);
+  const std::string small_letters = LowerAscii(address.substr(0, 8));
+  const size_t start = small_letters == "https://"            ? 8
+                       : small_letters.starts_with("http://") ? 7
+                                                              : 0;
+  const size_t end = std::min(address.find_first_of("/?#", start), address.size());
+  if (const size_t length = find_length(address, end + 1); length > end) {
+    return cut_behind(address, length);
+  }
+  std::string_view host = address.substr(start, end - start);
+  const std::string_view behind = end < address.size() ? "/…" : "";
+  for (std::string shown(host);; shown = std::string(kCut).append(host)) {
+    if (fits(shown.append(behind))) return shown;
+    const size_t dot = host.find('.');
+    if (dot == host.npos) return cut_behind(host, find_length(host, 1));
+    host.remove_prefix(dot + 1);
+  }
 }
 
 }  // namespace quorli

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <string_view>
 
 namespace quorli {
@@ -25,5 +26,9 @@ size_t FitText(std::string_view text, int width, BreakAt where, int em,
 // The same for a line of its own, where a word that is too wide is cut.
 size_t FitLine(std::string_view text, int width,
                const std::function<int(std::string_view)>& measure);
+
+// A web address as one line shows it. What is cut off leaves "…", and the end of the host stays, by
+// whole names: "…evil.example/…" never looks like another place.
+std::string FitAddress(std::string_view address, const std::function<bool(std::string_view)>& fits);
 
 }  // namespace quorli

@@ -44,8 +44,7 @@ void KeptCell::SetEntry(KeptEntry entry) {
 std::string KeptCell::BuildMarkup() const {
   if (!entry_.is_locked) {
     if (entry_.type() != ContentType::kFile) return entry_.markup;
-    return GetText(Text::KeptFile, EscapeHtml(entry_.record->content),
-                   EscapeHtml(GetFileName(*entry_.record)));
+    return GetText(Text::KeptFile, MarkupFile(*entry_.record));
   }
   if (entry_.price <= 0) return IsPictureOrFilm(entry_) ? "" : GetText(Text::LockedMessage);
   if (IsPictureOrFilm(entry_)) return entry_.markup;

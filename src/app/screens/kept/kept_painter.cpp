@@ -162,7 +162,8 @@ void KeptPainter::DrawMark(const KeptEntry& entry, const Rect& place) const {
     DrawVoice(entry, place);
   } else if (!entry.HasPicture()) {
     DrawCentered(file_mark_, {middle.x, middle.y - file_name_.height() / 2});
-    file_name_.SetCaption(GetFileName(*entry.record));
+    constexpr int kHostLetters = 12;
+    file_name_.SetCaption(GetFileName(*entry.record, kHostLetters));
     DrawCentered(file_name_, {middle.x, middle.y + file_mark_.height() / 2});
   }
 }

@@ -14,6 +14,14 @@ namespace {
 // Hours of reading; what is longer comes from somebody who wants to do harm.
 constexpr size_t kMaxLines = 10000;
 
+// Whether it is an address or a name on a link. It stands on one line, since what begins a line
+// looks like a link of its own.
+bool IsOneWord(const HTMLRun& run) {
+  const auto is_in_address = [](char c) { return c > ' ' && c <= '~'; };
+  return !run.link.empty() &&
+         (run.text.starts_with('@') || std::ranges::all_of(run.text, is_in_address));
+}
+
 class LineFiller {
  public:
   LineFiller(const HTMLContent& content, const HTMLPage& page) : page_(page) {
@@ -115,7 +123,8 @@ class LineFiller {
   void Add(const HTMLRun& run) {
     if (run.line_align) Last().align = *run.line_align;
     if (Last().ends_paragraph) ContinueOnNextLine(run);
-    run.type == Type::kText ? AddText(run) : AddBox(run);
+    if (run.type != Type::kText) return AddBox(run);
+    IsOneWord(run) ? AddWord(run) : AddText(run);
   }
 
   void Place(HTMLRun run) {
@@ -123,6 +132,19 @@ class LineFiller {
     line.width += run.size.width;
     line.height = std::max(line.height, run.size.height);
     line.runs.push_back(std::move(run));
+  }
+
+  void AddWord(HTMLRun run) {
+    run.is_one_word = true;
+    const auto fits = [&](std::string_view text, int beside = 0) {
+      return Last().width + run.TextExtent(text).width + beside <= page_.width;
+    };
+    if (!Last().runs.empty()) {
+      if (fits(run.text)) return PlaceText(run, run.text);
+      ContinueWithWord(run, run.text);
+    }
+    const int mark = run.TextExtent("。").width;  // which can't begin the next line
+    PlaceText(run, FitAddress(run.text, [&](std::string_view text) { return fits(text, mark); }));
   }
 
   void AddText(const HTMLRun& run) {
@@ -142,9 +164,7 @@ class LineFiller {
         rest.remove_prefix(length);
         ContinueOnNextLine(style);
       } else {
-        const std::vector<HTMLRun> held = TakeTextHeldBy(rest);
-        ContinueOnNextLine(style);
-        for (const HTMLRun& word : held) PlaceText(word, word.text);
+        ContinueWithWord(style, rest);
       }
     }
   }
@@ -156,6 +176,13 @@ class LineFiller {
     Place(std::move(run));
   }
 
+  // Takes along what must stay beside the text that comes next.
+  void ContinueWithWord(const HTMLRun& style, std::string_view next) {
+    const std::vector<HTMLRun> held = TakeTextHeldBy(next);
+    ContinueOnNextLine(style);
+    for (const HTMLRun& word : held) PlaceText(word, word.text);
+  }
+
   // What belongs to the same word as the text that comes next, even when it looks different.
   std::vector<HTMLRun> TakeTextHeldBy(std::string_view next) {
     std::vector<HTMLRun>& runs = Last().runs;
@@ -164,7 +191,7 @@ class LineFiller {
            !MayBreakBetween(runs[first - 1].text, next)) {
       HTMLRun& run = runs[--first];
       next = run.text;
-      if (const size_t start = LastBreak(run.text)) {
+      if (const size_t start = run.is_one_word ? 0 : LastBreak(run.text)) {
         HTMLRun last_word = run;
         last_word.text.erase(0, start);
         run.text.resize(start);

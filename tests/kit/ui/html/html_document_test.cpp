@@ -104,6 +104,47 @@ TEST_F(HTMLDocumentTest, LinesBreakWhereReadersExpectIt) {
   for (const BreakCase& c : cases) EXPECT_EQ(Lines(c.markup, c.letters), c.lines) << c.markup;
 }
 
+// Wherever it stands and however long it is, a line never begins with a part that looks like the
+// address of another place.
+TEST_F(HTMLDocumentTest, AnAddressStandsOnOneLineWithTheEndOfItsHost) {
+  const std::string host_with_bank = "www.bank.example." + std::string(30, 'a') + ".evil.test:81";
+  for (const std::string& host : {std::string("evil.test:"), host_with_bank}) {
+    for (const char* path : {"", "//www.bank.example/login/2027/", "?https://bank.example/a"}) {
+      for (const char* scheme : {"", "https://"}) {
+        const std::string address = scheme + host + path;
+        for (const char* before : {"", "看", "「", "www.bank.example/ and "}) {
+          for (const char* behind : {"", "。", " www.bank.example"}) {
+            for (int letters = 14; letters < 120; ++letters) {
+              const std::string markup =
+                  before + ("<a href=\"" + address) + "\">" + address + "</a>" + behind;
+              Lines(markup, letters);
+              std::vector<std::string> links;
+              for (const HTMLRun* run : document_.GetRuns()) {
+                if (!run->link.empty()) links.push_back(run->text);
+                EXPECT_LE(run->bounds().right, letters * 5);
+              }
+              ASSERT_EQ(links.size(), 1u) << markup << letters;
+              std::string_view shown = links.front();
+              if (shown == address) continue;
+              if (shown.starts_with(scheme)) shown.remove_prefix(strlen(scheme));
+              const bool is_cut = shown.starts_with("…");
+              if (is_cut) shown.remove_prefix(strlen("…"));
+              const std::string_view shown_host = shown.substr(0, shown.find_first_of("/?"));
+              EXPECT_TRUE((is_cut ? "." + host : host)
+                              .ends_with((is_cut ? "." : "") + std::string(shown_host)))
+                  << Lines();
+              EXPECT_THAT(document_.GetTextLines(), ElementsAre(before + address + behind));
+            }
+          }
+        }
+      }
+    }
+  }
+  // Neither a name nor a word has a host to be kept.
+  EXPECT_EQ(Lines("<a href=@1>@陳小明和朋友</a>", 11), "@陳小明…{>@1}");
+  EXPECT_EQ(Lines("<a href=x>Supercalifragilistic</a>", 11), "Superca…{>x}");
+}
+
 TEST_F(HTMLDocumentTest, TagsShapeTextAndLines) {
   const std::pair<const char*, const char*> cases[] = {
       {"a<br>b<BR />c<br/>d", "a|b|cd"},

@@ -1,7 +1,6 @@
 #include "app/screens/chat/messages/line_limit.h"
 
 #include <algorithm>
-#include <ranges>
 #include <utility>
 
 #include "kit/base/text_convert.h"
@@ -14,20 +13,6 @@ HTMLLine* CutBehind(HTMLDocument& document, int max_lines) {
   if (std::ssize(document.lines()) <= max_lines) return nullptr;
   while (std::ssize(document.lines()) > max_lines) document.RemoveLine(max_lines);
   return &document.lines().back();
-}
-
-// Of an address that goes on in a line nothing can be pressed when that line isn't shown: its
-// beginning could be the address of another place.
-void DropLinkInto(const HTMLLine& line, HTMLDocument& document) {
-  if (line.runs.empty()) return;
-  const std::string link = line.runs.front().link;
-  auto above = std::ranges::find(document.lines(), &line, [](const HTMLLine& one) { return &one; });
-  while (above != document.lines().begin()) {
-    for (HTMLRun& run : std::views::reverse((--above)->runs)) {
-      if (run.link != link) return;
-      run.link.clear();
-    }
-  }
 }
 
 HTMLRun MakeRun(const HTMLDocument& document, const std::string& text, const std::string& link) {
@@ -57,7 +42,6 @@ void EndWithDots(HTMLDocument& document, int max_lines) {
     line->runs.push_back(MakeRun(document, "", ""));
   }
   if (const std::string link = line->runs.back().link; !link.empty()) {
-    if (line->runs.front().link == link) DropLinkInto(*line, document);
     for (HTMLRun& run : line->runs) {
       if (run.link == link) run.link.clear();
     }
@@ -77,7 +61,6 @@ void EndWithLink(HTMLDocument& document, int max_lines, const std::string& text,
                  const std::string& link) {
   HTMLLine* const line = CutBehind(document, max_lines);
   if (!line) return;
-  DropLinkInto(*line, document);
   line->runs = {MakeRun(document, text, link)};
   line->Measure();
   document.Place();

@@ -119,14 +119,13 @@ std::string MessageItem::GetMarkup() const {
   if (record.IsReported()) return GetText(Text::ReportedMessage);
   if (type == ContentType::kVoice) return "";
   if (type == ContentType::kFile) {
-    return GetText(Text::FileMessage, EscapeHtml(record->content),
-                   is_own ? "attach_file_white.png" : "attach_file_grey.png",
-                   EscapeHtml(GetFileName(*record)), FormatByteSize(record->size));
+    return GetText(Text::FileMessage, is_own ? "attach_file_white.png" : "attach_file_grey.png",
+                   MarkupFile(*record), FormatByteSize(record->size));
   }
   if (const RefPtr<VoteEvent> vote = GetVote()) return BuildVoteMarkup(*vote, is_own);
   if (type != ContentType::kCaption) return record->text;
   const std::string host = GetForeignHost(record->content), text = DropLinks(record->text);
-  return host.empty() ? text : GetText(Text::LinkPreview, host, text);
+  return host.empty() ? text : GetText(Text::LinkPreview, EscapeHtml(record->content), host, text);
 }
 
 std::string MessageItem::GetTimeText() const {

@@ -4,6 +4,7 @@
 
 #include "app/backend/records/channel.h"
 #include "kit/base/string_list.h"
+#include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -306,18 +307,14 @@ TEST_F(ChatListTest, NoMessageFillsTheRoom) {
   }
 }
 
-// What is left of it could be the address of another place.
-TEST_F(ChatListTest, AnAddressThatIsCutOffLeadsNowhere) {
-  const std::string address = "https://good.example." + std::string(400, 'x') + ".bad.example";
-  const std::string link = "<a href=\"" + address + "\">" + address + "</a>";
-  AddChat(60, "一<br>二<br>三<br>四<br>五<br>六<br>七<br>" + link);
+TEST_F(ChatListTest, ALongAddressTakesOneLineThatShowsTheEndOfItsHost) {
+  const std::string address = "https://good.example." + std::string(400, 'x') + ".bad.example/a";
+  AddChat(60, "看 <a href=\"" + address + "\">" + address + "</a>");
   list_.Open(room_);
-  const auto count_links = [&] {
-    return std::ranges::count(list_.Find(GetId(60))->document.GetRuns(), address, &HTMLRun::link);
-  };
-  EXPECT_EQ(count_links(), 0);
-  list_.Expand(*list_.Find(GetId(60)));
-  EXPECT_GT(count_links(), 2);
+  const std::vector<HTMLLine>& lines = list_.Find(GetId(60))->document.lines();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines.back().runs.front().text, "…bad.example/…");
+  EXPECT_EQ(list_.Find(GetId(60))->GetPlainText(), "看 " + address);
 }
 
 TEST_F(ChatListTest, NamesThePlaceThatAPreviewOrAFileComesFrom) {
