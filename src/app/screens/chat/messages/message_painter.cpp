@@ -102,11 +102,11 @@ Size MessagePainter::MeasureText(MessageItem& item, int width) const {
 }
 
 // A picture is as wide as the text can be, unless that would make it too high.
-Size MessagePainter::MeasurePictures(MessageItem& item) const {
+Size MessagePainter::MeasurePictures(MessageItem& item, int text_width) const {
   const size_t count = CountCells(item);
   if (count == 0) return {};
   const int inner = CornerSize(kInnerMargin);
-  const int widest = text_->width() - 2 * inner;
+  const int widest = text_width - 2 * inner;
   if (count > 1) {
     return {widest, PlacePictureCells(count, Rect::At(0, 0, widest, 0)).back().bottom};
   }
@@ -132,7 +132,7 @@ int MessagePainter::GetMaxPictureHeight() const { return text_->width(); }
 
 Size MessagePainter::MeasureContent(MessageItem& item, int text_width) const {
   const Size text = MeasureText(item, text_width);
-  const Size pictures = MeasurePictures(item);
+  const Size pictures = MeasurePictures(item, text_width);
   const int inner = item.IsSticker() || pictures.height == 0 ? 0 : CornerSize(kInnerMargin);
   item.shape.text = Rect::At(0, 0, text.width, text.height);
   item.shape.pictures = Rect::At(inner, text.height + inner, pictures.width, pictures.height);

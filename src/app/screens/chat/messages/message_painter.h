@@ -104,7 +104,7 @@ class MessagePainter {
 
  private:
   Size MeasureText(MessageItem& item, int width) const;
-  Size MeasurePictures(MessageItem& item) const;
+  Size MeasurePictures(MessageItem& item, int text_width) const;
   Size MeasureContent(MessageItem& item, int text_width) const;
   void DrawText(MessageItem& item, const Rect& place) const;
   void DrawPictures(MessageItem& item, const Rect& area) const;

@@ -208,6 +208,27 @@ TEST_F(ChatListTest, TellsTheDays) {
   EXPECT_FALSE(list_.Find(GetId(0)));
 }
 
+// It stands below the face when there is no room beside the picture.
+TEST_F(ChatListTest, TheTimeOfAFlatPictureIsNotOnItsSendersFace) {
+  const int face = page_.project().Find("PhotoPanel")->height();
+  const int room = page_.project().Find("TimeLabel")->width();
+  const int list_right = page_.project().Find("ItemPanel")->right();
+  for (const int height : {1, 30, 300, 600, 900, 6000, 60000}) {
+    const RefPtr<Chat> chat = AddChat(61, "");
+    chat->type = ContentType::kPicture;
+    chat->image_path = "a.png";
+    Bitmap picture;
+    picture.SetDisplaySize({6000, height});
+    chat->bitmap = &picture;
+    list_.Open(room_);
+    const MessageItem& item = *list_.Find(GetId(61));
+    ASSERT_FALSE(item.is_own);
+    EXPECT_TRUE(item.shape.bubble.height() >= face || item.shape.bubble.right + room < list_right)
+        << height;
+    room_->chat_list.RemoveById(GetId(61));
+  }
+}
+
 TEST_F(ChatListTest, ShowsPicturesWithTheirMessage) {
   for (int i = 60; i < 63; ++i) {
     const RefPtr<Chat> picture = AddChat(i, "");
