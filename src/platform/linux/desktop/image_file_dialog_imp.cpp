@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 
 #include "kit/base/date_time.h"
 #include "kit/base/debug_log.h"
@@ -47,6 +48,16 @@ std::string SuggestName(const std::string& picture_file) {
          name.substr(std::min(name.rfind('.'), name.size()));
 }
 
+void TellDamaged(const std::vector<std::string>& names) {
+  constexpr size_t kMostNames = 3;
+  std::string list;
+  for (const std::string& name : names | std::views::take(kMostNames)) {
+    list += (list.empty() ? "「" : "、「") + name + "」";
+  }
+  PostServiceEvent(UIEventId::kNoticeRequested, 0,
+                   GetText(Text::PhotosUnreadable, list + (names.size() > kMostNames ? "…" : "")));
+}
+
 }  // namespace
 
 void ImageFileDialogImp::PickMedia() {
@@ -77,14 +88,19 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
   }
   if (files.empty()) return;
   workers_->Submit([this, files = std::move(files)]() mutable {
-    const size_t damaged = std::erase_if(files, [](const PickedFile& file) {
-      return file.kind == PickedFile::Kind::kPicture && !LoadImageFile(file.path, kPreviewSize);
+    std::vector<std::string> damaged;
+    std::erase_if(files, [&](const PickedFile& file) {
+      if (file.kind != PickedFile::Kind::kPicture || LoadImageFile(file.path, kPreviewSize)) {
+        return false;
+      }
+      damaged.push_back(SplitPath(file.path).file);
+      return true;
     });
     for (PickedFile& file : files) {
       if (file.kind == PickedFile::Kind::kVideo) file.second_path = MakePreview(file.path);
     }
-    RunOnMainThread([this, damaged, files = std::move(files)] {
-      if (damaged > 0) PostNotice(Text::PhotoUnreadable);
+    RunOnMainThread([this, damaged = std::move(damaged), files = std::move(files)] {
+      if (!damaged.empty()) TellDamaged(damaged);
       if (!files.empty()) OnPicked(files);
     });
   });

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
 #include "kit/graphics/image_file.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/file_dialog_user.h"
 #include "tests/platform/linux/test_media.h"
 #include "tests/support/event_recorder.h"
+#include "tests/support/paths.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -110,17 +113,26 @@ TEST_F(ImageFileDialogTest, FramesGoOnWhileTheDialogReportsAnError) {
   EXPECT_TRUE(user_.SeesDialog());
 }
 
-TEST_F(ImageFileDialogTest, ADamagedPictureIsNotPicked) {
+TEST_F(ImageFileDialogTest, OfSeveralPicturesTheDamagedOneIsNamedAndLeftOut) {
+  const FileDirectoryScope texts(TextTableFile());
+  ASSERT_TRUE(LoadStringPresets());
   const std::string whole = folder_.Read("picture.png");
   const std::string damaged = folder_.Write("damaged.png", whole.substr(0, whole.size() / 2));
+  service_.SetAllowSeveral(true);
   service_.PickMedia();
-  user_.Choose(damaged);
-  std::vector<UIEventId> seen;
+  user_.ChooseAll({damaged, picture_});
+  std::string notice;
+  std::vector<PickedFile> files;
   EXPECT_TRUE(session_.WaitUntil([&] {
-    for (const UIEvent& event : events_.Take()) seen.push_back(event.id);
-    return !seen.empty();
+    for (const UIEvent& event : events_.Take()) {
+      if (event.id == UIEventId::kNoticeRequested) notice = *event.Data<std::string>();
+      if (event.id == UIEventId::kFilesPicked) files = *event.Data<std::vector<PickedFile>>();
+    }
+    return !files.empty();
   }));
-  EXPECT_EQ(seen, std::vector{UIEventId::kNoticeRequested});
+  EXPECT_EQ(notice.find("「damaged.png」"), 0u) << notice;
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_EQ(files[0].path, picture_);
 }
 
 TEST_F(ImageFileDialogTest, AnyFileHasNoPicture) {
