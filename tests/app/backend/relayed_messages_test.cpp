@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/backend/calls/channel_calls.h"
+#include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/host_hooks.h"
@@ -217,6 +218,48 @@ TEST_F(RelayedMessagesTest, TheReadMarkTakesWhatIsNotSeen) {
   EXPECT_EQ(room()->unread_count, 0);
   room()->MarkReadUpTo("100");
   EXPECT_EQ(room()->last_read_chat, "103");
+}
+
+// The user has written the sixth and the seventh on another computer.
+TEST_F(RelayedMessagesTest, ReadingOnKeepsWhatTheServerHasCounted) {
+  const auto take_count = [&] {
+    getChatSessionList(*store_, nullptr);
+    server_.Answer("getChatSessionList",
+                   R"("session_list":[{"id":"20","last_chat_seq":8,"last_read_seq":1,)"
+                   R"("unread_count":5}])");
+  };
+  for (int i = 2; i < 6; ++i)
+    HearChat(std::to_string(98 + i), "<seq>" + std::to_string(i) + "</seq>");
+  take_count();
+  EXPECT_EQ(room()->unread_count, 5);
+  room()->MarkReadUpTo("101");
+  EXPECT_EQ(room()->unread_count, 3);
+  take_count();  // from before the server knew
+  EXPECT_EQ(room()->unread_count, 3);
+  room()->MarkReadUpTo("102");
+  EXPECT_EQ(room()->unread_count, 2);
+  HearChat("107", "<seq>9</seq>");
+  EXPECT_EQ(room()->unread_count, 3);
+  room()->MarkReadUpTo("107");
+  EXPECT_EQ(room()->unread_count, 0);
+}
+
+// The server counts the readers of each message, and so do the marks that are heard here.
+TEST_F(RelayedMessagesTest, EachReaderCountsOnce) {
+  const auto read = [&](const std::string& id) {
+    Hear(RelayType::kRead, "<r><session_sn>20</session_sn><chat_sn>" + id + "</chat_sn></r>");
+  };
+  const auto ask = [&](const std::string& chats) {
+    getChatList(*store_, *room(), {});
+    server_.Answer("getChatList", "\"chat_list\":[" + chats + "]");
+  };
+  ask(R"({"id":"101","seq":2,"read_count":1,"sender":{"uid":"7"}})");
+  read("101");
+  read("101");
+  EXPECT_EQ(room()->chat_list.At(0)->read_count, 1);
+  read("103");
+  ask(R"({"id":"102","seq":3,"read_count":0,"sender":{"uid":"7"}})");  // the answer is older
+  EXPECT_EQ(room()->chat_list.At(1)->read_count, 1);
 }
 
 TEST_F(RelayedMessagesTest, WhatIsReadOnAnotherComputerIsReadHere) {

@@ -97,6 +97,7 @@ CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery&
       list.is_outdated = true;
       store.chat_sessions.MakeDue();  // the open room asks again behind it
     }
+    room->RecountReadCounts();
     room->UpdateLastChat();
     FollowChats(store, room, answer);
   };

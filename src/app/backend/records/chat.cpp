@@ -22,6 +22,13 @@ namespace {
 
 constexpr auto IdentityOf = [](const auto& record) -> auto& { return record->identity(); };
 
+bool IsOwn(const Chat& chat) { return chat.sender->uid == GetGameCenter()->GetUid(); }
+
+// Further pictures of a chat count with it.
+bool CountsAsUnread(const Chat& chat) {
+  return !chat.IsHidden() && chat.root_id.empty() && !IsOwn(chat);
+}
+
 }  // namespace
 
 template class Record<Chat, ContentData>;
@@ -59,7 +66,9 @@ void ChatSession::AddChat(RefPtr<Chat> chat) {
   // A part may come after its message was removed.
   const RefPtr<Chat> root = FindChat(chat->root_id);
   if (root && root->hidden) chat->Empty();
+  const bool is_own = IsOwn(*chat);
   chat_list.AddById(std::move(chat));
+  if (is_own) RecountReadCounts();
   UpdateLastChat();
 }
 
@@ -98,15 +107,11 @@ RefPtr<Chat> ChatSession::FindChat(const std::string& chat_id) const {
 
 void ChatSession::RecountUnread() {
   if (last_read_seq < 0) return;
-  // Further pictures of a chat count with it.
-  const std::string& uid = GetGameCenter()->GetUid();
-  const auto is_uncounted = [&](const auto& chat) {
-    return chat->IsHidden() || !chat->root_id.empty() || chat->sender->uid == uid;
-  };
-  const auto count_hidden_behind = [&, this](int32_t seq) {
+  const auto count_hidden_behind = [this](int32_t seq) {
     const auto is_behind = [=](const auto& chat) { return chat->seq > seq; };
-    return static_cast<int32_t>(std::ranges::count_if(
-        chat_list | std::views::reverse | std::views::take_while(is_behind), is_uncounted));
+    const auto behind = chat_list | std::views::reverse | std::views::take_while(is_behind);
+    return static_cast<int32_t>(
+        std::ranges::count_if(behind, [](const auto& chat) { return !CountsAsUnread(*chat); }));
   };
   const int32_t hidden = count_hidden_behind(last_read_seq);
   const int32_t hidden_since = count_hidden_behind(std::max(last_read_seq, counted_seq_));
@@ -117,11 +122,20 @@ void ChatSession::RecountUnread() {
 
 void ChatSession::TakeUnreadCount(const ChatSession& answered) {
   counted_seq_ = answered.last_chat_seq;
-  // The server may not know yet how far the user has read.
-  const bool is_current = answered.last_read_seq == last_read_seq;
   const int32_t unread = answered.last_chat_seq - answered.last_read_seq;
-  counted_unseen_ = is_current ? std::max(0, unread - answered.unread_count) : 0;
+  const bool is_counted = answered.last_read_seq >= 0;
+  counted_unseen_ = is_counted ? std::max(0, unread - answered.unread_count) : 0;
+  // The server may not know yet how far the user has read.
+  ForgetUnseen(answered.last_read_seq, last_read_seq);
   RecountUnread();
+}
+
+void ChatSession::ForgetUnseen(int32_t from, int32_t to) {
+  const auto seen = std::ranges::count_if(chat_list, [=](const auto& chat) {
+    return chat->seq > from && chat->seq <= to && !chat->is_local && CountsAsUnread(*chat);
+  });
+  const int32_t left = counted_unseen_ - (to - from - static_cast<int32_t>(seen));
+  counted_unseen_ = to < counted_seq_ ? std::max(0, left) : 0;
 }
 
 void ChatSession::SetUserLastChat(const std::string& user_id, const std::string& chat_id) {
@@ -134,13 +148,12 @@ void ChatSession::SetUserLastChat(const std::string& user_id, const std::string&
   }
   if (member->last_chat_id >= chat_id) return;
   const std::string behind = std::exchange(member->last_chat_id, chat_id);
-  const std::string& uid = GetGameCenter()->GetUid();
-  if (user_id == uid) return;
+  if (user_id == GetGameCenter()->GetUid()) return;
   // A large room has many readers at once, so not all marks are counted for each of them.
   const auto first = std::ranges::upper_bound(chat_list, behind, {}, IdentityOf);
   const auto last = std::ranges::upper_bound(first, chat_list.end(), chat_id, {}, IdentityOf);
   for (const RefPtr<Chat>& chat : std::ranges::subrange(first, last)) {
-    if (chat->sender->uid == uid) ++chat->read_count;
+    if (IsOwn(*chat)) chat->read_count = std::max(chat->read_count, ++chat->read_marks);
   }
 }
 
@@ -152,9 +165,10 @@ void ChatSession::RecountReadCounts() {
   }
   std::ranges::sort(read_ids);
   for (const RefPtr<Chat>& chat : chat_list) {
-    if (chat->sender->uid != uid) continue;
+    if (!IsOwn(*chat)) continue;
     const auto readers = std::ranges::lower_bound(read_ids, std::string_view(chat->id));
-    chat->read_count = static_cast<int32_t>(read_ids.end() - readers);
+    chat->read_marks = static_cast<int32_t>(read_ids.end() - readers);
+    chat->read_count = std::max(chat->read_count, chat->read_marks);
   }
 }
 
@@ -178,8 +192,8 @@ void ChatSession::MarkReadUpTo(const std::string& chat_id) {
 void ChatSession::TakeReadMark(const std::string& chat_id, int32_t seq) {
   if (chat_id <= last_read_chat) return;
   last_read_chat = chat_id;
-  last_read_seq = std::max(last_read_seq, seq);
-  counted_unseen_ = 0;
+  seq = std::max(last_read_seq, seq);
+  ForgetUnseen(std::exchange(last_read_seq, seq), seq);
   RecountUnread();
   MarkMentionsRead();
 }

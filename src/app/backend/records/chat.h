@@ -40,6 +40,9 @@ class Chat : public Record<Chat, ContentData> {
   std::string channel_id;
   bool blocked = false;   // the user doesn't want to see it
   bool is_local = false;  // this client made it, and nobody else knows of it
+  // Of the user's own: members whose known mark says that they have read it. The server may have
+  // counted more.
+  int32_t read_marks = 0;
 };
 
 // Before and behind all chats, where an id is expected.
@@ -142,6 +145,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   // user doesn't get to see.
   int32_t counted_seq_ = 0;
   int32_t counted_unseen_ = 0;
+  // The user has read on between these numbers. What isn't loaded there may all have been unseen.
+  void ForgetUnseen(int32_t from, int32_t to);
 };
 
 // An effect that plays while a word is written in a chat.
