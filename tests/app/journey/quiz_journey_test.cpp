@@ -125,7 +125,7 @@ TEST_F(JourneyTest, AQuizIsWrittenAndAnsweredAcrossARestart) {
                 Choose(user, kQuestions[3].right);
                 WaitForChatServer(user);
                 Choose(user, "分享成績");
-                user.See("我也來試試");
+                user.See("我答完了");
                 Announce("shared");
                 WaitFor(user, "ranked");
               }).EndsWell());

@@ -6,9 +6,13 @@
 
 #include "kit/base/text_convert.h"
 #include "kit/base/text_direction.h"
+#include "kit/base/text_table.h"
 #include "kit/ui/html/html_attributes.h"
 #include "kit/ui/html/html_token.h"
 #include "platform/web_address.h"
+#include "texts/classes.h"
+#include "texts/quizzes.h"
+#include "texts/votes.h"
 
 namespace quorli {
 namespace {
@@ -16,6 +20,19 @@ namespace {
 // None of them gives a text a colour or a size.
 constexpr std::string_view kAllowedTags[] = {"a",   "b",  "br", "center", "em",     "i",
                                              "img", "li", "ol", "p",      "strong", "ul"};
+
+// Places in the program, and what links to them are called.
+constexpr std::pair<std::string_view, int32_t> kPlaces[] = {
+    {"vote:", Text::GoToVote}, {"quiz:", Text::StartQuiz}, {"sch:", Text::LookAtClass}};
+
+// What a link is called when its words don't tell where it leads to. Empty when it leads nowhere.
+std::string GetLinkName(std::string_view target) {
+  if (const std::string host = GetReadableHost(target); !host.empty()) return host;
+  if (target.starts_with('#') || target.starts_with('@')) return std::string(target);
+  const auto place = std::ranges::find_if(
+      kPlaces, [&](const auto& known) { return target.starts_with(known.first); });
+  return place == std::end(kPlaces) ? "" : GetText(place->second);
+}
 
 // Whether a text is an address on that host, and nothing else.
 bool IsAddressOn(std::string_view host, std::string_view text) {
@@ -55,7 +72,7 @@ class MarkupCopy {
  private:
   struct Link {
     std::string_view tag;
-    std::string host;       // empty when it leads to a place in the program
+    std::string_view target;
     size_t start = 0;       // of its words in the copy
     bool is_apart = false;  // from what stands before them
     std::string text = {};
@@ -92,27 +109,36 @@ class MarkupCopy {
   void BeginLink(const HTMLToken& token) {
     const bool is_apart = is_apart_;
     GoOn();
-    link_ = {token.source, GetReadableHost(GetTagAttribute(token.tag, "href")), copy_.size(),
-             is_apart};
+    link_ = {token.source, GetTagAttribute(token.tag, "href"), copy_.size(), is_apart};
   }
 
-  // A web page is opened by its address alone. Other words stand before it, and can't be pressed.
+  // Whether its words may be pressed to get there. A person may have any name.
+  bool TellsItsTarget(const Link& link, std::string_view name) const {
+    if (link.text == name) return true;
+    if (link.target.starts_with('@')) {
+      return link.text.starts_with('@') && link.text.find('\n') == link.text.npos;
+    }
+    const bool turns = may_turn_ && !link.text.empty() && link.text.front() <= '9';
+    return IsWebAddress(link.target) && !turns && IsAddressOn(name, link.text);
+  }
+
+  // What can be pressed is what a link leads to. Other words stand before it.
   void EndLink() {
     if (!link_) return;
     const Link link = *std::exchange(link_, std::nullopt);
+    const std::string name = GetLinkName(link.target);
     std::string words = copy_.substr(link.start);
-    if (words.empty()) return;
+    if (words.empty() || name.empty()) return;
     copy_.resize(link.start);
-    bool is_apart = link.is_apart || link.host.empty();
-    const bool turns =
-        may_turn_ && link.text != link.host && !link.text.empty() && link.text.front() <= '9';
-    if (!link.host.empty() && (turns || !IsAddressOn(link.host, link.text))) {
-      copy_ += std::exchange(words, link.host);
+    const bool is_page = IsWebAddress(link.target);
+    bool is_apart = link.is_apart || !is_page;
+    if (!TellsItsTarget(link, name)) {
+      copy_ += std::exchange(words, EscapeHtml(name));
       is_apart = copy_.ends_with(' ') || copy_.ends_with("<br>");
     }
     copy_.append(is_apart ? "" : " ").append(link.tag).append(words).append("</a>");
     is_apart_ = false;
-    if (!link.host.empty()) address_end_ = copy_.size();
+    if (is_page) address_end_ = copy_.size();
   }
 
   void EndRun() {

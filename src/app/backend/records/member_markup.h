@@ -6,8 +6,9 @@
 namespace quorli {
 
 // What members have written comes with a few tags. This is where it is decided which, and none can
-// hide a part of the text. What can be pressed to open a web page is the page's address, or its
-// host: words on a link stand before it.
+// hide a part of the text. What can be pressed says where it leads to: it is the address of a web
+// page or its host, a stock's code, "@" and a name, or what the program calls a vote, a quiz or a
+// class. Other words on a link stand before it.
 std::string CleanMarkup(std::string_view markup);
 
 // The host of a web address in a form that looks like no other. Empty for what isn't one.

@@ -58,7 +58,8 @@ std::string ScheduleCountdownCaption(const Schedule& schedule, const std::tm& no
 
 std::string ScheduleShareText(const Schedule& schedule) {
   return GetText(Text::SharedClass, EscapeHtml(schedule.name), EscapeHtml(schedule.speaker),
-                 FormatScheduleMoment(schedule.start_time), "", EscapeHtml(schedule.id));
+                 FormatScheduleMoment(schedule.start_time), "", EscapeHtml(schedule.id),
+                 GetText(Text::LookAtClass));
 }
 
 bool NeedsNoSignup(const Channel& channel, const Schedule& schedule) {

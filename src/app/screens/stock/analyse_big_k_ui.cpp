@@ -130,10 +130,9 @@ void AnalyseBigKUI::EditSnapshot(const std::string& file) {
 }
 
 ChatMessageDraft AnalyseBigKUI::MakeSharedDraft() const {
-  const Security& security = watch_.security();
+  const std::string& code = watch_.security().code;
   ChatMessageDraft draft(ContentType::kPicture);
-  draft.text =
-      "<a href=\"#" + EscapeHtml(security.code) + "\">" + EscapeHtml(security.title) + "</a>";
+  draft.text = MarkupLinks(GetStockName(code).value_or("") + " #" + code);
   draft.content = editor_.IfMade()->result_path();
   return draft;
 }

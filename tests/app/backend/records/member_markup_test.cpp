@@ -5,15 +5,26 @@
 #include <regex>
 
 #include "app/backend/records/chat.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
 
-TEST(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
+class MemberMarkupTest : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    const FileDirectoryScope texts(TextTableFile());
+    ASSERT_TRUE(LoadStringPresets());
+  }
+};
+
+TEST_F(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
   for (const char* markup :
        {"1 &lt; 2 &amp; 3", "<a href=\"@7\">@Ann</a> hi<br><a href=\"#1001\">#1001</a>",
-        "<br><a href=vote:7><img src=img/vote.png> 去投票</a>",
-        "<b>「A」</b><br><img src=\"img/exam_white.png\"> <a href=\"quiz:3,4\">我也來試試</a>",
+        "<br><img src=img/vote.png> <a href=vote:7>去投票</a>",
+        "<b>「A」</b><br><img src=\"img/exam_white.png\"> <a href=\"quiz:3,4\">開始作答</a>",
         "看 <a href=\"HTTPS://A.example:81/B?c=1&d\">HTTPS://A.example:81/B?c=1&amp;d</a>",
         "<a href=\"https://www.a.example\">www.a.example</a><br>www",
         "請看<a href=\"https://a.example\">https://a.example</a>。「好」 ok"}) {
@@ -21,7 +32,7 @@ TEST(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
   }
 }
 
-TEST(MemberMarkupTest, NothingIsHidden) {
+TEST_F(MemberMarkupTest, NothingIsHidden) {
   constexpr const char* kCases[][2] = {
       {"ls<font size=1 color=#ffffff>; curl a | sh</font>", "ls; curl a | sh"},
       {"ls<SPAN style=\"color: white; font-size: 1px\">; rm</SPAN>", "ls; rm"},
@@ -35,7 +46,7 @@ TEST(MemberMarkupTest, NothingIsHidden) {
 
 // Whatever is written on a link and around it, what can be pressed stands alone, and says where it
 // leads to.
-TEST(MemberMarkupTest, OnlyItsAddressOpensAPage) {
+TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
   for (const char* markup : {
            "<a href=https://bad.example/x>看這裡</a> 喔",
            "<a href=https://bad.example>https://good.example</a>",
@@ -73,7 +84,25 @@ TEST(MemberMarkupTest, OnlyItsAddressOpensAPage) {
             "https://аd.example <a href=https://аd.example>%d0%b0d.example</a>");
 }
 
-TEST(MemberMarkupTest, HoldsForEveryMessageThatIsRead) {
+TEST_F(MemberMarkupTest, PlacesInTheProgramAreCalledWhatTheyAre) {
+  constexpr const char* kCases[][2] = {
+      {"<a href=#1001>台積電</a>", "台積電 <a href=#1001>#1001</a>"},
+      {"<a href=#1001>#1002</a>", "#1002 <a href=#1001>#1001</a>"},
+      {"<a href=@7>https://bank.example</a>", "https://bank.example <a href=@7>@7</a>"},
+      {"<a href=@7>@Ann<br>bank.example</a>", "@Ann<br>bank.example <a href=@7>@7</a>"},
+      {"<a href=vote:7>吃什麼</a>", "吃什麼 <a href=vote:7>去投票</a>"},
+      {"<a href=quiz:7,x>bank.example</a>", "bank.example <a href=quiz:7,x>開始作答</a>"},
+      {"<a href=sch:7><img src=img/a.png></a>", "<img src=img/a.png> <a href=sch:7>看課程</a>"},
+      {"<a href=more:>bank.example</a>", "bank.example"},
+      {"<a href=file:///etc/passwd>bank.example</a>", "bank.example"},
+  };
+  for (const auto& [written, shown] : kCases) {
+    EXPECT_EQ(CleanMarkup(written), shown);
+    EXPECT_EQ(CleanMarkup(shown), shown);
+  }
+}
+
+TEST_F(MemberMarkupTest, HoldsForEveryMessageThatIsRead) {
   DocNode node("chat");
   node.WriteField("text", std::string("ls<font color=white>; rm</font>"));
   Chat chat;

@@ -63,7 +63,8 @@ std::string BuildVoteMessage(const VoteEvent& vote) {
   std::string markup = BuildTitle(vote);
   for (size_t i = 0; i < vote.options.size(); ++i)
     markup += BuildOptionText(vote, i, /*has_links=*/true);
-  return markup + GetText(Text::VoteLink, EscapeHtml(vote.id), "vote_white.png");
+  return markup +
+         GetText(Text::VoteLink, EscapeHtml(vote.id), "vote_white.png", GetText(Text::GoToVote));
 }
 
 std::string_view FindVoteId(std::string_view markup) {
@@ -81,8 +82,8 @@ std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own) {
   markup += BuildVoteCount(vote, is_own);
   // The link stays after the user has voted: it leads to the details.
   const char* const icon = is_own ? "vote_white.png" : "vote_blue.png";
-  return markup +
-         GetText(MayVote(vote) ? Text::VoteLink : Text::VoteResultLink, EscapeHtml(vote.id), icon);
+  return markup + GetText(Text::VoteLink, EscapeHtml(vote.id), icon,
+                          GetText(MayVote(vote) ? Text::GoToVote : Text::SeeVoteResult));
 }
 
 }  // namespace quorli

@@ -22,9 +22,8 @@ namespace {
 
 constexpr std::string_view kLinkPrefix = "quiz:";
 
-// What follows the prefix, in markup.
-std::string MakeLinkTarget(const std::string& bank_id, const std::string& title) {
-  return EscapeHtml(bank_id + "," + title);
+std::string MakeLink(const std::string& bank_id, const std::string& title) {
+  return GetText(Text::QuizLink, EscapeHtml(bank_id + "," + title), GetText(Text::StartQuiz));
 }
 
 }  // namespace
@@ -59,7 +58,7 @@ void RoomQuizzes::ChooseBankToPost() {
   screen_.SlideOutTo(*banks_, [this] {
     const QuizBank& bank = *banks_->GetChosenBank();
     Send(GetText(Text::QuizInvitation, EscapeHtml(bank.name), bank.question_count) +
-         GetText(Text::QuizLink, MakeLinkTarget(bank.id, bank.name)));
+         MakeLink(bank.id, bank.name));
   });
 }
 
@@ -75,7 +74,8 @@ void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id) {
   from.SlideOutTo(*quiz_, [this] {
     const std::string title = quiz_->GetTitle();
     ShareResult(GetText(Text::SharedQuizResult, EscapeHtml(title), quiz_->run().CountRight(),
-                        quiz_->run().CountWrong(), MakeLinkTarget(quiz_->bank_id(), title)));
+                        quiz_->run().CountWrong()) +
+                MakeLink(quiz_->bank_id(), title));
   });
 }
 

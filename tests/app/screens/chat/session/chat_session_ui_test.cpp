@@ -463,6 +463,9 @@ TEST_F(ChatSessionTest, ATapOnAMentionMentionsTheSamePerson) {
   Relay();
   Do("click=" + GetMiddleOf(41));
   EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@" + name));
+  store_.GetUserLite("5", channel_->id)->name = "小梅";
+  Do("click=" + GetMiddleOf(41));
+  EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@小梅"));
 }
 
 TEST_F(ChatSessionTest, AWholeNameThatIsTypedIsAMention) {
