@@ -6,7 +6,10 @@
 #include <thread>
 
 #include "app/backend/calls/account_calls.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
 #include "tests/server/test_client.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 
@@ -22,6 +25,8 @@ Client::Client(const ServerProcess& server, int call_port, const std::string& ch
   connection_.SetRewrite(GetApiBaseUrl(),
                          "http://127.0.0.1:" + std::to_string(call_port) + "/QuorleApi2.0/");
   workers_.Start(5);
+  const FileDirectoryScope texts(TextTableFile());  // some stand in what members write
+  LoadStringPresets();
 }
 
 Client::~Client() {
