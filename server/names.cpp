@@ -50,10 +50,10 @@ std::u16string ReplaceLookalikes(const std::u16string& text) {
 
 // No list of lookalikes is complete. So a foreign letter may stand for any of the program's own
 // name, and another sign for a round or straight one. Words of other languages agree in fewer plain
-// ones.
+// ones. It has to begin a word, so that signs may stand behind "liquor".
 bool LooksLikeProgram(std::string_view name) {
   constexpr int kFewestPlain = 3;
-  constexpr char kForeignLetter = 'L', kForeignSign = 'S';  // appearances have no capitals
+  constexpr char kForeignLetter = 'L', kForeignSign = '\1';  // neither is in appearances
   static const std::string program = GetAppearance("Quorli");
   std::string seen;
   const std::u16string wide = LocalToWide(GetAppearance(name));
@@ -71,7 +71,11 @@ bool LooksLikeProgram(std::string_view name) {
       plain += c == own;
       foreign += c == kForeignLetter || (c == kForeignSign && (own == 'o' || own == 'i'));
     }
-    if (plain >= kFewestPlain && plain + foreign == std::ssize(program)) return true;
+    const bool begins_word = start == 0 || !u_isalpha(seen[start - 1]);
+    if (plain + foreign == std::ssize(program) &&
+        (foreign == 0 || (begins_word && plain >= kFewestPlain))) {
+      return true;
+    }
   }
   return false;
 }

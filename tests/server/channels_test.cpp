@@ -109,8 +109,9 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
                            "Qu口r丨i"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
-  for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island",
-                           "小美Orli", "♥♥Orli♥♥", "Vuorila", "Григорій", "Γιώργος", "สมชาย"}) {
+  for (const char* name :
+       {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island", "Liquor酒吧",
+        "Liquor・Life", "小美Orli", "♥♥Orli♥♥", "Vuorila", "Григорій", "Γιώργος", "สมชาย"}) {
     EXPECT_TRUE(takes(name)) << name;
   }
 }
