@@ -112,7 +112,7 @@ bool Resembles(std::string_view name, std::string_view other) {
     }
     return place->second;
   };
-  constexpr size_t kShortest = 3;  // shorter ones are a part of too many others
+  constexpr size_t kShortest = 6;  // two Chinese characters. Less is a part of too many names
   const std::string seen = find(name), &wanted = find(other);
   return wanted.size() < kShortest ? seen == wanted : seen.find(wanted) != std::string::npos;
 }
