@@ -150,7 +150,9 @@ void MarketServer::RunFeed() {
     for (int socket;
          (socket = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
       connections.emplace_back(socket, tokens_);
-      if (connections.size() > kMaxConnections) connections.pop_back();
+      if (connections.size() <= kMaxConnections) continue;
+      // Whoever has taken longest to sign in makes room.
+      connections.erase(std::ranges::find(connections, false, &FeedConnection::is_signed_in));
     }
     const MarketMoment now = MarketMoment::Now();
     if (std::exchange(pushed, now) != now) {

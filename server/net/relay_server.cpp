@@ -240,10 +240,6 @@ void RelayServer::Accept() {
   while (true) {
     const int client = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     if (client < 0) return;
-    if (connections_.size() >= kMaxConnections) {
-      close(client);
-      continue;
-    }
     const int on = 1;
     setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
     epoll_event event{.events = EPOLLIN, .data = {.fd = client}};
@@ -251,6 +247,13 @@ void RelayServer::Accept() {
     auto connection = std::make_unique<Connection>();
     connection->socket = client;
     connections_.emplace(client, std::move(connection));
+    if (connections_.size() <= kMaxConnections) continue;
+    // Whoever has taken longest to log in makes room.
+    const auto slowest = std::ranges::min_element(connections_, {}, [](const auto& entry) {
+      const Connection& other = *entry.second;
+      return std::pair(other.is_dead || other.login_id != 0, other.begin);
+    });
+    slowest->second->is_dead = true;
   }
 }
 

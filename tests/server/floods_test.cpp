@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <netinet/in.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -64,6 +65,20 @@ TEST_F(Floods, GarbageToTheChatServer) {
   for (int i = 0; i < 200; ++i) endless.SendBytes(frame + std::string(8190, '\0'));
   EXPECT_TRUE(endless.WaitForClose());
   ExpectService();
+}
+
+TEST_F(Floods, WhoNeverLogsInMakesRoom) {
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  std::list<ChatConnection> strangers;
+  for (int i = 0; i < 4100; ++i) strangers.emplace_back(server);
+  ExpectService();
+  owner.Call("sendChat", {{"session_sn", room}, {"text", "還在嗎？"}});
+  EXPECT_TRUE(guests.Hear()) << "who was there before stays";
 }
 
 TEST_F(Floods, BodiesOfAnyDepthAreNotPassedOn) {
