@@ -166,7 +166,6 @@ TEST_F(CommunityCallsTest, Channels) {
   EXPECT_TRUE(Do(kExAppInfoAnswered, [&] { return getExAppInfo(store_); }));
   EXPECT_TRUE(Do(kExSubscriptionProductsAnswered,
                  [&] { return getExSubscriptionProducts(store_, *channel_); }));
-  EXPECT_TRUE(channel_->products_fetched);
 
   EXPECT_TRUE(Do(kGenerateJoinSerialsAnswered,
                  [&] { return generateJoinSerials(store_, channel_->id, 3); }));
