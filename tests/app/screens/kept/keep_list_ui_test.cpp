@@ -194,9 +194,9 @@ TEST_F(KeepListTest, NewMaterialsAreSentAfterTheScreenIsLeftAndCanBeRepeated) {
   Settle();
 
   Answer("uploadFiles", R"("image_url":"http://localhost/1.png")");
+  Answer("uploadFiles", R"("image_url":"http://localhost/2.png")");
   EXPECT_EQ(Sent("sendMaterial", "seq"), "5.000000");
   Answer("sendMaterial", R"("material":{"id":"4"})");
-  Answer("uploadFiles", R"("image_url":"http://localhost/2.png")");
   EXPECT_EQ(Sent("sendMaterial", "root_sn"), "4");
   RemoveServices();
 }
