@@ -38,7 +38,9 @@ std::string GetLinkName(std::string_view target) {
 bool IsAddressOn(std::string_view host, std::string_view text) {
   std::string address = LowerAscii(text) + "/";
   for (const std::string_view scheme : {"https://", "http://"}) {
-    if (address.starts_with(scheme)) address.erase(0, scheme.size());
+    if (!address.starts_with(scheme)) continue;
+    address.erase(0, scheme.size());
+    break;
   }
   return address.starts_with(host) && address.find_first_of("/?#") == host.size() &&
          std::ranges::all_of(address, [](char c) { return c > ' ' && c <= '~'; });

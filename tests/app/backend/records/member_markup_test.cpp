@@ -2,11 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <cctype>
+#include <random>
 #include <regex>
 
 #include "app/backend/records/chat.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
+#include "kit/ui/html/html_document.h"
+#include "platform/web_address.h"
 #include "tests/support/paths.h"
 
 namespace quorli {
@@ -54,6 +58,7 @@ TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
            "<a href=https://bad.example>報表.pdf 1.2MB</a>",
            "<a href=https://bad.example>good.example<br><br></a>",
            "<a href=https://bad.example>http.good.example/://bad.example</a>",
+           "<a href=https://bad.example>https://http://bad.example</a>",
            "<a href=https://bad.example>bad.example.good.example</a>",
            "<a href=https://bad.example>bad.example <b>good.example</b></a>",
            "<a href=https://good.example@bad.example>https://good.example@bad.example</a>",
@@ -82,6 +87,76 @@ TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
   // The first letter isn't Latin.
   EXPECT_EQ(CleanMarkup("<a href=https://аd.example>https://аd.example</a>"),
             "https://аd.example <a href=https://аd.example>%d0%b0d.example</a>");
+}
+
+// However the pieces are put together.
+TEST_F(MemberMarkupTest, WhatOpensAPageBeginsWithItsHostAndStandsApart) {
+  constexpr const char* kPieces[] = {"<a href=http://bad.example/x>",
+                                     "<A HREF=\"http://good.example@7:8/good.example\">",
+                                     "<a href=http://bad.example title=\">\">",
+                                     "<a href=#1>",
+                                     "<a href=@7>",
+                                     "<a href=vote:1>",
+                                     "<a>",
+                                     "</a>",
+                                     "<b>",
+                                     "</b>",
+                                     "<br>",
+                                     "<img src=img/a.png>",
+                                     "<u>",
+                                     "<li>",
+                                     "<center>",
+                                     "&nb",
+                                     "sp;",
+                                     "&amp;",
+                                     "&lt;",
+                                     "<",
+                                     ">",
+                                     "\"",
+                                     " ",
+                                     "\n",
+                                     ".",
+                                     "/",
+                                     ":",
+                                     "@",
+                                     "?",
+                                     "http://",
+                                     "https://",
+                                     "bad.example",
+                                     "good.example",
+                                     "www.",
+                                     "7:8",
+                                     "7",
+                                     "。",
+                                     "中"};
+  std::mt19937 random(1);
+  const auto goes_on = [](char c) { return std::isalnum(static_cast<uint8_t>(c)) || c == '.'; };
+  for (int i = 0; i < 50'000; ++i) {
+    std::string markup;
+    for (size_t count = random() % 12; count > 0; --count) {
+      markup += kPieces[random() % std::size(kPieces)];
+    }
+    HTMLDocument document;
+    document.SetText(CleanMarkup(markup), KW_Font());
+    document.LayOut({});
+    for (const HTMLLine& line : document.lines()) {
+      char before = ' ';
+      bool is_behind_link = false;
+      for (const HTMLRun& run : line.runs) {
+        const bool opens_page = IsWebAddress(run.link);
+        const std::string text = run.type == HTMLRun::Type::kText ? run.text : "x";
+        if (opens_page || is_behind_link) {
+          EXPECT_FALSE(goes_on(before) && goes_on(text.front())) << markup;
+        }
+        const std::string address = text.starts_with("http") ? text : "http://" + text;
+        if (opens_page) {
+          EXPECT_EQ(SplitWebAddress(address).host, GetReadableHost(run.link)) << markup;
+        }
+        is_behind_link = opens_page;
+        before = text.back();
+      }
+    }
+  }
 }
 
 TEST_F(MemberMarkupTest, PlacesInTheProgramAreCalledWhatTheyAre) {
