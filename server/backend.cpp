@@ -211,9 +211,10 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
             "count = max(count - 4000 * (unixepoch() - last_time), 0) + @size "
             "WHERE count - 4000 * (unixepoch() - last_time) < @most",
             {{"who", who}, {"size", std::to_string(size)}, {"most", std::to_string(most)}}),
-        kLater);
+        call.asker.empty() ? kTooMany : kLater);
   };
-  if (call.asker.empty()) {  // each guest has a tenth of what they have together
+  // Each guest has a tenth of what they have together, so it takes longer to grow.
+  if (call.asker.empty()) {
     database_.Run("DELETE FROM published WHERE count < 4000 * (unixepoch() - last_time)");
     take("guest " + call.Get("_guest"), 10 * size);
   }

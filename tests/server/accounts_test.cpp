@@ -204,8 +204,11 @@ TEST(Accounts, LettersOfStrangersPushOutNoOthers) {
         std::filesystem::perms(0600));
   }
   const auto send_many = [&](TestClient guest) {
-    int sent = 0;
-    while (sent < 1000 && StateOf(guest.Post("sendCustomMail", letter)) == 1) ++sent;
+    int sent = 0, state = 1;
+    for (; sent < 1000; ++sent) {
+      if ((state = StateOf(guest.Post("sendCustomMail", letter))) != 1) break;
+    }
+    EXPECT_EQ(state, 429);
     return sent;
   };
   int sent = 0, guests = 0;
