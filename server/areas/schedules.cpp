@@ -166,7 +166,8 @@ void UseChannelOfClass(Call& call) {
                 call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn"));
 }
 
-// The latest of each channel, so that none can push out those of others.
+// The latest of each channel, so that none can push out those of others, and whatever the asker has
+// a ticket for, also after leaving its channel.
 void GetSchedules(Call& call) {
   call.AnswerList<Schedule>(
       "list",
@@ -174,7 +175,8 @@ void GetSchedules(Call& call) {
       "OVER (PARTITION BY channel_id ORDER BY start_time DESC) AS place FROM schedule "
       "WHERE channel_id = :channel_sn OR (:channel_sn = '' AND channel_id IN "
       "(SELECT channel_id FROM member WHERE uid = asker() AND grant_status = 1))) "
-      "WHERE place <= iif(:channel_sn = '', 200, 1000)) ORDER BY start_time DESC");
+      "WHERE place <= iif(:channel_sn = '', 200, 1000) UNION SELECT schedule_id FROM valid_ticket "
+      "WHERE uid = asker() AND :channel_sn = '') ORDER BY start_time DESC");
 }
 
 void GetSchedule(Call& call) {

@@ -267,6 +267,32 @@ TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
   EXPECT_EQ(SignUp(guest, id), 5) << "another one can be bought, by subscribers";
 }
 
+TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOverWhoeverItsBuyerIs) {
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+  const std::string id = Plan({{"price", "300"}, {"valid_days", "7"}});
+  for (const TestClient& buyer : {guest, stranger}) ASSERT_EQ(SignUp(buyer, id), 1);
+  const auto finds = [&](const TestClient& buyer) {
+    return std::ranges::count(TextsOf(buyer.Call("getScheduleList"), "list", "id"), id) == 1;
+  };
+  server.Query("UPDATE channel SET is_public = 0");
+  EXPECT_FALSE(finds(stranger)) << "it isn't paid for yet";
+  server.Query("UPDATE ticket SET status = 1");
+  guest.Call("leaveChannel", {{"channel_sn", channel}});
+  EXPECT_TRUE(finds(guest) && finds(stranger));
+  owner.Call("channelBlockUser", {{"channel_id", channel}, {"target_uid", stranger.uid}});
+  EXPECT_FALSE(finds(stranger));
+
+  const auto wait = [&](int days) {
+    const std::string seconds = std::to_string(days * 86400);
+    server.Query("UPDATE schedule SET status = 2, start_time = start_time - " + seconds +
+                 "; UPDATE ticket SET create_time = create_time - " + seconds);
+  };
+  wait(6);
+  EXPECT_TRUE(finds(guest));
+  wait(2);
+  EXPECT_FALSE(finds(guest));
+}
+
 TEST_F(Schedules, BookingEnds) {
   const std::string past = ValueText(AddSeconds(LocalTimeNow(), -60));
   const std::string paid = Plan({{"price", "300"}, {"book_time", past}});

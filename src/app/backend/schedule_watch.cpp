@@ -64,7 +64,7 @@ void GameCenter::CheckLiveSchedules() {
       schedule->status = ScheduleStatus::kRecorded;
       TellScheduleStatus(schedule);
       const RefPtr<Channel> channel = channels.FindById(schedule->channel_id);
-      if (channel->IsManagedByUser()) {
+      if (channel && channel->IsManagedByUser()) {
         setScheduleStatus(*this, *schedule, ScheduleStatus::kRecorded);
       }
     } else if (!schedule->end_warned && IsEarlier(AddSeconds(end, -kWarnedBefore), now)) {

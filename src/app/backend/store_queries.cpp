@@ -72,7 +72,7 @@ RefPtr<Schedule> Store::FindChannelCurrentSchedule(const Channel* channel) const
 
 bool Store::MayWatch(const Schedule& schedule) const {
   const RefPtr<Channel> channel = channels.FindById(schedule.channel_id);
-  return channel && (channel->IsManagedByUser() || FindScheduleTicket(&schedule));
+  return (channel && channel->IsManagedByUser()) || FindScheduleTicket(&schedule);
 }
 
 RefPtr<ScheduleTicket> Store::FindScheduleTicket(const Schedule* schedule) const {

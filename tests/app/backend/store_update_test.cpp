@@ -171,9 +171,9 @@ TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
   EXPECT_EQ(*server_.Find("setScheduleStatus")->GetParam("status"), "2");
 }
 
-TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserMayWatch) {
+// Also when they aren't in its channel.
+TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserHasATicketFor) {
   SignIn("7");
-  store_->channels.ReadNode(Xml("<l><o><id>10</id></o></l>"));
   std::string list = "<l>";
   const auto add = [&](int id, int begins_in, int status) {
     list += "<o><id>" + std::to_string(id) + "</id><channel_id>10</channel_id><price>1</price>" +
@@ -207,6 +207,13 @@ TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserMayWatch) {
   message.body = "<s><schedule_sn>30</schedule_sn><start_time>2030/1/1 0:0:0</start_time></s>";
   store_->ApplyMessage(message);
   EXPECT_GT(SecondsBetween(reminders_.front().time, LocalTimeNow()), 25 * 60);
+
+  const RefPtr<Schedule> live = store_->schedules.FindById("32");
+  live->start_time = AddSeconds(LocalTimeNow(), -61 * 60);
+  RunFrames(8);
+  store_->Update(10);
+  EXPECT_EQ(live->status, ScheduleStatus::kRecorded);
+  EXPECT_FALSE(server_.Find("setScheduleStatus"));
 }
 
 TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {

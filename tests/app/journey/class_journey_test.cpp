@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/core/links.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "tests/app/journey/journey_fixture.h"
@@ -57,6 +58,22 @@ TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
     kai.See("錄影已經可以看");
     kai.Click("好");
     kai.Click("OptionButton13");
+    kai.WaitUntil([&] { return player->film.ends_with(".mp4"); });
+
+    // What was paid for stays, also after leaving the channel.
+    kai.RunBetweenFrames([&] {
+      player->film.clear();
+      leaveChannel(*GetGameCenter(), *GetGameCenter()->channels.FindById(channel));
+    });
+    for (const char* passed : {"CalNextPanel", "JoinButton"}) {
+      kai.Press("escape");
+      kai.See(passed);
+    }
+    kai.Press("escape");
+    kai.Click("TabButton5");
+    kai.Click("我的課程票");
+    kai.Click("第一次種小番茄");
+    kai.Click("看錄影");
     kai.WaitUntil([&] { return player->film.ends_with(".mp4"); });
   });
 

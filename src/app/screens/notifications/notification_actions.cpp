@@ -62,6 +62,8 @@ void NotificationActions::Open(const RefPtr<Notification>& notification) {
       return screen_.SlideOutTo(*subscriptions_);
     case NotificationType::kRedeemCode:
       return Redeem(notification->redeem_code, /*redeem=*/false);
+    case NotificationType::kSchedule:  // a ticket admits to it without the channel
+      return classes_.OpenById(notification->content_id);
     default:
       FindChannel(notification);
   }
@@ -92,8 +94,6 @@ void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification
   switch (notification->GetKind()) {
     case NotificationType::kContent:
       return OpenPost(*notification, channel);
-    case NotificationType::kSchedule:
-      return classes_.OpenById(notification->content_id);
     case NotificationType::kJoinRequest:
       return Review(notification, channel);
     case NotificationType::kMention:

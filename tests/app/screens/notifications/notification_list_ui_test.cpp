@@ -86,6 +86,14 @@ TEST_F(NotificationListTest, AChannelThatIsNotKnownYetIsFetched) {
   Do("see=I grow basil");
 }
 
+TEST_F(NotificationListTest, AClassOpensForWhoeverHasATicketAlsoWithoutItsChannel) {
+  Show(R"({"id":"1","type":10,"status":1,"name":"Mei","channel_id":"9","content_id":"s1"})");
+  Click("Mei");
+  Answer("getSchedule", R"("schedule":{"id":"s1","channel_id":"9","name":"Basil"},
+                           "channel":{"id":"9","name":"Herbs"})");
+  Do("see=Herbs");
+}
+
 TEST_F(NotificationListTest, APrivateMessageLeadsToWhoHasWrittenIt) {
   for (const char* member : {"Ann", "Bob"}) {
     const auto room = MakeRef<ChatSession>();
