@@ -91,8 +91,44 @@ ServedPage Profile(Call& call, const std::string& authorization) {
   return {.type = "application/json; charset=utf-8", .content = WriteJson(profile)};
 }
 
+// What is paid for, as the page shows it.
+Placeholders DescribeOrder(const Call& call) {
+  // Names can be alike; part of the address that somebody signs in with tells them apart.
+  Rows rows = call.database.Find(
+      "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
+      "sub.type, s.name, u.name, substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')), "
+      "coalesce(c.name, sc.name), strftime('%Y/%m/%d %H:%M', s.start_time, 'unixepoch', '+8 "
+      "hours') "
+      "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
+      "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
+      "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
+      "JOIN (SELECT uid, name, coalesce((SELECT aid FROM login WHERE uid = user.uid "
+      "AND auth_type = 1), email) AS mail FROM user) u ON u.uid = coalesce(sub.uid, t.uid) "
+      "WHERE p.token = :order",
+      {{"order", call.Get("order")}});
+  if (!rows.Next()) return {};
+  const std::string time(rows.GetText(9));
+  std::string what = "課程門票一張，" + time + " 開始";
+  if (rows.GetNumber(3) != 0) {  // a subscription
+    what = rows.GetNumber(4) == 3 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
+    if (!time.empty())
+      what += "，加上「" + EscapeHtml(rows.GetText(5)) + "」（" + time + "）的門票";
+  }
+  return {{"price", std::string(rows.GetText(0))},   {"name", EscapeHtml(rows.GetText(1))},
+          {"picture", EscapeHtml(rows.GetText(2))},  {"what", what},
+          {"buyer", EscapeHtml(rows.GetText(6))},    {"mail", EscapeHtml(rows.GetText(7))},
+          {"community", EscapeHtml(rows.GetText(8))}};
+}
+
 ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
-  if (is_sent) {
+  Placeholders order = DescribeOrder(call);
+  std::string shown;
+  for (const auto& [name, text] : order) shown += text + "\n";
+  shown = Sha256Hex(shown);
+  // Nobody pays for what the page didn't say, such as another day.
+  const std::string& seen = call.Get("seen");
+  const bool has_changed = call.GetFlag("pay") && !seen.empty() && seen != shown;
+  if (is_sent && !has_changed) {
     const int status = FinishPayment(call, call.Get("order"), call.GetFlag("pay"));
     return {
         .status = 303,
@@ -101,31 +137,9 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   if (!IsPayable(call, call.Get("order"))) {
     return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
   }
-  // Names can be alike; part of the address that somebody signs in with tells them apart.
-  Rows rows = call.database.Find(
-      "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
-      "sub.type, s.name, u.name, substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')), "
-      "coalesce(c.name, sc.name) FROM payment p LEFT JOIN subscription sub ON sub.id = "
-      "p.subscription_id "
-      "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
-      "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
-      "JOIN (SELECT uid, name, coalesce((SELECT aid FROM login WHERE uid = user.uid "
-      "AND auth_type = 1), email) AS mail FROM user) u ON u.uid = coalesce(sub.uid, t.uid) "
-      "WHERE p.token = :order",
-      {{"order", call.Get("order")}});
-  rows.Next();
-  std::string what = "課程門票一張";
-  if (rows.GetNumber(3) != 0) {  // a subscription
-    what = rows.GetNumber(4) == 3 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
-    if (!rows.GetText(5).empty()) what += "，加上「" + EscapeHtml(rows.GetText(5)) + "」的門票";
-  }
-  return Fill(folder + "payment.html", {{"price", std::string(rows.GetText(0))},
-                                        {"name", EscapeHtml(rows.GetText(1))},
-                                        {"picture", EscapeHtml(rows.GetText(2))},
-                                        {"what", what},
-                                        {"buyer", EscapeHtml(rows.GetText(6))},
-                                        {"mail", EscapeHtml(rows.GetText(7))},
-                                        {"community", EscapeHtml(rows.GetText(8))}});
+  order.emplace_back("shown", shown);
+  order.emplace_back("change", has_changed ? "剛剛改過了，再看一次才付款。" : "");
+  return Fill(folder + "payment.html", order);
 }
 
 ServedPage ChannelPage(Call& call, const std::string& folder) {

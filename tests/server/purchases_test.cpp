@@ -179,6 +179,24 @@ TEST_F(Purchases, WhatIsPaidStaysOpenWhenTheChannelCloses) {
   EXPECT_EQ(TextAt(guest.Call("getSchedule", wanted), "schedule/id"), lesson);
 }
 
+TEST_F(Purchases, NobodyPaysForADayThatThePageDidNotShow) {
+  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "199"}, {"start_time", "2090/1/1"}};
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  const std::string address = TextAt(guest.Call("signupSchedule", {lesson.back()}), "url");
+  const auto press = [&](const std::string& page) {
+    constexpr std::string_view kSeen = "name=\"seen\" value=\"";
+    const std::string seen = page.substr(page.find(kSeen) + kSeen.size(), 64);
+    return Press(server, address, "pay=1&seen=" + seen);
+  };
+  const std::string page = Fetch(server, address);
+  EXPECT_THAT(page, HasSubstr("2090/01/01"));
+  lesson[3].second = "2091/1/1";
+  EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+  const std::string next = press(page);
+  EXPECT_THAT(next, HasSubstr("2091/01/01"));
+  EXPECT_THAT(press(next), HasSubstr("status=2"));
+}
+
 TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
   server.Query(kMakeManager);  // the guest
   std::string lesson;
