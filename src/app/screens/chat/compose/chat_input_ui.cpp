@@ -142,15 +142,17 @@ void ChatInputUI::FitHeight() {
 void ChatInputUI::SetTypingMode(bool is_typing) {
   is_typing_ = is_typing;
   edit_->SetPickable(is_typing);
-  const KW_Control* const neighbour = Require(is_typing ? "ExpandButton" : "PicButton");
+  KW_Control* const neighbour = Require(is_typing ? "ExpandButton" : "PicButton");
   MoveLineTo(neighbour->right());
   KW_Desktop& desktop = manager().desktop();
+  const bool has_left_backwards = desktop.focus() == Require("ExpandButton");
   if (is_typing) {
     edit_->SetFocus();
   } else if (desktop.focus() == edit_) {
     desktop.SetFocus(nullptr);
   }
   OnTextChanged();
+  if (has_left_backwards && !is_typing) neighbour->SetFocus();  // in place of the one that hides
 }
 
 // The line begins there, and ends where it did.

@@ -485,6 +485,17 @@ TEST_F(ChatSessionTest, AWholeNameThatIsTypedIsAMention) {
               testing::MatchesRegex("<a [^>]*>@小梅</a> 早 @阿明 安 <a [^>]*>@小梅子</a>"));
 }
 
+TEST_F(ChatSessionTest, ShiftTabLeadsFromTheFieldToThePictureButton) {
+  Do("click=ChatPanel");
+  for (const KeyCode key : {KeyCode::kShift, KeyCode::kTab}) stage_.input().KeyDown(key);
+  stage_.input().KeyUp(KeyCode::kShift);
+  const KW_EditBase* const left = &GetEdit();
+  stage_.manager().PostEvent(UIEventId::kEditFocusChanged, 0, left);
+  Do("wait=0.2");
+  EXPECT_EQ(stage_.manager().desktop().focus(),
+            stage_.manager().FindUI("ChatInputUI")->project().Find("PicButton"));
+}
+
 TEST_F(ChatSessionTest, TellsWhoHasWritten) {
   Do("click=50,835");
   EXPECT_EQ(*server_.Find("searchUsers")->GetParam("filter"), "2");
