@@ -63,6 +63,11 @@ RefPtr<UserDataLite> GameCenter::UpdateOwnEntry() {
   return entry;
 }
 
+RefPtr<UserDataLite> GameCenter::GetOwnEntry(const std::string& channel_id) {
+  RefPtr<UserDataLite> entry = GetUserLite(GetUid(), channel_id);
+  return entry->name.empty() ? UpdateOwnEntry() : entry;  // nothing of theirs has come from there
+}
+
 void GameCenter::PurgeOrphanPosts() {
   const size_t count =
       posts.RemoveIf([this](const Post& post) { return !channels.FindById(post.channel_id); });

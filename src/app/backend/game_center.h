@@ -173,6 +173,8 @@ class GameCenter : public ApiClient {
   std::string GetDeviceToken() const;
   // What others see of the user, as it is now.
   RefPtr<UserDataLite> UpdateOwnEntry();
+  // The same for the members of a channel, where the user may have another name.
+  RefPtr<UserDataLite> GetOwnEntry(const std::string& channel_id);
   // Returns the room that an answer brings, known or new, and joins it on the chat server.
   RefPtr<ChatSession> TakeSession(const DocNode& node);
   // Tells the screens that a class has begun or ended.

@@ -113,7 +113,7 @@ RefPtr<ContentData> OutboxAddress::MakeRecord() const {
   GameCenter& store = *GetGameCenter();
   const auto sign = [&]<typename T>(RefPtr<T> record, RefPtr<UserDataLite> T::* author,
                                     std::string T::* place, const std::string& place_id) {
-    (*record).*author = store.GetUserLite(store.GetUid(), channel_id);
+    (*record).*author = store.GetOwnEntry(channel_id);
     (*record).*place = place_id;
     record->create_time = LocalTimeNow();
     return RefPtr<ContentData>(record);

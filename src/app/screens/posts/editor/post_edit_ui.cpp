@@ -72,7 +72,7 @@ void PostEditUI::NewPost(RefPtr<Channel> channel) {
   channel_ = std::move(channel);
   post_ = nullptr;
   parts_.clear();
-  author_ = store.GetUserLite(store.GetUid(), channel_ ? channel_->id : "");
+  author_ = store.GetOwnEntry(channel_ ? channel_->id : "");
   Require<KW_Label>("ChannelLabel")
       ->SetCaption(channel_ ? channel_->name : GetText(Text::ChannelsChosenLater));
   // Nobody subscribes to a free channel. The post stays locked, in case it costs something later.
@@ -128,8 +128,7 @@ std::optional<PageBars> PostEditUI::GetBars() {
 void PostEditUI::OnVisibleChanged(bool visible) {
   if (!visible) return;
   author_->LoadAvatar();
-  Require<KW_Label>("NameLabel")
-      ->SetCaption(author_->name.empty() ? GetGameCenter()->user.name : author_->name);
+  Require<KW_Label>("NameLabel")->SetCaption(author_->name);
   FitDescription();
   auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   SetScrollBar(bar);
