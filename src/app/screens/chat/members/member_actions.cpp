@@ -63,6 +63,9 @@ void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>
                         MemberAction action) {
   const auto apply = [=, this] { Apply(channel, member, action); };
   const std::string& name = member->name;
+  if (action == kRemove && member->is_unlock && channel->price > 0) {
+    return screen_.ConfirmLoss(GetText(Text::AskRemovePaidMember, name), apply);
+  }
   if (action == kRemove) return screen_.Confirm(GetText(Text::AskRemoveMember, name), apply);
   if (action == kMakeOwner) return screen_.Confirm(GetText(Text::AskMakeOwner, name), apply);
   apply();
