@@ -217,11 +217,14 @@ SELECT c.id AS chat_id, c.room_id, c.hidden, m.uid
 FROM chat c JOIN room_member m ON m.room_id = c.room_id
 WHERE c.sender = m.uid OR m.manages;
 
+-- Whoever has blocked a chat's sender doesn't get to see it, and so hasn't read it.
 CREATE TEMP VIEW my_chat AS
 SELECT c.*, coalesce((SELECT type FROM report WHERE target_id = c.id AND uid = asker()), 0)
     AS reported,
   (SELECT count(*) FROM seat WHERE room_id = c.room_id AND last_read_seq >= c.seq
-    AND uid <> c.sender_uid) AS read_count
+    AND uid <> c.sender_uid) - (
+    SELECT count(*) FROM block b JOIN seat ON seat.room_id = c.room_id AND seat.uid = b.uid
+    WHERE b.target_uid = c.sender_uid AND last_read_seq >= c.seq) AS read_count
 FROM chat_record c;
 )sql";
 
@@ -487,7 +490,8 @@ constexpr CallEntry kCalls[] = {
            "list",
            "SELECT m.uid AS user_id, coalesce(last_read_chat, '') AS last_chat_id "
            "FROM room_member m LEFT JOIN seat ON seat.room_id = m.room_id "
-           "AND seat.uid = m.uid WHERE m.room_id = :session_sn");
+           "AND seat.uid = m.uid WHERE m.room_id = :session_sn "
+           "AND m.uid NOT IN (SELECT uid FROM block WHERE target_uid = asker())");
      }},
     {"getChatList", Caller::kSigned, MemberOf(kRoom), GetChats},
     {"getChatByDate", Caller::kSigned, ReaderOf(kRoom), GetChatByDate},

@@ -407,10 +407,12 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
 
   std::vector<std::string> members = database_.FindTexts(
       "SELECT uid FROM room_member WHERE room_id = :room AND (may_read OR NOT @only_readers) "
-      "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = :speaker)",
+      "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = :speaker) "
+      "AND uid NOT IN (SELECT target_uid FROM block WHERE uid = :reader)",
       {{"room", room},
        {"only_readers", IsAboutChats(type) ? "1" : "0"},
-       {"speaker", body.speaker}});
+       {"speaker", body.speaker},
+       {"reader", type == RelayType::kRead ? uid : ""}});
   if (!body.target_uid.empty() && !std::ranges::count(members, body.target_uid)) {
     members.push_back(body.target_uid);
   }

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "kit/base/string_list.h"
+#include "messenger/relay_type.h"
 #include "tests/server/channel_fixture.h"
 #include "tests/support/paths.h"
 
@@ -193,6 +194,32 @@ TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
   EXPECT_EQ(see(guest), "buh 3");
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
               ElementsAre("「stranger」說：buh"));
+}
+
+TEST_F(Chats, WhoeverHasBlockedTheSenderHasNotReadIt) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  ChatConnection guests(server), strangers(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  ASSERT_TRUE(strangers.LogIn(stranger));
+  for (const bool is_blocked : {true, false}) {
+    SCOPED_TRACE(is_blocked);
+    guest.Call(is_blocked ? "blockUser" : "unblockUser", {{"target_uid", stranger.uid}});
+    Send(stranger, "在嗎？");
+    const std::string last = TextAt(Send(owner, "明天幾點？"), "chat_info/id");
+    guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", last}});
+    const DocNode chats = stranger.Call("getChatList", {{"session_sn", room}, {"max_chats", "2"}});
+    EXPECT_THAT(TextsOf(chats, "chat_list", "read_count"),
+                ElementsAre(is_blocked ? "0" : "1", "1"));
+    const DocNode marks = stranger.Call("getLastChatList", {{"session_sn", room}});
+    EXPECT_EQ(std::ranges::count(TextsOf(marks, "list", "user_id"), guest.uid), !is_blocked);
+
+    const int read = static_cast<int>(RelayType::kRead), like = static_cast<int>(RelayType::kLike);
+    guests.Say(room, read, "<chatread><chat_sn>" + last + "</chat_sn></chatread>");
+    guests.Say(room, like, "<like><emoji_id>1</emoji_id></like>");
+    const auto heard = strangers.Hear();
+    ASSERT_TRUE(heard);
+    EXPECT_EQ(heard->type, is_blocked ? like : read);
+  }
 }
 
 TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
