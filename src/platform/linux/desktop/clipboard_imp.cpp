@@ -158,9 +158,14 @@ void ClipboardImp::AskForTypes() {
 
 void ClipboardImp::GetText(TextHandler on_text) {
   if (Start()) {
-    // Some programs hand over their picture to whoever asks for a text.
-    return WhenAnswered(*ReplyPtr(types_), [on_text = std::move(on_text)](const auto& types) {
-      if (!types || FindPictureType(*types)) return on_text({});
+    const bool is_late = !WaitFor(*ReplyPtr(types_));
+    return WhenAnswered(*ReplyPtr(types_), [=](const auto& types) {
+      if (!types) return on_text({});
+      // Some programs hand over their picture to whoever asks for a text.
+      if (FindPictureType(*types)) {
+        if (is_late) PostNotice(Text::CopyWasKept);  // HasBitmap didn't know of it
+        return on_text({});
+      }
       const ReplyPtr reply =
           Ask([](gpointer reply) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, reply); });
       WhenAnswered(*reply, on_text);

@@ -13,6 +13,7 @@
 
 #include "kit/graphics/image_file.h"
 #include "tests/platform/linux/desktop_session.h"
+#include "tests/support/event_recorder.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -172,6 +173,28 @@ TEST_F(ClipboardTest, GoesOnWhileAProgramHangsAndTakesItsTextLater) {
   EXPECT_EQ(pasted, "") << "the program would stand still";
   kill(other, SIGCONT);
   EXPECT_TRUE(session_.WaitUntil([&] { return pasted == "seen once"; }));
+  kill(other, SIGKILL);
+  waitpid(other, nullptr, 0);
+}
+
+TEST_F(ClipboardTest, SaysSoWhenAPictureIsOfferedTooLate) {
+  const std::string file = folder_ / "picture.png";
+  ASSERT_TRUE(SaveImageFile(file, MakePicture()));
+  const pid_t other = fork();
+  if (other == 0) {
+    execlp("xclip", "xclip", "-quiet", "-selection", "clipboard", "-t", "image/png", "-i",
+           file.c_str(), nullptr);
+    _exit(127);
+  }
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
+  kill(other, SIGSTOP);
+  EventRecorder events;
+  ClipboardImp fresh;
+  fresh.GetText([](const auto&) {});
+  EXPECT_FALSE(fresh.HasBitmap());
+  kill(other, SIGCONT);
+  EXPECT_TRUE(session_.WaitUntil(
+      [&] { return std::ranges::count(events.TakeIds(), UIEventId::kNoticeRequested) > 0; }));
   kill(other, SIGKILL);
   waitpid(other, nullptr, 0);
 }
