@@ -29,10 +29,13 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   edit_ = Require<KW_RichEdit>("ChatEdit");
   edit_->on_text_changed = [this] { OnTextChanged(); };
   edit_->on_key_down = [this](KeyCode key) {
-    if (use_key_first && use_key_first(key)) return true;
-    if (key == KeyCode::kEnter) SendText();
-    return key == KeyCode::kEnter;
+    const bool is_enter = key == KeyCode::kEnter;
+    if (is_enter && is_enter_taken_) return true;
+    if (use_key_first && use_key_first(key)) return is_enter_taken_ = is_enter, true;
+    if (is_enter) SendText();
+    return is_enter;
   };
+  edit_->on_key_up = [this](KeyCode key) { is_enter_taken_ &= key != KeyCode::kEnter; };
   KW_Control& panel = *Require("ChatPanel");
   edit_->SetPlate(&panel);
   panel.identify = [this](int, int) { return static_cast<KW_Control*>(edit_); };

@@ -114,6 +114,7 @@ class ChatInputUI : public CustomUI {
   std::vector<KW_Control*> buttons_;  // those that stay beside the last line
   int line_height_ = 0;
   bool is_typing_ = false;
+  bool is_enter_taken_ = false;  // by use_key_first, while it is held
   bool shows_enter_panel_ = true;
   std::vector<KW_Control*> post_panel_;  // with its buttons
   int soft_keyboard_height_ = 0;

@@ -447,8 +447,9 @@ TEST_F(MessageActionsTest, EnterTakesWhoIsMarkedAndSendsWhenNobodyIs) {
   Do("click=ChatPanel");
   Do("type=請問 @阿");
   Answer("searchUsers", members);
-  Do("key=enter");
-  EXPECT_EQ(GetEdit().text(), "請問 @阿凱 ");
+  for (const bool again : {false, true}) stage_.input().KeyDown(KeyCode::kEnter, again);
+  stage_.input().KeyUp(KeyCode::kEnter);
+  EXPECT_EQ(GetEdit().text(), "請問 @阿凱 ") << "a held key sends nothing";
 
   // Whoever doesn't match any more isn't taken while the server looks for others.
   Do("type=@阿");
