@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
@@ -250,12 +251,22 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     // A refusal afterwards would leave the files behind.
     const bool has_files = !call.files.empty();
     if (has_files) CountAdded(call, entry, parameters, /*has_changed=*/true);
+    // Whoever may add nothing more makes the server work for nothing, and others wait for it.
+    constexpr int64_t kShareOfOthers = 20;
+    const std::string work = call.asker + " " + std::string(name);
+    const int64_t start = ClockMilliseconds();
+    Call::Require(!next_tries_.contains(work) || next_tries_[work] <= start, kLater);
     const int64_t changes = database_.CountChanges();
     entry.run(call);
     finish();
+    if (next_tries_.size() > 10'000) next_tries_.clear();
+    if (!call.asker.empty()) {
+      next_tries_[work] = ClockMilliseconds() + kShareOfOthers * (ClockMilliseconds() - start);
+    }
     const bool has_changed =
         call.has_committed || !call.after_commit.empty() || database_.CountChanges() != changes;
     if (!has_files) CountAdded(call, entry, parameters, has_changed);
+    next_tries_.erase(work);
     if (has_changed) keyed.Remember();
     if (based_on && has_changed) saves_.Add(record);
   });

@@ -75,6 +75,7 @@ class Backend {
   const Services services_;
   KeysAtWork keys_at_work_;
   Saves saves_;
+  std::unordered_map<std::string, int64_t> next_tries_;  // of calls that were refused as too much
   std::unordered_map<std::string_view, const CallEntry*> calls_;
 };
 

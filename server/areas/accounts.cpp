@@ -38,7 +38,8 @@ CREATE TABLE IF NOT EXISTS user (
   is_nimbra_member INTEGER NOT NULL DEFAULT 1,
   is_read_fishing INTEGER NOT NULL DEFAULT 0,
   rewarded_on TEXT NOT NULL DEFAULT '',
-  confirmed_phone TEXT NOT NULL DEFAULT ''  -- by a code that came there as a text message
+  confirmed_phone TEXT NOT NULL DEFAULT '',  -- by a code that came there as a text message
+  confirmed_mailbox TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS login (
@@ -86,7 +87,8 @@ CREATE TABLE IF NOT EXISTS phone_code (
   phone TEXT NOT NULL,
   code TEXT NOT NULL,
   create_time INTEGER NOT NULL,
-  is_mailed INTEGER NOT NULL DEFAULT 0
+  is_mailed INTEGER NOT NULL DEFAULT 0,
+  receiver TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 
 -- People as the sign-in pages of other services know them.
@@ -374,8 +376,13 @@ void DeleteAccount(Call& call) {
   call.Change("DELETE FROM answer WHERE uid = asker()");
   call.Change(
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
-      "city = '', district = '', address = '', zipcode = '', confirmed_phone = '' "
-      "WHERE uid = asker()");
+      "city = '', district = '', address = '', zipcode = '', confirmed_phone = '', "
+      "confirmed_mailbox = '' WHERE uid = asker()");
+  // Whoever comes back under another name could vote again.
+  call.Change(
+      "DELETE FROM ballot WHERE uid = asker() AND option_id IN (SELECT o.id FROM vote_option o "
+      "JOIN vote_event v ON v.id = event_id "
+      "WHERE expired_time = 0 OR expired_time > unixepoch())");
   call.Change(
       "UPDATE quoted_post SET (name, thumbnail) = (SELECT name, photo FROM user "
       "WHERE uid = asker()) WHERE poster = asker()");
@@ -483,6 +490,13 @@ void ModifyPassword(Call& call) {
   EndSessions(call, call.asker, call.Get("otp"));
 }
 
+// Whatever stands behind a "+" in an address, the mail arrives.
+std::string FindMailbox(std::string_view address) {
+  const size_t at = std::min(address.find('@'), address.size());
+  return LowerAscii(std::string(address.substr(0, std::min(address.find('+'), at))) +
+                    std::string(address.substr(at)));
+}
+
 void SendPhoneCode(Call& call) {
   const std::string& phone = call.GetRequired("phone_number", 20);
   const std::string number = ReadPhoneNumber(phone);
@@ -492,15 +506,16 @@ void SendPhoneCode(Call& call) {
       !call.Has("SELECT 1 FROM phone_code WHERE uid = asker() "
                 "AND create_time > unixepoch() - 15 AND is_mailed >= (@allow_email <> 0)"),
       kTooMany);
-  Call::Require(call.GetFlag("allow_email") || CountGuess(call, "text " + number), kTooMany);
+  const std::string mail = call.FindText("SELECT email FROM user WHERE uid = asker()");
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
+  call.Set("_receiver", call.GetFlag("allow_email") ? FindMailbox(mail) : number);
+  Call::Require(CountGuess(call, "code to " + call.Get("_receiver")), kTooMany);
   call.Change(
-      "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed) "
-      "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0)");
+      "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed, receiver) "
+      "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0, :_receiver)");
   const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。";
   if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(phone, text);
-  const std::string mail = call.FindText("SELECT email FROM user WHERE uid = asker()");
   Call::Require(!mail.empty(), kNotFound);
   call.services.outbox.SendMail(mail, text);
 }
@@ -512,18 +527,19 @@ void VerifyPhone(Call& call) {
               "AND code = :verify_code AND create_time > unixepoch() - 600",
               kInvalid);
   const bool is_new = call.Has("SELECT 1 FROM user WHERE uid = asker() AND NOT is_verified");
-  call.Set("_number", ReadPhoneNumber(call.Get("phone_number")));
-  const bool is_other =
-      call.Has("SELECT 1 FROM user WHERE uid = asker() AND confirmed_phone NOT IN ('', :_number)");
+  call.Set("_receiver", call.FindText("SELECT receiver FROM phone_code WHERE uid = asker()"));
+  const bool is_other = call.Has(
+      "SELECT 1 FROM user WHERE uid = asker() AND confirmed_phone NOT IN ('', :_receiver)");
   // Whoever has many accounts gets past what is counted for each.
   constexpr int kMaxAccounts = 5;
-  Call::Require(call.FindNumber("SELECT count(*) FROM user WHERE confirmed_phone = :_number "
-                                "AND confirmed_phone <> '' AND uid <> asker()") < kMaxAccounts);
+  Call::Require(call.FindNumber("SELECT count(*) FROM user WHERE uid <> asker() "
+                                "AND :_receiver IN (confirmed_phone, confirmed_mailbox)") <
+                kMaxAccounts);
   if (is_other) WarnOwner(call, call.asker, "驗證過的電話換了");
   call.Change(
-      "UPDATE user SET is_verified = 1, phone = :phone_number, confirmed_phone = "
-      "(SELECT iif(is_mailed, '', :_number) FROM phone_code WHERE uid = asker()) "
-      "WHERE uid = asker()");
+      "UPDATE user SET is_verified = 1, phone = :phone_number, (confirmed_phone, "
+      "confirmed_mailbox) = (SELECT iif(is_mailed, '', receiver), iif(is_mailed, receiver, '') "
+      "FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
   if (is_new) AdmitNewcomer(call, call.asker);
 }
 

@@ -253,6 +253,27 @@ TEST(Accounts, ANewcomerProvesAPhoneNumber) {
       << "a mail says nothing about the phone";
 }
 
+TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
+  const ServerProcess server;
+  for (const bool is_mailed : {false, true}) {
+    for (int i = 0; i < 6; ++i) {
+      TestClient client(server);
+      const std::string mail = (is_mailed ? "Kai+" : "kai") + std::to_string(i) + "@example.com";
+      client.Post("newAccount",
+                  {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}, {"device_id", mail}});
+      client.SignIn(1, mail, "secret123");
+      Fields fields{{"uid", client.uid},
+                    {"otp", client.token},
+                    {"phone_number", is_mailed ? "091234500" + std::to_string(i) : "0987654321"},
+                    {"allow_email", is_mailed ? "1" : "0"}};
+      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1);
+      fields.back().second = "0";
+      fields.emplace_back("verify_code", TakeCode(server, is_mailed ? mail : "0987654321"));
+      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 ? 1 : 10) << mail;
+    }
+  }
+}
+
 // Anybody can register anybody's address.
 TEST(Accounts, WhoseAddressItIsRegistersItAllTheSame) {
   const ServerProcess server;

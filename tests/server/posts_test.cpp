@@ -148,6 +148,9 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   EXPECT_EQ(vote(guest, {{"option_sn1", options[1]}}), 1);
   EXPECT_EQ(vote(owner, {{"option_sn1", options[0]}, {"option_sn2", options[1]}}), 12);
   EXPECT_EQ(vote(stranger, {{"option_sn1", options[0]}}), 10);
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  EXPECT_EQ(vote(stranger, {{"option_sn1", options[0]}}), 1);
+  EXPECT_EQ(StateOf(stranger.Call("deleteAccount")), 1) << "and could come back to vote again";
   const DocNode list = guest.Call("getVoteEventList", {{"event_sn", id}});
   EXPECT_THAT(TextsOf(*list.Find("list"), "options", "votes"), ElementsAre("0", "1"));
 

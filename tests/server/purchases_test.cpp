@@ -277,8 +277,8 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
 TEST_F(Purchases, WordsCannotBeGuessed) {
   server.Query(
       "INSERT INTO gift_code VALUES ('WORD', 1, 0, '', 0, unixepoch() + 100, 9);"
-      "REPLACE INTO phone_code (uid, phone, code, create_time) "
-      "SELECT uid, '', 'WORD', unixepoch() FROM user;"
+      "REPLACE INTO phone_code (uid, phone, code, create_time, receiver) "
+      "SELECT uid, '', 'WORD', unixepoch(), uid FROM user;"
       "INSERT INTO discount VALUES ('" +
       paid + "', 'WORD', 10);");
   const std::string by_password =
