@@ -72,6 +72,11 @@ class StateWriter {
         person.WriteField("uid", mention.uid);
         person.WriteField("name", mention.name);
       }
+      if (const auto* const chat = dynamic_cast<const Chat*>(draft.quote.get())) {
+        chat->WriteNode(node.AddChild("reply_chat"));
+      } else if (const auto* const post = dynamic_cast<const Post*>(draft.quote.get())) {
+        post->WriteNode(node.AddChild("reply_post"));
+      }
     }
   }
   void Receipts(std::string_view key, const std::vector<IAPRecord>& records) {
@@ -143,6 +148,13 @@ class StateReader {
     const std::vector<std::string> texts = SplitText(node->value(), ' ');
     ids = {texts.begin(), texts.end()};
   }
+  template <class T>
+  static void ReadQuote(const DocNode* node, RoomDraft& draft) {
+    if (!node) return;
+    const RefPtr<T> quote = MakeRef<T>();
+    quote->ReadNode(*node);
+    draft.quote = quote;
+  }
   void Drafts(std::string_view key, std::map<std::string, RoomDraft>& drafts) {
     const DocNode* node = Take(key);
     if (!node) return;
@@ -152,6 +164,8 @@ class StateReader {
       child.ReadField("session_id", room);
       RoomDraft& draft = drafts[room];
       child.ReadField("text", draft.text);
+      ReadQuote<Chat>(child.Find("reply_chat"), draft);
+      ReadQuote<Post>(child.Find("reply_post"), draft);
       for (const DocNode& person : child.children()) {
         if (person.name() != "mention") continue;
         Mention& mention = draft.mentions.emplace_back();

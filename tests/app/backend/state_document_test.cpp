@@ -94,11 +94,20 @@ TEST_F(StateDocumentTest, SavesAMessageWhileItIsWritten) {
   SignIn("7");
   ChatSession room;
   room.id = "5";
-  const RoomDraft draft{"@小梅 還沒\n寫完", {{"8", "小梅"}}};
+  RoomDraft draft{"@小梅 還沒\n寫完", {{"8", "小梅"}}};
+  const auto quoted = MakeRef<Chat>();
+  quoted->text = "幾點？";
+  quoted->sender->name = "小梅";
+  draft.quote = quoted;
   store_->KeepDraft(room, draft);
   store_->Update(2);
   EXPECT_TRUE(LoadAgain());
-  EXPECT_EQ(store_->GetDraft(room), draft);
+  RoomDraft loaded = store_->GetDraft(room);
+  const RefPtr<ContentData> kept = std::exchange(loaded.quote, draft.quote);
+  EXPECT_EQ(loaded, draft);
+  const auto* const quote = dynamic_cast<Chat*>(kept.get());
+  ASSERT_TRUE(quote);
+  EXPECT_EQ(quote->sender->name + "：" + quote->text, "小梅：幾點？");
 
   store_->KeepDraft(room, {});
   store_->Update(2);

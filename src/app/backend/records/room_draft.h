@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "app/backend/records/content.h"
+
 namespace quorli {
 
 // Somebody whom a text mentions as "@name".
@@ -17,6 +19,7 @@ struct Mention {
 struct RoomDraft {
   std::string text = {};
   std::vector<Mention> mentions = {};
+  RefPtr<ContentData> quote = {};  // the chat or post that it answers
 
   friend bool operator==(const RoomDraft&, const RoomDraft&) = default;
 };

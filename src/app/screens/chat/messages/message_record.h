@@ -13,6 +13,8 @@ struct MessageRecord {
   MessageRecord() = default;
   MessageRecord(RefPtr<Chat> chat) : chat(std::move(chat)) {}
   MessageRecord(RefPtr<Post> post) : post(std::move(post)) {}
+  explicit MessageRecord(const RefPtr<ContentData>& record)
+      : chat(dynamic_cast<Chat*>(record.get())), post(dynamic_cast<Post*>(record.get())) {}
 
   explicit operator bool() const { return chat || post; }
   ContentData* get() const { return chat ? static_cast<ContentData*>(chat.get()) : post.get(); }

@@ -54,7 +54,9 @@ void Composer::OnOpened() {
   SaveDraft();
   if (draft_room_ != screen_.session()) {
     draft_room_ = screen_.session();
-    input_->SetDraft(draft_room_ ? GetGameCenter()->GetDraft(*draft_room_) : RoomDraft());
+    const RoomDraft draft = draft_room_ ? GetGameCenter()->GetDraft(*draft_room_) : RoomDraft();
+    input_->SetDraft(draft);
+    if (!quote_bar_.GetQuote()) quote_bar_.SetQuote(MessageRecord(draft.quote));
   }
   UpdateInputBar();
 }
@@ -69,7 +71,10 @@ void Composer::Reset() {
 }
 
 void Composer::SaveDraft() {
-  if (draft_room_) GetGameCenter()->KeepDraft(*draft_room_, input_->GetDraft());
+  if (!draft_room_) return;
+  RoomDraft draft = input_->GetDraft();
+  if (!draft.text.empty()) draft.quote = RefPtr(quote_bar_.GetQuote().get());
+  GetGameCenter()->KeepDraft(*draft_room_, draft);
 }
 
 bool Composer::MayWrite() const {

@@ -330,6 +330,9 @@ TEST_F(ChatSessionTest, AnswersAMessage) {
   Do("menu=" + GetMiddleOf(41));
   Do("click=OptionButton7");
   Do("type=好");
+  chat_.SetChatSession(MakeRef<ChatSession>());
+  chat_.SetChatSession(room_);
+  Do("click=ChatPanel");
   Do("key=enter");
   EXPECT_EQ(*server_.Find("sendChat")->GetParam("reply_chat_sn"), GetId(41));
   EXPECT_EQ(*server_.Find("sendChat")->GetParam("tag_users"), "2");
