@@ -89,6 +89,7 @@ class Outbox {
   // Both act on the message's unsent parts as well. The handle is like that of Send.
   CallHandle Retry(OutgoingMessage& message);
   void Cancel(const OutgoingMessage& message);
+  bool IsEmpty() const { return messages_.empty(); }
   // The oldest first. An empty channel id stands for all channels.
   std::vector<RefPtr<OutgoingMessage>> GetMessages(const OutboxAddress& address) const;
   void Clear();

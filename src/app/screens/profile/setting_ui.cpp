@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
 #include "app/core/dialogs/custom_report_ui.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/about_ui.h"
@@ -141,7 +142,9 @@ void SettingUI::FillRoot() {
   });
 
   BeginGroup();
-  Add(Text::SignOut, "logout", SignOut);
+  Add(Text::SignOut, "logout", [this, &store] {
+    store.outbox().IsEmpty() ? SignOut() : ConfirmLoss(Text::AskSignOut, SignOut);
+  });
   if (store.IsTestUser()) {
     Add(Text::DeleteAccount, "trash",
         [this] { ConfirmLoss(Text::AskDeleteAccount, [this] { DeleteAccount(); }); });

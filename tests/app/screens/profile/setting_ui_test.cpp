@@ -1,5 +1,7 @@
 #include "app/screens/profile/setting_ui.h"
 
+#include "app/backend/outbox.h"
+#include "app/backend/records/channel.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "messenger/buddy_chat.h"
 #include "platform/main_window.h"
@@ -187,6 +189,19 @@ TEST_F(SettingTest, OffersTheSignedOutWhatNeedsNoAccount) {
   EXPECT_THAT(GetCaptions(), ElementsAre(GetText(Text::Version), GetText(Text::PrivacyPolicy),
                                          GetText(Text::ContactUs), GetText(Text::SignOut)));
   Tap(GetText(Text::SignOut));
+  EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
+}
+
+// The next user's data would take their place.
+TEST_F(SettingTest, AsksBeforeUnsentMessagesAreLost) {
+  const auto channel = MakeRef<Channel>();
+  channel->id = "7";
+  store_.channels.Add(channel);
+  const OutboxAddress room{.channel_id = "7", .id = "70"};
+  store_.outbox().Send(room, {{room.MakeRecord()}});
+  Tap(GetText(Text::SignOut));
+  EXPECT_THAT(listener_.ends, IsEmpty());
+  Do("click=YesButton");
   EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
 }
 
