@@ -89,12 +89,6 @@ void ScheduleTicketListUI::FillItems() {
 }
 
 void ScheduleTicketListUI::OnItemClick(TicketItem& item, int part) {
-  const bool is_member = GetGameCenter()->channels.FindById(item.schedule->channel_id) != nullptr;
-  const bool is_free =
-      item.ticket && item.ticket->cost == 0 && item.schedule->ex_schedule_id.empty();
-  if (is_free && !is_member) {
-    return Tell(GetText(Text::JoinForFreeTicket, item.channel_name));
-  }
   if (item.IsExpired()) return Tell(Text::RecordingExpired);
   if (mode_ == Mode::kTickets) return door_.OpenById(item.schedule->id);
   chosen_video_ = item.schedule;

@@ -61,6 +61,7 @@ TEST_F(ScheduleListsTest, TicketsOpenTheirClassUnlessTheyHaveExpired) {
   AddTicket(*class_);
   AddExpiredRecording("過期的課");
   AddClass("s2", "沒有票的課", 1);
+  store_.channels.RemoveById(channel_->id);  // a ticket is enough
   Open<ScheduleTicketListUI>();
   EXPECT_FALSE(Sees("沒有票的課"));
   Click("過期的課");
