@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 #include <initializer_list>
-#include <map>
 #include <string_view>
+#include <utility>
 
 #include "kit/base/files/file_system.h"
 
@@ -13,145 +13,177 @@ namespace {
 
 // A film is a tree of boxes: a size, a type of four letters, and the content.
 struct Box {
+  std::string type;
   int64_t type_position = 0;
   int64_t start = 0;  // of its content
   int64_t end = 0;
 };
-using Boxes = std::multimap<std::string, Box>;
+
+// What players need of a film. Cameras write where they are into all kinds of other boxes.
+struct Group {
+  std::string_view type;
+  std::string_view parts;
+};
+constexpr Group kGroups[] = {
+    {"", " ftyp styp moov sidx moof mfra "},
+    {"moov", " mvhd trak mvex "},
+    {"trak", " tkhd edts mdia "},
+    {"edts", " elst "},
+    {"mdia", " mdhd hdlr minf "},
+    {"minf", " vmhd smhd hdlr dinf stbl "},
+    {"dinf", " dref "},
+    {"stbl", " stsd stts ctts cslg stsc stsz stz2 stco co64 stss stps sdtp sgpd sbgp "},
+    {"mvex", " mehd trex "},
+    {"moof", " mfhd traf "},
+    {"traf", " tfhd tfdt trun sdtp sgpd sbgp "},
+    {"mfra", " tfra mfro "},
+};
+
+int64_t NumberAt(std::string_view bytes, size_t position, size_t digits = 4) {
+  if (position + digits > bytes.size()) return 0;
+  uint64_t number = 0;
+  for (const unsigned char digit : bytes.substr(position, digits)) number = number << 8 | digit;
+  return static_cast<int64_t>(number);
+}
 
 class FilmReader {
  public:
-  explicit FilmReader(const std::string& path) : file_(path, "rb") {}
+  explicit FilmReader(const std::string& path)
+      : file_(path, "rb"), size_(file_ ? file_.Size() : 0) {}
 
   std::vector<HTTPRequest::FileRange> FindMetadata() {
-    if (!file_ || !std::ranges::count(kFirst, ReadText(4))) return {};
-    const Boxes boxes = ReadBoxes({0, 0, file_.Size()});
-    BlankMetadata(boxes);
-    for (const Box& movie : Find(boxes, "moov")) {
-      const Boxes parts = ReadBoxes(movie);
-      BlankMetadata(parts);
-      for (const Box& track : Find(parts, "trak")) ReadTrack(track);
+    const Box film{"", 0, 0, size_};
+    const std::vector<Box> boxes = ReadBoxes(film);
+    if (boxes.empty() || !std::ranges::count(kFirst, boxes[0].type)) return {};
+    KeepParts(film);
+    for (const Box& box : boxes) {
+      if (box.type == "mdat" && !knows_samples_) Keep(box.start, box.end);
     }
-    return PutInOrder();
+    return FindRest();
   }
 
  private:
   static constexpr std::string_view kFirst[] = {"ftyp", "moov", "mdat", "wide", "free", "skip"};
-  static constexpr std::string_view kShown[] = {"vide", "soun", "text", "sbtl", "subt"};
 
-  std::string ReadText(int64_t position) {
-    std::string text(4, 0);
-    return file_.Seek(position) && file_.Read(text.data(), 4) == 4 ? text : "";
+  std::string Read(int64_t start, int64_t size) {
+    constexpr int64_t kMost = 100'000'000;
+    std::string bytes(std::clamp<int64_t>(size, 0, kMost), 0);
+    bytes.resize(file_.Seek(start) ? file_.Read(bytes.data(), bytes.size()) : 0);
+    return bytes;
   }
 
-  int64_t ReadNumber(int64_t position, int bytes = 4) {
-    unsigned char digits[8] = {};
-    if (!file_.Seek(position) || file_.Read(digits, bytes) != static_cast<size_t>(bytes)) return 0;
-    uint64_t number = 0;
-    for (int i = 0; i < bytes; ++i) number = number << 8 | digits[i];
-    return static_cast<int64_t>(number);
+  void Keep(int64_t start, int64_t end) {
+    if (!kept_.empty() && kept_.back().end == start) {
+      kept_.back().end = end;
+    } else {
+      kept_.push_back({start, end});
+    }
   }
 
   // A film may name a place twice, or one beyond its end.
-  std::vector<HTTPRequest::FileRange> PutInOrder() {
-    std::ranges::sort(found_, {}, &HTTPRequest::FileRange::start);
-    std::vector<HTTPRequest::FileRange> ranges;
+  std::vector<HTTPRequest::FileRange> FindRest() {
+    std::ranges::sort(kept_, {}, &HTTPRequest::FileRange::start);
+    kept_.push_back({size_, size_});
+    std::vector<HTTPRequest::FileRange> rest;
     int64_t done = 0;
-    for (const HTTPRequest::FileRange& range : found_) {
-      const int64_t start = std::max(range.start, done), end = std::min(range.end, file_.Size());
-      if (start >= end) continue;
-      ranges.push_back({start, end});
-      done = end;
+    for (const auto& [start, end] : kept_) {
+      if (std::min(start, size_) > done) rest.push_back({done, std::min(start, size_)});
+      done = std::max(done, end);
     }
-    return ranges;
+    return rest;
   }
 
-  // Up to the first that makes no sense.
-  Boxes ReadBoxes(const Box& parent) {
-    constexpr size_t kMost = 10'000;
-    Boxes boxes;
-    for (int64_t position = parent.start; position + 8 <= parent.end && boxes.size() < kMost;) {
-      Box box{position + 4, position + 8, parent.end};
-      const int64_t size = ReadNumber(position);
-      if (size > 1) box.end = position + size;
-      if (size == 1) {
-        box.end = position + ReadNumber(box.start, 8);
-        box.start += 8;
-      }
-      if (box.end < box.start || box.end > parent.end) break;
-      boxes.emplace(ReadText(box.type_position), box);
-      position = box.end;
+  // Up to the first that makes no sense. The last one of a film may be cut off.
+  std::vector<Box> ReadBoxes(const Box& group) {
+    constexpr size_t kMost = 1'000'000;
+    std::vector<Box> boxes;
+    for (int64_t position = group.start; position + 8 <= group.end && boxes.size() < kMost;) {
+      const std::string head = Read(position, 16);
+      const int64_t size = NumberAt(head, 0);
+      const int64_t start = position + (size == 1 ? 16 : 8);
+      const int64_t length = size == 1 ? NumberAt(head, 8, 8) : size;
+      const int64_t end =
+          length > 0 && length < group.end - position ? position + length : group.end;
+      if (end < start) break;
+      boxes.push_back({head.substr(4, 4), position + 4, start, end});
+      position = end;
     }
     return boxes;
   }
 
-  static std::vector<Box> Find(const Boxes& boxes, const std::string& type) {
-    std::vector<Box> found;
-    for (auto [box, end] = boxes.equal_range(type); box != end; ++box) found.push_back(box->second);
-    return found;
-  }
-
-  Box FindIn(Box box, std::initializer_list<const char*> path) {
-    for (const char* type : path) {
-      const std::vector<Box> found = Find(ReadBoxes(box), type);
-      box = found.empty() ? Box() : found.front();
+  Box FindIn(Box box, std::initializer_list<std::string_view> path) {
+    for (const std::string_view type : path) {
+      const std::vector<Box> parts = ReadBoxes(box);
+      const auto found = std::ranges::find(parts, type, &Box::type);
+      box = found == parts.end() ? Box() : *found;
     }
     return box;
   }
 
+  std::string ReadIn(const Box& box, std::initializer_list<std::string_view> path) {
+    const Box found = FindIn(box, path);
+    return Read(found.start, found.end - found.start);
+  }
+
   // Players pass over a type that they don't know, and what comes behind keeps its place.
-  void Blank(const Box& box) {
-    found_.push_back({box.type_position, box.type_position + 4});
-    found_.push_back({box.start, box.end});
-  }
-
-  void BlankMetadata(const Boxes& boxes) {
-    for (const char* type : {"udta", "meta", "uuid"}) {
-      for (const Box& box : Find(boxes, type)) Blank(box);
+  void KeepParts(const Box& group) {
+    const auto* const known = std::ranges::find(kGroups, group.type, &Group::type);
+    if (known == std::end(kGroups)) return Keep(group.start, group.end);
+    for (const Box& box : ReadBoxes(group)) {
+      const bool is_needed = known->parts.find(" " + box.type + " ") != known->parts.npos &&
+                             (box.type != "trak" || KeepSamples(box));
+      const bool has_name = is_needed || std::ranges::count(kFirst, box.type) > 0;
+      Keep(box.type_position - 4, box.type_position + (has_name ? 4 : 0));
+      Keep(box.type_position + 4, box.start);
+      if (is_needed) KeepParts(box);
+      if (box.type == "moof") knows_samples_ = false;
     }
   }
 
-  void ReadTrack(const Box& track) {
-    const Box handler = FindIn(track, {"mdia", "hdlr"});
-    if (std::ranges::count(kShown, ReadText(handler.start + 8))) {
-      return BlankMetadata(ReadBoxes(track));
+  // False for a track of something else than pictures and sound, such as where the camera was in
+  // each second.
+  bool KeepSamples(const Box& track) {
+    const std::string kind = ReadIn(track, {"mdia", "hdlr"}).substr(0, 12);
+    if (!kind.ends_with("vide") && !kind.ends_with("soun")) return false;
+    const Box tables = FindIn(track, {"mdia", "minf", "stbl"});
+    const std::string sizes = ReadIn(tables, {"stsz"}), runs = ReadIn(tables, {"stsc"});
+    const std::string near = ReadIn(tables, {"stco"}), far = ReadIn(tables, {"co64"});
+    if (sizes.empty()) knows_samples_ = false;
+    const std::string& places = near.empty() ? far : near;
+    const size_t digits = near.empty() ? 8 : 4;
+    const int64_t samples = std::min(NumberAt(sizes, 8), size_);
+    int64_t usual_size = NumberAt(sizes, 4);
+    if (usual_size > 0 && kind.ends_with("soun")) {
+      usual_size = std::max(usual_size, GetFrameSize(ReadIn(tables, {"stsd"})));
     }
-    // Such as where the camera was in each second.
-    BlankSamples(ReadBoxes(FindIn(track, {"mdia", "minf", "stbl"})));
-    Blank(track);
-  }
-
-  void BlankSamples(const Boxes& tables) {
-    const auto find = [&](const char* type) {
-      const std::vector<Box> found = Find(tables, type);
-      return found.empty() ? Box() : found.front();
-    };
-    const Box sizes = find("stsz"), runs = find("stsc"), places = find("stco"), far = find("co64");
-    const bool is_far = places.end == 0;
-    const int digits = is_far ? 8 : 4;
-    const Box& chunk_places = is_far ? far : places;
-    const int64_t chunks = std::min(ReadNumber(chunk_places.start + 4),
-                                    (chunk_places.end - chunk_places.start) / digits);
-    const int64_t usual_size = ReadNumber(sizes.start + 4);
-    const int64_t samples = std::min(ReadNumber(sizes.start + 8), file_.Size());
-    int64_t sample = 0, run = 0, samples_in_chunk = 0;
-    for (int64_t chunk = 0; chunk < chunks && sample < samples; ++chunk) {
-      const int64_t next_run = runs.start + 8 + 12 * run;
-      if (next_run < runs.end && ReadNumber(next_run) == chunk + 1) {
-        samples_in_chunk = ReadNumber(next_run + 4);
-        ++run;
+    int64_t sample = 0, samples_in_chunk = 0;
+    size_t run = 8;
+    for (size_t chunk = 0; 8 + digits * chunk < places.size() && sample < samples; ++chunk) {
+      if (NumberAt(runs, run) == static_cast<int64_t>(chunk) + 1) {
+        samples_in_chunk = NumberAt(runs, run + 4);
+        run += 12;
       }
-      const int64_t start = ReadNumber(chunk_places.start + 8 + digits * chunk, digits);
+      const int64_t start = NumberAt(places, 8 + digits * chunk, digits);
       int64_t end = start;
       for (int64_t i = 0; i < samples_in_chunk && sample < samples; ++i, ++sample) {
-        end += usual_size > 0 ? usual_size : ReadNumber(sizes.start + 12 + 4 * sample);
+        end += usual_size > 0 ? usual_size : NumberAt(sizes, 12 + 4 * sample);
       }
-      found_.push_back({start, end});
+      Keep(start, end);
     }
+    return true;
+  }
+
+  // Older cameras say that each sample of plain sound has one byte.
+  static int64_t GetFrameSize(std::string_view formats) {
+    const int64_t channels = NumberAt(formats, 32, 2), bits = NumberAt(formats, 34, 2);
+    const bool names_size = NumberAt(formats, 24, 2) == 1;
+    return std::max(channels * bits / 8, names_size ? NumberAt(formats, 52) : 0);
   }
 
   File file_;
-  std::vector<HTTPRequest::FileRange> found_;
+  const int64_t size_;
+  std::vector<HTTPRequest::FileRange> kept_;
+  bool knows_samples_ = true;  // or else all that the film holds is kept
 };
 
 }  // namespace
