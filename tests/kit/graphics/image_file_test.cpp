@@ -4,6 +4,8 @@
 
 #include <array>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
@@ -306,9 +308,26 @@ TEST(ImageFileTest, APhotoGoesOutWithoutThePlaceWhereItWasTaken) {
   const std::string exif = "II\x2A\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0"s;
   webp += "EXIF\x20\0\0\0"s + exif + "secret";
   webp[4] = static_cast<char>(webp.size() - 8);
-  for (const auto& [name, photo] :
-       {std::pair("a.jpg", jpeg), std::pair("a.png", png), std::pair("a.webp", webp)}) {
-    SCOPED_TRACE(name);
+  std::vector<std::pair<std::string, std::string>> photos = {
+      {"a.jpg", jpeg}, {"a.png", png}, {"a.webp", webp}};
+  const auto add = [&](const std::string& name, size_t position, const std::string& piece) {
+    std::string photo = *ReadWholeFile(TestPicture(name));
+    photos.emplace_back(name, photo.insert(std::min(position, photo.size()), piece));
+  };
+  for (const char* chunk : {"zTXt", "iTXt", "tIME", "gpSx", "caBX", "iDOT"}) {
+    add("color.png", 33, "\0\0\0\x08"s + chunk + "secret!!crc!");
+  }
+  for (int marker = 0xE0; marker <= 0xEF; ++marker) {
+    add("color.jpg", 2, "\xFF"s + static_cast<char>(marker) + "\0\x08secret"s);
+  }
+  add("color.jpg", 2, "\xFF\xE0\0\x19JFIF\0\1\1\0\0\1\0\1\1\3secret..."s);
+  const std::string program = "\x0BXMP DataXMP\6secret\0"s;
+  for (const std::string& block : {"!\xFE\6secret\0"s, "!\xFF"s + program, "!\1\6secret\0"s}) {
+    add("plain.gif", 25, block);
+  }
+  add("plain.gif", std::string::npos, "secret");
+  for (const auto& [name, photo] : photos) {
+    SCOPED_TRACE(name + " " + std::to_string(photo.size()));
     const std::string sent = RemoveMetadata(photo);
     EXPECT_EQ(sent.find("secret"), sent.npos);
     const PixelBuffer before = LoadImageFile(folder.Write(name, photo)).value();

@@ -18,22 +18,22 @@ constexpr std::string_view kExifMark("Exif\0\0", 6);
 // --- JPEG ---
 
 enum JpegMarker : uint8_t {
+  kFirstFrame = 0xC0,
   kRestart0 = 0xD0,
   kRestart7 = 0xD7,
   kEnd = 0xD9,
   kScan = 0xDA,
-  kFirstApp = 0xE0,
+  kLastOfPicture = 0xDF,
+  kDensity = 0xE0,
   kExif = 0xE1,
   kColorProfile = 0xE2,
   kColorTransform = 0xEE,
-  kLastApp = 0xEF,
-  kComment = 0xFE,
 };
 
-bool IsJpegMetadata(uint8_t marker, std::string_view data) {
-  if (marker == kColorProfile) return !data.starts_with("ICC_PROFILE");
-  if (marker == kColorTransform) return !data.starts_with("Adobe");
-  return marker == kComment || (marker > kFirstApp && marker <= kLastApp);
+bool NeedsJpegSegment(uint8_t marker, std::string_view data) {
+  if (marker == kColorProfile) return data.starts_with("ICC_PROFILE");
+  if (marker == kColorTransform) return data.starts_with("Adobe");
+  return marker >= kFirstFrame && marker <= kLastOfPicture;
 }
 
 void AppendSegment(std::string& file, uint8_t marker, std::string_view data) {
@@ -69,7 +69,12 @@ void CopyJpeg(ImageBytes file, std::string& kept) {
     } while (marker == 0xFF);
     const size_t size = marker == kEnd ? 0 : reader.U16BE();
     const ImageBytes data = reader.Take(std::max<size_t>(size, 2) - 2);
-    if (!IsJpegMetadata(marker, AsText(data))) {
+    if (marker == kDensity && AsText(data).starts_with("JFIF")) {
+      // A smaller picture may follow, perhaps of what has been cut off.
+      constexpr size_t kWithoutPicture = 12;
+      AppendSegment(kept, marker,
+                    std::string(AsText(data).substr(0, kWithoutPicture)) + '\0' + '\0');
+    } else if (NeedsJpegSegment(marker, AsText(data))) {
       AppendSegment(kept, marker, AsText(data));
       if (marker == kScan) kept += AsText(TakeScan(reader, file));
     } else if (marker == kExif && AsText(data).starts_with(kExifMark)) {
@@ -82,6 +87,9 @@ void CopyJpeg(ImageBytes file, std::string& kept) {
 // --- PNG ---
 
 void CopyPng(ImageBytes file, std::string& kept) {
+  constexpr std::string_view kPictureChunks[] = {"IHDR", "PLTE", "tRNS", "IDAT", "IEND", "acTL",
+                                                 "fcTL", "fdAT", "cHRM", "gAMA", "iCCP", "sBIT",
+                                                 "sRGB", "cICP", "bKGD", "pHYs"};
   ImageByteReader reader(file);
   kept += AsText(reader.Take(kPngMark.size()));
   for (PngChunk chunk; chunk.type != "IEND";) {
@@ -90,11 +98,47 @@ void CopyPng(ImageBytes file, std::string& kept) {
     if (chunk.type == "eXIf") {
       const int turn = ParseExifOrientation(chunk.data);
       if (turn > 1) AppendPngChunk(kept, chunk.type, MakeExifOrientation(turn));
-    } else if (chunk.type != "tEXt" && chunk.type != "zTXt" && chunk.type != "iTXt" &&
-               chunk.type != "tIME") {
+    } else if (std::ranges::count(kPictureChunks, chunk.type)) {
       kept += AsText(file.subspan(start, reader.position() - start));
     }
   }
+}
+
+// --- GIF ---
+
+ImageBytes TakePalette(ImageByteReader& reader, uint8_t flags) {
+  return reader.Take(flags & 0x80 ? 3 * (2 << (flags & 7)) : 0);
+}
+
+void CopyGif(ImageBytes file, std::string& kept) {
+  constexpr uint8_t kExtension = 0x21, kPicture = 0x2C, kTiming = 0xF9, kProgram = 0xFF;
+  constexpr char kEndOfFile = ';';
+  ImageByteReader reader(file);
+  reader.Skip(13);
+  TakePalette(reader, file[10]);
+  kept += AsText(file.subspan(0, reader.position()));
+  while (true) {
+    const size_t start = reader.position();
+    const uint8_t block = reader.U8();
+    if (block != kExtension && block != kPicture) break;
+    bool is_needed = true;
+    if (block == kExtension) {
+      const uint8_t kind = reader.U8();
+      const std::string_view data = AsText(file.subspan(reader.position()));
+      const bool repeats = kind == kProgram && data.starts_with("\x0BNETSCAPE2.0");
+      is_needed = kind == kTiming || repeats;
+    } else {
+      TakePalette(reader, reader.Take(9)[8]);
+      reader.Skip(1);
+    }
+    while (reader.remaining() > 0) {
+      const size_t size = reader.U8();
+      reader.Skip(std::min(size, reader.remaining()));
+      if (size == 0) break;
+    }
+    if (is_needed) kept += AsText(file.subspan(start, reader.position() - start));
+  }
+  kept += kEndOfFile;
 }
 
 // --- WebP ---
@@ -150,6 +194,8 @@ std::string RemoveMetadata(std::string file) {
         return CopyJpeg;
       case ImageFileType::kPng:
         return CopyPng;
+      case ImageFileType::kGif:
+        return CopyGif;
       case ImageFileType::kWebp:
         return CopyWebp;
       default:
