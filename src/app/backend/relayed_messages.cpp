@@ -116,10 +116,8 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   if (known) {
     known->ReadNode(body, kRelayed);
   } else {
-    const bool leaves_gap = !session->chat_list.empty() && chat->seq > session->last_chat_seq + 1;
     chat->blocked = IsBlocked(*chat);
     session->AddChat(chat);
-    if (leaves_gap) chat_sessions.MakeDue();  // the open room fetches what it lacks
   }
   PostServiceEvent(UIEventId::kChatListChanged, 1, session);
   if (session->type == SessionType::kScheduleRoom) {

@@ -29,7 +29,8 @@ class RelayedMessagesTest : public StoreTest {
     SignIn("7");
     store_->channels.ReadNode(Xml("<l><o><id>10</id><grant_status>1</grant_status></o></l>"));
     store_->chat_sessions.ReadNode(
-        Xml("<l><o><id>20</id><channel_id>10</channel_id><last_read_seq>1</last_read_seq></o>"
+        Xml("<l><o><id>20</id><channel_id>10</channel_id><last_chat_seq>1</last_chat_seq>"
+            "<last_read_seq>1</last_read_seq></o>"
             "<o><id>21</id><channel_id>10</channel_id><schedule_id>30</schedule_id><type>2</type>"
             "</o></l>"));
     store_->schedules.ReadNode(
@@ -118,12 +119,22 @@ TEST_F(RelayedMessagesTest, NobodySpeaksInAnotherName) {
 }
 
 TEST_F(RelayedMessagesTest, AChatThatWasMissedMakesTheRoomFetch) {
-  HearChat("100", "<seq>4</seq>");
-  HearChat("101", "<seq>5</seq>");
+  HearChat("100", "<seq>2</seq>");
+  HearChat("101", "<seq>3</seq>");
   EXPECT_EQ(store_->chat_sessions.countdown, 50);
-  HearChat("103", "<seq>7</seq>");
+  HearChat("103", "<seq>5</seq>");
   EXPECT_EQ(store_->chat_sessions.countdown, 0);
   EXPECT_EQ(room()->GetChatIdBeforeGap(), "101");
+}
+
+// Nobody tells the user what a blocked person has said. Only the server knows that it isn't unread.
+TEST_F(RelayedMessagesTest, AMissedChatIsCountedByTheServerAlsoWhereNoneIsLoaded) {
+  HearChat("101", "<seq>3</seq>");
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
+  store_->chat_sessions.countdown = 50;
+  sendChat(*store_, nullptr, room().get(), Chat(), {}, "");
+  server_.Answer("sendChat", R"("chat_info":{"id":"103","seq":5,"sender":{"uid":"7"}})");
+  EXPECT_EQ(store_->chat_sessions.countdown, 0);
 }
 
 TEST_F(RelayedMessagesTest, BlockedPeopleAndHiddenChatsStayUnseen) {
@@ -189,6 +200,13 @@ TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
   HearNine("101", "<seq>3</seq><display_text>boo</display_text>");
   EXPECT_EQ(room()->last_chat_text, "hi");
   EXPECT_EQ(room()->unread_count, 1);
+  store_->blocked_users.Clear();
+  store_->ApplyBlockedUsers();
+  EXPECT_EQ(room()->last_chat_text, "boo");
+  EXPECT_EQ(room()->unread_count, 2);
+  store_->blocked_users.ReadNode(Xml("<l><o><uid>9</uid></o></l>"));
+  store_->ApplyBlockedUsers();
+  EXPECT_EQ(room()->unread_count, 1);
 
   // Of four unread chats the server counts three, and has three more by then.
   getChatSessionList(*store_, nullptr);
@@ -240,6 +258,9 @@ TEST_F(RelayedMessagesTest, ReadingOnKeepsWhatTheServerHasCounted) {
   EXPECT_EQ(room()->unread_count, 2);
   HearChat("107", "<seq>9</seq>");
   EXPECT_EQ(room()->unread_count, 3);
+  store_->chat_sessions.countdown = 50;
+  Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>103</chat_sn></c>");
+  EXPECT_EQ(store_->chat_sessions.countdown, 0) << "it may have been counted before or afterwards";
   room()->MarkReadUpTo("107");
   EXPECT_EQ(room()->unread_count, 0);
 }

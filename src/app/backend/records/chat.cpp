@@ -67,6 +67,8 @@ void ChatSession::AddChat(RefPtr<Chat> chat) {
   const RefPtr<Chat> root = FindChat(chat->root_id);
   if (root && root->hidden) chat->Empty();
   const bool is_own = IsOwn(*chat);
+  // What was missed before it may be from people whom the user has blocked, and so not unread.
+  if (chat->seq > last_chat_seq + 1) GetGameCenter()->chat_sessions.MakeDue();
   chat_list.AddById(std::move(chat));
   if (is_own) RecountReadCounts();
   UpdateLastChat();
@@ -90,6 +92,8 @@ void ChatSession::UpdateLastChat() {
 
 RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id) {
   const RefPtr<Chat> removed = FindChat(chat_id);
+  // The server's count of what isn't seen may or may not have it.
+  if (removed && counted_unseen_ > 0) GetGameCenter()->chat_sessions.MakeDue();
   chat_list.MarkChanged();
   for (const RefPtr<Chat>& chat : chat_list) {
     if (chat->id == chat_id || chat->root_id == chat_id) chat->Empty();
