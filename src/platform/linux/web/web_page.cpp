@@ -11,6 +11,7 @@
 #include "kit/ui/look.h"
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
+#include "platform/linux/desktop/gtk_look.h"
 #include "platform/linux/desktop/system_opener.h"
 #include "platform/linux/web/web_options.h"
 #include "platform/linux/web/webkit_library.h"
@@ -191,10 +192,19 @@ void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gp
   static_cast<WebPage*>(page)->OnLoadFailed(static_cast<WebPage*>(page)->GetAddress());
 }
 
+// The first one in it.
+void FindLabel(GtkWidget* widget, gpointer found) {
+  GtkWidget*& label = *static_cast<GtkWidget**>(found);
+  if (label) return;
+  if (GTK_IS_LABEL(widget)) {
+    label = widget;
+  } else if (GTK_IS_CONTAINER(widget)) {
+    gtk_container_forall(GTK_CONTAINER(widget), FindLabel, found);
+  }
+}
+
 // What a page wants to say in a dialog is measured and drawn by this process, which would stand
-// still for as long as that takes. Above it stands the page's address, and makes the dialog as
-// wide.
-constexpr size_t kLongestAddress = 100;
+// still for as long as that takes.
 bool IsShort(WebKitScriptDialog* dialog) {
   constexpr size_t kLongest = 2000;
   const bool asks = webkit_script_dialog_get_dialog_type(dialog) == WEBKIT_SCRIPT_DIALOG_PROMPT;
@@ -333,18 +343,24 @@ gboolean WebPage::OnOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEven
 }
 
 // A page may ask whether it is to be left, but that would keep the user there.
-gboolean WebPage::OnDialog(WebKitWebView*, WebKitScriptDialog* dialog, gpointer self) {
+gboolean WebPage::OnDialog(WebKitWebView* view, WebKitScriptDialog* dialog, gpointer self) {
   auto& page = *static_cast<WebPage*>(self);
   if (webkit_script_dialog_get_dialog_type(dialog) == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM) {
     webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
     return TRUE;
   }
-  if (page.is_silent_ || !IsShort(dialog) || page.GetAddress().size() > kLongestAddress) {
-    return TRUE;
-  }
+  if (page.is_silent_ || !IsShort(dialog)) return TRUE;
   const auto on_talkative = page.on_talkative;
   if (std::exchange(page.has_talked_, true) && on_talkative) on_talkative();
-  return FALSE;
+  reinterpret_cast<WebKitWebViewClass*>(G_OBJECT_GET_CLASS(view))->script_dialog(view, dialog);
+  GtkWidget* heading = nullptr;  // the address, most of which the page chooses
+  FindLabel(GTK_WIDGET(view), &heading);
+  if (heading) {
+    const int width = gtk_widget_get_allocated_width(page.widget()) * 3 / 4;
+    ShowHost(heading, page.origin_, width);
+    gtk_widget_set_size_request(heading, width, -1);  // or else the page's words are cut off
+  }
+  return TRUE;
 }
 
 void WebPage::OfferDownload(const std::string& address, const std::string& name) {

@@ -126,7 +126,6 @@ void OverlayWindow::MakeBar() {
   back_button_ = MakeButton(TraceBack, &OverlayWindow::on_back_requested);
   gtk_widget_set_no_show_all(back_button_, TRUE);
   offer_ = gtk_button_new();
-  gtk_widget_set_valign(offer_, GTK_ALIGN_CENTER);
   gtk_widget_set_no_show_all(offer_, TRUE);
   const auto on_offer = +[](GtkWidget*, gpointer self) {
     auto& overlay = *static_cast<OverlayWindow*>(self);
@@ -135,15 +134,14 @@ void OverlayWindow::MakeBar() {
   };
   g_signal_connect(offer_, "clicked", G_CALLBACK(on_offer), this);
   gtk_box_pack_start(GTK_BOX(bar_), back_button_, FALSE, FALSE, 0);
-  // The end of a host says whose it is, and must not be cut off.
-  origin_ = AddTitle(PANGO_ELLIPSIZE_START);
+  origin_ = AddTitle(PANGO_ELLIPSIZE_NONE);
   gtk_widget_set_margin_start(origin_, GtkLength(look::kGap));
   title_ = AddTitle(PANGO_ELLIPSIZE_END);
   gtk_label_set_max_width_chars(GTK_LABEL(title_), 1);  // it gets what the origin leaves
   gtk_box_pack_end(GTK_BOX(bar_), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
                    FALSE, 0);
-  gtk_box_pack_end(GTK_BOX(bar_), offer_, FALSE, FALSE, 0);
   gtk_box_pack_start(GTK_BOX(box_), bar_, FALSE, FALSE, 0);
+  gtk_box_pack_start(GTK_BOX(box_), offer_, FALSE, FALSE, 0);  // the bar has room for a host only
 }
 
 GtkWidget* OverlayWindow::AddTitle(PangoEllipsizeMode mode) {
@@ -183,9 +181,17 @@ void OverlayWindow::SetContent(GtkWidget* content) {
 void OverlayWindow::SetTitle(const std::string& origin, const std::string& title) {
   constexpr const char* kLeftToRight = "\u200E";
   const std::string line = AsOneLine(title), rest = line.empty() ? "" : "· " + line;
-  gtk_label_set_text(GTK_LABEL(origin_), origin.c_str());
+  whose_ = origin;
+  FitOrigin();
   gtk_label_set_text(GTK_LABEL(title_), (kLeftToRight + rest).c_str());
   gtk_window_set_title(GTK_WINDOW(window_), (origin + " " + rest).c_str());
+}
+
+void OverlayWindow::FitOrigin() {
+  int others = 0;
+  gtk_label_set_text(GTK_LABEL(origin_), "");
+  gtk_widget_get_preferred_width(bar_, &others, nullptr);
+  ShowHost(origin_, whose_, place_.width() - others);
 }
 
 void OverlayWindow::Offer(const std::string& caption, std::function<void()> action) {
@@ -279,6 +285,7 @@ void OverlayWindow::Place() {
   const Rect place = visible.IsEmpty() ? whole : visible;
   if (std::exchange(place_, place) != place) {
     placed_ = ClockMilliseconds();
+    FitOrigin();
   } else if (ClockMilliseconds() - placed_ > kPatienceMilliseconds || IsAt(place)) {
     return;
   }

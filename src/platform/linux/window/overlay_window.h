@@ -23,7 +23,7 @@ class OverlayWindow {
   void SetContent(GtkWidget* content);
   // Whose the content is, which is never cut off at its end, and what it calls itself.
   void SetTitle(const std::string& origin, const std::string& title);
-  // Shows a button in the bar until it is pressed. Without an action there is none.
+  // Shows a button below the bar until it is pressed. Without an action there is none.
   void Offer(const std::string& caption, std::function<void()> action);
   // The place in the main window, in its pixels. 0 for the right or the bottom is the window's
   // edge.
@@ -52,6 +52,7 @@ class OverlayWindow {
   bool CoversProgram() const { return rect_ == Rect() && !is_bare_; }
   void MakeBar();
   void EndEscape();
+  void FitOrigin();
   GtkWidget* AddTitle(PangoEllipsizeMode mode);
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
   // Covers what can be seen of its place. Follows the main window, which tells nobody when the
@@ -65,6 +66,7 @@ class OverlayWindow {
   GtkWidget* bar_ = nullptr;
   GtkWidget* back_button_ = nullptr;
   GtkWidget* origin_ = nullptr;
+  std::string whose_;  // all of the origin
   GtkWidget* title_ = nullptr;
   GtkWidget* offer_ = nullptr;
   std::function<void()> on_offer_;

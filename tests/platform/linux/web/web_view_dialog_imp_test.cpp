@@ -30,6 +30,8 @@ std::string Link(const std::string& target) {
   return "<a style='position:fixed;inset:0' " + target + ">x</a>";
 }
 
+std::string GetLabel(GtkWidget* label) { return gtk_label_get_text(GTK_LABEL(label)); }
+
 class WebViewDialogTest : public testing::Test {
  protected:
   WebViewDialogTest() { dialog_.SetInsets({0, 100, 0, 700}); }
@@ -53,16 +55,23 @@ class WebViewDialogTest : public testing::Test {
     });
   }
 
-  // What the bar over the page says.
-  static std::string GetShownTitle() {
-    std::string title;
+  static GtkWidget* GetShownWindow() {
+    GtkWidget* shown = nullptr;
     GList* const windows = gtk_window_list_toplevels();
     for (GList* window = windows; window; window = window->next) {
-      const char* text = gtk_window_get_title(GTK_WINDOW(window->data));
-      if (text && gtk_widget_get_visible(GTK_WIDGET(window->data))) title = text;
+      GtkWidget* const widget = GTK_WIDGET(window->data);
+      if (gtk_window_get_title(GTK_WINDOW(widget)) && gtk_widget_get_visible(widget)) {
+        shown = widget;
+      }
     }
     g_list_free(windows);
-    return title;
+    return shown;
+  }
+
+  // What the bar over the page says.
+  static std::string GetShownTitle() {
+    GtkWidget* const window = GetShownWindow();
+    return window ? gtk_window_get_title(GTK_WINDOW(window)) : "";
   }
 
   DesktopSession& session_ = DesktopSession::Get();
@@ -248,12 +257,40 @@ TEST_F(WebViewDialogTest, NoPageKeepsItsUser) {
   const int right = session_.form().GetClientRect().width();
   const Point close{right / 2, 507};
   EXPECT_TRUE(ClickUntil(close.x, close.y, [&] { return site_.CountVisits("/said") == 1; }));
-  // The second alert brings a button beside the one that closes the page.
+  // The second alert brings a button below the bar.
   session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
-  Click(right - 100, 140);
-  EXPECT_TRUE(ClickUntil(close.x, close.y, [&] { return site_.CountVisits("/said") > 5; }));
+  Click(right / 2, 205);
+  EXPECT_TRUE(ClickUntil(close.x, close.y, [&] { return site_.CountVisits("/said") > 1; }));
+  EXPECT_TRUE(WaitForVisit("/said", 10));
   dialog_.OpenUrl(site_.Address("/page"));
   EXPECT_TRUE(ClickUntil(right - 30, 140, [&] { return GetShownTitle() != title; }));
+}
+
+void FindLabels(GtkWidget* widget, gpointer labels) {
+  if (GTK_IS_LABEL(widget)) static_cast<std::vector<GtkWidget*>*>(labels)->push_back(widget);
+  if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), FindLabels, labels);
+}
+
+TEST_F(WebViewDialogTest, OnlyItsHostStandsAboveWhatAPageSays) {
+  for (const std::string call : {"alert", "confirm", "prompt"}) {
+    site_.Add("/" + call,
+              "<script>history.replaceState(0, '', '/' + '_'.repeat(300) + 'https://bank.example');"
+              " onload = () => " +
+                  call + "('your password')</script>");
+    dialog_.OpenUrl(site_.Address("/" + call));
+    std::vector<GtkWidget*> labels;
+    const auto is_said = [&] {
+      labels.clear();
+      if (GtkWidget* const window = GetShownWindow()) FindLabels(window, &labels);
+      return std::ranges::count(labels, "your password", GetLabel) > 0;
+    };
+    ASSERT_TRUE(session_.WaitUntil(is_said)) << call;
+    const auto words = std::ranges::find(labels, "your password", GetLabel);
+    EXPECT_EQ(GetLabel(*std::prev(words)), site_.Address("").substr(7)) << call;
+    for (GtkWidget* const label : labels)
+      EXPECT_EQ(GetLabel(label).find("bank"), std::string::npos);
+    dialog_.Close();
+  }
 }
 
 TEST_F(WebViewDialogTest, NoPageKeepsThePointer) {
