@@ -365,8 +365,13 @@ void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
 void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   message.state_ = State::kFailed;
   message.failure_ = reply;
-  // To the same name the server would repeat its refusal.
-  if (reply.answered()) message.key_ = MakeCallKey();
+  if (reply.answered()) {
+    message.key_ = MakeCallKey();  // to the same name the server would repeat its refusal
+    // The user may have been muted, or a subscription has ended.
+    store_.channels.MakeDue();
+    store_.chat_sessions.MakeDue();
+    store_.subscriptions.MakeDue();
+  }
   const CallHandle outcome = message.outcome_;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) unsent->outcome_ = {};
   if (outcome) outcome.Finish({reply.state});

@@ -170,7 +170,9 @@ TEST_F(OutboxTest, SendsAgainUnderTheSameNameUnlessItWasRefused) {
   Restart();
   outbox_.Retry(*outbox_.GetMessages(room_address_)[0]);
   EXPECT_EQ(GetName("sendChat"), name);
+  store_.chat_sessions.countdown = 50;
   Answer("sendChat", R"("state":5)");
+  EXPECT_EQ(store_.chat_sessions.countdown, 0) << "what refuses it isn't known here yet";
   outbox_.Retry(*outbox_.GetMessages(room_address_)[0]);
   EXPECT_NE(GetName("sendChat"), name) << "the server would refuse that one again";
 }

@@ -31,6 +31,11 @@ CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage&
   Outbox& outbox = GetGameCenter()->outbox();
   const OutboxAddress address = OutboxAddress::Of(room);
   std::vector<OutboxEntry> entries = make_message(address);
+  if (entries.empty()) {
+    const CallHandle gone = CallHandle::Begin();
+    gone.Finish({static_cast<int64_t>(CommonRefusal::kGone)});
+    return gone;
+  }
   const std::vector<RefPtr<OutgoingMessage>> all = outbox.GetMessages(address);
   for (const RefPtr<OutgoingMessage>& unsent : all) {
     std::vector<RefPtr<OutgoingMessage>> whole = all;

@@ -236,10 +236,6 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                   const bool is_muted = reply.Is(SendChatRefusal::kMuted);
                   is_muted ? screen_.Tell(Text::MayNotWrite)
                            : screen_.ShowNotice(ExplainFailure(reply, Text::NotSent));
-                  // The input bar goes when it is known why.
-                  GetGameCenter()->channels.MakeDue();
-                  GetGameCenter()->chat_sessions.MakeDue();
-                  GetGameCenter()->subscriptions.MakeDue();
                 });
   chats().TakeNewMessages();
   constexpr auto kScroll = MessageList::Motion::kScroll;

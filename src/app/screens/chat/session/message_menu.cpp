@@ -204,7 +204,10 @@ ChannelPicker::MakeMessage MessageMenu::MakeCopier(const MessageItem& item, bool
   }
   return [records](const OutboxAddress& address) {
     std::vector<OutboxEntry> entries;
-    for (const MessageRecord& record : records) entries.push_back(CopyEntry(address, *record));
+    for (const MessageRecord& record : records) {
+      const bool is_there = !record.IsHidden();  // it may have been recalled since it was chosen
+      if (is_there) entries.push_back(CopyEntry(address, *record));
+    }
     return entries;
   };
 }

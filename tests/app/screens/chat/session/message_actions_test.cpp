@@ -205,10 +205,13 @@ TEST_F(MessageActionsTest, WhoHasntPaidCopiesNothing) {
 
 TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   stage_.manager().Create<NoticeUI>().Open(/*activate=*/false);
-  const auto forward = [&] {
+  const auto pick = [&] {
     OpenMenu(40);
     Choose(kForward);
     ChooseFromSheet("茶會");
+  };
+  const auto forward = [&] {
+    pick();
     ChooseFromSheet("ConfirmButton");
   };
   const auto sees = [&](const std::string& text) {
@@ -224,6 +227,12 @@ TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   forward();
   AnswerSent(42, "");
   EXPECT_THAT(GetOutgoing(), testing::IsEmpty()) << "the one that failed doesn't stay behind";
+
+  pick();
+  room_->RemoveChat(GetId(40));
+  ChooseFromSheet("ConfirmButton");
+  EXPECT_THAT(GetOutgoing(), testing::IsEmpty()) << "it was recalled meanwhile";
+  EXPECT_TRUE(sees(GetText(Text::ItIsGone)));
 
   room_->is_muted = true;
   EXPECT_TRUE(ChannelPicker::GetShareTargets().empty()) << "the user may not write there";
