@@ -18,6 +18,8 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
+#include "kit/base/clock.h"
+#include "kit/base/debug_log.h"
 #include "kit/graphics/image_file.h"
 #include "platform/user_folders.h"
 
@@ -202,13 +204,20 @@ void Member::Do(const Call& call) {
 
 bool Member::HasFinished() {
   GameCenter& store = *GetGameCenter();
-  for (const Call& call : std::exchange(unanswered_, {})) Do(call);
-  bool has_unsent = false;
+  // As fast as people try again.
+  const bool tries_again = ClockSeconds() >= next_try_;
+  if (tries_again) {
+    next_try_ = ClockSeconds() + 1;
+    for (const Call& call : std::exchange(unanswered_, {})) Do(call);
+  }
+  bool has_unsent = !unanswered_.empty();
   for (const RefPtr<ChatSession>& room : store.chat_sessions) {
     const RefPtr<Channel> channel = store.channels.FindById(room->channel_id);
     for (const auto& message : store.outbox().GetMessages(OutboxAddress::Of(*room))) {
       has_unsent = true;
-      if (!message->HasFailed()) continue;
+      if (!message->HasFailed() || !tries_again) continue;
+      DebugLog("\"%s\" wasn't sent: state %d", message->record->text.c_str(),
+               static_cast<int>(message->failure().state));
       // Whoever was muted meanwhile gives up.
       const bool may_write = channel && !room->is_muted && !channel->is_muted;
       has_given_up_ |= !may_write;

@@ -61,6 +61,7 @@ class Member {
   std::map<std::string, Written> written_;  // by the room
   bool has_given_up_ = false;               // some of it
   std::vector<Call> unanswered_;
+  double next_try_ = 0;  // by ClockSeconds
   RefPtr<Channel> opened_;
   std::string saved_text_;
   bool is_saving_ = false;

@@ -19,6 +19,7 @@
 #include "app/screens/account/sign_in_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/screen/ui_manager.h"
+#include "platform/fb_friend_fetcher.h"
 #include "tests/app/journey/meeting_fixture.h"
 #include "tests/support/sight.h"
 #include "texts/profile.h"
@@ -106,6 +107,18 @@ class Monkey {
   bool is_asked_to_quit_ = false;
 };
 
+// Its page would start the web engine, whose threads stay until the program ends.
+class NobodysAccount final : public FBFriendFetcher {
+ public:
+  explicit NobodysAccount(SocialProvider provider) : FBFriendFetcher(std::move(provider)) {}
+  void Login() override { SetState(State::kCancelled); }
+  void Logout() override {}
+  void FetchProfile() override {}
+  void FetchFriends() override {}
+  void PostFeed() override {}
+  std::optional<std::string> GetAccessToken() const override { return std::nullopt; }
+};
+
 // What a program must not use more and more of. It is measured by hand in long runs: without
 // GALLIUM_NOOP, whose textures never go.
 struct Usage {
@@ -157,6 +170,9 @@ TEST_P(MonkeyTest, BreaksNothing) {
     user.RunBetweenFrames([] {
       InstallSample<SampleBrowser>();
       InstallSample<SamplePlayer>();
+      FBFriendFetcher::Install([](HTTPConnection&, SocialProvider provider) {
+        return std::make_unique<NobodysAccount>(std::move(provider));
+      });
     });
     WaitForChatServer(user);
     Announce("storm");
