@@ -479,8 +479,7 @@ void RequireMayRemove(Call& call) {
                 "OR creator <> asker() AND (:target_uid IN (SELECT uid FROM standing "
                 "WHERE channel_id = c.id AND manages UNION SELECT uid FROM active_subscription "
                 "WHERE channel_id = c.id UNION SELECT uid FROM valid_ticket JOIN schedule s "
-                "ON s.id = schedule_id WHERE channel_id = c.id AND cost > 0 "
-                "AND valid_ticket.status = 1)))"));
+                "ON s.id = schedule_id WHERE channel_id = c.id AND is_paid)))"));
 }
 
 void HandleMember(Call& call) {

@@ -82,7 +82,8 @@ CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
 
 constexpr char kViews[] = R"sql(
 CREATE TEMP VIEW signup AS
-SELECT t.* FROM ticket t JOIN schedule s ON s.id = t.schedule_id
+SELECT t.*, t.status = 1 AND (t.cost > 0 OR s.ex_schedule_id <> '') AS is_paid  -- here or elsewhere
+FROM ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE t.status = 1 OR t.cost = 0 OR s.price = 0;
 
 -- Tickets that admit their owner to the class. One that cost nothing does so only while its owner may
@@ -93,8 +94,7 @@ SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
 JOIN channel c ON c.id = s.channel_id
 LEFT JOIN member m ON m.channel_id = s.channel_id AND m.uid = t.uid
 WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND (t.cost > 0 AND t.status = 1 OR s.ex_schedule_id <> ''
-    OR iif(s.subscriber_only,
+  AND (t.is_paid OR iif(s.subscriber_only,
       EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND may_read),
       m.grant_status IS 1 OR (c.is_public AND NOT c.is_hidden AND m.grant_status IS NOT 3)))
   AND NOT (s.status = 2 AND coalesce(t.valid_days, s.valid_days) > 0
@@ -249,13 +249,17 @@ void SubmitSchedule(Call& call) {
                                "FROM schedule WHERE id = :schedule_sn"),
          .content = call.Get("schedule_sn")});
   }
+  // The days for which people have paid begin with the class, so it can't begin in the past later.
+  call.Set("_start_time",
+           call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
+                         "FROM schedule WHERE id = :schedule_sn"));
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
-                     "AND abs(start_time - parse_time(:start_time)) >= 60");
+                     "AND abs(start_time - @_start_time) >= 60");
   call.Change(
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
-      "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
+      "start_time = @_start_time, book_time = parse_time(:book_time), price = @price, "
       "est_hours = @est_hours, subscriber_only = @subscriber_only <> 0, "
       "material_sharable = @material_sharable <> 0, "
       "valid_days = @valid_days WHERE id = :schedule_sn");
@@ -393,8 +397,9 @@ void SignUpWithOtherApp(Call& call) {
   RequireOffer(call, call.Get("schedule_sn"));
   call.NewId();
   call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, status) "
-      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), 1)");
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, status, valid_days) "
+      "SELECT :_new_id, asker(), id, unixepoch(), 1, valid_days FROM schedule "
+      "WHERE id = :schedule_sn");
   AnswerSignUp(call);
 }
 

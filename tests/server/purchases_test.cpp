@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "kit/base/date_time.h"
+#include "kit/base/value_text.h"
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -227,6 +229,21 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
               HasSubstr("從 0 元改成 10 元"));
 }
 
+TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
+  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"valid_days", "7"}};
+  lesson.emplace_back("start_time", "2090/1/1");
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Press(server, TextAt(guest.Call("signupSchedule", lesson), "url"), "pay=1");
+  const std::string days_ago = ValueText(AddSeconds(LocalTimeNow(), -9 * 86400));
+  for (const char* status : {"0", "2", "0", "2"}) {
+    server.Query("UPDATE ticket SET create_time = create_time - 10 * 86400");
+    lesson[4].second = days_ago;
+    EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+    owner.Call("setScheduleStatus", {lesson.back(), {"status", status}});
+    EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)), 1) << status;
+  }
+}
+
 TEST_F(Purchases, TimeBeginsWithThePayment) {
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   server.Query("UPDATE subscription SET start_time = 0, end_time = 1 WHERE status = 0");
@@ -270,6 +287,12 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
     EXPECT_EQ(use(guest), 4);
     EXPECT_EQ(use(stranger), 5);
   }
+  const std::string kitchen = find("廚房");
+  stranger.Call("joinChannel", {{"channel_sn", kitchen}});
+  server.Query("UPDATE member SET is_proxy = 1 WHERE uid = '" + stranger.uid + "'");
+  const Fields block{{"channel_id", kitchen}, {"target_uid", guest.uid}};
+  EXPECT_EQ(StateOf(stranger.Call("channelBlockUser", block)), 10)
+      << "that is the owner's business";
 }
 
 // Gift codes, codes for phones, discounts, join codes and passwords: the right one is no better
