@@ -211,22 +211,19 @@ void AnswerChannel(Call& call) {
                              kChannelLists);
 }
 
-// Decides whether a non-member joins at once or has to be reviewed; refuses otherwise.
+// Decides whether a non-member who hasn't paid joins at once or has to be reviewed; refuses
+// otherwise.
 Grant Admit(Call& call) {
   const std::string& answer = call.Get("join_answer");
-  const bool is_paid = call.Has(
-      "SELECT 1 FROM my_channel WHERE id = :channel_sn "
-      "AND (price = 0 OR is_unlock OR bypass_pay)");
-  const bool may_ask = call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND auth_bypass_pay");
   if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND is_public")) {
-    if (is_paid) return kIn;
-    Call::Require(may_ask && !answer.empty());
+    if (call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND (price = 0 OR bypass_pay)")) {
+      return kIn;
+    }
+    Call::Require(!answer.empty() &&
+                  call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND auth_bypass_pay"));
     return kPending;
   }
-  // With "auth_bypass_pay" a subscription replaces the channel's check. Without it, passing the
-  // check admits a member who may still have to pay.
-  if (may_ask && call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock"))
-    return kIn;
+  // Passing the check admits a member who may still have to pay.
   switch (call.FindNumber("SELECT auth_type FROM channel WHERE id = :channel_sn")) {
     case 1:
       RequireWord(call,
@@ -259,16 +256,16 @@ void JoinChannel(Call& call) {
       "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
       "UNION ALL SELECT -1");
   if (grant == kIn) return AnswerChannel(call);
-  const bool has_paid =
-      call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND auth_bypass_pay AND is_unlock");
+  // What was paid for stays usable, whoever has closed the door since then.
+  const bool has_paid = call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock");
   Call::Require(grant != kPending || has_paid, kUnderReview);
   Call::Require(!call.Has("SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
                           "AND uid = asker()"),
                 kBlocked);
-  Call::Require(call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
-                         "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
+  Call::Require(has_paid || call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
+                                     "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
                 kFull);
-  call.Set("_grant", std::to_string(Admit(call)));
+  call.Set("_grant", std::to_string(has_paid ? kIn : Admit(call)));
   call.Change(
       "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image) "
       "VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image) "

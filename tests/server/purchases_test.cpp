@@ -244,6 +244,30 @@ TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
   }
 }
 
+// A manager may neither close the door to them nor put them out.
+TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheOwnerHasBlockedThem) {
+  server.Query("UPDATE channel SET pay_type = 2");
+  const Fields join{{"channel_sn", paid}};
+  for (const TestClient& buyer : {guest, stranger}) {
+    Press(server, TextAt(buyer.Call("addSubscription", join), "url"), "pay=1");
+  }
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 1);
+  guest.Call("leaveChannel", join);
+  owner.Call("submitChannel", {{"channel_sn", paid},
+                               {"name", "x"},
+                               {"price", "199"},
+                               {"pay_type", "2"},
+                               {"auth_type", "1"},
+                               {"join_passwd", "secret"}});
+  server.Query("UPDATE channel SET entry_limit = 1");
+  for (const TestClient& buyer : {guest, stranger}) {
+    EXPECT_EQ(StateOf(buyer.Call("joinChannel", join)), 1);
+    EXPECT_EQ(StateOf(buyer.Call("getPostList", join)), 1);
+  }
+  owner.Call("channelBlockUser", {{"channel_id", paid}, {"target_uid", guest.uid}});
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 7);
+}
+
 TEST_F(Purchases, TimeBeginsWithThePayment) {
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   server.Query("UPDATE subscription SET start_time = 0, end_time = 1 WHERE status = 0");

@@ -163,6 +163,12 @@ TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksForNow) {
   EXPECT_TRUE(form && form->IsVisible());
 }
 
+TEST_F(ChannelPageTest, WhoHasPaidIsAskedForNothingByAChannelThatHasClosedSince) {
+  Show(channel_, /*may_join=*/true);
+  PressJoin(R"({"id":"7","is_public":0,"auth_type":1,"price":199,"is_unlock":1})");
+  EXPECT_THAT(server_.waiting(), ElementsAre("joinChannel"));
+}
+
 TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
   channel_->is_public = false;
   channel_->price = 199;

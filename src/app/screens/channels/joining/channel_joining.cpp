@@ -44,10 +44,12 @@ void ChannelJoining::FindPrice() {
 }
 
 void ChannelJoining::ChooseMethod() {
+  // Whoever has paid gets in, also when the channel has been closed since then.
+  const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
+  if (channel_->is_unlock || (held && held->IsActive())) return Send();
   const bool is_paid = channel_->price > 0 || !channel_->exapp_products.empty();
   if (channel_->is_public || (is_paid && channel_->auth_bypass_pay)) {
-    const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
-    return is_paid && !(held && held->IsActive()) ? Subscribe() : Send();
+    return is_paid ? Subscribe() : Send();
   }
   request_->SetChannel(channel_);
   screen_.ShowDialog(*request_, [this] { OnJoined(); });
