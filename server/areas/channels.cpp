@@ -57,7 +57,9 @@ CREATE TABLE IF NOT EXISTS member (
   PRIMARY KEY (channel_id, uid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS member_by_user ON member (uid, grant_status);
-CREATE INDEX IF NOT EXISTS manager ON member (channel_id) WHERE is_proxy;
+-- It holds the nicknames as well: each name that is shown is compared with those of the managers.
+CREATE INDEX IF NOT EXISTS manager_name ON member (channel_id, nickname, is_proxy) WHERE is_proxy;
+DROP INDEX IF EXISTS manager;
 
 CREATE TABLE IF NOT EXISTS channel_block (
   channel_id TEXT NOT NULL,

@@ -223,7 +223,8 @@ SELECT c.*, coalesce((SELECT type FROM report WHERE target_id = c.id AND uid = a
     AS reported,
   (SELECT count(*) FROM seat WHERE room_id = c.room_id AND last_read_seq >= c.seq
     AND uid <> c.sender_uid) - (
-    SELECT count(*) FROM block b JOIN seat ON seat.room_id = c.room_id AND seat.uid = b.uid
+    SELECT count(*) FROM block b
+    CROSS JOIN seat ON seat.room_id = c.room_id AND seat.uid = b.uid  -- most are blocked by nobody
     WHERE b.target_uid = c.sender_uid AND last_read_seq >= c.seq) AS read_count
 FROM chat_record c;
 )sql";
