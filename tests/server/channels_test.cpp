@@ -138,6 +138,8 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
               {"阿凱", "阿凱（成員）"},
               {"主持人 許 庭瑜", "主持人 許 庭瑜（成員）"},
               {"許庭瑜　　　　　　　　　　　　　　　　　　　。", "許庭瑜。（成員）"},
+              {"客服（管理員）", "客服（管理員）（成員）"},
+              {"管 理 员小華", "管 理 员小華（成員）"},
               {"庭瑜", "庭瑜"}}) {
     EXPECT_EQ(speak(guest, name), shown);
   }
