@@ -10,6 +10,7 @@
 #include "app/core/redraw.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/chat/messages/message_painter.h"
 #include "app/screens/posts/editor/post_edit_ui.h"
 #include "kit/ui/controls/check_box.h"

@@ -6,7 +6,6 @@
 #include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/line_limit.h"
-#include "app/screens/chat/messages/message_painter.h"
 #include "kit/base/printf.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html/html_viewer.h"
@@ -86,7 +85,7 @@ int KeptCell::Layout(KW_HTMLViewer& viewer) {
   if (entry_.type() == ContentType::kCaption) {
     EndWithDots(document(), kFoldedLines);
   } else if (!is_expanded_) {
-    EndWithLink(document(), kFoldedLines, GetText(Text::ShowAll), kMoreLink);
+    EndWithLink(document(), kFoldedLines);
   }
   return text_height_ = viewer.content_height();
 }

@@ -9,6 +9,7 @@
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
+#include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/topics/edit_topic_ui.h"
 #include "app/screens/topics/topic_calls.h"
 #include "kit/graphics/bitmap.h"
@@ -20,6 +21,8 @@
 
 namespace quorli {
 namespace {
+
+constexpr int kMaxLines = 40;
 
 enum Part { kReply = kFirstOwnPart, kMore };
 
@@ -67,6 +70,10 @@ void TopicContentUI::FillItems() {
     item.text = GetText(Text::ReplyInBubble, EscapeHtml(item.GetName()), reply->text);
     item.button = ItemButton::kNone;
   }
+  for (TopicItem& item : items()) {
+    item.can_unfold = true;
+    item.max_lines = unfolded_.contains(item.topic->id) ? 0 : kMaxLines;
+  }
   SortItems([](const TopicItem& a, const TopicItem& b) { return a.topic->id < b.topic->id; });
 }
 
@@ -83,20 +90,25 @@ KW_HTMLViewer& TopicContentUI::GetViewer(const TopicItem& item) const {
   return item.IsRoot() ? *topic_text_ : *reply_text_;
 }
 
-int TopicContentUI::GetPictureHeight(const TopicItem& item) const {
-  if (!item.HasPicture()) return 0;
-  const int width = GetViewer(item).width();
+// As wide as the text, unless that would make it too high.
+Size TopicContentUI::GetPictureSize(const TopicItem& item) const {
+  const int width = GetViewer(item).width(), highest = 2 * width;
   const Bitmap* const picture = item.GetPicture();
-  const int height = picture && picture->width() > 0 ? width * picture->height() / picture->width()
-                                                     : width * 2 / 3;
-  return GetPictureGap() + height;
+  if (!picture || picture->width() <= 0) return {width, width * 2 / 3};
+  const double height = 1.0 * width * picture->height() / picture->width();
+  if (height <= highest) return {width, static_cast<int>(height)};
+  return {std::max(static_cast<int>(width * highest / height), 1), highest};
+}
+
+int TopicContentUI::GetPictureRoom(const TopicItem& item) const {
+  return item.HasPicture() ? GetPictureGap() + GetPictureSize(item).height : 0;
 }
 
 int TopicContentUI::MeasureItem(ListItem& row) {
   auto& item = static_cast<TopicItem&>(row);
-  if (item.IsRoot()) return CustomListUI::MeasureItem(item) + GetPictureHeight(item);
+  if (item.IsRoot()) return CustomListUI::MeasureItem(item) + GetPictureRoom(item);
   const int above = reply_text_->top() - Require("ItemPanel")->top();
-  return above + item.Layout(*reply_text_) + GetPictureHeight(item) + above / 4;
+  return above + item.Layout(*reply_text_) + GetPictureRoom(item) + above / 4;
 }
 
 void TopicContentUI::DrawItem(TopicItem& item, const ItemPainter& painter) {
@@ -104,10 +116,11 @@ void TopicContentUI::DrawItem(TopicItem& item, const ItemPainter& painter) {
   if (!item.HasPicture()) return;
   const KW_HTMLViewer& viewer = GetViewer(item);
   const Rect text = painter.GetPlace(viewer);
-  const int top = text.top + GetTextHeight(item, viewer);
+  const int top = text.top + GetTextHeight(item, viewer) + GetPictureGap();
+  const Size size = GetPictureSize(item);
   Bitmap* const picture = item.GetPicture();
-  DrawRoundImage({text.left, top + GetPictureGap(), text.right, top + GetPictureHeight(item)}, 0,
-                 picture, picture ? look::kWhite : look::kRowLine, kCardCorner);
+  DrawRoundImage(Rect::At(text.left, top, size.width, size.height), 0, picture,
+                 picture ? look::kWhite : look::kRowLine, kCardCorner);
 }
 
 void TopicContentUI::DrawReply(TopicItem& item, const ItemPainter& painter) const {
@@ -145,6 +158,10 @@ void TopicContentUI::FollowLink(TopicItem& item) {
     const Point point = list().pointer() - Point{text.left, text.top};
     if (const HTMLRun* run = viewer.ElementAt(point.x, point.y, /*links_only=*/true))
       link = run->link;
+  }
+  if (link == kMoreLink) {
+    unfolded_.insert(item.topic->id);
+    return RefreshItems();
   }
   if (!link.empty() && !stocks_.OpenLink(link)) OpenLink(link);
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <set>
+#include <string>
+
 #include "app/backend/records/channel.h"
 #include "app/core/list/custom_list_ui.h"
 #include "app/screens/stock/stock_opener.h"
@@ -26,8 +29,9 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
   void OnItemClick(TopicItem& item, int part) override;
 
   KW_HTMLViewer& GetViewer(const TopicItem& item) const;
-  // With the gap above it; 0 without a picture.
-  int GetPictureHeight(const TopicItem& item) const;
+  Size GetPictureSize(const TopicItem& item) const;
+  // With the gap above the picture; 0 without one.
+  int GetPictureRoom(const TopicItem& item) const;
   void DrawReply(TopicItem& item, const ItemPainter& painter) const;
   void FollowLink(TopicItem& item);
 
@@ -37,6 +41,7 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
 
   RefPtr<Channel> channel_;
   RefPtr<Topic> topic_;
+  std::set<std::string> unfolded_;  // topics and replies by their id
   KW_HTMLViewer* topic_text_ = nullptr;
   KW_HTMLViewer* reply_text_ = nullptr;
   StockOpener stocks_{*this};

@@ -21,7 +21,11 @@ int TopicItem::Layout(KW_HTMLViewer& viewer) {
   if (std::exchange(laid_out_width_, viewer.width()) == viewer.width()) return text_height_;
   const KW_HTMLViewer::Loan loan(viewer, document());
   viewer.SetText(text, max_lines);
-  if (max_lines > 0) EndWithDots(document(), max_lines);
+  if (max_lines > 0 && can_unfold) {
+    EndWithLink(document(), max_lines);
+  } else if (max_lines > 0) {
+    EndWithDots(document(), max_lines);
+  }
   return text_height_ = viewer.content_height();
 }
 

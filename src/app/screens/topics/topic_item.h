@@ -25,7 +25,8 @@ class TopicItem : public ItemInfo {
   std::string GetTimeText() const;
 
   const RefPtr<Topic> topic;
-  int max_lines = 0;  // 0 for the whole text
+  int max_lines = 0;        // 0 for the whole text
+  bool can_unfold = false;  // ends with a link to the rest
 
  private:
   int laid_out_width_ = 0;

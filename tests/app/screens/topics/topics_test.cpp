@@ -1,9 +1,14 @@
 #include "texts/topics.h"
 
+#include "app/screens/topics/topic_content_ui.h"
 #include "app/screens/topics/topic_list_ui.h"
+#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/image_file.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "tests/app/screens/page_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/private_home.h"
+#include "texts/chat.h"
 
 namespace quorli {
 namespace {
@@ -124,6 +129,34 @@ TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
   EXPECT_EQ(Sent("sendTopic", "image_url"), "cup");
   Answer("sendTopic", R"("info":)" + Json(100, R"("text":"tea!")"));
   EXPECT_EQ(channel_->topics.At(0)->sender->uid, "5");
+}
+
+TEST_F(TopicsTest, NoReplyKeepsTheNextOnesOutOfReach) {
+  const TemporaryFolder folder;
+  ASSERT_TRUE(SaveImageFile(folder / "tall.png", PixelBuffer(1, 20'000, 3)));
+  std::string lines;
+  for (int i = 0; i < 1000; ++i) lines += "high<br>";
+  AnswerTopics(Json(100));
+  Click("tea");
+  AnswerTopics(Json(101, R"("root_id":"100","text":"look","type":2,"image":"tall")") + "," +
+               Json(102, R"("root_id":"100","text":")" + lines + "deep\"") + "," +
+               Json(103, R"("root_id":"100","text":"last")"));
+  for (const RefPtr<Topic>& reply : channel_->topics.At(0)->replies) {
+    if (reply->id == "101") reply->bitmap = BitmapCache::Get().Find(folder / "tall.png");
+  }
+  auto& thread = static_cast<TopicContentUI&>(*stage_.manager().FindUI("TopicContentUI"));
+  thread.RefreshItems();
+  stage_.Wait(1);
+  const KW_Scrollbar& bar = *thread.GetScrollCtrl().bar();
+  EXPECT_LT(bar.max(), 10 * thread.client_size().height);
+  thread.ScrollToEnd();
+  stage_.Wait(1);
+  EXPECT_TRUE(Sees("last"));
+  EXPECT_FALSE(Sees("deep"));
+  Click(GetText(Text::ShowAll));
+  thread.ScrollToEnd();
+  stage_.Wait(1);
+  EXPECT_TRUE(Sees("deep"));
 }
 
 TEST_F(TopicsTest, DeletingTheTopicLeadsBackToTheList) {

@@ -1,9 +1,12 @@
 #include "app/screens/chat/messages/line_limit.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 #include "kit/base/text_convert.h"
+#include "kit/base/text_table.h"
+#include "texts/chat.h"
 
 namespace quorli {
 namespace {
@@ -57,11 +60,10 @@ void EndWithDots(HTMLDocument& document, int max_lines) {
   document.Place();
 }
 
-void EndWithLink(HTMLDocument& document, int max_lines, const std::string& text,
-                 const std::string& link) {
+void EndWithLink(HTMLDocument& document, int max_lines) {
   HTMLLine* const line = CutBehind(document, max_lines);
   if (!line) return;
-  line->runs = {MakeRun(document, text, link)};
+  line->runs = {MakeRun(document, GetText(Text::ShowAll), kMoreLink)};
   line->Measure();
   document.Place();
 }

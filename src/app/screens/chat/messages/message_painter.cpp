@@ -96,7 +96,7 @@ Size MessagePainter::MeasureText(MessageItem& item, int width) const {
   if (item.record->type == ContentType::kCaption) {
     EndWithDots(item.document, limit);
   } else if (limit > 0 && std::ssize(item.document.lines()) > limit) {
-    EndWithLink(item.document, limit, GetText(Text::ShowAll), kMoreLink);
+    EndWithLink(item.document, limit);
   }
   return {text_->content_width(), text_->content_height()};
 }

@@ -10,9 +10,6 @@ namespace quorli {
 
 class KW_Control;
 
-// The address of the link that shows the rest of a long text.
-inline constexpr const char* kMoreLink = "more:";
-
 // The areas of a message that can be pressed.
 enum class MessagePart {
   kNone,

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/core/links.h"
+#include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "platform/audio_player.h"

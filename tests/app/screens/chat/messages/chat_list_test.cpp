@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/backend/records/channel.h"
+#include "app/screens/chat/messages/line_limit.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/bitmap_cache.h"
