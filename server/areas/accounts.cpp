@@ -237,7 +237,6 @@ bool TakeSparePassword(Call& call, const std::string& password) {
 // which the user has signed in, and for each stranger: nobody keeps others out. Only when many
 // strangers guess, they all have to wait.
 bool CheckPassword(Call& call, const std::string& password) {
-  constexpr int kMostOfStrangers = 5 * kMaxGuesses;
   // Nobody can guess a temporary one, nor keep its owner out with wrong guesses.
   if (TakeSparePassword(call, password)) return true;
   const auto is_right = [&] {
@@ -251,8 +250,7 @@ bool CheckPassword(Call& call, const std::string& password) {
       "SELECT 1 FROM session JOIN login USING (uid) WHERE auth_type = @_login_type "
       "AND aid = :_login_aid AND device = :device_id AND device <> ''");
   if (is_known) return Guess(call, login + " of " + call.Get("device_id"), is_right);
-  return Guess(call, login + " by " + call.Get("_guest"),
-               [&] { return Guess(call, login, is_right, kMostOfStrangers); });
+  return GuessAsStranger(call, login + " by " + call.Get("_guest"), login, is_right);
 }
 
 // Whether the token of another service was given to that person.
@@ -659,8 +657,24 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
   return true;
 }
 
-void RequireWord(Call& call, std::string_view statement, int refusal) {
-  Call::Require(Guess(call, "word " + call.asker, [&] { return call.Has(statement); }), refusal);
+bool GuessAsStranger(Call& call, const std::string& stranger, const std::string& thing,
+                     const std::function<bool()>& is_right) {
+  constexpr int kMostOfStrangers = 5 * kMaxGuesses;
+  return Guess(call, stranger, [&] { return Guess(call, thing, is_right, kMostOfStrangers); });
+}
+
+void RequireWord(Call& call, std::string_view statement, int refusal, const std::string& thing) {
+  const std::string person = "word " + FindGuesser(call);
+  const auto is_right = [&] { return call.Has(statement); };
+  Call::Require(thing.empty() ? Guess(call, person, is_right)
+                              : GuessAsStranger(call, person, "word for " + thing, is_right),
+                refusal);
+}
+
+std::string FindGuesser(Call& call) {
+  return call.FindText(
+      "SELECT coalesce(nullif(confirmed_phone || confirmed_mailbox, ''), uid) FROM user "
+      "WHERE uid = asker()");
 }
 
 Session StartSession(Database& database, const std::string& uid) {

@@ -56,9 +56,17 @@ bool HasValidContactData(const Call& call);
 inline constexpr int kMaxGuesses = 8;
 bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right,
            int most = kMaxGuesses);
+// Counts the wrong guesses of each stranger, and those of all together, who have more of them: so
+// nobody alone keeps the others out.
+bool GuessAsStranger(Call& call, const std::string& stranger, const std::string& thing,
+                     const std::function<bool()>& is_right);
 // For whatever opens by a word, such as a gift code: the statement finds it, or the call is
-// refused. All wrong words of the asker are counted together.
-void RequireWord(Call& call, std::string_view statement, int refusal);
+// refused. All wrong words of the asker are counted together. People choose short ones: for these
+// `thing` names what they open, and the wrong ones of all askers are counted for that as well.
+void RequireWord(Call& call, std::string_view statement, int refusal,
+                 const std::string& thing = "");
+// Who tries: the same for all accounts that one phone or mailbox has confirmed.
+std::string FindGuesser(Call& call);
 // Tells the account's owner by mail what has changed, since somebody else may have done it.
 void WarnOwner(Call& call, const std::string& uid, const std::string& change);
 

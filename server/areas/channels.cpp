@@ -232,7 +232,7 @@ Grant Admit(Call& call) {
       RequireWord(call,
                   "SELECT 1 FROM channel WHERE id = :channel_sn AND password <> '' "
                   "AND password = :join_answer",
-                  kWrongAnswer);
+                  kWrongAnswer, call.Get("channel_sn"));
       return kIn;
     case 2:
       RequireWord(call,

@@ -455,7 +455,7 @@ int64_t Discount(Call& call, const std::string& channel, int64_t price) {
   constexpr char kPercent[] =
       "SELECT percent FROM discount WHERE channel_id = :_discount_channel "
       "AND code = upper(:discount_code)";
-  RequireWord(call, kPercent, kNoSuchDiscount);
+  RequireWord(call, kPercent, kNoSuchDiscount, "discount in " + channel);
   return price - price * call.FindNumber(kPercent) / 100;
 }
 
@@ -524,9 +524,8 @@ void RequireOtherPurchase(Call& call, const std::string& app, const std::string&
   const std::string hash = call.FindText(
       "SELECT password FROM ex_account WHERE app_id = @_other_app "
       "AND account = :account");
-  // Wrong guesses of others don't lock the owner out.
-  const std::string key = "app " + app + " " + call.Get("account") + " " + call.asker;
-  const bool is_owner = Guess(call, key, [&] {
+  const std::string thing = "app " + app + " " + call.Get("account");
+  const bool is_owner = GuessAsStranger(call, thing + " " + FindGuesser(call), thing, [&] {
     bool is_right = false;
     call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
     return is_right;
