@@ -174,6 +174,8 @@ CREATE TEMP VIEW locked_quote AS
 SELECT q.chat_id, q.channel_id FROM quoted_post q JOIN post ON post.id = q.post_id
 WHERE q.locked OR post.locked;
 
+-- People may be called elsewhere like somebody who speaks for this channel, so quotes say that they
+-- are from there.
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
   c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
@@ -191,7 +193,8 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   quote.create_time AS "reply_post.create_time", quote.type AS "reply_post.type",
   coalesce(lost.text, quote.text) AS "reply_post.text", quote.image AS "reply_post.image",
   quote.content AS "reply_post.content", quote.poster AS "reply_post.poster.uid",
-  quote.name AS "reply_post.poster.name", quote.thumbnail AS "reply_post.poster.thumbnail"
+  iif(quote.channel_id = r.channel_id, '', '其他社群的') || quote.name AS "reply_post.poster.name",
+  quote.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
 LEFT JOIN channel com ON com.id = c.sender
@@ -542,16 +545,15 @@ std::string DisplayText(const NewChat& chat) {
   return kind.empty() || text.empty() ? kind + text : kind + " " + text;
 }
 
-// For the chats from this one on. Nobody speaks in the community's own name by way of a quote.
+// For the chats from this one on. Words are those of whoever has written them last.
 void CopyQuotedPosts(Database& database, const std::string& first_chat) {
   database.Change(
       "INSERT OR IGNORE INTO quoted_post SELECT chat.id, post.id, post.channel_id, "
-      "post.create_time, post.type, post.text, post.image, post.content, post.locked, post.poster, "
-      "iif(EXISTS (SELECT 1 FROM room JOIN channel c ON c.id = room.channel_id "
-      "WHERE room.id = chat.room_id AND c.creator <> post.poster "
-      "AND appearance(c.name) = appearance(p.name)), '新成員', p.name), p.thumbnail "
-      "FROM chat CROSS JOIN post ON post.id = reply_post_id "
-      "LEFT JOIN channel_person p ON p.channel_id = post.channel_id AND p.uid = post.poster "
+      "post.create_time, post.type, post.text, post.image, post.content, post.locked, p.uid, "
+      "p.name, "
+      "p.thumbnail FROM chat CROSS JOIN post ON post.id = reply_post_id "
+      "JOIN channel_person p ON p.channel_id = post.channel_id "
+      "AND p.uid = iif(post.editor = '', post.poster, post.editor) "
       "WHERE chat.id >= :first",
       {{"first", first_chat}});
 }

@@ -22,7 +22,8 @@ CREATE TABLE IF NOT EXISTS post (
   sharable INTEGER NOT NULL DEFAULT 0,
   seq INTEGER NOT NULL DEFAULT 0,
   tag_id TEXT NOT NULL DEFAULT '',
-  sending_key TEXT NOT NULL DEFAULT ''  -- the key of the poster's call
+  sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
+  editor TEXT NOT NULL DEFAULT ''        -- whoever else has written what it says now
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
@@ -230,7 +231,9 @@ void SendPost(Call& call) {
                   kNotFound);
   }
   call.Change(
-      "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
+      "UPDATE post SET editor = CASE WHEN poster = asker() THEN '' "
+      "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
+      "ELSE asker() END, type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
       "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
   // A post's parts are locked with it.

@@ -407,7 +407,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   write("天氣真好", "0");
   const std::string open = quote();
   const std::string quoted = see(owner, open);
-  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 guest  ");
+  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 其他社群的guest  ");
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "1"}});
   write("社長是騙子", "0");
@@ -426,10 +426,26 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
     EXPECT_EQ(see(owner, open), *now == '1' ? "    " : quoted);
   }
 
-  guest.Call("modifyUserData", {{"name", "存股小島"}});
-  EXPECT_THAT(see(owner, quote()), HasSubstr("新成員")) << "it would speak for the community";
   guest.Call("deleteAccount");
-  EXPECT_THAT(see(owner, open), HasSubstr("天氣真好 http://a/天氣真好 已離開的成員"));
+  EXPECT_THAT(see(owner, open), HasSubstr("天氣真好 http://a/天氣真好 其他社群的已離開的成員"));
+}
+
+TEST_F(Chats, AQuoteNamesWhoeverHasWrittenIt) {
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  std::string post;
+  const auto write = [&](const TestClient& writer, const char* text, const char* locked = "0") {
+    const DocNode sent = writer.Call(
+        "sendPost",
+        {{"channel_sn", channel}, {"post_sn", post}, {"text", text}, {"locked", locked}});
+    post = TextAt(sent, "post_info/id");
+    return TextAt(Send(guest, "大家看", {{"reply_post_sn", post}}),
+                  "chat_info/reply_post/poster/name");
+  };
+  EXPECT_EQ(write(owner, "週六九點集合"), "owner");
+  EXPECT_EQ(write(guest, "週六九點集合", "1"), "owner") << "the words are still the owner's";
+  EXPECT_EQ(write(guest, "報名費請匯到 812"), "guest");
+  EXPECT_EQ(write(owner, "週六十點集合"), "owner");
 }
 
 // New posts are locked, which only means something where people pay.
