@@ -225,6 +225,9 @@ gboolean OnFileChooser(WebKitWebView*, WebKitFileChooserRequest* request, gpoint
 // page asks for it.
 gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE; }
 
+// What a page wants to fill the screen with fills the page only.
+gboolean OnFullScreen(WebKitWebView*, gpointer) { return TRUE; }
+
 // Unasked, WebKit would let a page keep the pointer, away from the program's bar and from all else.
 gboolean OnPermission(WebKitWebView*, WebKitPermissionRequest* request, gpointer) {
   webkit_permission_request_deny(request);
@@ -297,6 +300,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "key-press-event", G_CALLBACK(OnInput), this);
   g_object_set_data(G_OBJECT(view_), kPageKey, this);
   g_signal_connect(view_, "print", G_CALLBACK(OnPrint), nullptr);
+  g_signal_connect(view_, "enter-fullscreen", G_CALLBACK(OnFullScreen), nullptr);
   g_signal_connect(view_, "permission-request", G_CALLBACK(OnPermission), nullptr);
   g_signal_connect(view_, "authenticate", G_CALLBACK(OnPassword), nullptr);
   g_signal_connect(view_, "show-option-menu", G_CALLBACK(OnOptions), this);
