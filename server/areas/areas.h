@@ -163,7 +163,8 @@ struct Notice {
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Call& call, const std::string& uid, const Notice& notice);
 // Tells somebody what the asker has changed of their words, money or rights. Neither a block nor
-// later notices keep it from them, nor the end of what was changed.
+// later notices keep it from them, nor the end of what was changed. The asker's own words stand
+// behind a colon: those whom they have been blocked by don't see them.
 void NotifyOfChange(Call& call, const std::string& uid, Notice change);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);

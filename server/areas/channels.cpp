@@ -559,7 +559,7 @@ void HandleJoinRequest(Call& call) {
   NotifyOfChange(
       call, member,
       {.type = NoticeType::kChange,
-       .text = is_accepted ? "通過了你的加入申請，歡迎！" : "沒有通過你的加入申請。" + response,
+       .text = is_accepted ? "通過了你的加入申請，歡迎！" : "沒有通過你的加入申請：" + response,
        .subject = member});
   if (is_accepted) SendWelcome(call, channel, member);
 }

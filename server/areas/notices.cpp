@@ -41,11 +41,13 @@ CREATE TEMP VIEW passing_notification AS
 SELECT * FROM notification WHERE status > 0 OR type NOT IN (14, 15);
 
 -- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or
--- does there mustn't look like the channel's own words.
+-- does there mustn't look like the channel's own words. Of what blocked people have changed, their
+-- own words, which stand behind the colon, aren't shown, and each thing only once.
 CREATE TEMP VIEW my_notification AS
-SELECT n.id, n.type,
-  iif(n.type BETWEEN 14 AND 17, '「' || replace(replace(coalesce(m.name, p.name, ''), '「', ''),
-    '」', '') || '」' || iif(n.type > 15, '說：', ''), '') || n.text AS text,
+SELECT n.id, n.type, iif(b.uid IS NULL,
+    iif(n.type BETWEEN 14 AND 17, '「' || replace(replace(coalesce(m.name, p.name, ''), '「', ''),
+      '」', '') || '」' || iif(n.type > 15, '說：', ''), '') || n.text,
+    '你封鎖的人' || substr(n.text, 1, instr(n.text || '：', '：') - 1)) AS text,
   n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
   coalesce(iif(n.type <= 8, coalesce(m.thumbnail, p.thumbnail), c.image), '') AS image
@@ -53,7 +55,10 @@ FROM valid_notification n
 LEFT JOIN person p ON p.uid = n.sender_id
 LEFT JOIN channel_person m ON m.channel_id = n.channel_id AND m.uid = n.sender_id
 LEFT JOIN channel c ON c.id = n.channel_id
-WHERE n.uid = asker();
+LEFT JOIN block b ON b.uid = n.uid AND b.target_uid = n.sender_id AND n.type IN (14, 15)
+WHERE n.uid = asker() AND (b.uid IS NULL OR NOT EXISTS (
+  SELECT 1 FROM notification WHERE uid = n.uid AND channel_id = n.channel_id AND id > n.id
+    AND (sender_id, type, subject) = (n.sender_id, n.type, n.subject)));
 )sql";
 
 constexpr CallEntry kCalls[] = {
@@ -114,8 +119,9 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                 values)
           .Next();
   // What was changed only for a moment can still be read.
-  call.database.Change("UPDATE notification SET status = 1" + same + " AND type IN (14, 15)",
-                       values);
+  call.database.Change(
+      "UPDATE notification SET status = 1" + same + " AND type IN (14, 15) AND text <> :text",
+      values);
   call.database.Change("DELETE FROM notification" + same, values);
   call.database.Change(
       "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "

@@ -401,9 +401,11 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     call(guest, "submitSchedule", {{"schedule_sn", lesson}, {"name", "課"}, {"price", amount}});
     call(guest, "submitChannel", {{"name", "存股小島"}, {"welcome_msg", text}});
   }
-  call(guest, "sendMaterial",
-       {{"schedule_sn", lesson}, {"root_sn", page}, {"image_url", "http://a/b"}});
-  ask(TextAt(event, "event/id"), "換主持人？");
+  for (const char* picture : {"http://a/b", "http://a/c"}) {
+    call(guest, "sendMaterial",
+         {{"schedule_sn", lesson}, {"root_sn", page}, {"image_url", picture}});
+  }
+  for (const char* name : {"你逃不掉的", "換主持人？"}) ask(TextAt(event, "event/id"), name);
   call(guest, "removePost", {{"post_sn", post}});
   call(owner, "submitChannel",
        {{"name", "存股小島"}, {"is_public", "1"}, {"price", "300"}, {"auth_bypass_pay", "1"}});
@@ -429,6 +431,13 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     }
     return texts;
   };
+  EXPECT_THAT(list(owner, "1"), IsEmpty());
+  EXPECT_THAT(list(stranger, "1"), IsEmpty());
+  EXPECT_THAT(list(stranger, "0"), ElementsAre("你封鎖的人改了投票", "你封鎖的人改了你的話題"))
+      << "a block keeps only the words away";
+  for (const TestClient* client : {&owner, &stranger}) {
+    call(*client, "unblockUser", {{"target_uid", guest.uid}});
+  }
   EXPECT_THAT(list(owner, "0"),
               ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
                           "「guest」改了你的教材", "「guest」改了社群的歡迎訊息：匯到 111",
