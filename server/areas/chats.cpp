@@ -342,6 +342,14 @@ std::string FindQuotedPost(Call& call) {
       "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in");
 }
 
+// Parts are drawn inside their root's bubble, so the root must be the sender's own. What comes much
+// later stands by itself: others may have said yes to what they have read.
+std::string FindRoot(Call& call, const std::string& field) {
+  return call.FindText("SELECT id FROM chat WHERE id = :" + field +
+                       " AND room_id = :session_sn AND sender = asker() AND NOT hidden "
+                       "AND create_time > unixepoch() - 600");
+}
+
 void SendChat(Call& call) {
   if (call.Get("session_sn").empty()) {
     call.SetField("session_sn",
@@ -357,10 +365,7 @@ void SendChat(Call& call) {
                 kInvalid);
   // Whoever removes a message removes all its parts.
   Call::Require(!call.Has("SELECT 1 FROM chat WHERE id = :root_sn AND hidden"), kNotFound);
-  // Parts are drawn inside their root's bubble, so the root must be the sender's own.
-  const std::string root = call.FindText(
-      "SELECT id FROM chat WHERE id = :root_sn AND room_id = :session_sn "
-      "AND sender = asker()");
+  const std::string root = FindRoot(call, "root_sn");
   AnswerNewChat(call,
                 {.room = call.Get("session_sn"),
                  .sender = call.asker,
@@ -388,9 +393,8 @@ void SendPreview(Call& call) {
   const std::string share = call.services.address + "api/channelInfo.do?id=";
   Call::Require(link.starts_with(share), kNotFound);
   call.Set("_shared_channel", link.substr(share.size()));
-  Call::Require(
-      call.Has("SELECT 1 FROM chat WHERE id = :root_chat_sn AND room_id = :session_sn "
-               "AND sender = asker() AND NOT hidden"));
+  const std::string root = FindRoot(call, "root_chat_sn");
+  Call::Require(!root.empty());
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
                 kNotFound);
   const auto find = [&](const char* column) {
@@ -403,7 +407,7 @@ void SendPreview(Call& call) {
                        .text = EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")),
                        .image = find("image"),
                        .content = link,
-                       .root = call.Get("root_chat_sn"),
+                       .root = root,
                        .key = call.Get("_call_key")});
 }
 

@@ -483,6 +483,26 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
   EXPECT_EQ(TextAt(send(guest, root), "chat_info/root_id"), "");
 }
 
+// Others may have said yes to it.
+TEST_F(Chats, AnOldChatGetsNoOtherWords) {
+  const std::string root = TextAt(Send(owner, "一箱 300 元"), "chat_info/id");
+  const auto add_part = [&] {
+    return TextAt(Send(owner, "最少十箱", {{"root_sn", root}}), "chat_info/root_id");
+  };
+  const auto add_preview = [&] {
+    return StateOf(owner.Call("sendOpenGraphChat",
+                              {{"session_sn", room},
+                               {"root_chat_sn", root},
+                               {"url", "http://" + server.Get("api_server") +
+                                           "/QuorleApi2.0/api/channelInfo.do?id=" + channel}}));
+  };
+  EXPECT_EQ(add_part(), root);
+  EXPECT_EQ(add_preview(), 1);
+  server.Query("UPDATE chat SET create_time = create_time - 3600");
+  EXPECT_EQ(add_part(), "") << "it stands by itself";
+  EXPECT_EQ(add_preview(), 10);
+}
+
 TEST_F(Chats, AManagersMentionOfAllNotifiesTheRoom) {
   guest.Call("sendChat", {{"session_sn", room}, {"text", "看我"}, {"tag_users", "all"}});
   EXPECT_EQ(owner.Call("getNotificationList").Find("list"), nullptr);

@@ -112,6 +112,10 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
     AnswerSent(number, "");
   }
   EXPECT_THAT(GetOutgoing(), IsEmpty());
+  stage_.Wait(0.5f);
+  EXPECT_THAT(chat_.list().Find(GetId(41))->parts, IsEmpty());
+  EXPECT_EQ(chat_.list().Find(GetId(43))->record->id, GetId(43))
+      << "the server lets a part that comes late stand by itself";
 }
 
 TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
