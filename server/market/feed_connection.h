@@ -21,7 +21,7 @@ class FeedConnection {
   FeedConnection(const FeedConnection&) = delete;
 
   int socket() const { return socket_; }
-  bool is_signed_in() const { return is_signed_in_; }
+  bool has_subscribed() const { return !destinations_.empty(); }
   bool WantsToWrite() const { return framing_ && wslay_event_want_write(framing_); }
   // Reads and writes what the socket allows. Returns false when the connection is over.
   bool Serve(MarketMoment now);

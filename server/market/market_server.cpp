@@ -151,8 +151,9 @@ void MarketServer::RunFeed() {
          (socket = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
       connections.emplace_back(socket, tokens_);
       if (connections.size() <= kMaxConnections) continue;
-      // Whoever has taken longest to sign in makes room.
-      connections.erase(std::ranges::find(connections, false, &FeedConnection::is_signed_in));
+      // The oldest without a subscription makes room, or else the oldest of all.
+      const auto idle = std::ranges::find(connections, false, &FeedConnection::has_subscribed);
+      connections.erase(std::next(idle) == connections.end() ? connections.begin() : idle);
     }
     const MarketMoment now = MarketMoment::Now();
     if (std::exchange(pushed, now) != now) {

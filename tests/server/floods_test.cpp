@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <httplib.h>
 #include <netinet/in.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -19,11 +20,12 @@ namespace {
 class Floods : public ChannelTest {
  protected:
   // Returns the socket, which stays open.
-  int SendToCallPort(std::string_view bytes) {
+  int SendToCallPort(std::string_view bytes) { return SendTo(server.call_port(), bytes); }
+  static int SendTo(int port, std::string_view bytes) {
     const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_in address{};
     address.sin_family = AF_INET;
-    address.sin_port = htons(server.call_port());
+    address.sin_port = htons(port);
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     EXPECT_EQ(connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
     EXPECT_EQ(send(connection, bytes.data(), bytes.size(), 0), std::ssize(bytes));
@@ -79,6 +81,52 @@ TEST_F(Floods, WhoNeverLogsInMakesRoom) {
   ExpectService();
   owner.Call("sendChat", {{"session_sn", room}, {"text", "還在嗎？"}});
   EXPECT_TRUE(guests.Hear()) << "who was there before stays";
+}
+
+// Every program can sign in there.
+TEST_F(Floods, QuoteFeedsMakeRoomForOthers) {
+  const std::string feed = server.Get("quote_feed"), port = feed.substr(feed.rfind(':') + 1);
+  const std::string token = MakeHttpClient(server)
+                                .Post("/tarsel2-api/auth/token",
+                                      "appId=" + server.Get("stock_app_id") +
+                                          "&appSecret=" + server.Get("stock_app_secret"),
+                                      "application/x-www-form-urlencoded")
+                                ->body;
+  const auto read_until = [](int connection, std::string_view end) {
+    std::string answer;
+    char next = 0;
+    while (!answer.ends_with(end) && recv(connection, &next, 1, 0) == 1) answer += next;
+    return answer.ends_with(end);
+  };
+  const auto say = [](int connection, const std::string& frame) {
+    const char size[] = {static_cast<char>(frame.size() >> 8), static_cast<char>(frame.size())};
+    const std::string message =
+        "\x81\xfe" + std::string(size, 2) + std::string(4, '\0') + frame;  // masked with zeros
+    send(connection, message.data(), message.size(), MSG_NOSIGNAL);
+  };
+  const auto open = [&](bool subscribes) {
+    const int connection = SendTo(std::stoi(port),
+                                  "GET /tarsel2-realtime/portfolio/websocket HTTP/1.1\r\n"
+                                  "Sec-WebSocket-Key: x\r\n\r\n");
+    read_until(connection, "\r\n\r\n");
+    say(connection,
+        "CONNECT\nBearer:" + token.substr(10, token.size() - 12) + "\n\n" + std::string(100, ' '));
+    bool is_served = read_until(connection, "CONNECTED");
+    if (subscribes) {
+      say(connection, "SUBSCRIBE\nid:1\ndestination:/topic/quote.1001\n\n" + std::string(100, ' '));
+      is_served = read_until(connection, "MESSAGE");
+    }
+    return std::pair(connection, is_served);
+  };
+  for (const bool subscribes : {false, true}) {
+    std::vector<int> feeds;
+    for (int i = 0; i < 520; ++i) {
+      const auto [connection, is_served] = open(subscribes);
+      ASSERT_TRUE(is_served) << i;
+      feeds.push_back(connection);
+    }
+    for (const int connection : feeds) close(connection);
+  }
 }
 
 TEST_F(Floods, BodiesOfAnyDepthAreNotPassedOn) {
