@@ -2,6 +2,7 @@
 
 #include "app/backend/calls/upload_calls.h"
 
+#include <filesystem>
 #include <utility>
 
 #include "app/backend/film_metadata.h"
@@ -64,6 +65,10 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
                                 const std::string& file_path, bool is_temporary, bool busy,
                                 bool as_file) {
   const std::string large_file = file_path == picture_path ? "" : file_path;
+  // Only of what is sent as a file may others see how its sender calls it.
+  const std::string own_name = SplitPath(large_file).file;
+  const std::string ending = std::filesystem::path(own_name).extension();
+  const std::string name = as_file || own_name.empty() ? own_name : "file" + ending;
   const auto upload = MakeRef<UploadState>();
   const auto traits = kMembersOnly | kSession | kSignature | kMultipart | (busy ? kChange : kOnce);
   const CallHandle sent = store.Ask({.name = "uploadFiles",
@@ -72,7 +77,7 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
                                      .on_progress = ShowProgress(upload)},
                                     {{"is_temp", is_temporary},
                                      ApiParam::Picture("image", picture_path),
-                                     ApiParam::IfAny("gcp_filename", SplitPath(large_file).file)},
+                                     ApiParam::IfAny("gcp_filename", name)},
                                     [upload](Answer& answer) {
                                       answer.node.ReadField("image_url", upload->image_url);
                                       answer.node.ReadField("content_url", upload->content_url);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 
 #include "kit/base/digest.h"
 #include "kit/base/documents/doc_node.h"
@@ -85,8 +86,9 @@ void HTTPBody::AddFormData(const HTTPRequest& request, const MimeTypes& mime_typ
     AddText(start + EscapeName(param.name) + "\"\r\n\r\n" + param.value + "\r\n");
   }
   for (const HTTPRequest::UploadFile& file : request.files()) {
-    AddText(start + EscapeName(file.field) + "\"; filename=\"" +
-            EscapeName(SplitPath(file.path).file) + "\"\r\n" +
+    // Servers go by the ending, and show the rest to everybody.
+    const std::string ending = std::filesystem::path(file.path).extension();
+    AddText(start + EscapeName(file.field) + "\"; filename=\"file" + EscapeName(ending) + "\"\r\n" +
             ContentTypeLine(file.path, mime_types));
     AddFile(file);
     AddText("\r\n");

@@ -63,7 +63,7 @@ TEST_F(HTTPBodyTest, FormDataHasAPartForEachParameterAndFile) {
   request->SetParam("uid", "42");
   request->SetParam("say \"hi\"", "line\r\nline");
   ASSERT_TRUE(request->AddFile("image", folder_.Write("a.PNG", std::string("\0\x89png\r\n", 7))));
-  ASSERT_TRUE(request->AddFile("other", folder_.Write("we\"ird", "")));
+  ASSERT_TRUE(request->AddFile("other", folder_.Write("secret.we\"ird", "")));
   EXPECT_EQ(BodyOf(*request),
             std::string("--------------0x0x0x0x0x0x0x0x\r\n"
                         "Content-Disposition: form-data; name=\"uid\"\r\n"
@@ -75,14 +75,14 @@ TEST_F(HTTPBodyTest, FormDataHasAPartForEachParameterAndFile) {
                         "line\r\nline\r\n"
                         "--------------0x0x0x0x0x0x0x0x\r\n"
                         "Content-Disposition: form-data; name=\"image\"; "
-                        "filename=\"a.PNG\"\r\n"
+                        "filename=\"file.PNG\"\r\n"
                         "Content-Type: image/png\r\n"
                         "\r\n") +
                 std::string("\0\x89png\r\n", 7) +
                 "\r\n"
                 "--------------0x0x0x0x0x0x0x0x\r\n"
                 "Content-Disposition: form-data; name=\"other\"; "
-                "filename=\"we%22ird\"\r\n"
+                "filename=\"file.we%22ird\"\r\n"
                 "Content-Type: application/octet-stream\r\n"
                 "\r\n"
                 "\r\n"

@@ -118,7 +118,7 @@ TEST_F(HTTPConnectionTest, UploadsAFileAndReportsProgress) {
   });
   EXPECT_EQ(Fetch(request), Status::kDone);
   EXPECT_EQ(seen.get_file_value("uid").content, "42");
-  EXPECT_EQ(seen.get_file_value("image").filename, "a.png");
+  EXPECT_EQ(seen.get_file_value("image").filename, "file.png");
   EXPECT_TRUE(seen.get_file_value("image").content == content);
   EXPECT_TRUE(std::ranges::is_sorted(reports));
   ASSERT_FALSE(reports.empty());

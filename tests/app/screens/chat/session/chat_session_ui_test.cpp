@@ -139,6 +139,7 @@ TEST_F(ChatSessionTest, SendsAFilmWithItsPreview) {
   const PickedFile film{PickedFile::Kind::kVideo, AssetArchiveFile(),
                         SourceFile("tests/kit/graphics/data/disposal.gif")};
   chat_.ShareDraft(MakeDraft({film}));
+  EXPECT_EQ(*server_.Find("uploadFiles")->GetParam("gcp_filename"), "file.zip");
   Answer("uploadFiles", R"("image_url":"https://a.example/1.jpg","gcp_data":{"token":"t",
       "api":"https://a.example/storage.do","target_url":"https://a.example/1.mp4"})");
   EXPECT_TRUE(GetOutgoing()[0]->IsUploading());
