@@ -74,9 +74,12 @@ constexpr const char* kLeftToRight = "\u200E";  // the host stands at the left
 
 std::string GetRealName(const ContentData& file) {
   constexpr size_t kLongest = 60;  // characters
-  std::string name = StripMarkup(file.text);
-  const std::u16string wide = LocalToWide(name);
-  if (wide.size() > kLongest) name = WideToLocal(wide.substr(0, kLongest)) + "…";
+  // No file has one in its name, but an address would.
+  constexpr std::u16string_view kSlashes = u"/\\／＼⁄∕⧸⧹╱╲⟋⟍";
+  std::u16string wide = LocalToWide(StripMarkup(file.text));
+  wide.erase(0, wide.find_last_of(kSlashes) + 1);
+  std::string name = WideToLocal(wide.substr(0, kLongest));
+  if (wide.size() > kLongest) name += "…";
   // What opens a file goes by the ending of its address, which must be seen.
   const std::string ending = GetExtension(file.content);
   if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;

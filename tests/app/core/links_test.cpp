@@ -163,6 +163,9 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
       {"plan.pdf", "http://a.example/plan.sh", "a.example · plan.pdf.sh"},
       {"plan", "http://a.example/plan.pdf", "a.example · plan.pdf"},
       {"plan.pdf", "http://a.example/download", "a.example · plan.pdf"},
+      {"https://bank.example/plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
+      {"https:⁄⁄bank.example∕plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
+      {"bank.example/", "http://a.example/plan.pdf", "a.example · .pdf"},
   };
   for (const auto& [name, address, shown] : kCases) {
     ContentData file;
