@@ -531,8 +531,8 @@ void VerifyPhone(Call& call) {
   // Whoever has many accounts gets past what is counted for each.
   constexpr int kMaxAccounts = 5;
   Call::Require(call.FindNumber("SELECT count(*) FROM user WHERE uid <> asker() "
-                                "AND :_receiver IN (confirmed_phone, confirmed_mailbox)") <
-                kMaxAccounts);
+                                "AND :_receiver IN (confirmed_phone, confirmed_mailbox) "
+                                "AND :_receiver <> ''") < kMaxAccounts);
   if (is_other) WarnOwner(call, call.asker, "驗證過的電話換了");
   call.Change(
       "UPDATE user SET is_verified = 1, phone = :phone_number, (confirmed_phone, "

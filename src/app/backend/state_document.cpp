@@ -73,6 +73,7 @@ class StateWriter {
         person.WriteField("name", mention.name);
       }
       if (const auto* const chat = dynamic_cast<const Chat*>(draft.quote.get())) {
+        node.WriteField("channel_id", chat->channel_id);
         chat->WriteNode(node.AddChild("reply_chat"));
       } else if (const auto* const post = dynamic_cast<const Post*>(draft.quote.get())) {
         post->WriteNode(node.AddChild("reply_post"));
@@ -149,9 +150,11 @@ class StateReader {
     ids = {texts.begin(), texts.end()};
   }
   template <class T>
-  static void ReadQuote(const DocNode* node, RoomDraft& draft) {
+  static void ReadQuote(const DocNode& saved, const char* name, RoomDraft& draft) {
+    const DocNode* const node = saved.Find(name);
     if (!node) return;
     const RefPtr<T> quote = MakeRef<T>();
+    saved.ReadField("channel_id", quote->channel_id);  // where its author goes by that name
     quote->ReadNode(*node);
     draft.quote = quote;
   }
@@ -164,8 +167,8 @@ class StateReader {
       child.ReadField("session_id", room);
       RoomDraft& draft = drafts[room];
       child.ReadField("text", draft.text);
-      ReadQuote<Chat>(child.Find("reply_chat"), draft);
-      ReadQuote<Post>(child.Find("reply_post"), draft);
+      ReadQuote<Chat>(child, "reply_chat", draft);
+      ReadQuote<Post>(child, "reply_post", draft);
       for (const DocNode& person : child.children()) {
         if (person.name() != "mention") continue;
         Mention& mention = draft.mentions.emplace_back();
