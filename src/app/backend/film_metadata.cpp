@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 #include <initializer_list>
+#include <map>
+#include <set>
 #include <string_view>
 #include <utility>
 
@@ -46,6 +48,15 @@ int64_t NumberAt(std::string_view bytes, size_t position, size_t digits = 4) {
   return static_cast<int64_t>(number);
 }
 
+// Reads them one after the other.
+struct Numbers {
+  int64_t Next(size_t digits = 4) {
+    return NumberAt(bytes, std::exchange(position, position + digits), digits);
+  }
+  std::string bytes;
+  size_t position = 0;
+};
+
 class FilmReader {
  public:
   explicit FilmReader(const std::string& path)
@@ -58,6 +69,7 @@ class FilmReader {
     KeepParts(film);
     for (const Box& box : boxes) {
       if (box.type == "mdat" && !knows_samples_) Keep(box.start, box.end);
+      if (box.type == "moof") KeepFragment(box);
     }
     return FindRest();
   }
@@ -80,14 +92,16 @@ class FilmReader {
     }
   }
 
-  // A film may name a place twice, or one beyond its end.
+  int64_t InFile(int64_t position) const { return std::clamp<int64_t>(position, 0, size_); }
+
+  // A film may name a place twice.
   std::vector<HTTPRequest::FileRange> FindRest() {
     std::ranges::sort(kept_, {}, &HTTPRequest::FileRange::start);
     kept_.push_back({size_, size_});
     std::vector<HTTPRequest::FileRange> rest;
     int64_t done = 0;
     for (const auto& [start, end] : kept_) {
-      if (std::min(start, size_) > done) rest.push_back({done, std::min(start, size_)});
+      if (start > done) rest.push_back({done, start});
       done = std::max(done, end);
     }
     return rest;
@@ -136,7 +150,10 @@ class FilmReader {
       Keep(box.type_position - 4, box.type_position + (has_name ? 4 : 0));
       Keep(box.type_position + 4, box.start);
       if (is_needed) KeepParts(box);
-      if (box.type == "moof") knows_samples_ = false;
+      if (box.type == "trex") {
+        const std::string usual = Read(box.start, box.end - box.start);
+        usual_sizes_[NumberAt(usual, 4)] = NumberAt(usual, 16);
+      }
     }
   }
 
@@ -145,6 +162,8 @@ class FilmReader {
   bool KeepSamples(const Box& track) {
     const std::string kind = ReadIn(track, {"mdia", "hdlr"}).substr(0, 12);
     if (!kind.ends_with("vide") && !kind.ends_with("soun")) return false;
+    const std::string head = ReadIn(track, {"tkhd"});
+    shown_tracks_.insert(NumberAt(head, head.starts_with('\1') ? 20 : 12));
     const Box tables = FindIn(track, {"mdia", "minf", "stbl"});
     const std::string sizes = ReadIn(tables, {"stsz"}), runs = ReadIn(tables, {"stsc"});
     const std::string near = ReadIn(tables, {"stco"}), far = ReadIn(tables, {"co64"});
@@ -163,14 +182,46 @@ class FilmReader {
         samples_in_chunk = NumberAt(runs, run + 4);
         run += 12;
       }
-      const int64_t start = NumberAt(places, 8 + digits * chunk, digits);
+      const int64_t start = InFile(NumberAt(places, 8 + digits * chunk, digits));
       int64_t end = start;
       for (int64_t i = 0; i < samples_in_chunk && sample < samples; ++i, ++sample) {
-        end += usual_size > 0 ? usual_size : NumberAt(sizes, 12 + 4 * sample);
+        end = InFile(end + (usual_size > 0 ? usual_size : NumberAt(sizes, 12 + 4 * sample)));
       }
       Keep(start, end);
     }
     return true;
+  }
+
+  // A film may be written piece by piece. The flags tell which numbers a piece has.
+  void KeepFragment(const Box& fragment) {
+    const int64_t fragment_start = fragment.type_position - 4;
+    int64_t end = fragment_start;
+    for (const Box& track : ReadBoxes(fragment)) {
+      if (track.type != "traf") continue;
+      Numbers head{ReadIn(track, {"tfhd"})};
+      const int64_t has = head.Next(), id = head.Next();
+      if (has & 0x20000) end = fragment_start;
+      if (has & 1) end = InFile(head.Next(8));
+      if (has & 2) head.Next();
+      if (has & 8) head.Next();
+      const int64_t usual_size = has & 0x10 ? head.Next() : usual_sizes_[id];
+      const int64_t base = end;
+      for (const Box& run : ReadBoxes(track)) {
+        if (run.type != "trun") continue;
+        Numbers samples{Read(run.start, run.end - run.start)};
+        const int64_t has = samples.Next(), count = std::min(samples.Next(), size_);
+        if (has & 1) end = InFile(base + static_cast<int32_t>(samples.Next()));
+        if (has & 4) samples.Next();
+        const int64_t start = end;
+        for (int64_t i = 0; i < count; ++i) {
+          if (has & 0x100) samples.Next();
+          end = InFile(end + (has & 0x200 ? samples.Next() : usual_size));
+          if (has & 0x400) samples.Next();
+          if (has & 0x800) samples.Next();
+        }
+        if (shown_tracks_.contains(id)) Keep(start, end);
+      }
+    }
   }
 
   // Older cameras say that each sample of plain sound has one byte.
@@ -183,7 +234,9 @@ class FilmReader {
   File file_;
   const int64_t size_;
   std::vector<HTTPRequest::FileRange> kept_;
-  bool knows_samples_ = true;  // or else all that the film holds is kept
+  std::set<int64_t> shown_tracks_;
+  std::map<int64_t, int64_t> usual_sizes_;  // of samples in fragments, by track
+  bool knows_samples_ = true;               // or else all that the film holds is kept
 };
 
 }  // namespace

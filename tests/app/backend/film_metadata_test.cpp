@@ -95,10 +95,9 @@ TEST(FilmMetadataTest, OnlyPicturesAndSoundAreLeft) {
 
 TEST(FilmMetadataTest, SamplesStayWhoseSizeIsToldElsewhere) {
   const std::string start = Box("ftyp", "qt  ") + Box("mdat", "la la la");
-  const auto film = [&](const std::string& tables, const std::string& fragment) {
+  const auto film = [&](const std::string& tables) {
     const std::string sound = Box("hdlr", Number(0) + Number(0) + "soun");
-    return start + Box("moov", Box("trak", Box("mdia", sound + Box("minf", Box("stbl", tables))))) +
-           fragment;
+    return start + Box("moov", Box("trak", Box("mdia", sound + Box("minf", Box("stbl", tables)))));
   };
   const std::string chunk = Box("stsc", Number(0) + Number(1) + Number(1) + Number(2) + Number(1)) +
                             Box("stco", Number(0) + Number(1) + Number(20));
@@ -107,9 +106,53 @@ TEST(FilmMetadataTest, SamplesStayWhoseSizeIsToldElsewhere) {
                              Number(2 << 16 | 16) + Number(0) + Number(0);
   const std::string sizes = Box("stsz", Number(0) + Number(1) + Number(2));
   for (const std::string& one :
-       {film(Box("stsd", format) + sizes + chunk, ""), film(Box("stz2", Number(0)) + chunk, ""),
-        film(Box("stsz", Number(0) + Number(0) + Number(0)), Box("moof", ""))}) {
+       {film(Box("stsd", format) + sizes + chunk), film(Box("stz2", Number(0)) + chunk)}) {
     EXPECT_EQ(GetSent(one), one);
+  }
+}
+
+// Two samples of sound with two letters each, and then two that tell a place.
+TEST(FilmMetadataTest, AFilmInFragmentsIsReadAsWell) {
+  const auto track = [](uint32_t id, const std::string& kind) {
+    return Box("trak",
+               Box("tkhd", Number(0) + Number(0) + Number(0) + Number(id)) +
+                   Box("mdia", Box("hdlr", Number(0) + Number(0) + kind) +
+                                   Box("minf", Box("stbl", Box("stsz", std::string(12, '\0'))))));
+  };
+  const auto usual = [](uint32_t id) {
+    return Box("trex", Number(0) + Number(id) + Number(1) + Number(0) + Number(2) + Number(0));
+  };
+  const std::string start = Box("ftyp", "isom") + Box("moov", track(1, "soun") + track(2, "meta") +
+                                                                  Box("mvex", usual(1) + usual(2)));
+  const auto head = [](uint32_t has, uint32_t id, const std::string& rest = "") {
+    return Box("tfhd", Number(has) + Number(id) + rest);
+  };
+  const auto run = [](uint32_t has, const std::string& rest = "") {
+    return Box("trun", Number(has) + Number(2) + rest);
+  };
+  const std::string sizes = Number(9) + Number(2) + Number(9) + Number(2);
+  const auto tracks = [](const std::string& first, const std::string& second) {
+    return Box("moof", Box("traf", first) + Box("traf", second));
+  };
+  using Fragment = std::function<std::string(uint32_t in_fragment, uint32_t in_file)>;
+  const Fragment cases[] = {
+      [&](uint32_t data, uint32_t) {  // with the size of each sample behind its time
+        return tracks(head(0x20000, 1) + run(0x301, Number(data) + sizes),
+                      head(0x20000, 2) + run(0x301, Number(data + 4) + sizes));
+      },
+      [&](uint32_t, uint32_t data) {  // with one size for all
+        return tracks(head(0x11, 1, Number(0) + Number(data) + Number(2)) + run(0),
+                      head(0x11, 2, Number(0) + Number(data + 4) + Number(2)) + run(0));
+      },
+      [&](uint32_t data, uint32_t) {  // as large as usual, one behind the other
+        return tracks(head(0, 1) + run(1, Number(data)), head(0, 2) + run(0));
+      },
+  };
+  for (const Fragment& make : cases) {
+    const uint32_t data = make(0, 0).size() + 8;
+    const std::string fragment = make(data, start.size() + data);
+    const std::string sent = GetSent(start + fragment + Box("mdat", "lala25N1"));
+    EXPECT_EQ(sent.substr(start.size()), fragment + Box("mdat", "lala" + std::string(4, '\0')));
   }
 }
 
