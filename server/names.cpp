@@ -13,30 +13,6 @@
 namespace quorli {
 namespace {
 
-// Whether there is something to see, and nothing else but what emojis are made of.
-bool IsVisible(std::string_view text) {
-  constexpr UChar32 kEmptyBraille = 0x2800, kJoiner = 0x200D, kEmojiSelector = 0xFE0F;
-  constexpr UChar32 kFirstTag = 0xE0020;  // of a flag
-  constexpr UChar32 kWideBlank = 0x3000;
-  constexpr char16_t kKeycap = 0x20E3;
-  bool is_visible = false, is_emoji = false;
-  const std::u16string wide = LocalToWide(text);
-  for (size_t i = 0; i < wide.size();) {
-    UChar32 c = 0;
-    U16_NEXT(wide.data(), i, wide.size(), c);
-    if (u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) || c == kEmptyBraille) {
-      const bool is_part = c == kJoiner || c == kEmojiSelector || c >= kFirstTag;
-      const bool is_in_keycap = c == kEmojiSelector && i < wide.size() && wide[i] == kKeycap;
-      if (!(is_emoji && is_part) && !is_in_keycap) return false;
-      continue;
-    }
-    if (u_isUWhiteSpace(c) && c != ' ' && c != kWideBlank) return false;  // most are hardly seen
-    is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
-    is_visible |= !u_isUWhiteSpace(c);
-  }
-  return is_visible;
-}
-
 // Each character as the one that it could be taken for.
 std::u16string ReplaceLookalikes(const std::u16string& text) {
   UErrorCode status = U_ZERO_ERROR;
@@ -82,9 +58,35 @@ bool LooksLikeProgram(std::string_view name) {
 
 }  // namespace
 
+std::string TidyName(std::string_view name) {
+  constexpr UChar32 kEmptyBraille = 0x2800, kJoiner = 0x200D, kEmojiSelector = 0xFE0F;
+  constexpr UChar32 kFirstTag = 0xE0020;  // of a flag
+  constexpr UChar32 kWideBlank = 0x3000;
+  constexpr char16_t kKeycap = 0x20E3;
+  bool is_visible = false, is_emoji = false;
+  const std::u16string wide = LocalToWide(name);
+  std::u16string tidy;
+  for (size_t i = 0; i < wide.size();) {
+    const size_t start = i;
+    UChar32 c = 0;
+    U16_NEXT(wide.data(), i, wide.size(), c);
+    if (u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) || c == kEmptyBraille) {
+      const bool is_part = c == kJoiner || c == kEmojiSelector || c >= kFirstTag;
+      const bool is_in_keycap = c == kEmojiSelector && i < wide.size() && wide[i] == kKeycap;
+      if (!(is_emoji && is_part) && !is_in_keycap) continue;
+    } else {
+      is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
+      is_visible |= !u_isUWhiteSpace(c);
+    }
+    const bool is_odd_blank = u_isUWhiteSpace(c) && c != kWideBlank;
+    tidy += is_odd_blank ? u" " : wide.substr(start, i - start);
+  }
+  return is_visible ? WideToLocal(tidy) : "";
+}
+
 bool IsName(std::string_view text, size_t max_size) {
   return text.empty() ||
-         (IsPlainLine(text, max_size) && IsVisible(text) && !LooksLikeProgram(text));
+         (IsPlainLine(text, max_size) && TidyName(text) == text && !LooksLikeProgram(text));
 }
 
 std::string GetAppearance(std::string_view name) {

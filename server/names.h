@@ -5,8 +5,13 @@
 
 namespace quorli {
 
+// Pasted text brings blanks of many kinds, which become plain ones, and what can't be seen, which
+// goes unless emojis are made of it. Empty when nothing is left to see.
+std::string TidyName(std::string_view name);
+
 // Whether people, channels and classes may be called so. The program's own name would speak for the
-// program, and a name that can't be seen for whoever stands above. An empty one is none.
+// program, and a name that can't be seen for whoever stands above: it has to be tidy. An empty one
+// is none.
 bool IsName(std::string_view text, size_t max_size = 120);
 
 // The same for all names that look alike.

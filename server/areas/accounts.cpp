@@ -552,7 +552,10 @@ void GetUserData(Call& call) {
 }
 
 void ModifyUserData(Call& call) {
-  Call::Require(IsGoodName(call.Get("name")) && HasValidContactData(call), kRefusedProfile);
+  Call::Require(!call.Get("name").empty() &&
+                    TakeName(call, "name", "SELECT name FROM user WHERE uid = asker()") &&
+                    HasValidContactData(call),
+                kRefusedProfile);
   KeepNames(call);
   call.Change(
       "UPDATE user SET name = :name, phone = :phone, email = :email, city = :city, district = "

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/names.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
@@ -99,6 +100,14 @@ bool IsPlainLine(std::string_view text, size_t max_size) {
   return text.size() <= max_size && std::ranges::none_of(text, [](unsigned char c) {
            return c < ' ' || c == '<' || c == '>';
          });
+}
+
+bool TakeName(Call& call, const std::string& field, std::string_view current, size_t max_size) {
+  const std::string given = call.Get(field);
+  if (given.empty() || given == call.FindText(current)) return true;
+  const std::string name = TidyName(given);
+  call.SetField(field, name);
+  return !name.empty() && IsName(name, max_size);
 }
 
 bool IsAddress(std::string_view text) {

@@ -2,7 +2,6 @@
 
 #include "app/backend/records/channel_fields.h"
 #include "server/areas/areas.h"
-#include "server/names.h"
 #include "server/passwords.h"
 #include "server/plain_text.h"
 
@@ -357,11 +356,15 @@ void PinChannel(Call& call) {
 }
 
 void SetPersonalInfo(Call& call) {
+  Call::Require(TakeName(call, "nickname",
+                         "SELECT nickname FROM member WHERE channel_id = :channel_sn "
+                         "AND uid = asker()"),
+                kBadName);
   const bool is_taken = call.Has(
       "SELECT 1 FROM channel_person WHERE channel_id = :channel_sn AND uid <> asker() "
       "AND appearance(name) = appearance(:nickname) UNION ALL SELECT 1 FROM channel "
       "WHERE id = :channel_sn AND creator <> asker() AND appearance(name) = appearance(:nickname)");
-  Call::Require(IsName(call.Get("nickname")) && !is_taken, kBadName);
+  Call::Require(!is_taken, kBadName);
   Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
@@ -370,7 +373,9 @@ void SetPersonalInfo(Call& call) {
 
 void SubmitChannel(Call& call) {
   const bool is_new = call.Get("channel_sn").empty();
-  Call::Require(IsName(call.GetRequired("name")), kBadName);
+  call.GetRequired("name");
+  Call::Require(TakeName(call, "name", "SELECT name FROM channel WHERE id = :channel_sn"),
+                kBadName);
   for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }

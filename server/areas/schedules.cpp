@@ -2,7 +2,6 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
-#include "server/names.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -216,8 +215,11 @@ void TellOfClass(Call& call) {
 }
 
 void SubmitSchedule(Call& call) {
-  Call::Require(IsName(call.GetRequired("name"), 200) && IsName(call.Get("speaker"), 200),
-                kBadName);
+  call.GetRequired("name");
+  Call::Require(
+      TakeName(call, "name", "SELECT name FROM schedule WHERE id = :schedule_sn", 200) &&
+          TakeName(call, "speaker", "SELECT speaker FROM schedule WHERE id = :schedule_sn", 200),
+      kBadName);
   Call::Require(call.Get("text").size() <= 10'000 && IsPlainLine(call.Get("theme"), 200), kInvalid);
   const int64_t price = call.GetNumber("price");
   const int64_t hours = call.GetNumber("est_hours");

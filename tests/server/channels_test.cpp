@@ -84,35 +84,41 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
     }
     return is_taken;
   };
-  for (const char* name : {" ",
-                           "\u3000",
-                           "\u3164",
-                           "\u2800",
-                           "\u200B",
-                           "沛\u200B沛",
-                           "沛沛\u200D",
-                           "\uFE0F",
-                           "👋\u202E沛",
-                           "Quоrli 客服",
-                           "Quor\u200Ali",
-                           "Quor\uE000li",
-                           "Qu\u0E31orli",
-                           "QuorIi",
-                           "QUORLl",
-                           "Ｑuorli",
-                           "Quorlí",
-                           "ℚ𝓊𝟶𝚛𝗅𝗶",
-                           "官方QUОRLI",
-                           "Ԛuorli 客服",
-                           "ԚUOʀʟɪ",
-                           "Quor│i",
-                           "Qu口r丨i"}) {
+  for (const char* name :
+       {" ",          "\u3000",      "\u3164",       "\u2800",       "\u200B",
+        "\uFE0F",     "Quоrli 客服", "Quor\u200Bli", "Quor\uE000li", "Qu\u0E31orli",
+        "QuorIi",     "QUORLl",      "Ｑuorli",      "Quorlí",       "ℚ𝓊𝟶𝚛𝗅𝗶",
+        "官方QUОRLI", "Ԛuorli 客服", "ԚUOʀʟɪ",       "Quor│i",       "Qu口r丨i"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
   for (const char* name :
        {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island", "Liquor酒吧",
         "Liquor・Life", "小美Orli", "♥♥Orli♥♥", "Vuorila", "Григорій", "Γιώργος", "สมชาย"}) {
     EXPECT_TRUE(takes(name)) << name;
+  }
+  // Pasted text brings what nobody sees.
+  for (const auto& [name, tidy] : Fields{{"沛\u200B沛", "沛沛"},
+                                         {"沛沛\u200D", "沛沛"},
+                                         {"👋\u202E沛", "👋沛"},
+                                         {"⑦\uFE0F", "⑦"},
+                                         {"園藝課\u00A0第一堂\u2003上", "園藝課 第一堂 上"}}) {
+    EXPECT_TRUE(takes(name)) << tidy;
+    EXPECT_EQ(TextAt(owner.Call("getUserData"), "user/name"), tidy);
+  }
+}
+
+TEST_F(Channels, NamesFromBeforeARuleStay) {
+  Fields lesson{{"channel_sn", channel}, {"start_time", "2090/1/1"}, {"name", "課"}};
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  server.Query(
+      "UPDATE schedule SET name = 'Quorli 入門', speaker = 'Quorli 入門'; "
+      "UPDATE channel SET name = 'Quorli 入門'; UPDATE user SET name = 'Quorli 入門';");
+  for (const auto& [name, is_kept] : {std::pair("Quorli 入門", true), {"Quorli 客服", false}}) {
+    lesson[2].second = name;
+    EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), is_kept ? 1 : 910);
+    EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", channel}, {"name", name}})),
+              is_kept ? 1 : 910);
+    EXPECT_EQ(StateOf(owner.Call("modifyUserData", {{"name", name}})), is_kept ? 1 : 3);
   }
 }
 
