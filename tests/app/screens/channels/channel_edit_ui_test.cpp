@@ -39,6 +39,26 @@ class ChannelPageTest : public ChannelFixture {
   ChannelEditUI& page_ = MakeChild<ChannelEditUI>(home_);
 };
 
+TEST_F(ChannelPageTest, NoIntroductionPutsTheDoorsOutOfReach) {
+  std::string lines;
+  for (int i = 0; i < 2000; ++i) lines += "a\n";
+  const auto get_doors_top = [&](const std::string& text) {
+    channel_->text = text;
+    Show(channel_);
+    return page_.Require("FuncPanel")->top();
+  };
+  const int usual = get_doors_top("tea");
+  EXPECT_FALSE(page_.Require("UnfoldLabel")->height() > 0);
+  for (const std::string& text : {lines, std::string(6000, 'a'), lines.substr(0, 30)}) {
+    EXPECT_LT(get_doors_top(text), usual + page_.manager().GetScreenSize().height / 2);
+    EXPECT_GE(page_.Require("UnfoldLabel")->top(), page_.Require("TextLabel")->bottom());
+    EXPECT_LE(page_.Require("UnfoldLabel")->bottom(), page_.Require("OwnerPanel")->top());
+    Press("UnfoldLabel");
+    EXPECT_EQ(page_.Require<KW_Label>("TextLabel")->caption(), text);
+    EXPECT_EQ(page_.Require("UnfoldLabel")->height(), 0);
+  }
+}
+
 TEST_F(ChannelPageTest, TellsWhatIsMissingBeforeAnythingIsSent) {
   const struct {
     const char* name;

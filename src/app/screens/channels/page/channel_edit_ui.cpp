@@ -1,5 +1,7 @@
 #include "app/screens/channels/page/channel_edit_ui.h"
 
+#include <algorithm>
+
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
@@ -7,12 +9,14 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/channels/joining/channel_joining.h"
 #include "app/screens/channels/page/channel_form.h"
+#include "kit/base/text_convert.h"
 #include "kit/graphics/presets/wallpaper_preset.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
 #include "texts/channels.h"
+#include "texts/chat.h"
 
 namespace quorli {
 namespace {
@@ -32,6 +36,18 @@ std::string DescribeJoinRule(const Channel& channel) {
 std::string DescribeMembers(const Channel& channel) {
   if (channel.entry_limit <= 0) return GetText(Text::MemberCount, channel.subscribe_count);
   return GetText(Text::MemberCountAndLimit, channel.subscribe_count, channel.entry_limit);
+}
+
+// What members need stands below it.
+std::string FoldIntroduction(const std::string& text) {
+  constexpr size_t kMostCharacters = 200;
+  constexpr int kMostLines = 10;
+  const std::u16string wide = LocalToWide(text);
+  size_t end = 0;
+  for (int lines = 0; end < std::min(wide.size(), kMostCharacters); ++end) {
+    if (wide[end] == '\n' && ++lines == kMostLines) break;
+  }
+  return end == wide.size() ? text : WideToLocal(wide.substr(0, end)) + "…";
 }
 
 }  // namespace
@@ -61,6 +77,10 @@ void ChannelEditUI::BindControls(ContextObjects& context) {
   ShowPictureOn(*Require<KW_BitPanel>("OwnerImagePanel"),
                 [this] { return channel_ ? channel_->owner->avatar : nullptr; });
   OnClick("JoinButton", [this] { joining_->Join(channel_, &MainFrameUI::ShowSelectedPage); });
+  OnClick("UnfoldLabel", [this] {
+    is_unfolded_ = true;
+    ShowHeading();
+  });
   OnClick("CancelButton", [this] { Discard([this] { GoBack(); }); });
   Listen(UIEventId::kImageDownloaded, [this] { LoadPictures(); });
   Listen(UIEventId::kChannelListChanged, [this] { OnChannelsChanged(); });
@@ -72,6 +92,7 @@ void ChannelEditUI::SetChannel(RefPtr<Channel> channel, bool may_join) {
   DropAnswers();
   channel_ = std::move(channel);
   may_join_ = channel_ && may_join;
+  is_unfolded_ = false;
   SetEditMode(false);
 }
 
@@ -162,8 +183,10 @@ void ChannelEditUI::ShowHeading() {
   SetCaption("Label2", GetText(channel.is_public ? Text::PublicChannel : Text::PrivateChannel) +
                            "・" + DescribeMembers(channel));
   SetCaption("Label1", channel.owner->name);
-  SetCaption("TextLabel", channel.text);
-  FitLabelToText(*Require<KW_Label>("TextLabel"));
+  const std::string text = is_unfolded_ ? channel.text : FoldIntroduction(channel.text);
+  SetCaption("TextLabel", text);
+  SetCaption("UnfoldLabel", text == channel.text ? "" : GetText(Text::ShowAll));
+  for (const char* label : {"TextLabel", "UnfoldLabel"}) FitLabelToText(*Require<KW_Label>(label));
 
   const GameCenter& store = *GetGameCenter();
   const bool is_streaming = store.CountLiveSchedules(channel.id, /*with_media=*/true) > 0;

@@ -55,7 +55,8 @@ class ChannelEditUI final : public CustomUI {
 
   RefPtr<Channel> channel_;
   bool may_join_ = false;
-  bool is_editing_ = true;  // always, without a channel
+  bool is_unfolded_ = false;  // all of the introduction is shown
+  bool is_editing_ = true;    // always, without a channel
   FormSections sections_;
   std::unique_ptr<ChannelForm> form_;
   std::unique_ptr<ChannelJoining> joining_;
