@@ -304,6 +304,12 @@ void SetStatus(Call& call) {
   Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                     "AND start_time <= unixepoch() + 3600"),
                 kTooEarly);
+  // Managers start a class and end it. Anything else would take it from those who have paid for it.
+  Call::Require(
+      !call.Has("SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
+                "WHERE s.id = :schedule_sn AND creator <> asker() AND (@status = 3 "
+                "OR @status < s.status OR (@status = 2 AND start_time > unixepoch())) "
+                "AND EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND is_paid)"));
   call.Change(
       "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
       "status = @status WHERE id = :schedule_sn");

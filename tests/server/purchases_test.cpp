@@ -244,6 +244,22 @@ TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
   }
 }
 
+TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
+  server.Query(kMakeManager);  // the guest
+  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}};
+  lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
+  const auto set = [&](const TestClient& client, const char* status) {
+    return StateOf(client.Call("setScheduleStatus", {lesson.back(), {"status", status}}));
+  };
+  EXPECT_EQ(set(guest, "2"), 10) << "it hasn't begun";
+  EXPECT_EQ(set(guest, "3"), 10);
+  for (const char* status : {"0", "1", "2"}) EXPECT_EQ(set(guest, status), 1) << status;
+  for (const char* status : {"0", "1", "3"}) EXPECT_EQ(set(guest, status), 10) << status;
+  EXPECT_EQ(set(owner, "3"), 1);
+}
+
 // A manager may neither close the door to them nor put them out.
 TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheOwnerHasBlockedThem) {
   server.Query("UPDATE channel SET pay_type = 2");
