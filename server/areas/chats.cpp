@@ -174,8 +174,6 @@ CREATE TEMP VIEW locked_quote AS
 SELECT q.chat_id, q.channel_id FROM quoted_post q JOIN post ON post.id = q.post_id
 WHERE q.locked OR post.locked;
 
--- People may be called elsewhere like somebody who speaks for this channel, so quotes say that they
--- are from there.
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
   c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
@@ -193,8 +191,7 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   quote.create_time AS "reply_post.create_time", quote.type AS "reply_post.type",
   coalesce(lost.text, quote.text) AS "reply_post.text", quote.image AS "reply_post.image",
   quote.content AS "reply_post.content", quote.poster AS "reply_post.poster.uid",
-  iif(quote.channel_id = r.channel_id, '', '其他社群的') || quote.name AS "reply_post.poster.name",
-  quote.thumbnail AS "reply_post.poster.thumbnail"
+  quote.name AS "reply_post.poster.name", quote.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
 LEFT JOIN channel com ON com.id = c.sender

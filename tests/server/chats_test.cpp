@@ -407,7 +407,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   write("天氣真好", "0");
   const std::string open = quote();
   const std::string quoted = see(owner, open);
-  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 其他社群的guest  ");
+  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 guest  ");
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "1"}});
   write("社長是騙子", "0");
@@ -427,7 +427,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   }
 
   guest.Call("deleteAccount");
-  EXPECT_THAT(see(owner, open), HasSubstr("天氣真好 http://a/天氣真好 其他社群的已離開的成員"));
+  EXPECT_THAT(see(owner, open), HasSubstr("天氣真好 http://a/天氣真好 已離開的成員"));
 }
 
 TEST_F(Chats, AQuoteNamesWhoeverHasWrittenIt) {

@@ -25,6 +25,12 @@ int MeasureCaption(KW_Label& label, const std::string& text) {
 
 }  // namespace
 
+std::string ChatQuote::GetName() const {
+  const std::string& name = record.author().name;
+  const bool is_from_here = record.channel_id() == channel_id;
+  return name.empty() || is_from_here ? name : GetText(Text::QuotedFromElsewhere, name);
+}
+
 // A quote is a copy, made when the answer was written.
 std::string ChatQuote::GetMarkup() const {
   if (IsBlocked()) return GetText(Text::HiddenMessage);
@@ -66,7 +72,7 @@ Size ChatQuotePainter::GetPictureSize(const ChatQuote& quote) const {
 
 // Nobody knows who wrote a post that is gone: its text stands in place of the face.
 Point ChatQuotePainter::GetTextPlace(const ChatQuote& quote) const {
-  if (quote.record.author().name.empty()) return {};
+  if (quote.GetName().empty()) return {};
   return {text_->left() - photo_->left(), text_->top() - photo_->top()};
 }
 
@@ -76,8 +82,7 @@ Size ChatQuotePainter::Measure(ChatQuote& quote) const {
   text_->SetWidth(text_->width() - picture.width);
   text_->SetText(quote.GetMarkup(), kMaxLines);
   EndWithDots(quote.document, kMaxLines);
-  const int name_width =
-      std::min(MeasureCaption(*name_, quote.record.author().name), name_->width());
+  const int name_width = std::min(MeasureCaption(*name_, quote.GetName()), name_->width());
   const Point text = GetTextPlace(quote);
   const int face_height = text != Point{} ? photo_->height() : 0;
   const int gap = picture.width > 0 ? GetMargin() : 0;
@@ -96,7 +101,7 @@ void ChatQuotePainter::Draw(ChatQuote& quote, const Rect& place) const {
     DrawBitmapInRect(photo, quote.record.author().avatar, photo_->glyph().bitmap, photo_->opacity(),
                      Fit::kFill);
     if (quote.record.IsByOwnerOf(quote.channel_id)) DrawMovedBy(*owner_mark_, shift.x, shift.y);
-    name_->SetCaption(quote.record.author().name);
+    name_->SetCaption(quote.GetName());
     DrawMovedBy(*name_, shift.x, shift.y);
   }
 

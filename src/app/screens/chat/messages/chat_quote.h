@@ -19,6 +19,9 @@ class ChatQuote {
   ChatQuote(MessageRecord record, std::string channel_id)
       : record(std::move(record)), channel_id(std::move(channel_id)) {}
 
+  // People may be called elsewhere like those who speak for this channel, so it says who is from
+  // there. Empty for a post that is gone.
+  std::string GetName() const;
   // The first lines, or what kind of message it is.
   std::string GetMarkup() const;
   bool HasPicture() const;

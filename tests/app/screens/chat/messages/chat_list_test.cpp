@@ -371,6 +371,18 @@ TEST_F(ChatListTest, AQuoteOfAPostThatIsGoneHasNoFace) {
   EXPECT_LT(gone.height(), known.height());
 }
 
+// They may be called like somebody who speaks for this community.
+TEST_F(ChatListTest, AQuoteSaysWhoIsFromAnotherCommunity) {
+  const auto post = MakeRef<Post>();
+  post->poster->name = "社長";
+  AddChat(60, "答")->reply_post = post;
+  list_.Open(room_);
+  post->channel_id = room_->channel_id;
+  EXPECT_EQ(list_.Find(GetId(60))->quote->GetName(), "社長");
+  post->channel_id = "elsewhere";
+  EXPECT_EQ(list_.Find(GetId(60))->quote->GetName(), "其他社群的社長");
+}
+
 TEST_F(ChatListTest, KnowsWhatIsPressed) {
   AddChat(60, "看 <a href=\"https://a.example\">這裡</a>");
   AddChat(61, "一<br>二<br>三<br>四<br>五<br>六<br>七<br>八<br>九<br>十<br>十一");
