@@ -45,11 +45,13 @@ std::string FileDialogUser::GetFolder() {
   return folder ? folder.get() : "";
 }
 
+bool FileDialogUser::SeesMarkedFile() { return GetChosen().size() == 1; }
+
 void FileDialogUser::Choose(const std::string& path) { ChooseAll({path}); }
 
 void FileDialogUser::ChooseAll(const std::vector<std::string>& paths) {
   gtk_file_chooser_set_filename(FindDialog(), paths.front().c_str());
-  EXPECT_TRUE(session_.WaitUntil([] { return GetChosen().size() == 1; }));
+  EXPECT_TRUE(session_.WaitUntil(SeesMarkedFile));
   if (paths.size() > 1) gtk_file_chooser_select_all(FindDialog());
   EXPECT_EQ(GetChosen().size(), paths.size());
   Confirm();
@@ -75,6 +77,24 @@ void FileDialogUser::AnswerQuestion(bool yes) {
   const auto find = [] { return static_cast<GtkDialog*>(FindWindow(GTK_TYPE_MESSAGE_DIALOG)); };
   ASSERT_TRUE(session_.WaitUntil([&] { return find() != nullptr; }));
   gtk_dialog_response(find(), yes ? GTK_RESPONSE_ACCEPT : GTK_RESPONSE_CANCEL);
+}
+
+void FileDialogUser::Press(unsigned key) {
+  GtkWidget* const dialog = GTK_WIDGET(FindDialog());
+  GdkEvent* const event = gdk_event_new(GDK_KEY_PRESS);
+  event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(dialog)));
+  event->key.keyval = key;
+  GdkKeymap* const keymap = gdk_keymap_get_for_display(gtk_widget_get_display(dialog));
+  GdkKeymapKey* keys = nullptr;
+  int count = 0;
+  if (gdk_keymap_get_entries_for_keyval(keymap, key, &keys, &count)) {
+    event->key.hardware_keycode = static_cast<guint16>(keys->keycode);
+  }
+  g_free(keys);
+  GdkSeat* const seat = gdk_display_get_default_seat(gtk_widget_get_display(dialog));
+  gdk_event_set_device(event, gdk_seat_get_keyboard(seat));
+  gtk_main_do_event(event);
+  gdk_event_free(event);
 }
 
 void FileDialogUser::Confirm() {

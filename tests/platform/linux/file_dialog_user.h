@@ -12,6 +12,7 @@ class FileDialogUser {
  public:
   static bool SeesDialog();
   static std::string GetFolder();
+  static bool SeesMarkedFile();
 
   void Choose(const std::string& path);
   // They must be all that the dialog shows of their folder.
@@ -21,6 +22,7 @@ class FileDialogUser {
   void Type(const std::string& path);
   // Whether the file that has that name already may be replaced.
   void AnswerQuestion(bool yes);
+  void Press(unsigned key);  // GDK's number
 
  private:
   void Confirm();

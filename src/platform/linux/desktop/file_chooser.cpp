@@ -43,6 +43,10 @@ bool IsSaving(GtkWidget* dialog) {
   return gtk_file_chooser_get_action(GTK_FILE_CHOOSER(dialog)) == GTK_FILE_CHOOSER_ACTION_SAVE;
 }
 
+bool Activates(unsigned key) {
+  return key == GDK_KEY_Return || key == GDK_KEY_KP_Enter || key == GDK_KEY_space;
+}
+
 GtkWidget* MakeDialog(const FileQuestion& question, const std::string& last_folder) {
   const bool saves = question.is_for_saving;
   GtkWidget* const dialog = gtk_file_chooser_dialog_new(
@@ -77,9 +81,28 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
       static_cast<FileChooser*>(chooser)->OnResponse(response);
     };
     g_signal_connect(dialog_, "response", G_CALLBACK(on_response), this);
+    IgnoreEarlyKeys();
   }
   GtkHost::ShowOverMainWindow(dialog_);
   return is_new;
+}
+
+// GTK marks the first file by itself, and a key that is pressed twice would choose it.
+void FileChooser::IgnoreEarlyKeys() {
+  is_used_ = IsSaving(dialog_);
+  const auto on_key = +[](GtkWidget*, GdkEventKey* event, gpointer chooser) -> gboolean {
+    bool& is_used = static_cast<FileChooser*>(chooser)->is_used_;
+    is_used |= !Activates(event->keyval);
+    return !is_used;
+  };
+  g_signal_connect(dialog_, "key-press-event", G_CALLBACK(on_key), this);
+  GtkGesture* const clicks = gtk_gesture_multi_press_new(dialog_);
+  gtk_event_controller_set_propagation_phase(GTK_EVENT_CONTROLLER(clicks), GTK_PHASE_CAPTURE);
+  const auto on_click = +[](GtkGesture*, int, double, double, gpointer chooser) {
+    static_cast<FileChooser*>(chooser)->is_used_ = true;
+  };
+  g_signal_connect(clicks, "pressed", G_CALLBACK(on_click), this);
+  g_object_set_data_full(G_OBJECT(dialog_), "clicks", clicks, g_object_unref);
 }
 
 void FileChooser::OnResponse(int response) {

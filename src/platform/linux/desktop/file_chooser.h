@@ -31,12 +31,14 @@ class FileChooser {
   bool Ask(const FileQuestion& question, OnChosen on_chosen);
 
  private:
+  void IgnoreEarlyKeys();
   void OnResponse(int response);
   void AskToReplace(const std::string& file);
   void Finish(std::vector<std::string> files);
   void Close();
 
   GtkWidget* dialog_ = nullptr;
+  bool is_used_ = false;  // somebody has clicked there, or pressed a key that moves
   std::optional<GtkHost::FrameKeeper> frame_keeper_;
   OnChosen on_chosen_;
   std::string last_folders_[2];  // to open from, and to save into

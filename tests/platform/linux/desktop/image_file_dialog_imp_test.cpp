@@ -1,5 +1,6 @@
 #include "platform/linux/desktop/image_file_dialog_imp.h"
 
+#include <gdk/gdk.h>
 #include <gtest/gtest.h>
 
 #include "kit/base/files/file_system.h"
@@ -75,6 +76,19 @@ TEST_F(ImageFileDialogTest, BeginsInTheFolderOfTheLastChoice) {
   WaitForFiles();
   service_.PickMedia();
   EXPECT_TRUE(session_.WaitUntil([&] { return user_.GetFolder() == folder_.path(); }));
+}
+
+// GTK has marked the first file already.
+TEST_F(ImageFileDialogTest, TheEnterThatOpensItTwiceChoosesNothing) {
+  const std::string second = folder_ / "second.png";
+  EXPECT_TRUE(SaveImageFile(second, PixelBuffer(2, 2, 3)));
+  service_.PickMedia();
+  user_.Choose(picture_);
+  WaitForFiles();
+  service_.PickMedia();
+  ASSERT_TRUE(session_.WaitUntil(FileDialogUser::SeesMarkedFile));
+  for (const unsigned key : {GDK_KEY_Return, GDK_KEY_Down, GDK_KEY_Return}) user_.Press(key);
+  EXPECT_EQ(WaitForFiles()[0].path, second);
 }
 
 TEST_F(ImageFileDialogTest, SavesThePictureAsItWasWhenAsked) {
