@@ -95,7 +95,7 @@ void Store::ApplyBlockedUsers() {
   for (const RefPtr<ChatSession>& session : chat_sessions) {
     mark(session->chat_list);
     mark(session->shared_chats);
-    session->UpdateLastChat();
+    session->RecountUnread();
   }
   DropBlockedMentions();
 }

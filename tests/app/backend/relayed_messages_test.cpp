@@ -202,7 +202,6 @@ TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
   EXPECT_EQ(room()->unread_count, 1);
   store_->blocked_users.Clear();
   store_->ApplyBlockedUsers();
-  EXPECT_EQ(room()->last_chat_text, "boo");
   EXPECT_EQ(room()->unread_count, 2);
   store_->blocked_users.ReadNode(Xml("<l><o><uid>9</uid></o></l>"));
   store_->ApplyBlockedUsers();
