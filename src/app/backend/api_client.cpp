@@ -19,6 +19,7 @@ namespace quorli {
 namespace {
 
 constexpr UIEventId kNoEvent{};
+constexpr double kPause = 0.5;  // seconds until a change is sent again
 
 std::string Describe(const ApiCall& call, const ApiParams& params) {
   std::string text = std::string(call.name) + '\n';
@@ -90,6 +91,9 @@ struct ApiClient::Change {
     answer.state = static_cast<int>(state);
     finish(answer);
   }
+  std::string GetName() const {
+    return request->header_text.substr(0, request->header_text.find('\n'));
+  }
 
   std::string question;
   std::string subject;
@@ -122,7 +126,10 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
 
   const std::string question = call.key.empty() ? Describe(call, params) : call.key;
   EndOlder(call.subject, handle);
-  request->header_text = TakeName(call, question);
+  const std::shared_ptr<Change> doubtful = TakeDoubtful(question);
+  request->header_text = doubtful
+                             ? doubtful->GetName()
+                             : "Idempotency-Key: " + (call.key.empty() ? MakeCallKey() : call.key);
   if (is_saving_fetched_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
   // A silent line is soon left for another one. But the last part of a file may be under way for
   // long after it was handed over.
@@ -130,22 +137,23 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   const auto change = std::make_shared<Change>(
       Change{question, call.subject, is_busy && call.key.empty(), request, finish});
   changes_.push_back(change);
+  if (doubtful && !is_busy) {  // nobody has pressed a button: it goes on by itself, after a pause
+    change->next_try = ClockSeconds() + kPause;
+    return handle;
+  }
   if (SendChange(change, is_busy)) return handle;
   std::erase(changes_, change);
   return {};
 }
 
-// Asked again, a change in doubt keeps its name.
-std::string ApiClient::TakeName(const ApiCall& call, const std::string& question) {
+// Asked again, a change in doubt keeps its name. Null when there is none.
+std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& question) {
   const auto same = std::ranges::find_if(
       changes_, [&](const auto& c) { return c->is_in_doubt && c->question == question; });
-  if (same == changes_.end()) {
-    return "Idempotency-Key: " + (call.key.empty() ? MakeCallKey() : call.key);
-  }
-  const std::string& headers = (*same)->request->header_text;
-  const std::string name = headers.substr(0, headers.find('\n'));
+  if (same == changes_.end()) return nullptr;
+  const std::shared_ptr<Change> found = *same;
   changes_.erase(same);
-  return name;
+  return found;
 }
 
 // An old change must not come behind a newer one. It ends with that one.
@@ -196,7 +204,7 @@ void ApiClient::WaitForAnswer(Change& change) {
   const double now = ClockSeconds();
   if (change.first_failure == 0) change.first_failure = now;
   const bool is_over = now - change.first_failure >= kSecondsToDoubt;
-  change.next_try = now + (is_over ? 10 : 0.5);
+  change.next_try = now + (is_over ? 10 : kPause);
   if (is_over && !std::exchange(change.is_in_doubt, true)) {
     change.EndWithoutAnswer(Reply::kInDoubt);
   }

@@ -140,7 +140,7 @@ class ApiClient : public Store {
     return is_in_background_ || call.traits & kInBackground;
   }
   struct Change;
-  std::string TakeName(const ApiCall& call, const std::string& question);
+  std::shared_ptr<Change> TakeDoubtful(const std::string& question);
   void EndOlder(const std::string& subject, const CallHandle& newer);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);

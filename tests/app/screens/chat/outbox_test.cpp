@@ -152,6 +152,9 @@ TEST_F(OutboxTest, SendsAMessageUntilTheAnswerComes) {
   const std::string name = GetName("sendChat");
   for (int i = 0; i < 12; ++i) {
     server_.Fail("sendChat");
+    store_.Update(0);
+    ASSERT_THAT(server_.waiting(), testing::Not(testing::Contains("sendChat")))
+        << "without a pause";
     wait(5);
     ASSERT_EQ(GetName("sendChat"), name);
   }
