@@ -65,6 +65,23 @@ TEST_F(ScheduleEditTest, TheButtonsFitTheUserAndTheStatus) {
   }
 }
 
+TEST_F(ScheduleEditTest, AClassIsSharedByThoseWhoMayWriteInTheChannelsRoom) {
+  const auto may_share = [&] {
+    OpenClass(class_);
+    const bool is_offered = editor().project().Find("ShareButton")->visible();
+    Do("key=escape");
+    stage_.Wait(1);
+    return is_offered;
+  };
+  channel_->creator = "2";
+  EXPECT_TRUE(may_share());
+  channel_->is_muted = true;
+  EXPECT_FALSE(may_share());
+  channel_->is_muted = false;
+  channel_->price = 99;
+  EXPECT_FALSE(may_share()) << "without a subscription";
+}
+
 TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
   BecomeOwner();
   OpenClass(nullptr);

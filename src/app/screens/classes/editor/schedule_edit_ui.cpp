@@ -56,7 +56,10 @@ void ScheduleEditUI::ShowClass(const Schedule& schedule) {
   sections().Show("PricePanel", !GetGameCenter()->IsTestUser());
   sections().Show("SubscriberPanel", schedule.subscriber_only);
   sections().Show("AboutPanel", true);
-  Require("ShareButton")->Show();
+  // It goes into the channel's room.
+  const RefPtr<Channel> joined = GetGameCenter()->channels.FindById(channel()->id);
+  const bool may_write = std::ranges::count(ChannelPicker::GetShareTargets(), joined) > 0;
+  Require("ShareButton")->SetVisible(may_write);
   SetLabel("ThemeLabel", schedule.theme);
   SetLabel("DeadlineLabel", DescribeDeadline(schedule));
   SetLabel("PriceLabel",
