@@ -72,6 +72,11 @@ bool OpenChannelLink(const std::string& address) {
 
 constexpr const char* kLeftToRight = "\u200E";  // the host stands at the left
 
+// Empty for places in this community.
+std::string GetForeignHost(const std::string& address) {
+  return GetGameCenter()->IsApiServerUrl(address) ? "" : GetReadableHost(address);
+}
+
 std::string GetRealName(const ContentData& file) {
   constexpr size_t kLongest = 60;  // characters
   // No file has one in its name, but an address would.
@@ -99,10 +104,6 @@ bool OpenLink(const std::string& address, bool outside) {
   if (std::ranges::count(kDocuments, extension) > 0) return OpenDocument(address);
   g_document_page.clear();
   return WebViewDialog::GetInstance().OpenUrl(address);
-}
-
-std::string GetForeignHost(const std::string& address) {
-  return GetGameCenter()->IsApiServerUrl(address) ? "" : GetReadableHost(address);
 }
 
 std::string GetFileName(const ContentData& file, int host_letters) {

@@ -11,9 +11,6 @@ class ContentData;
 // browser. False when it wasn't opened, as is anything but a web address.
 bool OpenLink(const std::string& address, bool outside = false);
 
-// Where a web address leads to, for what is opened by something else than its address. Empty for
-// places in this community.
-std::string GetForeignHost(const std::string& address);
 // The name of a file with the ending that it really has. A file from elsewhere has the end of its
 // host before the name.
 std::string GetFileName(const ContentData& file, int host_letters = 30);

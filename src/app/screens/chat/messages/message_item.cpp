@@ -6,6 +6,7 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/backend/records/member_markup.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
@@ -124,7 +125,11 @@ std::string MessageItem::GetMarkup() const {
   }
   if (const RefPtr<VoteEvent> vote = GetVote()) return BuildVoteMarkup(*vote, is_own);
   if (type != ContentType::kCaption) return record->text;
-  const std::string host = GetForeignHost(record->content), text = DropLinks(record->text);
+  // Members may have written it, but a channel's page says itself whose it is.
+  const bool leads_to_channel =
+      record->content.starts_with(GetGameCenter()->GetChannelShareUrl(""));
+  const std::string host = leads_to_channel ? "" : GetReadableHost(record->content);
+  const std::string text = DropLinks(record->text);
   return host.empty() ? text : GetText(Text::LinkPreview, EscapeHtml(record->content), host, text);
 }
 

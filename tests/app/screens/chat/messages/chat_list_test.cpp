@@ -347,12 +347,22 @@ TEST_F(ChatListTest, NamesThePlaceThatAPreviewOrAFileComesFrom) {
     chat->content = "https://bad.example/x.pdf";
     list_.Open(room_);
     EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::ContainsRegex(">bad.example[< ]"));
-    chat->content = store_.GetServerAddress() + "/x.pdf";
+    // A channel's page names itself.
+    chat->content = type == ContentType::kFile ? store_.GetServerAddress() + "/x.pdf"
+                                               : store_.GetChannelShareUrl("7");
     list_.Refresh();
     EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::Not(testing::HasSubstr(">server.")));
     EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::Not(testing::HasSubstr("HREF")));
     room_->chat_list.RemoveById(GetId(60));
   }
+}
+
+TEST_F(ChatListTest, APreviewOfAPaymentNamesItsPlace) {
+  const RefPtr<Chat> chat = AddChat(60, "讀書會的訂閱");
+  chat->type = ContentType::kCaption;
+  chat->content = store_.GetServerAddress() + "/payment.html?order=1";
+  list_.Open(room_);
+  EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(), testing::HasSubstr(">server."));
 }
 
 TEST_F(ChatListTest, AQuoteOfAPostThatIsGoneHasNoFace) {
