@@ -611,8 +611,9 @@ void SearchUsers(Call& call) {
   statement += manages ? "*"
                        : "channel_id, uid, name, thumbnail, nickname, avatar, is_proxy, "
                          "grant_status";
-  statement += " FROM channel_member WHERE channel_id = :channel_sn";
-  if (!manages) statement += " AND grant_status = 1";
+  // Nor are they anybody's once a request was turned down or somebody has left.
+  statement += " FROM channel_member WHERE channel_id = :channel_sn AND grant_status ";
+  statement += manages ? "< 2" : "= 1";
   switch (call.GetNumber("type")) {
     case 1:
       call.AnswerList<Subscriber>("user_list", statement + " AND uid = :filter");
@@ -630,10 +631,9 @@ void SearchUsers(Call& call) {
   // Applicants first, then the owner and the managers.
   call.AnswerList<Subscriber>("user_list",
                               statement +
-                                  " AND grant_status < 2 ORDER BY grant_status, uid = (SELECT "
-                                  "creator FROM channel WHERE id = :channel_sn) DESC, "
-                                  "is_proxy DESC, "
-                                  "join_time, uid LIMIT min(@max_users, 1000) OFFSET @start_index");
+                                  " ORDER BY grant_status, uid = (SELECT creator FROM channel "
+                                  "WHERE id = :channel_sn) DESC, is_proxy DESC, join_time, uid "
+                                  "LIMIT min(@max_users, 1000) OFFSET @start_index");
 }
 
 void SubmitHashTag(Call& call) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <thread>
 
 #include "tests/server/channel_fixture.h"
@@ -36,6 +37,32 @@ TEST_F(Channels, AnswersAreReviewed) {
   EXPECT_EQ(StateOf(guest.Call("handleJoinRequest", accept)), 10);
   EXPECT_EQ(TextAt(owner.Call("handleJoinRequest", accept), "grant_status"), "1");
   EXPECT_EQ(GrantOf(guest, id), "1");
+}
+
+TEST_F(Channels, WhoIsNoMemberIsNotForManagersToRead) {
+  const std::string id = Create({{"is_public", "0"}, {"join_quiz", "為什麼想來？"}});
+  const auto decide = [&](const char* is_accept) {
+    owner.Call("handleJoinRequest",
+               {{"channel_sn", id}, {"target_uid", guest.uid}, {"is_accept", is_accept}});
+  };
+  const auto leave = [&] { guest.Call("leaveChannel", {{"channel_sn", id}}); };
+  const auto expect_found = [&](bool is_found) {
+    for (const auto& [type, filter] :
+         Fields{{"0", "guest"}, {"1", guest.uid}, {"2", "guest@example.com"}}) {
+      const DocNode found =
+          owner.Call("searchUsers",
+                     {{"channel_sn", id}, {"type", type}, {"filter", filter}, {"max_users", "9"}});
+      EXPECT_EQ(TextAt(found, "user_list/email"), is_found ? "guest@example.com" : "") << type;
+    }
+  };
+  const std::function<void()> ends[] = {[&] { decide("0"); }, leave,
+                                        [&] { decide("1"), expect_found(true), leave(); }};
+  for (const auto& end : ends) {
+    EXPECT_EQ(Join(guest, id, "想學"), 1);
+    expect_found(true);
+    end();
+    expect_found(false);
+  }
 }
 
 TEST_F(Channels, PasswordsAndCodesOpen) {
