@@ -1,5 +1,6 @@
 #include "server/names.h"
 
+#include <unicode/translit.h>
 #include <unicode/uchar.h>
 #include <unicode/uspoof.h>
 
@@ -22,6 +23,16 @@ std::u16string ReplaceLookalikes(const std::u16string& text) {
                                      skeleton.data(), static_cast<int32_t>(skeleton.size()),
                                      &status));
   return skeleton;
+}
+
+// Few see the difference between forms of the same Chinese character.
+std::u16string ReplaceTraditionalForms(const std::u16string& text) {
+  UErrorCode status = U_ZERO_ERROR;
+  static const icu::Transliterator* const converter =
+      icu::Transliterator::createInstance("Hant-Hans", UTRANS_FORWARD, status);
+  icu::UnicodeString simplified(text.data(), static_cast<int32_t>(text.size()));
+  converter->transliterate(simplified);
+  return {simplified.getBuffer(), static_cast<size_t>(simplified.length())};
 }
 
 // No list of lookalikes is complete. So a foreign letter may stand for any of the program's own
@@ -90,7 +101,8 @@ bool IsName(std::string_view text, size_t max_size) {
 }
 
 std::string GetAppearance(std::string_view name) {
-  std::u16string seen = ReplaceLookalikes(LocalToWide(FoldForSearch(name)));
+  std::u16string seen =
+      ReplaceTraditionalForms(ReplaceLookalikes(LocalToWide(FoldForSearch(name))));
   // Neither accents nor what is hardly seen make it another one.
   std::erase_if(seen, [](char16_t c) {
     constexpr uint32_t kUnseen = (U_GC_M_MASK | U_GC_Z_MASK | U_GC_C_MASK) & ~U_GC_CS_MASK;

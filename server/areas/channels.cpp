@@ -131,14 +131,14 @@ SELECT m.channel_id, m.uid, m.is_proxy, iif(m.nickname = '', u.name, m.nickname)
 FROM member m JOIN user u ON u.uid = m.uid;
 
 -- Nobody can be taken for the channel itself, which greets newcomers, nor for those above them: what
--- they are stands behind such a name, and the name is short enough to show it. So it does when
--- members call themselves managers.
+-- they are stands behind such a name, and the name is short enough to show it. So it does when they
+-- call themselves what only others are.
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
-  (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name)
+  (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name) OR resembles(n.name, '主持人')
       OR resembles(n.name, (
         SELECT name FROM chosen_name WHERE channel_id = c.id AND uid = c.creator))
-      OR (NOT m.is_proxy AND (resembles(n.name, '管理員') OR resembles(n.name, '管理员')
+      OR (NOT m.is_proxy AND (resembles(n.name, '管理員')
         OR EXISTS (SELECT 1 FROM chosen_name o WHERE o.channel_id = c.id AND o.is_proxy
           AND resembles(n.name, o.name))))),
     substr(replace(n.name, '　', ''), 1, 12) || iif(m.is_proxy, '（管理員）', '（成員）'), n.name)
