@@ -176,6 +176,17 @@ SELECT m.channel_id, m.uid, m.grant_status, m.is_muted, m.is_proxy, m.bypass_pay
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id AND a.uid = m.uid)
     AS is_unlock
 FROM member m JOIN user u ON u.uid = m.uid;
+
+-- Whom an owner can't leave behind, and who gets the channel from a deleted account: members, and
+-- others who have paid for what would end with it. Recordings stay.
+CREATE TEMP VIEW heir AS
+SELECT channel_id, uid, 1 AS is_in, is_proxy, join_time FROM member WHERE grant_status = 1
+UNION ALL SELECT channel_id, uid, 0, 0, 0 FROM (
+  SELECT channel_id, uid FROM active_subscription
+  UNION ALL SELECT s.channel_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
+  WHERE t.is_paid AND s.status < 2) p
+WHERE uid IN (SELECT uid FROM login)
+  AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = p.channel_id AND uid = p.uid);
 )sql";
 
 enum Grant { kPending = 0, kIn = 1, kRejected = 2, kRemoved = 3 };
@@ -339,8 +350,8 @@ void EndMembership(Call& call, const std::string& channel, const std::string& ui
 
 void LeaveChannel(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker() "
-                          "AND EXISTS (SELECT 1 FROM member WHERE channel_id = channel.id "
-                          "AND grant_status = 1 AND uid <> asker())"),
+                          "AND EXISTS (SELECT 1 FROM heir WHERE channel_id = channel.id "
+                          "AND uid <> asker())"),
                 kOwnerStays);
   Call::Require(call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
@@ -521,15 +532,18 @@ void HandleMember(Call& call) {
   notice.AddChild("text").set_value(action.notice);
 }
 
-// From a deleted account to a manager or the oldest member.
+// From a deleted account to a manager, the oldest member, or else somebody who has paid.
 void PassOnChannel(Call& call) {
   const std::string channel = call.Get("channel_sn");
   const std::string heir = call.FindText(
-      "SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
-      "AND uid <> asker() ORDER BY is_proxy DESC, join_time LIMIT 1");
+      "SELECT uid FROM heir WHERE channel_id = :channel_sn AND uid <> asker() "
+      "ORDER BY is_in DESC, is_proxy DESC, join_time LIMIT 1");
   if (heir.empty()) return;
   call.SetField("target_uid", heir);
   call.SetField("method", std::to_string(kMakeOwner));
+  call.Change(
+      "INSERT INTO member (channel_id, uid, join_time) "
+      "VALUES (:channel_sn, :target_uid, unixepoch()) ON CONFLICT DO UPDATE SET grant_status = 1");
   call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   TellMember(call, channel, heir);
   NotifyNewOwner(call, heir);

@@ -304,8 +304,32 @@ TEST_F(Purchases, SubscriptionsAreRenewedWhileTheChannelCharges) {
   server.Query("UPDATE channel SET price = 0");
   EXPECT_FALSE(is_renewed());
   server.Query("UPDATE channel SET price = 199");
-  EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", paid}})), 1);
-  EXPECT_FALSE(is_renewed()) << "nobody is left there";
+  server.Query("UPDATE channel SET review_status = 3");
+  EXPECT_FALSE(is_renewed()) << "it is closed";
+}
+
+TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
+  const auto sell = [&](const char* call, const TestClient& buyer) {
+    Fields wanted{{"channel_sn", Create({{"price", "199"}, {"pay_type", "2"}})}, {"name", "課"}};
+    wanted.insert(wanted.end(), {{"price", "500"}, {"start_time", "2090/1/1"}});
+    wanted.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", wanted), "schedule/id"));
+    Press(server, TextAt(buyer.Call(call, wanted), "url"), "pay=1");
+    return wanted[0].second;
+  };
+  const auto leave = [&](const std::string& place) {
+    return StateOf(owner.Call("leaveChannel", {{"channel_sn", place}}));
+  };
+  const std::string places[] = {sell("addSubscription", guest), sell("signupSchedule", guest)};
+  for (const std::string& place : places) EXPECT_EQ(leave(place), 5);
+  const std::string unused = sell("addSubscription", stranger);
+  stranger.Call("deleteAccount");
+  EXPECT_EQ(leave(unused), 1) << "nobody could use it";
+  owner.Call("deleteAccount");
+  for (const std::string& place : places) {
+    const DocNode found = guest.Call("searchChannels", {{"filter", place}, {"is_serial", "1"}});
+    EXPECT_EQ(TextAt(found, "channel_list/owner/uid"), guest.uid);
+    EXPECT_EQ(TextAt(found, "channel_list/grant_status"), "1");
+  }
 }
 
 // The example community's account has bought both in another app.
