@@ -121,8 +121,12 @@ bool Resembles(std::string_view name, std::string_view other) {
     if (known.size() > kMostKnown) known.clear();
     const auto [place, is_new] = known.try_emplace(std::string(text));
     if (is_new) {
-      place->second = GetAppearance(text);
-      std::erase(place->second, ' ');
+      const std::u16string seen = LocalToWide(GetAppearance(text));
+      std::u16string letters = seen;
+      std::erase_if(letters, [](char16_t c) {
+        return (U_GET_GC_MASK(c) & (U_GC_Z_MASK | U_GC_P_MASK | U_GC_S_MASK)) != 0;
+      });
+      place->second = WideToLocal(letters.empty() ? seen : letters);
     }
     return place->second;
   };

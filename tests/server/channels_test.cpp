@@ -176,6 +176,7 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
               {"存股小岛", "存股小岛（成員）"},
               {"許庭瑜老師", "許庭瑜老師（成員）"},
               {"许庭瑜", "许庭瑜（成員）"},
+              {"許.庭·瑜", "許.庭·瑜（成員）"},
               {"社群主持人", "社群主持人（成員）"},
               {"庭瑜", "庭瑜"}}) {
     EXPECT_EQ(speak(guest, name), shown);
