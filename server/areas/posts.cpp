@@ -404,6 +404,8 @@ void SubmitVote(Call& call) {
       "JOIN vote_event v ON v.id = event_id "
       "WHERE v.id = :event_sn AND v.name <> :name UNION "
       "SELECT creator FROM vote_event WHERE id = :event_sn AND name <> :name");
+  call.Set("_rules", call.FindText("SELECT expired_time || ' ' || multi_vote FROM vote_event "
+                                   "WHERE id = :event_sn"));
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
@@ -417,6 +419,12 @@ void SubmitVote(Call& call) {
                     .text = "改了投票：" + ToPlainText(call.Get("name"), 120),
                     .subject = call.Get("event_sn")});
   }
+  NotifyOfChange(call,
+                 call.FindText("SELECT creator FROM vote_event WHERE id = :event_sn "
+                               "AND expired_time || ' ' || multi_vote <> :_rules"),
+                 {.type = NoticeType::kChange,
+                  .text = "改了你的投票的截止時間或選法：" + ToPlainText(call.Get("name"), 120),
+                  .subject = call.Get("event_sn") + " rules"});
 }
 
 void Vote(Call& call) {

@@ -154,11 +154,21 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   const DocNode list = guest.Call("getVoteEventList", {{"event_sn", id}});
   EXPECT_THAT(TextsOf(*list.Find("list"), "options", "votes"), ElementsAre("0", "1"));
 
-  owner.Call("submitVoteEvent", {{"channel_sn", channel},
-                                 {"event_sn", id},
-                                 {"name", "下週讀什麼？"},
-                                 {"expired_time", "2020/1/1 0:0:0"},
-                                 {"option1", "不讀了"}});
+  const auto change = [&](const char* is_multi, const char* end) {
+    owner.Call("submitVoteEvent", {{"channel_sn", channel},
+                                   {"event_sn", id},
+                                   {"name", "下週讀什麼？"},
+                                   {"multi_vote", is_multi},
+                                   {"expired_time", end},
+                                   {"option1", "不讀了"}});
+    const std::string notice = TextAt(guest.Call("getNotificationList"), "list/text");
+    guest.Call("setNotificationStatus", {{"status", "2"}});
+    return notice;
+  };
+  const std::string notice = "「owner」改了你的投票的截止時間或選法：下週讀什麼？";
+  EXPECT_EQ(change("0", ""), "") << "nothing has changed";
+  EXPECT_EQ(change("1", ""), notice);
+  EXPECT_EQ(change("1", "2020/1/1 0:0:0"), notice);
   EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 6) << "it is over";
   const DocNode changed = guest.Call("getVoteEventList", {{"event_sn", id}});
   EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "text"), ElementsAre("第 5 章", "第 6 章"));
