@@ -214,6 +214,15 @@ void TellOfClass(Call& call) {
   TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kSchedule, schedule);
 }
 
+// Managers plan a class, start it and end it. What would take it from those who have paid for it is
+// the owner's decision.
+void RequireOwnerIfPaid(Call& call, const std::string& change) {
+  Call::Require(!call.Has(
+      "SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
+      "WHERE s.id = :schedule_sn AND creator <> asker() AND (" +
+      change + ") AND EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND is_paid)"));
+}
+
 void SubmitSchedule(Call& call) {
   call.GetRequired("name");
   Call::Require(
@@ -255,6 +264,8 @@ void SubmitSchedule(Call& call) {
   call.Set("_start_time",
            call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
                          "FROM schedule WHERE id = :schedule_sn"));
+  // Who comes at the time that they have paid for would be too late.
+  RequireOwnerIfPaid(call, "@_start_time / 60 < start_time / 60");
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
@@ -304,12 +315,9 @@ void SetStatus(Call& call) {
   Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                     "AND start_time <= unixepoch() + 3600"),
                 kTooEarly);
-  // Managers start a class and end it. Anything else would take it from those who have paid for it.
-  Call::Require(
-      !call.Has("SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
-                "WHERE s.id = :schedule_sn AND creator <> asker() AND (@status = 3 "
-                "OR @status < s.status OR (@status = 2 AND start_time > unixepoch())) "
-                "AND EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND is_paid)"));
+  RequireOwnerIfPaid(call,
+                     "@status = 3 OR @status < s.status "
+                     "OR (@status = 2 AND start_time > unixepoch())");
   call.Change(
       "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
       "status = @status WHERE id = :schedule_sn");

@@ -254,6 +254,13 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
     return StateOf(client.Call("setScheduleStatus", {lesson.back(), {"status", status}}));
   };
   EXPECT_EQ(set(guest, "2"), 10) << "it hasn't begun";
+  const auto move = [&](const TestClient& client, int seconds) {
+    lesson[3].second = ValueText(AddSeconds(LocalTimeNow(), seconds));
+    return StateOf(client.Call("submitSchedule", lesson));
+  };
+  EXPECT_EQ(move(guest, 0), 10) << "nor does it begin before its buyers come";
+  EXPECT_EQ(move(guest, 3000), 1);
+  EXPECT_EQ(move(owner, 1800), 1);
   EXPECT_EQ(set(guest, "3"), 10);
   for (const char* status : {"0", "1", "2"}) EXPECT_EQ(set(guest, status), 1) << status;
   for (const char* status : {"0", "1", "3"}) EXPECT_EQ(set(guest, status), 10) << status;
