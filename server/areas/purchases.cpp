@@ -242,7 +242,8 @@ void AddOtherSubscription(Call& call) {
 void GetSubscriptions(Call& call) {
   call.Change("UPDATE subscription SET end_time = " + std::string(kEndOfPeriod) +
               " WHERE uid = asker() AND status = 1 AND auto_renewal AND end_time < unixepoch() "
-              "AND (SELECT price > 0 AND review_status = 1 FROM channel WHERE id = channel_id)");
+              "AND (SELECT price > 0 AND review_status = 1 AND is_free IS NOT TRUE FROM channel "
+              "JOIN way_in w ON w.channel_id = id WHERE id = subscription.channel_id)");
   call.AnswerList<Subscription>("list", "SELECT * FROM my_subscription ORDER BY start_time DESC");
 }
 

@@ -93,22 +93,25 @@ ServedPage Profile(Call& call, const std::string& authorization) {
 
 // What is paid for, as the page shows it.
 Placeholders DescribeOrder(const Call& call) {
-  // Names can be alike; part of the address that somebody signs in with tells them apart.
+  // Names and addresses can be chosen to look like somebody else's. What was confirmed can't: a
+  // mail address as a whole, or the end of a phone number.
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
-      "sub.type, s.name, u.name, substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')), "
-      "coalesce(c.name, sc.name), strftime('%Y/%m/%d %H:%M', s.start_time, 'unixepoch', '+8 "
-      "hours') "
+      "sub.type, s.name, u.name, iif(confirmed_mailbox <> '', confirmed_mailbox, "
+      "substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')) || "
+      "iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), '')), "
+      "coalesce(c.name, sc.name), strftime('%Y/%m/%d %H:%M 開始，', s.start_time, 'unixepoch', "
+      "'+8 hours') || iif(s.valid_days > 0, '可以看 ' || s.valid_days || ' 天', '不限天數') "
       "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
-      "JOIN (SELECT uid, name, coalesce((SELECT aid FROM login WHERE uid = user.uid "
+      "JOIN (SELECT *, coalesce((SELECT aid FROM login WHERE uid = user.uid "
       "AND auth_type = 1), email) AS mail FROM user) u ON u.uid = coalesce(sub.uid, t.uid) "
       "WHERE p.token = :order",
       {{"order", call.Get("order")}});
   if (!rows.Next()) return {};
   const std::string time(rows.GetText(9));
-  std::string what = "課程門票一張，" + time + " 開始";
+  std::string what = "課程門票一張，" + time;
   if (rows.GetNumber(3) != 0) {  // a subscription
     what = rows.GetNumber(4) == 3 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
     if (!time.empty())
@@ -116,7 +119,7 @@ Placeholders DescribeOrder(const Call& call) {
   }
   return {{"price", std::string(rows.GetText(0))},   {"name", EscapeHtml(rows.GetText(1))},
           {"picture", EscapeHtml(rows.GetText(2))},  {"what", what},
-          {"buyer", EscapeHtml(rows.GetText(6))},    {"mail", EscapeHtml(rows.GetText(7))},
+          {"buyer", EscapeHtml(rows.GetText(6))},    {"account", EscapeHtml(rows.GetText(7))},
           {"community", EscapeHtml(rows.GetText(8))}};
 }
 

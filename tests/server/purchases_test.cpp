@@ -40,8 +40,13 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   const Fields wanted{{"channel_sn", paid}};
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 10);
   const std::string page = TextAt(guest.Call("addSubscription", wanted), "url");
-  EXPECT_THAT(Fetch(server, page),
-              testing::AllOf(HasSubstr("199 元"), HasSubstr("「guest」（gu***@example.com）")));
+  const std::string digits = guest.phone().substr(7);
+  EXPECT_THAT(
+      Fetch(server, page),
+      testing::AllOf(HasSubstr("199 元"),
+                     HasSubstr("「guest」（gu***@example.com，手機末三碼 " + digits + "）")));
+  server.Query("UPDATE user SET confirmed_phone = '', confirmed_mailbox = 'guest@example.com'");
+  EXPECT_THAT(Fetch(server, page), HasSubstr("「guest」（guest@example.com）"));
   EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr) << "not paid yet";
 
   EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("memberPurchase.do?status=1"));
@@ -181,7 +186,7 @@ TEST_F(Purchases, WhatIsPaidStaysOpenWhenTheChannelCloses) {
   EXPECT_EQ(TextAt(guest.Call("getSchedule", wanted), "schedule/id"), lesson);
 }
 
-TEST_F(Purchases, NobodyPaysForADayThatThePageDidNotShow) {
+TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
   Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "199"}, {"start_time", "2090/1/1"}};
   lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
   const std::string address = TextAt(guest.Call("signupSchedule", {lesson.back()}), "url");
@@ -190,13 +195,18 @@ TEST_F(Purchases, NobodyPaysForADayThatThePageDidNotShow) {
     const std::string seen = page.substr(page.find(kSeen) + kSeen.size(), 64);
     return Press(server, address, "pay=1&seen=" + seen);
   };
-  const std::string page = Fetch(server, address);
-  EXPECT_THAT(page, HasSubstr("2090/01/01"));
+  std::string page = Fetch(server, address);
+  EXPECT_THAT(page, HasSubstr("2090/01/01 00:00 開始，不限天數"));
   lesson[3].second = "2091/1/1";
-  EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
-  const std::string next = press(page);
-  EXPECT_THAT(next, HasSubstr("2091/01/01"));
-  EXPECT_THAT(press(next), HasSubstr("status=2"));
+  for (const char* days : {"0", "7"}) {
+    lesson.emplace_back("valid_days", days);
+    EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+    lesson.pop_back();
+    page = press(page);
+    EXPECT_THAT(page, HasSubstr("2091/01/01 00:00 開始，" +
+                                std::string(*days == '0' ? "不限天數" : "可以看 7 天")));
+  }
+  EXPECT_THAT(press(page), HasSubstr("status=2"));
 }
 
 TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
@@ -310,9 +320,12 @@ TEST_F(Purchases, SubscriptionsAreRenewedWhileTheChannelCharges) {
   EXPECT_TRUE(is_renewed());
   server.Query("UPDATE channel SET price = 0");
   EXPECT_FALSE(is_renewed());
-  server.Query("UPDATE channel SET price = 199");
-  server.Query("UPDATE channel SET review_status = 3");
+  server.Query("UPDATE channel SET price = 199, review_status = 3");
   EXPECT_FALSE(is_renewed()) << "it is closed";
+  server.Query("UPDATE channel SET review_status = 1");
+  EXPECT_TRUE(is_renewed());
+  server.Query(kMakeManager);
+  EXPECT_FALSE(is_renewed()) << "managers needn't pay";
 }
 
 TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
