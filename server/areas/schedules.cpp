@@ -309,8 +309,9 @@ void SetStatus(Call& call) {
   const int64_t status = call.GetNumber("status");
   Call::Require(status >= kUpcoming && status <= kClosed, kInvalid);
   UseChannelOfClass(call);
-  const bool begins =
-      status == kLive && call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> 1");
+  const bool has_changed =
+      call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> @status");
+  const bool begins = has_changed && status == kLive;
   // A careless press would use up a class that people have paid for.
   Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                     "AND start_time <= unixepoch() + 3600"),
@@ -323,6 +324,7 @@ void SetStatus(Call& call) {
       "status = @status WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
   TellOfClass(call);
+  if (has_changed && status == kClosed) TellMembers(call, "課程取消了：", call.Get("schedule_sn"));
   if (status > kLive) return;
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"),

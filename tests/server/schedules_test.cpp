@@ -127,7 +127,7 @@ TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
   EXPECT_EQ(TextAt(ended, "vod_url"), "");
 }
 
-TEST_F(Schedules, MembersAndTicketHoldersHearOfAnotherTimeAndOnceThatTheClassHasBegun) {
+TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
   const std::string id = Plan();
   EXPECT_EQ(SignUp(stranger, id), 1);
   for (const int minutes : {20, 30, 30}) {
@@ -135,16 +135,17 @@ TEST_F(Schedules, MembersAndTicketHoldersHearOfAnotherTimeAndOnceThatTheClassHas
     owner.Call("submitSchedule",
                {{"schedule_sn", id}, {"name", "共讀第 5 章"}, {"start_time", time}});
   }
-  for (int i = 0; i < 2; ++i) {
-    owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
+  for (const char* status : {"1", "1", "3", "3"}) {
+    owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", status}});
   }
   const auto moved = testing::StartsWith("課程改時間了：共讀第 5 章，改到 20");
-  const std::string begun = "開始上課了：共讀第 5 章";
+  const std::string begun = "開始上課了：共讀第 5 章", cancelled = "課程取消了：共讀第 5 章";
   const auto list = [](const TestClient& client) {
     return TextsOf(client.Call("getNotificationList"), "list", "text");
   };
-  EXPECT_THAT(list(guest), testing::UnorderedElementsAre("新課程：共讀第 5 章", moved, begun));
-  EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun));
+  EXPECT_THAT(list(guest),
+              testing::UnorderedElementsAre("新課程：共讀第 5 章", moved, begun, cancelled));
+  EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun, cancelled));
 }
 
 TEST_F(Schedules, ManyClassesMakeFewNotices) {
