@@ -344,6 +344,12 @@ TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   const std::string unused = sell("addSubscription", stranger);
   stranger.Call("deleteAccount");
   EXPECT_EQ(leave(unused), 1) << "nobody could use it";
+  const std::string held = sell("signupSchedule", guest);
+  server.Query("UPDATE schedule SET status = 2, vod_url = 'film' WHERE channel_id = '" + held +
+               "'");
+  EXPECT_EQ(leave(held), 1);
+  const DocNode list = guest.Call("getScheduleList");
+  EXPECT_THAT(TextsOf(list, "list", "vod_url"), testing::Contains("film")) << "it stays";
   owner.Call("deleteAccount");
   for (const std::string& place : places) {
     const DocNode found = guest.Call("searchChannels", {{"filter", place}, {"is_serial", "1"}});
