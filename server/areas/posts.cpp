@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "app/backend/records/post_fields.h"
 #include "server/areas/areas.h"
 #include "server/plain_text.h"
@@ -210,6 +212,37 @@ void RequireAuthorOrManager(Call& call, const Subject& subject, const std::strin
   Call::Require(call.FindText(author_query) == call.asker || ManagerOf(subject).Allows(call));
 }
 
+// Whether only the spelling was mended.
+bool IsSlip(std::string_view old, std::string_view text) {
+  constexpr ptrdiff_t kLongest = 3;  // a Chinese character
+  const auto start = std::ranges::mismatch(old, text).in1 - old.begin();
+  const auto end = std::mismatch(old.rbegin(), old.rend(), text.rbegin(), text.rend()).first;
+  const auto [shorter, longer] = std::minmax({std::ssize(old), std::ssize(text)});
+  return longer - std::min(start + (end - old.rbegin()), shorter) <= kLongest;
+}
+
+// Whoever has liked or answered something hears that it says something else now, and what it was:
+// one line until they have read it. The author may mend a slip at once. "Old" selects it.
+void TellWhoAnswered(Call& call, const std::string& old, const std::string& what, Notice notice) {
+  const std::string text = call.FindText("SELECT text FROM (" + old + ")");
+  notice.type = NoticeType::kChange;
+  notice.text = "改寫了你回應過的" + what + "：" + ToPlainText(text, 120);
+  call.Set("_subject", notice.subject);
+  call.Set("_is_slip", IsSlip(text, call.Get("text")) ? "1" : "0");
+  for (const std::string& uid : call.FindTexts(
+           "SELECT st.uid FROM (" + old +
+           ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
+           "SELECT uid FROM liking WHERE target_id = :_subject UNION "
+           "SELECT sender FROM topic WHERE root_id = :_subject) "
+           "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
+           "AND ((image, content) <> (:image_url, :content_url) OR (text <> :text AND NOT ("
+           "@_is_slip AND author = asker() AND create_time > unixepoch() - 300))) "
+           "AND NOT EXISTS (SELECT 1 FROM notification "
+           "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0)")) {
+    NotifyOfChange(call, uid, notice);
+  }
+}
+
 // With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
   RequireContent(call);
@@ -230,6 +263,12 @@ void SendPost(Call& call) {
     Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
                   kNotFound);
   }
+  const std::string whole =
+      call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn");
+  if (!is_new) {
+    TellWhoAnswered(call, "SELECT *, poster AS author FROM post WHERE id = :post_sn", "貼文",
+                    {.content = whole, .subject = whole});
+  }
   call.Change(
       "UPDATE post SET editor = CASE WHEN poster = asker() THEN '' "
       "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
@@ -247,8 +286,7 @@ void SendPost(Call& call) {
     NotifyOfChange(call, uid,
                    {.type = NoticeType::kChange,
                     .text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),
-                    .content = call.FindText("SELECT iif(root_id = '', id, root_id) FROM post "
-                                             "WHERE id = :post_sn")});
+                    .content = whole});
   }
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
@@ -345,6 +383,8 @@ void SendTopic(Call& call) {
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
   }
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
+  TellWhoAnswered(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
+                  "話題", {.subject = call.Get("topic_sn")});
   Call::Require(
       call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));

@@ -122,6 +122,49 @@ TEST_F(Posts, TopicsHaveReplies) {
   EXPECT_EQ(StateOf(stranger.Call("getTopicList", {{"channel_sn", channel}})), 10);
 }
 
+// Other words under the likes and answers of people are told to them, once until they have read it.
+TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const auto read_notices = [](const TestClient& client) {
+    const std::vector<std::string> texts =
+        TextsOf(client.Call("getNotificationList"), "list", "text");
+    client.Call("setNotificationStatus", {{"status", "2"}});
+    return texts;
+  };
+  struct {
+    const char *send, *id, *answer, *like, *name;
+    const TestClient &author, &friends;
+  } const kinds[] = {{"sendTopic", "topic_sn", "info/id", "likeTopic", "話題", guest, owner},
+                     {"sendPost", "post_sn", "post_info/id", "likePost", "貼文", owner, guest}};
+  for (const auto& kind : kinds) {
+    std::string id;
+    const auto write = [&](const char* text) {
+      const DocNode answer =
+          kind.author.Call(kind.send, {{"channel_sn", channel}, {kind.id, id}, {"text", text}});
+      EXPECT_EQ(StateOf(answer), 1) << text;
+      id = TextAt(answer, kind.answer);
+    };
+    write("下次一起畫海邊好馬？");
+    kind.friends.Call(kind.like, {{kind.id, id}, {"like_type", "1"}});
+    read_notices(kind.friends);
+    write("下次一起畫海邊好嗎？");
+    EXPECT_THAT(read_notices(kind.friends), IsEmpty()) << "a slip";
+    for (const char* text : {"材料費改匯到 812", "老師同意了", "下次一起畫海邊好嗎？"}) write(text);
+    const std::string told = "「" + std::string(&kind.author == &guest ? "guest" : "owner") +
+                             "」改寫了你回應過的" + kind.name + "：下次一起畫海邊好嗎？";
+    EXPECT_THAT(read_notices(kind.friends), ElementsAre(told));
+    server.Query("UPDATE topic SET create_time = 1; UPDATE post SET create_time = 1");
+    write("下次一起畫海邊不好嗎？");
+    EXPECT_THAT(read_notices(kind.friends), ElementsAre(told)) << "no slip is mended so late";
+  }
+  const std::string topic =
+      TextAt(guest.Call("sendTopic", {{"channel_sn", channel}, {"text", "誰要來？"}}), "info/id");
+  stranger.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "我！"}});
+  read_notices(stranger);
+  guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", "誰要付錢？"}});
+  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的話題：誰要來？"));
+}
+
 TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
   Fields vote{{"channel_sn", channel}, {"event_sn", ""}, {"name", "選一個"}};
   for (int i = 1; i <= 50; ++i) vote.emplace_back("option" + std::to_string(i), "x");
