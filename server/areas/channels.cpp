@@ -382,6 +382,36 @@ void SetPersonalInfo(Call& call) {
                 kNotFound);
 }
 
+// What managers change here speaks in the owner's name or lets strangers in, if only for a moment.
+void TellOwnerOfChanges(Call& call) {
+  constexpr struct {
+    const char* what;
+    const char* is_other;
+    const char* words;  // the parameter that has them
+  } kFields[] = {
+      {"名字", "name <> :name", "name"},
+      {"介紹", "text <> :text", "text"},
+      {"歡迎訊息", "welcome_msg <> :welcome_msg", "welcome_msg"},
+      {"加入問題", "join_quiz <> :join_quiz", "join_quiz"},
+      {"圖片", "image <> :image_url", ""},
+      {"公開設定和加入方式",
+       "(is_public, is_searchable, is_hidden, auth_type) <> "
+       "(@is_public, @is_searchable, @is_hidden, @auth_type)",
+       ""},
+  };
+  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel_sn");
+  for (const auto& [what, is_other, words] : kFields) {
+    if (!call.Has(std::string("SELECT 1 FROM channel WHERE id = :channel_sn AND ") + is_other)) {
+      continue;
+    }
+    NotifyOfChange(
+        call, owner,
+        {.type = NoticeType::kChange,
+         .text = "改了社群的" + std::string(what) + "：" + ToPlainText(call.Get(words), 120),
+         .subject = what});
+  }
+}
+
 void SubmitChannel(Call& call) {
   const bool is_new = call.Get("channel_sn").empty();
   call.GetRequired("name");
@@ -414,19 +444,7 @@ void SubmitChannel(Call& call) {
         "VALUES (:channel_sn, asker(), unixepoch())");
     OpenRoom(call.database, {.channel = call.Get("channel_sn"), .type = RoomType::kChannel});
   }
-  // These speak in the channel's own name, if only for a moment.
-  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel_sn");
-  for (const auto& [column, what] :
-       {std::pair("name", "名字"), {"text", "介紹"}, {"welcome_msg", "歡迎訊息"}}) {
-    if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND " + std::string(column) +
-                 " <> :" + column)) {
-      NotifyOfChange(
-          call, owner,
-          {.type = NoticeType::kChange,
-           .text = "改了社群的" + std::string(what) + "：" + ToPlainText(call.Get(column), 120),
-           .subject = column});
-    }
-  }
+  TellOwnerOfChanges(call);
   // A password that the form leaves empty stays as it is.
   call.Change(
       "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "

@@ -141,9 +141,18 @@ void NotifyOfChange(Call& call, const std::string& uid, Notice change) {
   if (uid.empty() || uid == call.asker) return;
   change.sender = call.asker;
   change.channel = call.Get("channel_sn");
-  // Pictures and what was emptied say nothing.
+  // New words stand behind a colon. Pictures have none, and whoever is out doesn't read them.
   constexpr std::string_view kColon = "：";
-  if (change.text.ends_with(kColon)) change.text.resize(change.text.size() - kColon.size());
+  const size_t words = change.text.find(kColon);
+  const bool is_in = call.database
+                         .Find(
+                             "SELECT 1 FROM standing WHERE channel_id = :channel AND uid = :uid "
+                             "AND is_in",
+                             {{"channel", change.channel}, {"uid", uid}})
+                         .Next();
+  if (words != change.text.npos && (!is_in || words + kColon.size() == change.text.size())) {
+    change.text.resize(words);
+  }
   Notify(call, uid, change);
 }
 

@@ -266,6 +266,16 @@ void SubmitSchedule(Call& call) {
                          "FROM schedule WHERE id = :schedule_sn"));
   // Who comes at the time that they have paid for would be too late.
   RequireOwnerIfPaid(call, "@_start_time / 60 < start_time / 60");
+  const std::vector<std::string> buyers = call.FindTexts(
+      "SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
+      "WHERE s.id = :schedule_sn AND is_paid AND (name, speaker) <> (:name, :speaker)");
+  for (const std::string& uid : buyers) {
+    NotifyOfChange(call, uid,
+                   {.type = NoticeType::kClassChange,
+                    .text = "改了你買的課程",
+                    .content = call.Get("schedule_sn"),
+                    .subject = "name " + call.Get("schedule_sn")});
+  }
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
