@@ -3,6 +3,8 @@
 #include <gdk/gdk.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/image_file.h"
@@ -80,15 +82,17 @@ TEST_F(ImageFileDialogTest, BeginsInTheFolderOfTheLastChoice) {
 
 // GTK has marked the first file already.
 TEST_F(ImageFileDialogTest, TheEnterThatOpensItTwiceChoosesNothing) {
-  const std::string second = folder_ / "second.png";
-  EXPECT_TRUE(SaveImageFile(second, PixelBuffer(2, 2, 3)));
   service_.PickMedia();
   user_.Choose(picture_);
   WaitForFiles();
   service_.PickMedia();
   ASSERT_TRUE(session_.WaitUntil(FileDialogUser::SeesMarkedFile));
-  for (const unsigned key : {GDK_KEY_Return, GDK_KEY_Down, GDK_KEY_Return}) user_.Press(key);
-  EXPECT_EQ(WaitForFiles()[0].path, second);
+  user_.Press(GDK_KEY_Return);
+  const auto later = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+  session_.WaitUntil([&] { return std::chrono::steady_clock::now() > later; });
+  ASSERT_TRUE(user_.SeesDialog());
+  user_.Choose(picture_);
+  WaitForFiles();
 }
 
 TEST_F(ImageFileDialogTest, SavesThePictureAsItWasWhenAsked) {
