@@ -336,6 +336,10 @@ void CloseIfEmpty(Call& call, const Values& channel) {
 // until its time is over.
 void EndMembership(Call& call, const std::string& channel, const std::string& uid) {
   const Values member{{"channel", channel}, {"uid", uid}};
+  if (call.database.Find("SELECT 1 FROM heir WHERE channel_id = :channel AND uid = :uid", member)
+          .Next()) {
+    NotifyOfChange(call, uid, {.type = NoticeType::kChange, .text = "把你移出社群了"});
+  }
   EndManagement(call, member);
   call.database.Change(
       "UPDATE member SET leave_time = iif(grant_status = 1, unixepoch(), leave_time), "
@@ -607,8 +611,8 @@ void BlockInChannel(Call& call) {
   Call::Require(
       call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
       kNotFound);
-  call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_sn, :target_uid)");
   EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
+  call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_sn, :target_uid)");
   TellMember(call, call.Get("channel_sn"), call.asker);
 }
 

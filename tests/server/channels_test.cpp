@@ -217,6 +217,7 @@ TEST_F(Channels, WhoIsBlockedStaysOut) {
   ChatConnection guests(server);
   ASSERT_TRUE(guests.LogIn(guest));
   EXPECT_EQ(StateOf(owner.Call("channelBlockUser", block)), 1);
+  ASSERT_TRUE(guests.Hear()) << "there is a notice";
   const auto change = guests.Hear();
   ASSERT_TRUE(change) << "whoever is put out hears of it, though the owner's client says nothing";
   EXPECT_THAT(change->body, HasSubstr("<grant_status>3</grant_status>"));

@@ -297,8 +297,10 @@ TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheOwnerHasBlockedThem) {
     EXPECT_EQ(StateOf(buyer.Call("joinChannel", join)), 1);
     EXPECT_EQ(StateOf(buyer.Call("getPostList", join)), 1);
   }
+  guest.Call("leaveChannel", join);
   owner.Call("channelBlockUser", {{"channel_id", paid}, {"target_uid", guest.uid}});
   EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 7);
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "「owner」把你移出社群了");
 }
 
 TEST_F(Purchases, TimeBeginsWithThePayment) {
