@@ -548,6 +548,12 @@ void HandleMember(Call& call) {
     NotifyNewOwner(call, call.Get("target_uid"));
   }
   AnswerMemberState(call);
+  if (method != kRemove && method != kMakeOwner) {
+    NotifyOfChange(call, call.Get("target_uid"),
+                   {.type = NoticeType::kChange,
+                    .text = std::string("改了你在這裡的權限：") + action.notice,
+                    .subject = call.Get("target_uid")});
+  }
   DocNode& notice = call.answer.AddChild("notif");
   notice.AddChild("name").set_value(
       call.FindText("SELECT name || '：' FROM channel WHERE id = :channel_sn"));

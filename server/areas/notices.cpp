@@ -141,7 +141,8 @@ void NotifyOfChange(Call& call, const std::string& uid, Notice change) {
   if (uid.empty() || uid == call.asker) return;
   change.sender = call.asker;
   change.channel = call.Get("channel_sn");
-  // New words stand behind a colon. Pictures have none, and whoever is out doesn't read them.
+  // New words stand behind a colon. Pictures have none, and whoever is out reads only those about
+  // themselves.
   constexpr std::string_view kColon = "：";
   const size_t words = change.text.find(kColon);
   const bool is_in = call.database
@@ -150,7 +151,8 @@ void NotifyOfChange(Call& call, const std::string& uid, Notice change) {
                              "AND is_in",
                              {{"channel", change.channel}, {"uid", uid}})
                          .Next();
-  if (words != change.text.npos && (!is_in || words + kColon.size() == change.text.size())) {
+  if (words != change.text.npos &&
+      ((!is_in && change.subject != uid) || words + kColon.size() == change.text.size())) {
     change.text.resize(words);
   }
   Notify(call, uid, change);

@@ -226,6 +226,33 @@ TEST_F(Channels, WhoIsBlockedStaysOut) {
   EXPECT_EQ(Join(guest, channel), 1);
 }
 
+TEST_F(Channels, WhoWasAwayFindsWhatTheyMayDoNow) {
+  const auto expect_told = [&](const TestClient& client, const std::string& text) {
+    EXPECT_EQ(TextAt(client.Call("getNotificationList"), "list/text"), text);
+    client.Call("setNotificationStatus", {{"status", "2"}});
+  };
+  for (const auto& [method, text] :
+       Fields{{"1", "「owner」改了你在這裡的權限：你暫時不能在這裡發言了。"},
+              {"4", "「owner」改了你在這裡的權限：你現在是這裡的管理員。"},
+              {"3", "「owner」把你移出社群了"}}) {
+    owner.Call("handleChannelMember",
+               {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", method}});
+    expect_told(guest, text);
+  }
+  Join(guest, channel);
+  for (const TestClient* client : {&guest, &stranger}) {
+    owner.Call("channelBlockUser", {{"channel_id", channel}, {"target_uid", client->uid}});
+  }
+  expect_told(guest, "「owner」把你移出社群了");
+  expect_told(stranger, "");
+
+  const std::string closed = Create({{"is_public", "0"}});
+  Join(stranger, closed, "想學");
+  owner.Call("handleJoinRequest",
+             {{"channel_sn", closed}, {"target_uid", stranger.uid}, {"response", "額滿了"}});
+  expect_told(stranger, "「owner」沒有通過你的加入申請：額滿了");
+}
+
 TEST_F(Channels, OnlyNewcomersAreWelcomed) {
   const std::string open = Create({{"name", "晨讀"}, {"welcome_msg", "{user} 你好"}});
   for (int i = 0; i < 3; ++i) {
