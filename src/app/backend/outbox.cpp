@@ -19,7 +19,6 @@
 #include "app/backend/refusals.h"
 #include "kit/base/date_time.h"
 #include "kit/base/string_list.h"
-#include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/remote_image.h"
 #include "platform/service.h"
 #include "platform/user_folders.h"
@@ -137,8 +136,7 @@ OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
       key_(MakeCallKey()) {
   if (picture_file.empty()) return;
   record->image_path = picture_file;
-  record->bitmap = BitmapCache::Get().Find(picture_file);
-  if (record->bitmap) BuildTexturesOnWorker(*record->bitmap);
+  record->bitmap = FindPhoto(picture_file);
 }
 
 // --- What the user does ---

@@ -317,6 +317,7 @@ float Application::TakeFrameSeconds() {
 
 bool Application::Draw() {
   RenderDevice& device = *GetRenderDevice();
+  BitmapCache::Get().BeginFrame();
   device.Clear(PackColor(look::kPage));
   device.Begin2D();
   ui_->DrawDesktop();

@@ -1,6 +1,7 @@
 #include "kit/graphics/bitmap_cache.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
@@ -87,14 +88,20 @@ size_t BitmapCache::TextureMemory() const {
   return sum;
 }
 
+void BitmapCache::BeginFrame() {
+  const int64_t now = ClockMilliseconds();
+  last_frame_ = std::min(std::exchange(this_frame_, now), now);
+}
+
 void BitmapCache::AddTexture(Bitmap& bitmap) {
   constexpr int kStillSeen = 1000;  // milliseconds
+  const int64_t seen_since = std::min(ClockMilliseconds() - kStillSeen, last_frame_);
   with_texture_.insert(&bitmap);
   while (TextureMemory() > texture_limit_) {
     Bitmap* oldest = *std::min_element(
         with_texture_.begin(), with_texture_.end(),
         [](const Bitmap* a, const Bitmap* b) { return a->last_drawn_ < b->last_drawn_; });
-    if (ClockMilliseconds() - oldest->last_drawn_ < kStillSeen) return;
+    if (oldest->last_drawn_ >= seen_since) return;
     oldest->DropTexture();
   }
 }

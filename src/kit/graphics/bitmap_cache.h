@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -39,6 +41,9 @@ class BitmapCache {
   // Called when the file of one of them is gone, which may have been one that can be had again.
   std::function<void(const std::string& path)> on_file_missing;
 
+  // Part of drawing the window. What this frame and the last one show keeps its texture, however
+  // long they take.
+  void BeginFrame();
   // Above it, textures that were not drawn of late are released, the oldest first.
   void SetTextureLimit(size_t bytes) { texture_limit_ = bytes; }
   size_t TextureMemory() const;
@@ -53,6 +58,9 @@ class BitmapCache {
 
   std::unordered_set<Bitmap*> with_texture_;
   size_t texture_limit_ = 128 * 1024 * 1024;
+  // When they began, in milliseconds; where nobody draws frames, only the clock counts.
+  int64_t this_frame_ = std::numeric_limits<int64_t>::max();
+  int64_t last_frame_ = std::numeric_limits<int64_t>::max();
   std::unordered_map<std::string, std::unique_ptr<Bitmap>> bitmaps_;
   std::vector<std::unique_ptr<Bitmap>> replaced_;  // no longer found, but perhaps still held
   std::unordered_map<std::string, FileStamp> damaged_;

@@ -128,10 +128,8 @@ void BuildTextureOnWorker(Bitmap& bitmap) {
 }
 
 Bitmap* FindRemoteBitmap(const std::string& cache_file) {
-  Bitmap* bitmap = BitmapCache::Get().Find(cache_file);
-  if (!bitmap) return nullptr;
-  BuildTexturesOnWorker(*bitmap);
-  CacheFolder::MarkUsed(cache_file);
+  Bitmap* bitmap = FindPhoto(cache_file);
+  if (bitmap) CacheFolder::MarkUsed(cache_file);
   return bitmap;
 }
 
@@ -222,8 +220,12 @@ void ShutdownImageDownloader() {
   downloader = nullptr;
 }
 
-void BuildTexturesOnWorker(Bitmap& bitmap) {
-  if (downloader && downloader->has_context) bitmap.restore_callback = BuildTextureOnWorker;
+void BuildTexturesOnWorker(Bitmap& bitmap) { bitmap.restore_callback = BuildTextureOnWorker; }
+
+Bitmap* FindPhoto(const std::string& file) {
+  Bitmap* bitmap = BitmapCache::Get().Find(file);
+  if (bitmap) BuildTexturesOnWorker(*bitmap);
+  return bitmap;
 }
 
 void RenewTexture(Bitmap& bitmap) {

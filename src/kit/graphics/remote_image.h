@@ -24,6 +24,8 @@ void ShutdownImageDownloader();
 
 // From now on the image worker makes the bitmap's textures, once it can; draws go on without.
 void BuildTexturesOnWorker(Bitmap& bitmap);
+// The bitmap of a photo's file, with textures made that way; null when there is none.
+Bitmap* FindPhoto(const std::string& file);
 // Has a texture made that suits what the bitmap needs now. It is drawn with the old one meanwhile.
 void RenewTexture(Bitmap& bitmap);
 

@@ -165,12 +165,21 @@ TEST_F(BitmapTest, TexturesStayWithinTheirLimit) {
   }
   constexpr size_t kEach = 4 * 2 * 4;
   cache_.SetTextureLimit(2 * kEach);
-  SetClockForTest(10'000);
-  for (Bitmap* bitmap : bitmaps) bitmap->GetTexture();
-  // All are on the screen.
-  EXPECT_EQ(cache_.TextureMemory(), 4 * kEach);
+  // All are on the screen, and making them takes long.
+  int64_t now = 10'000;
+  for (int frame = 0; frame < 3; ++frame) {
+    SetClockForTest(now);
+    cache_.BeginFrame();
+    for (Bitmap* bitmap : bitmaps) {
+      bitmap->GetTexture();
+      SetClockForTest(now += 500);
+    }
+    EXPECT_EQ(cache_.TextureMemory(), 4 * kEach);
+  }
 
   SetClockForTest(20'000);
+  cache_.BeginFrame();
+  cache_.BeginFrame();
   bitmaps[0]->GetTexture();
   SetClockForTest(20'100);
   Bitmap* next = cache_.Find(Save("e.png", Fill(4, 2, kGreen)));

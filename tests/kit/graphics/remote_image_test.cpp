@@ -69,7 +69,10 @@ class RemoteImageTest : public DrawingTest {
 
   // Until it has a context, the main thread builds the textures.
   void WaitForWorker() {
-    while (!bitmap_->restore_callback) Get();
+    while (bitmap_->GetTexture()) {
+      bitmap_->ReleaseTexture();
+      BuildTexturesOnWorker(*bitmap_);
+    }
   }
 
   std::string ShowWhenReady() {
@@ -196,6 +199,22 @@ TEST_F(RemoteImageTest, TheMainThreadBuildsTexturesWhenTheWorkerHasNoContext) {
   connection_.Answer(red_);
   ASSERT_TRUE(Get());
   EXPECT_TRUE(bitmap_->GetTexture());
+}
+
+// The unsent photos of the last run are found before there is a window.
+TEST_F(RemoteImageTest, TheWorkerAlsoBuildsTexturesOfPhotosThatWereFoundBeforeIt) {
+  ShutdownImageDownloader();
+  const std::string file = folder_.Write("photo.gif", blue_);
+  Bitmap* const photo = FindPhoto(file);
+  ASSERT_TRUE(photo);
+  Init(window_.CreateSharedContext());
+  Get();
+  connection_.Answer(red_);
+  ASSERT_TRUE(Get());
+  WaitForWorker();
+  EXPECT_EQ(photo->GetTexture(), nullptr);
+  bitmap_ = photo;
+  EXPECT_EQ(ShowWhenReady(), "\nbbbb\nbbbb");
 }
 
 TEST_F(RemoteImageTest, WhoeverZoomsInSeesTheSmallTextureUntilTheLargeOneIsThere) {

@@ -23,7 +23,7 @@ void PageSlot::SetBitmap(Bitmap* bitmap) {
   preview_ = nullptr;
   if (!bitmap_) return;
   BuildTexturesOnWorker(*bitmap_);
-  if (bitmap_->restore_callback) bitmap_->GetTexture();  // so that it is there when it is shown
+  bitmap_->GetTexture();  // so that it is there when it is shown
 }
 
 bool PageSlot::LoadRemotePicture() {

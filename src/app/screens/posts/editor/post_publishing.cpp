@@ -8,7 +8,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
-#include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/remote_image.h"
 #include "platform/service.h"
 #include "texts/posts.h"
 
@@ -79,8 +79,7 @@ Attachment Attachment::Of(const ChatMessageDraft& picked) {
   ChatMessageDraft alone = picked;
   alone.parts.clear();
   const OutboxEntry entry = MakeEntries({kBoard}, alone).front();
-  if (!entry.picture_file.empty())
-    entry.record->bitmap = BitmapCache::Get().Find(entry.picture_file);
+  if (!entry.picture_file.empty()) entry.record->bitmap = FindPhoto(entry.picture_file);
   return {entry.record, entry.picture_file, entry.file};
 }
 
