@@ -33,7 +33,7 @@ void ChatRoomListUI::BindControls(ContextObjects& context) {
   AddMark("OwnerPanel", &RoomItem::IsWithOwner);
   AddMark("PinPanel", &RoomItem::IsPinned);
   AddLabel("ItemLabel", &RoomItem::title);
-  AddLabel("TextLabel", &RoomItem::GetLastText);
+  AddLabel("TextLabel", &RoomItem::GetRowText);
   AddLabel("RightLabel", &RoomItem::GetTimeText);
   AddLabel<KW_BitButton>("CountLabel", &RoomItem::GetCountText);
   AddButton(kPin, "PinButton");

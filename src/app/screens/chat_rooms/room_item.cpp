@@ -1,12 +1,15 @@
 #include "app/screens/chat_rooms/room_item.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/core/refusal_text.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {
@@ -40,6 +43,12 @@ bool RoomItem::LoadPicture() {
 Bitmap* RoomItem::GetPicture() const {
   if (IsWithOwner()) return channel->owner->avatar;
   return IsWithPerson() ? session->bitmap : channel->bitmap;
+}
+
+std::string RoomItem::GetRowText() const {
+  const auto unsent = GetGameCenter()->outbox().GetMessages(OutboxAddress::Of(*session));
+  const auto failed = std::ranges::find_if(unsent, &OutgoingMessage::HasFailed);
+  return failed == unsent.end() ? GetLastText() : DescribeUnsent((*failed)->failure());
 }
 
 std::string RoomItem::GetLastText() const {

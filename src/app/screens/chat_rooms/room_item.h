@@ -22,6 +22,8 @@ class RoomItem : public ItemInfo {
   Bitmap* GetPicture() const override;
 
   std::string GetLastText() const;
+  // The same, unless something of the user's own wasn't sent.
+  std::string GetRowText() const;
   std::string GetTimeText() const;
   std::string GetCountText() const;
   // What the user can read and hasn't yet.

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "app/backend/outbox.h"
 #include "app/core/list/no_data_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -12,6 +13,7 @@
 #include "kit/ui/controls/scrollbar.h"
 #include "tests/app/core/screen_fixture.h"
 #include "texts/chat_rooms.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -171,6 +173,20 @@ TEST_F(ChatRoomsTest, TellsWhatWasSaid) {
   EXPECT_EQ(item.GetCountText(), "99+");
   store_.channels.FindById("room")->price = 100;
   EXPECT_EQ(item.GetLastText() + item.GetCountText(), "") << "before it is paid";
+}
+
+TEST_F(ChatRoomsTest, TellsWhereSomethingWasNotSent) {
+  ChatSession& room = AddRoom("room");
+  room.last_chat_text = "早安";
+  const auto address = OutboxAddress::Of(room);
+  const auto& list = Open<RoomList>();
+  store_.outbox().Send(address, {{address.MakeRecord()}});
+  EXPECT_EQ(list.items()[0].GetRowText(), "早安");
+  server_.Fail("sendChat");
+  EXPECT_EQ(list.items()[0].GetRowText(), GetText(Text::NotSent));
+  EXPECT_EQ(list.items()[0].GetLastText(), "早安") << "what others have said is still news";
+  store_.outbox().Retry(*store_.outbox().GetMessages(address)[0]);
+  EXPECT_EQ(list.items()[0].GetRowText(), "早安");
 }
 
 TEST_F(ChatRoomsTest, FindsRoomsByTheirName) {
