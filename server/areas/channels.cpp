@@ -180,8 +180,9 @@ FROM member m JOIN user u ON u.uid = m.uid;
 -- Whom an owner can't leave behind, and who gets the channel from a deleted account: members, and
 -- others who have paid for what would end with it. Recordings stay.
 CREATE TEMP VIEW heir AS
-SELECT channel_id, uid, 1 AS is_in, is_proxy, join_time FROM member WHERE grant_status = 1
-UNION ALL SELECT channel_id, uid, 0, 0, 0 FROM (
+SELECT channel_id, uid, 1 AS is_in, is_proxy, is_muted, join_time FROM member
+WHERE grant_status = 1
+UNION ALL SELECT channel_id, uid, 0, 0, 0, 0 FROM (
   SELECT channel_id, uid FROM active_subscription
   UNION ALL SELECT s.channel_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
   WHERE t.is_paid AND s.status < 2) p
@@ -565,7 +566,7 @@ void PassOnChannel(Call& call) {
   const std::string channel = call.Get("channel_sn");
   const std::string heir = call.FindText(
       "SELECT uid FROM heir WHERE channel_id = :channel_sn AND uid <> asker() "
-      "ORDER BY is_in DESC, is_proxy DESC, join_time LIMIT 1");
+      "ORDER BY is_in DESC, is_proxy DESC, is_muted, join_time LIMIT 1");
   if (heir.empty()) return;
   call.SetField("target_uid", heir);
   call.SetField("method", std::to_string(kMakeOwner));

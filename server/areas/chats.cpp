@@ -340,11 +340,13 @@ std::string FindQuotedPost(Call& call) {
 }
 
 // Parts are drawn inside their root's bubble, so the root must be the sender's own. What comes much
-// later stands by itself: others may have said yes to what they have read.
+// later, or after an answer, stands by itself: others have said yes to what they have read.
 std::string FindRoot(Call& call, const std::string& field) {
   return call.FindText("SELECT id FROM chat WHERE id = :" + field +
                        " AND room_id = :session_sn AND sender = asker() AND NOT hidden "
-                       "AND create_time > unixepoch() - 600");
+                       "AND create_time > unixepoch() - 600 AND NOT EXISTS "
+                       "(SELECT 1 FROM chat r WHERE r.room_id = :session_sn AND r.id > chat.id "
+                       "AND r.reply_chat_id = chat.id)");
 }
 
 void SendChat(Call& call) {

@@ -212,33 +212,22 @@ void RequireAuthorOrManager(Call& call, const Subject& subject, const std::strin
   Call::Require(call.FindText(author_query) == call.asker || ManagerOf(subject).Allows(call));
 }
 
-// Whether only the spelling was mended.
-bool IsSlip(std::string_view old, std::string_view text) {
-  constexpr ptrdiff_t kLongest = 3;  // a Chinese character
-  const auto start = std::ranges::mismatch(old, text).in1 - old.begin();
-  const auto end = std::mismatch(old.rbegin(), old.rend(), text.rbegin(), text.rend()).first;
-  const auto [shorter, longer] = std::minmax({std::ssize(old), std::ssize(text)});
-  return longer - std::min(start + (end - old.rbegin()), shorter) <= kLongest;
-}
-
 // Whoever has liked or answered something hears that it says something else now, and what it was:
-// one line until they have read it. The author may mend a slip at once. "Old" selects it.
+// one line until they have read it. "Old" selects it.
 void TellWhoAnswered(Call& call, const std::string& old, const std::string& what, Notice notice) {
   const std::string text = call.FindText("SELECT text FROM (" + old + ")");
   notice.type = NoticeType::kChange;
   notice.text = "改寫了你回應過的" + what + "：" + ToPlainText(text, 120);
   call.Set("_subject", notice.subject);
-  call.Set("_is_slip", IsSlip(text, call.Get("text")) ? "1" : "0");
-  for (const std::string& uid : call.FindTexts(
-           "SELECT st.uid FROM (" + old +
-           ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
-           "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-           "SELECT sender FROM topic WHERE root_id = :_subject) "
-           "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
-           "AND ((image, content) <> (:image_url, :content_url) OR (text <> :text AND NOT ("
-           "@_is_slip AND author = asker() AND create_time > unixepoch() - 300))) "
-           "AND NOT EXISTS (SELECT 1 FROM notification "
-           "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0)")) {
+  for (const std::string& uid :
+       call.FindTexts("SELECT st.uid FROM (" + old +
+                      ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
+                      "SELECT uid FROM liking WHERE target_id = :_subject UNION "
+                      "SELECT sender FROM topic WHERE root_id = :_subject) "
+                      "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
+                      "AND (text, image, content) <> (:text, :image_url, :content_url) "
+                      "AND NOT EXISTS (SELECT 1 FROM notification "
+                      "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0)")) {
     NotifyOfChange(call, uid, notice);
   }
 }
@@ -360,7 +349,9 @@ void GetTopics(Call& call) {
   call.AnswerList<Topic>(
       "topic_list", has_last ? "SELECT * FROM (" + statement + "DESC" + kLimit + ") ORDER BY id"
                              : statement + kLimit);
-  call.Change("INSERT OR IGNORE INTO bookmark VALUES (:root_topic_sn, asker())");
+  call.Change(
+      "INSERT OR IGNORE INTO bookmark SELECT id, asker() FROM topic "
+      "WHERE id = :root_topic_sn AND channel_id = :channel_sn");
 }
 
 void SetPinnedPost(Call& call) {
@@ -439,13 +430,14 @@ void SubmitVote(Call& call) {
                  "WHERE v.id = :event_sn AND channel_id = :channel_sn "
                  "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
   }
-  const std::vector<std::string> voters = call.FindTexts(
-      "SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
-      "JOIN vote_event v ON v.id = event_id "
-      "WHERE v.id = :event_sn AND v.name <> :name UNION "
-      "SELECT creator FROM vote_event WHERE id = :event_sn AND name <> :name");
-  call.Set("_rules", call.FindText("SELECT expired_time || ' ' || multi_vote FROM vote_event "
-                                   "WHERE id = :event_sn"));
+  const auto find_rules = [&] {
+    return call.FindText(
+        "SELECT expired_time || ' ' || multi_vote FROM vote_event "
+        "WHERE id = :event_sn");
+  };
+  const std::string rules = find_rules();
+  const bool has_other_name =
+      call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name <> :name");
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
@@ -453,18 +445,17 @@ void SubmitVote(Call& call) {
       "ON o.id = option_id WHERE event_id = :event_sn GROUP BY uid HAVING count(*) > 1), "
       "notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
-  for (const std::string& uid : voters) {
+  if (!has_other_name && find_rules() == rules) return;
+  for (const std::string& uid :
+       call.FindTexts("SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
+                      "WHERE event_id = :event_sn "
+                      "UNION SELECT creator FROM vote_event WHERE id = :event_sn")) {
     NotifyOfChange(call, uid,
                    {.type = NoticeType::kChange,
-                    .text = "改了投票：" + ToPlainText(call.Get("name"), 120),
+                    .text = (has_other_name ? "改了投票：" : "改了投票的截止時間或選法：") +
+                            ToPlainText(call.Get("name"), 120),
                     .subject = call.Get("event_sn")});
   }
-  NotifyOfChange(call,
-                 call.FindText("SELECT creator FROM vote_event WHERE id = :event_sn "
-                               "AND expired_time || ' ' || multi_vote <> :_rules"),
-                 {.type = NoticeType::kChange,
-                  .text = "改了你的投票的截止時間或選法：" + ToPlainText(call.Get("name"), 120),
-                  .subject = call.Get("event_sn") + " rules"});
 }
 
 void Vote(Call& call) {

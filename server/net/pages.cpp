@@ -51,7 +51,11 @@ ServedPage EndSignIn(const std::string& folder, const std::string& name, const s
               {{"message", "{name: \"" + name + "\", value: \"" + value + "\"}"}});
 }
 
+// Anybody may choose anybody here, so it is for a server that only this machine uses.
 ServedPage SignInPage(Call& call, const std::string& folder, bool is_sent) {
+  if (std::getenv("QUORLI_SERVER_NAME")) {
+    return MessagePage(folder, "這裡不能這樣登入", "回到 Quorli，用信箱和密碼登入。");
+  }
   if (call.GetFlag("cancel")) return EndSignIn(folder, "cancel", "");
   if (is_sent) {
     if (!call.Has("SELECT 1 FROM social_person WHERE auth_type = @_provider AND id = :person")) {

@@ -144,18 +144,13 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
       EXPECT_EQ(StateOf(answer), 1) << text;
       id = TextAt(answer, kind.answer);
     };
-    write("下次一起畫海邊好馬？");
+    write("下次一起畫海邊好嗎？");
     kind.friends.Call(kind.like, {{kind.id, id}, {"like_type", "1"}});
     read_notices(kind.friends);
-    write("下次一起畫海邊好嗎？");
-    EXPECT_THAT(read_notices(kind.friends), IsEmpty()) << "a slip";
     for (const char* text : {"材料費改匯到 812", "老師同意了", "下次一起畫海邊好嗎？"}) write(text);
     const std::string told = "「" + std::string(&kind.author == &guest ? "guest" : "owner") +
                              "」改寫了你回應過的" + kind.name + "：下次一起畫海邊好嗎？";
     EXPECT_THAT(read_notices(kind.friends), ElementsAre(told));
-    server.Query("UPDATE topic SET create_time = 1; UPDATE post SET create_time = 1");
-    write("下次一起畫海邊不好嗎？");
-    EXPECT_THAT(read_notices(kind.friends), ElementsAre(told)) << "no slip is mended so late";
   }
   const std::string topic =
       TextAt(guest.Call("sendTopic", {{"channel_sn", channel}, {"text", "誰要來？"}}), "info/id");
@@ -208,7 +203,7 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
     guest.Call("setNotificationStatus", {{"status", "2"}});
     return notice;
   };
-  const std::string notice = "「owner」改了你的投票的截止時間或選法：下週讀什麼？";
+  const std::string notice = "「owner」改了投票的截止時間或選法：下週讀什麼？";
   EXPECT_EQ(change("0", ""), "") << "nothing has changed";
   EXPECT_EQ(change("1", ""), notice);
   EXPECT_EQ(change("1", "2020/1/1 0:0:0"), notice);
