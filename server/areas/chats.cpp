@@ -553,8 +553,7 @@ void CopyQuotedPosts(Database& database, const std::string& first_chat) {
   database.Change(
       "INSERT OR IGNORE INTO quoted_post SELECT chat.id, post.id, post.channel_id, "
       "post.create_time, post.type, post.text, post.image, post.content, post.locked, p.uid, "
-      "p.name, "
-      "p.thumbnail FROM chat CROSS JOIN post ON post.id = reply_post_id "
+      "p.name, p.thumbnail FROM chat CROSS JOIN post ON post.id = reply_post_id "
       "JOIN channel_person p ON p.channel_id = post.channel_id "
       "AND p.uid = iif(post.editor = '', post.poster, post.editor) "
       "WHERE chat.id >= :first",

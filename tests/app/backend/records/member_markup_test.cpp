@@ -145,6 +145,7 @@ TEST_F(MemberMarkupTest, WhatOpensAPageBeginsWithItsHostAndStandsApart) {
       for (const HTMLRun& run : line.runs) {
         const bool opens_page = IsWebAddress(run.link);
         const std::string text = run.type == HTMLRun::Type::kText ? run.text : "x";
+        if (text.empty()) continue;
         if (opens_page || is_behind_link) {
           EXPECT_FALSE(goes_on(before) && goes_on(text.front())) << markup;
         }
