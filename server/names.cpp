@@ -135,4 +135,10 @@ bool Resembles(std::string_view name, std::string_view other) {
   return wanted.size() < kShortest ? seen == wanted : seen.find(wanted) != std::string::npos;
 }
 
+std::string QuoteName(std::string_view name) {
+  std::u16string wide = LocalToWide(name);
+  std::erase_if(wide, [](char16_t c) { return c == u'「' || c == u'」'; });
+  return "「" + WideToLocal(wide) + "」";
+}
+
 }  // namespace quorli

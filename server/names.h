@@ -19,4 +19,7 @@ std::string GetAppearance(std::string_view name);
 // Whether somebody called so could be taken for the other one, whose name may be a part of it.
 bool Resembles(std::string_view name, std::string_view other);
 
+// A name within a sentence, which it can't go on by itself.
+std::string QuoteName(std::string_view name);
+
 }  // namespace quorli

@@ -134,13 +134,20 @@ bool IsMail(std::string_view text) {
   const size_t at = text.find('@');
   return text.size() <= 200 && at != std::string_view::npos && at > 0 &&
          text.find('.', at) != std::string_view::npos && !text.ends_with('.') &&
-         text.find_first_of("<>&\"") == text.npos &&
+         text.find('@', at + 1) == text.npos && text.find_first_of("<>&\",;:()[]\\") == text.npos &&
          std::ranges::all_of(text, [](unsigned char c) { return c > ' ' && c < 127; });
+}
+
+// Whatever stands behind a "+" in an address, the mail arrives.
+std::string FindMailbox(std::string_view address) {
+  const size_t at = std::min(address.find('@'), address.size());
+  return LowerAscii(std::string(address.substr(0, std::min(address.find('+'), at))) +
+                    std::string(address.substr(at)));
 }
 
 // The digits that people of this country dial, however it is written; empty when it can't be one.
 std::string ReadPhoneNumber(std::string_view text) {
-  if (!IsValidPhoneNumber(text)) return "";
+  if (!IsValidPhoneNumber(text) || text.find('#') != text.npos) return "";  // an extension
   std::string digits;
   std::ranges::copy_if(text, std::back_inserter(digits), ::isdigit);
   if (digits.starts_with("886")) digits.replace(0, digits.starts_with("8860") ? 4 : 3, "0");
@@ -225,7 +232,10 @@ bool TakeSparePassword(Call& call, const std::string& password) {
   if (is_mailed == "0") return true;
   call.Change(
       "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
-  call.Change("UPDATE user SET confirmed_phone = '', email = :_login_aid WHERE uid = :_owner");
+  call.Set("_mailbox", FindMailbox(call.Get("_login_aid")));
+  call.Change(
+      "UPDATE user SET confirmed_phone = '', confirmed_mailbox = :_mailbox, email = :_login_aid "
+      "WHERE uid = :_owner");
   if (call.Has("SELECT 1 FROM payee WHERE uid = :_owner")) {
     Notify(call, owner,
            {.text = "你用信裡的臨時密碼登入了。這個帳號有收款資料，請看看是不是你填的。"});
@@ -486,13 +496,6 @@ void ModifyPassword(Call& call) {
                 kNotFound);
   call.Change("DELETE FROM spare_password WHERE uid = asker() AND NOT is_mailed");
   EndSessions(call, call.asker, call.Get("otp"));
-}
-
-// Whatever stands behind a "+" in an address, the mail arrives.
-std::string FindMailbox(std::string_view address) {
-  const size_t at = std::min(address.find('@'), address.size());
-  return LowerAscii(std::string(address.substr(0, std::min(address.find('+'), at))) +
-                    std::string(address.substr(at)));
 }
 
 void SendPhoneCode(Call& call) {

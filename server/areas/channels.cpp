@@ -297,7 +297,7 @@ void JoinChannel(Call& call) {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
                     .text = call.FindText(
-                        "SELECT '想加入「' || name || '」' FROM channel WHERE id = :channel_sn"),
+                        "SELECT '想加入' || quoted(name) FROM channel WHERE id = :channel_sn"),
                     .sender = call.asker,
                     .channel = channel,
                     .redeem_code = call.Get("join_answer")});
@@ -599,7 +599,7 @@ void HandleJoinRequest(Call& call) {
       call.FindText("SELECT creator FROM channel JOIN member ON channel_id = id "
                     "AND uid = :target_uid WHERE id = :channel_sn AND bypass_pay"),
       {.type = NoticeType::kChange,
-       .text = call.FindText("SELECT '讓「' || name || '」免費加入了' FROM channel_person "
+       .text = call.FindText("SELECT '讓' || quoted(name) || '免費加入了' FROM channel_person "
                              "WHERE channel_id = :channel_sn AND uid = :target_uid"),
        .subject = member});
   RemoveJoinNotices(call, channel, member);

@@ -633,9 +633,9 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   std::string text =
       EscapeHtml(call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel"));
   if (text.empty()) return;
-  const std::string name = EscapeHtml(call.FindText(
-      "SELECT '「' || substr(replace(replace(name, '「', ''), '」', ''), 1, 20) || '」' "
-      "FROM channel_person WHERE channel_id = :_channel AND uid = :_newcomer"));
+  const std::string name = EscapeHtml(
+      call.FindText("SELECT quoted(substr(name, 1, 20)) "
+                    "FROM channel_person WHERE channel_id = :_channel AND uid = :_newcomer"));
   constexpr std::string_view kPlace = "{user}";
   for (size_t at = 0; (at = text.find(kPlace, at)) != std::string::npos; at += name.size()) {
     text.replace(at, kPlace.size(), name);

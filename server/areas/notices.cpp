@@ -45,8 +45,8 @@ SELECT * FROM notification WHERE status > 0 OR type NOT IN (14, 15);
 -- own words, which stand behind the colon, aren't shown, and each thing only once.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type, iif(b.uid IS NULL,
-    iif(n.type BETWEEN 14 AND 17, '「' || replace(replace(coalesce(m.name, p.name, ''), '「', ''),
-      '」', '') || '」' || iif(n.type > 15, '說：', ''), '') || n.text,
+    iif(n.type BETWEEN 14 AND 17, quoted(coalesce(m.name, p.name, ''))
+      || iif(n.type > 15, '說：', ''), '') || n.text,
     '你封鎖的人' || substr(n.text, 1, instr(n.text || '：', '：') - 1)) AS text,
   n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,

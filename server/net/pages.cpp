@@ -9,6 +9,7 @@
 #include "kit/base/documents/json.h"
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
+#include "server/names.h"
 
 namespace quorli {
 namespace {
@@ -119,12 +120,15 @@ Placeholders DescribeOrder(const Call& call) {
   if (rows.GetNumber(3) != 0) {  // a subscription
     what = rows.GetNumber(4) == 3 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
     if (!time.empty())
-      what += "，加上「" + EscapeHtml(rows.GetText(5)) + "」（" + time + "）的門票";
+      what += "，加上" + EscapeHtml(QuoteName(rows.GetText(5))) + "（" + time + "）的門票";
   }
-  return {{"price", std::string(rows.GetText(0))},   {"name", EscapeHtml(rows.GetText(1))},
-          {"picture", EscapeHtml(rows.GetText(2))},  {"what", what},
-          {"buyer", EscapeHtml(rows.GetText(6))},    {"account", EscapeHtml(rows.GetText(7))},
-          {"community", EscapeHtml(rows.GetText(8))}};
+  return {{"price", std::string(rows.GetText(0))},
+          {"name", EscapeHtml(rows.GetText(1))},
+          {"picture", EscapeHtml(rows.GetText(2))},
+          {"what", what},
+          {"buyer", EscapeHtml(QuoteName(rows.GetText(6)))},
+          {"account", EscapeHtml(rows.GetText(7))},
+          {"community", EscapeHtml(QuoteName(rows.GetText(8)))}};
 }
 
 ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {

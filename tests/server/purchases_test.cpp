@@ -74,6 +74,13 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   EXPECT_THAT(TextsOf(summary, "list", "type"), ElementsAre("0", "2"));
 }
 
+// The page says whose order it is, and the buyer may be somebody else than whoever opens it.
+TEST_F(Purchases, ANameGoesOnForNoLongerThanItself) {
+  guest.Call("modifyUserData", {{"name", "雪」（xue@example.com）購買。客服「小安"}});
+  const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
+  EXPECT_THAT(Fetch(server, page), HasSubstr("由「雪（xue@example.com）購買。客服小安」（"));
+}
+
 TEST_F(Purchases, AnOrderThatWasReplacedTakesNoMoney) {
   const std::string old = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
