@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/documents/json.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/look.h"
 #include "platform/app_notification.h"
@@ -133,10 +134,15 @@ gboolean OnDecidePolicy(WebKitWebView*, WebKitPolicyDecision* decision,
   return FALSE;
 }
 
-GtkWidget* OnNewWindow(WebKitWebView*, WebKitNavigationAction* action, gpointer page) {
+// The page goes there by itself. WebKit would call whatever page comes meanwhile by an address that
+// the program has asked for.
+GtkWidget* OnNewWindow(WebKitWebView* view, WebKitNavigationAction* action, gpointer) {
   const std::string address =
       ToText(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
-  if (IsWebAddress(address)) static_cast<WebPage*>(page)->Load(address);
+  if (!IsWebAddress(address)) return nullptr;
+  const std::string script = "location.href = \"" + JsonEscape(address) + "\"";
+  webkit_web_view_evaluate_javascript(view, script.c_str(), -1, nullptr, nullptr, nullptr, nullptr,
+                                      nullptr);
   return nullptr;
 }
 
@@ -293,7 +299,7 @@ WebPage::WebPage(WebKitWebContext* context)
     : view_(WEBKIT_WEB_VIEW(g_object_ref_sink(
           webkit_web_view_new_with_context(context ? context : GetKeptContext())))) {
   g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecidePolicy), this);
-  g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), this);
+  g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), nullptr);
   g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);
   g_signal_connect(view_, "load-changed", G_CALLBACK(OnLoadChanged), this);
   g_signal_connect(view_, "button-press-event", G_CALLBACK(OnInput), this);

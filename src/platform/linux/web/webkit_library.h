@@ -67,6 +67,7 @@
   DO(webkit_web_context_new_with_website_data_manager)            \
   DO(webkit_web_context_set_sandbox_enabled)                      \
   DO(webkit_web_view_can_go_back)                                 \
+  DO(webkit_web_view_evaluate_javascript)                         \
   DO(webkit_web_view_get_context)                                 \
   DO(webkit_web_view_get_settings)                                \
   DO(webkit_web_view_get_title)                                   \
