@@ -416,6 +416,25 @@ class FakeOpener {
   const std::string path_ = getenv("PATH");
 };
 
+// It comes while the program is busy with the new window that the page before has opened.
+TEST_F(WebViewDialogTest, APageThatOvertakesAnotherIsCalledByItsOwnHost) {
+  const std::string elsewhere = "http://localhost" + site_.Address("/bank").substr(16);
+  site_.Add("/first",
+            "<div style='position:fixed;inset:0' onclick='go()'>x</div><script>"
+            "const busy = end => { while (performance.now() < end); };"
+            "function go() { location = '/fake'; for (let i = 0; i < 9; ++i) setTimeout(() => {"
+            "busy(performance.now() + 60); if (i == 3) open('" +
+                elsewhere + "'); }, 1 + i) }</script>");
+  site_.Add(
+      "/fake",
+      "<script>stop(); setInterval(stop, 1); setTimeout(() => { new Image().src = '/settled'; "
+      "}, 500)</script>");
+  dialog_.OpenUrl(site_.Address("/first"));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/fake") > 0; }));
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 300; });
+  EXPECT_EQ(GetShownTitle().find("localhost"), std::string::npos) << GetShownTitle();
+}
+
 TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
   const FakeOpener opener;
   for (const char* address : {"file:///etc/passwd", "/bin/sh", "javascript:alert(1)", ""}) {
