@@ -255,7 +255,8 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     constexpr int64_t kShareOfOthers = 20;
     const std::string work = call.asker + " " + std::string(name);
     const int64_t start = ClockMilliseconds();
-    Call::Require(!next_tries_.contains(work) || next_tries_[work] <= start, kLater);
+    const auto refused = next_tries_.find(work);
+    Call::Require(refused == next_tries_.end() || refused->second <= start, kLater);
     const int64_t changes = database_.CountChanges();
     entry.run(call);
     finish();
@@ -283,7 +284,7 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   return reply;
 }
 
-bool Backend::IsMember(const Parameters& parameters) {
+bool Backend::MaySendFiles(const Parameters& parameters) {
   Call call(database_, services_, parameters, {});
   std::optional<Session> session;
   Run(call, [&] { session = FindSession(database_, call.Get("uid"), call.Get("otp")); });

@@ -53,8 +53,8 @@ class Backend {
                std::vector<UploadedFile> files = {}, const std::string& key = "",
                std::optional<int64_t> based_on = {}, const std::string& address = "");
 
-  // Whether these are the parameters of somebody who may send files.
-  bool IsMember(const Parameters& parameters);
+  // Whether a call with these parameters may bring files.
+  bool MaySendFiles(const Parameters& parameters);
 
   // Makes a call in the name of a bot, which has no session.
   DocNode CallAs(const std::string& uid, std::string_view name, const Parameters& parameters);

@@ -167,10 +167,11 @@ struct Notice {
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Call& call, const std::string& uid, const Notice& notice);
-// Tells somebody what the asker has changed of their words, money or rights. Neither a block nor
-// later notices keep it from them, nor the end of what was changed. The asker's own words stand
-// behind a colon: those whom they have been blocked by don't see them.
-void NotifyOfChange(Call& call, const std::string& uid, Notice change);
+// Tells people, except the asker, what the asker has changed of their words, money or rights.
+// Neither a block nor later notices keep it from them, nor the end of what was changed. The asker's
+// own words stand behind a colon. Whoever has blocked the asker, or is no longer a member, doesn't
+// get these.
+void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice change);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
 // Removes the managers' notices of a join request that is settled.

@@ -179,7 +179,7 @@ FROM member m JOIN user u ON u.uid = m.uid;
 
 -- Whom an owner can't leave behind, and who gets the channel from a deleted account: members, and
 -- others who have paid for what would end with it. Recordings stay.
-CREATE TEMP VIEW heir AS
+CREATE TEMP VIEW stakeholder AS
 SELECT channel_id, uid, 1 AS is_in, is_proxy, is_muted, join_time FROM member
 WHERE grant_status = 1
 UNION ALL SELECT channel_id, uid, 0, 0, 0, 0 FROM (
@@ -337,9 +337,10 @@ void CloseIfEmpty(Call& call, const Values& channel) {
 // until its time is over.
 void EndMembership(Call& call, const std::string& channel, const std::string& uid) {
   const Values member{{"channel", channel}, {"uid", uid}};
-  if (call.database.Find("SELECT 1 FROM heir WHERE channel_id = :channel AND uid = :uid", member)
+  if (call.database
+          .Find("SELECT 1 FROM stakeholder WHERE channel_id = :channel AND uid = :uid", member)
           .Next()) {
-    NotifyOfChange(call, uid, {.type = NoticeType::kChange, .text = "把你移出社群了"});
+    NotifyOfChange(call, {uid}, {.type = NoticeType::kChange, .text = "把你移出社群了"});
   }
   EndManagement(call, member);
   call.database.Change(
@@ -355,7 +356,7 @@ void EndMembership(Call& call, const std::string& channel, const std::string& ui
 
 void LeaveChannel(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker() "
-                          "AND EXISTS (SELECT 1 FROM heir WHERE channel_id = channel.id "
+                          "AND EXISTS (SELECT 1 FROM stakeholder WHERE channel_id = channel.id "
                           "AND uid <> asker())"),
                 kOwnerStays);
   Call::Require(call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker()"),
@@ -410,7 +411,7 @@ void TellOwnerOfChanges(Call& call) {
       continue;
     }
     NotifyOfChange(
-        call, owner,
+        call, {owner},
         {.type = NoticeType::kChange,
          .text = "改了社群的" + std::string(what) + "：" + ToPlainText(call.Get(words), 120),
          .subject = what});
@@ -505,7 +506,7 @@ void NotifyNewOwner(Call& call, const std::string& owner) {
   const bool lacks_payee = call.Has(
       "SELECT 1 FROM channel WHERE id = :channel_sn AND price > 0 "
       "AND :_owner NOT IN (SELECT uid FROM payee)");
-  NotifyOfChange(call, owner,
+  NotifyOfChange(call, {owner},
                  {.type = NoticeType::kChange,
                   .text = std::string("把這個社群交給你主持了") +
                           (lacks_payee ? "。填好收款資料，收入才會匯給你" : "")});
@@ -550,7 +551,7 @@ void HandleMember(Call& call) {
   }
   AnswerMemberState(call);
   if (method != kRemove && method != kMakeOwner) {
-    NotifyOfChange(call, call.Get("target_uid"),
+    NotifyOfChange(call, {call.Get("target_uid")},
                    {.type = NoticeType::kChange,
                     .text = std::string("改了你在這裡的權限：") + action.notice,
                     .subject = call.Get("target_uid")});
@@ -565,7 +566,7 @@ void HandleMember(Call& call) {
 void PassOnChannel(Call& call) {
   const std::string channel = call.Get("channel_sn");
   const std::string heir = call.FindText(
-      "SELECT uid FROM heir WHERE channel_id = :channel_sn AND uid <> asker() "
+      "SELECT uid FROM stakeholder WHERE channel_id = :channel_sn AND uid <> asker() "
       "ORDER BY is_in DESC, is_proxy DESC, is_muted, join_time LIMIT 1");
   if (heir.empty()) return;
   call.SetField("target_uid", heir);
@@ -596,8 +597,8 @@ void HandleJoinRequest(Call& call) {
   const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
   NotifyOfChange(
       call,
-      call.FindText("SELECT creator FROM channel JOIN member ON channel_id = id "
-                    "AND uid = :target_uid WHERE id = :channel_sn AND bypass_pay"),
+      call.FindTexts("SELECT creator FROM channel JOIN member ON channel_id = id "
+                     "AND uid = :target_uid WHERE id = :channel_sn AND bypass_pay"),
       {.type = NoticeType::kChange,
        .text = call.FindText("SELECT '讓' || quoted(name) || '免費加入了' FROM channel_person "
                              "WHERE channel_id = :channel_sn AND uid = :target_uid"),
@@ -605,7 +606,7 @@ void HandleJoinRequest(Call& call) {
   RemoveJoinNotices(call, channel, member);
   const std::string response = call.FindText("SELECT substr(:response, 1, 200)");  // characters
   NotifyOfChange(
-      call, member,
+      call, {member},
       {.type = NoticeType::kChange,
        .text = is_accepted ? "通過了你的加入申請，歡迎！" : "沒有通過你的加入申請：" + response,
        .subject = member});

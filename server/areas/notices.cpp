@@ -79,6 +79,22 @@ constexpr CallEntry kCalls[] = {
      }},
 };
 
+// New words stand behind a colon. Pictures have none, and whoever is out reads only those about
+// themselves.
+Notice CutForReader(Call& call, const std::string& uid, Notice change) {
+  constexpr std::string_view kColon = "：";
+  const size_t words = change.text.find(kColon);
+  const bool may_read =
+      change.subject == uid ||
+      call.database
+          .Find("SELECT 1 FROM standing WHERE channel_id = :channel AND uid = :uid AND is_in",
+                {{"channel", change.channel}, {"uid", uid}})
+          .Next();
+  if (!may_read || words + kColon.size() == change.text.size())
+    change.text = change.text.substr(0, words);
+  return change;
+}
+
 }  // namespace
 
 void Notify(Call& call, const std::string& uid, const Notice& notice) {
@@ -137,25 +153,12 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
       [&chat = call.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
 }
 
-void NotifyOfChange(Call& call, const std::string& uid, Notice change) {
-  if (uid.empty() || uid == call.asker) return;
+void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice change) {
   change.sender = call.asker;
   change.channel = call.Get("channel_sn");
-  // New words stand behind a colon. Pictures have none, and whoever is out reads only those about
-  // themselves.
-  constexpr std::string_view kColon = "：";
-  const size_t words = change.text.find(kColon);
-  const bool is_in = call.database
-                         .Find(
-                             "SELECT 1 FROM standing WHERE channel_id = :channel AND uid = :uid "
-                             "AND is_in",
-                             {{"channel", change.channel}, {"uid", uid}})
-                         .Next();
-  if (words != change.text.npos &&
-      ((!is_in && change.subject != uid) || words + kColon.size() == change.text.size())) {
-    change.text.resize(words);
+  for (const std::string& uid : people) {
+    if (!uid.empty() && uid != call.asker) Notify(call, uid, CutForReader(call, uid, change));
   }
-  Notify(call, uid, change);
 }
 
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {

@@ -219,17 +219,17 @@ void TellWhoAnswered(Call& call, const std::string& old, const std::string& what
   notice.type = NoticeType::kChange;
   notice.text = "改寫了你回應過的" + what + "：" + ToPlainText(text, 120);
   call.Set("_subject", notice.subject);
-  for (const std::string& uid :
-       call.FindTexts("SELECT st.uid FROM (" + old +
-                      ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
-                      "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-                      "SELECT sender FROM topic WHERE root_id = :_subject) "
-                      "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
-                      "AND (text, image, content) <> (:text, :image_url, :content_url) "
-                      "AND NOT EXISTS (SELECT 1 FROM notification "
-                      "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0)")) {
-    NotifyOfChange(call, uid, notice);
-  }
+  NotifyOfChange(
+      call,
+      call.FindTexts("SELECT st.uid FROM (" + old +
+                     ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
+                     "SELECT uid FROM liking WHERE target_id = :_subject UNION "
+                     "SELECT sender FROM topic WHERE root_id = :_subject) "
+                     "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
+                     "AND (text, image, content) <> (:text, :image_url, :content_url) "
+                     "AND NOT EXISTS (SELECT 1 FROM notification "
+                     "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0)"),
+      notice);
 }
 
 // With "root_sn" it is a further part of that post, such as a picture.
@@ -269,14 +269,12 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  for (const std::string& uid :
-       call.FindTexts("SELECT DISTINCT poster FROM post WHERE id = :post_sn "
-                      "OR id = (SELECT root_id FROM post WHERE id = :post_sn)")) {
-    NotifyOfChange(call, uid,
-                   {.type = NoticeType::kChange,
-                    .text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),
-                    .content = whole});
-  }
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT DISTINCT poster FROM post WHERE id = :post_sn "
+                                "OR id = (SELECT root_id FROM post WHERE id = :post_sn)"),
+                 {.type = NoticeType::kChange,
+                  .text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),
+                  .content = whole});
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,
@@ -380,7 +378,7 @@ void SendTopic(Call& call) {
       call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
-  NotifyOfChange(call, call.FindText("SELECT sender FROM topic WHERE id = :topic_sn"),
+  NotifyOfChange(call, call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn"),
                  {.type = NoticeType::kChange,
                   .text = "改了你的話題：" + ToPlainText(call.Get("text"), 120),
                   .subject = call.Get("topic_sn")});
@@ -446,16 +444,14 @@ void SubmitVote(Call& call) {
       "notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
   if (!has_other_name && find_rules() == rules) return;
-  for (const std::string& uid :
-       call.FindTexts("SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
-                      "WHERE event_id = :event_sn "
-                      "UNION SELECT creator FROM vote_event WHERE id = :event_sn")) {
-    NotifyOfChange(call, uid,
-                   {.type = NoticeType::kChange,
-                    .text = (has_other_name ? "改了投票：" : "改了投票的截止時間或選法：") +
-                            ToPlainText(call.Get("name"), 120),
-                    .subject = call.Get("event_sn")});
-  }
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
+                                "WHERE event_id = :event_sn "
+                                "UNION SELECT creator FROM vote_event WHERE id = :event_sn"),
+                 {.type = NoticeType::kChange,
+                  .text = (has_other_name ? "改了投票：" : "改了投票的截止時間或選法：") +
+                          ToPlainText(call.Get("name"), 120),
+                  .subject = call.Get("event_sn")});
 }
 
 void Vote(Call& call) {

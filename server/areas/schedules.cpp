@@ -253,7 +253,7 @@ void SubmitSchedule(Call& call) {
       "AND (s.price, s.subscriber_only) IS NOT (@price, @subscriber_only <> 0)");
   if (!is_new) {
     NotifyOfChange(
-        call, owner,
+        call, {owner},
         {.type = NoticeType::kClassChange,
          .text = "改了課程的價錢或對象：" +
                  call.FindText("SELECT name || '，從 ' || price || ' 元改成 ' || @price || ' 元' "
@@ -269,13 +269,11 @@ void SubmitSchedule(Call& call) {
   const std::vector<std::string> buyers = call.FindTexts(
       "SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
       "WHERE s.id = :schedule_sn AND is_paid AND (name, speaker) <> (:name, :speaker)");
-  for (const std::string& uid : buyers) {
-    NotifyOfChange(call, uid,
-                   {.type = NoticeType::kClassChange,
-                    .text = "改了你買的課程",
-                    .content = call.Get("schedule_sn"),
-                    .subject = "name " + call.Get("schedule_sn")});
-  }
+  NotifyOfChange(call, buyers,
+                 {.type = NoticeType::kClassChange,
+                  .text = "改了你買的課程",
+                  .content = call.Get("schedule_sn"),
+                  .subject = "name " + call.Get("schedule_sn")});
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
@@ -469,15 +467,13 @@ void SendMaterial(Call& call) {
   call.AnswerRecord<Material>("material", "SELECT * FROM my_material WHERE id = :material_sn");
   AnswerMaterialCount(call);
   UseChannelOfClass(call);
-  for (const std::string& uid :
-       call.FindTexts("SELECT DISTINCT sender FROM material WHERE id = :material_sn "
-                      "OR id = (SELECT root_id FROM material WHERE id = :material_sn)")) {
-    NotifyOfChange(call, uid,
-                   {.type = NoticeType::kClassChange,
-                    .text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
-                    .content = call.Get("schedule_sn"),
-                    .subject = "materials of " + call.Get("schedule_sn")});
-  }
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT DISTINCT sender FROM material WHERE id = :material_sn "
+                                "OR id = (SELECT root_id FROM material WHERE id = :material_sn)"),
+                 {.type = NoticeType::kClassChange,
+                  .text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
+                  .content = call.Get("schedule_sn"),
+                  .subject = "materials of " + call.Get("schedule_sn")});
 }
 
 constexpr CallEntry kCalls[] = {

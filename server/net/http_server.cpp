@@ -145,7 +145,7 @@ bool ReadMultipart(const httplib::ContentReader& read, Backend& backend, Form* f
         is_file = !part.filename.empty();
         if (!is_file) {
           form->parameters.emplace_back(part.name, "");
-        } else if (is_kept = backend.IsMember(form->parameters); is_kept) {
+        } else if (is_kept = backend.MaySendFiles(form->parameters); is_kept) {
           form->files.push_back(std::make_unique<IncomingFile>(backend.services().folder));
           form->uploaded.push_back({part.name, part.filename, form->files.back()->path()});
         }

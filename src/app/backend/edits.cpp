@@ -127,9 +127,7 @@ CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
         const bool is_new = channel.id.empty();
         if (is_new || store.channels.FindById(channel.id)) return submitChannel(store, channel);
         // Whoever was removed may be back when the call arrives. It would bring back old values.
-        const CallHandle gone = CallHandle::Begin();
-        gone.Finish({static_cast<int64_t>(CommonRefusal::kGone)});
-        return gone;
+        return CallHandle::Done(static_cast<int64_t>(CommonRefusal::kGone));
       });
 }
 

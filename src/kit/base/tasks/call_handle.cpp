@@ -19,9 +19,9 @@ CallHandle CallHandle::Begin() {
   return call;
 }
 
-CallHandle CallHandle::Done() {
+CallHandle CallHandle::Done(int64_t state) {
   const CallHandle call = Begin();
-  call.Finish({.state = 1});
+  call.Finish({.state = state});
   return call;
 }
 

@@ -39,7 +39,7 @@ class CallHandle {
  public:
   CallHandle() = default;
   static CallHandle Begin();
-  static CallHandle Done();  // one that has succeeded already
+  static CallHandle Done(int64_t state = 1);  // one that has ended already
 
   operator bool() const { return state_ != nullptr; }
 

@@ -46,6 +46,15 @@ class ClipboardTest : public testing::Test {
     EXPECT_EQ(std::system((command + " >/dev/null 2>&1").c_str()), 0);
   }
 
+  // By a program that can be stopped.
+  static pid_t OfferElsewhere(const std::string& file, const char* content_type = "UTF8_STRING") {
+    const pid_t program = fork();
+    if (program != 0) return program;
+    execlp("xclip", "xclip", "-quiet", "-selection", "clipboard", "-t", content_type, "-i",
+           file.c_str(), nullptr);
+    _exit(127);
+  }
+
   // What has come when the call returns.
   std::optional<std::string> GetText() {
     const auto pasted = std::make_shared<std::optional<std::string>>();
@@ -113,12 +122,7 @@ TEST_F(ClipboardTest, GoesOnWhileAPictureIsHandedOver) {
   const std::string file = folder_ / "picture.png";
   ASSERT_TRUE(SaveImageFile(file, MakePicture()));
   clipboard_.SetText("");
-  const pid_t other = fork();
-  if (other == 0) {
-    execlp("xclip", "xclip", "-quiet", "-selection", "clipboard", "-t", "image/png", "-i",
-           file.c_str(), nullptr);
-    _exit(127);
-  }
+  const pid_t other = OfferElsewhere(file, "image/png");
   EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
   kill(other, SIGSTOP);
   EXPECT_TRUE(clipboard_.HasBitmap()) << "it has said so before";
@@ -161,11 +165,7 @@ TEST_F(ClipboardTest, KeepsWhatItHasWhenAPictureCantBeRead) {
 
 TEST_F(ClipboardTest, GoesOnWhileAProgramHangsAndTakesItsTextLater) {
   const std::string file = folder_.Write("text", "seen once");
-  const pid_t other = fork();
-  if (other == 0) {
-    execlp("xclip", "xclip", "-quiet", "-selection", "clipboard", "-i", file.c_str(), nullptr);
-    _exit(127);
-  }
+  const pid_t other = OfferElsewhere(file);
   EXPECT_TRUE(session_.WaitUntil([&] { return GetText() == "seen once"; }));
   kill(other, SIGSTOP);
   std::string pasted;
@@ -180,12 +180,7 @@ TEST_F(ClipboardTest, GoesOnWhileAProgramHangsAndTakesItsTextLater) {
 TEST_F(ClipboardTest, SaysSoWhenAPictureIsOfferedTooLate) {
   const std::string file = folder_ / "picture.png";
   ASSERT_TRUE(SaveImageFile(file, MakePicture()));
-  const pid_t other = fork();
-  if (other == 0) {
-    execlp("xclip", "xclip", "-quiet", "-selection", "clipboard", "-t", "image/png", "-i",
-           file.c_str(), nullptr);
-    _exit(127);
-  }
+  const pid_t other = OfferElsewhere(file, "image/png");
   EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
   kill(other, SIGSTOP);
   EventRecorder events;

@@ -31,11 +31,7 @@ CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage&
   Outbox& outbox = GetGameCenter()->outbox();
   const OutboxAddress address = OutboxAddress::Of(room);
   std::vector<OutboxEntry> entries = make_message(address);
-  if (entries.empty()) {
-    const CallHandle gone = CallHandle::Begin();
-    gone.Finish({static_cast<int64_t>(CommonRefusal::kGone)});
-    return gone;
-  }
+  if (entries.empty()) return CallHandle::Done(static_cast<int64_t>(CommonRefusal::kGone));
   const std::vector<RefPtr<OutgoingMessage>> all = outbox.GetMessages(address);
   for (const RefPtr<OutgoingMessage>& unsent : all) {
     std::vector<RefPtr<OutgoingMessage>> whole = all;
