@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <utility>
 
 #include "kit/base/text_convert.h"
 
@@ -39,6 +40,15 @@ WebAddressParts SplitWebAddress(std::string_view address) {
   const size_t path_end = std::min(rest.find('?'), rest.size());
   const std::string_view query = rest.substr(std::min(path_end + 1, rest.size()));
   return {LowerAscii(host), path_end == 0 ? "/" : rest.substr(0, path_end), query};
+}
+
+size_t MeasureChineseLetter(std::string_view text) {
+  constexpr std::pair<std::string_view, std::string_view> kLetters[] = {
+      {"ぁ", "ㄯ"}, {"㐀", "鿿"}, {"가", "힣"}};
+  const std::string_view letter = text.substr(0, 3);
+  const bool is_one = std::ranges::any_of(
+      kLetters, [=](const auto& range) { return letter >= range.first && letter <= range.second; });
+  return is_one ? letter.size() : 0;
 }
 
 std::string UrlEncode(std::string_view text) {

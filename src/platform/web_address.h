@@ -16,6 +16,10 @@ struct WebAddressParts {
 };
 WebAddressParts SplitWebAddress(std::string_view address);
 
+// Bytes of the Chinese, Japanese or Korean letter at the start of a text, else 0. Behind its host,
+// an address may be shown with them.
+size_t MeasureChineseLetter(std::string_view text);
+
 // A text as it may stand in an address.
 std::string UrlEncode(std::string_view text);
 

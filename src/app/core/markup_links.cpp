@@ -9,12 +9,14 @@
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/html/html_document.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 namespace {
 
 constexpr auto kNowhere = std::string_view::npos;
 constexpr std::string_view kAddressStarts[] = {"http://", "https://", "www.", "#"};
+constexpr size_t kShortest = std::size("www.");  // with one more letter
 
 // A part of the text. What is a link already is never changed again.
 struct Piece {
@@ -24,9 +26,37 @@ struct Piece {
 
 bool IsAlphanumeric(char c) { return std::isalnum(static_cast<unsigned char>(c)); }
 
-bool IsAddressCharacter(char c) {
-  constexpr std::string_view kSigns = "!#$%&()*+,-./:;=?@[]_~";
-  return IsAlphanumeric(c) || kSigns.find(c) != kNowhere;
+// How long the address is at the start of a text. People write on behind it without a blank, so it
+// ends before the signs that end a sentence, and before a bracket that was opened in front of it.
+// Chinese belongs to it where a name in its path begins with it, as in "/食譜", but not behind
+// Latin letters, as in "/b看這個".
+size_t MeasureAddress(std::string_view text) {
+  constexpr std::string_view kSigns = "!#$%&()*+,-./:;=?@[]_~", kEndOfSentence = ".,:;!?~*([";
+  bool is_in_path = false, has_chinese = false;
+  int open_brackets = 0;
+  size_t end = 0;
+  while (end < text.size()) {
+    const char c = text[end], before = end > 0 ? text[end - 1] : ' ';
+    if (const size_t length = MeasureChineseLetter(text.substr(end)); length > 0) {
+      has_chinese |= is_in_path && std::string_view("/=-_").find(before) != kNowhere;
+      if (!has_chinese) break;
+      end += length;
+      continue;
+    }
+    if (!IsAlphanumeric(c) && kSigns.find(c) == kNowhere) break;
+    if (c == '(' || c == '[') ++open_brackets;
+    if ((c == ')' || c == ']') && --open_brackets < 0) break;
+    is_in_path |= c == '/' && IsAlphanumeric(before);
+    ++end;
+  }
+  return text.substr(0, end).find_last_not_of(kEndOfSentence) + 1;
+}
+
+// As servers want it.
+std::string EncodeChinese(std::string_view address) {
+  std::string encoded;
+  for (const char& c : address) encoded += c & 0x80 ? UrlEncode({&c, 1}) : std::string(1, c);
+  return encoded;
 }
 
 std::string MakeLink(std::string_view target, std::string_view text) {
@@ -48,12 +78,11 @@ std::vector<Piece> LinkAddresses(std::string_view text) {
   size_t done = 0;
   size_t start = FindAddress(small_letters, 0);
   while (start != kNowhere) {
-    const std::string_view rest = text.substr(start);
-    const auto end = std::ranges::find_if_not(rest, IsAddressCharacter);
-    const std::string address(rest.begin(), end);
-    const bool is_link = text[start] == '#'
-                             ? GetStockName(NormalizeStockCode(address.substr(1))).has_value()
-                             : start == 0 || !IsAddressCharacter(text[start - 1]);
+    const std::string address(text.substr(start, MeasureAddress(text.substr(start))));
+    const bool is_link =
+        text[start] == '#'
+            ? GetStockName(NormalizeStockCode(address.substr(1))).has_value()
+            : address.size() >= kShortest && (start == 0 || !IsAlphanumeric(text[start - 1]));
     if (!is_link) {
       start = FindAddress(small_letters, start + 1);
       continue;
@@ -61,7 +90,8 @@ std::vector<Piece> LinkAddresses(std::string_view text) {
     const bool has_scheme = small_letters[start] != 'w';
     pieces.push_back({EscapeHtml(text.substr(done, start - done))});
     pieces.push_back(
-        {MakeLink((has_scheme ? "" : "https://") + address, EscapeHtml(address)), true});
+        {MakeLink((has_scheme ? "" : "https://") + EncodeChinese(address), EscapeHtml(address)),
+         true});
     done = start + address.size();
     start = FindAddress(small_letters, done);
   }

@@ -23,6 +23,8 @@ TEST(MarkupLinksTest, ShowsWhatWasTyped) {
       "https://good.example/<b>\"x\"",
       "www.a.example\"><img src=\"y",
       "https://a.example/?a=1&copy;&amp;=2",
+      "食譜(https://a.example/甲/b_(c))， [www.a.example]。 「https://a.example/b」",
+      "see https://a.example/b. https://a.example/b看這個! https://a.example……好",
   };
   const Mention mention{"7", "<b>"};
   for (const std::string& text : texts) {
@@ -46,8 +48,43 @@ TEST(MarkupLinksTest, LinksAddresses) {
       {"a.example, b", "a.example, b"},
       {"xhttp://a.example <", "xhttp://a.example &lt;"},
       {"http://a http://b", link("http://a", "http://a") + " " + link("http://b", "http://b")},
+      {"https://a.example/食譜/1-肉?a=b",
+       link("https://a.example/%E9%A3%9F%E8%AD%9C/1-%E8%82%89?a=b",
+            "https://a.example/食譜/1-肉?a=b")},
+      {"www. https://", "www. https://"},
   };
   for (const auto& [text, markup] : cases) EXPECT_EQ(MarkupLinks(text), markup);
+}
+
+// People write on behind an address, and put it into brackets.
+TEST(MarkupLinksTest, AddressesEndWhereTheirWritersMeanThemTo) {
+  constexpr const char* kCases[][3] = {
+      {"(", "https://a.example/b", ")"},
+      {"[", "www.a.example", "]"},
+      {"（", "https://a.example/甲", "）"},
+      {"「", "https://a.example/甲", "」"},
+      {"(", "https://a.example/b_(c)", "), d"},
+      {"見:", "https://a.example/b?c=d", "."},
+      {"", "https://a.example/b", "...?!"},
+      {"", "https://a.example/b", "看這個"},
+      {"", "https://a.example/b", "(好吃)"},
+      {"", "https://a.example", "看這個"},
+      {"", "https://a.example/1234-紅燒肉2", "，好吃"},
+      {"", "https://a.example/?q=紅燒肉", " 好吃"},
+      {"", "https://a.example/甲_(乙)", "。"},
+  };
+  for (const auto& [before, address, behind] : kCases) {
+    const std::string text = std::string(before) + address + behind;
+    HTMLDocument document;
+    document.SetText(MarkupLinks(text), KW_Font());
+    document.LayOut({});
+    std::string linked;
+    for (const HTMLRun& run : document.lines().front().runs) {
+      if (run.IsLink()) linked += run.text;
+    }
+    EXPECT_EQ(linked, address) << text;
+    EXPECT_THAT(document.GetTextLines(), ElementsAre(text));
+  }
 }
 
 TEST(MarkupLinksTest, TagsThoseWhoAreMentioned) {

@@ -42,22 +42,31 @@ bool IsAddressOn(std::string_view host, std::string_view text) {
     address.erase(0, scheme.size());
     break;
   }
-  return address.starts_with(host) && address.find_first_of("/?#") == host.size() &&
-         std::ranges::all_of(address, [](char c) { return c > ' ' && c <= '~'; });
+  std::string_view rest = address;
+  while (!rest.empty()) {
+    const bool is_latin = rest.front() > ' ' && rest.front() <= '~';
+    const size_t length = is_latin ? 1 : MeasureChineseLetter(rest);
+    if (length == 0) return false;
+    rest.remove_prefix(length);
+  }
+  return address.starts_with(host) && address.find_first_of("/?#") == host.size();
 }
 
 // Whether a character beside an address ends it, seems to go on with it, or leaves that to the next
-// one: Chinese words may touch an address, but a dot of theirs could part Latin ones.
-enum class Beside { kEnds, kLeavesOpen, kGoesOn };
+// one: Chinese words and the signs of a sentence may touch an address, but they could part Latin
+// words of one. A dot ends a sentence only where no letter follows.
+enum class Beside { kEnds, kLeavesOpen, kDot, kChinese, kGoesOn };
 Beside LookBeside(char16_t character) {
-  constexpr std::u16string_view kEnds = u" \"<>";
+  constexpr std::u16string_view kEnds = u" \"<>", kSigns = u"!'(),:;?[]~‘’“”…—";
   constexpr std::pair<char16_t, char16_t> kChinese[] = {
       {0x3000, 0x9FFF}, {0xFF01, 0xFF0F}, {0xFF1A, 0xFF20}};
   if (kEnds.find(character) != kEnds.npos) return Beside::kEnds;
+  if (kSigns.find(character) != kSigns.npos) return Beside::kLeavesOpen;
+  if (character == '.') return Beside::kDot;
   const bool is_chinese = std::ranges::any_of(kChinese, [=](const auto& range) {
     return character >= range.first && character <= range.second;
   });
-  return is_chinese ? Beside::kLeavesOpen : Beside::kGoesOn;
+  return is_chinese ? Beside::kChinese : Beside::kGoesOn;
 }
 
 class MarkupCopy {
@@ -84,7 +93,9 @@ class MarkupCopy {
     for (const char16_t character : LocalToWide(token.text)) {
       const Beside beside = LookBeside(character);
       if (beside == Beside::kEnds) EndRun();
-      if (beside == Beside::kGoesOn) GoOn();
+      if (beside == Beside::kGoesOn || (beside == Beside::kChinese && is_behind_dot_)) GoOn();
+      is_behind_dot_ = beside == Beside::kDot;
+      is_apart_ &= !is_behind_dot_;
     }
     const bool is_bracket = token.source.starts_with('<');
     copy_.append(is_bracket ? "&lt;" : "").append(token.source.substr(is_bracket ? 1 : 0));
@@ -157,7 +168,8 @@ class MarkupCopy {
   const bool may_turn_;  // a number at the beginning of an address may be seen at its end
   std::string copy_;
   std::optional<Link> link_;
-  bool is_apart_ = true;               // an address may follow
+  bool is_apart_ = true;  // an address may follow
+  bool is_behind_dot_ = false;
   std::optional<size_t> address_end_;  // of one that nothing but Chinese has followed yet
 };
 

@@ -17,9 +17,10 @@ constexpr size_t kMaxLines = 10000;
 // Whether it is an address or a name on a link. It stands on one line, since what begins a line
 // looks like a link of its own.
 bool IsOneWord(const HTMLRun& run) {
-  const auto is_in_address = [](char c) { return c > ' ' && c <= '~'; };
-  return !run.link.empty() &&
-         (run.text.starts_with('@') || std::ranges::all_of(run.text, is_in_address));
+  const std::string_view text = run.text, host = text.substr(0, text.find('/'));
+  const auto is_latin = [](char c) { return c > ' ' && c <= '~'; };
+  const bool is_address = std::ranges::all_of(host, is_latin) && text.find(' ') == text.npos;
+  return !run.link.empty() && (text.starts_with('@') || is_address);
 }
 
 class LineFiller {

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cctype>
 #include <random>
 #include <regex>
 
@@ -31,7 +30,8 @@ TEST_F(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
         "<b>「A」</b><br><img src=\"img/exam_white.png\"> <a href=\"quiz:3,4\">開始作答</a>",
         "看 <a href=\"HTTPS://A.example:81/B?c=1&d\">HTTPS://A.example:81/B?c=1&amp;d</a>",
         "<a href=\"https://www.a.example\">www.a.example</a><br>www",
-        "請看<a href=\"https://a.example\">https://a.example</a>。「好」 ok"}) {
+        "請看<a href=\"https://a.example\">https://a.example</a>。「好」 ok",
+        "a (<a href=\"https://a.example/%E7%94%B2\">https://a.example/甲</a>)."}) {
     EXPECT_EQ(CleanMarkup(markup), markup);
   }
 }
@@ -68,6 +68,11 @@ TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
            "good.<a href=https://bad.example>bad.example</a><b>.example</b>",
            "good.<a href=https://bad.example>bad.example</a><img src=img/dot.png>example",
            "good。<a href=https://bad.example>bad.example</a>",
+           "good.example/(<a href=https://bad.example>bad.example</a>",
+           "<a href=https://bad.example>bad.example</a>.好.example",
+           "<a href=https://bad.example>bad.example</a>,<img src=img/dot.png>example",
+           "<a href=https://bad.example>bad.example／甲</a>",
+           "<a href=https://bad.example>bad.example甲/</a>",
            "<a href=https://bad.example>bad.example</a>。good.example",
            "<a href=https://bad.example>bad.example</a>。<a "
            "href=https://bad.example>bad.example</a>",
@@ -130,7 +135,8 @@ TEST_F(MemberMarkupTest, WhatOpensAPageBeginsWithItsHostAndStandsApart) {
                                      "。",
                                      "中"};
   std::mt19937 random(1);
-  const auto goes_on = [](char c) { return std::isalnum(static_cast<uint8_t>(c)) || c == '.'; };
+  // Pages are written as "P" here, and pictures as "x".
+  const std::regex touched("[a-z0-9.][^ \"<>]*P|P[^ \"<>]*[a-z0-9P]|P[^ \"<>]*[.]中");
   for (int i = 0; i < 50'000; ++i) {
     std::string markup;
     for (size_t count = random() % 12; count > 0; --count) {
@@ -140,22 +146,17 @@ TEST_F(MemberMarkupTest, WhatOpensAPageBeginsWithItsHostAndStandsApart) {
     document.SetText(CleanMarkup(markup), KW_Font());
     document.LayOut({});
     for (const HTMLLine& line : document.lines()) {
-      char before = ' ';
-      bool is_behind_link = false;
+      std::string line_text;
       for (const HTMLRun& run : line.runs) {
-        const bool opens_page = IsWebAddress(run.link);
         const std::string text = run.type == HTMLRun::Type::kText ? run.text : "x";
-        if (text.empty()) continue;
-        if (opens_page || is_behind_link) {
-          EXPECT_FALSE(goes_on(before) && goes_on(text.front())) << markup;
-        }
+        const bool opens_page = IsWebAddress(run.link) && !text.empty();
+        line_text += opens_page ? "P" : text;
         const std::string address = text.starts_with("http") ? text : "http://" + text;
         if (opens_page) {
           EXPECT_EQ(SplitWebAddress(address).host, GetReadableHost(run.link)) << markup;
         }
-        is_behind_link = opens_page;
-        before = text.back();
       }
+      EXPECT_FALSE(std::regex_search(line_text, touched)) << markup << '\n' << line_text;
     }
   }
 }

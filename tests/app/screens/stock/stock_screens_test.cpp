@@ -259,9 +259,10 @@ TEST_F(StockScreens, SharesAreBoughtOnlyWithEnoughCoins) {
 }
 
 TEST_F(StockScreens, KnownCodesBecomeLinksAndOneBoxEach) {
-  EXPECT_EQ(MarkupLinks("a#1001 #9999 #1001, #idx1 www.a.tw/#1001"),
-            R"(a<a href="#1001">#1001</a> #9999 #1001, <a href="#idx1">#idx1</a> )"
-            R"(<a href="https://www.a.tw/#1001">www.a.tw/#1001</a>)");
+  EXPECT_EQ(
+      MarkupLinks("a#1001 #9999 #1001, #idx1 www.a.tw/#1001"),
+      R"(a<a href="#1001">#1001</a> #9999 <a href="#1001">#1001</a>, <a href="#idx1">#idx1</a> )"
+      R"(<a href="https://www.a.tw/#1001">www.a.tw/#1001</a>)");
 
   auto& viewer =
       Find<KW_HTMLViewer>(OpenChart("1001").children()[0]->GetClassName(), "Description0");
