@@ -199,7 +199,8 @@ bool IsPayable(Call& call, const std::string& token);
 // Completes or cancels a payment. Returns the status that the payment page ends with.
 int FinishPayment(Call& call, const std::string& token, bool is_paid);
 // Checks the call's "account" and "passwd" of a third-party app, and that the product was bought
-// with it. It opens for the asker, and then for nobody else.
-void RequireOtherPurchase(Call& call, const std::string& app, const std::string& product);
+// with it. It opens each offer once, for one person: its days never begin anew.
+void TakeOtherPurchase(Call& call, const std::string& app, const std::string& product,
+                       const std::string& offer);
 
 }  // namespace quorli

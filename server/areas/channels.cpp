@@ -37,6 +37,8 @@ CREATE TABLE IF NOT EXISTS channel (
   nimbrachannelid TEXT NOT NULL DEFAULT '',
   takes_newcomers INTEGER NOT NULL DEFAULT 0  -- new accounts join automatically
 ) WITHOUT ROWID;
+-- Older servers let the price alone rise, until the class of the combination cost nothing.
+UPDATE channel SET combo_schedule_price = 0 WHERE combo_schedule_price <= price;
 
 CREATE TABLE IF NOT EXISTS member (
   channel_id TEXT NOT NULL,
@@ -459,7 +461,11 @@ void SubmitChannel(Call& call) {
       "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
       "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
   if (sets_price) {
-    call.Change("UPDATE channel SET price = @price, pay_type = @pay_type WHERE id = :channel_sn");
+    // What a combination adds for its class stays the same.
+    call.Change(
+        "UPDATE channel SET price = @price, pay_type = @pay_type, combo_schedule_price = "
+        "iif(combo_schedule_price > 0, combo_schedule_price - price + @price, 0) "
+        "WHERE id = :channel_sn");
   }
   AnswerChannel(call);
   TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kChannel, DocNode("channel"));

@@ -63,8 +63,13 @@ CREATE TABLE IF NOT EXISTS ex_purchase (
   app_id INTEGER NOT NULL,
   account TEXT NOT NULL,
   product TEXT NOT NULL,  -- a channel's id, or a schedule's "ex_schedule_id"
-  uid TEXT NOT NULL DEFAULT ''  -- for whom it has opened that here
+  uid TEXT NOT NULL DEFAULT '',  -- for whom it has opened that here
+  opened TEXT NOT NULL DEFAULT ''  -- the ids of these channels and classes
 );
+-- Older servers didn't write down what was opened.
+UPDATE ex_purchase SET opened = product || ' ' || coalesce(
+  (SELECT group_concat(schedule_id, ' ') || ' ' FROM ticket WHERE uid = ex_purchase.uid), '')
+WHERE uid <> '' AND opened = '';
 
 CREATE TABLE IF NOT EXISTS shop_product (
   app_id INTEGER PRIMARY KEY,
@@ -196,16 +201,21 @@ void StartSubscription(Call& call, int status) {
       std::string(kEndOfPeriod) + "), auto_renewal = type <> 3 WHERE id = :_subscription");
 }
 
-// The ticket costs what the combination adds to the price. Nobody buys a second one.
+// The ticket costs what the combination adds to the price, or less if the class itself does. Nobody
+// buys a second one.
 void AddComboTicket(Call& call, Payment& payment) {
   call.Set("_class",
            call.FindText("SELECT discount_schedule_id FROM channel WHERE id = :channel_sn"));
   if (call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :_class AND uid = asker()")) return;
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
+                         "AND combo_schedule_price > 0"),
+                kNotFound);
   RequireOffer(call, call.Get("_class"));
-  const int64_t cost = Discount(
-      call, call.Get("channel_sn"),
-      call.FindNumber(
-          "SELECT max(combo_schedule_price - price, 1) FROM channel WHERE id = :channel_sn"));
+  const int64_t cost =
+      Discount(call, call.Get("channel_sn"),
+               call.FindNumber(
+                   "SELECT min(combo_schedule_price - c.price, s.price) FROM channel c, schedule s "
+                   "WHERE c.id = :channel_sn AND s.id = :_class"));
   call.Set("_ticket_cost", std::to_string(cost));
   payment.ticket = call.NewId();
   payment.price += cost;
@@ -232,8 +242,7 @@ void AddOtherSubscription(Call& call) {
   const std::string channel = call.Get("channel_sn");
   const std::string app =
       call.FindText("SELECT app_id FROM ex_product WHERE channel_id = :channel_sn");
-  RequireOtherPurchase(call, app, channel);
-  RequireOffer(call, channel);
+  TakeOtherPurchase(call, app, channel, channel);
   OrderSubscription(call, 0);
   StartSubscription(call, kGranted);
   AnswerSubscription(call);
@@ -520,7 +529,8 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid) {
   return status;
 }
 
-void RequireOtherPurchase(Call& call, const std::string& app, const std::string& product) {
+void TakeOtherPurchase(Call& call, const std::string& app, const std::string& product,
+                       const std::string& offer) {
   call.Set("_other_app", app);
   const std::string hash = call.FindText(
       "SELECT password FROM ex_account WHERE app_id = @_other_app "
@@ -532,11 +542,18 @@ void RequireOtherPurchase(Call& call, const std::string& app, const std::string&
     return is_right;
   });
   Call::Require(is_owner, kWrongLogin);
+  RequireOffer(call, offer);
   call.Set("_other_product", product);
-  Call::Require(call.Change("UPDATE ex_purchase SET uid = asker() WHERE app_id = @_other_app "
-                            "AND account = :account AND product = :_other_product "
-                            "AND uid IN ('', asker())"),
-                kNothingBought);
+  const std::string usable =
+      "SELECT rowid FROM ex_purchase WHERE app_id = @_other_app AND account = :account "
+      "AND product = :_other_product AND uid IN ('', asker())";
+  Call::Require(call.Has(usable), kNothingBought);
+  // What it has opened before is open still, or its time is over.
+  Call::Require(
+      call.Change("UPDATE ex_purchase SET uid = asker(), opened = opened || :_offer || ' ' "
+                  "WHERE rowid = (" +
+                  usable + " AND NOT instr(opened, :_offer || ' '))"),
+      kNotFound);
 }
 
 const ServerArea& Purchases() {

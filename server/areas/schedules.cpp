@@ -417,10 +417,9 @@ void SignUp(Call& call) {
 }
 
 void SignUpWithOtherApp(Call& call) {
-  RequireOtherPurchase(
-      call, call.FindText("SELECT ex_app_id FROM schedule WHERE id = :schedule_sn"),
-      call.FindText("SELECT ex_schedule_id FROM schedule WHERE id = :schedule_sn"));
-  RequireOffer(call, call.Get("schedule_sn"));
+  TakeOtherPurchase(call, call.FindText("SELECT ex_app_id FROM schedule WHERE id = :schedule_sn"),
+                    call.FindText("SELECT ex_schedule_id FROM schedule WHERE id = :schedule_sn"),
+                    call.Get("schedule_sn"));
   call.NewId();
   call.Change(
       "REPLACE INTO ticket (id, uid, schedule_id, create_time, status, valid_days) "
@@ -492,7 +491,8 @@ constexpr CallEntry kCalls[] = {
     {"signup3rdPartySchedule", Caller::kSigned, VisitorOf(kClass), SignUpWithOtherApp},
     {"useScheduleTicket", Caller::kSigned, kOwnData,
      [](Call& call) {
-       Call::Require(call.Change("UPDATE ticket SET is_used = 1, create_time = unixepoch() "
+       // Its days have begun already, since its owner could watch the recording.
+       Call::Require(call.Change("UPDATE ticket SET is_used = 1 "
                                  "WHERE NOT is_used AND id = (SELECT id FROM valid_ticket "
                                  "WHERE id = :ticket_sn AND uid = asker())"),
                      kNotFound);

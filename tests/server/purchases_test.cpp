@@ -105,6 +105,26 @@ TEST_F(Purchases, ACombinationBringsOneTicket) {
   EXPECT_THAT(TextsOf(guest.Call("getScheduleTicketList"), "list", "cost"), ElementsAre("200"));
 }
 
+TEST_F(Purchases, TheClassOfACombinationCostsTheSameWhateverTheCommunityDoes) {
+  const std::string lesson = TextAt(
+      owner.Call(
+          "submitSchedule",
+          {{"channel_sn", paid}, {"name", "課"}, {"price", "200"}, {"start_time", "2090/1/1"}}),
+      "schedule/id");
+  const Fields both{{"channel_sn", paid}, {"use_combo", "1"}};
+  EXPECT_EQ(StateOf(guest.Call("addSubscription", both)), 11) << "there is none";
+  server.Query("UPDATE channel SET combo_schedule_price = 349, discount_schedule_id = '" + lesson +
+               "' WHERE id = '" + paid + "'");
+  for (const auto& [price, total] : {std::pair("400", "550"), std::pair("50", "200")}) {
+    const DocNode changed =
+        owner.Call("submitChannel",
+                   {{"channel_sn", paid}, {"name", "x"}, {"is_public", "1"}, {"price", price}});
+    EXPECT_EQ(TextAt(changed, "channel/combo_schedule_price"), total);
+    EXPECT_THAT(Fetch(server, TextAt(guest.Call("addSubscription", both), "url")),
+                HasSubstr(total + std::string(" 元")));
+  }
+}
+
 TEST_F(Purchases, WhoDoesntPayGetsNothing) {
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   EXPECT_THAT(Press(server, page, "pay=0"), HasSubstr("status=0"));
@@ -374,17 +394,18 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
   };
   const std::string lesson =
       TextAt(guest.Call("getScheduleList", {{"channel_sn", find("廚房")}}), "list/id");
-  for (const char* call : {"add3rdPartySubscription", "signup3rdPartySchedule"}) {
+  const char* const calls[] = {"add3rdPartySubscription", "signup3rdPartySchedule"};
+  const auto use = [&](const TestClient& client, const char* call) {
+    return StateOf(client.Call(call, {{"channel_sn", find("K 線")},
+                                      {"schedule_sn", lesson},
+                                      {"account", server.Get("account")},
+                                      {"passwd", server.Get("password")}}));
+  };
+  for (const char* call : calls) {
     SCOPED_TRACE(call);
-    const auto use = [&](const TestClient& client) {
-      return StateOf(client.Call(call, {{"channel_sn", find("K 線")},
-                                        {"schedule_sn", lesson},
-                                        {"account", server.Get("account")},
-                                        {"passwd", server.Get("password")}}));
-    };
-    EXPECT_EQ(use(guest), 1);
-    EXPECT_EQ(use(guest), 4);
-    EXPECT_EQ(use(stranger), 5);
+    EXPECT_EQ(use(guest, call), 1);
+    EXPECT_EQ(use(guest, call), 4);
+    EXPECT_EQ(use(stranger, call), 5);
   }
   const std::string kitchen = find("廚房");
   stranger.Call("joinChannel", {{"channel_sn", kitchen}});
@@ -392,6 +413,17 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
   const Fields block{{"channel_id", kitchen}, {"target_uid", guest.uid}};
   EXPECT_EQ(StateOf(stranger.Call("channelBlockUser", block)), 10)
       << "that is the owner's business";
+
+  server.Query(
+      "UPDATE schedule SET status = 2, vod_url = 'film', book_time = 0, valid_days = 7, "
+      "start_time = 1, repeats = 0 WHERE id = '" +
+      lesson + "'; UPDATE ticket SET valid_days = 7, create_time = 1; " +
+      "UPDATE subscription SET type = 1, end_time = 1");
+  for (const char* call : calls) EXPECT_EQ(use(guest, call), 11) << "its days are over";
+  ASSERT_EQ(server.Stop(), 0);
+  server.Query("ALTER TABLE ex_purchase DROP COLUMN opened");
+  server.Start();
+  for (const char* call : calls) EXPECT_EQ(use(guest, call), 11) << "also those of older servers";
 }
 
 // Gift codes, codes for phones, discounts, join codes and passwords: the right one is no better

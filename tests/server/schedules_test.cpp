@@ -290,6 +290,8 @@ TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOverWhoeverItsBuyerIs) {
   };
   wait(6);
   EXPECT_TRUE(finds(guest));
+  const std::string ticket = TextAt(guest.Call("getScheduleTicketList"), "list/id");
+  EXPECT_EQ(StateOf(guest.Call("useScheduleTicket", {{"ticket_sn", ticket}})), 1);
   wait(2);
   EXPECT_FALSE(finds(guest));
 }
