@@ -190,6 +190,7 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
   Call::Require(entry.caller != Caller::kSigned || IsSigned(parameters, session->key));
   call.asker = session->uid;
   database_.set_asker(session->uid);
+  if (call.Get("_guest").empty()) call.Set("_guest", session->device);
 }
 
 // What somebody adds to the data comes out of an allowance that time refills. Others pay for it

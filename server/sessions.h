@@ -13,10 +13,11 @@ struct Session {
   std::string uid;
   std::string token;
   std::string key;
+  std::string device = {};    // from which the user has signed in
   bool is_confirmed = false;  // the user has confirmed a telephone number
 };
 
-Session StartSession(Database& database, const std::string& uid);
+Session StartSession(Database& database, const std::string& uid, const std::string& device);
 std::optional<Session> FindSession(Database& database, const std::string& uid,
                                    const std::string& token);
 

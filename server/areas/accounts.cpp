@@ -39,7 +39,8 @@ CREATE TABLE IF NOT EXISTS user (
   is_read_fishing INTEGER NOT NULL DEFAULT 0,
   rewarded_on TEXT NOT NULL DEFAULT '',
   confirmed_phone TEXT NOT NULL DEFAULT '',  -- by a code that came there as a text message
-  confirmed_mailbox TEXT NOT NULL DEFAULT ''
+  confirmed_mailbox TEXT NOT NULL DEFAULT '',
+  former_phone TEXT NOT NULL DEFAULT ''  -- confirmed before a mailed password took its place
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS login (
@@ -234,7 +235,8 @@ bool TakeSparePassword(Call& call, const std::string& password) {
       "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
   call.Set("_mailbox", FindMailbox(call.Get("_login_aid")));
   call.Change(
-      "UPDATE user SET confirmed_phone = '', confirmed_mailbox = :_mailbox, email = :_login_aid "
+      "UPDATE user SET former_phone = iif(confirmed_phone = '', former_phone, confirmed_phone), "
+      "confirmed_phone = '', confirmed_mailbox = :_mailbox, email = :_login_aid "
       "WHERE uid = :_owner");
   if (call.Has("SELECT 1 FROM payee WHERE uid = :_owner")) {
     Notify(call, owner,
@@ -274,8 +276,6 @@ bool CheckSocialToken(Call& call, const std::string& token) {
 void AnswerSession(Call& call, const Session& session) {
   call.asker = session.uid;
   call.database.set_asker(session.uid);
-  call.Set("_session", Sha256Hex(session.token));
-  call.Change("UPDATE session SET device = substr(:device_id, 1, 100) WHERE token = :_session");
   call.Answer("uid", session.uid);
   call.Answer("otp", session.token);
   call.Answer("key", session.key);
@@ -313,7 +313,7 @@ void SignIn(Call& call) {
     Call::Require(type == kPassword ? CheckPassword(call, token) : CheckSocialToken(call, token),
                   kWrongPassword);
     Call::Require(!uid.empty(), kNoAccount);
-    AnswerSession(call, StartSession(call.database, uid));
+    AnswerSession(call, StartSession(call.database, uid, call.Get("device_id")));
   }
   GiveDailyReward(call);
   call.AnswerRecord<UserData>("user", "SELECT * FROM profile WHERE uid = asker()");
@@ -370,7 +370,7 @@ void NewAccount(Call& call) {
       "REPLACE INTO login (auth_type, aid, uid, password) "
       "VALUES (@_login_type, :_login_aid, :_new_id, :_password_hash)");
   if (type != kPassword) AdmitNewcomer(call, uid);
-  const Session session = StartSession(call.database, uid);
+  const Session session = StartSession(call.database, uid, call.Get("device_id"));
   call.Answer("user_sn", uid);
   call.Answer("otp", session.token);
   call.Answer("is_nimbra_member", type == kPassword);
@@ -385,7 +385,7 @@ void DeleteAccount(Call& call) {
   call.Change(
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
       "city = '', district = '', address = '', zipcode = '', confirmed_phone = '', "
-      "confirmed_mailbox = '' WHERE uid = asker()");
+      "confirmed_mailbox = '', former_phone = '' WHERE uid = asker()");
   // Whoever comes back under another name could vote again.
   call.Change(
       "DELETE FROM ballot WHERE uid = asker() AND option_id IN (SELECT o.id FROM vote_option o "
@@ -511,7 +511,9 @@ void SendPhoneCode(Call& call) {
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
   call.Set("_receiver", call.GetFlag("allow_email") ? FindMailbox(mail) : number);
-  Call::Require(CountGuess(call, "code to " + call.Get("_receiver")), kTooMany);
+  // Strangers who ask for codes to somebody else's phone don't use up its owner's.
+  const std::string codes = "codes to " + call.Get("_receiver");
+  GuessAsStranger(call, codes + " for " + call.Get("_guest"), codes, [] { return false; });
   call.Change(
       "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed, receiver) "
       "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0, :_receiver)");
@@ -533,14 +535,15 @@ void VerifyPhone(Call& call) {
       "SELECT 1 FROM user WHERE uid = asker() AND confirmed_phone NOT IN ('', :_receiver)");
   // Whoever has many accounts gets past what is counted for each.
   constexpr int kMaxAccounts = 5;
-  Call::Require(call.FindNumber("SELECT count(*) FROM user WHERE uid <> asker() "
-                                "AND :_receiver IN (confirmed_phone, confirmed_mailbox) "
-                                "AND :_receiver <> ''") < kMaxAccounts);
+  Call::Require(
+      call.FindNumber("SELECT count(*) FROM user WHERE uid <> asker() "
+                      "AND :_receiver IN (confirmed_phone, confirmed_mailbox, former_phone) "
+                      "AND :_receiver <> ''") < kMaxAccounts);
   if (is_other) WarnOwner(call, call.asker, "驗證過的電話換了");
   call.Change(
-      "UPDATE user SET is_verified = 1, phone = :phone_number, (confirmed_phone, "
-      "confirmed_mailbox) = (SELECT iif(is_mailed, '', receiver), iif(is_mailed, receiver, '') "
-      "FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
+      "UPDATE user SET is_verified = 1, phone = :phone_number, former_phone = '', "
+      "(confirmed_phone, confirmed_mailbox) = (SELECT iif(is_mailed, '', receiver), "
+      "iif(is_mailed, receiver, '') FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
   if (is_new) AdmitNewcomer(call, call.asker);
 }
 
@@ -683,12 +686,17 @@ std::string FindGuesser(Call& call) {
       "WHERE uid = asker()");
 }
 
-Session StartSession(Database& database, const std::string& uid) {
+Session StartSession(Database& database, const std::string& uid, const std::string& device) {
   constexpr int kMaxSessions = 20;
-  const Session session{uid, Base64UrlEncode(RandomBytes(24)), Base64UrlEncode(RandomBytes(24))};
+  const Session session{uid, Base64UrlEncode(RandomBytes(24)), Base64UrlEncode(RandomBytes(24)),
+                        device.substr(0, 100)};
   database.Change(
-      "INSERT INTO session (token, uid, key, create_time) VALUES (:token, :uid, :key, unixepoch())",
-      {{"token", Sha256Hex(session.token)}, {"uid", uid}, {"key", session.key}});
+      "INSERT INTO session (token, uid, key, create_time, device) "
+      "VALUES (:token, :uid, :key, unixepoch(), :device)",
+      {{"token", Sha256Hex(session.token)},
+       {"uid", uid},
+       {"key", session.key},
+       {"device", session.device}});
   database.Change(
       "DELETE FROM session WHERE uid = :uid AND token NOT IN (SELECT token FROM session "
       "WHERE uid = :uid ORDER BY create_time DESC LIMIT @max)",
@@ -699,11 +707,12 @@ Session StartSession(Database& database, const std::string& uid) {
 std::optional<Session> FindSession(Database& database, const std::string& uid,
                                    const std::string& token) {
   Rows rows = database.Find(
-      "SELECT key, is_verified FROM session JOIN user USING (uid) "
+      "SELECT key, device, is_verified FROM session JOIN user USING (uid) "
       "WHERE token = :token AND uid = :uid",
       {{"token", Sha256Hex(token)}, {"uid", uid}});
   if (!rows.Next()) return std::nullopt;
-  return Session{uid, token, std::string(rows.GetText(0)), rows.GetNumber(1) != 0};
+  return Session{uid, token, std::string(rows.GetText(0)), std::string(rows.GetText(1)),
+                 rows.GetNumber(2) != 0};
 }
 
 const ServerArea& Accounts() {

@@ -270,8 +270,33 @@ TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
       fields.back().second = "0";
       fields.emplace_back("verify_code", TakeCode(server, is_mailed ? mail : "0987654321"));
       EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 ? 1 : 10) << mail;
+      client.Post("resetNimbraPassword", {{"email", mail}});
+      EXPECT_EQ(StateOf(client.SignIn(1, mail, ReadPassword(server))), 1);
     }
   }
+}
+
+// Anybody can name anybody's phone and mail address.
+TEST(Accounts, StrangersDoNotUseUpTheCodesOfANewcomer) {
+  const ServerProcess server;
+  int accounts = 0;
+  const auto ask = [&](const std::string& address, const std::string& device, const char* by_mail) {
+    TestClient client(server);
+    client.address = address;
+    const DocNode account = client.Post(
+        "newAccount", {{"auth_type", "1"},
+                       {"aid", "kai+" + std::to_string(++accounts) + "@example.com"},
+                       {"token", "secret123"},
+                       {"device_id", device.empty() ? std::to_string(accounts) : device}});
+    return StateOf(client.Post("verifyPhone", {{"uid", TextAt(account, "user_sn")},
+                                               {"otp", TextAt(account, "otp")},
+                                               {"phone_number", "0912345678"},
+                                               {"allow_email", by_mail}}));
+  };
+  for (int i = 0; i < 9; ++i) EXPECT_EQ(ask("10.0.0.1", "", "0"), i < 8 ? 1 : 429);
+  EXPECT_EQ(ask("10.0.0.2", "", "0"), 1);
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(ask("", "stranger's", "1"), 1);
+  EXPECT_EQ(ask("", "newcomer's", "1"), 1) << "without a proxy that names addresses";
 }
 
 // Anybody can register anybody's address.
