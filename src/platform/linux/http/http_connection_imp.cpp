@@ -8,9 +8,11 @@ namespace quorli {
 namespace {
 
 // How many transfers run at a time: all together, and those that one server answers. What is
-// fetched by the way takes up to half of either, so that the user's requests find a place.
+// fetched by the way takes up to half of either, so that the user's requests find a place. What
+// others have put somewhere in the web may never end, and takes a quarter.
 constexpr size_t kMostTransfers = 48;
 constexpr size_t kMostOfOneServer = 12;
+constexpr ptrdiff_t kMostForeign = kMostTransfers / 4;
 
 }  // namespace
 
@@ -102,7 +104,9 @@ std::shared_ptr<HTTPTransfer> HTTPConnectionImp::TakeNext() {
 bool HTTPConnectionImp::HasPlace(const HTTPTransfer& transfer) const {
   const size_t share = transfer.request().in_background ? 2 : 1;
   const size_t of_server = std::ranges::count(running_, transfer.server(), &HTTPTransfer::server);
-  return running_.size() < kMostTransfers / share && of_server < kMostOfOneServer / share;
+  return running_.size() < kMostTransfers / share && of_server < kMostOfOneServer / share &&
+         (!transfer.is_foreign() ||
+          std::ranges::count(running_, true, &HTTPTransfer::is_foreign) < kMostForeign);
 }
 
 void HTTPConnectionImp::Finish(const std::shared_ptr<HTTPTransfer>& transfer) {

@@ -14,6 +14,8 @@ namespace {
 constexpr char kUserAgent[] = "Quorli/" QUORLI_VERSION;
 constexpr long kMaxRedirects = 5;
 constexpr std::chrono::milliseconds kReportInterval{100};
+constexpr std::chrono::seconds kLongestForeign{
+    300};  // a server could send a byte a second for days
 
 // Addresses that people type or send contain blanks, which HTTP doesn't allow.
 std::string EncodeBlanks(std::string url) {
@@ -38,7 +40,9 @@ HTTPTransfer::HTTPTransfer(RefPtr<HTTPRequest> request,
     : request_(std::move(request)),
       on_progress_(on_progress),
       options_(options),
-      server_(SplitWebAddress(request_->url).host) {}
+      server_(SplitWebAddress(request_->url).host),
+      is_foreign_(request_->is_from_others && !IsOpenService(GetWebServer(request_->url.c_str()))) {
+}
 
 void HTTPTransfer::Begin(CURLM* transfers, const MimeTypes& mime_types) {
   if (!request_->output_path.empty() && !file_.Create(request_->output_path)) {
@@ -143,6 +147,7 @@ void HTTPTransfer::Configure() {
   }
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_->patience.count()));
+  if (is_foreign_) curl_easy_setopt(easy, CURLOPT_TIMEOUT, long{kLongestForeign.count()});
   curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
   // A cancelled transfer doesn't wait for the answer of a name server.
   curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);

@@ -31,6 +31,8 @@ class HTTPTransfer {
 
   HTTPRequest& request() const { return *request_; }
   const std::string& server() const { return server_; }
+  // Somewhere in the web, at an address that others have written.
+  bool is_foreign() const { return is_foreign_; }
 
   // The thread that drives the transfers calls these two: from Begin to End libcurl has it. A
   // transfer that never began may end as well.
@@ -66,6 +68,7 @@ class HTTPTransfer {
   const HTTPRequest::UploadProgress& on_progress_;
   const HTTPOptions& options_;
   const std::string server_;
+  const bool is_foreign_;
 
   std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers_{nullptr,
                                                                        curl_slist_free_all};

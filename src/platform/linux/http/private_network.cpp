@@ -104,12 +104,16 @@ void LetOthersUse(const std::string& service_address) {
   OpenServices().insert(WithNumber(GetWebServer(service_address.c_str())));
 }
 
+bool IsOpenService(const WebServer& server) {
+  const std::lock_guard lock(mutex);
+  return OpenServices().contains(WithNumber(server));
+}
+
 bool MayOthersReach(const WebServer& server, const sockaddr& place) {
   const bool is_proxy = GetPort(place) != server.port;
   if (server.host.empty()) return false;
-  if (!IsPrivateNumber(server.host) && (is_proxy || !IsPrivate(place))) return true;
-  const std::lock_guard lock(mutex);
-  return OpenServices().contains(WithNumber(server));
+  const bool is_public = !IsPrivateNumber(server.host) && (is_proxy || !IsPrivate(place));
+  return is_public || IsOpenService(server);
 }
 
 }  // namespace quorli

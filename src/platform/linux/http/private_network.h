@@ -21,6 +21,7 @@ WebServer GetWebServer(const char* address);
 
 // Any thread.
 void LetOthersUse(const std::string& service_address);
+bool IsOpenService(const WebServer& server);
 
 // Whether others may lead to the server, for which that place was found. Behind a proxy that is the
 // proxy's, which looks for the server itself.

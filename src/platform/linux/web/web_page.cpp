@@ -62,9 +62,19 @@ bool CanSandbox() {
          g_spawn_check_wait_status(status, nullptr);
 }
 
-// Pages must not fill the user's folders by themselves, nor reach what else the user has.
-WebKitWebContext* Restrict(WebKitWebContext* context) {
+// Pages must not fill the user's folders or memory by themselves, nor reach what else the user has.
+WebKitWebContext* MakeContext(WebKitWebsiteDataManager* data) {
   static const bool can_sandbox = CanSandbox();
+  constexpr guint kMostMemory = 2000;  // MB
+  WebKitMemoryPressureSettings* const memory = webkit_memory_pressure_settings_new();
+  webkit_memory_pressure_settings_set_memory_limit(memory, kMostMemory);
+  webkit_memory_pressure_settings_set_kill_threshold(memory, 1);
+  webkit_memory_pressure_settings_set_poll_interval(memory, 1);  // second
+  auto* const context =
+      WEBKIT_WEB_CONTEXT(g_object_new(webkit_web_context_get_type(), "website-data-manager", data,
+                                      "memory-pressure-settings", memory, nullptr));
+  webkit_memory_pressure_settings_free(memory);
+  g_object_unref(data);
   webkit_web_context_set_sandbox_enabled(context, can_sandbox);
   g_signal_connect(context, "download-started", G_CALLBACK(OnDownloadStarted), nullptr);
   return context;
@@ -77,12 +87,11 @@ WebKitWebContext* MakeKeptContext() {
   WebKitWebsiteDataManager* const data = webkit_website_data_manager_new(
       "base-data-directory", folder.c_str(), "base-cache-directory", folder.c_str(),
       "origin-storage-ratio", kShareOfSite, "total-storage-ratio", kShareOfAll, nullptr);
-  WebKitWebContext* const context = webkit_web_context_new_with_website_data_manager(data);
-  g_object_unref(data);
+  WebKitWebContext* const context = MakeContext(data);
   webkit_cookie_manager_set_persistent_storage(webkit_web_context_get_cookie_manager(context),
                                                (folder + "/cookies.sqlite").c_str(),
                                                WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
-  return Restrict(context);
+  return context;
 }
 
 WebKitWebContext* GetKeptContext() {
@@ -293,7 +302,9 @@ void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpoint
 
 bool CanShowPages() { return GtkHost::Init() && LoadWebKit(); }
 
-WebKitWebContext* MakePrivateWebContext() { return Restrict(webkit_web_context_new_ephemeral()); }
+WebKitWebContext* MakePrivateWebContext() {
+  return MakeContext(webkit_website_data_manager_new_ephemeral());
+}
 
 WebPage::WebPage(WebKitWebContext* context)
     : view_(WEBKIT_WEB_VIEW(g_object_ref_sink(

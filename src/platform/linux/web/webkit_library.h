@@ -25,6 +25,11 @@
   DO(webkit_file_chooser_request_cancel)                          \
   DO(webkit_file_chooser_request_get_mime_types)                  \
   DO(webkit_javascript_result_get_js_value)                       \
+  DO(webkit_memory_pressure_settings_free)                        \
+  DO(webkit_memory_pressure_settings_new)                         \
+  DO(webkit_memory_pressure_settings_set_kill_threshold)          \
+  DO(webkit_memory_pressure_settings_set_memory_limit)            \
+  DO(webkit_memory_pressure_settings_set_poll_interval)           \
   DO(webkit_navigation_action_get_request)                        \
   DO(webkit_navigation_policy_decision_get_navigation_action)     \
   DO(webkit_navigation_policy_decision_get_type)                  \
@@ -37,8 +42,8 @@
   DO(webkit_option_menu_item_is_enabled)                          \
   DO(webkit_option_menu_item_is_group_label)                      \
   DO(webkit_option_menu_item_is_selected)                         \
-  DO(webkit_plugin_error_quark)                                   \
   DO(webkit_permission_request_deny)                              \
+  DO(webkit_plugin_error_quark)                                   \
   DO(webkit_policy_decision_ignore)                               \
   DO(webkit_policy_error_quark)                                   \
   DO(webkit_response_policy_decision_get_response)                \
@@ -63,8 +68,7 @@
   DO(webkit_user_style_sheet_unref)                               \
   DO(webkit_web_context_allow_tls_certificate_for_host)           \
   DO(webkit_web_context_get_cookie_manager)                       \
-  DO(webkit_web_context_new_ephemeral)                            \
-  DO(webkit_web_context_new_with_website_data_manager)            \
+  DO(webkit_web_context_get_type)                                 \
   DO(webkit_web_context_set_sandbox_enabled)                      \
   DO(webkit_web_view_can_go_back)                                 \
   DO(webkit_web_view_evaluate_javascript)                         \
@@ -78,7 +82,8 @@
   DO(webkit_web_view_load_alternate_html)                         \
   DO(webkit_web_view_load_uri)                                    \
   DO(webkit_web_view_new_with_context)                            \
-  DO(webkit_website_data_manager_new)
+  DO(webkit_website_data_manager_new)                             \
+  DO(webkit_website_data_manager_new_ephemeral)
 
 namespace quorli {
 

@@ -216,6 +216,24 @@ TEST_F(HTTPConnectionTest, ASilentServerHoldsUpNoOther) {
   for (auto& end : ends) EXPECT_EQ(end.get(), Status::kCancelled);
 }
 
+// Anybody can send pictures that lie there.
+TEST_F(HTTPConnectionTest, TheWebHoldsUpNothingOfTheServices) {
+  const ChatServer silent;
+  setenv("http_proxy", silent.host().c_str(), 1);
+  std::vector<std::future<Status>> ends;
+  for (int i = 0; i < 30; ++i) {
+    const auto picture = Get("http://" + std::to_string(i) + ".example.org/picture");
+    picture->in_background = picture->is_from_others = true;
+    ends.push_back(Send(connection_, picture));
+  }
+  const auto news = Get(Address("/hello"));
+  news->in_background = true;
+  EXPECT_EQ(Fetch(news), Status::kDone);
+  connection_.CancelAll();
+  for (auto& end : ends) EXPECT_EQ(end.get(), Status::kCancelled);
+  unsetenv("http_proxy");
+}
+
 TEST_F(HTTPConnectionTest, CancelAfterTheEndChangesNothing) {
   const auto request = Get(Address("/hello"));
   std::promise<Status> status;
