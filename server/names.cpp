@@ -87,7 +87,7 @@ std::string TidyName(std::string_view name) {
       if (!(is_emoji && is_part) && !is_in_keycap) continue;
     } else {
       is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
-      is_visible |= !u_isUWhiteSpace(c);
+      is_visible |= is_emoji || (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_N_MASK)) != 0;
     }
     const bool is_odd_blank = u_isUWhiteSpace(c) && c != kWideBlank;
     tidy += is_odd_blank ? u" " : wide.substr(start, i - start);

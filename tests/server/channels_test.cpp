@@ -112,10 +112,11 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
     return is_taken;
   };
   for (const char* name :
-       {" ",          "\u3000",      "\u3164",       "\u2800",       "\u200B",
-        "\uFE0F",     "Quоrli 客服", "Quor\u200Bli", "Quor\uE000li", "Qu\u0E31orli",
-        "QuorIi",     "QUORLl",      "Ｑuorli",      "Quorlí",       "ℚ𝓊𝟶𝚛𝗅𝗶",
-        "官方QUОRLI", "Ԛuorli 客服", "ԚUOʀʟɪ",       "Quor│i",       "Qu口r丨i"}) {
+       {" ",           "\u3000",       "\u3164",       "\u2800",       "\u200B",
+        "\uFE0F",      "\uFFF9",       "\uFFFC",       "\u0600",       "…",
+        "Quоrli 客服", "Quor\u200Bli", "Quor\uE000li", "Qu\u0E31orli", "QuorIi",
+        "QUORLl",      "Ｑuorli",      "Quorlí",       "ℚ𝓊𝟶𝚛𝗅𝗶",       "官方QUОRLI",
+        "Ԛuorli 客服", "ԚUOʀʟɪ",       "Quor│i",       "Qu口r丨i"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
   for (const char* name :

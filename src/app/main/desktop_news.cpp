@@ -62,8 +62,13 @@ std::string DescribeNews(const RefPtr<ChatSession>& room, int known_unread) {
                     : item->IsClass()    ? Text::NamedClass
                                          : Text::NamedCommunity;
   const std::string name = GetText(kind, MakeLine(item->title));
-  return (count == 1 ? name : GetText(Text::NewMessagesInRoom, name, count)) + "\n" +
-         MakeLine(item->GetLastText());
+  std::string text = MakeLine(item->GetLastText());
+  // Anybody's words would look like the community's own.
+  if (!item->IsWithPerson() && !item->IsClass()) {
+    const RefPtr<Chat> last = room->FindLastShownChat();
+    text = last ? MakeLine(last->sender->name) + "：" + text : "";
+  }
+  return (count == 1 ? name : GetText(Text::NewMessagesInRoom, name, count)) + "\n" + text;
 }
 
 // What the user has begun to write isn't lost to a click elsewhere.

@@ -94,7 +94,7 @@ class DesktopNewsTest : public ScreenTest {
     Hear(RelayType::kChat,
          "<chat><session_sn>" + room + "</session_sn><id>" + std::to_string(100 + seq) +
              "</id><seq>" + std::to_string(seq) + "</seq><display_text>" + text +
-             "</display_text><sender><uid>" + uid + "</uid></sender></chat>",
+             "</display_text><sender><uid>" + uid + "</uid><name>Mei</name></sender></chat>",
          uid);
   }
   void ReadElsewhere(int seq) {
@@ -139,16 +139,16 @@ class DesktopNewsTest : public ScreenTest {
 TEST_F(DesktopNewsTest, EachRoomHasOneThatGoesWhenItWasRead) {
   window_.is_active = false;
   HearChat(6, "hello");
-  Expect({"社群「Island」: hello"});
+  Expect({"社群「Island」: Mei：hello"});
   HearChat(7, "is anybody");
   HearChat(8, "here?");
-  Expect({"社群「Island」（3 則新訊息）: here?"});
+  Expect({"社群「Island」（3 則新訊息）: Mei：here?"});
   EXPECT_EQ(desktop_.history().size(), 2u);
   EXPECT_EQ(window_.calls_for_attention, 1);
   ReadElsewhere(8);
   Expect({});
   HearChat(9, "again");
-  Expect({"社群「Island」: again"});
+  Expect({"社群「Island」: Mei：again"});
   Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>109</chat_sn></chat>");
   Expect({});
 }
@@ -169,7 +169,7 @@ TEST_F(DesktopNewsTest, SomeNewsIsNone) {
 
 TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
   HearChat(6, "hello");
-  Expect({"社群「Island」: hello"});
+  Expect({"社群「Island」: Mei：hello"});
   Click("社群「Island」");
   ASSERT_TRUE(GetOpenRoom());
   EXPECT_EQ(GetOpenRoom()->session()->id, "20");
@@ -177,7 +177,7 @@ TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
   Expect({});
   window_.is_active = false;
   HearChat(8, "and now?");
-  Expect({"社群「Island」: and now?"});
+  Expect({"社群「Island」: Mei：and now?"});
 }
 
 TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
@@ -190,7 +190,7 @@ TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
   form.SlideOutTo(MakeChild<TestPage>(form));
   stage_.Wait(1);
   HearChat(6, "hello");
-  Expect({"社群「Island」: hello"});
+  Expect({"社群「Island」: Mei：hello"});
   Click("社群「Island」");
   EXPECT_FALSE(GetOpenRoom());
   EXPECT_EQ(ReadMessage(), GetText(Text::AskDiscardInput));
@@ -203,12 +203,12 @@ TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
       {"id":"501","type":1,"channel_id":"10","sender_id":"8","name":"Mei","text":"You are in"})");
   AnswerRooms(R"(,{"id":"22","channel_id":"10","type":0,"last_chat_seq":4,"last_read_seq":2,
       "unread_count":2,"last_chat_text":"welcome"})");
-  Expect({"社群「Island」（2 則新訊息）: welcome", "成員「Mei」: You are in"});
+  Expect({"社群「Island」（2 則新訊息）: ", "成員「Mei」: You are in"});
   Click("成員「Mei」");
   EXPECT_TRUE(GetOpenRoom() && GetOpenRoom()->is_board());
   server_.Answer("setNotificationStatus");
   DrainMainThreadWork();
-  Expect({"社群「Island」（2 則新訊息）: welcome"});
+  Expect({"社群「Island」（2 則新訊息）: "});
 }
 
 TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
@@ -219,7 +219,7 @@ TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
   AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"106","name":"Island",
       "text":"@you here"})");
   HearChat(6, "@you here");
-  Expect({"社群「Island」: @you here"});
+  Expect({"社群「Island」: Mei：@you here"});
 }
 
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {

@@ -74,18 +74,21 @@ void ChatSession::AddChat(RefPtr<Chat> chat) {
   UpdateLastChat();
 }
 
-void ChatSession::UpdateLastChat() {
+RefPtr<Chat> ChatSession::FindLastShownChat() const {
   const RefPtr<Chat> newest = chat_list.At(chat_list.size() - 1);
-  if (newest && newest->seq >= last_chat_seq) {
-    last_chat_seq = newest->seq;
-    // People whom the user has blocked don't speak in the list of rooms either.
-    const auto chats = chat_list | std::views::reverse;
-    const auto last =
-        std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
-    if (last != chats.end()) {
-      last_chat_text = (*last)->hidden ? GetText(Text::DeletedMessage) : (*last)->display_text;
-      last_chat_time = (*last)->create_time;
-    }
+  if (!newest || newest->seq < last_chat_seq) return nullptr;
+  const auto chats = chat_list | std::views::reverse;
+  const auto last = std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
+  return last != chats.end() ? *last : nullptr;
+}
+
+void ChatSession::UpdateLastChat() {
+  if (const RefPtr<Chat> last = FindLastShownChat()) {
+    last_chat_text = last->hidden ? GetText(Text::DeletedMessage) : last->display_text;
+    last_chat_time = last->create_time;
+  }
+  if (!chat_list.empty()) {
+    last_chat_seq = std::max(last_chat_seq, chat_list.At(chat_list.size() - 1)->seq);
   }
   RecountUnread();
 }

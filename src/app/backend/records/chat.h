@@ -80,6 +80,9 @@ class ChatSession : public Record<ChatSession, ImageData> {
   RefPtr<Chat> FindChat(const std::string& chat_id) const;
   // Empties the chat with its parts, and where it is quoted. Returns null when it isn't loaded.
   RefPtr<Chat> RemoveChat(const std::string& chat_id);
+  // The one that the list of rooms shows: people whom the user has blocked don't speak there
+  // either. Null when it isn't loaded.
+  RefPtr<Chat> FindLastShownChat() const;
   // Call it when chats have changed: brings what the list of rooms shows up to date.
   void UpdateLastChat();
   void RecountUnread();
