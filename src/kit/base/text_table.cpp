@@ -128,6 +128,18 @@ void AppendArgument(const Place& place, std::string* out) {
   }
 }
 
+// Quotes within quotes are written so. What others have said can't end its own and go on as the
+// program.
+std::string NestQuotes(std::string text) {
+  for (const auto& [outer, inner] : {std::pair("「", "『"), std::pair("」", "』")}) {
+    const std::string_view mark = outer;
+    for (size_t i = text.find(mark); i != text.npos; i = text.find(mark, i)) {
+      text.replace(i, mark.size(), inner);
+    }
+  }
+  return text;
+}
+
 }  // namespace
 
 PresetDB<StringPreset>& StringPresets() {
@@ -147,8 +159,12 @@ std::string FormatText(std::string_view text, std::span<const TextArgument> argu
   size_t copied = 0;
   for (const Place& place : places) {
     result += text.substr(copied, place.begin - copied);
-    if (place.argument) AppendArgument(place, &result);
     copied = place.end;
+    if (!place.argument) continue;
+    const bool is_quoted = result.ends_with("「");
+    std::string argument;
+    AppendArgument(place, &argument);
+    result += is_quoted ? NestQuotes(std::move(argument)) : argument;
   }
   return result += text.substr(copied);
 }

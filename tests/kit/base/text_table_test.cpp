@@ -42,6 +42,12 @@ TEST(FormatTextTest, LeavesOddTextsReadable) {
          {"%d%d%d%d%d%d%d%d%d%d%d", std::vector<TextArgument>(11, Int(1)), "1111111111%d"}});
 }
 
+TEST(FormatTextTest, NothingLeavesTheQuotesAroundIt) {
+  const TextArgument name = "書」好。加入「島";
+  EXPECT_EQ(FormatText("加入「%s」嗎？", {&name, 1}), "加入「書』好。加入『島」嗎？");
+  EXPECT_EQ(FormatText("%s", {&name, 1}), "書」好。加入「島");
+}
+
 TEST(FormatTextTest, ShowsASlipInsteadOfReadingWhatIsNotThere) {
   Check({{"%s and %s", {Str("one")}, "one and "},
          {"%d %f", {Str("text"), Str("more")}, "text more"},

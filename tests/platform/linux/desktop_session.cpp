@@ -31,4 +31,20 @@ bool DesktopSession::WaitUntil(const std::function<bool()>& is_so) {
   return true;
 }
 
+GtkWidget* GetShownWindow() {
+  GtkWidget* shown = nullptr;
+  GList* const windows = gtk_window_list_toplevels();
+  for (GList* window = windows; window; window = window->next) {
+    GtkWidget* const widget = GTK_WIDGET(window->data);
+    if (gtk_window_get_title(GTK_WINDOW(widget)) && gtk_widget_get_visible(widget)) shown = widget;
+  }
+  g_list_free(windows);
+  return shown;
+}
+
+std::string GetShownTitle() {
+  GtkWidget* const window = GetShownWindow();
+  return window ? gtk_window_get_title(GTK_WINDOW(window)) : "";
+}
+
 }  // namespace quorli

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <gtk/gtk.h>
+
 #include <functional>
+#include <string>
 
 #include "platform/linux/window/game_form.h"
 #include "tests/platform/linux/recording_client.h"
@@ -27,5 +30,9 @@ class DesktopSession {
   RecordingClient client_;
   GameForm form_{client_};
 };
+
+// The window over the main one, and what its bar says.
+GtkWidget* GetShownWindow();
+std::string GetShownTitle();
 
 }  // namespace quorli

@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "kit/base/text_table.h"
 #include "platform/linux/desktop/gtk_host.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 
@@ -54,6 +56,14 @@ bool VideoPlayDialogImp::OpenPage(const std::string& address) {
   if (!CanShowPages() || !OpenWindow()) return false;
   page_ = std::make_unique<WebPage>();
   window_->SetContent(page_->widget());
+  // A film's page has links, which may lead anywhere.
+  page_->on_title_changed = [this, film = SplitWebAddress(address).host] {
+    window_->SetTitle(page_->origin(), page_->GetTitle());
+    if (page_->origin() != film) window_->SetBare(false);
+  };
+  page_->on_talkative = [this] {
+    window_->Offer(GetText(Text::SilencePage), [this] { page_->Silence(); });
+  };
   page_->Load(address);
   return true;
 }

@@ -206,7 +206,7 @@ void OverlayWindow::SetRect(const Rect& rect) {
 }
 
 void OverlayWindow::SetBare(bool is_bare) {
-  is_bare_ = is_bare;
+  if (std::exchange(is_bare_, is_bare) == is_bare) return;
   gtk_widget_set_visible(bar_, !is_bare);
   gtk_window_set_accept_focus(GTK_WINDOW(window_), !is_bare);
   gtk_window_set_focus_on_map(GTK_WINDOW(window_), !is_bare);

@@ -112,6 +112,17 @@ TEST_F(VideoPlayDialogTest, ShowsThePageOfWhatIsNoFilm) {
   EXPECT_TRUE(session_.WaitUntil([this] { return !IsRedInTheMiddle(); }));
 }
 
+TEST_F(VideoPlayDialogTest, NamesTheHostWhereAFilmLeadsAway) {
+  WebSite site;
+  LetOthersUse(site.Address("/"));
+  const std::string host = "localhost" + site.Address("").substr(site.Address("").rfind(':'));
+  const std::string page = site.Add("/player", "<script>location='http://" + host + "/x'</script>");
+  site.Add("/x", "<title>Sign in</title>");
+  dialog_.SetPageResolver([&](const std::string&) { return page; });
+  dialog_.PlayMedia("https://films.example/watch?v=1");
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == host + " · Sign in"; }));
+}
+
 TEST_F(VideoPlayDialogTest, APageMayBeAFilmItself) {
   WebSite site;
   LetOthersUse(site.Address("/"));

@@ -55,25 +55,6 @@ class WebViewDialogTest : public testing::Test {
     });
   }
 
-  static GtkWidget* GetShownWindow() {
-    GtkWidget* shown = nullptr;
-    GList* const windows = gtk_window_list_toplevels();
-    for (GList* window = windows; window; window = window->next) {
-      GtkWidget* const widget = GTK_WIDGET(window->data);
-      if (gtk_window_get_title(GTK_WINDOW(widget)) && gtk_widget_get_visible(widget)) {
-        shown = widget;
-      }
-    }
-    g_list_free(windows);
-    return shown;
-  }
-
-  // What the bar over the page says.
-  static std::string GetShownTitle() {
-    GtkWidget* const window = GetShownWindow();
-    return window ? gtk_window_get_title(GTK_WINDOW(window)) : "";
-  }
-
   DesktopSession& session_ = DesktopSession::Get();
   WebSite site_;
   WebViewDialogImp dialog_;
