@@ -159,6 +159,12 @@ SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
 LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
 
+-- Who has answered a topic or reply: those who have written below it.
+CREATE TEMP VIEW topic_answer AS
+SELECT t.id AS topic_id, a.sender AS uid FROM topic t
+JOIN topic a ON a.channel_id = t.channel_id AND a.root_id = iif(t.root_id = '', t.id, t.root_id)
+  AND a.id > t.id AND a.sender <> t.sender;
+
 CREATE TEMP VIEW my_vote AS
 SELECT v.* FROM vote_event v
 JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker() AND st.may_read;
@@ -213,23 +219,44 @@ void RequireAuthorOrManager(Call& call, const Subject& subject, const std::strin
 }
 
 // Whoever has liked or answered something hears that it says something else now, and what it was:
-// one line until they have read it. "Old" selects it.
+// one line until they have read it. "Old" selects the subject, or the part of it that changes.
 void TellWhoAnswered(Call& call, const std::string& old, const std::string& what, Notice notice) {
-  const std::string text = call.FindText("SELECT text FROM (" + old + ")");
+  call.Set("_subject", notice.subject);
+  const std::string text = call.FindText(
+      "SELECT text FROM post WHERE id = :_subject "
+      "UNION ALL SELECT text FROM topic WHERE id = :_subject");
   notice.type = NoticeType::kChange;
   notice.text = "改寫了你回應過的" + what + "：" + ToPlainText(text, 120);
-  call.Set("_subject", notice.subject);
   NotifyOfChange(
       call,
       call.FindTexts("SELECT st.uid FROM (" + old +
                      ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
                      "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-                     "SELECT sender FROM topic WHERE root_id = :_subject) "
+                     "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
                      "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
                      "AND (text, image, content) <> (:text, :image_url, :content_url) "
                      "AND NOT EXISTS (SELECT 1 FROM notification "
                      "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0)"),
       notice);
+}
+
+// A post is liked, and locked, with all its parts. Returns which one it is.
+std::string TellWhoLikedPost(Call& call) {
+  const std::string whole =
+      call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn");
+  TellWhoAnswered(call,
+                  "SELECT part.channel_id, part.text, part.image, part.content, whole.locked, "
+                  "part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
+                  "WHERE part.id = :post_sn",
+                  "貼文", {.content = whole, .subject = whole});
+  return whole;
+}
+
+// What a removal leaves in the place of something: these words, or nothing.
+void ReplaceContent(Call& call, const std::string& channel_query, const std::string& text) {
+  for (const char* field : {"type", "image_url", "content_url"}) call.SetField(field, "");
+  call.SetField("text", text);
+  call.SetField("channel_sn", call.FindText(channel_query));
 }
 
 // With "root_sn" it is a further part of that post, such as a picture.
@@ -252,12 +279,7 @@ void SendPost(Call& call) {
     Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
                   kNotFound);
   }
-  const std::string whole =
-      call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn");
-  if (!is_new) {
-    TellWhoAnswered(call, "SELECT *, poster AS author FROM post WHERE id = :post_sn", "貼文",
-                    {.content = whole, .subject = whole});
-  }
+  const std::string whole = TellWhoLikedPost(call);
   call.Change(
       "UPDATE post SET editor = CASE WHEN poster = asker() THEN '' "
       "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
@@ -295,6 +317,10 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
 
 void RemovePost(Call& call) {
   RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
+  if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
+    ReplaceContent(call, "SELECT channel_id FROM post WHERE id = :post_sn", "");
+    TellWhoLikedPost(call);
+  }
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
   const std::string pinned_in =
       call.FindText("SELECT id FROM channel WHERE pinned_post_id = :post_sn");
@@ -359,6 +385,16 @@ void SetPinnedPost(Call& call) {
   PinPost(call, call.Get("channel_sn"), call.Get("post_sn"));
 }
 
+void ChangeTopic(Call& call) {
+  const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
+  TellWhoAnswered(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
+                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
+  Call::Require(
+      call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
+                  "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
+  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
+}
+
 void SendTopic(Call& call) {
   RequireContent(call);
   Call::Require(
@@ -372,12 +408,7 @@ void SendTopic(Call& call) {
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
   }
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
-  TellWhoAnswered(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
-                  "話題", {.subject = call.Get("topic_sn")});
-  Call::Require(
-      call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
-                  "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
-  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
+  ChangeTopic(call);
   NotifyOfChange(call, call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn"),
                  {.type = NoticeType::kChange,
                   .text = "改了你的話題：" + ToPlainText(call.Get("text"), 120),
@@ -386,7 +417,16 @@ void SendTopic(Call& call) {
 
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
-  call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
+  const bool is_answered_reply = call.Has(
+      "SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn "
+      "AND (SELECT root_id FROM topic WHERE id = :topic_sn) <> ''");
+  if (!is_answered_reply) {
+    call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
+    return;
+  }
+  // Otherwise the answers would seem to be about what stands above it.
+  ReplaceContent(call, "SELECT channel_id FROM topic WHERE id = :topic_sn", "回覆已刪除");
+  ChangeTopic(call);
 }
 
 const std::vector<InnerList> kVoteLists = {

@@ -160,6 +160,62 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的話題：誰要來？"));
 }
 
+TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const auto send = [&](const TestClient& client, const char* text, const Fields& more) {
+    Fields fields{{"channel_sn", channel}, {"text", text}};
+    fields.insert(fields.end(), more.begin(), more.end());
+    return TextAt(client.Call("sendTopic", fields), "info/id");
+  };
+  const auto read_notices = [](const TestClient& client) {
+    const std::vector<std::string> texts =
+        TextsOf(client.Call("getNotificationList"), "list", "text");
+    client.Call("setNotificationStatus", {{"status", "2"}});
+    return texts;
+  };
+  const std::string topic = send(owner, "大家欠我三千元嗎？", {});
+  const auto get_thread = [&] {
+    return TextsOf(owner.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}}),
+                   "topic_list", "text");
+  };
+  send(owner, "早", {{"root_sn", topic}});
+  const std::string reply = send(guest, "要喝茶嗎？", {{"root_sn", topic}});
+  const std::string answer = send(stranger, "好", {{"root_sn", topic}});
+  for (const TestClient* client : {&owner, &guest, &stranger}) read_notices(*client);
+
+  send(guest, "要付錢嗎？", {{"topic_sn", reply}});
+  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的回覆：要喝茶嗎？"));
+  EXPECT_THAT(read_notices(owner), ElementsAre()) << "who has written above it";
+  // Whatever else the call says.
+  guest.Call("removeTopic", {{"topic_sn", reply}, {"channel_sn", "1"}, {"text", "要付錢嗎？"}});
+  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的回覆：要付錢嗎？"));
+  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "好"));
+  stranger.Call("removeTopic", {{"topic_sn", answer}});
+  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除"));
+}
+
+TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {
+  const std::string post = TextAt(Send(owner, "這張好看嗎？", {{"locked", "1"}}), "post_info/id");
+  guest.Call("likePost", {{"post_sn", post}, {"like_type", "1"}});
+  const auto read_notice = [&] {
+    const std::string text = TextAt(guest.Call("getNotificationList"), "list/text");
+    guest.Call("setNotificationStatus", {{"status", "2"}});
+    return text;
+  };
+  read_notice();
+  const std::string told = "「owner」改寫了你回應過的貼文：這張好看嗎？";
+  const std::string part = TextAt(Send(owner, "一萬元", {{"root_sn", post}}), "post_info/id");
+  EXPECT_EQ(read_notice(), told);
+  owner.Call("removePost", {{"post_sn", part}});
+  EXPECT_EQ(read_notice(), told);
+
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
+  read_notice();
+  Send(owner, "一萬元", {{"root_sn", post}});
+  EXPECT_EQ(read_notice(), "") << "only those who have paid may read it";
+}
+
 TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
   Fields vote{{"channel_sn", channel}, {"event_sn", ""}, {"name", "選一個"}};
   for (int i = 1; i <= 50; ++i) vote.emplace_back("option" + std::to_string(i), "x");

@@ -111,8 +111,14 @@ CallHandle removeTopic(GameCenter& store, const Topic& topic) {
       [&store](Answer& answer) {
         const std::string& root_id = answer.Sent("root_sn");
         GCArray<Topic>* list = GetTopicListFor(store, answer.Sent("channel_sn"), root_id);
-        if (list) list->RemoveById(answer.Sent("topic_sn"));
         answer.data = root_id.empty();
+        if (!list) return;
+        // An answered reply says in its place that it is gone.
+        if (const DocNode* left = answer.node.Find("info")) {
+          list->Take(*left);
+        } else {
+          list->RemoveById(answer.Sent("topic_sn"));
+        }
       });
 }
 
