@@ -217,6 +217,11 @@ SELECT c.id AS chat_id, c.room_id, c.hidden, m.uid
 FROM chat c JOIN room_member m ON m.room_id = c.room_id
 WHERE c.sender = m.uid OR m.manages;
 
+-- Chats behind which somebody else has written. What these have said yes to stays what it was.
+CREATE TEMP VIEW answered_chat AS
+SELECT c.id FROM chat c WHERE EXISTS (
+  SELECT 1 FROM chat WHERE room_id = c.room_id AND seq > c.seq AND sender <> c.sender);
+
 -- Whoever has blocked a chat's sender doesn't get to see it, and so hasn't read it.
 CREATE TEMP VIEW my_chat AS
 SELECT c.*, coalesce((SELECT type FROM report WHERE target_id = c.id AND uid = asker()), 0)
@@ -339,14 +344,13 @@ std::string FindQuotedPost(Call& call) {
       "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in");
 }
 
-// Parts are drawn inside their root's bubble, so the root must be the sender's own. What comes much
-// later, or after an answer, stands by itself: others have said yes to what they have read.
+// Parts are drawn inside their root's bubble, under its time, so the root must be the sender's own.
+// What comes much later, or after an answer, stands by itself.
 std::string FindRoot(Call& call, const std::string& field) {
   return call.FindText("SELECT id FROM chat WHERE id = :" + field +
                        " AND room_id = :session_sn AND sender = asker() AND NOT hidden "
-                       "AND create_time > unixepoch() - 600 AND NOT EXISTS "
-                       "(SELECT 1 FROM chat r WHERE r.room_id = :session_sn AND r.id > chat.id "
-                       "AND r.reply_chat_id = chat.id)");
+                       "AND create_time > unixepoch() - 600 "
+                       "AND NOT EXISTS (SELECT 1 FROM answered_chat a WHERE a.id = chat.id)");
 }
 
 void SendChat(Call& call) {
@@ -424,11 +428,13 @@ void TellOfChat(Call& call, RelayType type) {
 
 void RemoveChat(Call& call) {
   RequireMayChange(call);
-  // Its parts go with it.
+  // Its parts go with it. What was answered says in its place that it is gone.
   call.Change(
-      "UPDATE chat SET hidden = 1, shared = 0, text = '', image = '', content = '', "
-      "display_text = '', reply_post_id = '' WHERE id = :chat_sn OR (root_id = :chat_sn AND "
-      "room_id = :session_sn)");
+      "UPDATE chat SET hidden = 1, shared = 0, type = 0, image = '', content = '', "
+      "text = iif(id IN (SELECT id FROM answered_chat WHERE id = :chat_sn), '訊息已刪除', ''), "
+      "display_text = '', reply_post_id = '', reply_chat_id = '' "
+      "WHERE id = :chat_sn OR (root_id = :chat_sn AND room_id = :session_sn)");
+  call.Answer("text", call.FindText("SELECT text FROM chat WHERE id = :chat_sn"));
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "
       "WHERE id = :session_sn AND pinned_chat_id = :chat_sn");

@@ -92,7 +92,8 @@ constexpr Part kRemovedParts[] = {
     kRoomId,
     {"chat_sn",
      "SELECT chat_id FROM chat_moderator WHERE chat_id = :chat_sn AND room_id = :room "
-     "AND uid = :sender AND hidden"}};
+     "AND uid = :sender AND hidden"},
+    {"text", "SELECT text FROM chat WHERE id = :chat_sn"}};
 constexpr Part kSharedParts[] = {
     kRoomId,
     {"chat_sn",

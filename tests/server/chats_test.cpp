@@ -484,8 +484,8 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
 }
 
 // Others may have said yes to it.
-TEST_F(Chats, AnOldChatGetsNoOtherWords) {
-  const std::string root = TextAt(Send(owner, "一箱 300 元"), "chat_info/id");
+TEST_F(Chats, AnOldOrAnsweredChatGetsNoOtherWords) {
+  std::string root = TextAt(Send(owner, "一箱 300 元"), "chat_info/id");
   const auto add_part = [&] {
     return TextAt(Send(owner, "最少十箱", {{"root_sn", root}}), "chat_info/root_id");
   };
@@ -501,6 +501,37 @@ TEST_F(Chats, AnOldChatGetsNoOtherWords) {
   server.Query("UPDATE chat SET create_time = create_time - 3600");
   EXPECT_EQ(add_part(), "") << "it stands by itself";
   EXPECT_EQ(add_preview(), 10);
+
+  root = TextAt(Send(owner, "一箱 300 元"), "chat_info/id");
+  Send(owner, "要幾箱？");
+  EXPECT_EQ(add_part(), root);
+  Send(guest, "好，我買");
+  EXPECT_EQ(add_part(), "");
+  EXPECT_EQ(add_preview(), 10);
+}
+
+// Otherwise the answer would seem to be about what stands above it.
+TEST_F(Chats, WhatWasAnsweredLeavesItsPlace) {
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  const std::string gone = "訊息已刪除";
+  const std::string root = TextAt(Send(owner, "你欠我一萬元對嗎？"), "chat_info/id");
+  const std::string part =
+      TextAt(Send(owner, "開玩笑的，要喝茶嗎？", {{"root_sn", root}}), "chat_info/id");
+  const std::string typo = TextAt(Send(owner, "typo"), "chat_info/id");
+  const auto remove = [&](const std::string& id) {
+    const std::string left = TextAt(owner.Call("removeChat", {{"chat_sn", id}}), "text");
+    auto heard = guests.Hear();
+    while (heard && heard->type != static_cast<int>(RelayType::kChatRemoved)) heard = guests.Hear();
+    EXPECT_EQ(heard && heard->body.find(gone) != std::string::npos, left == gone);
+    return left;
+  };
+  EXPECT_EQ(remove(typo), "");
+  Send(guest, "對，要！");
+  EXPECT_EQ(remove(part), gone);
+  EXPECT_THAT(TextsOfPage({}), ElementsAre("你欠我一萬元對嗎？", gone, "", "對，要！"));
+  EXPECT_EQ(remove(root), gone);
+  EXPECT_THAT(TextsOfPage({}), ElementsAre(gone, "", "", "對，要！")) << "once for all of it";
 }
 
 TEST_F(Chats, AManagersMentionOfAllNotifiesTheRoom) {

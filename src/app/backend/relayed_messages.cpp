@@ -136,7 +136,7 @@ void GameCenter::ApplyChatRemoved(const DocNode& body) {
   if (!session) return;
   const std::string id = TextOf(body, "chat_sn");
   chat_sessions.MarkChanged();
-  if (session->RemoveChat(id)) {
+  if (session->RemoveChat(id, body)) {
     PostServiceEvent(UIEventId::kChatListChanged, kChatRemoved, session);
   } else {
     chat_sessions.MakeDue();  // it may be what the list of rooms shows

@@ -337,9 +337,10 @@ TEST_F(RelayedMessagesTest, ARemovedChatIsReadableNowhere) {
   HearChat("102", answer);
   const RefPtr<Chat> shown_quote = room()->chat_list.At(2)->reply_chat;
   HearChat("102", answer);
-  Hear(RelayType::kChatRemoved, "<c><session_sn>20</session_sn><chat_sn>100</chat_sn></c>");
+  Hear(RelayType::kChatRemoved,
+       "<c><session_sn>20</session_sn><chat_sn>100</chat_sn><text>gone</text></c>");
   HearChat("100", "<hidden>0</hidden><text>oops</text>");  // told again after a lost line
-  EXPECT_EQ(room()->chat_list.At(0)->text, "");
+  EXPECT_EQ(room()->chat_list.At(0)->text, "gone");
   EXPECT_TRUE(room()->chat_list.At(0)->IsHidden());
   EXPECT_TRUE(room()->chat_list.At(1)->IsHidden()) << "a part of it";
   EXPECT_TRUE(room()->chat_list.At(2)->reply_chat->IsHidden());

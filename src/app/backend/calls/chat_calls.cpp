@@ -168,7 +168,7 @@ CallHandle removeChat(GameCenter& store, const Channel& channel, const Chat& cha
                    {{"chat_sn", chat.id}, {"channel_sn", channel.id}}, [&store](Answer& answer) {
                      const std::string& id = answer.Sent("chat_sn");
                      for (const RefPtr<ChatSession>& session : store.chat_sessions) {
-                       const RefPtr<Chat> removed = session->RemoveChat(id);
+                       const RefPtr<Chat> removed = session->RemoveChat(id, answer.node);
                        if (!removed) continue;
                        store.chat_sessions.MarkChanged();
                        session->shared_chats.RemoveById(id);

@@ -44,9 +44,12 @@ Chat::~Chat() = default;
 void Chat::Empty() {
   hidden = true;
   shared = false;
+  type = ContentType::kText;
   text.clear();
   display_text.clear();
   content.clear();
+  reply_post = nullptr;
+  reply_chat = nullptr;
   SetImagePath("");
 }
 
@@ -93,7 +96,7 @@ void ChatSession::UpdateLastChat() {
   RecountUnread();
 }
 
-RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id) {
+RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id, const DocNode& removal) {
   const RefPtr<Chat> removed = FindChat(chat_id);
   // The server's count of what isn't seen may or may not have it.
   if (removed && counted_unseen_ > 0) GetGameCenter()->chat_sessions.MakeDue();
@@ -102,6 +105,7 @@ RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id) {
     if (chat->id == chat_id || chat->root_id == chat_id) chat->Empty();
     if (chat->reply_chat && chat->reply_chat->id == chat_id) chat->reply_chat->Empty();
   }
+  if (removed) removal.ReadField("text", removed->text);
   if (pinned_chat_id == chat_id) pinned_chat_id.clear();
   UpdateLastChat();
   return removed;

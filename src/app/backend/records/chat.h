@@ -26,6 +26,8 @@ class Chat : public Record<Chat, ContentData> {
   bool IsHidden() const { return hidden || blocked; }
   // Leaves only its place, since somebody has removed it.
   void Empty();
+  // Whether it is removed, and says so because others had written behind it.
+  bool TellsOfRemoval() const { return hidden && !blocked && !text.empty(); }
 
   int32_t seq = 0;      // its place in the room, without gaps
   bool hidden = false;  // removed
@@ -78,8 +80,9 @@ class ChatSession : public Record<ChatSession, ImageData> {
   void AddChat(RefPtr<Chat> chat);
   // A binary search, since rooms can be long. Returns null when there is none.
   RefPtr<Chat> FindChat(const std::string& chat_id) const;
-  // Empties the chat with its parts, and where it is quoted. Returns null when it isn't loaded.
-  RefPtr<Chat> RemoveChat(const std::string& chat_id);
+  // Empties the chat with its parts, and where it is quoted. It keeps what the removal says of it,
+  // a field "text". Returns null when it isn't loaded.
+  RefPtr<Chat> RemoveChat(const std::string& chat_id, const DocNode& removal = {});
   // The one that the list of rooms shows: people whom the user has blocked don't speak there
   // either. Null when it isn't loaded.
   RefPtr<Chat> FindLastShownChat() const;

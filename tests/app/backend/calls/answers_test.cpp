@@ -617,6 +617,25 @@ TEST_F(AnswersTest, AChatThatWasRemovedMeanwhileIsFetchedAgain) {
   }
 }
 
+TEST_F(AnswersTest, WhatWasAnsweredSaysInItsPlaceThatItIsGone) {
+  room()->chat_list.ReadNode(Xml("<l><o><id>101</id><text>tea?</text></o></l>"));
+  removeChat(*store_, *channel(), *room()->FindChat("101"));
+  server_.Answer("removeChat", R"("text":"gone")");
+  EXPECT_TRUE(room()->FindChat("101")->TellsOfRemoval());
+  EXPECT_EQ(room()->FindChat("101")->text, "gone");
+
+  channel()->topics.ReadNode(Xml("<l><o><id>1</id><channel_id>10</channel_id></o></l>"));
+  GCArray<Topic>& replies = channel()->topics.At(0)->replies;
+  const std::string reply = "<channel_id>10</channel_id><root_id>1</root_id></o>";
+  replies.ReadNode(Xml("<l><o><id>2</id>" + reply + "<o><id>3</id>" + reply + "</l>"));
+  removeTopic(*store_, *replies.At(0));
+  server_.Answer("removeTopic", R"("info":{"id":"2","text":"gone"})");
+  removeTopic(*store_, *replies.At(1));
+  server_.Answer("removeTopic");
+  EXPECT_THAT(Ids(replies), ElementsAre("2"));
+  EXPECT_EQ(replies.At(0)->text, "gone");
+}
+
 TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {
   getChatSessionList(*store_, nullptr);
   room()->last_read_seq = 0;

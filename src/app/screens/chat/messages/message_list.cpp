@@ -187,10 +187,11 @@ bool MessageList::IsShownInside(const MessageItem& part, const MessageItem& root
 
 // A part isn't shown while its root is unknown.
 void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>& outgoing) {
-  if (record.IsHidden()) return;
+  const bool is_removed = record.chat && record.chat->TellsOfRemoval();
+  if (record.IsHidden() && !is_removed) return;
   const auto known = reusable_.find(record.get());
   const RefPtr<MessageItem> item =
-      known != reusable_.end() ? known->second : MakeItem(record, outgoing);
+      known != reusable_.end() && !is_removed ? known->second : MakeItem(record, outgoing);
   item->is_locked = !outgoing && IsLocked(record);
   item->unsent_change = nullptr;
   const bool is_part = !record->root_id.empty() || (outgoing && outgoing->root);

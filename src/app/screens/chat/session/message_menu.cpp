@@ -84,7 +84,7 @@ MessageMenu::Actions MessageMenu::GetActions(const MessageHit& hit) {
     if (!item->GetPlainText().empty()) actions[kCopy] = [=, this] { CopyText(*item); };
     return actions;
   }
-  if (hit.item->is_locked || !HasMenu(hit.part)) return actions;
+  if (hit.item->is_locked || hit.item->record.IsHidden() || !HasMenu(hit.part)) return actions;
   for (const auto& part : screen_.parts()) part->AddMenuActions(hit, actions);
   if (GetGameCenter()->hosted) {
     actions.erase(kKeep);

@@ -108,7 +108,7 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   for (const int number : {42, 43}) {
     EXPECT_EQ(CountWaiting("uploadFiles"), 1) << "they go one after the other";
     Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
-    EXPECT_EQ(*get_root(), GetId(41));
+    EXPECT_EQ(*get_root(), GetId(number - 1)) << "behind one that stands by itself";
     AnswerSent(number, "");
   }
   EXPECT_THAT(GetOutgoing(), IsEmpty());
@@ -249,6 +249,23 @@ TEST_F(ChatSessionTest, AQuoteTellsThatItsMessageWasRemoved) {
   chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
   Do("see=" + GetText(Text::DeletedMessage));
   EXPECT_FALSE(chat_.list().Find(GetId(40)));
+}
+
+TEST_F(ChatSessionTest, WhatWasAnsweredSaysInItsPlaceThatItIsGone) {
+  AddChat(41, "要喝茶嗎？")->reply_chat = MakeRef<Chat>("7");
+  AddChat(42, "好");
+  Relay();
+  DocNode removal("chat");
+  removal.WriteField("text", GetText(Text::DeletedMessage));
+  room_->RemoveChat(GetId(41), removal);
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
+  Do("see=" + GetText(Text::DeletedMessage));
+  ASSERT_TRUE(chat_.list().Find(GetId(41)));
+  EXPECT_FALSE(chat_.list().Find(GetId(41))->quote);
+  Do("menu=" + GetMiddleOf(41));
+  EXPECT_FALSE(IsShown("ClipboardMenuUI"));
+  Do("menu=" + GetMiddleOf(42));
+  EXPECT_TRUE(IsShown("ClipboardMenuUI"));
 }
 
 TEST_F(ChatSessionTest, TheWayDownDoesNotFlashWhenAMessageArrives) {
