@@ -15,6 +15,8 @@ CREATE TABLE IF NOT EXISTS answer (
   token TEXT NOT NULL,  -- of the session
   answer TEXT NOT NULL,
   create_time INTEGER NOT NULL,
+  edition INTEGER NOT NULL DEFAULT 0,
+  made TEXT NOT NULL DEFAULT '',  -- the field that names it, and its id
   PRIMARY KEY (uid, call)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS answer_by_user ON answer (uid, create_time);
@@ -44,15 +46,15 @@ void KeysAtWork::Release(const std::string& key) {
   released_.notify_all();
 }
 
-KeyedCall::KeyedCall(KeysAtWork& at_work, Call& call, const CallEntry& entry,
-                     const std::string& key)
+KeyedCall::KeyedCall(KeysAtWork& at_work, Call& call, const CallEntry& entry, const CallKey& key)
     : at_work_(at_work),
       call_(call),
-      key_(key),
+      key_(key.name),
       table_(entry.caller == Caller::kAnyone ? "guest_answer" : "answer") {
   if (key_.empty()) return;
-  call.Set("_call_key", key);
-  call.Set("_keyed_call", std::string(entry.name) + " " + key);
+  call.Set("_call_key", key_);
+  call.Set("_edition", std::to_string(key.edition));
+  call.Set("_keyed_call", std::string(entry.name) + " " + key_);
   call.Set("_keyed_uid", entry.caller == Caller::kAnyone ? "" : call.Get("uid"));
   call.Set("_keyed_token", Sha256Hex(call.Get("otp")));
   at_work_.Take(key_);
@@ -66,10 +68,17 @@ bool KeyedCall::Repeat() {
   if (key_.empty()) return false;
   // The key alone opens nothing: it takes the session that the call was made in, which it may have
   // ended, or another one of the same user.
-  const std::string answer = call_.FindText(
-      "SELECT answer FROM " + table_ +
+  const std::string known =
+      " FROM " + table_ +
       " WHERE uid = :_keyed_uid AND call = :_keyed_call AND (token = :_keyed_token OR EXISTS ("
-      "SELECT 1 FROM session WHERE token = :_keyed_token AND uid = :_keyed_uid))");
+      "SELECT 1 FROM session WHERE token = :_keyed_token AND uid = :_keyed_uid))";
+  const std::string made = call_.FindText("SELECT made" + known + " AND edition < @_edition");
+  if (!made.empty()) {
+    const size_t space = made.find(' ');
+    call_.SetMade(made.substr(0, space), made.substr(space + 1));
+    return false;
+  }
+  const std::string answer = call_.FindText("SELECT answer" + known);
   return !answer.empty() && ParseJson(answer, &call_.answer);
 }
 
@@ -77,7 +86,8 @@ void KeyedCall::Remember() {
   if (key_.empty()) return;
   call_.Set("_answer", WriteJson(call_.answer));
   call_.Change("REPLACE INTO " + table_ +
-               " VALUES (:_keyed_uid, :_keyed_call, :_keyed_token, :_answer, unixepoch())");
+               " VALUES (:_keyed_uid, :_keyed_call, :_keyed_token, :_answer, unixepoch(), "
+               "@_edition, :_made)");
   // Of long ones, only their state is kept after a minute.
   constexpr size_t kLong = 10'000;
   if (call_.Get("_answer").size() > kLong) {

@@ -92,6 +92,11 @@ std::string Call::NewId() {
   return id;
 }
 
+void Call::SetMade(std::string_view field, std::string id) {
+  Set("_made", std::string(field) + ' ' + id);
+  values_.insert_or_assign(std::string(field), std::move(id));
+}
+
 void Call::Commit() {
   has_committed = true;
   database.Commit();
@@ -224,7 +229,7 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
 }
 
 Backend::Reply Backend::Answer(std::string_view name, const Parameters& parameters,
-                               std::vector<UploadedFile> files, const std::string& key,
+                               std::vector<UploadedFile> files, const CallKey& key,
                                std::optional<int64_t> based_on, const std::string& address) {
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};

@@ -50,7 +50,7 @@ class Backend {
   // based on an answer is refused when others have saved the same record since. The address is the
   // client's, if a proxy has named it.
   Reply Answer(std::string_view name, const Parameters& parameters,
-               std::vector<UploadedFile> files = {}, const std::string& key = "",
+               std::vector<UploadedFile> files = {}, const CallKey& key = {},
                std::optional<int64_t> based_on = {}, const std::string& address = "");
 
   // Whether a call with these parameters may bring files.

@@ -101,7 +101,7 @@ class Call {
   bool GetFlag(std::string_view name) const { return GetNumber(name) != 0; }
   // Sets one of the server's own values, "_name".
   void Set(std::string_view name, std::string value);
-  // Replaces a field of the request, such as an id that it has left empty.
+  // Replaces a field of the request.
   void SetField(std::string_view name, std::string value);
 
   static void Require(bool condition, int state = kNotAllowed) {
@@ -124,6 +124,9 @@ class Call {
   int Change(std::string_view statement) { return database.Change(statement, values_); }
   // Returns a new id, which is also "_new_id".
   std::string NewId();
+  // Fills the field that names what the call makes. Made again with other words under the same key,
+  // the call finds it filled, and changes what it has made.
+  void SetMade(std::string_view field, std::string id);
 
   // Commits the changes so far, so that a later refusal doesn't undo them.
   void Commit();

@@ -443,7 +443,7 @@ void SubmitChannel(Call& call) {
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
     // Whoever knows the id finds a hidden channel, so it can't be worked out from others.
-    call.SetField("channel_sn", call.NewId() + MakeDigits(12));
+    call.SetMade("channel_sn", call.NewId() + MakeDigits(12));
     call.Change(
         "INSERT INTO channel (id, name, creator, create_time) "
         "VALUES (:channel_sn, :name, asker(), unixepoch())");
@@ -691,7 +691,7 @@ void SubmitHashTag(Call& call) {
   if (call.Get("tag_sn").empty()) {
     Call::Require(call.FindNumber("SELECT count(*) FROM hashtag WHERE channel_id = :channel_sn") <
                   100);
-    call.SetField("tag_sn", call.NewId());
+    call.SetMade("tag_sn", call.NewId());
     call.Change("INSERT INTO hashtag VALUES (:tag_sn, :channel_sn, :text, $seq)");
   } else {
     Call::Require(call.Change("UPDATE hashtag SET text = :text, seq = $seq "

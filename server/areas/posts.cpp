@@ -271,7 +271,7 @@ void SendPost(Call& call) {
                 kNotFound);
   const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
-    call.SetField("post_sn", call.NewId());
+    call.SetMade("post_sn", call.NewId());
     call.Change(
         "INSERT INTO post (id, channel_id, root_id, poster, create_time, sending_key) "
         "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch(), :_call_key)");
@@ -402,7 +402,7 @@ void SendTopic(Call& call) {
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
   if (call.Get("topic_sn").empty()) {
-    call.SetField("topic_sn", call.NewId());
+    call.SetMade("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
@@ -457,16 +457,21 @@ void SubmitVote(Call& call) {
                     call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
                 kInvalid);
   if (call.Get("event_sn").empty()) {
-    call.SetField("event_sn", call.NewId());
+    call.SetMade("event_sn", call.NewId());
     call.Change(
         "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
         "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
-    AddOptions(call);
   } else {
     Call::Require(
         call.Has("SELECT 1 FROM vote_event v JOIN standing st USING (channel_id) "
                  "WHERE v.id = :event_sn AND channel_id = :channel_sn "
                  "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
+  }
+  const bool is_being_made = !call.Get("_made").empty();
+  if (is_being_made && !call.Has("SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id "
+                                 "WHERE event_id = :event_sn")) {
+    call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
+    AddOptions(call);
   }
   const auto find_rules = [&] {
     return call.FindText(

@@ -191,10 +191,11 @@ void AnswerQuizzes(Call& call, const std::string& bank) {
 
 void SetBank(Call& call) {
   Call::Require(IsOneLine(call.GetRequired("name"), 200), kInvalid);
-  call.NewId();
+  if (call.Get("_bank").empty()) call.SetMade("_bank", call.NewId());
   call.Change(
       "INSERT INTO quiz_bank (id, type_id, name, sort, difficulty) "
-      "VALUES (:_new_id, :id, :name, @seq, min(max(@difficulty, 1), 5))");
+      "VALUES (:_bank, :id, :name, @seq, min(max(@difficulty, 1), 5)) ON CONFLICT (id) DO UPDATE "
+      "SET name = excluded.name, sort = excluded.sort, difficulty = excluded.difficulty");
   AnswerBanks(call, call.Get("id"));
 }
 
@@ -282,7 +283,7 @@ void SubmitQuiz(Call& call) {
   Call::Require(call.Get("option" + std::to_string(kMaxOptions + 1)).empty(), kInvalid);
   if (call.Get("quiz_id").empty()) {
     call.SetField("bank_id", call.Get("quiz_bankId"));
-    call.SetField("quiz_id", AddQuiz(call));
+    call.SetMade("quiz_id", AddQuiz(call));
   }
   call.Change(
       "UPDATE quiz SET text = :quiz_text, answer = @answer, seq = $quiz_seq, image = :url_image, "
@@ -387,9 +388,9 @@ void SetDeck(Call& call) {
     call.Change("UPDATE card_deck SET name = :name WHERE id = :id");
     return;
   }
-  call.NewId();
+  call.SetMade("id", call.NewId());
   call.Change(
-      "INSERT INTO card_deck SELECT :_new_id, :channel_id, :name, unixepoch(), "
+      "INSERT INTO card_deck SELECT :id, :channel_id, :name, unixepoch(), "
       "coalesce(max(sort), 0) + 1 FROM card_deck WHERE channel_id = :channel_id");
 }
 
@@ -397,7 +398,7 @@ void SetCard(Call& call) {
   Call::Require(IsOneLine(call.Get("title"), 300) && call.Get("content").size() <= 20'000,
                 kInvalid);
   if (call.Get("id").empty()) {
-    call.SetField("id", call.NewId());
+    call.SetMade("id", call.NewId());
     call.Change(
         "INSERT INTO card (id, card_id, title, content, create_time, page) SELECT :id, :card_id, "
         "'', '', unixepoch(), coalesce(max(page), 0) + 1 FROM card WHERE card_id = :card_id");

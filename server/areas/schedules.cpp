@@ -241,7 +241,7 @@ void SubmitSchedule(Call& call) {
                                        "WHERE channel.id = :channel_sn"),
                 kNoPayee);
   if (is_new) {
-    call.SetField("schedule_sn", call.NewId());
+    call.SetMade("schedule_sn", call.NewId());
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
@@ -453,7 +453,7 @@ void SendMaterial(Call& call) {
                                               "AND schedule_id = :schedule_sn"),
       kNotFound);
   if (call.Get("material_sn").empty()) {
-    call.SetField("material_sn", call.NewId());
+    call.SetMade("material_sn", call.NewId());
     call.Change(
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time, sending_key) "
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch(), :_call_key)");

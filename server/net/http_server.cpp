@@ -329,11 +329,12 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
     }
     form.parameters = ParseForm(body);
   }
-  const std::string key = request.get_header_value("Idempotency-Key");
-  if (!key.empty() && !IsCallKey(key)) {
+  CallKey key{.name = request.get_header_value("Idempotency-Key")};
+  if (!key.name.empty() && !IsCallKey(key.name)) {
     response.status = 400;
     return;
   }
+  ReadValue(request.get_header_value("Edition"), key.edition);
   std::optional<int64_t> based_on;
   if (request.has_header("Based-On"))
     ReadValue(request.get_header_value("Based-On"), based_on.emplace());

@@ -65,6 +65,24 @@ TEST_F(AskedAgain, AnAnswerIsForWhoeverAskedForIt) {
   }
 }
 
+// A form that was changed before it was sent again. Its first request may still be on its way.
+TEST_F(AskedAgain, ALaterEditionChangesWhatAnEarlierOneHasMade) {
+  NewKey(owner);
+  const auto save = [this](int edition, const char* name, const char* option) {
+    owner.edition = edition;
+    return owner.Call("submitVoteEvent",
+                      {{"channel_sn", channel}, {"name", name}, {"option1", option}});
+  };
+  const std::string first = WriteJson(save(1, "喝茶？", "綠茶"));
+  EXPECT_EQ(TextAt(save(2, "喝什麼？", "紅茶"), "event/name"), "喝什麼？");
+  save(1, "喝茶？", "綠茶");
+  EXPECT_TRUE(owner.is_repeated);
+  const DocNode votes = owner.Call("getVoteEventList", {{"channel_sn", channel}});
+  EXPECT_THAT(TextsOf(votes, "list", "name"), testing::ElementsAre("喝什麼？"));
+  EXPECT_EQ(TextAt(votes, "list/options/text"), "紅茶");
+  EXPECT_THAT(first, testing::HasSubstr(TextAt(votes, "list/id")));
+}
+
 // The second try comes while the first is still at work on the password.
 TEST_F(AskedAgain, SomebodyRegistersOnce) {
   TestClient newcomer(server);

@@ -37,6 +37,7 @@ class TestClient {
   std::string uid, token, key;
   // For the calls from now on.
   std::string call_key;
+  int edition = 0;
   std::string address;               // as the proxy before the server names it
   mutable bool is_repeated = false;  // the last call was answered before
 

@@ -91,14 +91,12 @@ struct ApiClient::Change {
     answer.state = static_cast<int>(state);
     finish(answer);
   }
-  std::string GetName() const {
-    return request->header_text.substr(0, request->header_text.find('\n'));
-  }
 
+  std::string key;
   std::string question;
   std::string subject;
   bool is_told;  // whether the user hears what has become of it, after having been left in doubt
-  RefPtr<HTTPRequest> request;  // its header has the name
+  RefPtr<HTTPRequest> request;
   AnswerHandler finish;
   bool is_under_way = false;
   bool may_have_arrived = false;
@@ -124,18 +122,22 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   const bool is_busy = call.traits & kBusy;
   if (!(call.traits & kOnce)) return Send(request, is_busy, finish) ? handle : CallHandle();
 
-  const std::string question = call.key.empty() ? Describe(call, params) : call.key;
+  const std::string question = Describe(call, params);
+  std::string key = form_key_ ? *form_key_ : call.key;
   EndOlder(call.subject, handle);
-  const std::shared_ptr<Change> doubtful = TakeDoubtful(question);
-  request->header_text = doubtful
-                             ? doubtful->GetName()
-                             : "Idempotency-Key: " + (call.key.empty() ? MakeCallKey() : call.key);
+  const std::shared_ptr<Change> doubtful = TakeDoubtful(key, question);
+  if (key.empty()) key = doubtful ? doubtful->key : MakeCallKey();
+  request->header_text = "Idempotency-Key: " + key;
+  if (form_key_) {
+    *form_key_ = key;
+    request->header_text += "\nEdition: " + std::to_string(++edition_);
+  }
   if (is_saving_fetched_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
   // A silent line is soon left for another one. But the last part of a file may be under way for
   // long after it was handed over.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
   const auto change = std::make_shared<Change>(
-      Change{question, call.subject, is_busy && call.key.empty(), request, finish});
+      Change{key, question, call.subject, is_busy && call.key.empty(), request, finish});
   changes_.push_back(change);
   if (doubtful && !is_busy) {  // nobody has pressed a button: it goes on by itself, after a pause
     change->next_try = ClockSeconds() + kPause;
@@ -146,10 +148,12 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   return {};
 }
 
-// Asked again, a change in doubt keeps its name. Null when there is none.
-std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& question) {
-  const auto same = std::ranges::find_if(
-      changes_, [&](const auto& c) { return c->is_in_doubt && c->question == question; });
+// Asked again, a change in doubt keeps its key. Null when there is none.
+std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& key,
+                                                           const std::string& question) {
+  const auto same = std::ranges::find_if(changes_, [&](const auto& c) {
+    return c->is_in_doubt && (key.empty() ? c->question == question : c->key == key);
+  });
   if (same == changes_.end()) return nullptr;
   const std::shared_ptr<Change> found = *same;
   changes_.erase(same);
@@ -230,9 +234,16 @@ CallHandle ApiClient::SaveFetched(const std::function<CallHandle()>& save) {
   return call;
 }
 
+CallHandle ApiClient::SaveNew(std::string& form_key, const std::function<CallHandle()>& save) {
+  form_key_ = &form_key;
+  const CallHandle call = save();
+  form_key_ = nullptr;
+  return call;
+}
+
 void ApiClient::StopChange(const std::string& key) {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
-    if (change->question != key) continue;
+    if (change->key != key) continue;
     change->first_failure = std::numeric_limits<double>::lowest();
     if (!change->is_under_way) WaitForAnswer(*change);
   }

@@ -100,6 +100,9 @@ class ApiClient : public Store {
   // Makes a call that saves what the last answer has brought, with the user's changes. The server
   // refuses it when others have saved the same record since.
   CallHandle SaveFetched(const std::function<CallHandle()>& save);
+  // Makes a call that makes something, for the form that has this key, which is empty at first.
+  // When nobody knows whether an earlier one has arrived, this one changes what that has made.
+  CallHandle SaveNew(std::string& form_key, const std::function<CallHandle()>& save);
 
   // The user has thought better of the change with that name. It isn't sent again, but may be done.
   void StopChange(const std::string& key);
@@ -140,7 +143,7 @@ class ApiClient : public Store {
     return is_in_background_ || call.traits & kInBackground;
   }
   struct Change;
-  std::shared_ptr<Change> TakeDoubtful(const std::string& question);
+  std::shared_ptr<Change> TakeDoubtful(const std::string& key, const std::string& question);
   void EndOlder(const std::string& subject, const CallHandle& newer);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);
@@ -156,6 +159,8 @@ class ApiClient : public Store {
   bool knows_names_ = false;  // whether the server remembers what it has answered to a change
   std::string saves_;         // how often records had been saved at the last answer
   bool is_saving_fetched_ = false;
+  std::string* form_key_ = nullptr;  // while something new is being saved
+  int64_t edition_ = 0;              // of what forms make
   // Empty once the store is gone, for answers that come later.
   const std::shared_ptr<ApiClient*> self_;
 };

@@ -103,8 +103,10 @@ CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Se
 
 // The same for a record that may be new; `find` looks for its id among those fetched.
 template <class T, class Fetch, class Find, class Send>
-CallHandle SendChanges(const T& opened, const T& draft, Fetch fetch, Find find, Send send) {
-  if (draft.id.empty()) return send(draft);
+CallHandle SendChanges(T& opened, const T& draft, Fetch fetch, Find find, Send send) {
+  if (draft.id.empty()) {
+    return GetGameCenter()->SaveNew(opened.call_key, [&] { return send(draft); });
+  }
   return SendOnTop(opened, draft, fetch, [find, id = draft.id] { return find(id); }, send);
 }
 
@@ -117,7 +119,7 @@ RefPtr<Quiz> FindQuiz(const std::string& id) {
 
 }  // namespace
 
-CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
+CallHandle SaveChanges(Channel& opened, const Channel& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft,
@@ -131,7 +133,7 @@ CallHandle SaveChanges(const Channel& opened, const Channel& draft) {
       });
 }
 
-CallHandle SaveChanges(const Schedule& opened, const Schedule& draft) {
+CallHandle SaveChanges(Schedule& opened, const Schedule& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.id] { return getSchedule(store, id); },
@@ -139,7 +141,7 @@ CallHandle SaveChanges(const Schedule& opened, const Schedule& draft) {
       [&store](const Schedule& schedule) { return submitSchedule(store, schedule); });
 }
 
-CallHandle SaveChanges(const VoteEvent& opened, const VoteEvent& draft) {
+CallHandle SaveChanges(VoteEvent& opened, const VoteEvent& draft) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(draft.channel_id);
   return SendChanges(
@@ -149,7 +151,7 @@ CallHandle SaveChanges(const VoteEvent& opened, const VoteEvent& draft) {
       [&store](const VoteEvent& vote) { return submitVoteEvent(store, vote); });
 }
 
-CallHandle SaveChanges(const QuizBank& opened, const QuizBank& draft) {
+CallHandle SaveChanges(QuizBank& opened, const QuizBank& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.type_id] { return getChannelQuizBankList(store, id); },
@@ -161,7 +163,7 @@ CallHandle SaveChanges(const QuizBank& opened, const QuizBank& draft) {
       });
 }
 
-CallHandle SaveChanges(const Quiz& opened, const Quiz& draft) {
+CallHandle SaveChanges(Quiz& opened, const Quiz& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.bank_id] { return getQuizList(store, id); }, FindQuiz,
@@ -172,12 +174,13 @@ CallHandle MoveQuiz(const Quiz& quiz, float seq) {
   GameCenter& store = *GetGameCenter();
   Quiz moved = quiz;
   moved.seq = seq;
-  return SendChanges(
-      quiz, moved, [&store, id = quiz.bank_id] { return getQuizList(store, id); }, FindQuiz,
+  return SendOnTop(
+      quiz, moved, [&store, id = quiz.bank_id] { return getQuizList(store, id); },
+      [id = quiz.id] { return FindQuiz(id); },
       [&store](const Quiz& quiz) { return updateQuiz(store, quiz.id, quiz.text, quiz.seq); });
 }
 
-CallHandle SaveChanges(const StudyCardContentList& opened, const StudyCardContentList& draft) {
+CallHandle SaveChanges(StudyCardContentList& opened, const StudyCardContentList& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.card_id] { return getStudyCardContentList(store, id); },
@@ -188,8 +191,18 @@ CallHandle SaveChanges(const StudyCardContentList& opened, const StudyCardConten
       });
 }
 
-CallHandle SaveChanges(const RefPtr<Channel>& channel, const HashTag& opened,
-                       const HashTag& draft) {
+CallHandle SaveChanges(StudyCardList& opened, const StudyCardList& draft,
+                       const std::string& channel_id) {
+  GameCenter& store = *GetGameCenter();
+  return SendChanges(
+      opened, draft, [&store, channel_id] { return getStudyCardList(store, channel_id); },
+      [&store](const std::string& id) { return store.study_cards.FindById(id); },
+      [&store, channel_id](const StudyCardList& deck) {
+        return setStudyCardTitle(store, deck.id, channel_id, deck.name);
+      });
+}
+
+CallHandle SaveChanges(const RefPtr<Channel>& channel, HashTag& opened, const HashTag& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, channel] { return getHashTagList(store, channel->id); },
@@ -197,7 +210,7 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, const HashTag& opened,
       [&store, channel](const HashTag& tag) { return submitHashTag(store, *channel, tag); });
 }
 
-CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, const Topic& draft) {
+CallHandle SaveChanges(const RefPtr<Channel>& channel, Topic& opened, const Topic& draft) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Topic> root = channel->topics.FindById(draft.root_id);
   const auto topics = [=]() -> const GCArray<Topic>& {

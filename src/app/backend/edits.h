@@ -20,15 +20,19 @@ namespace quorli {
 //   ...
 //   Await(SaveChanges(opened_, BuildVote()), [this](const Reply& reply) { ... });
 //
-// A draft without an id is new. The reply is that of the call that takes such a record.
-CallHandle SaveChanges(const Channel& opened, const Channel& draft);
-CallHandle SaveChanges(const Schedule& opened, const Schedule& draft);
-CallHandle SaveChanges(const VoteEvent& opened, const VoteEvent& draft);
-CallHandle SaveChanges(const QuizBank& opened, const QuizBank& draft);
-CallHandle SaveChanges(const Quiz& opened, const Quiz& draft);
-CallHandle SaveChanges(const StudyCardContentList& opened, const StudyCardContentList& draft);
-CallHandle SaveChanges(const RefPtr<Channel>& channel, const HashTag& opened, const HashTag& draft);
-CallHandle SaveChanges(const RefPtr<Channel>& channel, const Topic& opened, const Topic& draft);
+// A draft without an id is new. When no answer comes and the user saves it again, that changes what
+// the first call has made, if it had arrived; the opened record keeps the key for it. The reply is
+// that of the call that takes such a record.
+CallHandle SaveChanges(Channel& opened, const Channel& draft);
+CallHandle SaveChanges(Schedule& opened, const Schedule& draft);
+CallHandle SaveChanges(VoteEvent& opened, const VoteEvent& draft);
+CallHandle SaveChanges(QuizBank& opened, const QuizBank& draft);
+CallHandle SaveChanges(Quiz& opened, const Quiz& draft);
+CallHandle SaveChanges(StudyCardContentList& opened, const StudyCardContentList& draft);
+CallHandle SaveChanges(StudyCardList& opened, const StudyCardList& draft,
+                       const std::string& channel_id);
+CallHandle SaveChanges(const RefPtr<Channel>& channel, HashTag& opened, const HashTag& draft);
+CallHandle SaveChanges(const RefPtr<Channel>& channel, Topic& opened, const Topic& draft);
 // The user's profile, and a new photo unless the path is empty.
 CallHandle SaveChanges(const UserData& opened, const UserData& draft, const std::string& photo);
 // How the user is called and looks in a channel.

@@ -28,7 +28,7 @@ struct Edit {
 // `change` makes of the opened record what the user wants.
 template <class T, class Change>
 auto Save(T opened, Change change) {
-  return [=](GameCenter&) {
+  return [=](GameCenter&) mutable {
     T draft = opened;
     change(draft);
     return SaveChanges(opened, draft);
@@ -37,7 +37,7 @@ auto Save(T opened, Change change) {
 // The same for a record that is saved with its channel.
 template <class T, class Change>
 auto SaveIn(T opened, Change change) {
-  return [=](GameCenter& store) {
+  return [=](GameCenter& store) mutable {
     T draft = opened;
     change(draft);
     return SaveChanges(store.channels.At(0), opened, draft);
@@ -234,7 +234,7 @@ TEST_F(StoreTest, WhoSavesBehindSomebodyElseKeepsTheirChanges) {
 // They may be let in again before a late call arrives.
 TEST_F(StoreTest, WhoWasRemovedFromAChannelSavesNothingThere) {
   SignIn();
-  const Channel opened = Opened<Channel>(R"({"id":"c","name":"old"})");
+  Channel opened = Opened<Channel>(R"({"id":"c","name":"old"})");
   bool is_gone = false;
   SaveChanges(opened, opened).Then([&](const Reply& reply) {
     is_gone = reply.Is(CommonRefusal::kGone);

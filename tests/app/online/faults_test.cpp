@@ -16,6 +16,7 @@
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/topic_calls.h"
 #include "app/backend/calls/vote_calls.h"
+#include "app/backend/edits.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -225,6 +226,130 @@ TEST(FaultsTest, WhatWasMadeOrBoughtIsThereOnce) {
     EXPECT_EQ(finish(change.fetch()), 1);
     EXPECT_EQ(change.count(), before + change.difference);
   }
+}
+
+// A form whose record is new; the user changes one of its fields.
+template <class T, class Field, class Save>
+std::function<CallHandle(const std::string&)> MakeForm(T opened, Field field, Save save) {
+  return [=](const std::string& word) mutable {
+    T draft = opened;
+    draft.*field = word;
+    return save(opened, draft);
+  };
+}
+
+// Nobody knows whether it was made. The user changes a word, and saves it again.
+TEST(FaultsTest, AFormThatIsSavedAgainChangesWhatItHasMade) {
+  const ServerProcess server;
+  FaultyLine line(server.call_port());
+  Client client(server, line.port());
+  ASSERT_TRUE(client.Register("mei@example.com"));
+  GameCenter& store = client.store;
+  int64_t now = ClockMilliseconds();
+  const auto wait = [&](const std::function<bool()>& is_so) {
+    return client.WaitUntil([&] {
+      SetClockForTest(now += 200);
+      return is_so();
+    });
+  };
+  const auto finish = [&](const CallHandle& call) {
+    std::optional<Reply> reply;
+    call.Then([&](const Reply& r) { reply = r; });
+    wait([&] { return reply.has_value(); });
+    return reply.value_or(Reply());
+  };
+  Channel club;
+  club.name = "茶會";
+  ASSERT_TRUE(finish(submitChannel(store, club)).ok());
+  const RefPtr<Channel> channel = *std::ranges::find(store.channels, club.name, &Channel::name);
+  const std::string& id = channel->id;
+  ASSERT_TRUE(finish(setQuizBankList(store, "小考", id, 1, 2)).ok());
+  const std::string bank = store.quiz_banks.At(0)->id;
+  ASSERT_TRUE(finish(setStudyCardTitle(store, "", id, "六大茶類")).ok());
+  ASSERT_TRUE(finish(getStudyCardList(store, id)).ok());
+  const std::string deck = store.study_cards.At(0)->id;
+
+  Schedule lesson;
+  lesson.channel_id = id;
+  lesson.start_time = AddSeconds(LocalTimeNow(), 3600);
+  VoteEvent vote;
+  vote.channel_id = id;
+  vote.options.Add(MakeRef<VoteOption>());
+  vote.options.At(0)->text = "綠茶";
+  QuizBank exam;
+  exam.type_id = id;
+  exam.sort = 2;
+  Quiz question;
+  question.bank_id = bank;
+  StudyCardContentList page;
+  page.card_id = deck;
+  page.content = "不發酵";
+
+  const auto save = [](auto& opened, const auto& draft) { return SaveChanges(opened, draft); };
+  const auto save_in = [&](auto& opened, const auto& draft) {
+    return SaveChanges(channel, opened, draft);
+  };
+  const auto count = [](const auto& list, auto field, const std::string& word) {
+    return std::ranges::count_if(list,
+                                 [&](const auto& record) { return (*record).*field == word; });
+  };
+  const struct {
+    const char* call;
+    std::function<CallHandle(const std::string&)> save;
+    std::function<CallHandle()> fetch;
+    std::function<int64_t(const std::string&)> count;
+  } kForms[] = {
+      {"submitChannel", MakeForm(Channel(), &Channel::name, save),
+       [&] { return searchChannels(store, "", false, true); },
+       [&](auto& word) { return count(store.channels, &Channel::name, word); }},
+      {"submitSchedule", MakeForm(lesson, &Schedule::name, save),
+       [&] { return getScheduleList(store, nullptr); },
+       [&](auto& word) { return count(store.schedules, &Schedule::name, word); }},
+      {"submitVoteEvent", MakeForm(vote, &VoteEvent::name, save),
+       [&] { return getVoteEventList(store, channel.get(), "", 0); },
+       [&](auto& word) { return count(store.votes, &VoteEvent::name, word); }},
+      {"sendTopic", MakeForm(Topic(), &Topic::text, save_in),
+       [&] { return getTopicList(store, *channel, nullptr, {}); },
+       [&](auto& word) { return count(channel->topics, &Topic::text, word); }},
+      {"submitHashTag", MakeForm(HashTag(), &HashTag::text, save_in),
+       [&] { return getHashTagList(store, id); },
+       [&](auto& word) { return count(channel->hashtag_list, &HashTag::text, word); }},
+      {"setQuizBankList", MakeForm(exam, &QuizBank::name, save),
+       [&] { return getChannelQuizBankList(store, id); },
+       [&](auto& word) { return count(store.quiz_banks, &QuizBank::name, word); }},
+      {"submitQuizOption", MakeForm(question, &Quiz::text, save),
+       [&] { return getQuizList(store, bank); },
+       [&](auto& word) { return count(store.quiz_lists.At(0)->questions, &Quiz::text, word); }},
+      {"setStudyCardTitle",
+       MakeForm(StudyCardList(), &StudyCardList::name,
+                [&](auto& opened, const auto& draft) { return SaveChanges(opened, draft, id); }),
+       [&] { return getStudyCardList(store, id); },
+       [&](auto& word) { return count(store.study_cards, &StudyCardList::name, word); }},
+      {"setStudyCardContent", MakeForm(page, &StudyCardContentList::title, save),
+       [&] { return getStudyCardContentList(store, deck); },
+       [&](auto& word) {
+         return count(store.study_card_pages, &StudyCardContentList::title, word);
+       }},
+  };
+  for (const auto& form : kForms) {
+    SCOPED_TRACE(form.call);
+    const FaultyLine::Spoil lose = [&](std::string) {
+      line.SpoilNext(form.call, lose);
+      return "";
+    };
+    line.SpoilNext(form.call, lose);
+    EXPECT_TRUE(finish(form.save("綠茶")).in_doubt());
+    line.SpoilNext("", nullptr);
+    // Once more when it is known.
+    for (const char* word : {"紅茶", "烏龍茶"}) {
+      const Reply reply = finish(form.save(word));
+      EXPECT_TRUE(reply.ok()) << reply.state;
+      EXPECT_TRUE(finish(form.fetch()).ok());
+      EXPECT_EQ(form.count(word), 1);
+      EXPECT_EQ(form.count("綠茶") + form.count("紅茶") + form.count("烏龍茶"), 1);
+    }
+  }
+  ReleaseClockForTest();
 }
 
 // The line is bad for so long that the user doesn't wait any more.

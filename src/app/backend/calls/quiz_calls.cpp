@@ -2,7 +2,6 @@
 
 #include "app/backend/calls/quiz_calls.h"
 
-#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -102,14 +101,12 @@ CallHandle getPostQuizBankList(GameCenter& store, const std::string& id) {
 // The answer has the id of the new one only in the list.
 CallHandle setQuizBankList(GameCenter& store, const std::string& name, const std::string& type_id,
                            int32_t seq, int32_t difficulty) {
-  std::set<std::string> known;
-  for (const RefPtr<QuizBank>& bank : store.quiz_banks) known.insert(bank->id);
   return store.Ask({"setQuizBankList", kEdit, kSetQuizBankListAnswered},
                    {{"name", name}, {"id", type_id}, {"seq", seq}, {"difficulty", difficulty}},
                    IfSame(store.quiz_banks, [=, &store](Answer& answer) {
                      Replace(store.quiz_banks, answer, "quizbank_list");
                      for (const RefPtr<QuizBank>& bank : store.quiz_banks) {
-                       if (!known.contains(bank->id) && bank->name == name) answer.data = bank->id;
+                       if (bank->name == name && bank->sort == seq) answer.data = bank->id;
                      }
                    }));
 }

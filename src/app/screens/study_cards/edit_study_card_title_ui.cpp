@@ -2,9 +2,8 @@
 
 #include <utility>
 
-#include "app/backend/calls/quiz_calls.h"
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
-#include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/form_ui.h"
 #include "kit/base/text_convert.h"
@@ -14,9 +13,9 @@
 namespace quorli {
 
 void EditStudyCardTitleUI::SetCard(const StudyCardList* deck, std::string channel_id) {
-  deck_id_ = deck ? deck->id : "";
+  opened_ = deck ? *deck : StudyCardList();
   channel_id_ = std::move(channel_id);
-  name_->SetText(deck ? deck->name : "");
+  name_->SetText(opened_.name);
   name_->SetCaret(name_->text().size());
 }
 
@@ -30,21 +29,21 @@ void EditStudyCardTitleUI::BindControls(ContextObjects& context) {
 }
 
 std::optional<PageBars> EditStudyCardTitleUI::GetBars() {
-  return PageBars{deck_id_.empty() ? Text::NewDeck : Text::RenameDeck};
+  return PageBars{opened_.id.empty() ? Text::NewDeck : Text::RenameDeck};
 }
 
 void EditStudyCardTitleUI::Submit() {
-  const std::string name(TrimBlanks(name_->text()));
-  if (!CheckForm({{!name.empty(), Text::EnterDeckName}})) return;
-  Await(
-      setStudyCardTitle(*GetGameCenter(), deck_id_, channel_id_, name),
-      [this, is_new = deck_id_.empty()](const Reply& reply) {
-        if (!reply.ok()) {
-          return Tell(ExplainFailure(reply, is_new ? Text::DeckNotCreated : Text::DeckNotRenamed));
-        }
-        ShowNotice(is_new ? Text::DeckCreated : Text::DeckRenamed);
-        SlideBack(DialogResult::kOk);
-      });
+  StudyCardList deck = opened_;
+  deck.name = TrimBlanks(name_->text());
+  if (!CheckForm({{!deck.name.empty(), Text::EnterDeckName}})) return;
+  Await(SaveChanges(opened_, deck, channel_id_), [this,
+                                                  is_new = opened_.id.empty()](const Reply& reply) {
+    if (!reply.ok()) {
+      return Tell(ExplainFailure(reply, is_new ? Text::DeckNotCreated : Text::DeckNotRenamed));
+    }
+    ShowNotice(is_new ? Text::DeckCreated : Text::DeckRenamed);
+    SlideBack(DialogResult::kOk);
+  });
 }
 
 }  // namespace quorli

@@ -3,12 +3,12 @@
 #include <optional>
 #include <string>
 
+#include "app/backend/records/quiz.h"
 #include "app/core/screen/custom_ui.h"
 
 namespace quorli {
 
 class KW_Edit;
-class StudyCardList;
 
 // Creates a deck, or renames one.
 class EditStudyCardTitleUI final : public CustomUI {
@@ -23,7 +23,7 @@ class EditStudyCardTitleUI final : public CustomUI {
  private:
   void Submit();
 
-  std::string deck_id_;
+  StudyCardList opened_;
   std::string channel_id_;
   KW_Edit* name_ = nullptr;
 };

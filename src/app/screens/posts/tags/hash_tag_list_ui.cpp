@@ -157,7 +157,7 @@ void HashTagListUI::FinishEdit(bool save) {
 
 // --- The server ---
 
-void HashTagListUI::Submit(const HashTag& opened, const HashTag& tag) {
+void HashTagListUI::Submit(HashTag& opened, const HashTag& tag) {
   Await(SaveChanges(channel_, opened, tag), [this](const Reply& reply) {
     if (!reply.ok()) Tell(ExplainFailure(reply, Text::TagNotSaved));
     RefreshItems();

@@ -44,7 +44,7 @@ class HashTagListUI final : public CustomListUI<TagItem> {
   void StartEdit(const RefPtr<HashTag>& tag);
   void FinishEdit(bool save);
   void PlaceEdit();
-  void Submit(const HashTag& opened, const HashTag& tag);
+  void Submit(HashTag& opened, const HashTag& tag);
   void AskToDelete(const RefPtr<HashTag>& tag);
 
   RefPtr<Channel> channel_;
