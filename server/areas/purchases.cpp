@@ -227,8 +227,9 @@ void AddComboTicket(Call& call, Payment& payment) {
 void AddSubscription(Call& call) {
   const std::string channel = call.Get("channel_sn");
   RequireOffer(call, channel);
-  const int64_t cost =
-      Discount(call, channel, call.FindNumber("SELECT price FROM channel WHERE id = :channel_sn"));
+  const int64_t price = call.FindNumber("SELECT price FROM channel WHERE id = :channel_sn");
+  Call::Require(price > 0, kInvalid);  // only another app sells it
+  const int64_t cost = Discount(call, channel, price);
   Payment payment{.price = cost};
   if (call.GetFlag("use_combo")) AddComboTicket(call, payment);
   OrderSubscription(call, cost);

@@ -83,7 +83,7 @@ constexpr char kViews[] = R"sql(
 CREATE TEMP VIEW signup AS
 SELECT t.*, t.status = 1 AND (t.cost > 0 OR s.ex_schedule_id <> '') AS is_paid  -- here or elsewhere
 FROM ticket t JOIN schedule s ON s.id = t.schedule_id
-WHERE t.status = 1 OR t.cost = 0 OR s.price = 0;
+WHERE t.status = 1 OR t.cost = 0 OR (s.price = 0 AND s.ex_schedule_id = '');
 
 -- Tickets that admit their owner to the class. One that cost nothing does so only while its owner may
 -- be there: not after leaving the channel, nor as a visitor when that is closed, nor without the
@@ -189,7 +189,8 @@ void GetSchedule(Call& call) {
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
 }
 
-// Tickets are also sold to people who aren't members. News of the same subject replace each other.
+// Tickets are also sold to people who aren't members, and whoever has paid hears of it, whatever
+// they have turned off. News of the same subject replace each other.
 void TellMembers(Call& call, const std::string& news, const std::string& subject,
                  const std::string& details = "") {
   const Notice notice{
@@ -201,9 +202,9 @@ void TellMembers(Call& call, const std::string& news, const std::string& subject
       .subject = news + subject};
   NotifyMembers(call, notice.channel, notice);
   for (const std::string& uid :
-       call.FindTexts("SELECT uid FROM attendee WHERE schedule_id = :schedule_sn AND uid NOT IN "
-                      "(SELECT uid FROM member WHERE channel_id = :channel_sn "
-                      "AND grant_status = 1)")) {
+       call.FindTexts("SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn "
+                      "AND uid <> asker() AND (is_paid OR uid NOT IN (SELECT uid FROM member "
+                      "WHERE channel_id = :channel_sn AND grant_status = 1))")) {
     Notify(call, uid, notice);
   }
 }
@@ -238,7 +239,8 @@ void SubmitSchedule(Call& call) {
   const bool is_new = call.Get("schedule_sn").empty();
   if (!is_new) UseChannelOfClass(call);
   Call::Require(price == 0 || call.Has("SELECT 1 FROM payee JOIN channel ON creator = uid "
-                                       "WHERE channel.id = :channel_sn"),
+                                       "WHERE channel.id = :channel_sn UNION ALL SELECT 1 "
+                                       "FROM schedule WHERE id = :schedule_sn AND price = @price"),
                 kNoPayee);
   if (is_new) {
     call.SetMade("schedule_sn", call.NewId());
@@ -265,7 +267,7 @@ void SubmitSchedule(Call& call) {
            call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
                          "FROM schedule WHERE id = :schedule_sn"));
   // Who comes at the time that they have paid for would be too late.
-  RequireOwnerIfPaid(call, "@_start_time / 60 < start_time / 60");
+  RequireOwnerIfPaid(call, "@_start_time / 60 < start_time / 60 OR @est_hours < est_hours");
   const std::vector<std::string> buyers = call.FindTexts(
       "SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
       "WHERE s.id = :schedule_sn AND is_paid AND (name, speaker) <> (:name, :speaker)");
@@ -324,12 +326,18 @@ void SetStatus(Call& call) {
   Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                     "AND start_time <= unixepoch() + 3600"),
                 kTooEarly);
+  // A teacher may end a class early, but not before half of it is over.
   RequireOwnerIfPaid(call,
                      "@status = 3 OR @status < s.status "
-                     "OR (@status = 2 AND start_time > unixepoch())");
+                     "OR (@status = 2 AND start_time + est_hours * 1800 > unixepoch())");
+  // One that begins early is still held at the time that was announced. When somebody has forgotten
+  // to end it, the days of its recording haven't begun yet.
   call.Change(
-      "UPDATE schedule SET start_time = iif(@status = 1 AND status <> 1, unixepoch(), start_time), "
-      "status = @status WHERE id = :schedule_sn");
+      "UPDATE schedule SET start_time = CASE "
+      "WHEN @status = 1 AND status <> 1 THEN max(start_time, unixepoch()) "
+      "WHEN @status = 2 AND status = 1 THEN "
+      "max(start_time, unixepoch() - max(est_hours, 3) * 3600) "
+      "ELSE start_time END, status = @status WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
   TellOfClass(call);
   if (has_changed && status == kClosed) TellMembers(call, "課程取消了：", call.Get("schedule_sn"));
@@ -432,8 +440,9 @@ void GetSignupUsers(Call& call) {
   UseChannelOfClass(call);
   call.AnswerList<Subscriber>(
       "user_list",
-      "SELECT u.uid, u.name, u.photo AS thumbnail, u.email, :channel_sn AS channel_id, "
-      "1 AS grant_status FROM signup t JOIN user u ON u.uid = t.uid "
+      "SELECT u.uid, u.name, u.photo AS thumbnail, iif(m.grant_status < 2, u.email, '') AS email, "
+      ":channel_sn AS channel_id, 1 AS grant_status FROM signup t JOIN user u ON u.uid = t.uid "
+      "LEFT JOIN member m ON m.channel_id = :channel_sn AND m.uid = t.uid "
       "WHERE t.schedule_id = :schedule_sn "
       "AND (:filter = '' OR instr(fold(u.name), fold(:filter))) ORDER BY t.id "
       "LIMIT min(max(@max_users, 1), 1000) OFFSET @start_index");
@@ -444,6 +453,16 @@ void GetSignupUsers(Call& call) {
 void AnswerMaterialCount(Call& call) {
   call.Answer("total_count",
               call.FindNumber("SELECT count(*) FROM material WHERE schedule_id = :schedule_sn"));
+}
+
+void TellAuthors(Call& call, const std::string& change, const std::string& which) {
+  UseChannelOfClass(call);
+  const std::string text = call.FindText("SELECT text FROM material WHERE id = :material_sn");
+  NotifyOfChange(call, call.FindTexts("SELECT DISTINCT sender FROM material WHERE " + which),
+                 {.type = NoticeType::kClassChange,
+                  .text = change + ToPlainText(text, 120),
+                  .content = call.Get("schedule_sn"),
+                  .subject = "materials of " + call.Get("schedule_sn")});
 }
 
 void SendMaterial(Call& call) {
@@ -465,14 +484,17 @@ void SendMaterial(Call& call) {
       kNotFound);
   call.AnswerRecord<Material>("material", "SELECT * FROM my_material WHERE id = :material_sn");
   AnswerMaterialCount(call);
-  UseChannelOfClass(call);
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT DISTINCT sender FROM material WHERE id = :material_sn "
-                                "OR id = (SELECT root_id FROM material WHERE id = :material_sn)"),
-                 {.type = NoticeType::kClassChange,
-                  .text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
-                  .content = call.Get("schedule_sn"),
-                  .subject = "materials of " + call.Get("schedule_sn")});
+  TellAuthors(call, "改了你的教材：",
+              "id = :material_sn OR id = (SELECT root_id FROM material WHERE id = :material_sn)");
+}
+
+void RemoveMaterial(Call& call) {
+  call.SetField("schedule_sn",
+                call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
+  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
+  TellAuthors(call, "刪了你的教材：", ":material_sn IN (id, root_id)");
+  call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
+  AnswerMaterialCount(call);
 }
 
 constexpr CallEntry kCalls[] = {
@@ -504,13 +526,7 @@ constexpr CallEntry kCalls[] = {
                                           "first_sn", "last_sn", "max_count"});
      }},
     {"sendMaterial", Caller::kSigned, ManagerOf(kClass), SendMaterial},
-    {"removeMaterial", Caller::kSigned, ManagerOf(kMaterial),
-     [](Call& call) {
-       call.SetField("schedule_sn",
-                     call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
-       call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
-       AnswerMaterialCount(call);
-     }},
+    {"removeMaterial", Caller::kSigned, ManagerOf(kMaterial), RemoveMaterial},
 };
 
 }  // namespace

@@ -281,6 +281,19 @@ TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
   }
 }
 
+TEST_F(Purchases, AClassThatNobodyHasEndedIsNotOverBeforeItsRecordingIsThere) {
+  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"valid_days", "1"}};
+  lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Press(server, TextAt(guest.Call("signupSchedule", lesson), "url"), "pay=1");
+  owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}});
+  server.Query(
+      "UPDATE schedule SET start_time = start_time - 200000;"
+      "UPDATE ticket SET create_time = create_time - 200000");
+  owner.Call("setScheduleStatus", {lesson.back(), {"status", "2"}});
+  EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)), 1);
+}
+
 TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   server.Query(kMakeManager);  // the guest
   Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}};
@@ -299,9 +312,63 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   EXPECT_EQ(move(guest, 3000), 1);
   EXPECT_EQ(move(owner, 1800), 1);
   EXPECT_EQ(set(guest, "3"), 10);
-  for (const char* status : {"0", "1", "2"}) EXPECT_EQ(set(guest, status), 1) << status;
+  lesson.emplace_back("est_hours", "2");
+  EXPECT_EQ(move(owner, 1800), 1);
+  lesson.back().second = "0";
+  EXPECT_EQ(move(guest, 1800), 10) << "it would be shorter";
+  lesson.pop_back();
+  for (const char* status : {"0", "1"}) EXPECT_EQ(set(guest, status), 1) << status;
+  const auto wait = [&](int minutes) {
+    server.Query("UPDATE schedule SET start_time = start_time - 60 * " + std::to_string(minutes));
+  };
+  EXPECT_EQ(set(guest, "2"), 10) << "its buyers come at the time that was announced";
+  wait(80);
+  EXPECT_EQ(set(guest, "2"), 10) << "it has only begun";
+  wait(20);
+  EXPECT_EQ(set(guest, "2"), 1);
   for (const char* status : {"0", "1", "3"}) EXPECT_EQ(set(guest, status), 10) << status;
   EXPECT_EQ(set(owner, "3"), 1);
+}
+
+TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
+  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}};
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  server.Query(kMakeManager);  // the guest
+  Press(server, TextAt(stranger.Call("addSubscription", lesson), "url"), "pay=1");
+  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
+  stranger.Call("joinChannel", lesson);
+  stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "0"}});
+  lesson[3].second = "2091/1/1";
+  owner.Call("submitSchedule", lesson);
+  const auto last_notice = [](const TestClient& client) {
+    return TextAt(client.Call("getNotificationList"), "list/text");
+  };
+  EXPECT_EQ(last_notice(stranger), "課程改時間了：課，改到 2091/01/01 00:00");
+
+  const auto send = [&](const TestClient& client) {
+    return TextAt(client.Call("sendMaterial", {lesson.back(), {"text", "講義"}}), "material/id");
+  };
+  const auto remove = [&](const TestClient& client, const std::string& material) {
+    return StateOf(client.Call("removeMaterial", {{"material_sn", material}}));
+  };
+  EXPECT_EQ(remove(guest, send(owner)), 10);
+  EXPECT_EQ(remove(guest, send(guest)), 1);
+  EXPECT_EQ(remove(owner, send(guest)), 1);
+  EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材：講義");
+}
+
+TEST_F(Purchases, WhatCostsNothingHereForADayIsNotOpenedByThat) {
+  const std::string lesson = TextAt(
+      owner.Call(
+          "submitSchedule",
+          {{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}}),
+      "schedule/id");
+  const Fields wanted{{"channel_sn", paid}, {"schedule_sn", lesson}};
+  EXPECT_NE(TextAt(guest.Call("signupSchedule", wanted), "url"), "");
+  server.Query("UPDATE channel SET price = 0; INSERT INTO ex_product VALUES ('" + paid +
+               "', 1, '', ''); UPDATE schedule SET price = 0, ex_app_id = 1, ex_schedule_id = 'x'");
+  EXPECT_EQ(StateOf(guest.Call("addSubscription", wanted)), 12) << "another app sells it";
+  EXPECT_EQ(StateOf(guest.Call("getMaterialList", wanted)), 10);
 }
 
 // A manager may neither close the door to them nor put them out.
