@@ -135,6 +135,12 @@ bool Resembles(std::string_view name, std::string_view other) {
   return wanted.size() < kShortest ? seen == wanted : seen.find(wanted) != std::string::npos;
 }
 
+std::string GetMailbox(std::string_view address) {
+  const size_t at = std::min(address.find('@'), address.size());
+  return LowerAscii(std::string(address.substr(0, std::min(address.find('+'), at))) +
+                    std::string(address.substr(at)));
+}
+
 std::string QuoteName(std::string_view name) {
   std::u16string wide = LocalToWide(name);
   std::erase_if(wide, [](char16_t c) { return c == u'「' || c == u'」'; });

@@ -139,20 +139,15 @@ bool IsMail(std::string_view text) {
          std::ranges::all_of(text, [](unsigned char c) { return c > ' ' && c < 127; });
 }
 
-// Whatever stands behind a "+" in an address, the mail arrives.
-std::string FindMailbox(std::string_view address) {
-  const size_t at = std::min(address.find('@'), address.size());
-  return LowerAscii(std::string(address.substr(0, std::min(address.find('+'), at))) +
-                    std::string(address.substr(at)));
-}
-
 // The digits that people of this country dial, however it is written; empty when it can't be one.
+// More digits than a mobile number has would be somebody else's, if the message arrives all the
+// same.
 std::string ReadPhoneNumber(std::string_view text) {
   if (!IsValidPhoneNumber(text) || text.find('#') != text.npos) return "";  // an extension
   std::string digits;
   std::ranges::copy_if(text, std::back_inserter(digits), ::isdigit);
   if (digits.starts_with("886")) digits.replace(0, digits.starts_with("8860") ? 4 : 3, "0");
-  return digits.size() >= 8 ? digits : "";
+  return digits.size() >= 8 && (!digits.starts_with("09") || digits.size() == 10) ? digits : "";
 }
 
 bool IsGoodPassword(std::string_view text) {
@@ -230,13 +225,15 @@ bool TakeSparePassword(Call& call, const std::string& password) {
       "WHERE auth_type = @_login_type AND aid = :_login_aid");
   call.Change("DELETE FROM spare_password WHERE uid = :_owner AND is_mailed <= @_is_mailed");
   EndSessions(call, owner);
-  if (is_mailed == "0") return true;
+  if (is_mailed == "0") {
+    WarnOwner(call, owner, "有人用簡訊裡的臨時密碼登入了");
+    return true;
+  }
   call.Change(
       "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
-  call.Set("_mailbox", FindMailbox(call.Get("_login_aid")));
   call.Change(
       "UPDATE user SET former_phone = iif(confirmed_phone = '', former_phone, confirmed_phone), "
-      "confirmed_phone = '', confirmed_mailbox = :_mailbox, email = :_login_aid "
+      "confirmed_phone = '', confirmed_mailbox = :_login_aid, email = :_login_aid "
       "WHERE uid = :_owner");
   if (call.Has("SELECT 1 FROM payee WHERE uid = :_owner")) {
     Notify(call, owner,
@@ -510,15 +507,15 @@ void SendPhoneCode(Call& call) {
   const std::string mail = call.FindText("SELECT email FROM user WHERE uid = asker()");
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
-  call.Set("_receiver", call.GetFlag("allow_email") ? FindMailbox(mail) : number);
+  call.Set("_receiver", call.GetFlag("allow_email") ? LowerAscii(mail) : number);
   // Strangers who ask for codes to somebody else's phone don't use up its owner's.
-  const std::string codes = "codes to " + call.Get("_receiver");
+  const std::string codes = "codes to " + GetMailbox(call.Get("_receiver"));
   GuessAsStranger(call, codes + " for " + call.Get("_guest"), codes, [] { return false; });
   call.Change(
       "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed, receiver) "
       "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0, :_receiver)");
   const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。";
-  if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(phone, text);
+  if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(number, text);
   Call::Require(!mail.empty(), kNotFound);
   call.services.outbox.SendMail(mail, text);
 }
@@ -532,14 +529,15 @@ void VerifyPhone(Call& call) {
   const bool is_new = call.Has("SELECT 1 FROM user WHERE uid = asker() AND NOT is_verified");
   call.Set("_receiver", call.FindText("SELECT receiver FROM phone_code WHERE uid = asker()"));
   const bool is_other = call.Has(
-      "SELECT 1 FROM user WHERE uid = asker() AND confirmed_phone NOT IN ('', :_receiver)");
+      "SELECT 1 FROM user WHERE uid = asker() "
+      "AND :_receiver NOT IN (confirmed_phone, confirmed_mailbox)");
   // Whoever has many accounts gets past what is counted for each.
   constexpr int kMaxAccounts = 5;
-  Call::Require(
-      call.FindNumber("SELECT count(*) FROM user WHERE uid <> asker() "
-                      "AND :_receiver IN (confirmed_phone, confirmed_mailbox, former_phone) "
-                      "AND :_receiver <> ''") < kMaxAccounts);
-  if (is_other) WarnOwner(call, call.asker, "驗證過的電話換了");
+  Call::Require(call.FindNumber("SELECT count(*) FROM user WHERE uid <> asker() "
+                                "AND mailbox(:_receiver) IN "
+                                "(confirmed_phone, mailbox(confirmed_mailbox), former_phone) "
+                                "AND :_receiver <> ''") < kMaxAccounts);
+  if (is_other && !is_new) WarnOwner(call, call.asker, "驗證過的電話或信箱換了");
   call.Change(
       "UPDATE user SET is_verified = 1, phone = :phone_number, former_phone = '', "
       "(confirmed_phone, confirmed_mailbox) = (SELECT iif(is_mailed, '', receiver), "
@@ -682,7 +680,7 @@ void RequireWord(Call& call, std::string_view statement, int refusal, const std:
 
 std::string FindGuesser(Call& call) {
   return call.FindText(
-      "SELECT coalesce(nullif(confirmed_phone || confirmed_mailbox, ''), uid) FROM user "
+      "SELECT coalesce(nullif(mailbox(confirmed_phone || confirmed_mailbox), ''), uid) FROM user "
       "WHERE uid = asker()");
 }
 

@@ -253,6 +253,28 @@ TEST(Accounts, ANewcomerProvesAPhoneNumber) {
       << "a mail says nothing about the phone";
 }
 
+// Whoever is in an account for a minute could come back by another phone, whatever its owner
+// changes.
+TEST(Accounts, AnOwnerHearsOfEveryNewWayIn) {
+  const ServerProcess server;
+  const std::string mail = "ming+shop@example.com";
+  TestClient client = TestClient::Register(server, mail);
+  EXPECT_THAT(ReadOutbox(server), ElementsAre()) << "there was none before";
+  client.Post("resetNimbraPassword", {{"email", mail}});
+  client.SignIn(1, mail, ReadPassword(server));
+  Fields fields{{"uid", client.uid}, {"otp", client.token}, {"phone_number", "0912009120 311"}};
+  EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 12) << "it may arrive at the first ten";
+  fields.back().second = "+886 912-009-120";
+  server.Query("UPDATE phone_code SET create_time = 0");
+  EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1);
+  fields.emplace_back("verify_code", TakeCode(server, "0912009120"));
+  EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1);
+  EXPECT_THAT(ReadOutbox(server).back(), HasSubstr("電話或信箱換了"));
+  client.Post("findPassword", {{"email", mail}});
+  EXPECT_EQ(StateOf(client.SignIn(1, mail, ReadPassword(server))), 1);
+  EXPECT_THAT(ReadOutbox(server).back(), HasSubstr("簡訊裡的臨時密碼"));
+}
+
 TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
   const ServerProcess server;
   for (const bool is_mailed : {false, true}) {
