@@ -101,6 +101,12 @@ void LeaveAllChannels(Call& call);
 // Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
 // end.
 void EndPurchases(Call& call, const std::string& channel, const std::string& uid);
+// Ends the renewals that have become needless, such as a new manager's, and tells the subscribers:
+// none rests, and goes on without a word when its reason is gone.
+void EndNeedlessRenewals(Call& call);
+// The channel's price has changed to the call's: subscribers hear of it, and pay no more than
+// others.
+void FollowPrice(Call& call);
 // For a deleted account: its bank data, and the photos of its documents.
 void DeletePayee(Call& call);
 

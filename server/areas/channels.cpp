@@ -466,6 +466,7 @@ void SubmitChannel(Call& call) {
         "UPDATE channel SET price = @price, pay_type = @pay_type, combo_schedule_price = "
         "iif(combo_schedule_price > 0, combo_schedule_price - price + @price, 0) "
         "WHERE id = :channel_sn");
+    FollowPrice(call);
   }
   AnswerChannel(call);
   TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kChannel, DocNode("channel"));
@@ -555,6 +556,7 @@ void HandleMember(Call& call) {
     call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
     NotifyNewOwner(call, call.Get("target_uid"));
   }
+  EndNeedlessRenewals(call);
   AnswerMemberState(call);
   if (method != kRemove && method != kMakeOwner) {
     NotifyOfChange(call, {call.Get("target_uid")},
@@ -599,6 +601,7 @@ void HandleJoinRequest(Call& call) {
                         "WHERE channel_id = :channel_sn AND uid = :target_uid "
                         "AND grant_status = 0"),
       kNotFound);
+  EndNeedlessRenewals(call);
   AnswerMemberState(call);
   const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
   NotifyOfChange(
@@ -801,6 +804,7 @@ void LeaveAllChannels(Call& call) {
     EndMembership(call, channel, call.asker);
   }
   call.Change("UPDATE member SET nickname = '', avatar = '' WHERE uid = asker()");
+  EndNeedlessRenewals(call);
 }
 
 void KeepNames(Call& call) {

@@ -36,9 +36,10 @@ WHERE n.status < 2 AND (n.type IN (14, 15)
     UNION ALL SELECT 1 FROM post WHERE id = n.content_id
     UNION ALL SELECT 1 FROM schedule WHERE id = n.content_id)));
 
--- Those that newer ones may push out.
+-- Those that newer ones may push out. News of a class stay for whoever has paid for it.
 CREATE TEMP VIEW passing_notification AS
-SELECT * FROM notification WHERE status > 0 OR type NOT IN (14, 15);
+SELECT * FROM notification n WHERE status > 0 OR (type NOT IN (14, 15) AND NOT EXISTS (
+  SELECT 1 FROM signup WHERE schedule_id = n.content_id AND uid = n.uid AND is_paid));
 
 -- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or
 -- does there mustn't look like the channel's own words. Of what blocked people have changed, their

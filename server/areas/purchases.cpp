@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <ctime>
 #include <map>
@@ -108,9 +109,23 @@ CREATE TABLE IF NOT EXISTS payee (
 )sql";
 
 constexpr char kViews[] = R"sql(
+-- What renews itself goes on, also while nobody asks for it.
+CREATE TEMP VIEW renewal AS SELECT * FROM subscription WHERE status = 1 AND auto_renewal;
+
 CREATE TEMP VIEW active_subscription AS
 SELECT * FROM subscription
-WHERE status IN (1, 4, 8) AND (type = 3 OR end_time > unixepoch());
+WHERE status IN (1, 4, 8) AND (type = 3 OR end_time > unixepoch() OR (status = 1 AND auto_renewal));
+
+-- Why a renewal would take money for nothing; NULL for the others.
+CREATE TEMP VIEW needless_renewal AS
+SELECT r.channel_id, r.uid, CASE
+  WHEN c.review_status <> 1 THEN '這個社群關閉了'
+  WHEN c.price = 0 THEN '這個社群現在免費'
+  WHEN c.pay_type = 2 THEN '這個社群改成一次付清了'
+  WHEN c.creator = r.uid OR m.is_proxy OR m.bypass_pay THEN '你在這裡不用付費'
+  WHEN r.uid NOT IN (SELECT uid FROM login) THEN '你的帳號刪除了' END AS reason
+FROM renewal r JOIN channel c ON c.id = r.channel_id
+LEFT JOIN member m ON m.channel_id = r.channel_id AND m.uid = r.uid;
 
 -- Whether the asker can get to what is sold in a channel: 1, or the state that refuses it.
 CREATE TEMP VIEW way_in AS
@@ -188,7 +203,7 @@ void OrderSubscription(Call& call, int64_t cost) {
       "FROM channel WHERE id = :channel_sn");
 }
 
-// Its time begins now, however long ago it was ordered, and ends one that waits for its renewal.
+// Its time begins now, however long ago it was ordered. It takes the place of one that is over.
 void StartSubscription(Call& call, int status) {
   call.Set("_subscription_status", std::to_string(status));
   call.Change(
@@ -250,10 +265,9 @@ void AddOtherSubscription(Call& call) {
 }
 
 void GetSubscriptions(Call& call) {
-  call.Change("UPDATE subscription SET end_time = " + std::string(kEndOfPeriod) +
-              " WHERE uid = asker() AND status = 1 AND auto_renewal AND end_time < unixepoch() "
-              "AND (SELECT price > 0 AND review_status = 1 AND is_free IS NOT TRUE FROM channel "
-              "JOIN way_in w ON w.channel_id = id WHERE id = subscription.channel_id)");
+  call.Change(
+      "UPDATE subscription SET end_time = " + std::string(kEndOfPeriod) +
+      " WHERE end_time < unixepoch() AND id IN (SELECT id FROM renewal WHERE uid = asker())");
   call.AnswerList<Subscription>("list", "SELECT * FROM my_subscription ORDER BY start_time DESC");
 }
 
@@ -399,6 +413,20 @@ void DeleteLostPayments(Call& call) {
       "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
 }
 
+// What was paid for stays usable until its time is over.
+void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
+                const std::string& reason) {
+  if (call.database.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
+                           "WHERE channel_id = :channel AND uid = :uid AND status IN (1, 8) "
+                           "AND auto_renewal",
+                           {{"channel", channel}, {"uid", uid}})) {
+    Notify(call, uid,
+           {.type = NoticeType::kSubscription,
+            .text = reason + "，訂閱到期後不會再續。",
+            .channel = channel});
+  }
+}
+
 constexpr CallEntry kCalls[] = {
     {"addSubscription", Caller::kSigned, kOwnData, AddSubscription},
     {"add3rdPartySubscription", Caller::kSigned, kOwnData, AddOtherSubscription},
@@ -434,14 +462,35 @@ void EndPurchases(Call& call, const std::string& channel, const std::string& uid
       "AND schedule_id IN (SELECT id FROM schedule WHERE channel_id = :channel)",
       member);
   DeleteLostPayments(call);
-  if (call.database.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
-                           "WHERE channel_id = :channel AND uid = :uid AND status IN (1, 8) "
-                           "AND auto_renewal",
-                           member)) {
-    Notify(call, uid,
-           {.type = NoticeType::kSubscription,
-            .text = "你不在這個社群裡了，訂閱到期後不會再續。",
-            .channel = channel});
+  EndRenewal(call, channel, uid, "你不在這個社群裡了");
+}
+
+void EndNeedlessRenewals(Call& call) {
+  std::vector<std::array<std::string, 3>> renewals;
+  Rows rows = call.database.Find(
+      "SELECT channel_id, uid, reason FROM needless_renewal WHERE reason IS NOT NULL");
+  while (rows.Next()) {
+    renewals.push_back(
+        {std::string(rows.GetText(0)), std::string(rows.GetText(1)), std::string(rows.GetText(2))});
+  }
+  for (const auto& [channel, uid, reason] : renewals) EndRenewal(call, channel, uid, reason);
+}
+
+void FollowPrice(Call& call) {
+  EndNeedlessRenewals(call);
+  call.Change(
+      "UPDATE subscription SET cost = min(cost, @price) "
+      "WHERE id IN (SELECT id FROM renewal WHERE channel_id = :channel_sn)");
+  for (const std::string& uid :
+       call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
+    call.Set("_subscriber", uid);
+    Notify(
+        call, uid,
+        {.type = NoticeType::kSubscription,
+         .text = call.FindText("SELECT '月費改成 ' || @price || ' 元了，你續訂時每月付 ' || cost "
+                               "|| ' 元。' FROM renewal WHERE channel_id = :channel_sn "
+                               "AND uid = :_subscriber"),
+         .channel = call.Get("channel_sn")});
   }
 }
 

@@ -70,7 +70,7 @@ const Rule kRules[] = {
      "generateJoinSerials getJoinSerialList submitHashTag removeHashTag shareChat setPinnedChat "
      "setChatSessionMuted removeChat sendPost setPinnedPost removePost sendTopic removeTopic "
      "submitSchedule setScheduleStatus setLiveStreamStatus setScheduleAudioRoom "
-     "getSignupUsers bookmarkPost sendMaterial removeMaterial getChannelQuizBankList cloneQuizBank "
+     "getSignupUsers bookmarkPost sendMaterial getChannelQuizBankList cloneQuizBank "
      "setQuiz "
      "submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
      "setStudyCardTitle getSubscribeSummaryList handleChannelMember channelBlockUser"},
@@ -83,6 +83,7 @@ const Rule kRules[] = {
     {kManager, "updateQuiz removeQuiz", {{"id", "quiz_id"}}},
     {kManager, "updateStudyCardListSort removeStudyCard", {{"id", "card_id"}}},
     {kManager, "removeStudyCardContent", {{"id", "card"}}},
+    {kOwner, "removeMaterial"},  // people have paid for it
     // These end the standings, so they come last.
     {kStranger, "leaveChannel deleteAccount"},
 };

@@ -79,6 +79,7 @@ TEST_F(Memberships, EndTheSameWayHoweverSomebodyGoes) {
   };
   for (const auto& [name, end] : ways) {
     const TestClient member = AddMember(name);
+    server.Query("UPDATE subscription SET status = 1, auto_renewal = 1");  // though it is needless
     EXPECT_EQ(StateOf(end(member)), 1) << name;
     EXPECT_EQ(DescribeRest(member),
               "grant 3 manager 0 free 0 pinned 0 name  answer  left 1\n"

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "kit/base/date_time.h"
 #include "kit/base/value_text.h"
 #include "tests/server/channel_fixture.h"
@@ -343,7 +345,17 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   const auto last_notice = [](const TestClient& client) {
     return TextAt(client.Call("getNotificationList"), "list/text");
   };
-  EXPECT_EQ(last_notice(stranger), "課程改時間了：課，改到 2091/01/01 00:00");
+  const std::string moved = "課程改時間了：課，改到 2091/01/01 00:00";
+  EXPECT_EQ(last_notice(stranger), moved);
+  stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "1"}});
+  for (int i = 0; i < 25; ++i) {
+    Fields other{{"channel_sn", paid}, {"name", "x"}, {"start_time", "2090/1/1"}};
+    other.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", other), "schedule/id"));
+    other[2].second = "2091/1/1";
+    owner.Call("submitSchedule", other);
+  }
+  EXPECT_THAT(TextsOf(stranger.Call("getNotificationList"), "list", "text"),
+              testing::Contains(moved));
 
   const auto send = [&](const TestClient& client) {
     return TextAt(client.Call("sendMaterial", {lesson.back(), {"text", "講義"}}), "material/id");
@@ -407,21 +419,61 @@ TEST_F(Purchases, TimeBeginsWithThePayment) {
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 1);
 }
 
-TEST_F(Purchases, SubscriptionsAreRenewedWhileTheChannelCharges) {
-  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
-  const auto is_renewed = [&] {
-    server.Query("UPDATE subscription SET end_time = 1");
-    return !TextAt(guest.Call("getSubscribeList"), "list/end_time").starts_with("1970");
+TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
+  const auto change = [&](const char* price, const char* pay_type) {
+    owner.Call("submitChannel", {{"channel_sn", paid},
+                                 {"name", "x"},
+                                 {"is_public", "1"},
+                                 {"price", price},
+                                 {"pay_type", pay_type}});
   };
-  EXPECT_TRUE(is_renewed());
-  server.Query("UPDATE channel SET price = 0");
-  EXPECT_FALSE(is_renewed());
-  server.Query("UPDATE channel SET price = 199, review_status = 3");
-  EXPECT_FALSE(is_renewed()) << "it is closed";
-  server.Query("UPDATE channel SET review_status = 1");
-  EXPECT_TRUE(is_renewed());
-  server.Query(kMakeManager);
-  EXPECT_FALSE(is_renewed()) << "managers needn't pay";
+  const auto manage = [&](const char* method) {
+    owner.Call("handleChannelMember",
+               {{"channel_sn", paid}, {"target_uid", guest.uid}, {"method", method}});
+  };
+  const struct {
+    const char* told;
+    std::function<void()> end, undo;
+  } kEnds[] = {
+      {"這個社群現在免費，訂閱到期後不會再續。", [&] { change("0", "1"); }, [] {}},
+      {"這個社群改成一次付清了，訂閱到期後不會再續。", [&] { change("199", "2"); }, [] {}},
+      {"你在這裡不用付費，訂閱到期後不會再續。", [&] { manage("4"); }, [&] { manage("5"); }}};
+  const Fields wanted{{"channel_sn", paid}};
+  for (const auto& [told, end, undo] : kEnds) {
+    SCOPED_TRACE(told);
+    const auto reads = [&] { return StateOf(guest.Call("getTopicList", wanted)) == 1; };
+    Press(server, TextAt(guest.Call("addSubscription", wanted), "url"), "pay=1");
+    guest.Call("joinChannel", wanted);
+    server.Query("UPDATE subscription SET end_time = 1");
+    EXPECT_TRUE(reads()) << "also before the program asks";
+    EXPECT_THAT(TextAt(guest.Call("getSubscribeList"), "list/end_time"), Not(StartsWith("1970")));
+    end();
+    EXPECT_TRUE(reads()) << "until the month is over";
+    EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+                testing::Contains(told));
+    undo();
+    change("199", "1");
+    server.Query("UPDATE subscription SET end_time = 1");
+    EXPECT_THAT(TextAt(guest.Call("getSubscribeList"), "list/end_time"), StartsWith("1970"));
+    EXPECT_FALSE(reads());
+    server.Query("DELETE FROM subscription");
+  }
+}
+
+TEST_F(Purchases, SubscribersHearOfAnotherPriceAndPayNoMoreThanOthers) {
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
+  for (const auto& [price, told] :
+       {std::pair("99", "月費改成 99 元了，你續訂時每月付 99 元。"),
+        std::pair("500", "月費改成 500 元了，你續訂時每月付 99 元。")}) {
+    owner.Call("submitChannel",
+               {{"channel_sn", paid}, {"name", "x"}, {"is_public", "1"}, {"price", price}});
+    EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), told);
+  }
+  guest.Call("deleteAccount");
+  EXPECT_EQ(
+      server.Query("SELECT status, auto_renewal FROM subscription WHERE uid = '" + guest.uid + "'"),
+      "4 0\n")
+      << "nobody else could end it";
 }
 
 TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
