@@ -11,6 +11,7 @@
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "texts/chat.h"
 #include "texts/chat_rooms.h"
 
 namespace quorli {
@@ -174,7 +175,8 @@ bool ChatRoomListUI::ShareFromOutside(std::string_view link) {
   const std::optional<ChatMessageDraft> draft = ReadSharedContent(link);
   if (!draft || !MainFrameUI::IsPage(*this)) return false;
   MainFrameUI::ShowPage(FramePage::kChats);
-  channel_picker_.Forward([draft](const OutboxAddress& room) { return MakeEntries(room, *draft); });
+  channel_picker_.Forward([draft](const OutboxAddress& room) { return MakeEntries(room, *draft); },
+                          Text::ForwardTo);
   return true;
 }
 

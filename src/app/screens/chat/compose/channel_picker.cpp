@@ -100,8 +100,8 @@ void ChannelPicker::Pick(ScreenText title, const Channels& offered,
   });
 }
 
-void ChannelPicker::Forward(MakeMessage make_message) {
-  Pick(Text::ForwardTo, GetShareTargets(),
+void ChannelPicker::Forward(MakeMessage make_message, ScreenText title) {
+  Pick(title, GetShareTargets(),
        [this, make_message](const Channels& chosen) { SendToRooms(chosen, make_message); });
 }
 

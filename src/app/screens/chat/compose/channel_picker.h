@@ -27,7 +27,7 @@ class ChannelPicker {
             std::function<void(const Channels&)> handler);
   // Asks for channels, and sends a message into the room of each. The user is told once it is
   // there, or why not.
-  void Forward(MakeMessage make_message);
+  void Forward(MakeMessage make_message, ScreenText title);
   void SendToRooms(const Channels& channels, const MakeMessage& make_message);
 
  private:

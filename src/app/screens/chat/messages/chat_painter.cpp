@@ -71,8 +71,7 @@ void ChatPainter::Measure(MessageItem& item) const {
 
 // Messages of several pictures have a mark for their menu beside them. Empty for all others.
 Rect ChatPainter::GetMenuMarkPlace(const MessageItem& item, const Rect& bubble) const {
-  const size_t previews = item.GetLinkPreview() ? 1 : 0;
-  if (item.parts.size() == previews || item.is_locked) return {};
+  if (!item.HasFurtherPictures() || item.is_locked) return {};
   return Rect::At(bubble.left - text_->margin() - menu_mark_->width(),
                   (bubble.top + bubble.bottom - menu_mark_->height()) / 2, menu_mark_->width(),
                   menu_mark_->height());

@@ -31,6 +31,8 @@ class MessageItem : public ListItem {
   std::vector<RefPtr<MessageItem>> parts;
   // Null when there is none.
   MessageItem* GetLinkPreview() const;
+  // Besides that.
+  bool HasFurtherPictures() const { return parts.size() > (GetLinkPreview() ? 1 : 0); }
   // The items whose pictures it shows, itself first.
   std::vector<MessageItem*> GetPictures();
   // The item, part or change that isn't sent yet, preferring a failed one. Null when all are sent.

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "app/backend/game_center.h"
+#include "app/core/drawing.h"
 #include "app/core/list/item_painter.h"
 #include "app/core/redraw.h"
 #include "app/screens/chat/messages/vote_markup.h"
@@ -71,8 +72,14 @@ MessageList::MessageList(KW_Project& project, UI_ScrollCtrl& scroll,
       list_({.panel = &panel_, .item = &panel_, .bar = &bar_}, scroll),
       painter_(std::move(painter)) {
   list_.draw_item = [this](ListItem& item, const ItemPainter& painter) {
-    const bool is_pressed = painter.pressed_part() != kNoPart || marked_.get() == &item;
-    painter_->Draw(static_cast<MessageItem&>(item), list_.GetPlace(item), is_pressed);
+    auto& row = static_cast<MessageItem&>(item);
+    const bool is_marked = marked_.item.get() == &item;
+    const bool is_pressed = painter.pressed_part() != kNoPart || (is_marked && !marked_.picture);
+    painter_->Draw(row, list_.GetPlace(item), is_pressed);
+    if (!is_marked || !marked_.picture) return;
+    for (const MessageArea& area : GetAreas(row)) {
+      if (area.hit.picture == marked_.picture) DrawFocusFrame(area.place);
+    }
   };
   list_.EnterAtEnd();
   list_.get_stops = [this](ListItem& item) { return GetStops(static_cast<MessageItem&>(item)); };

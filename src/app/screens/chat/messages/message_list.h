@@ -32,8 +32,8 @@ class MessageList {
   virtual void Update(float seconds);
   // Shows the whole of a long text, which grows downwards.
   void Expand(MessageItem& row);
-  // That message looks pressed, for as long as its menu is open.
-  void Mark(RefPtr<MessageItem> item) { marked_ = std::move(item); }
+  // Shows what a menu is for while it is open: the message, or one of its pictures.
+  void Mark(MessageHit hit) { marked_ = std::move(hit); }
 
   // --- Finding ---
   static MessageItem& Cast(const RefPtr<ListItem>& item) {
@@ -154,7 +154,7 @@ class MessageList {
   size_t first_changed_ = 0;
 
   std::vector<RefPtr<ListItem>> animated_;  // the rows that were in view in the last frame
-  RefPtr<MessageItem> marked_;
+  MessageHit marked_;
   bool seeks_start_ = false;
   int placed_at_ = 0;  // the scroll position after the last change that the user didn't make
   bool is_going_to_end_ = false;

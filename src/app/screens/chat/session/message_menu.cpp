@@ -36,6 +36,10 @@ bool ConcernsAllParts(const MessageHit& hit) {
   return record.post || hit.part == MessagePart::kMenuMark || !record->text.empty();
 }
 
+bool IsOneOfSeveral(const MessageHit& hit) {
+  return hit.item->HasFurtherPictures() && !ConcernsAllParts(hit);
+}
+
 ClipboardMenuUI::Actions GetUnsentActions(const RefPtr<OutgoingMessage>& unsent) {
   ClipboardMenuUI::Actions actions;
   actions[kCancelSending] = [unsent] { GetGameCenter()->outbox().Cancel(*unsent); };
@@ -53,7 +57,7 @@ MessageMenu::MessageMenu(ChatSessionUI& screen)
   });
   screen.EachFrame([this](float) {
     const auto* const menu = FindScreen<ClipboardMenuUI>(screen_.manager());
-    if (!menu || !menu->IsVisible()) screen_.list().Mark(nullptr);
+    if (!menu || !menu->IsVisible()) screen_.list().Mark({});
   });
 }
 
@@ -71,7 +75,9 @@ bool MessageMenu::OnTap(const MessageHit& hit) {
 bool MessageMenu::Show(const MessageHit& hit, Point point) {
   Actions actions = hit.item ? GetActions(hit) : Actions();
   if (actions.empty()) return false;
-  screen_.list().Mark(hit.item);
+  MessageHit marked = hit;
+  if (!IsOneOfSeveral(hit)) marked.picture = nullptr;
+  screen_.list().Mark(std::move(marked));
   ClipboardMenuUI::ShowActions(screen_, point, std::move(actions));
   return true;
 }
@@ -116,8 +122,7 @@ void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
   if (item->is_own || screen_.IsManagerSignedIn()) {
     const RefPtr<MessageItem> pressed = hit.GetPressed();
     // The first of several pictures is the message itself, and the others can't be without it.
-    const bool takes_others =
-        pressed == item && item->parts.size() > (item->GetLinkPreview() ? 1 : 0);
+    const bool takes_others = pressed == item && item->HasFurtherPictures();
     const int32_t question = takes_others      ? Text::AskDeleteWholeChat
                              : pressed != item ? Text::AskDeletePart
                                                : Text::AskDeleteChat;
@@ -129,7 +134,8 @@ void MessageMenu::AddChatActions(const MessageHit& hit, Actions& actions) {
     };
   } else {
     actions[kForward] = [=, this] {
-      channel_picker_.Forward(MakeCopier(*hit.GetPressed(), ConcernsAllParts(hit)));
+      channel_picker_.Forward(MakeCopier(*hit.GetPressed(), ConcernsAllParts(hit)),
+                              IsOneOfSeveral(hit) ? Text::ForwardOneTo : Text::ForwardTo);
     };
   }
   if (item->is_own || hit.part == MessagePart::kSticker) return;

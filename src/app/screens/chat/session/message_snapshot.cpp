@@ -28,7 +28,7 @@ void MessageSnapshot::Take(const MessageItem& item) {
   const Rect place = screen_.list().GetPlace(item);
   rows_ = {std::clamp(place.top - list.top, 0, list.height()),
            std::clamp(place.bottom - list.top, 0, list.height())};
-  screen_.list().Mark(nullptr);
+  screen_.list().Mark({});
   screen_.FindPart<JumpButtons>()->SetHidden(true);
   AppRequestSnapshot(list);
 }

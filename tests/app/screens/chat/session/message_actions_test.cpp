@@ -177,6 +177,7 @@ TEST_F(MessageActionsTest, APictureIsKeptAndForwardedAloneUnlessTheWholeMessageI
                                    GetParam("addKeep", "add_child")};
     Answer("addKeep");
     choose(kForward);
+    Do("see=" + GetText(Text::ForwardOneTo));
     ChooseFromSheet("茶會");
     ChooseFromSheet("ConfirmButton");
     for (const RefPtr<OutgoingMessage>& sent : GetOutgoing()) {
