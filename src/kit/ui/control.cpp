@@ -41,18 +41,20 @@ void KW_Control::SetBounds(const Rect& bounds) {
 void KW_Control::Show() {
   visible_ = true;
   hovered_ = false;
+  if (desktop_) desktop_->ReturnFocus(*this);
 }
 
 void KW_Control::Hide() {
   visible_ = false;
   hovered_ = false;
-  if (desktop_ && Contains(desktop_->focus())) desktop_->SetFocus(nullptr);
+  if (desktop_ && Contains(desktop_->focus())) desktop_->SuspendFocus();
 }
 
 void KW_Control::SetEnabled(bool enabled) {
   enabled_ = enabled;
   for (const auto& child : children_) child->SetEnabled(enabled);
-  if (!enabled && focused_) desktop_->SetFocus(nullptr);
+  if (!enabled && focused_) desktop_->SuspendFocus();
+  if (enabled && desktop_) desktop_->ReturnFocus(*this);
 }
 
 void KW_Control::SetFocus() {

@@ -57,7 +57,8 @@ class KW_Control {
 
   // --- State ---
   virtual void Show();
-  // Clears the focus when this control or one inside it has it.
+  // The focus that this control or one inside it had comes back with it, unless another has it
+  // then.
   virtual void Hide();
   void SetVisible(bool visible) { visible ? Show() : Hide(); }
   bool visible() const { return visible_; }

@@ -114,8 +114,8 @@ void KW_Desktop::Forget(KW_Control& control) {
 }
 
 void KW_Desktop::ForgetTree(KW_Control& control) {
-  for (KW_Control** reference :
-       {&hover_, &focus_, &pressed_, &capture_, &aim_.control, &key_aim_.control}) {
+  for (KW_Control** reference : {&hover_, &focus_, &suspended_focus_, &pressed_, &capture_,
+                                 &aim_.control, &key_aim_.control}) {
     if (*reference == &control) *reference = nullptr;
   }
   for (Held* held : held_) {
@@ -183,15 +183,29 @@ void KW_Desktop::UpdateHover() {
 }
 
 void KW_Desktop::SetFocus(KW_Control* control) {
+  suspended_focus_ = nullptr;
   if (control == focus_) return;
   Held old(*this, focus_);
-  const bool can_have_it = control && control->visible_ && control->IsTabStop() &&
-                           control->desktop_ == this && TakesInput(*control);
-  focus_ = can_have_it ? control : nullptr;
+  focus_ = control && CanHaveFocus(*control) ? control : nullptr;
   if (old) old->focused_ = false;
   if (focus_) focus_->focused_ = true;
   if (on_focus_changed && (old || focus_)) on_focus_changed(focus_);
   if (old) old->OnMouseLeave();
+}
+
+bool KW_Desktop::CanHaveFocus(const KW_Control& control) const {
+  return control.visible_ && control.IsTabStop() && control.desktop_ == this && TakesInput(control);
+}
+
+void KW_Desktop::SuspendFocus() {
+  const Held focus(*this, focus_);
+  SetFocus(nullptr);
+  if (!focus_) suspended_focus_ = focus.get();
+}
+
+void KW_Desktop::ReturnFocus(const KW_Control& shown) {
+  KW_Control* const focus = suspended_focus_;
+  if (focus && shown.Contains(focus) && CanHaveFocus(*focus)) SetFocus(focus);
 }
 
 // --- Pointer ---

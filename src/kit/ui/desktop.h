@@ -64,6 +64,10 @@ class KW_Desktop {
   bool TakesInput(const KW_Control& control) const;
 
   void SetFocus(KW_Control* control);
+  // The control that has it is hidden or disabled, and gets it back once it can be used again,
+  // unless another has got it meanwhile.
+  void SuspendFocus();
+  void ReturnFocus(const KW_Control& shown);
   KW_Control* focus() const { return focus_; }
   KW_Control* hover() const { return hover_; }
   // The control that the left button holds.
@@ -158,6 +162,7 @@ class KW_Desktop {
 
   // Returns false, and leaves the aim, when a hasty press would hit something else.
   static bool MoveAim(Aim& aim, KW_Control* control, std::optional<Point> point, bool is_hasty);
+  bool CanHaveFocus(const KW_Control& control) const;
   bool IsInReach(const KW_Control& control) const;
   // The control that pointer input goes to.
   KW_Control* PointerTarget();
@@ -174,6 +179,7 @@ class KW_Desktop {
   std::vector<Held*> held_;
   KW_Control* hover_ = nullptr;
   KW_Control* focus_ = nullptr;
+  KW_Control* suspended_focus_ = nullptr;
   KW_Control* pressed_ = nullptr;
   KW_Control* capture_ = nullptr;
   Aim aim_;

@@ -181,10 +181,16 @@ TEST_F(DesktopTest, FocusFollowsVisibilityAndMembership) {
   edit.SetFocus();
   panel.Hide();
   panel.Show();
-  edit.SetFocus();
+  EXPECT_TRUE(edit.focused());
   desktop_.RemoveControl(panel);
   edit.SetFocus();
   EXPECT_THAT(told, ElementsAre(&edit, nullptr, &edit, nullptr));
+  desktop_.AddControl(panel);
+  edit.SetFocus();
+  edit.SetEnabled(false);
+  desktop_.SetFocus(nullptr);  // somebody has left it for good
+  edit.SetEnabled(true);
+  EXPECT_FALSE(edit.focused());
 }
 
 TEST_F(DesktopTest, ControlsMayBeDeletedByTheirOwnEvents) {

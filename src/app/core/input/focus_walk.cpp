@@ -72,9 +72,12 @@ bool MovesInList(KeyCode key) {
 }  // namespace
 
 bool FocusWalk::OnKeyDown(KeyCode key) {
-  if (key == KeyCode::kShift) is_shift_down_ = true;
-  if (key == KeyCode::kEnter) shows_focus_ = true;  // in the question that it may lead to
   const KW_Control* const focus = manager_.desktop().focus();
+  if (key == KeyCode::kShift) is_shift_down_ = true;
+  if (key == KeyCode::kEnter) {
+    shows_focus_ = true;  // in the question that it may lead to
+    pressed_ = focus;     // it may hide itself
+  }
   const bool is_sideways = key == KeyCode::kLeft || key == KeyCode::kRight;
   if (key == KeyCode::kTab || (is_sideways && IsButton(focus))) {
     const bool is_back_tab = key == KeyCode::kTab && is_shift_down_;
@@ -141,7 +144,7 @@ void FocusWalk::Go(bool back, bool to_fields) {
   if (next != stops.end()) {
     ++next;
   } else if (desktop.ContainsControl(pressed_) && !IsInBars(pressed_)) {
-    // A click on a button gives it no focus.
+    // A click on a button gives it no focus, and another may have hidden itself.
     next = std::ranges::find_if(stops, [&](const KW_Control* stop) {
       return back ? IsBehind(*pressed_, *stop) : IsBehind(*stop, *pressed_);
     });

@@ -146,7 +146,7 @@ void CustomListBase::BindSearch(std::function<std::string(const ListItem&)> get_
   get_search_text_ = std::move(get_text);
   search_ = Require<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
-  OnClick("ClearButton", [this] { search_->SetText(""); });
+  ClearOnClick("ClearButton", *search_);
   Require("ClearButton")->Hide();
 }
 

@@ -353,6 +353,11 @@ RefPtr<ListItem> ItemList::FindAgain(const RefPtr<ListItem>& former) const {
   return found != items_.end() ? *found : nullptr;
 }
 
+RefPtr<ListItem> ItemList::FindChosen() const {
+  const RefPtr<ListItem> chosen = FindAgain(chosen_);
+  return !enters_at_end_ || (chosen && IsInView(*chosen)) ? chosen : nullptr;
+}
+
 int ItemList::GetStep(KeyCode key) const {
   constexpr int kRowsOfPage = 6;
   switch (key) {

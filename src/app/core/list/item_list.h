@@ -100,6 +100,9 @@ class ItemList {
   // The arrows begin there while it is in view, and not at the edge of the list. A click does the
   // same, unless they enter from the end.
   void BeginAt(RefPtr<ListItem> item);
+  // What the keys have chosen, or null. A list that is entered from the end moves on with what is
+  // new, and the keys begin anew once their choice is out of sight.
+  RefPtr<ListItem> FindChosen() const;
 
   // --- Hit testing ---
   struct Hit {
@@ -148,7 +151,6 @@ class ItemList {
   void Tap(ListItem& item, int part);
   // The item that stands for this one after a refill, or null.
   RefPtr<ListItem> FindAgain(const RefPtr<ListItem>& former) const;
-  RefPtr<ListItem> FindChosen() const { return FindAgain(chosen_); }
   std::vector<Stop> GetStops(ListItem& item) const;
   // Returns the stop that the keys are at. The item must be the chosen one.
   Stop GetChosenStop(ListItem& item) const;

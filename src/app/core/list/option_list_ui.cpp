@@ -18,7 +18,7 @@ void OptionListUI::BindControls(ContextObjects& context) {
   search_->on_text_changed = [this] { OnSearchChanged(); };
   list().BindSearch(*search_);
   clear_button_ = Require("ClearButton");
-  clear_button_->on_click = [this] { search_->SetText(""); };
+  ClearOnClick("ClearButton", *search_);
   footer_ = Require("ConfirmPanel");
   confirm_button_ = Require("ConfirmButton");
   confirm_button_->on_click = [this] { Confirm(); };

@@ -72,9 +72,24 @@ bool ClipboardMenuUI::UseKey(KeyCode key) {
     Choose(chosen_->option);
     return true;
   }
-  if (key != KeyCode::kUp && key != KeyCode::kDown) return false;
-  ChooseNext(/*forward=*/key == KeyCode::kDown);
-  return true;
+  switch (key) {
+    case KeyCode::kHome:
+    case KeyCode::kPageUp:
+      chosen_ = nullptr;
+      [[fallthrough]];
+    case KeyCode::kDown:
+      ChooseNext(/*forward=*/true);
+      return true;
+    case KeyCode::kEnd:
+    case KeyCode::kPageDown:
+      chosen_ = nullptr;
+      [[fallthrough]];
+    case KeyCode::kUp:
+      ChooseNext(/*forward=*/false);
+      return true;
+    default:
+      return false;
+  }
 }
 
 void ClipboardMenuUI::ChooseNext(bool forward) {

@@ -45,7 +45,8 @@ class ClipboardMenuUI : public CustomUI {
 
   // Before it is shown: the bits of all that can be done.
   void SetOptions(int options);
-  // The arrows and Enter choose an option. Returns false for other keys.
+  // The arrows and the keys beside them choose an option, and Enter takes it. Returns false for
+  // other keys.
   bool UseKey(KeyCode key);
   // The option that Enter chooses, or null.
   KW_Control* GetChosen() const { return chosen_ ? chosen_->button : nullptr; }

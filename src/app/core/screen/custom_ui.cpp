@@ -135,6 +135,13 @@ void CustomUI::OnClick(std::string_view control, std::function<void()> action) {
   Require(control)->on_click = std::move(action);
 }
 
+void CustomUI::ClearOnClick(std::string_view button, KW_EditBase& field) {
+  OnClick(button, [&field] {
+    field.SetText("");
+    field.SetFocus();
+  });
+}
+
 // --- Bars ---
 
 void CustomUI::BeforeVisibleChange(bool visible) {

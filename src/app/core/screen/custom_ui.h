@@ -78,6 +78,8 @@ class CustomUI : public HandlerUI {
     return control;
   }
   void OnClick(std::string_view control, std::function<void()> action);
+  // The button empties the field, in which the user then writes.
+  void ClearOnClick(std::string_view button, KW_EditBase& field);
 
   // --- Bars ---
   // A page below the main frame's bars declares them here. They are shown with the page, their

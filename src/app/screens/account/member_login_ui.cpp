@@ -33,8 +33,8 @@ void MemberLoginUI::BindFieldButtons() {
   clear_mail->Hide();
   mail_->on_text_changed = [=, this] { clear_mail->SetVisible(!mail_->text().empty()); };
   password_->on_text_changed = [this] { OnPasswordChanged(); };
-  clear_mail->on_click = [this] { mail_->SetText(""); };
-  OnClick("ClearPassPanel", [this] { password_->SetText(""); });
+  ClearOnClick("ClearAccountPanel", *mail_);
+  ClearOnClick("ClearPassPanel", *password_);
   eye_ = Require<KW_Button>("EyeButton");
   eye_->on_click = [this] { ShowPassword(*password_, eye_->down()); };
 }

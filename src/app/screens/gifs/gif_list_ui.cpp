@@ -37,7 +37,7 @@ void GIFListUI::BindControls(ContextObjects& context) {
     if (opens) Pick(cells_.front());
     return opens;
   };
-  OnClick("ClearButton", [this] { search_->SetText(""); });
+  ClearOnClick("ClearButton", *search_);
   OnClick("BackButton", [this] { Back(); });
   OnClick("BasePanel", [this] { SlideAway(DialogResult::kCancel); });
   BindGrid();

@@ -99,6 +99,14 @@ TEST_F(StageFixture, TabGoesOnFromTheButtonThatWasClicked) {
   EXPECT_FALSE(name.focused());
   Do("key=tab");
   EXPECT_TRUE(form.project().Find("IntroEdit")->focused());
+
+  // Likewise from one that hides itself.
+  button.on_click = [&] { button.Hide(); };
+  button.SetFocus();
+  Do("key=enter");
+  EXPECT_FALSE(button.focused());
+  Do("key=tab");
+  EXPECT_TRUE(form.project().Find("IntroEdit")->focused());
 }
 
 // The eye of the password would be in the way of who signs in.

@@ -1,6 +1,5 @@
 #include "app/screens/profile/black_list_ui.h"
 
-#include "kit/ui/controls/edit.h"
 #include "tests/app/core/screen_fixture.h"
 
 namespace quorli {
@@ -60,7 +59,7 @@ TEST_F(BlackListTest, SearchesByName) {
   EXPECT_TRUE(SaysItIsEmpty());
   Do("click=ClearButton");
   EXPECT_FALSE(SaysItIsEmpty());
-  list_.project().Find<KW_Edit>("SearchEdit")->SetText("魚");
+  Do("type=魚");
   Unblock(0);
   EXPECT_EQ(*server_.Find("unblockUser")->GetParam("target_uid"), "3");
 }

@@ -31,7 +31,10 @@ void ChannelOptionUI::BindControls(ContextObjects& context) {
   search_edit_->on_text_changed = [this] {
     SetFilter({.text = std::string(TrimBlanks(search_edit_->text()))});
   };
-  OnClick("ClearButton", [this] { GoBack(); });
+  OnClick("ClearButton", [this] {
+    GoBack();
+    search_edit_->SetFocus();
+  });
   OnClick("DimPanel", [this] { SetVisible(false); });
   OnClick("DateButton", [this] { PickDate(); });
   OnClick("FindUserButton", [this] { PickSender(); });

@@ -266,6 +266,8 @@ MessageList::Anchor MessageList::GetAnchor() const {
   for (const RefPtr<ListItem>& row : list_.GetItemsInView()) {
     anchor.rows.emplace_back(row, row->y + Cast(row).shape.bubble.top - bar_.value());
   }
+  const RefPtr<ListItem> chosen = panel_.focused() ? list_.FindChosen() : nullptr;
+  std::ranges::stable_partition(anchor.rows, [&](const auto& row) { return row.first != chosen; });
   return anchor;
 }
 
@@ -315,7 +317,7 @@ bool MessageList::IsListed(const ListItem& row) const {
   return found != list_.items().end() && *found == &row;
 }
 
-// The newest row that is still there stays in its place.
+// The row that the keys have chosen stays in its place, or else the newest that is still there.
 void MessageList::Restore(const Anchor& anchor) {
   for (const auto& [row, distance] : anchor.rows | std::views::reverse) {
     if (!IsListed(*row)) continue;

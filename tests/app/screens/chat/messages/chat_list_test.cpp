@@ -91,6 +91,25 @@ TEST_F(ChatListTest, KeepsWhatIsReadInItsPlace) {
   EXPECT_EQ(GetMiddle(), middle);
 }
 
+TEST_F(ChatListTest, TheFrameOfTheKeysStaysInSight) {
+  list_.Open(room_);
+  list_.EnterByKey();
+  Do("key=home");
+  const KW_Control& panel = *page_.project().Find("ItemPanel");
+  const auto get_chosen = [&] { return list_.HitTest(*panel.get_chosen_point()).item; };
+  const RefPtr<MessageItem> first = get_chosen();
+  EXPECT_EQ(first->record->id, GetId(20));
+  for (int i = 21; i < 25; ++i) {
+    room_->chat_list.FindById(GetId(i))->text = "一<br>二<br>三<br>四<br>五<br>六<br>七<br>八";
+  }
+  list_.Refresh();
+  EXPECT_EQ(get_chosen(), first);
+  bar_.SetValue(bar_.max());
+  EXPECT_FALSE(panel.get_chosen_point());
+  Do("key=up");
+  EXPECT_EQ(get_chosen()->record->id, GetId(59));
+}
+
 TEST_F(ChatListTest, FollowsTheConversation) {
   list_.Open(room_);
   // The second one comes while the list is still on its way to the first.

@@ -125,6 +125,8 @@ TEST_F(MessageActionsTest, TheKeysReachTheMenu) {
   Do("key=escape");
   Do("key=enter");
   EXPECT_EQ(GetOptions(), options);
+  Do("key=end");
+  Do("key=home");
   for (const char* option : {"quote", "forward", "keep"}) {
     EXPECT_EQ(server_.Find("addKeep"), nullptr) << option;
     Do("key=down");
