@@ -183,6 +183,12 @@ void Outbox::DropOrphans() {
   }
 }
 
+bool Outbox::IsSendingFiles() const {
+  return std::ranges::any_of(messages_, [](const RefPtr<OutgoingMessage>& message) {
+    return message->HasFiles() && !message->HasFailed();
+  });
+}
+
 // A running upload holds its message, and may never end.
 void Outbox::Clear() {
   for (const RefPtr<OutgoingMessage>& message : messages_) message->upload_ = nullptr;

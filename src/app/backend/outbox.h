@@ -90,6 +90,8 @@ class Outbox {
   CallHandle Retry(OutgoingMessage& message);
   void Cancel(const OutgoingMessage& message);
   bool IsEmpty() const { return messages_.empty(); }
+  // Whether photos or other files are on their way.
+  bool IsSendingFiles() const;
   // The oldest first. An empty channel id stands for all channels.
   std::vector<RefPtr<OutgoingMessage>> GetMessages(const OutboxAddress& address) const;
   void Clear();

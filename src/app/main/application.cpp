@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/backend/api_request.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/video_link.h"
 #include "app/core/effects/main_area.h"
@@ -53,6 +54,7 @@
 #include "platform/video_play_dialog.h"
 #include "platform/web_view_dialog.h"
 #include "texts/account.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -425,8 +427,14 @@ void Application::MouseWheel(Point position, int delta) {
 bool Application::MayClose() {
   AppRequestRedraw();
   CustomUI* const form = FindUnsavedForm(*ui_);
-  if (form) form->Discard([] { GetMainWindow()->Close(); });
-  return !form;
+  if (form) return form->Discard([] { GetMainWindow()->Close(); }), false;
+  MainFrameUI* const frame = MainFrameUI::Get();
+  if (!frame || leaves_files_ || !store_->outbox().IsSendingFiles()) return true;
+  frame->ConfirmLoss(Text::AskCloseWhileSending, [this] {
+    leaves_files_ = true;
+    GetMainWindow()->Close();
+  });
+  return false;
 }
 
 bool Application::SendCommand(UIEventId id, int64_t value, std::any data) {

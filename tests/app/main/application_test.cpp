@@ -7,6 +7,7 @@
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/host_hooks.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/chat.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -19,6 +20,7 @@
 #include "platform/user_folders.h"
 #include "tests/server/test_client.h"
 #include "tests/support/memory_clipboard.h"
+#include "tests/support/paths.h"
 #include "tests/support/scripted_program.h"
 #include "tests/support/sdl_events.h"
 
@@ -199,6 +201,24 @@ TEST_F(SignedInTest, RoomsAndLinksAreOpenedOnceThereIsAWay) {
   EXPECT_EQ(RunScripted(application_, {open_from_outside}), 0);
   EXPECT_EQ(LinkListener::links, std::vector<std::string>{"somewhere/123"});
   EXPECT_EQ(opened, "ChatSessionUI");
+}
+
+TEST_F(SignedInTest, ClosingTheWindowAsksWhilePhotosAreOnTheirWay) {
+  const auto send = [&] {
+    SignIn();
+    MainFrameUI::Enter();
+    Outbox& outbox = GetGameCenter()->outbox();
+    const auto address = OutboxAddress::Of(*GetGameCenter()->chat_sessions.At(0));
+    const RefPtr<ContentData> photo = address.MakeRecord();
+    photo->type = ContentType::kPicture;
+    EXPECT_TRUE(application_.MayClose());
+    outbox.Send(address, {{photo, SourceFile("docs/chat.png")}});
+    EXPECT_FALSE(application_.MayClose());
+    application_.Tick();
+    GetUIManager()->active()->project().Find("YesButton")->OnClick();
+    EXPECT_TRUE(application_.MayClose());
+  };
+  EXPECT_EQ(RunScripted(application_, {send}), 0);
 }
 
 TEST_F(SignedInTest, TheServerHearsWhatWasReadAtTheVeryEnd) {
