@@ -117,7 +117,7 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     const bool changes = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
     if (apply && changes) apply(answer);
     if (call.event != kNoEvent) PostServiceEvent(call.event, answer.state, answer.data);
-    handle.Finish({answer.state, std::move(answer.data)});
+    handle.Finish({answer.state, answer.data});
   };
   const bool is_busy = call.traits & kBusy;
   if (!(call.traits & kOnce)) return Send(request, is_busy, finish) ? handle : CallHandle();
@@ -241,9 +241,13 @@ CallHandle ApiClient::SaveNew(std::string& form_key, const std::function<CallHan
   return call;
 }
 
-void ApiClient::StopChange(const std::string& key) {
+void ApiClient::StopChange(const std::string& key, std::function<void(const Reply&)> undo) {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
     if (change->key != key) continue;
+    change->finish = [finish = std::move(change->finish), undo = std::move(undo)](Answer& answer) {
+      finish(answer);
+      if (answer.Succeeded()) undo({answer.state, answer.data});
+    };
     change->first_failure = std::numeric_limits<double>::lowest();
     if (!change->is_under_way) WaitForAnswer(*change);
   }

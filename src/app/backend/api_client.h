@@ -104,8 +104,9 @@ class ApiClient : public Store {
   // When nobody knows whether an earlier one has arrived, this one changes what that has made.
   CallHandle SaveNew(std::string& form_key, const std::function<CallHandle()>& save);
 
-  // The user has thought better of the change with that name. It isn't sent again, but may be done.
-  void StopChange(const std::string& key);
+  // The user has thought better of the change with that name. It isn't sent again. If it turns out
+  // to be done, `undo` gets what its call would have given.
+  void StopChange(const std::string& key, std::function<void(const Reply&)> undo);
 
   // Builds a call's request. It has the parameters in this order: who asks, the call's own,
   // and what they are signed with. Null when a file can't be read.

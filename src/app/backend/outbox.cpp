@@ -172,9 +172,22 @@ void Outbox::Cancel(const OutgoingMessage& message) {
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
     unsent->upload_ = nullptr;
     std::erase(messages_, unsent);
-    store_.StopChange(unsent->key_);
+    store_.StopChange(unsent->key_, [this, unsent](const Reply& sent) { TakeBack(*unsent, sent); });
   }
   SendNext(address);
+}
+
+// It was on its way already. What was to change or remove another one stays done.
+void Outbox::TakeBack(const OutgoingMessage& message, const Reply& sent) {
+  const std::string* const id = sent.Data<std::string>();
+  if (!id || !message.record->id.empty()) return;
+  const OutboxAddress& from = message.address;
+  if (from.kind == Kind::kBoard) removePost(store_, *id);
+  if (from.kind == Kind::kMaterials) removeMaterial(store_, *id);
+  const RefPtr<ChatSession> room = store_.chat_sessions.FindById(from.id);
+  const RefPtr<Chat> chat = room ? room->FindChat(*id) : nullptr;
+  const RefPtr<Channel> channel = store_.channels.FindById(from.channel_id);
+  if (chat && channel) removeChat(store_, *channel, *chat);
 }
 
 void Outbox::DropOrphans() {

@@ -115,6 +115,7 @@ class Outbox {
   void VisitStored(const OutboxAddress& address, const Visit& visit) const;
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
+  void TakeBack(const OutgoingMessage& message, const Reply& sent);
   void SendNext(const OutboxAddress& address);
   void Start(OutgoingMessage& message);
   CallHandle Publish(const OutgoingMessage& message);

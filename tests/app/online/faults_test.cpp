@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <optional>
@@ -84,6 +85,36 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
     EXPECT_EQ(count, 1);
   }
   EXPECT_TRUE(client.store.IsSignedIn());
+}
+
+// It is there already when the user thinks better of it.
+TEST(FaultsTest, WhatIsCancelledOnItsWayIsTakenBack) {
+  const ServerProcess server;
+  FaultyLine line(server.call_port());
+  Client client(server, line.port());
+  ASSERT_TRUE(client.SignInAsReady());
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
+  const RefPtr<ChatSession> room = client.store.chat_sessions.At(0);
+  client.Do(kChatListChanged, [&] { return getChatList(client.store, *room, {}); });
+  std::atomic<bool> is_cancelled = false;
+  line.SpoilNext("sendChat", [&](std::string answer) {
+    is_cancelled.wait(false);
+    return answer;
+  });
+
+  const auto address = OutboxAddress::Of(*room);
+  OutboxEntry entry{.record = address.MakeRecord()};
+  entry.record->text = "Never mind";
+  client.store.outbox().Send(address, {entry});
+  const auto is_there = [&] {
+    return !server.Query("SELECT id FROM chat WHERE text = 'Never mind'").empty();
+  };
+  client.WaitUntil(is_there);
+  client.store.outbox().Cancel(*client.store.outbox().GetMessages(address).front());
+  is_cancelled = true;
+  is_cancelled.notify_all();
+  client.WaitUntil([&] { return !is_there(); });
+  EXPECT_FALSE(is_there());
 }
 
 // More than the server takes at once. The user needn't do anything.
