@@ -68,7 +68,8 @@ std::string UrlEncode(std::string_view text) {
 }
 
 std::string AddressForLog(std::string_view url) {
-  url = url.substr(0, url.find_first_of("?#"));
+  constexpr size_t kLongest = 300;  // a web page may ask for longer ones without end
+  url = url.substr(0, std::min(url.find_first_of("?#"), kLongest));
   const size_t host = url.find("://") == std::string_view::npos ? 0 : url.find("://") + 3;
   const size_t account_end = url.substr(0, url.find('/', host)).rfind('@');
   if (account_end == std::string_view::npos || account_end < host) return std::string(url);

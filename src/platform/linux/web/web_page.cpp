@@ -262,12 +262,12 @@ gboolean OnTooltip(GtkWidget* view, int, int, gboolean, GtkTooltip*, gpointer) {
   return FALSE;
 }
 
-// Nor may what a page suggests for a field, its calendars, or what it says of what is written
-// there.
-void ForbidBubbles(WebKitWebView* view) {
-  constexpr std::string_view kForbidden[] = {"DataListElement", "InteractiveFormValidation",
-                                             "InputTypeColor", "InputTypeDate",
-                                             "InputTypeDateTimeLocal"};
+// Nor may what a page suggests for a field, its calendars, what it says of what is written there,
+// or the words with which the desktop would show what it plays.
+void KeepInside(WebKitWebView* view) {
+  constexpr std::string_view kForbidden[] = {"DataListElement",        "InteractiveFormValidation",
+                                             "InputTypeColor",         "InputTypeDate",
+                                             "InputTypeDateTimeLocal", "MediaSession"};
   WebKitFeatureList* const features = webkit_settings_get_all_features();
   for (gsize i = 0; i < webkit_feature_list_get_length(features); ++i) {
     WebKitFeature* const feature = webkit_feature_list_get(features, i);
@@ -325,7 +325,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "run-file-chooser", G_CALLBACK(OnFileChooser), nullptr);
   g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
   KeepPointer(view_);
-  ForbidBubbles(view_);
+  KeepInside(view_);
   g_signal_connect(view_, "load-failed", G_CALLBACK(OnFailure), this);
   g_signal_connect(view_, "load-failed-with-tls-errors", G_CALLBACK(OnUntrusted), this);
   g_signal_connect(view_, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
