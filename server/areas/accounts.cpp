@@ -455,6 +455,9 @@ std::string MakeSparePassword(Call& call, bool is_mailed) {
   return password;
 }
 
+constexpr char kAboutSpare[] =
+    "，30 分鐘內有效，不要告訴別人。用它登入後，它就是你的密碼，請馬上換一個新的。";
+
 void FindPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
   call.Set("_target", FindLogin(call));
@@ -465,8 +468,8 @@ void FindPassword(Call& call) {
   std::string phone = find("confirmed_phone");
   // Whoever has written another one into their profile may have lost this one.
   Call::Require(!phone.empty() && phone == find("phone"), kOnlyByMail);
-  call.services.outbox.SendText(phone, "你的臨時密碼是 " + MakeSparePassword(call, false) +
-                                           "，30 分鐘內有效。登入後記得換一個新的。");
+  call.services.outbox.SendText(phone,
+                                "你的臨時密碼是 " + MakeSparePassword(call, false) + kAboutSpare);
   // Mask the number, since anybody may ask.
   std::fill(phone.begin() + 3, phone.end() - 3, '*');
   call.Answer("phone_number", phone);
@@ -476,8 +479,8 @@ void ResetPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
   if (FindLogin(call).empty()) throw Refusal{kNotFound, "找不到這個信箱"};
   call.services.outbox.SendMail(call.Get("_login_aid"),
-                                "你的臨時密碼是 " + MakeSparePassword(call, true) +
-                                    "，30 分鐘內有效。登入後記得換一個新的。\n"
+                                "你的臨時密碼是 " + MakeSparePassword(call, true) + kAboutSpare +
+                                    "\n"
                                     "如果你沒有要求重設密碼，不用理會這封信。");
 }
 
@@ -514,7 +517,7 @@ void SendPhoneCode(Call& call) {
   call.Change(
       "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed, receiver) "
       "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0, :_receiver)");
-  const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。";
+  const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。不要告訴別人。";
   if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(number, text);
   Call::Require(!mail.empty(), kNotFound);
   call.services.outbox.SendMail(mail, text);

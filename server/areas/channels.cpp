@@ -187,7 +187,7 @@ WHERE grant_status = 1
 UNION ALL SELECT channel_id, uid, 0, 0, 0, 0 FROM (
   SELECT channel_id, uid FROM active_subscription
   UNION ALL SELECT s.channel_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
-  WHERE t.is_paid AND s.status < 2) p
+  WHERE t.is_paid AND (s.status < 2 OR (s.vod_url = '' AND s.start_time > unixepoch()))) p
 WHERE uid IN (SELECT uid FROM login)
   AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = p.channel_id AND uid = p.uid);
 )sql";
@@ -299,7 +299,9 @@ void JoinChannel(Call& call) {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
                     .text = call.FindText(
-                        "SELECT '想加入' || quoted(name) FROM channel WHERE id = :channel_sn"),
+                        "SELECT '想加入' || quoted(name) || iif(price > 0 AND auth_bypass_pay, "
+                        "'，通過後不用付 ' || price || ' 元', '') FROM channel "
+                        "WHERE id = :channel_sn"),
                     .sender = call.asker,
                     .channel = channel,
                     .redeem_code = call.Get("join_answer")});
@@ -812,6 +814,18 @@ void KeepNames(Call& call) {
       "UPDATE member SET (nickname, avatar) = (SELECT name, photo FROM user WHERE uid = asker()) "
       "WHERE uid = asker() AND nickname = '' AND (grant_status > 1 OR (is_muted AND NOT "
       "is_proxy))");
+}
+
+void AdmitTicketHolder(Call& call, const std::string& channel) {
+  if (!call.database.Change(
+          "INSERT INTO member (channel_id, uid, join_time) SELECT id, :uid, unixepoch() "
+          "FROM channel WHERE id = :channel AND price > 0 ON CONFLICT DO UPDATE SET "
+          "grant_status = 1, join_time = excluded.join_time WHERE grant_status <> 1",
+          {{"channel", channel}, {"uid", call.asker}})) {
+    return;
+  }
+  RemoveJoinNotices(call, channel, call.asker);
+  TellPartners(call, call.asker, channel);
 }
 
 const ServerArea& Channels() {

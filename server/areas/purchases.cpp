@@ -155,8 +155,9 @@ FROM channel c JOIN way_in w ON w.channel_id = c.id
 UNION ALL
 SELECT s.id, CASE
   WHEN w.state <> 1 THEN w.state
-  WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2
-    OR s.start_time + max(s.est_hours, 3) * 3600 < unixepoch())) THEN 11
+  WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2 OR (
+    s.stream_state <> 'started'
+    AND s.start_time + max(s.est_hours, 1) * 3600 < unixepoch()))) THEN 11
   -- Members sign up for a free class by entering it: only a deadline before its start counts.
   WHEN (s.price > 0 OR s.ex_schedule_id <> '' OR s.book_time < s.start_time)
     AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
@@ -569,6 +570,8 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid) {
   call.Change(
       "UPDATE ticket SET status = 1, create_time = unixepoch(), valid_days = "
       "(SELECT valid_days FROM schedule WHERE id = schedule_id) WHERE id = :_ticket");
+  AdmitTicketHolder(call, call.FindText("SELECT channel_id FROM schedule WHERE id = "
+                                        "(SELECT schedule_id FROM ticket WHERE id = :_ticket)"));
   if (subscription.empty()) return status;
   StartSubscription(call, kActive);
   Notify(call, call.asker,
@@ -586,7 +589,7 @@ void TakeOtherPurchase(Call& call, const std::string& app, const std::string& pr
       "SELECT password FROM ex_account WHERE app_id = @_other_app "
       "AND account = :account");
   const std::string thing = "app " + app + " " + call.Get("account");
-  const bool is_owner = GuessAsStranger(call, thing + " " + FindGuesser(call), thing, [&] {
+  const bool is_owner = GuessAsStranger(call, FindGuesser(call) + " " + thing, thing, [&] {
     bool is_right = false;
     call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
     return is_right;

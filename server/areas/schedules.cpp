@@ -340,7 +340,11 @@ void SetStatus(Call& call) {
       "ELSE start_time END, status = @status WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
   TellOfClass(call);
-  if (has_changed && status == kClosed) TellMembers(call, "課程取消了：", call.Get("schedule_sn"));
+  const bool is_lost = status == kClosed ||
+                       (status == kRecorded &&
+                        call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND vod_url = '' "
+                                 "AND start_time > unixepoch()"));
+  if (has_changed && is_lost) TellMembers(call, "課程取消了：", call.Get("schedule_sn"));
   if (status > kLive) return;
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"),
@@ -433,6 +437,8 @@ void SignUpWithOtherApp(Call& call) {
       "REPLACE INTO ticket (id, uid, schedule_id, create_time, status, valid_days) "
       "SELECT :_new_id, asker(), id, unixepoch(), 1, valid_days FROM schedule "
       "WHERE id = :schedule_sn");
+  UseChannelOfClass(call);
+  AdmitTicketHolder(call, call.Get("channel_sn"));
   AnswerSignUp(call);
 }
 

@@ -74,7 +74,7 @@ TEST_F(Community, AnswersCarryWholeRecords) {
   ExpectWhole<VoteEvent>(you.Call("getVoteEventList"), "list", {"start_time", "end_time"});
   ExpectWhole<Schedule>(you.Call("getScheduleList"), "list",
                         {"play_url", "upload_url", "upload_key", "account", "passwd", "book_time"});
-  ExpectWhole<ScheduleTicket>(you.Call("getScheduleTicketList"), "list");
+  ExpectWhole<ScheduleTicket>(you.Call("getScheduleTicketList"), "list", {"valid_days"});
   ExpectWhole<Subscription>(you.Call("getSubscribeList"), "list");
   ExpectWhole<Notification>(you.Call("getNotificationList"), "list");
   ExpectWhole<Item>(you.Call("getItemList"), "list");

@@ -164,6 +164,12 @@ const Obstacle kObstacles[] = {
     {"private with its classes", true, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
     {"called off", true, "setScheduleStatus", {{"status", "3"}}, "", 11},
     {"over", true, "setScheduleStatus", {{"status", "2"}}, "", 11},
+    {"past its end",
+     true,
+     "",
+     {},
+     "UPDATE schedule SET start_time = unixepoch() - 4000 WHERE price = 199",
+     11},
     {"too late", true, "", {}, "UPDATE schedule SET book_time = unixepoch() - 1", 10},
     {"free for managers", false, "", {}, kMakeManager, 4},
     {"free for its managers", true, "", {}, kMakeManager, 4},
@@ -369,6 +375,30 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材：講義");
 }
 
+TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
+  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}};
+  lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
+  const std::string hall =
+      TextAt(owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}}), "session/id");
+  const DocNode rooms = stranger.Call("getChatSessionList", {{"channel_sn", paid}});
+  EXPECT_THAT(TextsOf(rooms, "session_list", "id"), testing::Contains(hall));
+  const Fields words{{"channel_sn", paid}, {"session_sn", hall}, {"text", "老師好"}};
+  EXPECT_EQ(StateOf(stranger.Call("sendChat", words)), 1);
+  EXPECT_EQ(StateOf(stranger.Call("getTopicList", words)), 10);
+}
+
+TEST_F(Purchases, NobodyGoesWithTheMoneyBeforeTheClass) {
+  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}};
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
+  stranger.Call("leaveChannel", lesson);
+  EXPECT_EQ(StateOf(owner.Call("setScheduleStatus", {lesson.back(), {"status", "2"}})), 1);
+  EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "課程取消了：課");
+  EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 5);
+}
+
 TEST_F(Purchases, WhatCostsNothingHereForADayIsNotOpenedByThat) {
   const std::string lesson = TextAt(
       owner.Call(
@@ -495,6 +525,7 @@ TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   const std::string held = sell("signupSchedule", guest);
   server.Query("UPDATE schedule SET status = 2, vod_url = 'film' WHERE channel_id = '" + held +
                "'");
+  guest.Call("leaveChannel", {{"channel_sn", held}});
   EXPECT_EQ(leave(held), 1);
   const DocNode list = guest.Call("getScheduleList");
   EXPECT_THAT(TextsOf(list, "list", "vod_url"), testing::Contains("film")) << "it stays";

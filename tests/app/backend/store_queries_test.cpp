@@ -109,6 +109,9 @@ TEST_F(StoreQueriesTest, TicketsRunOutOnceThereIsARecording) {
   schedule.start_time = AddSeconds(LocalTimeNow(), -30 * kDay);
   ticket.ReadNode(Xml("<t><create_time>" + In(-8 * kDay) + "</create_time></t>"));
   EXPECT_TRUE(ticket.IsExpired(schedule));
+  ticket.valid_days = 9;
+  EXPECT_FALSE(ticket.IsExpired(schedule)) << "it was sold for longer";
+  ticket.valid_days = -1;
   for (const auto& change : {+[](Schedule& s, Channel&) { s.status = ScheduleStatus::kLive; },
                              +[](Schedule& s, Channel&) { s.valid_days = 0; },
                              +[](Schedule&, Channel& c) { c.is_proxy = true; }}) {

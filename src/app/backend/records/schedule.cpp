@@ -69,11 +69,12 @@ std::optional<std::tm> ScheduleTicket::GetValidUntil(const Schedule& schedule) c
   constexpr int64_t kDay = 86400;
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(schedule.channel_id);
   const bool is_managed = channel && channel->IsManagedByUser();
-  if (schedule.status != ScheduleStatus::kRecorded || schedule.valid_days < 1 || is_managed) {
+  const int32_t days = valid_days < 0 ? schedule.valid_days : valid_days;
+  if (schedule.status != ScheduleStatus::kRecorded || days < 1 || is_managed) {
     return std::nullopt;
   }
   const bool bought_later = IsEarlier(schedule.start_time, create_time);
-  return AddSeconds(bought_later ? create_time : schedule.start_time, schedule.valid_days * kDay);
+  return AddSeconds(bought_later ? create_time : schedule.start_time, days * kDay);
 }
 
 bool ScheduleTicket::IsExpired(const Schedule& schedule) const {

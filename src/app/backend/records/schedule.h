@@ -111,6 +111,7 @@ class ScheduleTicket : public Record<ScheduleTicket, ImageData> {
   int32_t cost = 0;
   TicketStatus status = TicketStatus::kUnpaid;
   bool is_used = false;
+  int32_t valid_days = -1;  // as it was bought; -1 is like the class
 };
 
 enum class SubscriptionType : int32_t { kEndless = 3 };  // the others end at their end_time

@@ -64,6 +64,7 @@ inline constexpr auto kFields<ScheduleTicket> = std::tuple{
     Field{"cost", &ScheduleTicket::cost, kSaved},
     Field{"status", &ScheduleTicket::status, kSaved},
     Field{"is_used", &ScheduleTicket::is_used, kSaved},
+    Field{"valid_days", &ScheduleTicket::valid_days, kSaved},
     OwnPicture{"image_url"},
 };
 
