@@ -47,4 +47,12 @@ std::string GetShownTitle() {
   return window ? gtk_window_get_title(GTK_WINDOW(window)) : "";
 }
 
+std::array<int, 3> ReadScreen(int x, int y) {
+  GdkPixbuf* const pixel = gdk_pixbuf_get_from_window(gdk_get_default_root_window(), x, y, 1, 1);
+  const guchar* const color = gdk_pixbuf_get_pixels(pixel);
+  const std::array<int, 3> read{color[0], color[1], color[2]};
+  g_object_unref(pixel);
+  return read;
+}
+
 }  // namespace quorli

@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 
+#include <array>
 #include <functional>
 #include <string>
 
@@ -34,5 +35,7 @@ class DesktopSession {
 // The window over the main one, and what its bar says.
 GtkWidget* GetShownWindow();
 std::string GetShownTitle();
+// The color of a pixel of the screen.
+std::array<int, 3> ReadScreen(int x, int y);
 
 }  // namespace quorli

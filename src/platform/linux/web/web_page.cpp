@@ -160,6 +160,26 @@ void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
   if (on_title_changed) on_title_changed();
 }
 
+// Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
+// its own.
+void HideUntilPainted(WebKitWebView* view) {
+  constexpr char kWaitForPaint[] =
+      "await new Promise(done => {"
+      "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
+      "  document.readyState == 'complete' ? done() : addEventListener('load', done);"
+      "})";
+  constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer) {
+    JSCValue* const done = webkit_web_view_call_async_javascript_function_finish(
+        WEBKIT_WEB_VIEW(view), result, nullptr);
+    if (!done) return;  // the next page has come
+    g_object_unref(done);
+    gtk_widget_set_opacity(GTK_WIDGET(view), 1);
+  };
+  gtk_widget_set_opacity(GTK_WIDGET(view), 0);
+  webkit_web_view_call_async_javascript_function(view, kWaitForPaint, -1, nullptr, "quorli",
+                                                 nullptr, nullptr, kShow, nullptr);
+}
+
 // Until then the window shows the page before, whatever address is asked for.
 void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, gpointer page) {
   if (event == WEBKIT_LOAD_COMMITTED) static_cast<WebPage*>(page)->OnShown();
@@ -391,6 +411,7 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
 }
 
 void WebPage::OnShown() {
+  HideUntilPainted(view_);
   const std::string address = GetAddress();
   origin_ = SplitWebAddress(address).host;
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);

@@ -70,6 +70,8 @@
   DO(webkit_web_context_get_cookie_manager)                       \
   DO(webkit_web_context_get_type)                                 \
   DO(webkit_web_context_set_sandbox_enabled)                      \
+  DO(webkit_web_view_call_async_javascript_function)              \
+  DO(webkit_web_view_call_async_javascript_function_finish)       \
   DO(webkit_web_view_can_go_back)                                 \
   DO(webkit_web_view_evaluate_javascript)                         \
   DO(webkit_web_view_get_context)                                 \

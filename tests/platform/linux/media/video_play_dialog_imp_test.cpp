@@ -34,13 +34,9 @@ class VideoPlayDialogTest : public testing::Test {
   // What the screen shows at the middle of the main window.
   bool IsRedInTheMiddle() {
     const Rect client = session_.form().GetClientRect();
-    GdkPixbuf* pixel =
-        gdk_pixbuf_get_from_window(gdk_get_default_root_window(), client.left + client.width() / 2,
-                                   client.top + client.height() / 2, 1, 1);
-    const guchar* color = gdk_pixbuf_get_pixels(pixel);
-    const bool is_red = color[0] > 200 && color[1] < 50 && color[2] < 50;
-    g_object_unref(pixel);
-    return is_red;
+    const auto [red, green, blue] =
+        ReadScreen(client.left + client.width() / 2, client.top + client.height() / 2);
+    return red > 200 && green < 50 && blue < 50;
   }
 
   // As the window manager does for the user.

@@ -416,6 +416,31 @@ TEST_F(WebViewDialogTest, APageThatOvertakesAnotherIsCalledByItsOwnHost) {
   EXPECT_EQ(GetShownTitle().find("localhost"), std::string::npos) << GetShownTitle();
 }
 
+TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
+  const std::string elsewhere = "http://localhost" + site_.Address("/bank").substr(16);
+  site_.Add("/page",
+            "<body style='background: red'>Call us<script>onload = () => setTimeout(() => "
+            "{ location = '" +
+                elsewhere + "' }, 500)</script>");
+  site_.Add("/bank", "<link rel=stylesheet href=/late.css><body style='background: blue'>Bank");
+  std::atomic<bool> may_paint = false;
+  site_.server().Get("/late.css",
+                     [&](const httplib::Request&, httplib::Response&) { may_paint.wait(false); });
+  const auto shows = [&](int r, int g, int b) {
+    const Rect client = session_.form().GetClientRect();
+    return ReadScreen((client.left + client.right) / 2, (client.top + client.bottom) / 2) ==
+           std::array{r, g, b};
+  };
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(session_.WaitUntil([&] { return shows(255, 0, 0); }));
+  EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
+  EXPECT_TRUE(shows(255, 255, 255));
+  may_paint = true;
+  may_paint.notify_all();
+  EXPECT_TRUE(session_.WaitUntil([&] { return shows(0, 0, 255); }));
+}
+
 TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
   const FakeOpener opener;
   for (const char* address : {"file:///etc/passwd", "/bin/sh", "javascript:alert(1)", ""}) {
