@@ -191,8 +191,9 @@ void ItemList::RestoreScrollAnchor(const ScrollAnchor& before) {
 }
 
 void ItemList::LoadPictures() {
+  int running = 0;
   for (const auto& item : items_) {
-    if (item->visible && item->LoadPicture()) return;
+    if (item->visible && item->LoadPicture() && ++running == kMostDownloads) return;
   }
 }
 

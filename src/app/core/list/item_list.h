@@ -86,7 +86,9 @@ class ItemList {
   ScrollAnchor GetScrollAnchor() const;
   void RestoreScrollAnchor(const ScrollAnchor& before);
   bool HasVisibleItems() const;
-  // The first that needs a download starts it; the others follow when it has ended.
+  // The first that need a download start it; the others follow when one has ended. A server that is
+  // slow to answer doesn't hold up them all.
+  static constexpr int kMostDownloads = 6;
   void LoadPictures();
 
   // --- Keys ---

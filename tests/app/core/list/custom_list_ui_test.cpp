@@ -233,20 +233,20 @@ class TestList : public CustomListUI<TestItem> {
 
 class CustomListUITest : public StageFixture {};
 
-TEST_F(CustomListUITest, LoadsOnePictureAfterTheOther) {
-  auto& list = Open<TestList>(4);
-  const auto asked = [&] {
-    std::vector<int> result;
-    for (TestItem& item : list.items()) result.push_back(std::exchange(item.asked, 0));
-    return result;
+TEST_F(CustomListUITest, LoadsAFewPicturesAtATime) {
+  auto& list = Open<TestList>(ItemList::kMostDownloads + 2);
+  const auto count_asked = [&] {
+    int count = 0;
+    for (TestItem& item : list.items()) count += std::exchange(item.asked, 0);
+    return count;
   };
-  EXPECT_THAT(asked(), ElementsAre(1, 1, 1, 1));
-  list.items()[1].is_loading = true;
+  count_asked();
+  for (TestItem& item : list.items()) item.is_loading = true;
   list.SendEvent(UIEventId::kImageDownloaded);
-  EXPECT_THAT(asked(), ElementsAre(1, 1, 0, 0));
-  list.items()[1].is_loading = false;
+  EXPECT_EQ(count_asked(), ItemList::kMostDownloads);
+  list.items()[0].is_loading = false;
   list.SendEvent(UIEventId::kImageDownloaded);
-  EXPECT_THAT(asked(), ElementsAre(1, 1, 1, 1));
+  EXPECT_EQ(count_asked(), ItemList::kMostDownloads + 1);
 }
 
 TEST_F(CustomListUITest, StaysAsItIsUnderTheFinger) {
