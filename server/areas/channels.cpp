@@ -738,8 +738,16 @@ constexpr CallEntry kCalls[] = {
     {"channelBlockUser", Caller::kSigned, ManagerOf(kChannel.In("channel_id")), BlockInChannel},
     {"channelUnblockUser", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
-       call.Change(
-           "DELETE FROM channel_block WHERE channel_id = :channel_id AND uid = :target_uid");
+       call.SetField("channel_sn", call.Get("channel_id"));
+       if (!call.Change("DELETE FROM channel_block "
+                        "WHERE channel_id = :channel_sn AND uid = :target_uid")) {
+         return;
+       }
+       NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
+                      {.type = NoticeType::kChange,
+                       .text = call.FindText("SELECT '解除了對' || quoted(name) || '的封鎖' "
+                                             "FROM person WHERE uid = :target_uid"),
+                       .subject = call.Get("target_uid")});
      }},
     {"getChannelBlockedUserList", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {

@@ -259,6 +259,8 @@ void BuyEmoji(Call& call) {
   constexpr int kPrice = 5;
   call.Answer("price", kPrice);
   if (!call.GetFlag("test")) {
+    const std::string& room = call.Get("session_sn");  // where nobody may see it
+    Call::Require(room.empty() || MayRelay(call.database, RelayType::kLike, room, call.asker));
     Pay(call, kPrice);
     call.NewId();
     call.Change("INSERT INTO live_gift VALUES (:_new_id, asker(), @emoji_id)");

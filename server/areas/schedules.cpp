@@ -221,7 +221,7 @@ void RequireOwnerIfPaid(Call& call, const std::string& change) {
   Call::Require(!call.Has(
       "SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
       "WHERE s.id = :schedule_sn AND creator <> asker() AND (" +
-      change + ") AND EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND is_paid)"));
+      change + ") AND EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND is_paid)"));
 }
 
 void SubmitSchedule(Call& call) {
@@ -266,8 +266,11 @@ void SubmitSchedule(Call& call) {
   call.Set("_start_time",
            call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
                          "FROM schedule WHERE id = :schedule_sn"));
-  // Who comes at the time that they have paid for would be too late.
-  RequireOwnerIfPaid(call, "@_start_time / 60 < start_time / 60 OR @est_hours < est_hours");
+  // Who comes at the time that they have paid for would be too late. After a class, the days of all
+  // its tickets would begin anew.
+  RequireOwnerIfPaid(call,
+                     "@_start_time / 60 < start_time / 60 OR @est_hours < est_hours "
+                     "OR (status = 2 AND @_start_time > start_time)");
   const std::vector<std::string> buyers = call.FindTexts(
       "SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
       "WHERE s.id = :schedule_sn AND is_paid AND (name, speaker) <> (:name, :speaker)");
@@ -322,6 +325,8 @@ void SetStatus(Call& call) {
   const bool has_changed =
       call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> @status");
   const bool begins = has_changed && status == kLive;
+  const bool returns = status == kUpcoming &&
+                       call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 3");
   // A careless press would use up a class that people have paid for.
   Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                     "AND start_time <= unixepoch() + 3600"),
@@ -352,6 +357,7 @@ void SetStatus(Call& call) {
                              .schedule = call.Get("schedule_sn")});
   }
   if (begins) TellMembers(call, "開始上課了：", call.Get("schedule_sn"));
+  if (returns) TellMembers(call, "課程恢復了：", call.Get("schedule_sn"));
   call.AnswerFields<Schedule>("SELECT start_time FROM schedule WHERE id = :schedule_sn");
   call.AnswerRecord<ChatSession>("session",
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");

@@ -48,7 +48,7 @@ const Rule kRules[] = {
      "unblockUser getBlockedUserList pinChannel setChannelNotifStatus getExSubscriptionProducts "
      "getHashTagList getChatSessionList getNotificationList setNotificationStatus getVoteEventList "
      "addKeep getKeepList removeKeep getScheduleTicketList useScheduleTicket getItemList readItems "
-     "buyItem sellItem removeItem drawPrize redeemCode buyOneTimeUseEmoji buyNimbraMedia "
+     "buyItem sellItem removeItem drawPrize redeemCode buyNimbraMedia "
      "getItemDeliveryList setItemDelivery getQuizActivityList getQuizBankList getQuizRewardList "
      "add3rdPartySubscription recoverSubscription cancelSubscription "
      "getSubscribeList addIAPRecord getIAPList getPayeeInfo setPayeeData uploadFiles joinChannel"},
@@ -56,7 +56,7 @@ const Rule kRules[] = {
      "searchUsers getLastChatList getChatList reportChat joinChat "
      "setLastReadChat setChatSessionPinned setChatSessionHidden getPostList likePost reportPost "
      "getPostLikerList getScheduleList getSchedule addSubscription signupSchedule "
-     "signup3rdPartySchedule"},
+     "signup3rdPartySchedule buyOneTimeUseEmoji"},
     {kPaid,
      "getChatByDate sendChat sendOpenGraphChat getTopicList likeTopic getTopicLikerList vote "
      "getVoteResultList getPostQuizBankList getQuizList sendQuizLog submitQuizResponse "

@@ -114,6 +114,27 @@ TEST_F(Memberships, OnlyTheOwnerRemovesSubscribers) {
   EXPECT_EQ(StateOf(owner.Call("handleChannelMember", remove)), 1);
 }
 
+TEST_F(Memberships, TheOwnerHearsWhoIsLetInAgain) {
+  const TestClient manager = AddMember("manager");
+  const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
+  owner.Call("channelBlockUser", block);
+  EXPECT_EQ(StateOf(manager.Call("channelUnblockUser", block)), 1);
+  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
+            "「manager老師」解除了對「stranger」的封鎖");
+}
+
+TEST_F(Memberships, GiftsAreNotSoldToWhomNobodyHears) {
+  const auto give = [&] {
+    const Fields gift{{"emoji_id", "11"}, {"session_sn", room}};
+    return StateOf(guest.Call("buyOneTimeUseEmoji", gift));
+  };
+  EXPECT_EQ(give(), 1);
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "1"}});
+  EXPECT_EQ(give(), 10);
+  EXPECT_EQ(TextAt(guest.Call("getUserData"), "user/coins"), "105") << "one was paid";
+}
+
 TEST_F(Memberships, WhoPaysIsInWithoutWaiting) {
   const Fields join{{"channel_sn", paid}, {"join_answer", "想學"}};
   EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "0");

@@ -269,7 +269,7 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
   EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", lesson}})), 1);
   guest.Call(
       "submitSchedule",
-      {{"schedule_sn", lesson}, {"name", "課"}, {"start_time", "2090/1/1"}, {"price", "10"}});
+      {{"schedule_sn", lesson}, {"name", "課"}, {"start_time", "2020/1/1"}, {"price", "10"}});
   EXPECT_THAT(TextAt(owner.Call("getNotificationList"), "list/text"),
               HasSubstr("從 0 元改成 10 元"));
 }
@@ -334,8 +334,13 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   EXPECT_EQ(set(guest, "2"), 10) << "it has only begun";
   wait(20);
   EXPECT_EQ(set(guest, "2"), 1);
+  EXPECT_EQ(move(guest, 3000), 10) << "the days of all tickets would begin anew";
+  server.Query(
+      "UPDATE ticket SET valid_days = 1, create_time = 1; UPDATE schedule SET start_time = 1");
   for (const char* status : {"0", "1", "3"}) EXPECT_EQ(set(guest, status), 10) << status;
   EXPECT_EQ(set(owner, "3"), 1);
+  EXPECT_EQ(set(owner, "0"), 1);
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "課程恢復了：課");
 }
 
 TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {

@@ -140,10 +140,12 @@ CallHandle redeemCode(GameCenter& store, const std::string& code, bool redeem) {
       });
 }
 
-CallHandle buyOneTimeUseEmoji(GameCenter& store, int32_t emoji_id, bool test) {
+CallHandle buyOneTimeUseEmoji(GameCenter& store, int32_t emoji_id, bool test,
+                              const std::string& room_id) {
   return store.Ask({"buyOneTimeUseEmoji", kSigned | kAnyState | (test ? kPlain : kChange),
                     kBuyOneTimeUseEmojiAnswered, 0},
-                   {{"emoji_id", emoji_id}, {"test", test}}, [&store](Answer& answer) {
+                   {{"emoji_id", emoji_id}, {"test", test}, ApiParam::IfAny("session_sn", room_id)},
+                   [&store](Answer& answer) {
                      answer.node.ReadField("price", store.one_time_emoji_price);
                      answer.node.ReadField("coins", store.user.coins);
                      int32_t bought = 0;

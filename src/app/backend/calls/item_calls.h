@@ -22,8 +22,9 @@ CallHandle getPoolList(GameCenter& store, bool only_when_due);
 CallHandle drawPrize(GameCenter& store, const Pool& pool);
 // Only looks what the code would give unless `redeem` is set.
 CallHandle redeemCode(GameCenter& store, const std::string& code, bool redeem);
-// With `test`, only asks for the price.
-CallHandle buyOneTimeUseEmoji(GameCenter& store, int32_t emoji_id, bool test);
+// With `test`, only asks for the price. The room is where the others are to see it.
+CallHandle buyOneTimeUseEmoji(GameCenter& store, int32_t emoji_id, bool test,
+                              const std::string& room_id = "");
 CallHandle buyNimbraMedia(GameCenter& store, int32_t coins, const std::string& media_id);
 CallHandle getItemDeliveryList(GameCenter& store);
 CallHandle setItemDelivery(GameCenter& store, const ItemDelivery& delivery);

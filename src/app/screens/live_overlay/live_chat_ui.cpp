@@ -43,6 +43,7 @@ void LiveChatUI::BindControls(ContextObjects& context) {
   arrow_->on_click = [this] { LayoutChatArea(); };
   likes_ = std::make_unique<LiveLikes>(*this);
   likes_->on_notice = [this](const std::string& text) { AddNotice(text); };
+  likes_->find_room = [] { return ShownSession() ? ShownSession()->id : ""; };
   likes_->on_like = [this](int32_t emoji_id) {
     if (!ShownSession()) return;
     GetGameCenter()->SendLikeEmoji(ShownSession()->id, emoji_id);

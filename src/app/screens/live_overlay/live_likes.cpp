@@ -112,7 +112,7 @@ EmojiPreset* LiveLikes::FindEmojiAt(Point point) const {
 void LiveLikes::Choose(const EmojiPreset& emoji) {
   if (emoji.category != kOneTime) return on_like(emoji.id());
   GameCenter& store = *GetGameCenter();
-  screen_.Await(buyOneTimeUseEmoji(store, emoji.id(), /*test=*/false),
+  screen_.Await(buyOneTimeUseEmoji(store, emoji.id(), /*test=*/false, find_room()),
                 [this, &store, id = emoji.id()](const Reply& reply) {
                   if (reply.Is(BuyRefusal::kTooFewCoins)) {
                     return on_notice(GetText(Text::TooFewCoinsForGift));

@@ -21,6 +21,7 @@ class LiveLikes {
 
   std::function<void(int32_t emoji_id)> on_like;
   std::function<void(const std::string& text)> on_notice;
+  std::function<std::string()> find_room;  // its id
 
   // Once the layout is fitted to the surface.
   void SetUp();
