@@ -25,6 +25,17 @@ std::u16string ReplaceLookalikes(const std::u16string& text) {
   return skeleton;
 }
 
+// Some letters are drawn as a dot or a stroke. A name of these alone would hardly be seen.
+bool IsPlainToSee(const std::u16string& character) {
+  constexpr uint32_t kSeen = U_GC_L_MASK | U_GC_N_MASK;
+  UChar32 c = 0;
+  U16_GET(character.data(), 0, 0, character.size(), c);
+  return (U_GET_GC_MASK(c) & kSeen & ~U_GC_LM_MASK) != 0 &&
+         std::ranges::any_of(ReplaceLookalikes(character), [](char16_t seen) {
+           return U16_IS_SURROGATE(seen) || (U_GET_GC_MASK(seen) & kSeen) != 0;
+         });
+}
+
 // Few see the difference between forms of the same Chinese character.
 std::u16string ReplaceTraditionalForms(const std::u16string& text) {
   UErrorCode status = U_ZERO_ERROR;
@@ -87,7 +98,7 @@ std::string TidyName(std::string_view name) {
       if (!(is_emoji && is_part) && !is_in_keycap) continue;
     } else {
       is_emoji = c > 0xFF && u_hasBinaryProperty(c, UCHAR_EMOJI);
-      is_visible |= is_emoji || (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_N_MASK)) != 0;
+      is_visible = is_visible || is_emoji || IsPlainToSee(wide.substr(start, i - start));
     }
     const bool is_odd_blank = u_isUWhiteSpace(c) && c != kWideBlank;
     tidy += is_odd_blank ? u" " : wide.substr(start, i - start);
@@ -141,10 +152,6 @@ std::string GetMailbox(std::string_view address) {
                     std::string(address.substr(at)));
 }
 
-std::string QuoteName(std::string_view name) {
-  std::u16string wide = LocalToWide(name);
-  std::erase_if(wide, [](char16_t c) { return c == u'「' || c == u'」'; });
-  return "「" + WideToLocal(wide) + "」";
-}
+std::string QuoteName(std::string_view name) { return "「" + NestQuotes(name) + "」"; }
 
 }  // namespace quorli

@@ -140,7 +140,8 @@ SELECT m.channel_id, m.uid,
   (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name) OR resembles(n.name, '主持人')
       OR resembles(n.name, (
         SELECT name FROM chosen_name WHERE channel_id = c.id AND uid = c.creator))
-      OR (NOT m.is_proxy AND (resembles(n.name, '管理員')
+      OR (NOT m.is_proxy AND (EXISTS (SELECT 1 FROM
+          (VALUES ('管理員'), ('系統'), ('官方'), ('客服'), ('公告')) WHERE resembles(n.name, column1))
         OR EXISTS (SELECT 1 FROM chosen_name o WHERE o.channel_id = c.id AND o.is_proxy
           AND resembles(n.name, o.name))))),
     substr(replace(n.name, '　', ''), 1, 12) || iif(m.is_proxy, '（管理員）', '（成員）'), n.name)

@@ -112,16 +112,17 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
     return is_taken;
   };
   for (const char* name :
-       {" ",           "\u3000",       "\u3164",       "\u2800",       "\u200B",
-        "\uFE0F",      "\uFFF9",       "\uFFFC",       "\u0600",       "…",
-        "Quоrli 客服", "Quor\u200Bli", "Quor\uE000li", "Qu\u0E31orli", "QuorIi",
-        "QUORLl",      "Ｑuorli",      "Quorlí",       "ℚ𝓊𝟶𝚛𝗅𝗶",       "官方QUОRLI",
-        "Ԛuorli 客服", "ԚUOʀʟɪ",       "Quor│i",       "Qu口r丨i"}) {
+       {" ",          "\u3000",      "\u3164",       "\u2800",       "\u200B",
+        "\uFE0F",     "\uFFF9",      "\uFFFC",       "\u0600",       "…",
+        "\uA4F8",     "\u02CC",      "\u1D2D",       "\u1427",       "\uA78F",
+        "丶",         "Quоrli 客服", "Quor\u200Bli", "Quor\uE000li", "Qu\u0E31orli",
+        "QuorIi",     "QUORLl",      "Ｑuorli",      "Quorlí",       "ℚ𝓊𝟶𝚛𝗅𝗶",
+        "官方QUОRLI", "Ԛuorli 客服", "ԚUOʀʟɪ",       "Quor│i",       "Qu口r丨i"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
-  for (const char* name :
-       {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island", "Liquor酒吧",
-        "Liquor・Life", "小美Orli", "♥♥Orli♥♥", "Vuorila", "Григорій", "Γιώργος", "สมชาย"}) {
+  for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island",
+                           "Liquor酒吧", "Liquor・Life", "小美Orli", "♥♥Orli♥♥", "Vuorila",
+                           "Григорій", "Γιώργος", "สมชาย", "一一", "ꓡꓲ‐ꓢꓴ", "אֱלִיָּהוּ", "ᐃᓄᒃ"}) {
     EXPECT_TRUE(takes(name)) << name;
   }
   // Pasted text brings what nobody sees.
@@ -179,6 +180,9 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
               {"许庭瑜", "许庭瑜（成員）"},
               {"許.庭·瑜", "許.庭·瑜（成員）"},
               {"社群主持人", "社群主持人（成員）"},
+              {"系統通知", "系統通知（成員）"},
+              {"官方客服", "官方客服（成員）"},
+              {"社群公告", "社群公告（成員）"},
               {"庭瑜", "庭瑜"}}) {
     EXPECT_EQ(speak(guest, name), shown);
   }

@@ -128,18 +128,6 @@ void AppendArgument(const Place& place, std::string* out) {
   }
 }
 
-// Quotes within quotes are written so. What others have said can't end its own and go on as the
-// program.
-std::string NestQuotes(std::string text) {
-  for (const auto& [outer, inner] : {std::pair("「", "『"), std::pair("」", "』")}) {
-    const std::string_view mark = outer;
-    for (size_t i = text.find(mark); i != text.npos; i = text.find(mark, i)) {
-      text.replace(i, mark.size(), inner);
-    }
-  }
-  return text;
-}
-
 }  // namespace
 
 PresetDB<StringPreset>& StringPresets() {
@@ -164,7 +152,7 @@ std::string FormatText(std::string_view text, std::span<const TextArgument> argu
     const bool is_quoted = result.ends_with("「");
     std::string argument;
     AppendArgument(place, &argument);
-    result += is_quoted ? NestQuotes(std::move(argument)) : argument;
+    result += is_quoted ? NestQuotes(argument) : argument;
   }
   return result += text.substr(copied);
 }
