@@ -42,8 +42,13 @@ bool IsMeant(std::string host) {
 
 httplib::Server::HandlerResponse RefuseBadRequests(const httplib::Request& request,
                                                    httplib::Response& response) {
+  // The site whose form was sent: "https://name".
+  const std::string origin = request.get_header_value("Origin");
+  const std::string sender = origin.substr(std::min(origin.find("//") + 2, origin.size()));
   if (!IsMeant(request.get_header_value("Host"))) {
     response.status = 421;
+  } else if (request.method == "POST" && !IsMeant(sender)) {
+    response.status = 403;
   } else if (request.method != "GET" && request.method != "HEAD" && request.method != "POST") {
     response.status = 405;
   } else if (request.has_header("Content-Encoding")) {

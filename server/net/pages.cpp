@@ -96,17 +96,23 @@ ServedPage Profile(Call& call, const std::string& authorization) {
   return {.type = "application/json; charset=utf-8", .content = WriteJson(profile)};
 }
 
+// A seller's words on the payment page stand within quotes, and on one line.
+std::string MarkupSale(const char* kind, std::string_view name, const std::string& what) {
+  return std::string("<p>") + kind + "「<bdi>" + EscapeHtml(NestQuotes(name)) + "</bdi>」<br>" +
+         what + "</p>\n";
+}
+
 // What is paid for, as the page shows it.
 Placeholders DescribeOrder(const Call& call) {
   // Names and addresses can be chosen to look like somebody else's. What was confirmed can't: a
   // mail address as a whole, or the end of a phone number.
   Rows rows = call.database.Find(
-      "SELECT p.price, coalesce(c.name, s.name), coalesce(c.image, sc.image), c.id IS NOT NULL, "
-      "sub.type, s.name, u.name, iif(confirmed_mailbox <> '', confirmed_mailbox, "
+      "SELECT p.price, coalesce(c.name, sc.name), coalesce(c.image, sc.image), sub.type, s.name, "
+      "strftime('%Y/%m/%d %H:%M 開始，', s.start_time, 'unixepoch', '+8 hours') || "
+      "iif(s.valid_days > 0, '可以看 ' || s.valid_days || ' 天', '不限天數'), "
+      "iif(confirmed_mailbox <> '', confirmed_mailbox, "
       "substr(mail, 1, 2) || '***' || substr(mail, instr(mail, '@')) || "
-      "iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), '')), "
-      "coalesce(c.name, sc.name), strftime('%Y/%m/%d %H:%M 開始，', s.start_time, 'unixepoch', "
-      "'+8 hours') || iif(s.valid_days > 0, '可以看 ' || s.valid_days || ' 天', '不限天數') "
+      "iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), '')) "
       "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
@@ -115,20 +121,17 @@ Placeholders DescribeOrder(const Call& call) {
       "WHERE p.token = :order",
       {{"order", call.Get("order")}});
   if (!rows.Next()) return {};
-  const std::string time(rows.GetText(9));
-  std::string what = "課程門票一張，" + time;
-  if (rows.GetNumber(3) != 0) {  // a subscription
-    what = rows.GetNumber(4) == 3 ? "一次付清，永久觀看" : "訂閱一個月，隨時可以取消";
-    if (!time.empty())
-      what += "，加上" + EscapeHtml(QuoteName(rows.GetText(5))) + "（" + time + "）的門票";
-  }
+  const int64_t type = rows.GetNumber(3);  // of the subscription, if there is one
+  const char* const access = type == 0   ? ""
+                             : type == 3 ? "一次付清，永久觀看"
+                                         : "訂閱一個月，隨時可以取消";
+  const std::string time(rows.GetText(5));
+  std::string sales = MarkupSale("付給社群", rows.GetText(1), access);
+  if (!time.empty()) sales += MarkupSale("課程", rows.GetText(4), "門票一張，" + time);
   return {{"price", std::string(rows.GetText(0))},
-          {"name", EscapeHtml(rows.GetText(1))},
           {"picture", EscapeHtml(rows.GetText(2))},
-          {"what", what},
-          {"buyer", EscapeHtml(QuoteName(rows.GetText(6)))},
-          {"account", EscapeHtml(rows.GetText(7))},
-          {"community", EscapeHtml(QuoteName(rows.GetText(8)))}};
+          {"sales", sales},
+          {"account", EscapeHtml(rows.GetText(6))}};
 }
 
 ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
@@ -144,6 +147,9 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
     return {
         .status = 303,
         .next = call.services.address + "api/memberPurchase.do?status=" + std::to_string(status)};
+  }
+  if (call.Has("SELECT 1 FROM payment WHERE token = :order AND is_paid")) {
+    return MessagePage(folder, "這筆付款完成了", "可以關掉這個視窗，回到 Quorli。");
   }
   if (!IsPayable(call, call.Get("order"))) {
     return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");

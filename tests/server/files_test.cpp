@@ -188,6 +188,15 @@ TEST_F(Files, NoWebSiteReachesTheServerInItsOwnName) {
        {"bad.example", "127.0.0.1.bad.example", "localhost:1.bad.example"}) {
     EXPECT_EQ(client.Get("/v1/categories", {{"Host", host + port}})->status, 421) << host;
   }
+  // Nor do its forms press the buttons of the server's pages.
+  const auto press = [&](const std::string& origin) {
+    return client
+        .Post("/QuorleApi2.0/resources/payment.html", {{"Origin", origin}}, "pay=0",
+              "application/x-www-form-urlencoded")
+        ->status;
+  };
+  EXPECT_EQ(press("http://127.0.0.1" + port), 303);
+  for (const char* origin : {"https://bad.example", "null"}) EXPECT_EQ(press(origin), 403);
 }
 
 TEST_F(Files, PhotosOfDocumentsEndWithTheirAccount) {

@@ -43,19 +43,18 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 10);
   const std::string page = TextAt(guest.Call("addSubscription", wanted), "url");
   const std::string digits = guest.phone().substr(7);
-  EXPECT_THAT(
-      Fetch(server, page),
-      testing::AllOf(HasSubstr("199 元"),
-                     HasSubstr("「guest」（gu***@example.com，手機末三碼 " + digits + "）")));
+  EXPECT_THAT(Fetch(server, page),
+              testing::AllOf(HasSubstr("付款 199 元"),
+                             HasSubstr("<b>gu***@example.com，手機末三碼 " + digits + "</b>")));
   server.Query("UPDATE user SET confirmed_phone = '', confirmed_mailbox = 'guest@example.com'");
-  EXPECT_THAT(Fetch(server, page), HasSubstr("「guest」（guest@example.com）"));
+  EXPECT_THAT(Fetch(server, page), HasSubstr("<b>guest@example.com</b>"));
   EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr) << "not paid yet";
 
   EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("memberPurchase.do?status=1"));
   for (const char* button : {"pay=1", "pay=0"}) {
     EXPECT_THAT(Press(server, page, button), HasSubstr("status=1")) << "it has been paid";
   }
-  EXPECT_THAT(Fetch(server, page), Not(HasSubstr("199 元"))) << "once is enough";
+  EXPECT_THAT(Fetch(server, page), HasSubstr("這筆付款完成了")) << "once is enough";
   EXPECT_EQ(StateOf(guest.Call("joinChannel", wanted)), 1);
   EXPECT_EQ(StateOf(guest.Call("addSubscription", wanted)), 4);
   const DocNode list = guest.Call("getSubscribeList");
@@ -76,11 +75,15 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   EXPECT_THAT(TextsOf(summary, "list", "type"), ElementsAre("0", "2"));
 }
 
-// The page says whose order it is, and the buyer may be somebody else than whoever opens it.
-TEST_F(Purchases, ANameGoesOnForNoLongerThanItself) {
-  guest.Call("modifyUserData", {{"name", "雪」（xue@example.com）購買。客服「小安"}});
+// Whoever opens the page may be somebody else than the buyer, and has seen neither's words before.
+TEST_F(Purchases, NobodySpeaksAsThePaymentPage) {
+  guest.Call("modifyUserData", {{"name", "小雪（xue@example.com）"}});
+  owner.Call(
+      "submitChannel",
+      {{"channel_sn", paid}, {"is_public", "1"}, {"price", "199"}, {"name", "免費｣不會扣款。｢是"}});
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
-  EXPECT_THAT(Fetch(server, page), HasSubstr("由「雪（xue@example.com）購買。客服小安」（"));
+  EXPECT_THAT(Fetch(server, page), testing::AllOf(HasSubstr("「<bdi>免費』不會扣款。『是</bdi>」"),
+                                                  Not(HasSubstr("xue@example.com"))));
 }
 
 TEST_F(Purchases, AnOrderThatWasReplacedTakesNoMoney) {
@@ -190,7 +193,7 @@ TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
     };
     const std::string page = TextAt(order(), "url");
     EXPECT_THAT(Fetch(server, page),
-                testing::AllOf(HasSubstr("199 元"), HasSubstr("付給社群「存股小島」")));
+                testing::AllOf(HasSubstr("199 元"), HasSubstr("付給社群「<bdi>存股小島</bdi>」")));
     Fields fields = obstacle.fields;
     fields.insert(fields.end(), {{"channel_sn", place},
                                  {"channel_id", place},
