@@ -315,6 +315,7 @@ void GetSummary(Call& call) {
       "SELECT start_time FROM subscription WHERE channel_id = :channel AND status > 0 "
       "AND start_time BETWEEN @from AND @to",
       "SELECT end_time FROM subscription WHERE channel_id = :channel AND status > 0 "
+      "AND id NOT IN (SELECT id FROM renewal) "
       "AND end_time BETWEEN @from AND min(@to, unixepoch())"};
   const auto group = static_cast<SummaryGroup>(call.GetNumber("group_type"));
   const Values values{{"channel", call.Get("channel_sn")},

@@ -498,6 +498,25 @@ TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
   }
 }
 
+TEST_F(Purchases, ARenewalThatAnOlderServerLetRestEndsWithTheNextStart) {
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
+  server.Query("UPDATE subscription SET end_time = 1; UPDATE channel SET price = 0");
+  const auto count_ended = [&] {
+    const DocNode summary = owner.Call("getSubscribeSummaryList", {{"channel_sn", paid},
+                                                                   {"types", "8"},
+                                                                   {"group_type", "2"},
+                                                                   {"start_time", "1970/1/1 0:0:0"},
+                                                                   {"end_time", "2037/1/1 0:0:0"}});
+    return TextsOf(summary, "list", "type").size();
+  };
+  EXPECT_EQ(count_ended(), 0u) << "it renews itself";
+  ASSERT_EQ(server.Stop(), 0);
+  server.Start();
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
+            "這個社群現在免費，訂閱到期後不會再續。");
+  EXPECT_EQ(count_ended(), 1u);
+}
+
 TEST_F(Purchases, SubscribersHearOfAnotherPriceAndPayNoMoreThanOthers) {
   Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
   for (const auto& [price, told] :
