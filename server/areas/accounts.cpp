@@ -48,7 +48,6 @@ CREATE TABLE IF NOT EXISTS login (
   aid TEXT NOT NULL,
   uid TEXT NOT NULL,
   password TEXT NOT NULL DEFAULT '',
-  password_until INTEGER NOT NULL DEFAULT 0,  -- of a temporary one that was used
   PRIMARY KEY (auth_type, aid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS login_by_user ON login (uid);
@@ -206,8 +205,7 @@ std::string DigestSpare(Call& call, const std::string& password) {
   return Sha256Hex(FindLogin(call) + " " + password);
 }
 
-// A temporary password takes the old one's place for a day, since the message with it may be found
-// later. Whoever reads an address's mail is its owner, and
+// A temporary password takes the old one's place. Whoever reads an address's mail is its owner, and
 // somebody else may have registered it: nothing else leads into the account any more.
 bool TakeSparePassword(Call& call, const std::string& password) {
   call.Set("_spare", DigestSpare(call, password));
@@ -223,7 +221,7 @@ bool TakeSparePassword(Call& call, const std::string& password) {
   call.Set("_is_mailed", is_mailed);
   call.Set("_password_hash", hash);
   call.Change(
-      "UPDATE login SET password = :_password_hash, password_until = unixepoch() + 86400 "
+      "UPDATE login SET password = :_password_hash "
       "WHERE auth_type = @_login_type AND aid = :_login_aid");
   call.Change("DELETE FROM spare_password WHERE uid = :_owner AND is_mailed <= @_is_mailed");
   EndSessions(call, owner);
@@ -251,8 +249,7 @@ bool CheckPassword(Call& call, const std::string& password) {
   // Nobody can guess a temporary one, nor keep its owner out with wrong guesses.
   if (TakeSparePassword(call, password)) return true;
   const auto is_right = [&] {
-    const std::string wanted =
-        FindLogin(call, "iif(password_until = 0 OR password_until > unixepoch(), password, '')");
+    const std::string wanted = FindLogin(call, "password");
     bool is_right = false;
     call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted); });
     return is_right && FindLogin(call, "password") == wanted;  // it may have been changed meanwhile
@@ -459,7 +456,7 @@ std::string MakeSparePassword(Call& call, bool is_mailed) {
 }
 
 constexpr char kAboutSpare[] =
-    "，30 分鐘內有效，不要告訴別人。登入後請在一天內換一個新的，不然要再按一次「忘記密碼」。";
+    "，30 分鐘內有效，不要告訴別人。用它登入後，它就是你的密碼，請馬上換一個新的。";
 
 void FindPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
@@ -494,7 +491,7 @@ void ModifyPassword(Call& call) {
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("_password_hash", hash);
-  Call::Require(call.Change("UPDATE login SET password = :_password_hash, password_until = 0 "
+  Call::Require(call.Change("UPDATE login SET password = :_password_hash "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
   call.Change("DELETE FROM spare_password WHERE uid = asker() AND NOT is_mailed");

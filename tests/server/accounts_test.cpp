@@ -156,12 +156,7 @@ TEST(Accounts, AForgottenPasswordIsReplacedByMail) {
   const std::string password = ReadPassword(server);
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 1) << "still good";
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1);
-  const TestClient at_home = client;
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 3) << "replaced";
-  server.Query("UPDATE login SET password_until = 1 WHERE aid = 'ming@example.com'");
-  EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 3) << "the mail may be found";
-  EXPECT_EQ(StateOf(at_home.Call("modifyPassword", {{"new_pwd", "secret456"}})), 1);
-  EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret456")), 1);
 }
 
 TEST(Accounts, AForgottenPasswordIsSentOnlyToTheConfirmedPhone) {
