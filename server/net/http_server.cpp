@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -29,6 +30,14 @@ struct CloseFile {
   void operator()(std::FILE* file) const { std::fclose(file); }
 };
 using FilePointer = std::unique_ptr<std::FILE, CloseFile>;
+
+std::string HttpDate(std::time_t moment) {
+  std::tm time{};
+  gmtime_r(&moment, &time);
+  char text[40];
+  std::strftime(text, sizeof text, "%a, %d %b %Y %H:%M:%S GMT", &time);
+  return text;
+}
 
 // A web site whose name suddenly leads to this machine could use a visitor's browser to act here.
 // The browser still says that name.
@@ -357,6 +366,7 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   // It also tells the client that this server knows such keys.
   response.set_header("Idempotency", reply.is_repeated ? "repeated" : "first");
   response.set_header("Saves", std::to_string(reply.saves));
+  response.set_header("Date", HttpDate(std::time(nullptr)));
   if (reply.state == kLater) response.status = kLater;
   response.set_content(reply.text, kJson);
 }

@@ -78,6 +78,7 @@ void ScriptedServer::Finish(RefPtr<HTTPRequest> request, HTTPRequest::Status sta
   if (status == HTTPRequest::Status::kDone && !idempotency.empty()) {
     request->reply_headers["idempotency"] = idempotency;
   }
+  if (!date.empty()) request->reply_headers["date"] = date;
   request->reply = std::move(reply);
   SetStatus(*request, status);
   if (CallbackOf(*request)) CallbackOf (*request)(*request);

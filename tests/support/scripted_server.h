@@ -37,6 +37,7 @@ class ScriptedServer : public HTTPConnection {
   // What answers say of the calls' names: "first", "repeated", or nothing, as a server that doesn't
   // know them.
   std::string idempotency;
+  std::string date;  // the header "Date" of answers, unless it is empty
 
  private:
   RefPtr<HTTPRequest> Take(std::string_view call);

@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "app/backend/records/server_time.h"
 #include "app/backend/refusals.h"
 #include "kit/base/clock.h"
 #include "kit/base/date_time.h"
@@ -227,6 +228,11 @@ void ApiClient::SendChangesAgain() {
   }
 }
 
+std::tm ApiClient::GetServerNow() const {
+  if (!IsTimeSet(server_time_)) return LocalTimeNow();
+  return AddSeconds(server_time_, static_cast<int64_t>(ClockSeconds() - server_time_heard_));
+}
+
 CallHandle ApiClient::SaveFetched(const std::function<CallHandle()>& save) {
   is_saving_fetched_ = true;
   const CallHandle call = save();
@@ -308,7 +314,12 @@ void ApiClient::Deliver(const AnswerHandler& handler, Answer& answer) {
 
 void ApiClient::CheckAnswer(Answer& answer) {
   const std::map<std::string, std::string>& headers = answer.request->reply_headers;
-  const auto name = headers.find("idempotency"), saves = headers.find("saves");
+  const auto name = headers.find("idempotency"), saves = headers.find("saves"),
+             date = headers.find("date");
+  if (date != headers.end()) {
+    server_time_ = ReadHttpDate(date->second);
+    server_time_heard_ = ClockSeconds();
+  }
   if (name != headers.end()) {
     knows_names_ = true;
     answer.is_repeated = name->second == "repeated";

@@ -79,6 +79,9 @@ class ApiClient : public Store {
   bool IsSignedIn() const { return session_state_ == SessionState::kSignedIn; }
 
   const Host& host() const { return host_; }
+  // The present time as the server's clock has it, since this computer's may be hours off. It is
+  // this computer's as long as no answer has told.
+  std::tm GetServerNow() const;
 
   // Sends a call to the server. `apply` changes the store by what a successful answer brings; the
   // call's event follows in any case, and then the handle ends with the event's state and data.
@@ -157,8 +160,10 @@ class ApiClient : public Store {
   bool IsForUser(Answer& answer);
 
   std::vector<std::shared_ptr<Change>> changes_;  // that have got no answer yet
-  bool knows_names_ = false;  // whether the server remembers what it has answered to a change
-  std::string saves_;         // how often records had been saved at the last answer
+  bool knows_names_ = false;      // whether the server remembers what it has answered to a change
+  std::string saves_;             // how often records had been saved at the last answer
+  std::tm server_time_{};         // of the last answer
+  double server_time_heard_ = 0;  // when that came, by ClockSeconds
   bool is_saving_fetched_ = false;
   std::string* form_key_ = nullptr;  // while something new is being saved
   int64_t edition_ = 0;              // of what forms make

@@ -56,7 +56,7 @@ void GameCenter::RefreshScheduleReminders() {
 
 void GameCenter::CheckLiveSchedules() {
   constexpr int kWarnedBefore = 10 * kMinute;
-  const std::tm now = LocalTimeNow();
+  const std::tm now = GetServerNow();  // a manager's program ends the class for everybody
   for (const RefPtr<Schedule>& schedule : schedules.Snapshot()) {
     if (!schedule->IsLive() || !MayWatch(*schedule)) continue;
     const std::tm end = schedule->GetEndTime();

@@ -114,12 +114,16 @@ TEST_F(StoreQueriesTest, TicketsRunOutOnceThereIsARecording) {
   ticket.valid_days = -1;
   for (const auto& change : {+[](Schedule& s, Channel&) { s.status = ScheduleStatus::kLive; },
                              +[](Schedule& s, Channel&) { s.valid_days = 0; },
-                             +[](Schedule&, Channel& c) { c.is_proxy = true; }}) {
+                             +[](Schedule&, Channel& c) { c.is_proxy = true; },
+                             +[](Schedule& s, Channel& c) {
+                               s.price = 0;
+                               c.bypass_pay = true;
+                             }}) {
     const Schedule before = schedule;
     change(schedule, *other());
     EXPECT_EQ(ticket.GetValidUntil(schedule), std::nullopt);
     schedule = before;
-    other()->is_proxy = false;
+    other()->is_proxy = other()->bypass_pay = false;
   }
 }
 

@@ -162,9 +162,21 @@ TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
   room->MarkReadUpTo(notice->id);
   EXPECT_EQ(room->last_read_chat, "100");
 
+  // The computer's clock is four hours fast.
   store_->schedules.At(0)->start_time = AddSeconds(LocalTimeNow(), -121 * 60);
-  TakeEvents();
-  store_->Update(10);
+  const auto hear_of_time = [&](int hours_ago) {
+    char text[40];
+    const std::tm utc = ToZone(AddSeconds(LocalTimeNow(), -hours_ago * 3600), 0);
+    std::strftime(text, sizeof text, "%a, %d %b %Y %H:%M:%S GMT", &utc);
+    server_.date = text;
+    getBlockedUserList(*store_);
+    server_.Answer("getBlockedUserList");
+    TakeEvents();
+    store_->Update(10);
+  };
+  hear_of_time(4);
+  EXPECT_TRUE(store_->schedules.At(0)->IsLive());
+  hear_of_time(0);
   EXPECT_EQ(store_->schedules.At(0)->status, ScheduleStatus::kRecorded);
   EXPECT_THAT(TakeEventIds(),
               ElementsAre(UIEventId::kPlayerWindowChanged, UIEventId::kScheduleStatusChanged));

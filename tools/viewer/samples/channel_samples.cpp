@@ -35,6 +35,7 @@ RefPtr<Channel> MakeChannel(bool is_own) {
   channel->subscribe_count = 1286;
   channel->price = 199;
   channel->is_public = false;
+  channel->auth_bypass_pay = is_own;
   channel->join_quiz = "你最近讀了哪一本書？";
   channel->review_status = ReviewStatus::kApproved;
   channel->grant_status = GrantStatus::kMember;

@@ -68,9 +68,12 @@ bool ScheduleTicket::CountsFor(const Schedule& schedule) const {
 std::optional<std::tm> ScheduleTicket::GetValidUntil(const Schedule& schedule) const {
   constexpr int64_t kDay = 86400;
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(schedule.channel_id);
-  const bool is_managed = channel && channel->IsManagedByUser();
+  // Free classes are open to all members, with a ticket or without.
+  const bool is_open = schedule.IsFree() && !schedule.HasDeadline();
+  const bool needs_no_ticket =
+      channel && (channel->IsManagedByUser() || (is_open && !channel->NeedsPayment()));
   const int32_t days = valid_days < 0 ? schedule.valid_days : valid_days;
-  if (schedule.status != ScheduleStatus::kRecorded || days < 1 || is_managed) {
+  if (schedule.status != ScheduleStatus::kRecorded || days < 1 || needs_no_ticket) {
     return std::nullopt;
   }
   const bool bought_later = IsEarlier(schedule.start_time, create_time);

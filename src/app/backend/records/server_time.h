@@ -10,5 +10,7 @@ namespace quorli {
 // user's own clock shows them. A time that was never set stays that.
 std::tm ReadServerTime(std::string_view text);
 std::string WriteServerTime(const std::tm& time);
+// Reads the "Date" header of an answer.
+std::tm ReadHttpDate(const std::string& text);
 
 }  // namespace quorli

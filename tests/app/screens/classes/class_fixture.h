@@ -34,6 +34,7 @@ class ClassTest : public ChatTest {
     const auto ticket = MakeRef<ScheduleTicket>();
     ticket->id = "t" + schedule.id;
     ticket->schedule_id = schedule.id;
+    ticket->status = TicketStatus::kPaid;
     store_.schedule_tickets.Add(ticket);
   }
   RefPtr<ChatSession> AddClassRoom() {

@@ -21,6 +21,7 @@ class ScheduleListsTest : public ClassTest {
   void AddExpiredRecording(const std::string& name) {
     const RefPtr<Schedule> old = AddClass("old", name, -24 * 70);
     old->status = ScheduleStatus::kRecorded;
+    old->price = 500;
     old->valid_days = 7;
     AddTicket(*old);
   }

@@ -7,6 +7,7 @@
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
 #include "kit/base/text_convert.h"
+#include "kit/ui/controls/button.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -40,6 +41,10 @@ void ReviewJoinerUI::SetJoiner(RefPtr<Channel> channel, RefPtr<Subscriber> appli
   applicant_ = std::move(applicant);
   Require<KW_Label>("NameLabel")->SetCaption(GetText(Text::WantsToJoin, applicant_->name));
   Require<KW_Label>("ChannelLabel")->SetCaption(channel_->name);
+  const bool is_for_free = channel_->price > 0 && channel_->auth_bypass_pay;
+  Require<KW_Button>("YesButton")
+      ->SetCaption(is_for_free ? GetText(Text::AcceptForFree, channel_->price)
+                               : GetText(Text::AcceptJoiner));
   SetLongText(*Require<KW_HTMLViewer>("AnswerHTML"), EscapeHtml(applicant_->join_answer));
   sections_.Show("PicturePanel", !applicant_->join_image.image_path.empty());
   LoadPictures();
