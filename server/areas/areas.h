@@ -96,9 +96,6 @@ std::string FindMemberNotice(Database& database, int64_t method, const Values& m
 void AdmitNewcomer(Call& call, const std::string& uid);
 // Before somebody takes another name or photo: where they may not speak, the old ones stay.
 void KeepNames(Call& call);
-// The room of a class is for members. Where joining costs something, the asker's ticket is enough
-// for that, though not for the rest of what is sold there.
-void AdmitTicketHolder(Call& call, const std::string& channel);
 // For a deleted account. Its own channels pass to a manager or the oldest member.
 void LeaveAllChannels(Call& call);
 // Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription

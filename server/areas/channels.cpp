@@ -273,8 +273,12 @@ void JoinChannel(Call& call) {
       "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
       "UNION ALL SELECT -1");
   if (grant == kIn) return AnswerChannel(call);
-  // What was paid for stays usable, whoever has closed the door since then.
-  const bool has_paid = call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock");
+  // What was paid for stays usable, whoever has closed the door since then. The room of a class is
+  // for members: where they have to pay, a ticket is enough to become one, though not for the rest.
+  const bool has_paid = call.Has(
+      "SELECT 1 FROM my_channel WHERE id = :channel_sn AND (is_unlock OR (price > 0 AND EXISTS ("
+      "SELECT 1 FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
+      "WHERE s.channel_id = :channel_sn AND t.uid = asker() AND (t.is_paid OR s.price > 0))))");
   Call::Require(grant != kPending || has_paid, kUnderReview);
   Call::Require(!call.Has("SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
                           "AND uid = asker()"),
@@ -823,18 +827,6 @@ void KeepNames(Call& call) {
       "UPDATE member SET (nickname, avatar) = (SELECT name, photo FROM user WHERE uid = asker()) "
       "WHERE uid = asker() AND nickname = '' AND (grant_status > 1 OR (is_muted AND NOT "
       "is_proxy))");
-}
-
-void AdmitTicketHolder(Call& call, const std::string& channel) {
-  if (!call.database.Change(
-          "INSERT INTO member (channel_id, uid, join_time) SELECT id, :uid, unixepoch() "
-          "FROM channel WHERE id = :channel AND price > 0 ON CONFLICT DO UPDATE SET "
-          "grant_status = 1, join_time = excluded.join_time WHERE grant_status <> 1",
-          {{"channel", channel}, {"uid", call.asker}})) {
-    return;
-  }
-  RemoveJoinNotices(call, channel, call.asker);
-  TellPartners(call, call.asker, channel);
 }
 
 const ServerArea& Channels() {

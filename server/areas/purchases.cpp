@@ -571,8 +571,6 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid) {
   call.Change(
       "UPDATE ticket SET status = 1, create_time = unixepoch(), valid_days = "
       "(SELECT valid_days FROM schedule WHERE id = schedule_id) WHERE id = :_ticket");
-  AdmitTicketHolder(call, call.FindText("SELECT channel_id FROM schedule WHERE id = "
-                                        "(SELECT schedule_id FROM ticket WHERE id = :_ticket)"));
   if (subscription.empty()) return status;
   StartSubscription(call, kActive);
   Notify(call, call.asker,

@@ -443,8 +443,6 @@ void SignUpWithOtherApp(Call& call) {
       "REPLACE INTO ticket (id, uid, schedule_id, create_time, status, valid_days) "
       "SELECT :_new_id, asker(), id, unixepoch(), 1, valid_days FROM schedule "
       "WHERE id = :schedule_sn");
-  UseChannelOfClass(call);
-  AdmitTicketHolder(call, call.Get("channel_sn"));
   AnswerSignUp(call);
 }
 

@@ -390,6 +390,8 @@ TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
   Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
   const std::string hall =
       TextAt(owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}}), "session/id");
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 10);
+  EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", paid}})), 1);
   const DocNode rooms = stranger.Call("getChatSessionList", {{"channel_sn", paid}});
   EXPECT_THAT(TextsOf(rooms, "session_list", "id"), testing::Contains(hall));
   const Fields words{{"channel_sn", paid}, {"session_sn", hall}, {"text", "老師好"}};
@@ -401,7 +403,6 @@ TEST_F(Purchases, NobodyGoesWithTheMoneyBeforeTheClass) {
   Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}};
   lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
   Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
-  stranger.Call("leaveChannel", lesson);
   EXPECT_EQ(StateOf(owner.Call("setScheduleStatus", {lesson.back(), {"status", "2"}})), 1);
   EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "課程取消了：課");
   EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 5);
@@ -552,7 +553,6 @@ TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   const std::string held = sell("signupSchedule", guest);
   server.Query("UPDATE schedule SET status = 2, vod_url = 'film' WHERE channel_id = '" + held +
                "'");
-  guest.Call("leaveChannel", {{"channel_sn", held}});
   EXPECT_EQ(leave(held), 1);
   const DocNode list = guest.Call("getScheduleList");
   EXPECT_THAT(TextsOf(list, "list", "vod_url"), testing::Contains("film")) << "it stays";

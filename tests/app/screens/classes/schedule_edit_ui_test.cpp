@@ -310,6 +310,21 @@ TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {
   EXPECT_EQ(player_.film, class_->video_url);
 }
 
+TEST_F(ScheduleEditTest, WhoHasPaidForALiveClassComesIntoItsRoom) {
+  store_.channels.RemoveById(channel_->id);
+  class_->status = kLive;
+  class_->price = 199;
+  class_->video_url = "https://example.com/live.m3u8";
+  AddTicket(*class_);
+  OpenClass(class_);
+  Click("EnterButton");
+  Answer("joinChannel", R"("channel":{"id":"7","name":"茶會","price":199,"grant_status":1})");
+  Answer("getSchedule", R"("schedule":{"id":"s1","status":1},
+      "session":{"id":"71","channel_id":"7","schedule_id":"s1","type":2})");
+  stage_.Wait(1);
+  EXPECT_TRUE(FindShown("ChatSessionUI"));
+}
+
 TEST_F(ScheduleEditTest, AVisitorSignsUpOnTheWayIntoAFreeAudioClass) {
   channel_->owner->uid = "2";
   class_->audio_room_id = "s1";

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/stream_calls.h"
 #include "app/backend/calls/ticket_calls.h"
@@ -16,6 +17,7 @@
 #include "platform/janus_rtc.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
+#include "texts/channels.h"
 #include "texts/classes.h"
 #include "texts/talks.h"
 
@@ -97,10 +99,25 @@ void ClassRunner::SetStatus(ScheduleStatus status) {
 
 // --- Entering ---
 
-// The server tells the class's rooms and addresses only to those who may attend, and the user may
-// have become one of them just now.
+// A class's room is for the channel's members, and whoever has paid for the class may become one. A
+// recording can be watched without.
 void ClassRunner::Enter() {
   if (HasTicketExpired(*schedule_)) return screen_.Tell(Text::RecordingExpired);
+  GameCenter& store = *GetGameCenter();
+  const RefPtr<ScheduleTicket> ticket = store.FindScheduleTicket(schedule_.get());
+  const bool has_paid = ticket && (ticket->cost > 0 || !schedule_->IsFree());
+  const bool needs_room = schedule_->IsLive() || schedule_->GetPlaybackUrl().empty();
+  const bool is_member = store.GetJoinedChannelIds().contains(channel_->id);
+  if (!has_paid || !needs_room || is_member) return GoIn();
+  screen_.Await(joinChannel(store, channel_->id, "", ""), [this](const Reply& reply) {
+    if (reply.ok()) screen_.ShowNotice(GetText(Text::Joined, channel_->name));
+    GoIn();
+  });
+}
+
+// The server tells the class's rooms and addresses only to those who may attend, and the user may
+// have become one of them just now.
+void ClassRunner::GoIn() {
   screen_.Await(getSchedule(*GetGameCenter(), schedule_->id), [this](const Reply& reply) {
     if (schedule_->status <= ScheduleStatus::kLive && !schedule_->audio_room_id.empty()) {
       screen_.Await(JanusRTC::GetInstance().Connect(), [this](const Reply& reply) {
@@ -117,8 +134,8 @@ void ClassRunner::Enter() {
   });
 }
 
-// A class's chat is for the channel's members; its film is for all who have a ticket. Returns
-// whether the film plays, and otherwise tells the user why they can't attend.
+// The film of a class is for all who have a ticket, members or not. Returns whether it plays, and
+// otherwise tells the user why they can't attend.
 bool ClassRunner::AttendWithoutRoom() {
   if (GetGameCenter()->channels.FindById(channel_->id)) {
     screen_.ShowNotice(Text::ClassRoomIsClosed);

@@ -34,6 +34,7 @@ class ClassRunner {
  private:
   void SetUp(LiveType type, ScheduleStatus status);
   void SetStatus(ScheduleStatus status);
+  void GoIn();
   bool AttendWithoutRoom();
 
   void WhenDone(const CallHandle& call, std::function<void()> action);
