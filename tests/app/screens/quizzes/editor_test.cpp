@@ -53,7 +53,7 @@ TEST_F(BankEditorTest, QuestionsGoIntoTheNewBankAndNotItsNamesake) {
   EXPECT_EQ(Sent("setQuizBankList", "seq"), "8");
   EXPECT_EQ(Sent("setQuizBankList", "difficulty"), "3");
   Answer("setQuizBankList",
-         std::string(R"("quizbank_list":[{"id":"b2","name":"Tea"},)") + kOldBank + "]");
+         std::string(R"("quizbank_list":[{"id":"b2","name":"Tea","sort":"8"},)") + kOldBank + "]");
   EXPECT_EQ(Sent("getQuizList", "bank_id"), "b2");
 }
 
