@@ -240,9 +240,9 @@ CallHandle ApiClient::SaveFetched(const std::function<CallHandle()>& save) {
   return call;
 }
 
-CallHandle ApiClient::SaveNew(std::string& form_key, const std::function<CallHandle()>& save) {
-  form_key_ = &form_key;
-  const CallHandle call = save();
+CallHandle ApiClient::AskOnce(std::string& key, const std::function<CallHandle()>& ask) {
+  form_key_ = &key;
+  const CallHandle call = ask();
   form_key_ = nullptr;
   return call;
 }

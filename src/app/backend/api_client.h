@@ -103,9 +103,9 @@ class ApiClient : public Store {
   // Makes a call that saves what the last answer has brought, with the user's changes. The server
   // refuses it when others have saved the same record since.
   CallHandle SaveFetched(const std::function<CallHandle()>& save);
-  // Makes a call that makes something, for the form that has this key, which is empty at first.
-  // When nobody knows whether an earlier one has arrived, this one changes what that has made.
-  CallHandle SaveNew(std::string& form_key, const std::function<CallHandle()>& save);
+  // Makes a call that makes or buys something once, however often it is made with this key, which
+  // is empty at first. With other words it changes what an earlier one has made.
+  CallHandle AskOnce(std::string& key, const std::function<CallHandle()>& ask);
 
   // The user has thought better of the change with that name. It isn't sent again. If it turns out
   // to be done, `undo` gets what its call would have given.

@@ -105,7 +105,7 @@ CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Se
 template <class T, class Fetch, class Find, class Send>
 CallHandle SendChanges(T& opened, const T& draft, Fetch fetch, Find find, Send send) {
   if (draft.id.empty()) {
-    return GetGameCenter()->SaveNew(opened.call_key, [&] { return send(draft); });
+    return GetGameCenter()->AskOnce(opened.call_key, [&] { return send(draft); });
   }
   return SendOnTop(opened, draft, fetch, [find, id = draft.id] { return find(id); }, send);
 }

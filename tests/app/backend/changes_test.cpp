@@ -149,6 +149,23 @@ TEST_F(ChangesTest, AskedForAgainInDoubtItIsTheSameCall) {
   EXPECT_NE(GetName("drawPrize"), cast);
 }
 
+// The server gives its answer again then, and the user sees that it is theirs.
+TEST_F(ChangesTest, WhatIsAskedOnceKeepsItsKeyAlsoWhenItIsKnownToBeDone) {
+  SetClockForTest(now_);
+  std::string key;
+  const auto redeem = [&] {
+    Follow(store_->AskOnce(key, [&] { return buyItem(*store_, share_); }));
+    return GetName("buyItem");
+  };
+  EXPECT_THAT(redeem(), testing::HasSubstr(key));
+  const std::string first_key = key;
+  LoseAll("buyItem");
+  Wait(20);
+  server_.Answer("buyItem", R"("coins":7)");
+  EXPECT_THAT(TakeNotices(), ElementsAre("done"));
+  EXPECT_THAT(redeem(), testing::HasSubstr(first_key));
+}
+
 TEST_F(ChangesTest, AnOldLikeDoesNotComeBehindANewerOne) {
   SetClockForTest(now_);
   Follow(likePost(*store_, "50", 1));

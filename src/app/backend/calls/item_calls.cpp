@@ -92,7 +92,7 @@ CallHandle buyItem(GameCenter& store, const Item& item) {
                     {"ref_unit", item.unit},
                     {"ref_image", item.image_path}},
                    [&store](Answer& answer) {
-                     answer.node.ReadField("coins", store.user.coins);
+                     TakeWealth(store, answer.node);
                      store.items.MarkChanged();
                      store.items.MergeFromNode(answer.node, "item", /*keep=*/true);
                    });

@@ -281,6 +281,7 @@ void FishingUI::OnDrawAnswered(const Reply& reply) {
 
 void FishingUI::FinishTurn() {
   const RefPtr<Item> prize = turn_->prize;
+  purchase_key_.clear();
   EndTurn();
   if (!prize) return ShowNotice(Text::CaughtOldBoot);
   Offer(prize);
@@ -323,7 +324,9 @@ void FishingUI::Redeem(const RefPtr<Item>& prize, int32_t shares) {
 }
 
 void FishingUI::Buy(const RefPtr<Item>& prize) {
-  Await(buyItem(*GetGameCenter(), *prize), [this, prize](const Reply& reply) {
+  GameCenter& store = *GetGameCenter();
+  const CallHandle purchase = store.AskOnce(purchase_key_, [&] { return buyItem(store, *prize); });
+  Await(purchase, [this, prize](const Reply& reply) {
     UpdateCounters();
     if (reply.Is(BuyItemRefusal::kPriceMoved)) {
       ShowNotice(Text::SharePriceMoved);

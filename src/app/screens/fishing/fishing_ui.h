@@ -77,6 +77,7 @@ class FishingUI final : public CustomUI {
   std::optional<Turn> turn_;
   // The server keeps it until the next cast. It is offered again once there are coins for it.
   RefPtr<Item> unpaid_prize_;
+  std::string purchase_key_;  // of the last catch
   LazyScreen<FishingResultUI> result_dialog_{*this};
   LazyScreen<BuyStockUI> buy_stock_{*this};
   LazyScreen<ItemFrameUI> item_frame_{*this};

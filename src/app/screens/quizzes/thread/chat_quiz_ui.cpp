@@ -196,7 +196,10 @@ void ChatQuizUI::SendScore() {
       sendQuizLog(*GetGameCenter(), is_activity ? activity_id_ : bank_id_, score, is_activity,
                   reward ? reward->count : 0, reward ? static_cast<int32_t>(reward->type) : 0);
   Await(call, [this, reward](const Reply& reply) {
-    if (!reply.answered()) return Confirm(Text::QuizScoreNotSent, [this] { SendScore(); });
+    if (!reply.answered()) {
+      return Confirm(reply.in_doubt() ? Text::QuizScoreInDoubt : Text::QuizScoreNotSent,
+                     [this] { SendScore(); });
+    }
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizScoreNotCounted));
     // The answer doesn't say how many coins and rods the user has now.
     if (reward) getUserData(*GetGameCenter(), "");
