@@ -252,13 +252,6 @@ std::string TellWhoLikedPost(Call& call) {
   return whole;
 }
 
-// What a removal leaves in the place of something: these words, or nothing.
-void ReplaceContent(Call& call, const std::string& channel_query, const std::string& text) {
-  for (const char* field : {"type", "image_url", "content_url"}) call.SetField(field, "");
-  call.SetField("text", text);
-  call.SetField("channel_sn", call.FindText(channel_query));
-}
-
 // With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
   RequireContent(call);
@@ -318,7 +311,8 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
 void RemovePost(Call& call) {
   RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
-    ReplaceContent(call, "SELECT channel_id FROM post WHERE id = :post_sn", "");
+    for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
+    call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
     TellWhoLikedPost(call);
   }
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
@@ -385,16 +379,6 @@ void SetPinnedPost(Call& call) {
   PinPost(call, call.Get("channel_sn"), call.Get("post_sn"));
 }
 
-void ChangeTopic(Call& call) {
-  const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
-  TellWhoAnswered(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
-                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
-  Call::Require(
-      call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
-                  "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
-  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
-}
-
 void SendTopic(Call& call) {
   RequireContent(call);
   Call::Require(
@@ -408,7 +392,13 @@ void SendTopic(Call& call) {
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
   }
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
-  ChangeTopic(call);
+  const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
+  TellWhoAnswered(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
+                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
+  Call::Require(
+      call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
+                  "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
+  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
   NotifyOfChange(call, call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn"),
                  {.type = NoticeType::kChange,
                   .text = "改了你的話題：" + ToPlainText(call.Get("text"), 120),
@@ -425,8 +415,10 @@ void RemoveTopic(Call& call) {
     return;
   }
   // Otherwise the answers would seem to be about what stands above it.
-  ReplaceContent(call, "SELECT channel_id FROM topic WHERE id = :topic_sn", "回覆已刪除");
-  ChangeTopic(call);
+  call.Change(
+      "UPDATE topic SET type = 0, text = '回覆已刪除', image = '', content = '' "
+      "WHERE id = :topic_sn");
+  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
 }
 
 const std::vector<InnerList> kVoteLists = {

@@ -188,7 +188,7 @@ TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
   EXPECT_THAT(read_notices(owner), ElementsAre()) << "who has written above it";
   // Whatever else the call says.
   guest.Call("removeTopic", {{"topic_sn", reply}, {"channel_sn", "1"}, {"text", "要付錢嗎？"}});
-  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的回覆：要付錢嗎？"));
+  EXPECT_THAT(read_notices(stranger), ElementsAre()) << "what is gone isn't sent around";
   EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "好"));
   stranger.Call("removeTopic", {{"topic_sn", answer}});
   EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除"));

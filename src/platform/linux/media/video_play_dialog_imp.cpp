@@ -19,7 +19,9 @@ void VideoPlayDialogImp::SetCovered(bool covered) {
 }
 
 void VideoPlayDialogImp::SetDocked(bool docked) {
-  if (std::exchange(is_docked_, docked) != docked && window_) window_->SetBare(docked);
+  if (std::exchange(is_docked_, docked) == docked || !window_) return;
+  window_->SetBare(docked);
+  if (page_) page_->on_title_changed();
 }
 
 bool VideoPlayDialogImp::TogglePlaying() {
@@ -37,6 +39,7 @@ bool VideoPlayDialogImp::OpenWindow() {
     window_->SetBare(is_docked_);
     window_->on_close_requested = [this] { Close(); };
   }
+  window_->SetTitle("", "");
   window_->on_back_requested = window_->on_escape = on_back();
   window_->Show();
   return true;

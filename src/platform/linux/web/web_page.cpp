@@ -160,20 +160,23 @@ void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
   if (on_title_changed) on_title_changed();
 }
 
+void Show(WebKitWebView* view) { gtk_widget_set_opacity(GTK_WIDGET(view), 1); }
+
 // Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
-// its own.
+// its own. What only frames or films paint isn't counted.
 void HideUntilPainted(WebKitWebView* view) {
   constexpr char kWaitForPaint[] =
       "await new Promise(done => {"
       "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
-      "  document.readyState == 'complete' ? done() : addEventListener('load', done);"
+      "  const look = () => document.querySelector('iframe, frame, video, object') && done();"
+      "  document.readyState == 'loading' ? addEventListener('DOMContentLoaded', look) : look();"
       "})";
   constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer) {
     JSCValue* const done = webkit_web_view_call_async_javascript_function_finish(
         WEBKIT_WEB_VIEW(view), result, nullptr);
-    if (!done) return;  // the next page has come
+    if (!done) return;  // the next page has come, or this one has no scripts
     g_object_unref(done);
-    gtk_widget_set_opacity(GTK_WIDGET(view), 1);
+    Show(WEBKIT_WEB_VIEW(view));
   };
   gtk_widget_set_opacity(GTK_WIDGET(view), 0);
   webkit_web_view_call_async_javascript_function(view, kWaitForPaint, -1, nullptr, "quorli",
@@ -181,7 +184,8 @@ void HideUntilPainted(WebKitWebView* view) {
 }
 
 // Until then the window shows the page before, whatever address is asked for.
-void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, gpointer page) {
+void OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, gpointer page) {
+  if (event == WEBKIT_LOAD_FINISHED) Show(view);
   if (event == WEBKIT_LOAD_COMMITTED) static_cast<WebPage*>(page)->OnShown();
 }
 

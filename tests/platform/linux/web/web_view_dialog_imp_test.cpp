@@ -55,6 +55,11 @@ class WebViewDialogTest : public testing::Test {
     });
   }
 
+  bool Shows(const std::array<int, 3>& color) {
+    const Rect client = session_.form().GetClientRect();
+    return ReadScreen((client.left + client.right) / 2, (client.top + client.bottom) / 2) == color;
+  }
+
   DesktopSession& session_ = DesktopSession::Get();
   WebSite site_;
   WebViewDialogImp dialog_;
@@ -416,6 +421,16 @@ TEST_F(WebViewDialogTest, APageThatOvertakesAnotherIsCalledByItsOwnHost) {
   EXPECT_EQ(GetShownTitle().find("localhost"), std::string::npos) << GetShownTitle();
 }
 
+// As files from a storage often are.
+TEST_F(WebViewDialogTest, PagesWithoutScriptsAreShown) {
+  site_.server().Get("/page", [&](const httplib::Request&, httplib::Response& response) {
+    response.set_header("Content-Security-Policy", "sandbox");
+    response.set_content("<body style='background: red'>x", "text/html");
+  });
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(session_.WaitUntil([this] { return Shows({255, 0, 0}); }));
+}
+
 TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
   const std::string elsewhere = "http://localhost" + site_.Address("/bank").substr(16);
   site_.Add("/page",
@@ -426,19 +441,14 @@ TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
   std::atomic<bool> may_paint = false;
   site_.server().Get("/late.css",
                      [&](const httplib::Request&, httplib::Response&) { may_paint.wait(false); });
-  const auto shows = [&](int r, int g, int b) {
-    const Rect client = session_.form().GetClientRect();
-    return ReadScreen((client.left + client.right) / 2, (client.top + client.bottom) / 2) ==
-           std::array{r, g, b};
-  };
   dialog_.OpenUrl(site_.Address("/page"));
-  EXPECT_TRUE(session_.WaitUntil([&] { return shows(255, 0, 0); }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return Shows({255, 0, 0}); }));
   EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
   session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
-  EXPECT_TRUE(shows(255, 255, 255));
+  EXPECT_TRUE(Shows({255, 255, 255}));
   may_paint = true;
   may_paint.notify_all();
-  EXPECT_TRUE(session_.WaitUntil([&] { return shows(0, 0, 255); }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return Shows({0, 0, 255}); }));
 }
 
 TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
