@@ -1,7 +1,9 @@
 #include "app/backend/edits.h"
 
+#include <algorithm>
 #include <concepts>
 #include <ctime>
+#include <string>
 #include <type_traits>
 #include <utility>
 
@@ -24,50 +26,84 @@
 #include "app/backend/records/schedule_fields.h"
 #include "app/backend/records/user_fields.h"
 #include "app/backend/refusals.h"
+#include "kit/base/text_convert.h"
 #include "platform/service.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 namespace {
 
-template <class Record>
-void KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft);
+bool IsWritten(const std::string& text) {
+  const bool is_id = std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+  return !is_id && !IsWebAddress(text);
+}
 
+template <class Record>
+std::string KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft);
+
+// Returns what others have written where the user has, too.
 template <class Record, class Owner, class Value>
-void KeepField(const Field<Owner, Value>& field, const Record& opened, const Record& current,
-               Record& draft) {
+std::string KeepField(const Field<Owner, Value>& field, const Record& opened, const Record& current,
+                      Record& draft) {
   const Value &before = opened.*field.member, &now = current.*field.member;
   Value& value = draft.*field.member;
   if constexpr (RecordList<Value>) {
-    if (value.empty() || value.size() != before.size()) return;
+    if (value.empty() || value.size() != before.size()) return {};
     using Inner = std::remove_cvref_t<decltype(*value.At(0))>;
     Value merged;
+    std::string replaced;
     for (size_t i = 0; i < now.size(); ++i) {
       merged.Add(MakeRef<Inner>(i < value.size() ? *value.At(i) : *now.At(i)));
-      if (i < value.size()) KeepChangesOfOthers(*before.At(i), *now.At(i), *merged.At(i));
+      if (i < value.size())
+        replaced += KeepChangesOfOthers(*before.At(i), *now.At(i), *merged.At(i));
     }
     value = merged;
+    return replaced;
   } else if constexpr (std::same_as<Value, std::tm>) {
     if (IsSameTime(value, before)) value = now;
   } else if constexpr (requires { value.image_path; }) {
     if (value.image_path == before.image_path) value.image_path = now.image_path;
   } else if constexpr (!RecordPointer<Value> && std::equality_comparable<Value>) {
     if (value == before) value = now;
+    if constexpr (std::same_as<Value, std::string>) {
+      if (TrimBlanks(now) != TrimBlanks(before) && now != value && IsWritten(now))
+        return now + "\n";
+    }
   }
+  return {};
 }
 
 template <class Record>
-void KeepField(const OwnPicture&, const Record& opened, const Record& current, Record& draft) {
+std::string KeepField(const OwnPicture&, const Record& opened, const Record& current,
+                      Record& draft) {
   if (draft.image_path == opened.image_path) draft.image_path = current.image_path;
+  return {};
 }
 
 // Nobody edits who somebody is.
 template <class Record, class Owner>
-void KeepField(const Person<Owner>&, const Record&, const Record&, Record&) {}
+std::string KeepField(const Person<Owner>&, const Record&, const Record&, Record&) {
+  return {};
+}
 
 // What the user has left as it was becomes as it is now.
 template <class Record>
-void KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft) {
-  ForEachField<Record>([&](const auto& field) { KeepField(field, opened, current, draft); });
+std::string KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft) {
+  std::string replaced;
+  ForEachField<Record>(
+      [&](const auto& field) { replaced += KeepField(field, opened, current, draft); });
+  return replaced;
+}
+
+// The same for a record that is about to be saved. Refuses it when it would replace what others
+// have written, unless the user has been told so before.
+template <class Record>
+Reply TakeOver(const Record& opened, const Record& current, Record& draft) {
+  std::string replaced = KeepChangesOfOthers(opened, current, draft);
+  std::string& known = GetGameCenter()->replaced_text;
+  if (replaced.empty() || replaced == known) return {1};
+  known = replaced;
+  return {static_cast<int64_t>(CommonRefusal::kOutdated), std::move(replaced)};
 }
 
 // The user can't go on meanwhile, and so can't save twice.
@@ -88,7 +124,10 @@ CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Se
     if (!fetched.answered()) return outcome.Finish({});
     T record = draft;
     // Without a stored one, the server says what has become of it.
-    if (const auto stored = find()) KeepChangesOfOthers(opened, *stored, record);
+    if (const auto stored = find()) {
+      const Reply reply = TakeOver(opened, *stored, record);
+      if (!reply.ok()) return outcome.Finish(reply);
+    }
     // Somebody else may be faster, but not for ever.
     const CallHandle save =
         tries > 0 ? GetGameCenter()->SaveFetched([&] { return send(record); }) : send(record);
@@ -272,13 +311,14 @@ CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft) {
   // A list of its own, since those of the boards may be filtered.
   const auto board = MakeRef<Channel>();
   board->id = opened.channel_id;
+  const CallHandle outcome = CallHandle::Begin();
   const CallHandle call =
       getPostList(*GetGameCenter(), board.get(), {.page = {.max_count = 1, .first_id = opened.id}});
-  WaitFor(call, [=](const Reply&) {
+  WaitFor(call, [=](const Reply& reply) {
     const RefPtr<Post> stored = board->post_list.FindById(opened.id);
-    if (stored) KeepChangesOfOthers(opened, *stored, *draft);
+    outcome.Finish(stored ? TakeOver(opened, *stored, *draft) : reply);
   });
-  return call;
+  return outcome;
 }
 
 }  // namespace quorli

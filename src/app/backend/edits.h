@@ -23,6 +23,9 @@ namespace quorli {
 // A draft without an id is new. When no answer comes and the user saves it again, that changes what
 // the first call has made, if it had arrived; the opened record keeps the key for it. The reply is
 // that of the call that takes such a record.
+//
+// When both have changed the same text, nothing is sent: the reply is kOutdated with the text of
+// the others, which ExplainFailure tells. Saving again replaces it.
 CallHandle SaveChanges(Channel& opened, const Channel& draft);
 CallHandle SaveChanges(Schedule& opened, const Schedule& draft);
 CallHandle SaveChanges(VoteEvent& opened, const VoteEvent& draft);
@@ -47,7 +50,8 @@ CallHandle SaveChanges(const PayeeData& opened, const PayeeData& draft);
 // Changes only its place.
 CallHandle MoveQuiz(const Quiz& quiz, float seq);
 
-// Posts go through the outbox. When the handle ends, the draft is ready for it.
+// Posts go through the outbox. When the handle ends, the draft is ready for it, unless the reply is
+// kOutdated as above.
 CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft);
 
 }  // namespace quorli

@@ -91,6 +91,8 @@ class Store {
   GCArray<StudyCardContentList> study_card_pages;
 
   std::map<std::string, RoomDraft> drafts;  // by the room's id
+  // What others have written, and the user was told that saving again replaces.
+  std::string replaced_text;
 
   // What belongs to this computer rather than to the user.
   std::set<std::string> hidden_ids;    // chats and posts that are not to be seen

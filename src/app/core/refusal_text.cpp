@@ -1,6 +1,8 @@
 #include "app/core/refusal_text.h"
 
 #include "app/backend/refusals.h"
+#include "app/core/markup_links.h"
+#include "app/core/one_line.h"
 #include "texts/chat.h"
 #include "texts/common.h"
 
@@ -24,6 +26,10 @@ int32_t GetAdvice(const Reply& reply) {
 
 std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
   if (reply.in_doubt()) return GetText(Text::NotKnownYet);
+  const auto* const theirs = reply.Data<std::string>();
+  if (theirs && reply.Is(CommonRefusal::kOutdated)) {
+    return GetText(Text::OthersWroteHere, MakeLine(StripMarkup(*theirs), 300));
+  }
   return failure.text + "，" + GetText(GetAdvice(reply));
 }
 

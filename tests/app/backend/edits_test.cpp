@@ -231,6 +231,31 @@ TEST_F(StoreTest, WhoSavesBehindSomebodyElseKeepsTheirChanges) {
   EXPECT_TRUE(is_saved);
 }
 
+TEST_F(StoreTest, NobodyReplacesTheWordsOfOthersWithoutKnowing) {
+  SignIn();
+  Channel opened = Opened<Channel>(R"({"id":"c","name":"a","text":"old","pinned_post_id":"1"})"),
+          draft = opened;
+  draft.text = "mine";
+  draft.pinned_post_id = "2";
+  std::string told;
+  const auto save = [&](const std::string& theirs) {
+    told = "nothing";
+    SaveChanges(opened, draft).Then([&](const Reply& reply) {
+      const auto* const replaced = reply.Data<std::string>();
+      if (reply.Is(CommonRefusal::kOutdated) && replaced) told = *replaced;
+    });
+    server_.Answer("searchChannels",
+                   R"("channel_list":[{"id":"c","name":"a","text":")" + theirs + R"("}])");
+    DrainMainThreadWork();
+    return server_.FindNext("submitChannel") != nullptr;
+  };
+  EXPECT_FALSE(save("theirs"));
+  EXPECT_EQ(told, "theirs\n");
+  EXPECT_FALSE(save("theirs, later"));
+  EXPECT_EQ(told, "theirs, later\n");
+  EXPECT_TRUE(save("theirs, later"));
+}
+
 // They may be let in again before a late call arrives.
 TEST_F(StoreTest, WhoWasRemovedFromAChannelSavesNothingThere) {
   SignIn();

@@ -80,7 +80,7 @@ Topic EditTopicUI::BuildTopic() const {
   Topic topic;
   topic.id = opened_.id;
   topic.root_id = root_ ? root_->id : opened_.root_id;
-  topic.text = MarkupLinks(TrimBlanks(edit_->text()));
+  topic.text = MarkupEdited(TrimBlanks(edit_->text()), edited_ ? edited_->text : "");
   if (!sections_.IsShown("PicturePanel")) return topic;
   topic.type = picture_.IsSet() ? ContentType::kPicture : opened_.type;
   topic.image_path = picture_.IsSet() ? picture_.image_url() : opened_.image_path;

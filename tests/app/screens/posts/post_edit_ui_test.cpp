@@ -158,6 +158,24 @@ TEST_F(PostEditTest, AnEditedPostStaysForPayingMembers) {
   EXPECT_EQ(Sent("sendPost", "sharable"), "1");
 }
 
+TEST_F(PostEditTest, WhoChangesTheSameWordsAsSomebodyElseHearsOfItFirst) {
+  BeOwner();
+  OpenBoard(Json(100, R"("text":"walk")"));
+  ASSERT_TRUE(editor_.EditPost(channel_->post_list, "100"));
+  board_.SlideOutTo(editor_);
+  stage_.Wait(1);
+  editor_.Require<KW_RichEdit>("DescEdit")->SetText("walk, bring food");
+  const auto save = [&] {
+    Press(OptionButton::kAction);
+    AnswerPosts(Json(100, R"("text":"walk, <b>take an umbrella</b>")"));
+  };
+  save();
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr("walk, take an umbrella"));
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+  save();
+  EXPECT_EQ(Sent("sendPost", "text"), "walk, bring food");
+}
+
 TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EditPictures();
   Click(PointAt(0.95f));

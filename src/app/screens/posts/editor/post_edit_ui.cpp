@@ -4,8 +4,10 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
+#include "app/backend/refusals.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
+#include "app/core/refusal_text.h"
 #include "app/screens/gifs/gif_list_ui.h"
 #include "app/screens/photo/edit_photo_ui.h"
 #include "app/screens/posts/tags/hash_tag_list_ui.h"
@@ -183,8 +185,10 @@ void PostEditUI::Publish() {
     return;
   }
   if (post_) {
-    return Await(UpdatePost(*post_, parts_, draft),
-                 [this](const Reply&) { SlideBack(DialogResult::kOk); });
+    return Await(UpdatePost(*post_, parts_, draft), [this](const Reply& reply) {
+      if (reply.Is(CommonRefusal::kOutdated)) return Tell(ExplainFailure(reply));
+      SlideBack(DialogResult::kOk);
+    });
   }
   const auto publish = [this, draft](const ChannelPicker::Channels& channels) {
     for (const RefPtr<Channel>& channel : channels) PublishPost(*channel, draft);

@@ -7,6 +7,7 @@
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
+#include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
 #include "kit/graphics/remote_image.h"
 #include "platform/service.h"
@@ -132,7 +133,9 @@ CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
   const RefPtr<Post> root(
       static_cast<Post*>(std::ranges::find(entries, post.id, get_id)->record.get()));
   const CallHandle call = BringUpToDate(post, root);
-  call.Then([=](const Reply&) { Send(address, entries); });
+  call.Then([=](const Reply& reply) {
+    if (!reply.Is(CommonRefusal::kOutdated)) Send(address, entries);
+  });
   return call;
 }
 

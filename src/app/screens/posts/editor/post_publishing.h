@@ -41,7 +41,8 @@ std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& 
 CallHandle PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries);
 void PublishPost(const Channel& channel, const PostDraft& draft);
 // Changes a stored post into the draft. The post and its parts are given as the editor has opened
-// them: what others have changed since stays. When the handle ends, the changes are in the outbox.
+// them: what others have changed since stays. When the handle ends, the changes are in the outbox,
+// unless others have changed the same text; see SaveChanges.
 CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
                       const PostDraft& draft);
 
