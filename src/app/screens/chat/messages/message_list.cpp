@@ -262,7 +262,8 @@ MessageHit MessageList::HitTest(Point point) const {
 // --- Placing ---
 
 MessageList::Anchor MessageList::GetAnchor() const {
-  Anchor anchor{.follows_end = FollowsEnd()};
+  const bool is_at_last = !IsEmpty() && EndsAtNewest() && bar_.value() == list_.items().back()->y;
+  Anchor anchor{.follows_end = FollowsEnd(), .is_at_last = is_at_last};
   for (const RefPtr<ListItem>& row : list_.GetItemsInView()) {
     anchor.rows.emplace_back(row, row->y + Cast(row).shape.bubble.top - bar_.value());
   }
@@ -292,6 +293,7 @@ void MessageList::Resize(const std::function<void()>& resize) {
 void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end) {
   list_.PlaceFrom(first);
   const std::optional<int> start = seeks_start_ ? GetStartPosition() : std::nullopt;
+  const auto unseen = is_sent_to_end_ ? std::nullopt : GetFirstUnseenPosition();
   if (start) {
     MoveTo(*start, Motion::kJump);
     // When everything new is in view, the list follows the conversation from here on.
@@ -301,8 +303,7 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
     Show(*destination_, Motion::kScroll);
   } else if (anchor.rows.empty()) {
     MoveTo(kBeyondEnd, Motion::kJump);
-  } else if (anchor.follows_end) {
-    const auto unseen = is_sent_to_end_ ? std::nullopt : GetFirstUnseenPosition();
+  } else if (anchor.follows_end || (anchor.is_at_last && unseen)) {
     MoveTo(unseen && *unseen < bar_.max() ? *unseen : kBeyondEnd,
            is_going_to_end_ ? Motion::kScroll : motion_to_end);
   } else {

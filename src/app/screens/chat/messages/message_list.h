@@ -117,6 +117,8 @@ class MessageList {
   // What the user sees, taken before the list changes.
   struct Anchor {
     bool follows_end = false;
+    bool is_at_last =
+        false;  // at the first line of the last message, which is higher than the list
     std::vector<std::pair<RefPtr<ListItem>, int>> rows = {};  // with their distance from the top
   };
 

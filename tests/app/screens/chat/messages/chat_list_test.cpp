@@ -154,6 +154,29 @@ TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
   }
 }
 
+// Beside a film there is little room.
+TEST_F(ChatListTest, GoesOnBehindAMessageThatIsHigherThanTheList) {
+  AddChat(60);
+  list_.Open(room_);
+  list_.SetSeen(GetId(60));
+  const auto receive = [&](int number, const char* text) {
+    AddChat(number, text);
+    list_.TakeNewMessages();
+    Wait(0.5f);
+  };
+  KW_Control& panel = *page_.project().Find("ItemPanel");
+  list_.Resize([&] { panel.SetHeight(100); });
+  receive(61, "一<br>二<br>三<br>四<br>五<br>六<br>七<br>八");
+  EXPECT_EQ(bar_.value(), list_.Find(GetId(61))->y);
+  list_.LayOut();
+  EXPECT_EQ(bar_.value(), list_.Find(GetId(61))->y) << "it is still being read";
+  list_.SetSeen(GetId(61));
+  list_.Refresh();
+  EXPECT_EQ(bar_.value(), list_.Find(GetId(61))->y);
+  receive(62, "九");
+  EXPECT_TRUE(list_.IsAtEnd());
+}
+
 TEST_F(ChatListTest, ArrivesWhereItScrollsWhateverChangesOnTheWay) {
   list_.Open(room_);
   list_.Show(*list_.Find(GetId(30)), ChatList::Motion::kScroll);
