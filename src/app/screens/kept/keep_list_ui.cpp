@@ -120,7 +120,10 @@ void KeepListUI::ApplyViewStyle() {
   if (source_.kind == KeepSource::kMaterials) {
     SetNoDataMessage("empty_files", Text::NoMaterials);
   } else if (source_.kind == KeepSource::kKept) {
-    SetNoDataMessage(IsGrid() ? "empty_pictures" : "empty_box", Text::NothingKept,
+    SetNoDataMessage(IsGrid() ? "empty_pictures" : "empty_box",
+                     IsGrid()                          ? Text::NoPicturesKept
+                     : style_ == KeepViewStyle::kTexts ? Text::NoTextsKept
+                                                       : Text::NothingKept,
                      Text::NothingKeptHint);
   } else {
     SetNoDataMessage(IsGrid() ? "empty_pictures" : "empty_files", Text::NothingYet);
