@@ -52,7 +52,8 @@ CREATE TABLE IF NOT EXISTS liking (
   PRIMARY KEY (target_id, uid)
 ) WITHOUT ROWID;
 
--- Posts that a manager has bookmarked for all members, and topics that somebody has opened.
+-- Posts that a manager has bookmarked for all members, and topics that somebody has opened since
+-- the last reply.
 CREATE TABLE IF NOT EXISTS bookmark (
   target_id TEXT NOT NULL,
   uid TEXT NOT NULL,
@@ -153,8 +154,9 @@ SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.
   coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = t.id), '') AS like_types,
   EXISTS (SELECT 1 FROM liking WHERE target_id = t.id AND uid = asker()) AS liked,
-  t.sender = asker() OR EXISTS (
-    SELECT 1 FROM bookmark WHERE target_id = t.id AND uid = asker()) AS read,
+  EXISTS (SELECT 1 FROM bookmark WHERE target_id = t.id AND uid = asker())
+    OR (t.sender = asker() AND NOT EXISTS (
+      SELECT 1 FROM topic WHERE root_id = t.id AND sender <> t.sender)) AS read,
   who.uid AS "sender.uid", who.name AS "sender.name", who.thumbnail AS "sender.thumbnail"
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
 LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
@@ -390,6 +392,8 @@ void SendTopic(Call& call) {
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
+    // A topic with a new reply is new to everybody else.
+    call.Change("DELETE FROM bookmark WHERE target_id = :root_sn AND uid <> asker()");
   }
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
   const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");

@@ -120,6 +120,18 @@ TEST_F(Posts, TopicsHaveReplies) {
   EXPECT_THAT(TextsOf(list(""), "topic_list", "child_count"), ElementsAre("0", "2"));
   EXPECT_THAT(TextsOf(list(first), "topic_list", "text"), ElementsAre("答一", "答二"));
   EXPECT_EQ(StateOf(stranger.Call("getTopicList", {{"channel_sn", channel}})), 10);
+
+  // Whoever hasn't seen the last reply, the author too, finds a mark.
+  const auto get_marks = [&](const TestClient& client) {
+    return TextsOf(client.Call("getTopicList", {{"channel_sn", channel}}), "topic_list", "read");
+  };
+  EXPECT_THAT(get_marks(owner), ElementsAre("1", "1"));
+  EXPECT_THAT(get_marks(guest), ElementsAre("0", "0"));
+  guest.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", first}});
+  EXPECT_THAT(get_marks(guest), ElementsAre("0", "1"));
+  send(owner, "答三", first);
+  EXPECT_THAT(get_marks(guest), ElementsAre("0", "0"));
+  EXPECT_THAT(get_marks(owner), ElementsAre("1", "1"));
 }
 
 // Other words under the likes and answers of people are told to them, once until they have read it.

@@ -175,13 +175,14 @@ void CustomListBase::AskServer() {
 }
 
 void CustomListBase::CallSource() {
+  seconds_to_next_try_ = kSecondsBetweenTries;
   const CallHandle call = source_();
   // The store doesn't ask for a list that is still fresh.
   Await(call, [this, number = ++calls_made_, is_sent = bool(call)](const Reply& reply) {
     if (number != calls_made_) return;  // the list asks for something else by now
     seconds_waited_.reset();
     has_failed_ = is_sent && !reply.answered();
-    seconds_to_next_try_ = kSecondsBetweenTries;
+    seconds_to_next_try_ = has_failed_ ? kSecondsBetweenTries : pause_;
     if (IsVisible()) RefreshItems();
   });
 }
@@ -234,7 +235,7 @@ void CustomListBase::Update(float seconds) {
   list_->Update(seconds);
   if (needs_refresh_) RefreshItems();
   if (seconds_waited_) WaitOn(seconds);
-  if (has_failed_) TryAgain(seconds);
+  if (has_failed_ || pause_ > 0) AskAgain(seconds);
   // It is a screen of its own, and has to be taken along when this one slides.
   if (no_data_.IfMade() && no_data_->IsVisible()) CenterNoData();
   const UI_ScrollCtrl& scroll = GetScrollCtrl();
@@ -250,11 +251,9 @@ void CustomListBase::WaitOn(float seconds) {
   ShowLoading((panel.top + panel.bottom) / 2);
 }
 
-void CustomListBase::TryAgain(float seconds) {
+void CustomListBase::AskAgain(float seconds) {
   seconds_to_next_try_ -= seconds;
-  if (seconds_to_next_try_ > 0) return;
-  seconds_to_next_try_ = kSecondsBetweenTries;
-  CallSource();
+  if (seconds_to_next_try_ <= 0) CallSource();
 }
 
 void CustomListBase::AskForMore() {

@@ -66,7 +66,11 @@ class CustomListBase : public CustomUI {
   // --- For BindControls ---
   // The call that fetches the records. It is made whenever the list is shown, and again while no
   // answer comes; an empty list tells whether it waits, has no network or really is empty.
-  void SetSource(std::function<CallHandle()> call) { source_ = std::move(call); }
+  // With a pause, also every so many seconds: for what nobody is told of when others change it.
+  void SetSource(std::function<CallHandle()> call, float pause = 0) {
+    source_ = std::move(call);
+    pause_ = pause;
+  }
   // The items are refreshed on these events.
   void Follow(std::initializer_list<UIEventId> events);
   // "SearchEdit" and its "ClearButton" leave out the items whose text doesn't contain what is
@@ -112,7 +116,7 @@ class CustomListBase : public CustomUI {
   void OnSearchChanged();
   void CallSource();
   void WaitOn(float seconds);
-  void TryAgain(float seconds);
+  void AskAgain(float seconds);
   void AskForMore();
   void ShowLoading(int bottom);
   void CenterNoData();
@@ -130,7 +134,8 @@ class CustomListBase : public CustomUI {
   std::function<std::string(const ListItem&)> get_search_text_;
   std::optional<float> seconds_waited_;  // while an answer is awaited
   bool has_failed_ = false;              // the last one
-  float seconds_to_next_try_ = 0;        // when it has
+  float pause_ = 0;                      // between calls; 0 when one is enough
+  float seconds_to_next_try_ = 0;
   NoDataMessage no_data_message_;
   NoDataMessage not_found_message_;
   LazyScreen<NoDataUI> no_data_{*this};

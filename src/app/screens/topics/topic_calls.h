@@ -10,6 +10,8 @@
 
 namespace quorli {
 
+inline constexpr float kSecondsBetweenTopics = 15;
+
 // The first page of topics or replies, grown to hold the known ones: an answer replaces the list,
 // and must not take away the place where the user reads.
 inline Page GetPageCovering(const GCArray<Topic>& known) {

@@ -49,16 +49,17 @@ void TopicContentUI::BindControls(ContextObjects& context) {
   AddLabel("TimeLabel", &TopicItem::GetTimeText);
   AddButton(kReply, "ReplyButton", &TopicItem::IsRoot);
   AddButton(kMore, "MoreButton");
-  SetSource([this] {
-    return getTopicList(*GetGameCenter(), *channel_, topic_.get(),
-                        GetPageCovering(topic_->replies));
-  });
+  SetSource([this] { return FetchReplies(); }, kSecondsBetweenTopics);
   Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered});
 }
 
 std::optional<PageBars> TopicContentUI::GetBars() {
   return PageBars{Text::TopicThread,
                   {{OptionButton::kAction, [this] { WriteReply(); }, Text::Reply}}};
+}
+
+CallHandle TopicContentUI::FetchReplies() {
+  return getTopicList(*GetGameCenter(), *channel_, topic_.get(), GetPageCovering(topic_->replies));
 }
 
 // --- Rows ---
@@ -187,8 +188,17 @@ void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
   ShowMenu(std::move(actions), topic->sender->name);
 }
 
+// The answers to a topic go with it, so its author has to know of the last one, too.
 void TopicContentUI::AskToDelete(const RefPtr<Topic>& topic) {
-  Confirm(topic == topic_ ? Text::AskDeleteTopic : Text::AskDeleteReply, [=, this] {
+  if (topic != topic_) return ConfirmDeletion(topic, Text::AskDeleteReply);
+  Await(FetchReplies(), [=, this](const Reply&) {
+    const int32_t count = std::max(topic->child_count, static_cast<int32_t>(topic->replies.size()));
+    ConfirmDeletion(topic, GetText(Text::AskDeleteTopic, count));
+  });
+}
+
+void TopicContentUI::ConfirmDeletion(const RefPtr<Topic>& topic, ScreenText question) {
+  Confirm(std::move(question), [=, this] {
     Await(removeTopic(*GetGameCenter(), *topic), [=, this](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotDeleted));
       ShowNotice(Text::Deleted);

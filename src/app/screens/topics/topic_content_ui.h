@@ -22,6 +22,7 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
   std::optional<PageBars> GetBars() override;
 
  private:
+  CallHandle FetchReplies();
   void FillItems() override;
   bool RequestMore() override;
   int MeasureItem(ListItem& item) override;
@@ -38,6 +39,7 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
   void WriteReply();
   void ShowRowMenu(const RefPtr<Topic>& topic);
   void AskToDelete(const RefPtr<Topic>& topic);
+  void ConfirmDeletion(const RefPtr<Topic>& topic, ScreenText question);
 
   RefPtr<Channel> channel_;
   RefPtr<Topic> topic_;

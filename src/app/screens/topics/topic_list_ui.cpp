@@ -27,9 +27,12 @@ void TopicListUI::BindControls(ContextObjects& context) {
   AddLabel("TimeLabel", &TopicItem::GetTimeText);
   AddMark("DotPanel", [](const TopicItem& item) { return !item.topic->read; });
   AddMark("ReplyIcon", [](const TopicItem&) { return true; });
-  SetSource([this] {
-    return getTopicList(*GetGameCenter(), *channel_, nullptr, GetPageCovering(channel_->topics));
-  });
+  SetSource(
+      [this] {
+        return getTopicList(*GetGameCenter(), *channel_, nullptr,
+                            GetPageCovering(channel_->topics));
+      },
+      kSecondsBetweenTopics);
   Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered});
 }
 

@@ -159,13 +159,22 @@ TEST_F(TopicsTest, NoReplyKeepsTheNextOnesOutOfReach) {
   EXPECT_TRUE(Sees("deep"));
 }
 
-TEST_F(TopicsTest, DeletingTheTopicLeadsBackToTheList) {
+TEST_F(TopicsTest, AnOpenTopicShowsWhatOthersReply) {
+  OpenThread();
+  stage_.Wait(20);
+  AnswerTopics(Json(101, R"("root_id":"100","text":"green")") + "," +
+               Json(102, R"("root_id":"100","text":"black")"));
+  EXPECT_TRUE(Sees("black"));
+}
+
+TEST_F(TopicsTest, DeletingTheTopicTellsOfItsRepliesAndLeadsBackToTheList) {
   channel_->is_proxy = true;
   OpenThread();
   ClickOnFirstRow("TopicContentUI", "MoreButton");
   Click(GetText(Text::DeleteTopic));
-  EXPECT_TRUE(Sees(GetText(Text::AskDeleteTopic).substr(0, 15)));
-  Click("YesButton");
+  AnswerTopics(Json(101, R"("root_id":"100","text":"green")") + "," +
+               Json(102, R"("root_id":"100","text":"black")"));
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskDeleteTopic, 2));
   Answer("removeTopic");
   stage_.Wait(1);
   AnswerTopics("");
