@@ -25,6 +25,12 @@ constexpr std::string_view kAllowedTags[] = {"a",   "b",  "br", "center", "em", 
 constexpr std::pair<std::string_view, int32_t> kPlaces[] = {
     {"vote:", Text::GoToVote}, {"quiz:", Text::StartQuiz}, {"sch:", Text::LookAtClass}};
 
+// These stand before the links to votes and quizzes. Other pictures have a line of their own:
+// beside a name or a number they would look like what the program shows.
+bool IsIcon(std::string_view picture) {
+  return picture.starts_with("img/vote") || picture.starts_with("img/exam");
+}
+
 // What a link is called when its words don't tell where it leads to. Empty when it leads nowhere.
 std::string GetLinkName(std::string_view target) {
   if (const std::string host = GetReadableHost(target); !host.empty()) return host;
@@ -73,7 +79,10 @@ class MarkupCopy {
  public:
   explicit MarkupCopy(bool may_turn) : may_turn_(may_turn) {}
 
-  void Add(const HTMLToken& token) { token.tag.empty() ? AddText(token) : AddTag(token); }
+  void Add(const HTMLToken& token) {
+    if (std::exchange(is_behind_picture_, false) && GetTagName(token.tag) != "br") copy_ += "<br>";
+    token.tag.empty() ? AddText(token) : AddTag(token);
+  }
 
   std::string Take() {
     EndLink();
@@ -114,7 +123,11 @@ class MarkupCopy {
       return;
     }
     if (name == "br") EndRun();
-    if (name == "img") GoOn();
+    if (name == "img") {
+      GoOn();
+      is_behind_picture_ = !IsIcon(GetTagAttribute(token.tag, "src"));
+      if (is_behind_picture_ && !copy_.empty() && !copy_.ends_with("<br>")) copy_ += "<br>";
+    }
     copy_ += token.source;
     if (link_) link_->text += '\n';  // more than a text
   }
@@ -170,6 +183,7 @@ class MarkupCopy {
   std::optional<Link> link_;
   bool is_apart_ = true;  // an address may follow
   bool is_behind_dot_ = false;
+  bool is_behind_picture_ = false;
   std::optional<size_t> address_end_;  // of one that nothing but Chinese has followed yet
 };
 

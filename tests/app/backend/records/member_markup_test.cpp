@@ -94,6 +94,12 @@ TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
             "https://аd.example <a href=https://аd.example>%d0%b0d.example</a>");
 }
 
+TEST_F(MemberMarkupTest, NoPictureStandsBesideWords) {
+  const std::string shown = CleanMarkup("<img src=img/face.png> <b>Ann</b> <img src=img/star.png>");
+  EXPECT_EQ(shown, "<img src=img/face.png><br> <b>Ann</b> <br><img src=img/star.png>");
+  EXPECT_EQ(CleanMarkup(shown), shown);
+}
+
 // However the pieces are put together.
 TEST_F(MemberMarkupTest, WhatOpensAPageBeginsWithItsHostAndStandsApart) {
   constexpr const char* kPieces[] = {"<a href=http://bad.example/x>",
@@ -169,7 +175,7 @@ TEST_F(MemberMarkupTest, PlacesInTheProgramAreCalledWhatTheyAre) {
       {"<a href=@7>@Ann<br>bank.example</a>", "@Ann<br>bank.example <a href=@7>@7</a>"},
       {"<a href=vote:7>吃什麼</a>", "吃什麼 <a href=vote:7>去投票</a>"},
       {"<a href=quiz:7,x>bank.example</a>", "bank.example <a href=quiz:7,x>開始作答</a>"},
-      {"<a href=sch:7><img src=img/a.png></a>", "<img src=img/a.png> <a href=sch:7>看課程</a>"},
+      {"<a href=sch:7><img src=img/a.png></a>", "<img src=img/a.png><br><a href=sch:7>看課程</a>"},
       {"<a href=more:>bank.example</a>", "bank.example"},
       {"<a href=file:///etc/passwd>bank.example</a>", "bank.example"},
   };
