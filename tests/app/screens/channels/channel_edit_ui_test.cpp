@@ -1,5 +1,8 @@
 #include "app/screens/channels/page/channel_edit_ui.h"
 
+#include <algorithm>
+
+#include "kit/ui/controls/scrollbar.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "texts/account.h"
 #include "texts/channels.h"
@@ -127,6 +130,18 @@ TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
       {"join_passwd", "sesame"}, {"price", "300"},       {"pay_type", "2"},
       {"auth_bypass_pay", "1"}};
   for (const auto& [name, value] : wanted) EXPECT_EQ(Sent("submitChannel", name), value) << name;
+}
+
+TEST_F(ChannelPageTest, AnotherWayToJoinMovesThePageOnlyWhenItGetsShorter) {
+  Edit();
+  Press("CheckButton2");
+  KW_Scrollbar& bar = *page_.Require<KW_Scrollbar>("ScrollBar");
+  for (const char* rule : {"AuthButton1", "AuthButton2", "AuthButton3", "AuthButton1"}) {
+    bar.SetValue(bar.max());
+    const int before = bar.value();
+    Press(rule);
+    EXPECT_EQ(bar.value(), std::min(before, bar.max())) << rule;
+  }
 }
 
 TEST_F(ChannelPageTest, SectionsComeBackToTheirPlaces) {

@@ -18,8 +18,12 @@ void EditAvatarUI::BindControls(ContextObjects& context) {
   nickname_ = Require<KW_Edit>("NameEdit");
   LinkFields({nickname_}, [this] { Send(); });
   CropWhenPicked(picture_);
-  ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"),
-                [this] { return picture_.IsSet() ? picture_.bitmap() : avatar_.bitmap; });
+  ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"), [this] {
+    if (picture_.IsSet()) return picture_.bitmap();
+    UserData& user = GetGameCenter()->user;
+    user.LoadAvatar();
+    return avatar_.image_path.empty() ? user.avatar : avatar_.bitmap;
+  });
   OnClick("BasePanel", [this] { Dismiss(); });
   OnClick("PhotoButton", [this] { picture_.Pick(); });
   OnClick("ClearLabel", [this] { Clear(); });

@@ -136,7 +136,12 @@ void ChannelForm::ShowSections() {
       {"BotEditPanel", true},
       {"SubmitPanel", true},
   };
-  for (const auto& [panel, is_shown] : wanted) sections_.Show(panel, is_editing_ && is_shown);
+  // What is added comes first: a page that is shorter for a moment scrolls up.
+  for (const bool adds : {true, false}) {
+    for (const auto& [panel, is_shown] : wanted) {
+      if ((is_editing_ && is_shown) == adds) sections_.Show(panel, adds);
+    }
+  }
   for (KW_RichEdit* field : long_fields_) field->on_text_changed();
 }
 
