@@ -233,7 +233,9 @@ void AnswerChannel(Call& call) {
 Grant Admit(Call& call) {
   const std::string& answer = call.Get("join_answer");
   if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND is_public")) {
-    if (call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND (price = 0 OR bypass_pay)")) {
+    if (call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND (price = 0 OR bypass_pay) "
+                 "UNION ALL SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn "
+                 "AND uid = asker()")) {
       return kIn;
     }
     Call::Require(!answer.empty() &&
@@ -273,12 +275,10 @@ void JoinChannel(Call& call) {
       "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
       "UNION ALL SELECT -1");
   if (grant == kIn) return AnswerChannel(call);
-  // What was paid for stays usable, whoever has closed the door since then. The room of a class is
-  // for members: where they have to pay, a ticket is enough to become one, though not for the rest.
+  // What was paid for stays usable, whoever has closed the door since then.
   const bool has_paid = call.Has(
-      "SELECT 1 FROM my_channel WHERE id = :channel_sn AND (is_unlock OR (price > 0 AND EXISTS ("
-      "SELECT 1 FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
-      "WHERE s.channel_id = :channel_sn AND t.uid = asker() AND (t.is_paid OR s.price > 0))))");
+      "SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock UNION ALL "
+      "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid");
   Call::Require(grant != kPending || has_paid, kUnderReview);
   Call::Require(!call.Has("SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
                           "AND uid = asker()"),

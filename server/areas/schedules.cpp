@@ -100,6 +100,12 @@ WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AN
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
       <= unixepoch());
 
+-- Tickets that admit their owner to the channel, though not to the rest of what is sold there: the
+-- room of a class is for members. A recording can be watched without.
+CREATE TEMP VIEW room_ticket AS
+SELECT s.channel_id, t.uid, t.is_paid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
+WHERE s.status < 2 OR (s.status = 2 AND s.vod_url = '');
+
 CREATE TEMP VIEW schedule_record AS
 SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
   (SELECT count(*) FROM signup WHERE schedule_id = s.id) AS signup_user_count,

@@ -384,19 +384,26 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
 }
 
 TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
-  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}};
-  lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
-  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
-  const std::string hall =
-      TextAt(owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}}), "session/id");
-  EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 10);
-  EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", paid}})), 1);
-  const DocNode rooms = stranger.Call("getChatSessionList", {{"channel_sn", paid}});
-  EXPECT_THAT(TextsOf(rooms, "session_list", "id"), testing::Contains(hall));
-  const Fields words{{"channel_sn", paid}, {"session_sn", hall}, {"text", "老師好"}};
-  EXPECT_EQ(StateOf(stranger.Call("sendChat", words)), 1);
-  EXPECT_EQ(StateOf(stranger.Call("getTopicList", words)), 10);
+  const Fields join{{"channel_sn", paid}};
+  const auto attend = [&](const TestClient& visitor, const char* price) {
+    EXPECT_EQ(StateOf(visitor.Call("joinChannel", join)), 10);
+    Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", price}};
+    lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
+    lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+    const std::string page = TextAt(visitor.Call("signupSchedule", lesson), "url");
+    if (!page.empty()) Press(server, page, "pay=1");
+    const DocNode begun = owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}});
+    EXPECT_EQ(StateOf(visitor.Call("joinChannel", join)), 1);
+    const Fields words{
+        {"channel_sn", paid}, {"session_sn", TextAt(begun, "session/id")}, {"text", "老師好"}};
+    EXPECT_EQ(StateOf(visitor.Call("sendChat", words)), 1);
+    EXPECT_EQ(StateOf(visitor.Call("getTopicList", words)), 10);
+  };
+  attend(guest, "0");
+  attend(stranger, "500");
+  stranger.Call("leaveChannel", join);
+  server.Query("UPDATE channel SET is_public = 0, entry_limit = 1");
+  EXPECT_EQ(StateOf(stranger.Call("joinChannel", join)), 1) << "whenever they come";
 }
 
 TEST_F(Purchases, NobodyGoesWithTheMoneyBeforeTheClass) {

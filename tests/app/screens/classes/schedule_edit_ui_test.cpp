@@ -234,7 +234,7 @@ TEST_F(ScheduleEditTest, NewsLeaveTheFormAloneAndThePageKeepsItsHeight) {
   Submit();
   EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
   // It has begun meanwhile.
-  AnswerClass(R"("schedule":{"id":"s1","name":"共讀","start_time":"2026/1/2 3:4:0"})");
+  AnswerClass(R"("schedule":{"id":"s1","name":"共讀第 5 章","start_time":"2026/1/2 3:4:0"})");
   EXPECT_EQ(GetSent("submitSchedule", "start_time"), "2026/1/2 3:4:0");
   EXPECT_EQ(GetSent("submitSchedule", "name"), "還沒存的名字");
   Answer("submitSchedule");
@@ -302,15 +302,17 @@ TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {
   AddTicket(*class_);
   OpenClass(class_);
   Click("EnterButton");
+  Answer("joinChannel", R"("state":8)");
   Answer("getSchedule");
   EXPECT_EQ(ReadMessage(), GetText(Text::JoinForFreeTicket, channel_->name));
   class_->video_url = "https://example.com/live.m3u8";
   Click("EnterButton");
+  Answer("joinChannel", R"("state":8)");
   Answer("getSchedule");
   EXPECT_EQ(player_.film, class_->video_url);
 }
 
-TEST_F(ScheduleEditTest, WhoHasPaidForALiveClassComesIntoItsRoom) {
+TEST_F(ScheduleEditTest, WhoHasATicketForALiveClassComesIntoItsRoom) {
   store_.channels.RemoveById(channel_->id);
   class_->status = kLive;
   class_->price = 199;

@@ -99,16 +99,13 @@ void ClassRunner::SetStatus(ScheduleStatus status) {
 
 // --- Entering ---
 
-// A class's room is for the channel's members, and whoever has paid for the class may become one. A
-// recording can be watched without.
+// A class's room is for the channel's members, and a ticket is enough to become one. A recording
+// can be watched without.
 void ClassRunner::Enter() {
   if (HasTicketExpired(*schedule_)) return screen_.Tell(Text::RecordingExpired);
   GameCenter& store = *GetGameCenter();
-  const RefPtr<ScheduleTicket> ticket = store.FindScheduleTicket(schedule_.get());
-  const bool has_paid = ticket && (ticket->cost > 0 || !schedule_->IsFree());
   const bool needs_room = schedule_->IsLive() || schedule_->GetPlaybackUrl().empty();
-  const bool is_member = store.GetJoinedChannelIds().contains(channel_->id);
-  if (!has_paid || !needs_room || is_member) return GoIn();
+  if (!needs_room || store.GetJoinedChannelIds().contains(channel_->id)) return GoIn();
   screen_.Await(joinChannel(store, channel_->id, "", ""), [this](const Reply& reply) {
     if (reply.ok()) screen_.ShowNotice(GetText(Text::Joined, channel_->name));
     GoIn();
