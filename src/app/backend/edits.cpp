@@ -26,7 +26,6 @@
 #include "app/backend/records/schedule_fields.h"
 #include "app/backend/records/user_fields.h"
 #include "app/backend/refusals.h"
-#include "kit/base/text_convert.h"
 #include "platform/service.h"
 #include "platform/web_address.h"
 
@@ -36,6 +35,14 @@ namespace {
 bool IsWritten(const std::string& text) {
   const bool is_id = std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
   return !is_id && !IsWebAddress(text);
+}
+
+// Fields leave out tabs and some line ends, and forms the blanks around a text.
+bool SaysTheSame(std::string a, std::string b) {
+  const auto is_blank = [](char c) { return c >= 0 && c <= ' '; };
+  std::erase_if(a, is_blank);
+  std::erase_if(b, is_blank);
+  return a == b;
 }
 
 template <class Record>
@@ -66,8 +73,8 @@ std::string KeepField(const Field<Owner, Value>& field, const Record& opened, co
   } else if constexpr (!RecordPointer<Value> && std::equality_comparable<Value>) {
     if (value == before) value = now;
     if constexpr (std::same_as<Value, std::string>) {
-      if (TrimBlanks(now) != TrimBlanks(before) && now != value && IsWritten(now))
-        return now + "\n";
+      const bool is_replaced = !SaysTheSame(now, before) && !SaysTheSame(now, value);
+      if (is_replaced && IsWritten(now)) return now + "\n";
     }
   }
   return {};

@@ -256,6 +256,16 @@ TEST_F(StoreTest, NobodyReplacesTheWordsOfOthersWithoutKnowing) {
   EXPECT_TRUE(save("theirs, later"));
 }
 
+TEST_F(StoreTest, ATextIsTheSameWithoutWhatNoFieldHolds) {
+  SignIn();
+  Channel opened = Opened<Channel>(R"({"id":"c","name":"a","text":"one\ntwo"})"), draft = opened;
+  draft.text = "one\nthree";
+  SaveChanges(opened, draft);
+  server_.Answer("searchChannels",
+                 R"("channel_list":[{"id":"c","name":"a","text":" one\r\n\ttwo\n"}])");
+  EXPECT_TRUE(server_.FindNext("submitChannel"));
+}
+
 // They may be let in again before a late call arrives.
 TEST_F(StoreTest, WhoWasRemovedFromAChannelSavesNothingThere) {
   SignIn();
