@@ -161,11 +161,12 @@ SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
 LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
 
--- Who has answered a topic or reply: those who have written below it.
+-- Who has answered: all who have written below a topic, and the next one below a reply.
 CREATE TEMP VIEW topic_answer AS
-SELECT t.id AS topic_id, a.sender AS uid FROM topic t
-JOIN topic a ON a.channel_id = t.channel_id AND a.root_id = iif(t.root_id = '', t.id, t.root_id)
-  AND a.id > t.id AND a.sender <> t.sender;
+SELECT t.id AS topic_id, t.root_id, t.sender, a.sender AS uid FROM topic t
+JOIN topic a ON a.channel_id = t.channel_id AND a.sender <> t.sender AND iif(t.root_id = '',
+  a.root_id = t.id, a.id = (SELECT min(id) FROM topic WHERE channel_id = t.channel_id
+    AND root_id = t.root_id AND id > t.id AND sender <> t.sender));
 
 CREATE TEMP VIEW my_vote AS
 SELECT v.* FROM vote_event v
@@ -411,14 +412,14 @@ void SendTopic(Call& call) {
 
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
-  const bool is_answered_reply = call.Has(
-      "SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn "
-      "AND (SELECT root_id FROM topic WHERE id = :topic_sn) <> ''");
-  if (!is_answered_reply) {
+  // Its author could turn an answer round: it would seem to be about what stands above.
+  const bool leaves_place = call.Has(
+      "SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn AND root_id <> '' "
+      "AND sender = asker()");
+  if (!leaves_place) {
     call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
     return;
   }
-  // Otherwise the answers would seem to be about what stands above it.
   call.Change(
       "UPDATE topic SET type = 0, text = '回覆已刪除', image = '', content = '' "
       "WHERE id = :topic_sn");

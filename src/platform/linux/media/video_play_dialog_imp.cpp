@@ -36,9 +36,9 @@ bool VideoPlayDialogImp::OpenWindow() {
   if (!window_) {
     window_ = std::make_unique<OverlayWindow>();
     window_->SetRect(rect_);
-    window_->SetBare(is_docked_);
     window_->on_close_requested = [this] { Close(); };
   }
+  window_->SetBare(is_docked_);
   window_->SetTitle("", "");
   window_->on_back_requested = window_->on_escape = on_back();
   window_->Show();

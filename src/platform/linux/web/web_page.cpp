@@ -168,7 +168,8 @@ void HideUntilPainted(WebKitWebView* view) {
   constexpr char kWaitForPaint[] =
       "await new Promise(done => {"
       "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
-      "  const look = () => document.querySelector('iframe, frame, video, object') && done();"
+      "  const look = () => document.querySelector('iframe, frame, video, object') &&"
+      "      [...document.querySelectorAll('link[rel=stylesheet]')].every(l => l.sheet) && done();"
       "  document.readyState == 'loading' ? addEventListener('DOMContentLoaded', look) : look();"
       "})";
   constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer) {
