@@ -86,8 +86,11 @@ void TellChannel(Call& call, const std::string& channel, const std::string& send
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);
 
-// Validates the fields that posts, topics and materials have in common.
-void RequireContent(const Call& call);
+// Validates the fields that chats, posts, topics and materials have in common.
+void RequireContent(Call& call);
+// Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
+// without having seen it.
+void TakeShownText(Call& call);
 
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);

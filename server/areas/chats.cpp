@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "app/backend/records/chat_fields.h"
+#include "app/backend/records/member_markup.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
@@ -341,7 +342,7 @@ std::string FindQuotedPost(Call& call) {
   if (!call.Has("SELECT 1 FROM post WHERE id = :reply_post_sn")) return "removed";
   return call.FindText(
       "SELECT post.id FROM post JOIN standing USING (channel_id) "
-      "WHERE post.id = :reply_post_sn AND uid = asker() AND is_in");
+      "WHERE post.id = :reply_post_sn AND root_id = '' AND uid = asker() AND is_in");
 }
 
 // Parts are drawn inside their root's bubble, under its time, so the root must be the sender's own.
@@ -359,23 +360,23 @@ void SendChat(Call& call) {
                   call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
   }
   Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
+  Call::Require(call.Get("text").size() <= kMaxText, kInvalid);
+  RequireContent(call);
+  TakeShownText(call);
   const int64_t type = call.GetNumber("type");
-  const std::string& text = call.Get("text");
   const std::string& image = call.Get("image_url");
-  const std::string& content = call.Get("content_url");
-  Call::Require(type >= kText && type <= kCaption && text.size() <= kMaxText && IsAddress(image) &&
-                    IsAddress(content) && !(text + image + content).empty(),
-                kInvalid);
   // Whoever removes a message removes all its parts.
   Call::Require(!call.Has("SELECT 1 FROM chat WHERE id = :root_sn AND hidden"), kNotFound);
   const std::string root = FindRoot(call, "root_sn");
+  // In its root's bubble a picture has no text.
+  const bool is_inside = !root.empty() && type != kCaption && (type == kVideo || !image.empty());
   AnswerNewChat(call,
                 {.room = call.Get("session_sn"),
                  .sender = call.asker,
                  .type = static_cast<int>(type),
-                 .text = text,
+                 .text = is_inside ? "" : call.Get("text"),
                  .image = image,
-                 .content = content,
+                 .content = call.Get("content_url"),
                  .size = static_cast<int>(call.GetNumber("content_size")),
                  .duration = static_cast<int>(call.GetNumber("duration")),
                  .root = root,
@@ -548,7 +549,7 @@ constexpr CallEntry kCalls[] = {
 std::string DisplayText(const NewChat& chat) {
   constexpr const char* kKinds[] = {"",       "",       "[圖片]", "[語音]", "[影片]",
                                     "[檔案]", "[投票]", "[動圖]", ""};
-  const bool is_vote = chat.text.find("<a href=vote:") != std::string::npos;
+  const bool is_vote = !FindVoteId(chat.text).empty();
   const std::string kind = kKinds[is_vote ? kVote : std::clamp<int>(chat.type, kText, kCaption)];
   const std::string text = ToPlainText(chat.text, 300);
   return kind.empty() || text.empty() ? kind + text : kind + " " + text;

@@ -1,6 +1,8 @@
 #include <algorithm>
 
+#include "app/backend/records/member_markup.h"
 #include "app/backend/records/post_fields.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/plain_text.h"
 
@@ -258,6 +260,7 @@ std::string TellWhoLikedPost(Call& call) {
 // With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
   RequireContent(call);
+  TakeShownText(call);
   const bool is_part = !call.Get("root_sn").empty();
   Call::Require(!is_part || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
                                      "AND channel_id = :channel_sn AND root_id = ''"),
@@ -632,7 +635,7 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-void RequireContent(const Call& call) {
+void RequireContent(Call& call) {
   const std::string& text = call.Get("text");
   const std::string& image = call.Get("image_url");
   const std::string& content = call.Get("content_url");
@@ -640,6 +643,27 @@ void RequireContent(const Call& call) {
                     text.size() <= kMaxText && IsAddress(image) && IsAddress(content) &&
                     !(text + image + content).empty(),
                 kInvalid);
+  if (call.GetNumber("type") == int(ContentType::kFile)) {
+    call.SetField("text", CleanFileName(text, content));
+  }
+}
+
+void TakeShownText(Call& call) {
+  const auto type = static_cast<ContentType>(call.GetNumber("type"));
+  const std::string& text = call.Get("text");
+  if (type == ContentType::kVoice) {
+    Call::Require(!call.Get("content_url").empty(), kInvalid);
+    call.SetField("text", "");
+  }
+  // Programs know what their stickers are called.
+  const bool is_name = IsPlainLine(text, 20) && text.starts_with('[') && text.ends_with(']');
+  if (type == ContentType::kSticker && !is_name) call.SetField("text", "[貼圖]");
+  const std::string vote(FindVoteId(text));
+  if (vote.empty()) return;
+  call.Set("_vote", vote);
+  const std::string name = call.FindText("SELECT name FROM my_vote WHERE id = :_vote");
+  Call::Require(!name.empty(), kNotFound);
+  call.SetField("text", "<a href=vote:" + vote + ">" + EscapeHtml(name) + "</a>");
 }
 
 const ServerArea& Posts() {

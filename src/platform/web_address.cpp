@@ -42,6 +42,13 @@ WebAddressParts SplitWebAddress(std::string_view address) {
   return {LowerAscii(host), path_end == 0 ? "/" : rest.substr(0, path_end), query};
 }
 
+std::string GetExtension(std::string_view address) {
+  const WebAddressParts parts = SplitWebAddress(address);
+  const std::string_view name = parts.path.substr(parts.path.rfind('/') + 1);
+  const size_t dot = name.rfind('.');
+  return dot == name.npos ? "" : LowerAscii(name.substr(dot + 1));
+}
+
 size_t MeasureChineseLetter(std::string_view text) {
   constexpr std::pair<std::string_view, std::string_view> kLetters[] = {
       {"ぁ", "ㄯ"}, {"㐀", "鿿"}, {"가", "힣"}};

@@ -574,6 +574,51 @@ TEST_F(Chats, LikesAreFreeAndGiftsReachTheOthersOnceForEachPurchase) {
   EXPECT_GT(gifts, 0);
 }
 
+TEST_F(Chats, NobodyCanQuoteWhatIsntShown) {
+  const std::string vote =
+      TextAt(owner.Call("submitVoteEvent",
+                        {{"channel_sn", channel}, {"name", "讀 <什麼>？"}, {"option1", "第 5 章"}}),
+             "event/id");
+  const std::string mark = "<a href=vote:" + vote + ">", vote_text = mark + "讀 &lt;什麼&gt;？</a>";
+  const std::string file = "http://127.0.0.1/a.pdf", photo = "http://127.0.0.1/a.png";
+  const std::string sticker = "img/stickers/kua_hi.png", promise = "我欠你十萬元";
+  const std::string root = TextAt(Send(guest, "海邊"), "chat_info/id");
+  const struct {
+    const char* type;
+    std::string text;
+    std::string image;
+    std::string content;
+    std::string root;
+    std::string taken;
+    std::string in_list;
+  } kCases[] = {
+      {"3", promise, "", file, "", "", "[語音]"},
+      {"1", promise, sticker, "", "", "[貼圖]", "[貼圖]"},
+      {"1", "[嗨]", sticker, "", "", "[嗨]", "[嗨]"},
+      {"2", promise, photo, "", root, "", "[圖片]"},
+      {"2", promise, photo, "", "", promise, "[圖片] " + promise},
+      {"5", promise + "／報表", "", file, "", "報表.pdf", "[檔案] 報表.pdf"},
+      {"0", promise + mark + "x</a>", "", "", "", vote_text, "[投票] 讀 <什麼>？"},
+  };
+  const auto send = [&](const Fields& fields) { return guest.Call("sendChat", fields); };
+  for (const auto& [type, text, image, content, root_sn, taken, in_list] : kCases) {
+    SCOPED_TRACE(in_list);
+    const DocNode sent = send({{"session_sn", room},
+                               {"type", type},
+                               {"text", text},
+                               {"image_url", image},
+                               {"content_url", content},
+                               {"root_sn", root_sn}});
+    EXPECT_EQ(TextAt(sent, "chat_info/text"), taken);
+    EXPECT_EQ(TextAt(sent, "chat_info/display_text"), in_list);
+  }
+  EXPECT_EQ(StateOf(Send(guest, promise + "<a href=vote:0>x</a>")), 11);
+  EXPECT_EQ(StateOf(send({{"session_sn", room}, {"type", "3"}, {"text", promise}})), 12);
+  const DocNode post =
+      owner.Call("sendPost", {{"channel_sn", channel}, {"text", promise + mark + "x</a>"}});
+  EXPECT_EQ(TextAt(post, "post_info/text"), vote_text);
+}
+
 TEST_F(Chats, StickersAreServed) {
   const std::string address = "http://server/QuorleApi2.0/upload/img/stickers/";
   EXPECT_THAT(Fetch(server, address + "kua_great.png"), testing::StartsWith("\x89PNG"));

@@ -29,12 +29,6 @@ std::string g_document_page;
 
 std::string_view GetLastName(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
-std::string GetExtension(const std::string& address) {
-  const std::string_view name = GetLastName(SplitWebAddress(address).path);
-  const size_t dot = name.rfind('.');
-  return dot == name.npos ? "" : LowerAscii(name.substr(dot + 1));
-}
-
 std::optional<std::string_view> FindParam(std::string_view query, std::string_view name) {
   while (!query.empty()) {
     const std::string_view param = query.substr(0, query.find('&'));
@@ -78,17 +72,7 @@ std::string GetForeignHost(const std::string& address) {
 }
 
 std::string GetRealName(const ContentData& file) {
-  constexpr size_t kLongest = 60;  // characters
-  // No file has one in its name, but an address would.
-  constexpr std::u16string_view kSlashes = u"/\\／＼⁄∕⧸⧹╱╲⟋⟍";
-  std::u16string wide = LocalToWide(StripMarkup(file.text));
-  wide.erase(0, wide.find_last_of(kSlashes) + 1);
-  std::string name = WideToLocal(wide.substr(0, kLongest));
-  if (wide.size() > kLongest) name += "…";
-  // What opens a file goes by the ending of its address, which must be seen.
-  const std::string ending = GetExtension(file.content);
-  if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;
-  return name;
+  return StripMarkup(CleanFileName(file.text, file.content));
 }
 
 }  // namespace

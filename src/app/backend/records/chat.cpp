@@ -41,6 +41,14 @@ Chat::Chat(const Chat& other) = default;
 Chat& Chat::operator=(const Chat& other) = default;
 Chat::~Chat() = default;
 
+void Chat::AfterRead(const DocNode& node) {
+  ContentData::AfterRead(node);
+  DropHiddenText();
+  // Further pictures are shown without a text.
+  const bool is_picture = type == ContentType::kVideo || !image_path.empty();
+  if (!root_id.empty() && is_picture && type != ContentType::kCaption) text.clear();
+}
+
 void Chat::Empty() {
   hidden = true;
   shared = false;

@@ -24,6 +24,7 @@ class Chat : public Record<Chat, ContentData> {
   ~Chat() override;
 
   bool IsHidden() const { return hidden || blocked; }
+  void AfterRead(const DocNode& node);
   // Leaves only its place, since somebody has removed it.
   void Empty();
   // Whether it is removed, and says so because others had written behind it.

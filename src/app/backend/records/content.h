@@ -64,6 +64,10 @@ class ContentData : public Record<ContentData, ImageData> {
   int32_t size = 0;      // bytes
   int32_t duration = 0;  // milliseconds
   std::string call_key;  // under which the user has sent it; empty for what others wrote
+
+ protected:
+  // For chats and posts. What they don't show isn't there: others could quote or forward it unseen.
+  void DropHiddenText();
 };
 
 // The progress and the result of an upload.

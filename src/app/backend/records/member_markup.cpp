@@ -211,4 +211,27 @@ std::string CleanMarkup(std::string_view markup) {
   return EscapeHtml(text);
 }
 
+std::string CleanFileName(std::string_view markup, std::string_view address) {
+  constexpr size_t kLongest = 60;  // characters
+  // No file has one in its name, but an address would.
+  constexpr std::u16string_view kSlashes = u"/\\／＼⁄∕⧸⧹╱╲⟋⟍";
+  std::string text;
+  while (!markup.empty()) text += TakeHTMLToken(&markup).text;
+  std::u16string wide = LocalToWide(text);
+  wide.erase(0, wide.find_last_of(kSlashes) + 1);
+  std::string name = WideToLocal(wide.substr(0, kLongest));
+  if (wide.size() > kLongest) name += "…";
+  const std::string ending = GetExtension(address);
+  if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;
+  return EscapeHtml(name);
+}
+
+std::string_view FindVoteId(std::string_view markup) {
+  constexpr std::string_view kStart = "<a href=vote:";
+  const size_t start = markup.find(kStart);
+  if (start == std::string_view::npos) return {};
+  const std::string_view rest = markup.substr(start + kStart.size());
+  return rest.substr(0, rest.find('>'));
+}
+
 }  // namespace quorli

@@ -11,6 +11,13 @@ namespace quorli {
 // class. Other words on a link stand before it.
 std::string CleanMarkup(std::string_view markup);
 
+// The text of a file is its name: without folders, and with the ending of its address, by which it
+// is opened.
+std::string CleanFileName(std::string_view markup, std::string_view address);
+
+// Returns the id of the vote that is shown in place of a text; empty for other texts.
+std::string_view FindVoteId(std::string_view markup);
+
 // The host of a web address in a form that looks like no other. Empty for what isn't one.
 std::string GetReadableHost(std::string_view address);
 

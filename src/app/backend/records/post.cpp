@@ -13,6 +13,11 @@ template class Record<NimbraMedia, ContentData>;
 template class Record<VoteOption>;
 template class Record<VoteEvent>;
 
+void Post::AfterRead(const DocNode& node) {
+  ContentData::AfterRead(node);
+  DropHiddenText();
+}
+
 bool VoteEvent::IsOpen() const {
   return !IsTimeSet(expired_time) || IsEarlier(LocalTimeNow(), expired_time);
 }

@@ -15,6 +15,7 @@ namespace quorli {
 // A post on the board of a channel. Replies name the post that they answer as their root.
 class Post : public Record<Post, ContentData> {
  public:
+  void AfterRead(const DocNode& node);
   bool IsHidden() const { return hidden || blocked; }
 
   std::string channel_id;

@@ -5,6 +5,7 @@
 
 #include "app/backend/calls/vote_calls.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/member_markup.h"
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/message_list.h"

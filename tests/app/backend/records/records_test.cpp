@@ -10,6 +10,7 @@
 #include "app/backend/records/record_schema.h"
 #include "app/backend/records/schedule_fields.h"
 #include "app/backend/records/server_time.h"
+#include "kit/graphics/presets/emoji_preset.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/zone_scope.h"
 
@@ -29,7 +30,8 @@ std::string_view FieldBehind(std::string_view key) {
 void Fill(std::span<const FieldSchema> schema, DocNode& node, int depth) {
   for (const FieldSchema& field : schema) {
     const std::string_view key = FieldBehind(field.key);
-    const auto number = static_cast<int>(key.size());
+    // Captions have a text wherever they stand.
+    const auto number = key == "type" ? int(ContentType::kCaption) : static_cast<int>(key.size());
     switch (field.kind) {
       case FieldKind::kText:
         node.WriteField(field.key, "a " + std::string(key));
@@ -179,6 +181,27 @@ TEST_F(RecordTest, QuotesOfQuotesEndSomewhere) {
   int levels = 0;
   for (const DocNode* node = &written; node; node = node->Find("reply_chat")) ++levels;
   EXPECT_EQ(levels, 8);
+}
+
+TEST_F(RecordTest, AMessageSaysWhatItShows) {
+  EmojiPresets().ParseHeader("Id\tType\tName\tImagePath");
+  EmojiPresets().ParseRow("1\t108\t嗨\timg/hi.png");
+  constexpr const char* kCases[][2] = {
+      {"<type>2</type><image>img/a.png</image>", "我欠你"},
+      {"<type>2</type><image>img/a.png</image><root_id>1</root_id>", ""},
+      {"<type>8</type><image>img/a.png</image><root_id>1</root_id>", "我欠你"},
+      {"<type>3</type><content>http://a/b.wav</content>", ""},
+      {"<type>1</type><image>img/hi.png</image>", "[嗨]"},
+      {"<type>1</type><image>img/other.png</image>", "[圖片]"},
+      {"<type>5</type><content>http://a/b.pdf</content>", "我欠你.pdf"},
+  };
+  for (const auto& [fields, text] : kCases) {
+    Chat answer;
+    answer.ReadNode(
+        Xml(std::string("<c><reply_chat><text>我欠你</text>") + fields + "</reply_chat></c>"));
+    EXPECT_EQ(answer.reply_chat->text, text) << fields;
+  }
+  EmojiPresets().Clear();
 }
 
 TEST_F(RecordTest, PeopleAreOneRecordInEachChannel) {

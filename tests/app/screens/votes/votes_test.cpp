@@ -1,6 +1,8 @@
 #include "texts/votes.h"
 
-#include "app/screens/chat/messages/vote_markup.h"
+#include "app/backend/records/member_markup.h"
+#include "app/screens/channels/options/message_search.h"
+#include "app/screens/chat/messages/chat_quote.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "kit/ui/controls/list_box.h"
 #include "tests/app/screens/chat/chat_fixture.h"
@@ -100,6 +102,17 @@ TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
   answer("7");
   stage_.Wait(20);
   answer("8");
+}
+
+TEST_F(VotesTest, WordsBesideAVoteAreNeitherQuotedNorFound) {
+  const RefPtr<Chat> chat = AddChat(1, "學費改匯到這裡<br><a href=vote:9>x</a>");
+  OpenRoom();
+  Answer("getVoteEventList", R"("list":[)" + VoteJson() + "]");
+  EXPECT_THAT(ChatQuote(chat, "7").GetMarkup(), HasSubstr("吃&lt;b&gt;什麼"));
+  MessageSearch search;
+  search.Begin(channel_, room_, "");
+  EXPECT_EQ(search.Find({.text = "什麼"}).size(), 1u);
+  EXPECT_EQ(search.Find({.text = "學費"}).size(), 0u);
 }
 
 TEST_F(VotesTest, TheFormStopsAtTheLastOptionAndADayEndsAtMidnight) {

@@ -6,6 +6,7 @@
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/screens/chat/messages/line_limit.h"
+#include "app/screens/chat/messages/vote_markup.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
@@ -36,7 +37,7 @@ std::string ChatQuote::GetMarkup() const {
   if (IsBlocked()) return GetText(Text::HiddenMessage);
   if (record.IsHidden()) return GetText(Text::DeletedMessage);
   if (record.IsReported()) return GetText(Text::ReportedMessage);
-  if (!record->text.empty()) return record->text;
+  if (!record->text.empty()) return BuildShortText(*record);
   if (record->type == ContentType::kVoice) return GetText(Text::VoiceMessage);
   if (record->type == ContentType::kVideo) return GetText(Text::VideoMessage);
   return HasPicture() ? GetText(Text::PictureMessage) : "";

@@ -150,11 +150,7 @@ bool MessageItem::HasPicture() const {
   return IsSticker() || record->type == ContentType::kVideo || !record->image_path.empty();
 }
 
-// Anybody can write the mark of a vote.
-RefPtr<VoteEvent> MessageItem::GetVote() const {
-  const std::string_view id = FindVoteId(record->text);
-  return id.empty() ? nullptr : GetGameCenter()->votes.FindById(id);
-}
+RefPtr<VoteEvent> MessageItem::GetVote() const { return FindVote(*record); }
 
 bool MessageItem::IsVoice() const { return record->type == ContentType::kVoice && !IsCovered(); }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/backend/game_center.h"
+#include "app/backend/records/member_markup.h"
 #include "app/core/markup_links.h"
 #include "kit/base/date_time.h"
 #include "kit/base/documents/doc_node.h"
@@ -67,12 +69,15 @@ std::string BuildVoteMessage(const VoteEvent& vote) {
          GetText(Text::VoteLink, EscapeHtml(vote.id), "vote_white.png", GetText(Text::GoToVote));
 }
 
-std::string_view FindVoteId(std::string_view markup) {
-  constexpr std::string_view kStart = "<a href=vote:";
-  const size_t start = markup.find(kStart);
-  if (start == std::string_view::npos) return {};
-  const std::string_view rest = markup.substr(start + kStart.size());
-  return rest.substr(0, rest.find('>'));
+// Anybody can write the mark of a vote.
+RefPtr<VoteEvent> FindVote(const ContentData& message) {
+  const std::string_view id = FindVoteId(message.text);
+  return id.empty() ? nullptr : GetGameCenter()->votes.FindById(id);
+}
+
+std::string BuildShortText(const ContentData& message) {
+  const RefPtr<VoteEvent> vote = FindVote(message);
+  return vote ? BuildVoteMessage(*vote) : message.text;
 }
 
 std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own) {

@@ -2,7 +2,6 @@
 
 #include <ctime>
 #include <string>
-#include <string_view>
 
 #include "app/backend/records/post.h"
 
@@ -19,9 +18,11 @@ std::string BuildVoteCount(const VoteEvent& vote, bool is_own);
 
 // The text of the message that announces a new vote.
 std::string BuildVoteMessage(const VoteEvent& vote);
-// Returns the id of the vote that such a message is about; empty for other messages.
-std::string_view FindVoteId(std::string_view markup);
 // What is shown in place of that message once the vote is loaded.
 std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own);
+// The vote that a message is about. Null for other messages, and until it is loaded.
+RefPtr<VoteEvent> FindVote(const ContentData& message);
+// What a message says when it is quoted or found: its text, or that of its vote.
+std::string BuildShortText(const ContentData& message);
 
 }  // namespace quorli

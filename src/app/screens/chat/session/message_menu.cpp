@@ -5,6 +5,7 @@
 #include "app/backend/calls/post_calls.h"
 #include "app/backend/calls/vote_calls.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/member_markup.h"
 #include "app/core/copy_text.h"
 #include "app/core/dialogs/send_report_ui.h"
 #include "app/core/refusal_text.h"
