@@ -181,14 +181,15 @@ SELECT m.channel_id, m.uid, m.grant_status, m.is_muted, m.is_proxy, m.bypass_pay
 FROM member m JOIN user u ON u.uid = m.uid;
 
 -- Whom an owner can't leave behind, and who gets the channel from a deleted account: members, and
--- others who have paid for what would end with it. Recordings stay.
+-- others who have paid for what would end with it. Recordings stay. Where a class has left none, its
+-- buyers can reach somebody for another week.
 CREATE TEMP VIEW stakeholder AS
 SELECT channel_id, uid, 1 AS is_in, is_proxy, is_muted, join_time FROM member
 WHERE grant_status = 1
 UNION ALL SELECT channel_id, uid, 0, 0, 0, 0 FROM (
   SELECT channel_id, uid FROM active_subscription
   UNION ALL SELECT s.channel_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
-  WHERE t.is_paid AND (s.status < 2 OR (s.vod_url = '' AND s.start_time > unixepoch()))) p
+  WHERE t.is_paid AND (s.status < 2 OR (s.vod_url = '' AND s.start_time > unixepoch() - 604800))) p
 WHERE uid IN (SELECT uid FROM login)
   AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = p.channel_id AND uid = p.uid);
 )sql";
@@ -242,6 +243,7 @@ Grant Admit(Call& call) {
                   call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND auth_bypass_pay"));
     return kPending;
   }
+  Call::Require(!answer.empty(), kInvalid);  // which is no guess either
   // Passing the check admits a member who may still have to pay.
   switch (call.FindNumber("SELECT auth_type FROM channel WHERE id = :channel_sn")) {
     case 1:
@@ -260,7 +262,6 @@ Grant Admit(Call& call) {
                     kUsedCode);
       return kIn;
     default:
-      Call::Require(!answer.empty(), kInvalid);
       return kPending;
   }
 }

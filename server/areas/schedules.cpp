@@ -157,7 +157,7 @@ enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
 
 // Refusals of these calls.
 constexpr int kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
-constexpr int kTooEarly = 6;                            // setScheduleStatus
+constexpr int kTooEarly = 6, kTooEarlyToEnd = 7;        // setScheduleStatus
 
 constexpr Subject kClass{"schedule_sn",
                          "SELECT role, speaks FROM my_class_role WHERE schedule_id = :_subject"};
@@ -223,11 +223,13 @@ void TellOfClass(Call& call) {
 
 // Managers plan a class, start it and end it. What would take it from those who have paid for it is
 // the owner's decision.
-void RequireOwnerIfPaid(Call& call, const std::string& change) {
-  Call::Require(!call.Has(
-      "SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
-      "WHERE s.id = :schedule_sn AND creator <> asker() AND (" +
-      change + ") AND EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND is_paid)"));
+void RequireOwnerIfPaid(Call& call, const std::string& change, int refusal = kNotAllowed) {
+  Call::Require(
+      !call.Has("SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
+                "WHERE s.id = :schedule_sn AND creator <> asker() AND (" +
+                change +
+                ") AND EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND is_paid)"),
+      refusal);
 }
 
 void SubmitSchedule(Call& call) {
@@ -328,19 +330,22 @@ void SetStatus(Call& call) {
   const int64_t status = call.GetNumber("status");
   Call::Require(status >= kUpcoming && status <= kClosed, kInvalid);
   UseChannelOfClass(call);
-  const bool has_changed =
-      call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status <> @status");
-  const bool begins = has_changed && status == kLive;
-  const bool returns = status == kUpcoming &&
-                       call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 3");
+  const int64_t former = call.FindNumber("SELECT status FROM schedule WHERE id = :schedule_sn");
+  const bool begins = former != kLive && status == kLive;
   // A careless press would use up a class that people have paid for.
   Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                     "AND start_time <= unixepoch() + 3600"),
                 kTooEarly);
+  RequireOwnerIfPaid(call, "@status = 3 OR @status < s.status OR (@status = 2 AND s.status = 0)");
   // A teacher may end a class early, but not before half of it is over.
-  RequireOwnerIfPaid(call,
-                     "@status = 3 OR @status < s.status "
-                     "OR (@status = 2 AND start_time + est_hours * 1800 > unixepoch())");
+  const std::string is_early =
+      "@status = 2 AND start_time + max(est_hours, 1) * 1800 > unixepoch()";
+  RequireOwnerIfPaid(call, is_early, kTooEarlyToEnd);
+  const bool is_cut_short =
+      former == kLive &&
+      call.Has("SELECT 1 FROM schedule s WHERE id = :schedule_sn AND " + is_early +
+               " AND EXISTS (SELECT 1 FROM signup "
+               "WHERE schedule_id = s.id AND is_paid)");
   // One that begins early is still held at the time that was announced. When somebody has forgotten
   // to end it, the days of its recording haven't begun yet.
   call.Change(
@@ -351,11 +356,13 @@ void SetStatus(Call& call) {
       "ELSE start_time END, status = @status WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
   TellOfClass(call);
-  const bool is_lost = status == kClosed ||
-                       (status == kRecorded &&
-                        call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND vod_url = '' "
-                                 "AND start_time > unixepoch()"));
-  if (has_changed && is_lost) TellMembers(call, "課程取消了：", call.Get("schedule_sn"));
+  const bool is_lost =
+      status == kClosed ||
+      (status == kRecorded && (former == kUpcoming || is_cut_short) &&
+       call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND vod_url = ''"));
+  if (former != status && is_lost) {
+    TellMembers(call, is_cut_short ? "課程提早結束了：" : "課程取消了：", call.Get("schedule_sn"));
+  }
   if (status > kLive) return;
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"),
@@ -363,7 +370,9 @@ void SetStatus(Call& call) {
                              .schedule = call.Get("schedule_sn")});
   }
   if (begins) TellMembers(call, "開始上課了：", call.Get("schedule_sn"));
-  if (returns) TellMembers(call, "課程恢復了：", call.Get("schedule_sn"));
+  if (former == kClosed && status == kUpcoming) {
+    TellMembers(call, "課程恢復了：", call.Get("schedule_sn"));
+  }
   call.AnswerFields<Schedule>("SELECT start_time FROM schedule WHERE id = :schedule_sn");
   call.AnswerRecord<ChatSession>("session",
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");

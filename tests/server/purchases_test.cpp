@@ -332,9 +332,9 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   const auto wait = [&](int minutes) {
     server.Query("UPDATE schedule SET start_time = start_time - 60 * " + std::to_string(minutes));
   };
-  EXPECT_EQ(set(guest, "2"), 10) << "its buyers come at the time that was announced";
+  EXPECT_EQ(set(guest, "2"), 7) << "its buyers come at the time that was announced";
   wait(80);
-  EXPECT_EQ(set(guest, "2"), 10) << "it has only begun";
+  EXPECT_EQ(set(guest, "2"), 7) << "it has only begun";
   wait(20);
   EXPECT_EQ(set(guest, "2"), 1);
   EXPECT_EQ(move(guest, 3000), 10) << "the days of all tickets would begin anew";
@@ -406,12 +406,23 @@ TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
   EXPECT_EQ(StateOf(stranger.Call("joinChannel", join)), 1) << "whenever they come";
 }
 
-TEST_F(Purchases, NobodyGoesWithTheMoneyBeforeTheClass) {
+TEST_F(Purchases, NobodyGoesWithTheMoneyAndWithoutAClass) {
   Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}};
+  const auto set = [&](const char* status) {
+    EXPECT_EQ(StateOf(owner.Call("setScheduleStatus", {lesson.back(), {"status", status}})), 1);
+  };
+  const auto last_notice = [&](const TestClient& member) {
+    return TextAt(member.Call("getNotificationList"), "list/text");
+  };
   lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
   Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
-  EXPECT_EQ(StateOf(owner.Call("setScheduleStatus", {lesson.back(), {"status", "2"}})), 1);
-  EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "課程取消了：課");
+  set("2");
+  EXPECT_EQ(last_notice(stranger), "課程取消了：課");
+  set("0");
+  lesson[3].second = ValueText(LocalTimeNow());
+  EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+  for (const char* status : {"1", "2"}) set(status);
+  EXPECT_EQ(last_notice(stranger), "課程提早結束了：課");
   EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 5);
 }
 

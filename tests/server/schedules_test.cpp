@@ -123,8 +123,11 @@ TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
   const std::string id = Plan();
   owner.Call("setLiveStreamStatus",
              {{"schedule_sn", id}, {"status", "1"}, {"play_url", "http://a/stream.m3u8"}});
+  owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
   const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
   EXPECT_EQ(TextAt(ended, "vod_url"), "");
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "開始上課了：共讀第 5 章")
+      << "it was held, if early";
 }
 
 TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
