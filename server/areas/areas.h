@@ -90,7 +90,7 @@ void NotifyBots(Call& call, BotEvent event);
 void RequireContent(Call& call);
 // Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
 // without having seen it.
-void TakeShownText(Call& call);
+void TakeShownText(Call& call, const std::string& channel);
 
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);

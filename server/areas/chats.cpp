@@ -362,7 +362,7 @@ void SendChat(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
   Call::Require(call.Get("text").size() <= kMaxText, kInvalid);
   RequireContent(call);
-  TakeShownText(call);
+  TakeShownText(call, call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
   const int64_t type = call.GetNumber("type");
   const std::string& image = call.Get("image_url");
   // Whoever removes a message removes all its parts.

@@ -260,7 +260,7 @@ std::string TellWhoLikedPost(Call& call) {
 // With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
   RequireContent(call);
-  TakeShownText(call);
+  TakeShownText(call, call.Get("channel_sn"));
   const bool is_part = !call.Get("root_sn").empty();
   Call::Require(!is_part || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
                                      "AND channel_id = :channel_sn AND root_id = ''"),
@@ -648,7 +648,7 @@ void RequireContent(Call& call) {
   }
 }
 
-void TakeShownText(Call& call) {
+void TakeShownText(Call& call, const std::string& channel) {
   const auto type = static_cast<ContentType>(call.GetNumber("type"));
   const std::string& text = call.Get("text");
   if (type == ContentType::kVoice) {
@@ -658,12 +658,17 @@ void TakeShownText(Call& call) {
   // Programs know what their stickers are called.
   const bool is_name = IsPlainLine(text, 20) && text.starts_with('[') && text.ends_with(']');
   if (type == ContentType::kSticker && !is_name) call.SetField("text", "[貼圖]");
+  // A vote stands in place of the text, so nobody may put another's there, or one that doesn't
+  // exist yet. Programs have looked for its mark anywhere in the text.
   const std::string vote(FindVoteId(text));
-  if (vote.empty()) return;
+  if (vote.empty() && text.find("<a href=vote:") == text.npos) return;
   call.Set("_vote", vote);
-  const std::string name = call.FindText("SELECT name FROM my_vote WHERE id = :_vote");
-  Call::Require(!name.empty(), kNotFound);
-  call.SetField("text", "<a href=vote:" + vote + ">" + EscapeHtml(name) + "</a>");
+  call.Set("_channel", channel);
+  const std::string name = call.FindText(
+      "SELECT name FROM vote_event WHERE id = :_vote AND channel_id = :_channel "
+      "AND creator = asker()");
+  call.SetField("text", name.empty() ? EscapeHtml(ToPlainText(text, text.size()))
+                                     : "<a href=vote:" + vote + ">" + EscapeHtml(name) + "</a>");
 }
 
 const ServerArea& Posts() {

@@ -576,7 +576,7 @@ TEST_F(Chats, LikesAreFreeAndGiftsReachTheOthersOnceForEachPurchase) {
 
 TEST_F(Chats, NobodyCanQuoteWhatIsntShown) {
   const std::string vote =
-      TextAt(owner.Call("submitVoteEvent",
+      TextAt(guest.Call("submitVoteEvent",
                         {{"channel_sn", channel}, {"name", "讀 <什麼>？"}, {"option1", "第 5 章"}}),
              "event/id");
   const std::string mark = "<a href=vote:" + vote + ">", vote_text = mark + "讀 &lt;什麼&gt;？</a>";
@@ -612,11 +612,15 @@ TEST_F(Chats, NobodyCanQuoteWhatIsntShown) {
     EXPECT_EQ(TextAt(sent, "chat_info/text"), taken);
     EXPECT_EQ(TextAt(sent, "chat_info/display_text"), in_list);
   }
-  EXPECT_EQ(StateOf(Send(guest, promise + "<a href=vote:0>x</a>")), 11);
+  for (const std::string sign : {"<a href=vote:0>x</a>", "<img src=\"<a href=vote:0>\">x"}) {
+    EXPECT_THAT(TextAt(Send(guest, promise + sign), "chat_info/text"),
+                testing::AllOf(HasSubstr(promise), testing::Not(HasSubstr("<"))));
+  }
+  EXPECT_EQ(TextAt(Send(owner, promise + mark + "x</a>"), "chat_info/text"), promise + "x");
   EXPECT_EQ(StateOf(send({{"session_sn", room}, {"type", "3"}, {"text", promise}})), 12);
   const DocNode post =
       owner.Call("sendPost", {{"channel_sn", channel}, {"text", promise + mark + "x</a>"}});
-  EXPECT_EQ(TextAt(post, "post_info/text"), vote_text);
+  EXPECT_EQ(TextAt(post, "post_info/text"), promise + "x");
 }
 
 TEST_F(Chats, StickersAreServed) {

@@ -38,11 +38,12 @@ class MeetingTest : public JourneyTest {
                                    {"name", "泡茶入門"},
                                    {"start_time", WriteDateTime(ZoneTimeNow(8))},
                                    {"est_hours", "2"}});
-    const std::string vote = TextAt(owner_.Call("submitVoteEvent", {{"channel_sn", here_.channel},
-                                                                    {"name", "喝什麼？"},
-                                                                    {"option1", "綠茶"},
-                                                                    {"option2", "紅茶"}}),
-                                    "event/id");
+    const std::string vote =
+        TextAt(neighbour_.Call("submitVoteEvent", {{"channel_sn", here_.channel},
+                                                   {"name", "喝什麼？"},
+                                                   {"option1", "綠茶"},
+                                                   {"option2", "紅茶"}}),
+               "event/id");
     card_ = "<a href=vote:" + vote + ">喝什麼？</a>";
     Speak(here_, card_);
   }

@@ -16,6 +16,7 @@
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/member_markup.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
@@ -84,7 +85,9 @@ void Member::Forward(const ChatSession& room) {
   const bool may_write =
       other->type == SessionType::kChannelRoom && other->id != room.id &&
       store.IsShareTargetChannel(store.channels.FindById(other->channel_id).get());
-  if (may_write && last && !last->text.empty()) Send(*other, {{.text = last->text}});
+  // The program forwards no votes.
+  const bool has_text = last && !last->text.empty() && FindVoteId(last->text).empty();
+  if (may_write && has_text) Send(*other, {{.text = last->text}});
 }
 
 void Member::Send(const ChatSession& room, const std::vector<Part>& parts) {

@@ -227,11 +227,15 @@ std::string CleanFileName(std::string_view markup, std::string_view address) {
 }
 
 std::string_view FindVoteId(std::string_view markup) {
-  constexpr std::string_view kStart = "<a href=vote:";
-  const size_t start = markup.find(kStart);
-  if (start == std::string_view::npos) return {};
-  const std::string_view rest = markup.substr(start + kStart.size());
-  return rest.substr(0, rest.find('>'));
+  constexpr std::string_view kScheme = "vote:";
+  if (markup.find(kScheme) == markup.npos) return {};
+  while (!markup.empty()) {
+    const HTMLToken token = TakeHTMLToken(&markup);
+    if (GetTagName(token.tag) != "a") continue;
+    const std::string_view target = GetTagAttribute(token.tag, "href");
+    if (target.starts_with(kScheme)) return target.substr(kScheme.size());
+  }
+  return {};
 }
 
 }  // namespace quorli
