@@ -183,8 +183,6 @@ enum SubscriptionStatus { kActive = 1, kGranted = 8 };
 // What the payment page's last address tells the client.
 constexpr int kPaidSubscription = 1, kPaidTicket = 2, kPaidBoth = 3, kNotPaid = 0;
 
-constexpr char kEndOfPeriod[] = "unixepoch('now', '+1 month')";
-
 void AnswerSubscription(Call& call) {
   call.AnswerRecord<Subscription>(
       "subscription",
@@ -192,7 +190,10 @@ void AnswerSubscription(Call& call) {
       "JOIN channel c ON c.id = s.channel_id WHERE s.id = :_subscription");
 }
 
-// Of several orders only the last can be paid. "pay_type" 2 is paid once and for all.
+// What a channel sells now: single months, or access once and for all.
+constexpr char kSoldType[] = "iif(pay_type = 2, 3, 1)";
+
+// Of several orders only the last can be paid.
 void OrderSubscription(Call& call, int64_t cost) {
   call.Change(
       "DELETE FROM subscription WHERE uid = asker() AND channel_id = :channel_sn AND status = 0");
@@ -200,8 +201,8 @@ void OrderSubscription(Call& call, int64_t cost) {
   call.Set("_cost", std::to_string(cost));
   call.Change(
       "INSERT INTO subscription (id, uid, channel_id, start_time, type, cost) "
-      "SELECT :_subscription, asker(), id, unixepoch(), iif(pay_type = 2, 3, 1), @_cost "
-      "FROM channel WHERE id = :channel_sn");
+      "SELECT :_subscription, asker(), id, unixepoch(), " +
+      std::string(kSoldType) + ", @_cost FROM channel WHERE id = :channel_sn");
 }
 
 // Its time begins now, however long ago it was ordered. It takes the place of one that is over.
@@ -213,8 +214,8 @@ void StartSubscription(Call& call, int status) {
       "WHERE id = :_subscription)");
   call.Change(
       "UPDATE subscription SET status = @_subscription_status, start_time = unixepoch(), "
-      "end_time = iif(type = 3, 0, " +
-      std::string(kEndOfPeriod) + "), auto_renewal = type <> 3 WHERE id = :_subscription");
+      "end_time = iif(type = 3, 0, unixepoch('now', '+1 month')), auto_renewal = type <> 3 "
+      "WHERE id = :_subscription");
 }
 
 // The ticket costs what the combination adds to the price, or less if the class itself does. Nobody
@@ -265,10 +266,18 @@ void AddOtherSubscription(Call& call) {
   AnswerSubscription(call);
 }
 
+// Subscriptions that renew themselves go on while nobody looks. Before one is shown or ends, this
+// adds the months that have begun since.
+void AddBegunMonths(Call& call, const std::string& uid) {
+  while (call.database.Change(
+      "UPDATE subscription SET end_time = unixepoch(end_time, 'unixepoch', '+1 month') "
+      "WHERE id IN (SELECT id FROM renewal WHERE uid = :uid AND end_time <= unixepoch())",
+      {{"uid", uid}})) {
+  }
+}
+
 void GetSubscriptions(Call& call) {
-  call.Change(
-      "UPDATE subscription SET end_time = " + std::string(kEndOfPeriod) +
-      " WHERE end_time < unixepoch() AND id IN (SELECT id FROM renewal WHERE uid = asker())");
+  AddBegunMonths(call, call.asker);
   call.AnswerList<Subscription>("list", "SELECT * FROM my_subscription ORDER BY start_time DESC");
 }
 
@@ -276,6 +285,7 @@ void CancelSubscription(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM my_subscription WHERE id = :subscriptionId "
                           "AND status = 4"),
                 kAlreadyCancelled);
+  AddBegunMonths(call, call.asker);
   Call::Require(call.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
                             "WHERE id = :subscriptionId AND uid = asker() AND status IN (1, 8)"),
                 kNotFound);
@@ -418,6 +428,7 @@ void DeleteLostPayments(Call& call) {
 // What was paid for stays usable until its time is over.
 void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
                 const std::string& reason) {
+  AddBegunMonths(call, uid);
   if (call.database.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
                            "WHERE channel_id = :channel AND uid = :uid AND status IN (1, 8) "
                            "AND auto_renewal",
@@ -434,6 +445,7 @@ constexpr CallEntry kCalls[] = {
     {"add3rdPartySubscription", Caller::kSigned, kOwnData, AddOtherSubscription},
     {"recoverSubscription", Caller::kSigned, kOwnData,
      [](Call& call) {
+       AddBegunMonths(call, call.asker);
        Call::Require(
            call.AnswerRecord<Subscription>("subscription",
                                            "SELECT * FROM my_subscription WHERE id = (SELECT id "
@@ -540,7 +552,10 @@ bool IsPayable(Call& call, const std::string& token) {
     return call.FindText("SELECT " + column +
                          " FROM payment LEFT JOIN subscription s ON s.id = subscription_id "
                          "LEFT JOIN ticket t ON t.id = ticket_id "
-                         "WHERE token = :_token AND NOT is_paid "
+                         "LEFT JOIN channel c ON c.id = s.channel_id "
+                         "WHERE token = :_token AND NOT is_paid AND ifnull(s.type = " +
+                         kSoldType +
+                         ", true) "
                          "AND payment.create_time > unixepoch() - 86400");
   };
   call.asker = find("coalesce(s.uid, t.uid)");

@@ -62,9 +62,14 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
 
   const Fields cancel{{"subscriptionId", TextAt(list, "list/id")}};
   EXPECT_EQ(StateOf(stranger.Call("cancelSubscription", cancel)), 11);
+  server.Query("UPDATE subscription SET end_time = unixepoch() - 3 * 86400");
   EXPECT_EQ(StateOf(guest.Call("cancelSubscription", cancel)), 1);
   EXPECT_EQ(StateOf(guest.Call("cancelSubscription", cancel)), 903);
-  EXPECT_EQ(StateOf(guest.Call("recoverSubscription", wanted)), 1) << "it runs to its end";
+  EXPECT_EQ(StateOf(guest.Call("recoverSubscription", wanted)), 1)
+      << "it runs to the end of the month that has begun";
+  EXPECT_EQ(server.Query("SELECT (end_time - unixepoch()) / 86400 BETWEEN 24 AND 28 "
+                         "FROM subscription WHERE status = 4"),
+            "1\n");
 
   const DocNode summary = owner.Call("getSubscribeSummaryList", {{"channel_sn", paid},
                                                                  {"types", "15"},
@@ -163,6 +168,12 @@ const Obstacle kObstacles[] = {
     {"closed", false, "leaveChannel", {}, "", 11},
     {"private now", false, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
     {"free now", false, "submitChannel", {{"name", "x"}, {"is_public", "1"}}, "", 12},
+    {"paid once and for all now",
+     false,
+     "submitChannel",
+     {{"name", "x"}, {"is_public", "1"}, {"price", "199"}, {"pay_type", "2"}},
+     "",
+     1},
     {"closed with its classes", true, "leaveChannel", {}, "", 11},
     {"private with its classes", true, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
     {"called off", true, "setScheduleStatus", {{"status", "3"}}, "", 11},
@@ -473,10 +484,13 @@ TEST_F(Purchases, TimeBeginsWithThePayment) {
   const DocNode list = guest.Call("getSubscribeList");
   EXPECT_THAT(TextAt(list, "list/start_time"), Not(StartsWith("1970")));
   EXPECT_EQ(TextAt(list, "list/auto_renewal"), "1");
+  server.Query("UPDATE subscription SET end_time = 1");
+  EXPECT_THAT(TextAt(guest.Call("getSubscribeList"), "list/end_time"), Not(StartsWith("1970")));
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", paid}})), 1);
 }
 
 TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
+  const Fields wanted{{"channel_sn", paid}};
   const auto change = [&](const char* price, const char* pay_type) {
     owner.Call("submitChannel", {{"channel_sn", paid},
                                  {"name", "x"},
@@ -494,8 +508,13 @@ TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
   } kEnds[] = {
       {"這個社群現在免費，訂閱到期後不會再續。", [&] { change("0", "1"); }, [] {}},
       {"這個社群改成一次付清了，訂閱到期後不會再續。", [&] { change("199", "2"); }, [] {}},
-      {"你在這裡不用付費，訂閱到期後不會再續。", [&] { manage("4"); }, [&] { manage("5"); }}};
-  const Fields wanted{{"channel_sn", paid}};
+      {"你在這裡不用付費，訂閱到期後不會再續。", [&] { manage("4"); }, [&] { manage("5"); }},
+      {"你不在這個社群裡了，訂閱到期後不會再續。",
+       [&] {
+         guest.Call("leaveChannel", wanted);
+         guest.Call("joinChannel", wanted);
+       },
+       [] {}}};
   for (const auto& [told, end, undo] : kEnds) {
     SCOPED_TRACE(told);
     const auto reads = [&] { return StateOf(guest.Call("getTopicList", wanted)) == 1; };
@@ -503,7 +522,6 @@ TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
     guest.Call("joinChannel", wanted);
     server.Query("UPDATE subscription SET end_time = 1");
     EXPECT_TRUE(reads()) << "also before the program asks";
-    EXPECT_THAT(TextAt(guest.Call("getSubscribeList"), "list/end_time"), Not(StartsWith("1970")));
     end();
     EXPECT_TRUE(reads()) << "until the month is over";
     EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
@@ -533,6 +551,7 @@ TEST_F(Purchases, ARenewalThatAnOlderServerLetRestEndsWithTheNextStart) {
   server.Start();
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
             "這個社群現在免費，訂閱到期後不會再續。");
+  server.Query("UPDATE subscription SET end_time = 1");
   EXPECT_EQ(count_ended(), 1u);
 }
 
