@@ -147,7 +147,8 @@ bool Resembles(std::string_view name, std::string_view other) {
 }
 
 std::string GetMailbox(std::string_view address) {
-  const size_t at = std::min(address.find('@'), address.size());
+  const size_t at = address.find('@');
+  if (at == address.npos) return std::string(address);
   return LowerAscii(std::string(address.substr(0, std::min(address.find('+'), at))) +
                     std::string(address.substr(at)));
 }

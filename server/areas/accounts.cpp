@@ -139,15 +139,26 @@ bool IsMail(std::string_view text) {
          std::ranges::all_of(text, [](unsigned char c) { return c > ' ' && c < 127; });
 }
 
-// The digits that people of this country dial, however it is written; empty when it can't be one.
-// More digits than a mobile number has would be somebody else's, if the message arrives all the
-// same.
+// The same for one phone, however it is written: the digits that people of this country dial, and
+// abroad the whole number with its "+". Empty when it can't be one. More digits than a mobile
+// number has would be somebody else's, if the message arrives all the same.
 std::string ReadPhoneNumber(std::string_view text) {
   if (!IsValidPhoneNumber(text) || text.find('#') != text.npos) return "";  // an extension
   std::string digits;
   std::ranges::copy_if(text, std::back_inserter(digits), ::isdigit);
-  if (digits.starts_with("886")) digits.replace(0, digits.starts_with("8860") ? 4 : 3, "0");
-  return digits.size() >= 8 && (!digits.starts_with("09") || digits.size() == 10) ? digits : "";
+  constexpr size_t kLongest = 10;  // of this country's
+  const bool is_international = digits.starts_with("00");
+  if (is_international) digits.erase(0, 2);
+  if (digits.starts_with("886")) {
+    digits.replace(0, digits.starts_with("8860") ? 4 : 3, "0");
+  } else if (!digits.starts_with('0')) {
+    if (is_international || text.find('+') != text.npos || digits.size() >= kLongest) {
+      return "+" + digits;
+    }
+    digits.insert(0, "0");
+  }
+  const size_t shortest = digits.starts_with("09") ? kLongest : 8;
+  return digits.size() >= shortest && digits.size() <= kLongest ? digits : "";
 }
 
 bool IsGoodPassword(std::string_view text) {

@@ -277,21 +277,35 @@ TEST(Accounts, AnOwnerHearsOfEveryNewWayIn) {
 
 TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
   const ServerProcess server;
-  for (const bool is_mailed : {false, true}) {
-    for (int i = 0; i < 6; ++i) {
+  const struct {
+    const char* receiver;  // a phone, or the mailbox
+    std::vector<const char*> written;
+  } kCases[] = {
+      {"", {"0912345000", "0912345001", "0912345002", "0912345003", "0912345004", "0912345005"}},
+      {"0987654321",
+       {"0987654321", "987654321", "00886987654321", "+886 987-654-321", "8860987654321",
+        "(09) 87654321"}},
+      {"+85291234567",
+       {"85291234567", "0085291234567", "+85291234567", "+852 9123 4567", "(852) 9123-4567",
+        "00852-91234567"}}};
+  int accounts = 0;
+  for (const auto& [phone, written] : kCases) {
+    const bool is_mailed = !*phone;
+    for (size_t i = 0; i < written.size(); ++i) {
       TestClient client(server);
-      const std::string mail = (is_mailed ? "Kai+" : "kai") + std::to_string(i) + "@example.com";
+      const std::string mail =
+          (is_mailed ? "Kai+" : "kai") + std::to_string(++accounts) + "@example.com";
       client.Post("newAccount",
                   {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}, {"device_id", mail}});
       client.SignIn(1, mail, "secret123");
       Fields fields{{"uid", client.uid},
                     {"otp", client.token},
-                    {"phone_number", is_mailed ? "091234500" + std::to_string(i) : "0987654321"},
+                    {"phone_number", written[i]},
                     {"allow_email", is_mailed ? "1" : "0"}};
-      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1);
+      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1) << written[i];
       fields.back().second = "0";
-      fields.emplace_back("verify_code", TakeCode(server, is_mailed ? mail : "0987654321"));
-      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 ? 1 : 10) << mail;
+      fields.emplace_back("verify_code", TakeCode(server, is_mailed ? mail : phone));
+      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 ? 1 : 10) << written[i];
       client.Post("resetNimbraPassword", {{"email", mail}});
       EXPECT_EQ(StateOf(client.SignIn(1, mail, ReadPassword(server))), 1);
     }
