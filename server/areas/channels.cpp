@@ -697,6 +697,17 @@ void SearchUsers(Call& call) {
                                   "LIMIT min(@max_users, 1000) OFFSET @start_index");
 }
 
+// It stands below the words of all whose posts have it.
+void TellOfTag(Call& call, const std::string& old) {
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn UNION "
+                                "SELECT poster FROM post WHERE channel_id = :channel_sn "
+                                "AND tag_id = :tag_sn"),
+                 {.type = NoticeType::kChange,
+                  .text = "改了貼文的標籤：" + old + " → " + call.Get("text"),
+                  .subject = call.Get("tag_sn")});
+}
+
 void SubmitHashTag(Call& call) {
   Call::Require(IsPlainLine(call.GetRequired("text"), 60), kInvalid);
   if (call.Get("tag_sn").empty()) {
@@ -705,9 +716,11 @@ void SubmitHashTag(Call& call) {
     call.SetMade("tag_sn", call.NewId());
     call.Change("INSERT INTO hashtag VALUES (:tag_sn, :channel_sn, :text, $seq)");
   } else {
+    const std::string old = call.FindText("SELECT text FROM hashtag WHERE id = :tag_sn");
     Call::Require(call.Change("UPDATE hashtag SET text = :text, seq = $seq "
                               "WHERE id = :tag_sn AND channel_id = :channel_sn"),
                   kNotFound);
+    if (old != call.Get("text")) TellOfTag(call, old);
   }
   call.AnswerRecord<HashTag>("tag", "SELECT * FROM hashtag WHERE id = :tag_sn");
 }

@@ -69,6 +69,23 @@ TEST_F(Posts, PartsGoWithTheirPost) {
   EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
+TEST_F(Posts, AnotherTagBelowTheirWordsIsToldToTheirAuthors) {
+  const auto name_tag = [&](const TestClient& client, const std::string& tag, const char* text) {
+    return TextAt(
+        client.Call("submitHashTag", {{"channel_sn", channel}, {"tag_sn", tag}, {"text", text}}),
+        "tag/id");
+  };
+  const std::string tag = name_tag(owner, "", "公告");
+  Send(owner, "年費當面收", {{"tag_sn", tag}});
+  server.Query("UPDATE member SET is_proxy = 1 WHERE uid = '" + guest.uid + "'");
+  const auto notices = [&] { return TextsOf(owner.Call("getNotificationList"), "list", "text"); };
+  const auto before = notices();
+  name_tag(guest, tag, "公告");
+  EXPECT_EQ(notices(), before) << "it has only moved";
+  name_tag(guest, tag, "改用匯款");
+  EXPECT_THAT(notices(), testing::Contains("「guest」改了貼文的標籤：公告 → 改用匯款"));
+}
+
 TEST_F(Posts, AKeptPostHasItsPartsInTheirOrder) {
   const std::string id = TextAt(Send(owner, "花蓮"), "post_info/id");
   Send(owner, "回程", {{"root_sn", id}, {"seq", "2"}});
