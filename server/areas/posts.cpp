@@ -170,6 +170,16 @@ JOIN topic a ON a.channel_id = t.channel_id AND a.sender <> t.sender AND iif(t.r
   a.root_id = t.id, a.id = (SELECT min(id) FROM topic WHERE channel_id = t.channel_id
     AND root_id = t.root_id AND id > t.id AND sender <> t.sender));
 
+-- Votes that others have answered, by a choice or in words behind a message that shows the vote.
+CREATE TEMP VIEW answered_vote AS
+SELECT v.id FROM vote_event v WHERE EXISTS (
+  SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id
+  WHERE event_id = v.id AND uid <> asker())
+OR EXISTS (
+  SELECT 1 FROM room r JOIN chat c ON c.room_id = r.id AND c.id > v.id
+  WHERE r.channel_id = v.channel_id AND instr(c.text, '<a href=vote:' || v.id || '>')
+    AND EXISTS (SELECT 1 FROM answered_chat WHERE id = c.id));
+
 CREATE TEMP VIEW my_vote AS
 SELECT v.* FROM vote_event v
 JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker() AND st.may_read;
@@ -188,7 +198,8 @@ SELECT id, category, create_time, type, title, text, image, creator_name, creato
 FROM media;
 )sql";
 
-constexpr int kVoteIsOver = 6;  // vote
+constexpr int kVoteIsOver = 6;        // vote
+constexpr int kVoteIsAnswered = 943;  // submitVoteEvent
 
 constexpr size_t kMaxText = 60'000;
 
@@ -450,8 +461,8 @@ void AddOptions(Call& call) {
   }
 }
 
-// What people have voted for stays: an existing vote keeps its options, and isn't for a single one
-// any more once somebody has chosen two.
+// What people have answered stays: the question and its options, and that one may choose several
+// once somebody has.
 void SubmitVote(Call& call) {
   Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty() &&
                     call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
@@ -467,9 +478,13 @@ void SubmitVote(Call& call) {
                  "WHERE v.id = :event_sn AND channel_id = :channel_sn "
                  "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
   }
+  const bool has_other_name =
+      call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name <> :name");
   const bool is_being_made = !call.Get("_made").empty();
-  if (is_being_made && !call.Has("SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id "
-                                 "WHERE event_id = :event_sn")) {
+  const bool is_answered = (has_other_name || is_being_made) &&
+                           call.Has("SELECT 1 FROM answered_vote WHERE id = :event_sn");
+  Call::Require(!has_other_name || !is_answered, kVoteIsAnswered);
+  if (is_being_made && !is_answered) {
     call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
     AddOptions(call);
   }
@@ -479,8 +494,6 @@ void SubmitVote(Call& call) {
         "WHERE id = :event_sn");
   };
   const std::string rules = find_rules();
-  const bool has_other_name =
-      call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name <> :name");
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "

@@ -80,7 +80,14 @@ TEST_F(AskedAgain, ALaterEditionChangesWhatAnEarlierOneHasMade) {
   const DocNode votes = owner.Call("getVoteEventList", {{"channel_sn", channel}});
   EXPECT_THAT(TextsOf(votes, "list", "name"), testing::ElementsAre("喝什麼？"));
   EXPECT_EQ(TextAt(votes, "list/options/text"), "紅茶");
-  EXPECT_THAT(first, testing::HasSubstr(TextAt(votes, "list/id")));
+  const std::string id = TextAt(votes, "list/id");
+  EXPECT_THAT(first, testing::HasSubstr(id));
+
+  // Nor does a later one once somebody has answered in the chat.
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  guest.Call("sendChat", {{"session_sn", room}, {"text", "<a href=vote:" + id + ">喝什麼？</a>"}});
+  stranger.Call("sendChat", {{"session_sn", room}, {"text", "1，謝謝"}});
+  EXPECT_EQ(TextAt(save(3, "喝什麼？", "毒藥"), "event/options/text"), "紅茶");
 }
 
 // The second try comes while the first is still at work on the password.

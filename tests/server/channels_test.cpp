@@ -448,15 +448,16 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   const std::string page =
       call(owner, "sendMaterial", {{"schedule_sn", lesson}, {"text", "講義"}}, "material/id");
   const std::string topic = call(stranger, "sendTopic", {{"text", "反對"}}, "info/id");
-  const auto ask = [&](const std::string& event, const std::string& name) {
+  const auto ask = [&](const std::string& event, const std::string& is_multi) {
     return guest.Call("submitVoteEvent", {{"channel_sn", channel},
                                           {"event_sn", event},
-                                          {"name", name},
+                                          {"name", "吃披薩？"},
+                                          {"multi_vote", is_multi},
                                           {"option1", "好"},
                                           {"option2", "不好"}});
   };
   const std::string own = call(guest, "sendPost", {{"text", "我的"}}, "post_info/id");
-  const DocNode event = ask("", "吃披薩？");
+  const DocNode event = ask("", "0");
   call(
       stranger, "vote",
       {{"event_sn", TextAt(event, "event/id")}, {"option_sn1", TextAt(event, "event/options/id")}});
@@ -476,7 +477,7 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     call(guest, "sendMaterial",
          {{"schedule_sn", lesson}, {"root_sn", page}, {"image_url", picture}});
   }
-  for (const char* name : {"你逃不掉的", "換主持人？"}) ask(TextAt(event, "event/id"), name);
+  for (const char* is_multi : {"1", "0"}) ask(TextAt(event, "event/id"), is_multi);
   call(guest, "removePost", {{"post_sn", post}});
   call(owner, "submitChannel",
        {{"name", "存股小島"}, {"is_public", "1"}, {"price", "300"}, {"auth_bypass_pay", "1"}});
@@ -504,7 +505,8 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   };
   EXPECT_THAT(list(owner, "1"), IsEmpty());
   EXPECT_THAT(list(stranger, "1"), IsEmpty());
-  EXPECT_THAT(list(stranger, "0"), ElementsAre("你封鎖的人改了投票", "你封鎖的人改了你的話題"))
+  EXPECT_THAT(list(stranger, "0"),
+              ElementsAre("你封鎖的人改了投票的截止時間或選法", "你封鎖的人改了你的話題"))
       << "a block keeps only the words away";
   for (const TestClient* client : {&owner, &stranger}) {
     call(*client, "unblockUser", {{"target_uid", guest.uid}});
@@ -520,8 +522,8 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
                           "「guest」改了課程的價錢或對象：課，從 900 元改成 999 元",
                           "「guest」改了你的貼文：匯到 999"))
       << "what it was for a moment";
-  EXPECT_THAT(list(stranger, "0"),
-              ElementsAre("「guest」改了投票：換主持人？", "「guest」改了你的話題：匯到 111"));
+  EXPECT_THAT(list(stranger, "0"), ElementsAre("「guest」改了投票的截止時間或選法：吃披薩？",
+                                               "「guest」改了你的話題：匯到 111"));
 }
 
 TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {

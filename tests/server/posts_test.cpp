@@ -298,6 +298,38 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "votes"), ElementsAre("0", "1"));
 }
 
+TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
+  const auto submit = [&](const TestClient& client, const std::string& id, const char* name) {
+    return client.Call("submitVoteEvent", {{"channel_sn", channel},
+                                           {"event_sn", id},
+                                           {"name", name},
+                                           {"option1", name},
+                                           {"option2", "不要"}});
+  };
+  const auto say = [&](const TestClient& client, const std::string& text) {
+    EXPECT_EQ(StateOf(client.Call("sendChat", {{"session_sn", room}, {"text", text}})), 1);
+  };
+  const std::string id = TextAt(submit(guest, "", "吃披薩？"), "event/id");
+  say(owner, "好啊");
+  say(guest, "<a href=vote:" + id + ">吃披薩？</a>");
+  say(guest, "快回答");
+  EXPECT_EQ(StateOf(submit(guest, id, "吃披薩好嗎？")), 1) << "nobody has answered";
+  say(owner, "好啊");
+  EXPECT_EQ(StateOf(submit(guest, id, "每人交三千元？")), 943);
+  EXPECT_EQ(StateOf(submit(owner, id, "每人交三千元？")), 943);
+  EXPECT_EQ(StateOf(submit(guest, id, "吃披薩好嗎？")), 1) << "it may end at another time";
+
+  const DocNode other = submit(guest, "", "喝茶？");
+  const std::string other_id = TextAt(other, "event/id");
+  const Fields choice{{"channel_sn", channel},
+                      {"event_sn", other_id},
+                      {"option_sn1", TextAt(other, "event/options/id")}};
+  guest.Call("vote", choice);
+  EXPECT_EQ(StateOf(submit(guest, other_id, "喝咖啡？")), 1);
+  owner.Call("vote", choice);
+  EXPECT_EQ(StateOf(submit(guest, other_id, "喝茶？")), 943);
+}
+
 TEST_F(Posts, WhatIsKeptStays) {
   const std::string chat =
       TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", "重點"}}), "chat_info/id");

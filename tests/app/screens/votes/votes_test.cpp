@@ -73,8 +73,8 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
   EXPECT_FALSE(server_.Find("submitVoteEvent")) << "the deadline has no date";
   Do("click=CheckButton2");
   Do("click=SubmitButton");
-  Answer("submitVoteEvent", R"("state":3)");
-  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::VoteNotSaved)));
+  Answer("submitVoteEvent", R"("state":943)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::VoteNotSaved) + "，" + GetText(Text::VoteIsAnswered));
   Do("click=SubmitButton");
   EXPECT_EQ(Sent("submitVoteEvent", "option1"), "麵");
   EXPECT_EQ(Sent("submitVoteEvent", "option2"), "飯");
