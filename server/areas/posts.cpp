@@ -158,7 +158,8 @@ SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.
   EXISTS (SELECT 1 FROM liking WHERE target_id = t.id AND uid = asker()) AS liked,
   EXISTS (SELECT 1 FROM bookmark WHERE target_id = t.id AND uid = asker())
     OR (t.sender = asker() AND NOT EXISTS (
-      SELECT 1 FROM topic WHERE root_id = t.id AND sender <> t.sender)) AS read,
+      SELECT 1 FROM topic WHERE root_id = t.id AND sender <> t.sender
+        AND sender NOT IN (SELECT target_uid FROM block WHERE uid = asker()))) AS read,
   who.uid AS "sender.uid", who.name AS "sender.name", who.thumbnail AS "sender.thumbnail"
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
 LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
@@ -373,6 +374,7 @@ void GetTopics(Call& call) {
   const bool has_last = !call.Get("last_topic_sn").empty();
   const std::string statement =
       "SELECT * FROM my_topic WHERE channel_id = :channel_sn AND root_id = :root_topic_sn "
+      "AND NOT EXISTS (SELECT 1 FROM block WHERE uid = asker() AND target_uid = \"sender.uid\") "
       "AND (:first_topic_sn = '' OR id >= :first_topic_sn) "
       "AND (:last_topic_sn = '' OR id < :last_topic_sn) ORDER BY id ";
   constexpr char kLimit[] = " LIMIT iif(@max_count > 0, @max_count, 1000)";
@@ -407,8 +409,10 @@ void SendTopic(Call& call) {
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
         "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
-    // A topic with a new reply is new to everybody else.
-    call.Change("DELETE FROM bookmark WHERE target_id = :root_sn AND uid <> asker()");
+    // A topic with a new reply is new to everybody else who sees it.
+    call.Change(
+        "DELETE FROM bookmark WHERE target_id = :root_sn AND uid <> asker() "
+        "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = asker())");
   }
   RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
   const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");

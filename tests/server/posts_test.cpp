@@ -149,6 +149,12 @@ TEST_F(Posts, TopicsHaveReplies) {
   send(owner, "答三", first);
   EXPECT_THAT(get_marks(guest), ElementsAre("0", "0"));
   EXPECT_THAT(get_marks(owner), ElementsAre("1", "1"));
+
+  owner.Call("blockUser", {{"target_uid", guest.uid}});
+  EXPECT_THAT(TextsOf(list(""), "topic_list", "id"), ElementsAre(second));
+  EXPECT_THAT(TextsOf(list(first), "topic_list", "text"), ElementsAre("答一", "答三"));
+  send(guest, "答四", second);
+  EXPECT_THAT(get_marks(owner), ElementsAre("1"));
 }
 
 // Other words under the likes and answers of people are told to them, once until they have read it.

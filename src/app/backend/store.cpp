@@ -105,6 +105,7 @@ bool Store::IsBlocked(const std::string& id, const UserDataLite& sender) const {
 }
 bool Store::IsBlocked(const Chat& chat) const { return IsBlocked(chat.id, *chat.sender); }
 bool Store::IsBlocked(const Post& post) const { return IsBlocked(post.id, *post.poster); }
+bool Store::IsBlocked(const Topic& topic) const { return IsBlocked(topic.id, *topic.sender); }
 
 void Store::DropBlockedMentions() {
   notifications.RemoveIf([this](const Notification& notice) {

@@ -149,6 +149,7 @@ class Store {
   void DropBlockedMentions();
   bool IsBlocked(const Chat& chat) const;
   bool IsBlocked(const Post& post) const;
+  bool IsBlocked(const Topic& topic) const;
 
   void addRecentId(int32_t emoji);
 

@@ -50,7 +50,8 @@ void TopicContentUI::BindControls(ContextObjects& context) {
   AddButton(kReply, "ReplyButton", &TopicItem::IsRoot);
   AddButton(kMore, "MoreButton");
   SetSource([this] { return FetchReplies(); }, kSecondsBetweenTopics);
-  Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered});
+  Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered,
+          UIEventId::kBlockedUserListAnswered});
 }
 
 std::optional<PageBars> TopicContentUI::GetBars() {
@@ -67,6 +68,7 @@ CallHandle TopicContentUI::FetchReplies() {
 void TopicContentUI::FillItems() {
   AddItem(topic_);
   for (const RefPtr<Topic>& reply : topic_->replies) {
+    if (GetGameCenter()->IsBlocked(*reply)) continue;
     TopicItem& item = AddItem(reply);
     item.text = GetText(Text::ReplyInBubble, EscapeHtml(item.GetName()), reply->text);
     item.button = ItemButton::kNone;

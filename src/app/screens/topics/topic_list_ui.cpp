@@ -33,7 +33,8 @@ void TopicListUI::BindControls(ContextObjects& context) {
                             GetPageCovering(channel_->topics));
       },
       kSecondsBetweenTopics);
-  Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered});
+  Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered,
+          UIEventId::kBlockedUserListAnswered});
 }
 
 std::optional<PageBars> TopicListUI::GetBars() {
@@ -42,6 +43,7 @@ std::optional<PageBars> TopicListUI::GetBars() {
 
 void TopicListUI::FillItems() {
   for (const RefPtr<Topic>& topic : channel_->topics) {
+    if (GetGameCenter()->IsBlocked(*topic)) continue;
     TopicItem& item = AddItem(topic);
     item.left_text = GetText(Text::ReplyCount, topic->child_count);
     item.max_lines = kMaxLines;

@@ -1,5 +1,6 @@
 #include "texts/topics.h"
 
+#include "app/backend/calls/people_calls.h"
 #include "app/screens/topics/topic_content_ui.h"
 #include "app/screens/topics/topic_list_ui.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -165,6 +166,25 @@ TEST_F(TopicsTest, AnOpenTopicShowsWhatOthersReply) {
   AnswerTopics(Json(101, R"("root_id":"100","text":"green")") + "," +
                Json(102, R"("root_id":"100","text":"black")"));
   EXPECT_TRUE(Sees("black"));
+}
+
+TEST_F(TopicsTest, NothingOfBlockedPeopleIsThere) {
+  const auto by = [](const char* uid, const char* text) {
+    return R"("sender":{"uid":")" + std::string(uid) + R"("},"text":")" + text + "\"";
+  };
+  const auto topic = [](int id, const std::string& members) {
+    return R"({"channel_id":"7","id":")" + std::to_string(id) + "\"," + members + "}";
+  };
+  AnswerTopics(topic(100, by("5", "tea")) + "," + topic(101, by("6", "threat")));
+  EXPECT_TRUE(Sees("threat"));
+  getBlockedUserList(store_);
+  Answer("getBlockedUserList", R"("list":[{"uid":"6"}])");
+  EXPECT_FALSE(Sees("threat"));
+  Click("tea");
+  AnswerTopics(topic(102, R"("root_id":"100",)" + by("6", "scorn")) + "," +
+               topic(103, R"("root_id":"100",)" + by("5", "green")));
+  EXPECT_TRUE(Sees("green"));
+  EXPECT_FALSE(Sees("scorn"));
 }
 
 TEST_F(TopicsTest, DeletingTheTopicTellsOfItsRepliesAndLeadsBackToTheList) {
