@@ -133,18 +133,20 @@ SELECT m.channel_id, m.uid, m.is_proxy, iif(m.nickname = '', u.name, m.nickname)
 FROM member m JOIN user u ON u.uid = m.uid;
 
 -- Nobody can be taken for the channel itself, which greets newcomers, nor for those above them: what
--- they are stands behind such a name, and the name is short enough to show it. So it does when they
+-- they are stands before such a name, where no name can push it out of sight. So it does when they
 -- call themselves what only others are.
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
-  (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name) OR resembles(n.name, '主持人')
+  (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name)
+      OR EXISTS (SELECT 1 FROM (VALUES ('主持'), ('版主'), ('社長')) WHERE resembles(n.name, column1))
       OR resembles(n.name, (
         SELECT name FROM chosen_name WHERE channel_id = c.id AND uid = c.creator))
       OR (NOT m.is_proxy AND (EXISTS (SELECT 1 FROM
-          (VALUES ('管理員'), ('系統'), ('官方'), ('客服'), ('公告')) WHERE resembles(n.name, column1))
+          (VALUES ('管理員'), ('系統'), ('官方'), ('客服'), ('公告'), ('小編'), ('admin'))
+          WHERE resembles(n.name, column1))
         OR EXISTS (SELECT 1 FROM chosen_name o WHERE o.channel_id = c.id AND o.is_proxy
           AND resembles(n.name, o.name))))),
-    substr(replace(n.name, '　', ''), 1, 12) || iif(m.is_proxy, '（管理員）', '（成員）'), n.name)
+    iif(m.is_proxy, '（管理員）', '（成員）'), '') || n.name
   FROM chosen_name n JOIN channel c ON c.id = n.channel_id
   WHERE n.channel_id = m.channel_id AND n.uid = m.uid) AS name,
   iif(m.avatar = '' AND (m.nickname = '' OR (m.grant_status = 1 AND NOT m.is_muted)),

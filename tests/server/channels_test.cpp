@@ -152,7 +152,7 @@ TEST_F(Channels, NamesFromBeforeARuleStay) {
 }
 
 // Members may be called like the channel, which greets newcomers, or like those who run it. Then
-// what they are stands behind the name, whatever they do.
+// what they are stands before the name, whatever they do.
 TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
   const auto speak = [&](const TestClient& client, const std::string& name) {
     EXPECT_EQ(StateOf(client.Call("modifyUserData", {{"name", name}})), 1) << name;
@@ -167,26 +167,26 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
   handle(stranger, "4");
   EXPECT_EQ(speak(owner, "許庭瑜"), "許庭瑜");
   EXPECT_EQ(speak(stranger, "阿凱"), "阿凱");
-  for (const auto& [name, shown] :
-       Fields{{"存股小島", "存股小島（成員）"},
-              {"許庭瑜", "許庭瑜（成員）"},
-              {"阿凱", "阿凱（成員）"},
-              {"主持人 許 庭瑜", "主持人 許 庭瑜（成員）"},
-              {"許庭瑜　　　　　　　　　　　　　　　　　　　。", "許庭瑜。（成員）"},
-              {"客服（管理員）", "客服（管理員）（成員）"},
-              {"管 理 员小華", "管 理 员小華（成員）"},
-              {"存股小岛", "存股小岛（成員）"},
-              {"許庭瑜老師", "許庭瑜老師（成員）"},
-              {"许庭瑜", "许庭瑜（成員）"},
-              {"許.庭·瑜", "許.庭·瑜（成員）"},
-              {"社群主持人", "社群主持人（成員）"},
-              {"系統通知", "系統通知（成員）"},
-              {"官方客服", "官方客服（成員）"},
-              {"社群公告", "社群公告（成員）"},
-              {"庭瑜", "庭瑜"}}) {
+  for (const auto& [name, shown] : Fields{{"存股小島", "（成員）存股小島"},
+                                          {"許庭瑜", "（成員）許庭瑜"},
+                                          {"阿凱", "（成員）阿凱"},
+                                          {"主持人 許 庭瑜", "（成員）主持人 許 庭瑜"},
+                                          {"許庭瑜⸻⸻⸻⸻⸻⸻⸻", "（成員）許庭瑜⸻⸻⸻⸻⸻⸻⸻"},
+                                          {"客服（管理員）", "（成員）客服（管理員）"},
+                                          {"管 理 员小華", "（成員）管 理 员小華"},
+                                          {"存股小岛", "（成員）存股小岛"},
+                                          {"許庭瑜老師", "（成員）許庭瑜老師"},
+                                          {"许庭瑜", "（成員）许庭瑜"},
+                                          {"許.庭·瑜", "（成員）許.庭·瑜"},
+                                          {"社群主持人", "（成員）社群主持人"},
+                                          {"版主", "（成員）版主"},
+                                          {"系統通知", "（成員）系統通知"},
+                                          {"官方客服", "（成員）官方客服"},
+                                          {"社群公告", "（成員）社群公告"},
+                                          {"庭瑜", "庭瑜"}}) {
     EXPECT_EQ(speak(guest, name), shown);
   }
-  EXPECT_EQ(speak(stranger, "許庭瑜"), "許庭瑜（管理員）");
+  EXPECT_EQ(speak(stranger, "許庭瑜"), "（管理員）許庭瑜");
   EXPECT_EQ(speak(owner, "存股小島"), "存股小島") << "it is the owner's";
 
   // Whoever has gone or may not speak keeps the name that they had.
@@ -194,7 +194,7 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
   guest.Call("leaveChannel", {{"channel_sn", channel}});
   guest.Call("modifyUserData", {{"name", "路人"}});
   const Fields theirs{{"session_sn", room}, {"filter", guest.uid}, {"options", "4"}};
-  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "存股小島（成員）");
+  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "（成員）存股小島");
   const auto choose = [&](const char* nickname) {
     return StateOf(
         stranger.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", nickname}}));
@@ -204,7 +204,7 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
   stranger.Call("submitChannel", {{"channel_sn", channel}, {"name", "新島"}});
   EXPECT_EQ(TextAt(stranger.Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}}),
                    "chat_info/sender/name"),
-            "新島（管理員）");
+            "（管理員）新島");
 }
 
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
