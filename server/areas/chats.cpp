@@ -637,8 +637,10 @@ std::string AddChat(Database& database, const NewChat& chat) {
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid) {
   call.Set("_channel", channel);
   call.Set("_newcomer", uid);
-  std::string text =
-      EscapeHtml(call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel"));
+  std::string text = EscapeHtml(
+      call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel AND NOT EXISTS "
+                    "(SELECT 1 FROM block JOIN standing st USING (uid) WHERE manages "
+                    "AND st.channel_id = :_channel AND target_uid = :_newcomer)"));
   if (text.empty()) return;
   const std::string name = EscapeHtml(
       call.FindText("SELECT quoted(substr(name, 1, 20)) "

@@ -264,6 +264,8 @@ TEST_F(Channels, OnlyNewcomersAreWelcomed) {
     EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", open}})), 1);
     EXPECT_EQ(StateOf(guest.Call("leaveChannel", {{"channel_sn", open}})), 1);
   }
+  owner.Call("blockUser", {{"target_uid", stranger.uid}});
+  EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", open}})), 1);
   const std::string hall =
       TextAt(owner.Call("getChatSessionList", {{"channel_sn", open}}), "session_list/id");
   const DocNode chats = owner.Call("getChatList", {{"session_sn", hall}, {"max_chats", "50"}});
