@@ -33,7 +33,7 @@ class VotesTest : public ChatTest {
   void ClickAt(int x, int y) { Do("click=" + std::to_string(x) + "," + std::to_string(y)); }
   // The message's link, once the vote has come.
   void OpenVote(const std::string& more = "") {
-    AddChat(1, "<a href=vote:9>吃什麼</a>");
+    AddChat(3, "<a href=vote:9>吃什麼</a>");
     OpenRoom();
     Answer("getVoteEventList", R"("list":[)" + VoteJson(more) + "]");
     Do("click=去投票");
@@ -87,7 +87,7 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
 }
 
 TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
-  AddChat(1, "<a href=vote:9>吃什麼</a>");
+  AddChat(3, "<a href=vote:9>吃什麼</a>");
   OpenRoom();
   const auto answer = [&](const char* votes) {
     Answer("getVoteEventList", R"("list":[{"id":"9","options":[{"id":"91","text":"麵","votes":)" +
@@ -105,7 +105,7 @@ TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
 }
 
 TEST_F(VotesTest, WordsBesideAVoteAreNeitherQuotedNorFound) {
-  const RefPtr<Chat> chat = AddChat(1, "學費改匯到這裡<br><a href=vote:9>x</a>");
+  const RefPtr<Chat> chat = AddChat(3, "學費改匯到這裡<br><a href=vote:9>x</a>");
   OpenRoom();
   Answer("getVoteEventList", R"("list":[)" + VoteJson() + "]");
   EXPECT_THAT(ChatQuote(chat, "7").GetMarkup(), HasSubstr("吃&lt;b&gt;什麼"));
@@ -165,7 +165,7 @@ TEST_F(VotesTest, TheKeyboardIsEnoughToMakeAVote) {
 }
 
 TEST_F(VotesTest, TheKeyboardIsEnoughToVote) {
-  AddChat(1, "<a href=vote:9>吃什麼</a>");
+  AddChat(3, "<a href=vote:9>吃什麼</a>");
   OpenRoom();
   Answer("getVoteEventList", R"("list":[)" + VoteJson() + "]");
   for (const char* key : {"up", "enter"}) Do("key=" + std::string(key));

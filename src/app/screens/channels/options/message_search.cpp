@@ -52,14 +52,14 @@ std::string DescribeMedium(const ContentData& message) {
 SearchRow::SearchRow(RefPtr<ContentData> message, RefPtr<UserDataLite> writer)
     : message(std::move(message)),
       writer(std::move(writer)),
-      searched_text(FoldForSearch(StripMarkup(BuildShortText(*this->message)))) {}
+      searched_text(FoldForSearch(StripMarkup(BuildShortText(MessageRecord(this->message))))) {}
 
 bool SearchRow::Prepare(KW_HTMLViewer& viewer) {
   if (std::exchange(is_prepared_, true)) return false;
   const std::tm& time = message->create_time;
   left_text = writer->name;
   right_text = GetText(Text::LongDate, time.tm_year + 1900, time.tm_mon + 1, time.tm_mday);
-  text = message->text.empty() ? DescribeMedium(*message) : BuildShortText(*message);
+  text = message->text.empty() ? DescribeMedium(*message) : BuildShortText(MessageRecord(message));
   const KW_HTMLViewer::Loan loan(viewer, document());
   viewer.SetText(text, kMostLines);
   EndWithDots(document(), kMostLines);

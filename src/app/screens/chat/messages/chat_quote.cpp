@@ -37,7 +37,7 @@ std::string ChatQuote::GetMarkup() const {
   if (IsBlocked()) return GetText(Text::HiddenMessage);
   if (record.IsHidden()) return GetText(Text::DeletedMessage);
   if (record.IsReported()) return GetText(Text::ReportedMessage);
-  if (!record->text.empty()) return BuildShortText(*record);
+  if (!record->text.empty()) return BuildShortText(record);
   if (record->type == ContentType::kVoice) return GetText(Text::VoiceMessage);
   if (record->type == ContentType::kVideo) return GetText(Text::VideoMessage);
   return HasPicture() ? GetText(Text::PictureMessage) : "";

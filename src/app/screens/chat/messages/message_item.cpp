@@ -150,7 +150,7 @@ bool MessageItem::HasPicture() const {
   return IsSticker() || record->type == ContentType::kVideo || !record->image_path.empty();
 }
 
-RefPtr<VoteEvent> MessageItem::GetVote() const { return FindVote(*record); }
+RefPtr<VoteEvent> MessageItem::GetVote() const { return FindVote(record); }
 
 bool MessageItem::IsVoice() const { return record->type == ContentType::kVoice && !IsCovered(); }
 

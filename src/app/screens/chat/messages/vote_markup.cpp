@@ -69,15 +69,18 @@ std::string BuildVoteMessage(const VoteEvent& vote) {
          GetText(Text::VoteLink, EscapeHtml(vote.id), "vote_white.png", GetText(Text::GoToVote));
 }
 
-// Anybody can write the mark of a vote.
-RefPtr<VoteEvent> FindVote(const ContentData& message) {
-  const std::string_view id = FindVoteId(message.text);
-  return id.empty() ? nullptr : GetGameCenter()->votes.FindById(id);
+// Anybody can write the mark of a vote, and others forward it.
+RefPtr<VoteEvent> FindVote(const MessageRecord& message) {
+  const std::string_view id = FindVoteId(message->text);
+  const RefPtr<VoteEvent> vote = id.empty() ? nullptr : GetGameCenter()->votes.FindById(id);
+  const bool is_makers =
+      vote && vote->creator == message.author().uid && vote->channel_id == message.channel_id();
+  return is_makers ? vote : nullptr;
 }
 
-std::string BuildShortText(const ContentData& message) {
+std::string BuildShortText(const MessageRecord& message) {
   const RefPtr<VoteEvent> vote = FindVote(message);
-  return vote ? BuildVoteMessage(*vote) : message.text;
+  return vote ? BuildVoteMessage(*vote) : message->text;
 }
 
 std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/backend/records/post.h"
+#include "app/screens/chat/messages/message_record.h"
 
 namespace quorli {
 
@@ -20,9 +21,10 @@ std::string BuildVoteCount(const VoteEvent& vote, bool is_own);
 std::string BuildVoteMessage(const VoteEvent& vote);
 // What is shown in place of that message once the vote is loaded.
 std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own);
-// The vote that a message is about. Null for other messages, and until it is loaded.
-RefPtr<VoteEvent> FindVote(const ContentData& message);
+// The vote that its maker announces with a message. Null for other messages, and until it is
+// loaded.
+RefPtr<VoteEvent> FindVote(const MessageRecord& message);
 // What a message says when it is quoted or found: its text, or that of its vote.
-std::string BuildShortText(const ContentData& message);
+std::string BuildShortText(const MessageRecord& message);
 
 }  // namespace quorli

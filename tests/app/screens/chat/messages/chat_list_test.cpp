@@ -337,6 +337,8 @@ TEST_F(ChatListTest, CoversAllPicturesOfAMessage) {
 TEST_F(ChatListTest, CountsVotes) {
   const auto vote = MakeRef<VoteEvent>();
   vote->id = "5";
+  vote->channel_id = "7";
+  vote->creator = store_.GetUid();
   vote->name = "<茶> https://a.example";
   for (const int votes : {1, 2, 0}) {
     vote->options.Add(MakeRef<VoteOption>());

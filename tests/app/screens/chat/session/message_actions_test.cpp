@@ -103,9 +103,13 @@ TEST_F(MessageActionsTest, OffersWhatFitsTheMessage) {
       {"vote", false, false, ContentType::kText, "<a href=vote:5>茶</a>", kRefreshVote | kOthers},
       {"no vote", false, false, ContentType::kText, "<a href=vote:6>茶</a>",
        kAny | kCopy | kKeep | kOthers},
+      {"somebody else's vote", true, false, ContentType::kText, "<a href=vote:5>茶</a>",
+       kAny | kCopy | kKeep | kDelete},
   };
   store_.votes.Add(MakeRef<VoteEvent>());
   store_.votes.At(0)->id = "5";
+  store_.votes.At(0)->creator = "2";
+  store_.votes.At(0)->channel_id = "7";
   int number = 40;
   for (const auto& test : kCases) {
     const RefPtr<Chat> chat = AddChat(++number, test.text);
