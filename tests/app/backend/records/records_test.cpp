@@ -10,8 +10,11 @@
 #include "app/backend/records/record_schema.h"
 #include "app/backend/records/schedule_fields.h"
 #include "app/backend/records/server_time.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "tests/app/backend/store_fixture.h"
+#include "tests/support/paths.h"
 #include "tests/zone_scope.h"
 
 namespace quorli {
@@ -184,6 +187,8 @@ TEST_F(RecordTest, QuotesOfQuotesEndSomewhere) {
 }
 
 TEST_F(RecordTest, AMessageSaysWhatItShows) {
+  const FileDirectoryScope texts(TextTableFile());
+  ASSERT_TRUE(LoadStringPresets());
   EmojiPresets().ParseHeader("Id\tType\tName\tImagePath");
   EmojiPresets().ParseRow("1\t108\t嗨\timg/hi.png");
   constexpr const char* kCases[][2] = {
