@@ -195,7 +195,8 @@ void SetBank(Call& call) {
   call.Change(
       "INSERT INTO quiz_bank (id, type_id, name, sort, difficulty) "
       "VALUES (:_bank, :id, :name, @seq, min(max(@difficulty, 1), 5)) ON CONFLICT (id) DO UPDATE "
-      "SET name = excluded.name, sort = excluded.sort, difficulty = excluded.difficulty");
+      "SET name = excluded.name, sort = excluded.sort, difficulty = excluded.difficulty "
+      "WHERE type_id = :id");
   AnswerBanks(call, call.Get("id"));
 }
 

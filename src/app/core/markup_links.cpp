@@ -15,7 +15,8 @@ namespace quorli {
 namespace {
 
 constexpr auto kNowhere = std::string_view::npos;
-constexpr std::string_view kAddressStarts[] = {"http://", "https://", "www.", "#"};
+constexpr std::string_view kAddressStarts[] = {"http://", "https://", "www."};
+constexpr size_t kLongestCode = 12;              // of a stock, with "#"
 constexpr size_t kShortest = std::size("www.");  // with one more letter
 
 // A part of the text. What is a link already is never changed again.
@@ -63,13 +64,19 @@ std::string MakeLink(std::string_view target, std::string_view text) {
   return "<a href=\"" + std::string(target) + "\">" + std::string(text) + "</a>";
 }
 
-// Where the next address may begin.
+// Where the next address may begin. A text may have as many beginnings as letters, so what can't be
+// one isn't looked at any further.
 size_t FindAddress(std::string_view small_letters, size_t from) {
-  size_t first = kNowhere;
-  for (const std::string_view start : kAddressStarts) {
-    first = std::min(first, small_letters.find(start, from));
+  for (size_t i = from; (i = small_letters.find_first_of("hw#", i)) != kNowhere; ++i) {
+    const std::string_view rest = small_letters.substr(i);
+    const bool begins_word = i == 0 || !IsAlphanumeric(small_letters[i - 1]);
+    const auto is_start = [&](std::string_view start) { return rest.starts_with(start); };
+    if (rest[0] == '#' ? rest.size() > 1 && IsAlphanumeric(rest[1])
+                       : begins_word && std::ranges::any_of(kAddressStarts, is_start)) {
+      return i;
+    }
   }
-  return first;
+  return kNowhere;
 }
 
 std::vector<Piece> LinkAddresses(std::string_view text) {
@@ -78,11 +85,11 @@ std::vector<Piece> LinkAddresses(std::string_view text) {
   size_t done = 0;
   size_t start = FindAddress(small_letters, 0);
   while (start != kNowhere) {
-    const std::string address(text.substr(start, MeasureAddress(text.substr(start))));
-    const bool is_link =
-        text[start] == '#'
-            ? GetStockName(NormalizeStockCode(address.substr(1))).has_value()
-            : address.size() >= kShortest && (start == 0 || !IsAlphanumeric(text[start - 1]));
+    const bool is_stock = text[start] == '#';
+    const std::string_view rest = text.substr(start, is_stock ? kLongestCode : kNowhere);
+    const std::string address(rest.substr(0, MeasureAddress(rest)));
+    const bool is_link = is_stock ? GetStockName(NormalizeStockCode(address.substr(1))).has_value()
+                                  : address.size() >= kShortest;
     if (!is_link) {
       start = FindAddress(small_letters, start + 1);
       continue;

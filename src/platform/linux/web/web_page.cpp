@@ -163,13 +163,13 @@ void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
 void Show(WebKitWebView* view) { gtk_widget_set_opacity(GTK_WIDGET(view), 1); }
 
 // Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
-// its own. What only frames or films paint isn't counted.
+// its own. Of a page without words, what its frames or films paint isn't counted.
 void HideUntilPainted(WebKitWebView* view) {
   constexpr char kWaitForPaint[] =
       "await new Promise(done => {"
       "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
       "  const look = () => document.querySelector('iframe, frame, video, object') &&"
-      "      [...document.querySelectorAll('link[rel=stylesheet]')].every(l => l.sheet) && done();"
+      "      !document.body?.innerText.trim() && done();"
       "  document.readyState == 'loading' ? addEventListener('DOMContentLoaded', look) : look();"
       "})";
   constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer) {
@@ -417,7 +417,10 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
 
 void WebPage::OnShown() {
   HideUntilPainted(view_);
-  const std::string address = GetAddress();
+  // A page that another one has put together says so first, and then whose it is.
+  constexpr std::string_view kMadeBy = "blob:";
+  const std::string shown = GetAddress();
+  const std::string address = shown.substr(shown.starts_with(kMadeBy) ? kMadeBy.size() : 0);
   origin_ = SplitWebAddress(address).host;
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
   if (const auto callback = on_title_changed) callback();

@@ -421,6 +421,15 @@ TEST_F(WebViewDialogTest, APageThatOvertakesAnotherIsCalledByItsOwnHost) {
   EXPECT_EQ(GetShownTitle().find("localhost"), std::string::npos) << GetShownTitle();
 }
 
+TEST_F(WebViewDialogTest, APageThatAnotherHasMadeIsCalledByItsHost) {
+  site_.Add("/page",
+            "<script>location = URL.createObjectURL(new Blob(['<title>www.bank.example</title>'], "
+            "{type: 'text/html'}))</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  const std::string title = site_.Address("").substr(7) + " · www.bank.example";
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == title; })) << GetShownTitle();
+}
+
 // As files from a storage often are.
 TEST_F(WebViewDialogTest, PagesWithoutScriptsAreShown) {
   site_.server().Get("/page", [&](const httplib::Request&, httplib::Response& response) {

@@ -7,6 +7,7 @@
 #include "app/core/drawing.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/chat/messages/vote_markup.h"
+#include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
@@ -37,7 +38,8 @@ std::string ChatQuote::GetMarkup() const {
   if (IsBlocked()) return GetText(Text::HiddenMessage);
   if (record.IsHidden()) return GetText(Text::DeletedMessage);
   if (record.IsReported()) return GetText(Text::ReportedMessage);
-  if (!record->text.empty()) return BuildShortText(record);
+  if (const RefPtr<VoteEvent> vote = FindVote(record)) return EscapeHtml(vote->name);
+  if (!record->text.empty()) return record->text;
   if (record->type == ContentType::kVoice) return GetText(Text::VoiceMessage);
   if (record->type == ContentType::kVideo) return GetText(Text::VideoMessage);
   return HasPicture() ? GetText(Text::PictureMessage) : "";

@@ -24,7 +24,7 @@ std::string BuildVoteMarkup(const VoteEvent& vote, bool is_own);
 // The vote that its maker announces with a message. Null for other messages, and until it is
 // loaded.
 RefPtr<VoteEvent> FindVote(const MessageRecord& message);
-// What a message says when it is quoted or found: its text, or that of its vote.
+// What a message says when it is found: its text, or that of its vote.
 std::string BuildShortText(const MessageRecord& message);
 
 }  // namespace quorli
