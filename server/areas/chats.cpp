@@ -354,6 +354,23 @@ std::string FindRoot(Call& call, const std::string& field) {
                        "AND NOT EXISTS (SELECT 1 FROM answered_chat a WHERE a.id = chat.id)");
 }
 
+// What the preview of a channel shows is the channel's own, whoever sends it. False for links that
+// lead elsewhere.
+bool TakeSharedChannel(Call& call, const std::string& link) {
+  const std::string share = call.services.address + "api/channelInfo.do?id=";
+  if (!link.starts_with(share)) return false;
+  call.Set("_shared_channel", link.substr(share.size()));
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
+                kNotFound);
+  const auto find = [&](const char* column) {
+    return call.FindText(std::string("SELECT ") + column +
+                         " FROM channel WHERE id = :_shared_channel");
+  };
+  call.SetField("text", EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")));
+  call.SetField("image_url", find("image"));
+  return true;
+}
+
 void SendChat(Call& call) {
   if (call.Get("session_sn").empty()) {
     call.SetField("session_sn",
@@ -364,6 +381,7 @@ void SendChat(Call& call) {
   RequireContent(call);
   TakeShownText(call, call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
   const int64_t type = call.GetNumber("type");
+  if (type == kCaption) TakeSharedChannel(call, call.Get("content_url"));
   const std::string& image = call.Get("image_url");
   // Whoever removes a message removes all its parts.
   Call::Require(!call.Has("SELECT 1 FROM chat WHERE id = :root_sn AND hidden"), kNotFound);
@@ -394,22 +412,14 @@ void SendChat(Call& call) {
 // community's channels: for others the server would have to open whatever address it is given.
 void SendPreview(Call& call) {
   const std::string& link = call.GetRequired("url", 1000);
-  const std::string share = call.services.address + "api/channelInfo.do?id=";
-  Call::Require(link.starts_with(share), kNotFound);
-  call.Set("_shared_channel", link.substr(share.size()));
+  Call::Require(TakeSharedChannel(call, link), kNotFound);
   const std::string root = FindRoot(call, "root_chat_sn");
   Call::Require(!root.empty());
-  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
-                kNotFound);
-  const auto find = [&](const char* column) {
-    return call.FindText(std::string("SELECT ") + column +
-                         " FROM channel WHERE id = :_shared_channel");
-  };
   AnswerNewChat(call, {.room = call.Get("session_sn"),
                        .sender = call.asker,
                        .type = kCaption,
-                       .text = EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")),
-                       .image = find("image"),
+                       .text = call.Get("text"),
+                       .image = call.Get("image_url"),
                        .content = link,
                        .root = root,
                        .key = call.Get("_call_key")});

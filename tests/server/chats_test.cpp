@@ -483,6 +483,17 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
   EXPECT_EQ(TextAt(send(guest, root), "chat_info/root_id"), "");
 }
 
+TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
+  const std::string link =
+      "http://" + server.Get("api_server") + "/QuorleApi2.0/api/channelInfo.do?id=" + channel;
+  const DocNode sent = guest.Call(
+      "sendChat",
+      {{"session_sn", room}, {"type", "8"}, {"text", "another one"}, {"content_url", link}});
+  const std::string name = server.Query("SELECT name FROM channel WHERE id = '" + channel + "'");
+  EXPECT_THAT(TextAt(sent, "chat_info/text"), testing::StartsWith(name.substr(0, name.find('\n'))));
+  EXPECT_THAT(TextAt(sent, "chat_info/text"), testing::Not(testing::HasSubstr("another one")));
+}
+
 // Others may have said yes to it.
 TEST_F(Chats, AnOldOrAnsweredChatGetsNoOtherWords) {
   std::string root = TextAt(Send(owner, "一箱 300 元"), "chat_info/id");

@@ -52,7 +52,9 @@ bool KeptEntry::MatchesViewStyle(KeepViewStyle style) const {
     case KeepViewStyle::kTexts:
       return !record->text.empty();
     case KeepViewStyle::kGrid:
-      return HasPicture() || type() == ContentType::kVoice;
+      // A preview is a link, and the picture of a text may be one.
+      return type() == ContentType::kVoice ||
+             (HasPicture() && type() != ContentType::kCaption && type() != ContentType::kText);
     case KeepViewStyle::kBookmarks:
       return is_bookmarked;
     case KeepViewStyle::kFiles:

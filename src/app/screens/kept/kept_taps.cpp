@@ -48,7 +48,9 @@ void KeptTaps::OnTap(const KeptCell& cell, const KeptHit& hit,
 void KeptTaps::Open(const KeptEntry& entry, const std::vector<const KeptEntry*>& shown) {
   if (entry.type() == ContentType::kPicture) return ViewPictures(entry, shown);
   const std::string& address = entry.record->content;
-  if (!IsWebAddress(address) || entry.type() == ContentType::kAnimation) return;
+  const bool opens_nothing =
+      entry.type() == ContentType::kAnimation || entry.type() == ContentType::kText;
+  if (!IsWebAddress(address) || opens_nothing) return;
   if (entry.type() == ContentType::kVideo) {
     VideoPlayDialog::GetInstance().PlayMedia(address);
   } else if (entry.type() != ContentType::kVoice) {
