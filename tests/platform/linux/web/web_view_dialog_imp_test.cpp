@@ -442,21 +442,29 @@ TEST_F(WebViewDialogTest, PagesWithoutScriptsAreShown) {
 
 TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
   const std::string elsewhere = "http://localhost" + site_.Address("/bank").substr(16);
-  site_.Add("/page",
-            "<body style='background: red'>Call us<script>onload = () => setTimeout(() => "
-            "{ location = '" +
-                elsewhere + "' }, 500)</script>");
+  site_.Add(
+      "/page",
+      "<body style='background: red'>Call us<script>fetch('/seen').then(() => { location = '" +
+          elsewhere + "' })</script>");
   site_.Add("/bank", "<link rel=stylesheet href=/late.css><body style='background: blue'>Bank");
-  std::atomic<bool> may_paint = false;
-  site_.server().Get("/late.css",
-                     [&](const httplib::Request&, httplib::Response&) { may_paint.wait(false); });
+  std::atomic<bool> is_seen = false, may_paint = false;
+  const auto answer_once = [&](const char* path, std::atomic<bool>& is_so) {
+    site_.server().Get(path,
+                       [&](const httplib::Request&, httplib::Response&) { is_so.wait(false); });
+  };
+  const auto set = [](std::atomic<bool>& is_so) {
+    is_so = true;
+    is_so.notify_all();
+  };
+  answer_once("/seen", is_seen);
+  answer_once("/late.css", may_paint);
   dialog_.OpenUrl(site_.Address("/page"));
   EXPECT_TRUE(session_.WaitUntil([&] { return Shows({255, 0, 0}); }));
+  set(is_seen);
   EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
   session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
   EXPECT_TRUE(Shows({255, 255, 255}));
-  may_paint = true;
-  may_paint.notify_all();
+  set(may_paint);
   EXPECT_TRUE(session_.WaitUntil([&] { return Shows({0, 0, 255}); }));
 }
 
