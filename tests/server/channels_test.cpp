@@ -501,7 +501,9 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
                                    states = TextsOf(notices, "list", "status"),
                                    all = TextsOf(notices, "list", "text");
     for (size_t i = 0; i < all.size(); ++i) {
-      if (types[i] != "10" && states[i] == status) texts.push_back(all[i]);
+      // Neither news of classes, nor what the example members say to newcomers.
+      const bool is_change = types[i] != "10" && types[i] != "16";
+      if (is_change && states[i] == status) texts.push_back(all[i]);
     }
     return texts;
   };
