@@ -357,8 +357,8 @@ void SetStatus(Call& call) {
   if (status > kLive) EndClass(call);
   TellOfClass(call);
   const bool is_lost =
-      status == kClosed || is_cut_short ||
-      (status == kRecorded && former == kUpcoming &&
+      status == kClosed ||
+      (status == kRecorded && (former == kUpcoming || is_cut_short) &&
        call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND vod_url = ''"));
   if (former != status && is_lost) {
     TellMembers(call, is_cut_short ? "課程提早結束了：" : "課程取消了：", call.Get("schedule_sn"));
@@ -397,7 +397,7 @@ void SetLiveStream(Call& call) {
     FROM stream WHERE schedule_id = id AND id = :schedule_sn)sql");
   call.Change(
       "UPDATE stream SET has_run = 1 FROM schedule "
-      "WHERE schedule_id = id AND id = :schedule_sn AND status = 1 AND stream_state = 'started' "
+      "WHERE schedule_id = id AND id = :schedule_sn AND stream_state = 'started' "
       "AND video_url = :_server || 'live/' || play_key || '.m3u8'");
   AnswerStream(call);
   Rows ingest = call.database.Find(

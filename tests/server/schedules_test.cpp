@@ -98,7 +98,6 @@ TEST_F(Schedules, TheServerStandsInForTheEncoder) {
   };
   const std::string upload_key = TextAt(set_stream("0"), "upload_key");
   ASSERT_NE(upload_key, "");
-  EXPECT_EQ(StateOf(owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}})), 1);
   EXPECT_EQ(TextAt(set_stream("1"), "stream_state"), "starting");
   const DocNode started = set_stream("1");
   EXPECT_EQ(TextAt(started, "stream_state"), "started");
