@@ -86,7 +86,8 @@ void TellChannel(Call& call, const std::string& channel, const std::string& send
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);
 
-// Validates the fields that chats, posts, topics and materials have in common.
+// Validates the fields that chats, posts, topics and materials have in common. The text of a file
+// becomes its name as programs show it.
 void RequireContent(Call& call);
 // Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
 // without having seen it.

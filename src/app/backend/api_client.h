@@ -165,7 +165,7 @@ class ApiClient : public Store {
   std::tm server_time_{};         // of the last answer
   double server_time_heard_ = 0;  // when that came, by ClockSeconds
   bool is_saving_fetched_ = false;
-  std::string* form_key_ = nullptr;  // while something new is being saved
+  std::string* form_key_ = nullptr;  // while AskOnce makes its call
   int64_t edition_ = 0;              // of what forms make
   // Empty once the store is gone, for answers that come later.
   const std::shared_ptr<ApiClient*> self_;

@@ -40,6 +40,15 @@ std::string WithBody(const std::string& body) {
   return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
 }
 
+// Null when the user can't sign in.
+RefPtr<ChatSession> EnterFirstRoom(Client& client) {
+  if (!client.SignInAsReady()) return nullptr;
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
+  const RefPtr<ChatSession> room = client.store.chat_sessions.At(0);
+  if (room) client.Do(kChatListChanged, [&] { return getChatList(client.store, *room, {}); });
+  return room;
+}
+
 // The member has written something, and the server knows it. They hear so in the end.
 TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
   const struct {
@@ -63,11 +72,8 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
   const ServerProcess server;
   FaultyLine line(server.call_port());
   Client client(server, line.port());
-  ASSERT_TRUE(client.SignInAsReady());
-  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
-  const RefPtr<ChatSession> room = client.store.chat_sessions.At(0);
+  const RefPtr<ChatSession> room = EnterFirstRoom(client);
   ASSERT_TRUE(room);
-  client.Do(kChatListChanged, [&] { return getChatList(client.store, *room, {}); });
 
   for (const auto& fault : kFaults) {
     SCOPED_TRACE(fault.name);
@@ -92,10 +98,8 @@ TEST(FaultsTest, WhatIsCancelledOnItsWayIsTakenBack) {
   const ServerProcess server;
   FaultyLine line(server.call_port());
   Client client(server, line.port());
-  ASSERT_TRUE(client.SignInAsReady());
-  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); });
-  const RefPtr<ChatSession> room = client.store.chat_sessions.At(0);
-  client.Do(kChatListChanged, [&] { return getChatList(client.store, *room, {}); });
+  const RefPtr<ChatSession> room = EnterFirstRoom(client);
+  ASSERT_TRUE(room);
   std::atomic<bool> is_cancelled = false;
   line.SpoilNext("sendChat", [&](std::string answer) {
     is_cancelled.wait(false);

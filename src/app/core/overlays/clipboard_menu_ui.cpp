@@ -72,24 +72,12 @@ bool ClipboardMenuUI::UseKey(KeyCode key) {
     Choose(chosen_->option);
     return true;
   }
-  switch (key) {
-    case KeyCode::kHome:
-    case KeyCode::kPageUp:
-      chosen_ = nullptr;
-      [[fallthrough]];
-    case KeyCode::kDown:
-      ChooseNext(/*forward=*/true);
-      return true;
-    case KeyCode::kEnd:
-    case KeyCode::kPageDown:
-      chosen_ = nullptr;
-      [[fallthrough]];
-    case KeyCode::kUp:
-      ChooseNext(/*forward=*/false);
-      return true;
-    default:
-      return false;
-  }
+  const bool goes_down = key == KeyCode::kDown || key == KeyCode::kHome || key == KeyCode::kPageUp;
+  const bool goes_up = key == KeyCode::kUp || key == KeyCode::kEnd || key == KeyCode::kPageDown;
+  if (!goes_down && !goes_up) return false;
+  if (key != KeyCode::kDown && key != KeyCode::kUp) chosen_ = nullptr;  // from the edge
+  ChooseNext(/*forward=*/goes_down);
+  return true;
 }
 
 void ClipboardMenuUI::ChooseNext(bool forward) {
