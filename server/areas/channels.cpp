@@ -183,15 +183,15 @@ SELECT m.channel_id, m.uid, m.grant_status, m.is_muted, m.is_proxy, m.bypass_pay
 FROM member m JOIN user u ON u.uid = m.uid;
 
 -- Whom an owner can't leave behind, and who gets the channel from a deleted account: members, and
--- others who have paid for what would end with it. Recordings stay. Where a class has left none, its
--- buyers can reach somebody for another week.
+-- whoever has paid for what would end with it. The buyers of a class can reach somebody for another
+-- week, whatever it has left.
 CREATE TEMP VIEW stakeholder AS
 SELECT channel_id, uid, 1 AS is_in, is_proxy, is_muted, join_time FROM member
 WHERE grant_status = 1
 UNION ALL SELECT channel_id, uid, 0, 0, 0, 0 FROM (
   SELECT channel_id, uid FROM active_subscription
-  UNION ALL SELECT s.channel_id, t.uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
-  WHERE t.is_paid AND (s.status < 2 OR (s.vod_url = '' AND s.start_time > unixepoch() - 604800))) p
+  UNION ALL SELECT s.channel_id, t.uid FROM signup t JOIN schedule s ON s.id = t.schedule_id
+  WHERE t.is_paid AND (s.status < 2 OR max(s.start_time, t.create_time) > unixepoch() - 604800)) p
 WHERE uid IN (SELECT uid FROM login)
   AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = p.channel_id AND uid = p.uid);
 )sql";

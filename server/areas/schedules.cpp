@@ -207,10 +207,12 @@ void TellMembers(Call& call, const std::string& news, const std::string& subject
       .content = call.Get("schedule_sn"),
       .subject = news + subject};
   NotifyMembers(call, notice.channel, notice);
-  for (const std::string& uid :
-       call.FindTexts("SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn "
-                      "AND uid <> asker() AND (is_paid OR uid NOT IN (SELECT uid FROM member "
-                      "WHERE channel_id = :channel_sn AND grant_status = 1))")) {
+  for (const std::string& uid : call.FindTexts(
+           "SELECT uid FROM signup WHERE schedule_id = :schedule_sn AND is_paid "
+           "UNION SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND uid NOT IN "
+           "(SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1) "
+           "EXCEPT SELECT uid FROM channel_block WHERE channel_id = :channel_sn "
+           "EXCEPT SELECT asker()")) {
     Notify(call, uid, notice);
   }
 }
@@ -336,7 +338,12 @@ void SetStatus(Call& call) {
   Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                     "AND start_time <= unixepoch() + 3600"),
                 kTooEarly);
-  RequireOwnerIfPaid(call, "@status = 3 OR @status < s.status OR (@status = 2 AND s.status = 0)");
+  // Whoever has ended it by mistake goes on where it was.
+  const std::string goes_on =
+      "(@status = 1 AND status = 2 AND start_time + max(est_hours, 3) * 3600 > unixepoch())";
+  RequireOwnerIfPaid(
+      call,
+      "@status = 3 OR (@status = 2 AND status = 0) OR (@status < status AND NOT " + goes_on + ")");
   // A teacher may end a class early, but not before half of it is over.
   const std::string is_early =
       "@status = 2 AND start_time + max(est_hours, 1) * 1800 > unixepoch()";
@@ -348,20 +355,21 @@ void SetStatus(Call& call) {
                "WHERE schedule_id = s.id AND is_paid)");
   // One that begins early is still held at the time that was announced. When somebody has forgotten
   // to end it, the days of its recording haven't begun yet.
-  call.Change(
-      "UPDATE schedule SET start_time = CASE "
-      "WHEN @status = 1 AND status <> 1 THEN max(start_time, unixepoch()) "
-      "WHEN @status = 2 AND status = 1 THEN "
-      "max(start_time, unixepoch() - max(est_hours, 3) * 3600) "
-      "ELSE start_time END, status = @status WHERE id = :schedule_sn");
+  call.Change("UPDATE schedule SET start_time = CASE WHEN " + goes_on +
+              " THEN start_time "
+              "WHEN @status = 1 AND status <> 1 THEN max(start_time, unixepoch()) "
+              "WHEN @status = 2 AND status = 1 THEN "
+              "max(start_time, unixepoch() - max(est_hours, 3) * 3600) "
+              "ELSE start_time END, status = @status WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
   TellOfClass(call);
   const bool is_lost =
-      status == kClosed ||
-      (status == kRecorded && (former == kUpcoming || is_cut_short) &&
-       call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND vod_url = ''"));
+      status == kClosed || (status == kRecorded && (former == kUpcoming || is_cut_short));
   if (former != status && is_lost) {
-    TellMembers(call, is_cut_short ? "課程提早結束了：" : "課程取消了：", call.Get("schedule_sn"));
+    const bool has_begun =
+        is_cut_short ||
+        call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 2 AND vod_url <> ''");
+    TellMembers(call, has_begun ? "課程提早結束了：" : "課程取消了：", call.Get("schedule_sn"));
   }
   if (status > kLive) return;
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {

@@ -24,6 +24,15 @@ class Purchases : public ChannelTest {
     paid = Create({{"price", "199"}});
   }
 
+  // A class of the owner, with its id at the end.
+  Fields Plan(const std::string& place, const char* price, const std::string& time = "2090/1/1",
+              const char* days = "0") {
+    Fields lesson{{"channel_sn", place}, {"name", "課"}, {"price", price}, {"start_time", time}};
+    lesson.emplace_back("valid_days", days);
+    lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+    return lesson;
+  }
+
   std::string paid;
 };
 
@@ -116,11 +125,7 @@ TEST_F(Purchases, ACombinationBringsOneTicket) {
 }
 
 TEST_F(Purchases, TheClassOfACombinationCostsTheSameWhateverTheCommunityDoes) {
-  const std::string lesson = TextAt(
-      owner.Call(
-          "submitSchedule",
-          {{"channel_sn", paid}, {"name", "課"}, {"price", "200"}, {"start_time", "2090/1/1"}}),
-      "schedule/id");
+  const std::string lesson = Plan(paid, "200").back().second;
   const Fields both{{"channel_sn", paid}, {"use_combo", "1"}};
   EXPECT_EQ(StateOf(guest.Call("addSubscription", both)), 11) << "there is none";
   server.Query("UPDATE channel SET combo_schedule_price = 349, discount_schedule_id = '" + lesson +
@@ -193,11 +198,7 @@ TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
   for (const Obstacle& obstacle : kObstacles) {
     SCOPED_TRACE(obstacle.what);
     const std::string place = Create({{"price", "199"}});
-    const std::string lesson = TextAt(
-        owner.Call(
-            "submitSchedule",
-            {{"channel_sn", place}, {"name", "課"}, {"price", "199"}, {"start_time", "2090/1/1"}}),
-        "schedule/id");
+    const std::string lesson = Plan(place, "199").back().second;
     const auto order = [&] {
       return guest.Call(obstacle.is_class ? "signupSchedule" : "addSubscription",
                         {{"channel_sn", place}, {"schedule_sn", lesson}});
@@ -221,23 +222,17 @@ TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
 }
 
 TEST_F(Purchases, WhatIsPaidStaysOpenWhenTheChannelCloses) {
-  const std::string lesson = TextAt(
-      owner.Call(
-          "submitSchedule",
-          {{"channel_sn", paid}, {"name", "課"}, {"price", "199"}, {"start_time", "2090/1/1"}}),
-      "schedule/id");
-  const Fields wanted{{"schedule_sn", lesson}};
+  const Fields wanted{Plan(paid, "199").back()};
   Press(server, TextAt(guest.Call("signupSchedule", wanted), "url"), "pay=1");
   const std::string late = TextAt(stranger.Call("signupSchedule", wanted), "url");
   EXPECT_EQ(StateOf(stranger.Call("deleteAccount")), 1);
   EXPECT_THAT(Press(server, late, "pay=1"), HasSubstr("status=0")) << "nobody would have it";
   owner.Call("submitChannel", {{"channel_sn", paid}, {"name", "x"}, {"price", "199"}});
-  EXPECT_EQ(TextAt(guest.Call("getSchedule", wanted), "schedule/id"), lesson);
+  EXPECT_EQ(TextAt(guest.Call("getSchedule", wanted), "schedule/id"), wanted[0].second);
 }
 
 TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
-  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "199"}, {"start_time", "2090/1/1"}};
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Fields lesson = Plan(paid, "199");
   const std::string address = TextAt(guest.Call("signupSchedule", {lesson.back()}), "url");
   const auto press = [&](const std::string& page) {
     constexpr std::string_view kSeen = "name=\"seen\" value=\"";
@@ -248,9 +243,8 @@ TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
   EXPECT_THAT(page, HasSubstr("2090/01/01 00:00 開始，不限天數"));
   lesson[3].second = "2091/1/1";
   for (const char* days : {"0", "7"}) {
-    lesson.emplace_back("valid_days", days);
+    lesson[4].second = days;
     EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
-    lesson.pop_back();
     page = press(page);
     EXPECT_THAT(page, HasSubstr("2091/01/01 00:00 開始，" +
                                 std::string(*days == '0' ? "不限天數" : "可以看 7 天")));
@@ -289,14 +283,12 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
 }
 
 TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
-  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"valid_days", "7"}};
-  lesson.emplace_back("start_time", "2090/1/1");
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Fields lesson = Plan(paid, "500", "2090/1/1", "7");
   Press(server, TextAt(guest.Call("signupSchedule", lesson), "url"), "pay=1");
   const std::string days_ago = ValueText(AddSeconds(LocalTimeNow(), -9 * 86400));
   for (const char* status : {"0", "2", "0", "2"}) {
     server.Query("UPDATE ticket SET create_time = create_time - 10 * 86400");
-    lesson[4].second = days_ago;
+    lesson[3].second = days_ago;
     EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
     owner.Call("setScheduleStatus", {lesson.back(), {"status", status}});
     EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)), 1) << status;
@@ -304,9 +296,7 @@ TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
 }
 
 TEST_F(Purchases, AClassThatNobodyHasEndedIsNotOverBeforeItsRecordingIsThere) {
-  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"valid_days", "1"}};
-  lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  const Fields lesson = Plan(paid, "500", ValueText(AddSeconds(LocalTimeNow(), 1800)), "1");
   Press(server, TextAt(guest.Call("signupSchedule", lesson), "url"), "pay=1");
   owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}});
   server.Query(
@@ -318,9 +308,7 @@ TEST_F(Purchases, AClassThatNobodyHasEndedIsNotOverBeforeItsRecordingIsThere) {
 
 TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   server.Query(kMakeManager);  // the guest
-  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}};
-  lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Fields lesson = Plan(paid, "500", ValueText(AddSeconds(LocalTimeNow(), 1800)));
   Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
   const auto set = [&](const TestClient& client, const char* status) {
     return StateOf(client.Call("setScheduleStatus", {lesson.back(), {"status", status}}));
@@ -347,7 +335,7 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   wait(80);
   EXPECT_EQ(set(guest, "2"), 7) << "it has only begun";
   wait(20);
-  EXPECT_EQ(set(guest, "2"), 1);
+  for (const char* status : {"2", "1", "2"}) EXPECT_EQ(set(guest, status), 1) << "by mistake";
   EXPECT_EQ(move(guest, 3000), 10) << "the days of all tickets would begin anew";
   server.Query(
       "UPDATE ticket SET valid_days = 1, create_time = 1; UPDATE schedule SET start_time = 1");
@@ -358,8 +346,7 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
 }
 
 TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
-  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}};
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  Fields lesson = Plan(paid, "500");
   server.Query(kMakeManager);  // the guest
   Press(server, TextAt(stranger.Call("addSubscription", lesson), "url"), "pay=1");
   Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
@@ -374,9 +361,8 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   EXPECT_EQ(last_notice(stranger), moved);
   stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "1"}});
   for (int i = 0; i < 25; ++i) {
-    Fields other{{"channel_sn", paid}, {"name", "x"}, {"start_time", "2090/1/1"}};
-    other.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", other), "schedule/id"));
-    other[2].second = "2091/1/1";
+    Fields other = Plan(paid, "0");
+    other[3].second = "2091/1/1";
     owner.Call("submitSchedule", other);
   }
   EXPECT_THAT(TextsOf(stranger.Call("getNotificationList"), "list", "text"),
@@ -398,9 +384,7 @@ TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
   const Fields join{{"channel_sn", paid}};
   const auto attend = [&](const TestClient& visitor, const char* price) {
     EXPECT_EQ(StateOf(visitor.Call("joinChannel", join)), 10);
-    Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", price}};
-    lesson.emplace_back("start_time", ValueText(AddSeconds(LocalTimeNow(), 1800)));
-    lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+    const Fields lesson = Plan(paid, price, ValueText(AddSeconds(LocalTimeNow(), 1800)));
     const std::string page = TextAt(visitor.Call("signupSchedule", lesson), "url");
     if (!page.empty()) Press(server, page, "pay=1");
     const DocNode begun = owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}});
@@ -418,32 +402,42 @@ TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
 }
 
 TEST_F(Purchases, NobodyGoesWithTheMoneyAndWithoutAClass) {
-  Fields lesson{{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}};
-  const auto set = [&](const char* status) {
-    EXPECT_EQ(StateOf(owner.Call("setScheduleStatus", {lesson.back(), {"status", status}})), 1);
+  Fields lesson;
+  const auto set = [&](const char* call, const char* status) {
+    EXPECT_EQ(StateOf(owner.Call(call, {lesson.back(), {"status", status}})), 1);
   };
-  const auto last_notice = [&](const TestClient& member) {
-    return TextAt(member.Call("getNotificationList"), "list/text");
+  const auto wait = [&](int days) {
+    const std::string time = " = unixepoch() - 86400 * " + std::to_string(days);
+    server.Query("UPDATE schedule SET start_time" + time + "; UPDATE ticket SET create_time" +
+                 time);
   };
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
-  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
-  set("2");
-  EXPECT_EQ(last_notice(stranger), "課程取消了：課");
-  set("0");
-  lesson[3].second = ValueText(LocalTimeNow());
-  EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
-  for (const char* status : {"1", "2"}) set(status);
-  EXPECT_EQ(last_notice(stranger), "課程提早結束了：課");
-  EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 5);
+  const std::pair<std::function<void()>, const char*> kWays[] = {
+      {[] {}, "課程取消了：課"},
+      {[&] { wait(2); }, "課程取消了：課"},
+      {[&] {
+         lesson[3].second = ValueText(LocalTimeNow());
+         EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+         set("setScheduleStatus", "1");
+       },
+       "課程提早結束了：課"},
+      {[&] {
+         for (int i = 0; i < 2; ++i) set("setLiveStreamStatus", "1");
+       },
+       "課程提早結束了：課"}};
+  for (const auto& [prepare, notice] : kWays) {
+    lesson = Plan(Create({}), "500", "2090/1/1", "1");
+    Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
+    prepare();
+    set("setScheduleStatus", "2");
+    EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), notice);
+    EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 5);
+    wait(8);
+    EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 1);
+  }
 }
 
 TEST_F(Purchases, WhatCostsNothingHereForADayIsNotOpenedByThat) {
-  const std::string lesson = TextAt(
-      owner.Call(
-          "submitSchedule",
-          {{"channel_sn", paid}, {"name", "課"}, {"price", "500"}, {"start_time", "2090/1/1"}}),
-      "schedule/id");
-  const Fields wanted{{"channel_sn", paid}, {"schedule_sn", lesson}};
+  const Fields wanted = Plan(paid, "500");
   EXPECT_NE(TextAt(guest.Call("signupSchedule", wanted), "url"), "");
   server.Query("UPDATE channel SET price = 0; INSERT INTO ex_product VALUES ('" + paid +
                "', 1, '', ''); UPDATE schedule SET price = 0, ex_app_id = 1, ex_schedule_id = 'x'");
@@ -573,9 +567,7 @@ TEST_F(Purchases, SubscribersHearOfAnotherPriceAndPayNoMoreThanOthers) {
 
 TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   const auto sell = [&](const char* call, const TestClient& buyer) {
-    Fields wanted{{"channel_sn", Create({{"price", "199"}, {"pay_type", "2"}})}, {"name", "課"}};
-    wanted.insert(wanted.end(), {{"price", "500"}, {"start_time", "2090/1/1"}});
-    wanted.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", wanted), "schedule/id"));
+    const Fields wanted = Plan(Create({{"price", "199"}, {"pay_type", "2"}}), "500");
     Press(server, TextAt(buyer.Call(call, wanted), "url"), "pay=1");
     return wanted[0].second;
   };
@@ -588,8 +580,10 @@ TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   stranger.Call("deleteAccount");
   EXPECT_EQ(leave(unused), 1) << "nobody could use it";
   const std::string held = sell("signupSchedule", guest);
-  server.Query("UPDATE schedule SET status = 2, vod_url = 'film' WHERE channel_id = '" + held +
-               "'");
+  server.Query(
+      "UPDATE ticket SET create_time = 1; UPDATE schedule SET status = 2, "
+      "vod_url = 'film', start_time = 1 WHERE channel_id = '" +
+      held + "'");
   EXPECT_EQ(leave(held), 1);
   const DocNode list = guest.Call("getScheduleList");
   EXPECT_THAT(TextsOf(list, "list", "vod_url"), testing::Contains("film")) << "it stays";
