@@ -14,10 +14,12 @@
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/gtk_look.h"
 #include "platform/linux/desktop/system_opener.h"
+#include "platform/linux/web/web_memory.h"
 #include "platform/linux/web/web_options.h"
 #include "platform/linux/web/webkit_library.h"
 #include "platform/user_folders.h"
 #include "platform/web_address.h"
+#include "texts/web_pages.h"
 
 namespace quorli {
 namespace {
@@ -65,15 +67,8 @@ bool CanSandbox() {
 // Pages must not fill the user's folders or memory by themselves, nor reach what else the user has.
 WebKitWebContext* MakeContext(WebKitWebsiteDataManager* data) {
   static const bool can_sandbox = CanSandbox();
-  constexpr guint kMostMemory = 2000;  // MB
-  WebKitMemoryPressureSettings* const memory = webkit_memory_pressure_settings_new();
-  webkit_memory_pressure_settings_set_memory_limit(memory, kMostMemory);
-  webkit_memory_pressure_settings_set_kill_threshold(memory, 1);
-  webkit_memory_pressure_settings_set_poll_interval(memory, 1);  // second
-  auto* const context =
-      WEBKIT_WEB_CONTEXT(g_object_new(webkit_web_context_get_type(), "website-data-manager", data,
-                                      "memory-pressure-settings", memory, nullptr));
-  webkit_memory_pressure_settings_free(memory);
+  WatchMemoryOfPages();
+  auto* const context = webkit_web_context_new_with_website_data_manager(data);
   g_object_unref(data);
   webkit_web_context_set_sandbox_enabled(context, can_sandbox);
   g_signal_connect(context, "download-started", G_CALLBACK(OnDownloadStarted), nullptr);
@@ -201,7 +196,7 @@ gboolean OnFailure(WebKitWebView*, WebKitLoadEvent, const char* address, GError*
       g_error_matches(error, WEBKIT_PLUGIN_ERROR, WEBKIT_PLUGIN_ERROR_WILL_HANDLE_LOAD);
   if (is_refused || is_replaced || is_film) return TRUE;
   DebugLog("%s can't be loaded: %s", AddressForLog(address).c_str(), error->message);
-  static_cast<WebPage*>(page)->OnLoadFailed(address);
+  static_cast<WebPage*>(page)->OnLoadFailed(address, Text::PageUnreachable);
   return TRUE;
 }
 
@@ -229,7 +224,8 @@ gboolean OnUntrusted(WebKitWebView* view, const char* address, GTlsCertificate* 
 void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gpointer page) {
   if (reason == WEBKIT_WEB_PROCESS_TERMINATED_BY_API) return;
   DebugLog("The process of a web page has ended (%d)", reason);
-  static_cast<WebPage*>(page)->OnLoadFailed(static_cast<WebPage*>(page)->GetAddress());
+  static_cast<WebPage*>(page)->OnLoadFailed(static_cast<WebPage*>(page)->GetAddress(),
+                                            Text::PageEnded);
 }
 
 // The first one in it.
@@ -426,7 +422,7 @@ void WebPage::OnShown() {
   if (const auto callback = on_title_changed) callback();
 }
 
-void WebPage::OnLoadFailed(const std::string& address) {
+void WebPage::OnLoadFailed(const std::string& address, TextId<0> reason) {
   if (const auto callback = on_load_failed) return callback();
   char* const link = g_markup_escape_text(address.c_str(), -1);
   const std::string page =
@@ -434,9 +430,8 @@ void WebPage::OnLoadFailed(const std::string& address) {
       "body { font: 18px 'Noto Sans CJK TC'; text-align: center; margin: 35vh 24px; }"
       "a { display: inline-block; margin-top: 16px; padding: 12px 40px; border-radius: 8px;"
       " background: " +
-      ToCss(look::kPrimary) + "; color: white; text-decoration: none; }</style>" +
-      GetText(Text::PageUnreachable) + "<br><a href='" + link + "'>" + GetText(Text::TryAgain) +
-      "</a>";
+      ToCss(look::kPrimary) + "; color: white; text-decoration: none; }</style>" + GetText(reason) +
+      "<br><a href='" + link + "'>" + GetText(Text::TryAgain) + "</a>";
   g_free(link);
   webkit_web_view_load_alternate_html(view_, page.c_str(), address.c_str(), nullptr);
 }

@@ -6,6 +6,8 @@
 #include <string>
 #include <utility>
 
+#include "kit/base/text_table.h"
+
 namespace quorli {
 
 // To be asked before anything else here. False without an X display, or without WebKit.
@@ -56,7 +58,7 @@ class WebPage {
   void Silence() { is_silent_ = true; }
   // Without it, a page that can't be loaded gives way to one that offers to try again.
   std::function<void()> on_load_failed;
-  void OnLoadFailed(const std::string& address);
+  void OnLoadFailed(const std::string& address, TextId<0> reason);
   void OnShown();
   // Offers a file for saving: one for each click, and one for each address that the program opens.
   void OfferDownload(const std::string& address, const std::string& name);

@@ -25,11 +25,6 @@
   DO(webkit_file_chooser_request_cancel)                          \
   DO(webkit_file_chooser_request_get_mime_types)                  \
   DO(webkit_javascript_result_get_js_value)                       \
-  DO(webkit_memory_pressure_settings_free)                        \
-  DO(webkit_memory_pressure_settings_new)                         \
-  DO(webkit_memory_pressure_settings_set_kill_threshold)          \
-  DO(webkit_memory_pressure_settings_set_memory_limit)            \
-  DO(webkit_memory_pressure_settings_set_poll_interval)           \
   DO(webkit_navigation_action_get_request)                        \
   DO(webkit_navigation_policy_decision_get_navigation_action)     \
   DO(webkit_navigation_policy_decision_get_type)                  \
@@ -68,7 +63,7 @@
   DO(webkit_user_style_sheet_unref)                               \
   DO(webkit_web_context_allow_tls_certificate_for_host)           \
   DO(webkit_web_context_get_cookie_manager)                       \
-  DO(webkit_web_context_get_type)                                 \
+  DO(webkit_web_context_new_with_website_data_manager)            \
   DO(webkit_web_context_set_sandbox_enabled)                      \
   DO(webkit_web_view_call_async_javascript_function)              \
   DO(webkit_web_view_call_async_javascript_function_finish)       \

@@ -15,6 +15,7 @@
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/trusted_certificates.h"
+#include "platform/linux/web/web_memory.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/web_site.h"
@@ -52,6 +53,16 @@ class WebViewDialogTest : public testing::Test {
       if (is_so()) return true;
       if (++frames % 100 == 0) Click(x, y);
       return false;
+    });
+  }
+
+  // Presses what stands in the middle of the page, from above to below.
+  bool TryAgainUntil(const std::function<bool()>& is_so) {
+    int y = 200;
+    return session_.WaitUntil([&] {
+      if (++y % 20 == 0) Click(session_.form().GetClientRect().width() / 2, y);
+      if (y > 700) y = 200;
+      return is_so();
     });
   }
 
@@ -156,14 +167,19 @@ TEST_F(WebViewDialogTest, APageThatCannotBeReachedOffersToTryAgain) {
   const size_t port = address.rfind(':') + 1;
   ASSERT_TRUE(server.bind_to_port("127.0.0.1", std::stoi(address.substr(port))));
   std::thread thread([&] { server.listen_after_bind(); });
-  int y = 200;
-  EXPECT_TRUE(session_.WaitUntil([&] {
-    if (++y % 20 == 0) Click(session_.form().GetClientRect().width() / 2, y);
-    if (y > 700) y = 200;
-    return is_reached.load();
-  }));
+  EXPECT_TRUE(TryAgainUntil([&] { return is_reached.load(); }));
   server.stop();
   thread.join();
+}
+
+// Its script never pauses, so WebKit can't ask it anything.
+TEST_F(WebViewDialogTest, APageThatFillsTheMemoryIsEnded) {
+  site_.Add("/page", "<script>fetch('/busy').then(() => { while (true); })</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/busy"));
+  EndPagesAbove(1);
+  EXPECT_TRUE(TryAgainUntil([this] { return site_.CountVisits("/busy") == 2; }));
+  EndPagesAbove(1);
 }
 
 TEST_F(WebViewDialogTest, AskingForAPrinterStopsNobody) {

@@ -1,0 +1,69 @@
+#include "platform/linux/web/web_memory.h"
+
+#include <glib.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "kit/base/debug_log.h"
+
+namespace quorli {
+namespace {
+
+struct WebProcess {
+  int id = 0;
+  bool has_page = false;  // or else it fetches for them
+};
+
+std::string GetFolder(int process) { return "/proc/" + std::to_string(process); }
+
+// What was moved to the disk included.
+int GetMegabytes(int process) {
+  std::ifstream status(GetFolder(process) + "/status");
+  int kilobytes = 0, part = 0;
+  for (std::string word; status >> word;) {
+    if ((word == "VmRSS:" || word == "VmSwap:") && status >> part) kilobytes += part;
+  }
+  return kilobytes / 1000;
+}
+
+// Those that WebKit has started for the program, some of them in a sandbox.
+void FindWebProcesses(int parent, std::vector<WebProcess>& found) {
+  std::ifstream children(GetFolder(parent) + "/task/" + std::to_string(parent) + "/children");
+  for (int child; children >> child;) {
+    std::string name;
+    std::ifstream(GetFolder(child) + "/comm") >> name;
+    if (name.starts_with("WebKit")) found.push_back({child, name.starts_with("WebKitWeb")});
+    if (name == "bwrap") FindWebProcesses(child, found);
+  }
+}
+
+}  // namespace
+
+void EndPagesAbove(int megabytes) {
+  std::vector<WebProcess> processes;
+  FindWebProcesses(getpid(), processes);
+  int taken = GetMegabytes(getpid());
+  for (const WebProcess& process : processes) taken += GetMegabytes(process.id);
+  if (taken <= megabytes) return;
+  for (const WebProcess& process : processes) {
+    if (!process.has_page) continue;
+    DebugLog("A web page is ended: the program takes %d MB", taken);
+    kill(process.id, SIGKILL);
+  }
+}
+
+void WatchMemoryOfPages() {
+  const auto watch = +[](gpointer) -> gboolean {
+    constexpr int kMost = 2500;  // some hundred of them without any page
+    EndPagesAbove(kMost);
+    return G_SOURCE_CONTINUE;
+  };
+  static const guint timer = g_timeout_add_seconds(1, watch, nullptr);
+  static_cast<void>(timer);
+}
+
+}  // namespace quorli

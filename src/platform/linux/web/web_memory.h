@@ -1,0 +1,13 @@
+#pragma once
+
+namespace quorli {
+
+// Ends all web pages if the program takes more memory with them than that, in whatever process.
+// WebKit itself would only count what a page has in its own process, and wait for a pause of the
+// page's scripts.
+void EndPagesAbove(int megabytes);
+
+// Does so from now on, also for what a closed page leaves behind.
+void WatchMemoryOfPages();
+
+}  // namespace quorli
