@@ -76,6 +76,18 @@ std::string MakeAddress(const Services& services, const std::string& token,
   return services.address + "files/" + token + "/" + EncodeName(name);
 }
 
+// Whether anything names the file, but for the answers to calls, which are kept for a day. To look
+// through a large community takes half a second, so nobody makes the server do it without end.
+bool IsNamed(Call& call) {
+  constexpr int64_t kTimeToSearch = 50'000;
+  call.copied += kTimeToSearch;
+  return std::ranges::any_of(FindTextColumns(call.database), [&](const auto& text) {
+    const auto& [table, column] = text;
+    return table != "answer" &&
+           call.Has("SELECT 1 FROM " + table + " WHERE instr(" + column + ", 'files/' || :_file)");
+  });
+}
+
 void Store(Call& call, const std::string& uid, const std::string& token, const UploadedFile& file) {
   call.Set("_file_owner", uid);
   const int64_t lately = call.FindNumber(
@@ -131,9 +143,12 @@ void DeleteUpload(Call& call, const std::string& address) {
   if (!address.starts_with(files)) return;
   const std::string token =
       address.substr(files.size(), address.find('/', files.size()) - files.size());
-  if (!call.database.Change("DELETE FROM file WHERE token = :token AND uid = asker()",
-                            {{"token", token}}))
+  call.Set("_file", token);
+  if (!call.Has("SELECT 1 FROM file WHERE token = :_file AND uid = asker()") || IsNamed(call)) {
     return;
+  }
+  call.Change("DELETE FROM file WHERE token = :_file");
+  call.Change("DELETE FROM upload_ticket WHERE file = :_file");
   call.after_commit.push_back([path = call.services.folder + "/files/" + token] {
     std::error_code missing;
     std::filesystem::remove(path, missing);
@@ -159,7 +174,8 @@ std::string GetFileType(const std::string& name) {
 bool IsUploadExpected(Call& call, const std::string& ticket) {
   call.Set("_ticket", Sha256Hex(ticket));
   return call.Has(
-      "SELECT 1 FROM upload_ticket WHERE ticket = :_ticket AND create_time > unixepoch() - 3600");
+      "SELECT 1 FROM upload_ticket JOIN login USING (uid) "
+      "WHERE ticket = :_ticket AND create_time > unixepoch() - 3600");
 }
 
 bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile& file) {

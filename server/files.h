@@ -14,7 +14,8 @@ enum class FileKind { kAny, kPicture };
 // Moves an upload into the file store. Returns its address, which is public but unguessable.
 std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind);
 
-// Deletes the file at this address after the commit, if the asker has uploaded it.
+// Deletes the file at this address after the commit, if the asker has uploaded it and nothing in
+// the community names it any more. No other file takes its place.
 void DeleteUpload(Call& call, const std::string& address);
 
 struct StoredFile {

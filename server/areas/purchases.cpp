@@ -509,8 +509,9 @@ void FollowPrice(Call& call) {
 }
 
 void DeletePayee(Call& call) {
-  for (const std::string& photo : FindDocumentPhotos(call)) DeleteUpload(call, photo);
+  const std::vector<std::string> photos = FindDocumentPhotos(call);
   call.Change("DELETE FROM payee WHERE uid = asker()");
+  for (const std::string& photo : photos) DeleteUpload(call, photo);
 }
 
 int64_t FindOffer(Call& call, const std::string& id) {
