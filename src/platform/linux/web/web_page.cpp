@@ -111,9 +111,17 @@ bool MayOpen(WebPage& page, WebKitNavigationAction* action) {
   return false;
 }
 
-bool CanShow(WebKitResponsePolicyDecision* response) {
+// Whose page it is. One that another page has put together says so first: "blob:https://…".
+std::string GetHost(const std::string& address) {
+  constexpr std::string_view kMadeBy = "blob:";
+  return SplitWebAddress(address.substr(address.starts_with(kMadeBy) ? kMadeBy.size() : 0)).host;
+}
+
+// Nobody may see a page of which isn't known whose it is. A frame without an origin can make one.
+bool CanShow(WebKitResponsePolicyDecision* response, const std::string& address) {
   return !webkit_response_policy_decision_is_main_frame_main_resource(response) ||
-         webkit_response_policy_decision_is_mime_type_supported(response);
+         (webkit_response_policy_decision_is_mime_type_supported(response) &&
+          !GetHost(address).empty());
 }
 
 gboolean OnDecidePolicy(WebKitWebView*, WebKitPolicyDecision* decision,
@@ -127,9 +135,9 @@ gboolean OnDecidePolicy(WebKitWebView*, WebKitPolicyDecision* decision,
   }
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
     WebKitResponsePolicyDecision* const response = WEBKIT_RESPONSE_POLICY_DECISION(decision);
-    if (CanShow(response)) return FALSE;
     WebKitURIResponse* const answer = webkit_response_policy_decision_get_response(response);
     const std::string address = ToText(webkit_uri_response_get_uri(answer));
+    if (CanShow(response, address)) return FALSE;
     const std::string name = ToText(webkit_uri_response_get_suggested_filename(answer));
     webkit_policy_decision_ignore(decision);
     static_cast<WebPage*>(page)->OfferDownload(address, name);
@@ -413,11 +421,8 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
 
 void WebPage::OnShown() {
   HideUntilPainted(view_);
-  // A page that another one has put together says so first, and then whose it is.
-  constexpr std::string_view kMadeBy = "blob:";
-  const std::string shown = GetAddress();
-  const std::string address = shown.substr(shown.starts_with(kMadeBy) ? kMadeBy.size() : 0);
-  origin_ = SplitWebAddress(address).host;
+  const std::string address = GetAddress();
+  origin_ = GetHost(address);
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
   if (const auto callback = on_title_changed) callback();
 }

@@ -446,6 +446,23 @@ TEST_F(WebViewDialogTest, APageThatAnotherHasMadeIsCalledByItsHost) {
   EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == title; })) << GetShownTitle();
 }
 
+TEST_F(WebViewDialogTest, NoFrameShowsItsOwnPageBelowTheHostOfAnother) {
+  std::vector<std::string> offers;
+  AppNotification::Install(std::make_unique<OfferedFiles>(offers));
+  site_.Add("/page",
+            "<title>News</title><body style='background: blue'>"
+            "<iframe sandbox='allow-scripts allow-top-navigation' src='http://localhost" +
+                site_.Address("/frame").substr(16) + "'></iframe>");
+  site_.Add("/frame",
+            "<script>const page = new Blob(['<body style=\"background: red\">x'], {type: "
+            "'text/html'}); setTimeout(() => { top.location = URL.createObjectURL(page);"
+            " setTimeout(() => { new Image().src = '/tried' }, 500) }, 500)</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/tried"));
+  EXPECT_TRUE(session_.WaitUntil([this] { return Shows({0, 0, 255}); }));
+  RemoveServices();
+}
+
 // As files from a storage often are.
 TEST_F(WebViewDialogTest, PagesWithoutScriptsAreShown) {
   site_.server().Get("/page", [&](const httplib::Request&, httplib::Response& response) {
