@@ -384,8 +384,21 @@ void NewAccount(Call& call) {
   call.Answer("is_nimbra_member", type == kPassword);
 }
 
+// The accounts that a phone or mailbox has confirmed and that were deleted since, as `guess` has
+// them.
+std::string MakeLeftKey(const std::string& receiver) {
+  return Sha256Hex("left " + GetMailbox(receiver));
+}
+
 // The user's messages stay, but are anonymised.
 void DeleteAccount(Call& call) {
+  // Whoever comes back again and again would get what newcomers do, and use up gift codes.
+  call.database.Change(
+      "INSERT INTO guess VALUES (:key, 1, unixepoch() + 7 * 86400) "
+      "ON CONFLICT DO UPDATE SET count = count + 1, last_time = excluded.last_time",
+      {{"key", MakeLeftKey(call.FindText("SELECT coalesce(nullif(former_phone, ''), "
+                                         "confirmed_phone || confirmed_mailbox) FROM user "
+                                         "WHERE uid = asker()"))}});
   call.Change("DELETE FROM login WHERE uid = asker()");
   EndSessions(call, call.asker);
   call.Change("DELETE FROM block WHERE asker() IN (uid, target_uid)");
@@ -407,8 +420,15 @@ void DeleteAccount(Call& call) {
   LeaveAllChannels(call);
 }
 
-// Moves a provider login to the user's existing password account.
+// Moves a provider login to the user's existing password account. The program does so before
+// anybody gets anything here, which would end with this account.
 void MergeAccounts(Call& call) {
+  Call::Require(
+      !call.Has("SELECT 1 FROM channel WHERE creator = asker() "
+                "UNION ALL SELECT 1 FROM active_subscription WHERE uid = asker() "
+                "UNION ALL SELECT 1 FROM signup WHERE uid = asker() AND is_paid "
+                "UNION ALL SELECT 1 FROM item WHERE uid = asker() "
+                "UNION ALL SELECT 1 FROM shop_receipt WHERE uid = asker()"));
   UseLogin(call, kPassword, call.Get("email"));
   Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
   call.Set("_member", FindLogin(call));
@@ -547,7 +567,9 @@ void VerifyPhone(Call& call) {
       "AND :_receiver NOT IN (confirmed_phone, confirmed_mailbox)");
   // Whoever has many accounts gets past what is counted for each.
   constexpr int kMaxAccounts = 5;
-  Call::Require(call.FindNumber("SELECT count(*) FROM user WHERE uid <> asker() "
+  call.Set("_left", MakeLeftKey(call.Get("_receiver")));
+  Call::Require(call.FindNumber("SELECT count(*) + coalesce((SELECT count FROM guess "
+                                "WHERE key = :_left), 0) FROM user WHERE uid <> asker() "
                                 "AND mailbox(:_receiver) IN "
                                 "(confirmed_phone, mailbox(confirmed_mailbox), former_phone) "
                                 "AND :_receiver <> ''") < kMaxAccounts);

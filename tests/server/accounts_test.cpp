@@ -308,6 +308,7 @@ TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
       EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 ? 1 : 10) << written[i];
       client.Post("resetNimbraPassword", {{"email", mail}});
       EXPECT_EQ(StateOf(client.SignIn(1, mail, ReadPassword(server))), 1);
+      if (i % 2) client.Call("deleteAccount");  // which makes no room for another at once
     }
   }
 }
@@ -428,6 +429,9 @@ TEST(Accounts, WhoComesFromElsewhereIsBoundToAnAddress) {
   Visitor xue(server, "xue");
   EXPECT_EQ(xue.Bind("3", member, xue.token_there), 6);
   EXPECT_EQ(xue.Bind("6", member, "guessed"), 6);
+  const DocNode made = xue.Call("submitChannel", {{"name", "茶會"}});
+  EXPECT_EQ(xue.Bind("6", member, server.Get("password")), 10) << "it would end with the account";
+  xue.Call("leaveChannel", {{"channel_sn", TextAt(made, "channel/id")}});
   EXPECT_EQ(xue.Bind("6", member, server.Get("password")), 1);
   TestClient owner(server);
   owner.SignIn(1, member, server.Get("password"));
