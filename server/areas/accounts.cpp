@@ -423,16 +423,16 @@ void DeleteAccount(Call& call) {
 // Moves a provider login to the user's existing password account. The program does so before
 // anybody gets anything here, which would end with this account.
 void MergeAccounts(Call& call) {
+  UseLogin(call, kPassword, call.Get("email"));
+  Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
+  call.Set("_member", FindLogin(call));
+  if (call.Get("_member") == call.asker) return;
   Call::Require(
       !call.Has("SELECT 1 FROM channel WHERE creator = asker() "
                 "UNION ALL SELECT 1 FROM active_subscription WHERE uid = asker() "
                 "UNION ALL SELECT 1 FROM signup WHERE uid = asker() AND is_paid "
                 "UNION ALL SELECT 1 FROM item WHERE uid = asker() "
                 "UNION ALL SELECT 1 FROM shop_receipt WHERE uid = asker()"));
-  UseLogin(call, kPassword, call.Get("email"));
-  Call::Require(CheckPassword(call, call.Get("token")), kMoreNeeded);
-  call.Set("_member", FindLogin(call));
-  if (call.Get("_member") == call.asker) return;
   call.Change("UPDATE login SET uid = :_member WHERE uid = asker()");
   WarnOwner(call, call.Get("_member"), "多了一種登入方式");
   DeleteAccount(call);
