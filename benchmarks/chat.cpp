@@ -4,9 +4,11 @@
 #include <benchmark/benchmark.h>
 
 #include "app/screens/chat/messages/chat_list.h"
+#include "app/screens/chat/messages/vote_markup.h"
 #include "kit/base/date_time.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/files/zip_file_system.h"
+#include "kit/base/text_table.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/motion/scroll_ctrl.h"
 #include "tests/support/paths.h"
@@ -39,7 +41,7 @@ class ChatFixture {
     room->AddChat(chat);
   }
 
-  const bool mounted_ = MountArchive(AssetArchiveFile(), "assets", "");
+  const bool has_assets_ = MountArchive(AssetArchiveFile(), "assets", "") && LoadStringPresets();
   Stage stage{{640, 960}};
   GameCenter& store = GetSampleStore();
   UI& page = *stage.OpenLayout("chatsessionui");
@@ -71,6 +73,30 @@ void TakeInMessage(benchmark::State& state) {
   }
 }
 BENCHMARK(TakeInMessage)->Arg(100)->Arg(10'000)->Iterations(200)->Unit(benchmark::kMicrosecond);
+
+// A frame in which nothing happens, with the longest vote in view and a few answers to it.
+void RestInRoom(benchmark::State& state) {
+  constexpr int kChoices = 50, kLetters = 1000;
+  ChatFixture chat(0);
+  std::string text;
+  while (text.size() < kLetters) text += "A & B ";
+  const auto vote = MakeRef<VoteEvent>();
+  vote->id = "long";
+  vote->creator = "2";
+  vote->name = text;
+  for (int i = 0; i < kChoices; ++i) {
+    vote->options.Add(MakeRef<VoteOption>());
+    vote->options.At(i)->text = text;
+  }
+  chat.store.votes.Add(vote);
+  for (int i = 0; i < 6; ++i) chat.AddChat();
+  const RefPtr<Chat> message = chat.room->chat_list.At(2);
+  message->text = BuildVoteMessage(*vote);
+  for (int i = 3; i < 6; ++i) chat.room->chat_list.At(i)->reply_chat = message;
+  chat.list.Open(chat.room);
+  for (auto _ : state) chat.list.Update(0.01f);
+}
+BENCHMARK(RestInRoom)->Unit(benchmark::kMicrosecond);
 
 // Without the graphics card's part.
 void ScrollRoom(benchmark::State& state) {

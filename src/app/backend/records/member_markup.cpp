@@ -229,7 +229,8 @@ std::string CleanFileName(std::string_view markup, std::string_view address) {
 std::string_view FindVoteId(std::string_view markup) {
   constexpr std::string_view kScheme = "vote:";
   if (markup.find(kScheme) == markup.npos) return {};
-  while (!markup.empty()) {
+  for (size_t tag; (tag = markup.find('<')) != markup.npos;) {
+    markup.remove_prefix(tag);
     const HTMLToken token = TakeHTMLToken(&markup);
     if (GetTagName(token.tag) != "a") continue;
     const std::string_view target = GetTagAttribute(token.tag, "href");

@@ -29,7 +29,10 @@ RoomVotes::RoomVotes(ChatSessionUI& screen)
     MakeVote();
     return true;
   });
-  screen.Listen(UIEventId::kVoteEventListAnswered, [this] { FetchWantedVote(); });
+  screen.Listen(UIEventId::kVoteEventListAnswered, [this] {
+    screen_.list().LayOutInView();
+    FetchWantedVote();
+  });
   screen.WhenHidden([this] { Reset(); });
   screen.EachFrame([this](float seconds) { RefreshInView(seconds); });
 }
@@ -44,8 +47,9 @@ void RoomVotes::RefreshInView(float seconds) {
   }
   GameCenter& store = *GetGameCenter();
   for (const MessageItem& item : screen_.list().GetItemsInView()) {
+    if (!current_ids_.insert(item.record->id).second) continue;
     const std::string id(FindVoteId(item.record->text));
-    if (id.empty() || !current_ids_.insert(id).second) continue;
+    if (id.empty()) continue;
     getVoteEventList(store, store.channels.FindById(item.record.channel_id()).get(), id, 1);
   }
 }

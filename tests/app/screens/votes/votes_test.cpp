@@ -3,6 +3,7 @@
 #include "app/backend/records/member_markup.h"
 #include "app/screens/channels/options/message_search.h"
 #include "app/screens/chat/messages/chat_quote.h"
+#include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "kit/ui/controls/list_box.h"
 #include "tests/app/screens/chat/chat_fixture.h"
@@ -90,11 +91,14 @@ TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
   AddChat(3, "<a href=vote:9>吃什麼</a>");
   OpenRoom();
   const auto answer = [&](const char* votes) {
-    Answer("getVoteEventList", R"("list":[{"id":"9","options":[{"id":"91","text":"麵","votes":)" +
+    Answer("getVoteEventList", R"("list":[{"id":"9","channel_id":"7","creator":"1000000001",)"
+                               R"("options":[{"id":"91","text":"麵","votes":)" +
                                    std::string(votes) + "}]}]");
-    EXPECT_EQ(store_.votes.At(0)->options.At(0)->votes, std::stoi(votes));
+    stage_.Wait(0.1f);
+    const MessageItem& card = chat_.list().items().front();
+    EXPECT_THAT(card.document.GetTextLines(), testing::Contains(HasSubstr(votes)));
   };
-  answer("0");
+  answer("6");
   stage_.Wait(5);
   EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getVoteEventList")));
   chat_.SetChatSession(room_);

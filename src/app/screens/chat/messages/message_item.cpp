@@ -202,6 +202,13 @@ Bitmap* MessageItem::GetPicture() const {
   return sticker ? sticker->bitmap : nullptr;
 }
 
+std::vector<Size> MessageItem::GetPictureSizes() const {
+  const Bitmap* const picture = GetPicture();
+  std::vector<Size> sizes{picture ? Size{picture->width(), picture->height()} : Size{}};
+  for (const RefPtr<MessageItem>& part : parts) sizes.push_back(part->GetPictureSizes().front());
+  return sizes;
+}
+
 bool MessageItem::IsBlurred() const {
   return IsCovered() && !IsSticker() && record->type != ContentType::kAnimation;
 }

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/backend/outbox.h"
@@ -73,6 +74,8 @@ class MessageItem : public ListItem {
   void ReleaseAnimation();
   PictureAnimation animation;
   bool is_picture_broken = false;  // otherwise a missing one is still to come
+  // The item's own, then those of its parts.
+  std::vector<Size> GetPictureSizes() const;
 
   bool is_locked = false;         // only for members who have paid
   bool is_root_reported = false;  // of a part: the message that shows it
@@ -83,6 +86,8 @@ class MessageItem : public ListItem {
   bool is_first_unread = false;  // a line above it marks where the new messages begin
   HTMLDocument document;
   bool wraps_early = false;  // to leave room for the time
+  // What it was measured with: how often the list's contents had changed, and the pictures.
+  std::pair<int, std::vector<Size>> measured_with;
   struct Shape {
     Rect bubble;
     Rect quote;

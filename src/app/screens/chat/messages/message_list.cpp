@@ -140,17 +140,18 @@ void MessageList::Refresh() {
   first_changed_ = 0;
   FillItems();
   reusable_ = {};
-  for (MessageItem& row : items()) painter_->Measure(row);
+  for (MessageItem& row : items()) Measure(row);
   Place(0, anchor, Motion::kScroll);
 }
 
 void MessageList::Append(const std::function<void()>& add) {
   const Anchor anchor = GetAnchor();
+  LayOutInView();
   first_changed_ = list_.items().size();
   DropOutgoing();
   add();
   reusable_ = {};
-  for (MessageItem& row : items() | std::views::drop(first_changed_)) painter_->Measure(row);
+  for (MessageItem& row : items() | std::views::drop(first_changed_)) Measure(row);
   Place(first_changed_, anchor, Motion::kScroll);
 }
 
@@ -272,15 +273,20 @@ MessageList::Anchor MessageList::GetAnchor() const {
   return anchor;
 }
 
+void MessageList::Measure(MessageItem& row) {
+  painter_->Measure(row);
+  row.measured_with = {changes_, row.GetPictureSizes()};
+}
+
 void MessageList::LayOut() {
   const Anchor anchor = GetAnchor();
-  for (MessageItem& row : items()) painter_->Measure(row);
+  for (MessageItem& row : items()) Measure(row);
   Place(0, anchor, Motion::kJump);
 }
 
 void MessageList::Expand(MessageItem& row) {
   row.is_expanded = true;
-  painter_->Measure(row);
+  Measure(row);
   list_.PlaceFrom(GetIndex(row));
 }
 
@@ -353,7 +359,7 @@ void MessageList::LoadPictures() {
     MessageItem& row = Cast(item);
     const int height = row.height;
     const bool is_loading = row.LoadPicture();
-    painter_->Measure(row);
+    if (row.measured_with != std::pair(changes_, row.GetPictureSizes())) Measure(row);
     if (row.height != height) first_resized = &row;
     if (is_loading) break;
   }

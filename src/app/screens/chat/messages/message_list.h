@@ -27,6 +27,8 @@ class MessageList {
   void Refresh();
   // Measures all rows again, after the window or their content has changed.
   void LayOut();
+  // Likewise, but each row only when it is in view.
+  void LayOutInView() { ++changes_; }
   // Call with a function that changes the size of the list's panel.
   void Resize(const std::function<void()>& resize);
   virtual void Update(float seconds);
@@ -138,6 +140,7 @@ class MessageList {
   void Place(size_t first, const Anchor& anchor, Motion motion_to_end);
   void Restore(const Anchor& anchor);
   bool IsListed(const ListItem& row) const;
+  void Measure(MessageItem& row);
   void LoadPictures();
   void Animate();
   void MoveTo(int value, Motion motion);
@@ -154,6 +157,7 @@ class MessageList {
   // While the list is filled: the items that can be used again, and the first row that has changed.
   std::unordered_map<const ContentData*, RefPtr<MessageItem>> reusable_;
   size_t first_changed_ = 0;
+  int changes_ = 0;  // of what rows show
 
   std::vector<RefPtr<ListItem>> animated_;  // the rows that were in view in the last frame
   MessageHit marked_;
