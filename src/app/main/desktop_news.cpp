@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
@@ -161,7 +162,13 @@ void DesktopNews::FollowRooms() {
     const bool is_known = is_old || IsInFront(*session) || HasOwnWordsLast(*session);
     const int unread = session->unread_count;
     room.known_unread = is_known ? unread : std::min(room.known_unread, unread);
-    Show(room.id, DescribeNews(session, room.known_unread));
+    const std::string news = DescribeNews(session, room.known_unread);
+    const bool lacks_words = news.ends_with('\n');
+    const int last = session->last_chat_seq;
+    if (lacks_words && std::exchange(room.fetched_seq, last) != last) {
+      getChatList(*GetGameCenter(), *session, {});
+    }
+    if (!lacks_words || !session->chat_list.IsPending()) Show(room.id, news);
   }
   knows_rooms_ = true;
   if (rooms_.size() == all.size()) return;

@@ -28,6 +28,7 @@ class DesktopNews {
   struct Room {
     int id = 0;            // of its notification
     int known_unread = 0;  // of the unread messages, those that are no news
+    int fetched_seq = 0;   // the last message for whose words the server was asked
   };
 
   // How much is known of one of the store's lists.

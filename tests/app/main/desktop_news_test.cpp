@@ -203,12 +203,15 @@ TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
       {"id":"501","type":1,"channel_id":"10","sender_id":"8","name":"Mei","text":"You are in"})");
   AnswerRooms(R"(,{"id":"22","channel_id":"10","type":0,"last_chat_seq":4,"last_read_seq":2,
       "unread_count":2,"last_chat_text":"welcome"})");
-  Expect({"社群「Island」（2 則新訊息）: ", "成員「Mei」: You are in"});
+  Expect({"成員「Mei」: You are in"});
+  Answer("getChatList", R"("chat_list":[{"id":"104","seq":4,"display_text":"welcome",
+      "sender":{"uid":"8","name":"Mei"}}])");
+  Expect({"成員「Mei」: You are in", "社群「Island」（2 則新訊息）: Mei：welcome"});
   Click("成員「Mei」");
   EXPECT_TRUE(GetOpenRoom() && GetOpenRoom()->is_board());
   server_.Answer("setNotificationStatus");
   DrainMainThreadWork();
-  Expect({"社群「Island」（2 則新訊息）: "});
+  Expect({"社群「Island」（2 則新訊息）: Mei：welcome"});
 }
 
 TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
