@@ -166,13 +166,15 @@ void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
 void Show(WebKitWebView* view) { gtk_widget_set_opacity(GTK_WIDGET(view), 1); }
 
 // Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
-// its own. Of a page without words, what its frames or films paint isn't counted.
+// its own. Of a page without words, what its frames or films paint isn't counted, but while a style
+// sheet holds up the painting it gets no animation frame either.
 void HideUntilPainted(WebKitWebView* view) {
   constexpr char kWaitForPaint[] =
       "await new Promise(done => {"
       "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
       "  const look = () => document.querySelector('iframe, frame, video, object') &&"
-      "      !document.body?.innerText.trim() && done();"
+      "      !document.body?.innerText.trim() &&"
+      "      requestAnimationFrame(() => requestAnimationFrame(done));"
       "  document.readyState == 'loading' ? addEventListener('DOMContentLoaded', look) : look();"
       "})";
   constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer) {

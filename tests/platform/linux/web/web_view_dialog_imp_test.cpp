@@ -479,11 +479,18 @@ TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
       "/page",
       "<body style='background: red'>Call us<script>fetch('/seen').then(() => { location = '" +
           elsewhere + "' })</script>");
-  site_.Add("/bank", "<link rel=stylesheet href=/late.css><body style='background: blue'>Bank");
-  std::atomic<bool> is_seen = false, may_paint = false;
+  std::string content;
+  site_.server().Get("/bank", [&](const httplib::Request&, httplib::Response& response) {
+    response.set_content(
+        "<link rel=stylesheet href=/late.css><body style='background: blue'>" + content,
+        "text/html");
+  });
+  std::atomic<bool> is_seen, may_paint;
   const auto answer_once = [&](const char* path, std::atomic<bool>& is_so) {
-    site_.server().Get(path,
-                       [&](const httplib::Request&, httplib::Response&) { is_so.wait(false); });
+    site_.server().Get(path, [&](const httplib::Request&, httplib::Response& response) {
+      is_so.wait(false);
+      response.set_header("Cache-Control", "no-store");
+    });
   };
   const auto set = [](std::atomic<bool>& is_so) {
     is_so = true;
@@ -491,14 +498,18 @@ TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
   };
   answer_once("/seen", is_seen);
   answer_once("/late.css", may_paint);
-  dialog_.OpenUrl(site_.Address("/page"));
-  EXPECT_TRUE(session_.WaitUntil([&] { return Shows({255, 0, 0}); }));
-  set(is_seen);
-  EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
-  session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
-  EXPECT_TRUE(Shows({255, 255, 255}));
-  set(may_paint);
-  EXPECT_TRUE(session_.WaitUntil([&] { return Shows({0, 0, 255}); }));
+  for (const char* each : {"Bank", "<iframe hidden></iframe>"}) {
+    content = each;
+    is_seen = may_paint = false;
+    dialog_.OpenUrl(site_.Address("/page"));
+    EXPECT_TRUE(session_.WaitUntil([&] { return Shows({255, 0, 0}); })) << content;
+    set(is_seen);
+    EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
+    session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
+    EXPECT_TRUE(Shows({255, 255, 255})) << content;
+    set(may_paint);
+    EXPECT_TRUE(session_.WaitUntil([&] { return Shows({0, 0, 255}); })) << content;
+  }
 }
 
 TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
