@@ -199,8 +199,9 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
     PostServiceEvent(UIEventId::kRefreshRequested);  // for those that only screens ask for
   }
   if (!change->is_in_doubt) return change->finish(answer);
-  if (answer.Succeeded()) change->finish(answer);
+  // Whoever still waits for it may say more.
   if (change->is_told) PostNotice(answer.Succeeded() ? Text::DoneAfterAll : Text::NotDoneAfterAll);
+  if (answer.Succeeded()) change->finish(answer);
 }
 
 // The user waits for about half a minute, and is then told that nobody knows.

@@ -138,8 +138,9 @@ CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Se
     // Somebody else may be faster, but not for ever.
     const CallHandle save =
         tries > 0 ? GetGameCenter()->SaveFetched([&] { return send(record); }) : send(record);
+    const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
+    save.AfterDoubt(finish);
     save.Then([=](const Reply& reply) {
-      const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
       if (!reply.Is(CommonRefusal::kOutdated)) return finish(reply);
       SendOnTop(opened, draft, fetch, find, send, tries - 1).Then(finish);
     });

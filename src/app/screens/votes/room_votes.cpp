@@ -1,5 +1,6 @@
 #include "app/screens/votes/room_votes.h"
 
+#include <memory>
 #include <string_view>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "app/backend/records/member_markup.h"
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/messages/vote_markup.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -17,6 +19,15 @@
 #include "texts/votes.h"
 
 namespace quorli {
+namespace {
+
+ChatMessageDraft MakeAnnouncement(const VoteEvent& vote) {
+  ChatMessageDraft draft;
+  draft.text = BuildVoteMessage(vote);
+  return draft;
+}
+
+}  // namespace
 
 RoomVotes::RoomVotes(ChatSessionUI& screen)
     : SessionPart(screen), editor_(screen), result_(screen) {
@@ -55,11 +66,16 @@ void RoomVotes::RefreshInView(float seconds) {
 }
 
 void RoomVotes::MakeVote() {
+  if (!screen_.session()) return;
   editor_->SetVote(nullptr, screen_.channel());
-  screen_.SlideOutTo(*editor_, [this] {
-    ChatMessageDraft draft;
-    draft.text = BuildVoteMessage(*editor_->vote());
-    screen_.ShareDraft(draft);
+  // Nobody can vote without the message, so it follows wherever its maker is by then, and once.
+  const auto is_announced = std::make_shared<bool>(false);
+  editor_->on_made_after_all = [=, room = OutboxAddress::Of(*screen_.session())](const auto& vote) {
+    if (std::exchange(*is_announced, true)) return;
+    GetGameCenter()->outbox().Send(room, MakeEntries(room, MakeAnnouncement(vote)));
+  };
+  screen_.SlideOutTo(*editor_, [=, this] {
+    if (!*is_announced) screen_.ShareDraft(MakeAnnouncement(*editor_->vote()));
   });
 }
 

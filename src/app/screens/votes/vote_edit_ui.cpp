@@ -142,7 +142,13 @@ void VoteEditUI::Submit() {
            {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
     return;
   }
-  Await(SaveChanges(*opened_, *draft), [this](const Reply& reply) {
+  const CallHandle call = SaveChanges(*opened_, *draft);
+  if (!vote_ && on_made_after_all) {
+    call.AfterDoubt([tell = on_made_after_all](const Reply& reply) {
+      if (const auto* const made = reply.Data<RefPtr<VoteEvent>>()) tell(**made);
+    });
+  }
+  Await(call, [this](const Reply& reply) {
     const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
     if (!reply.ok() || !stored) return Tell(ExplainFailure(reply, Text::VoteNotSaved));
     vote_ = *stored;

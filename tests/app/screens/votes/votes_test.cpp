@@ -87,6 +87,52 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
   EXPECT_THAT(Sent("sendChat", "text"), HasSubstr("吃&lt;b&gt;什麼"));
 }
 
+// Its maker still reads that nobody knows, has closed that and saves it again, or has left the
+// form.
+TEST_F(VotesTest, AVoteThatTurnsOutToBeMadeIsAnnouncedOnce) {
+  enum class Maker { kReads, kSavesAgain, kHasLeft };
+  server_.idempotency = "first";
+  OpenRoom();
+  Answer("getChatList");
+  const auto waits = [&](const char* call) { return std::ranges::count(server_.waiting(), call); };
+  for (const Maker maker : {Maker::kReads, Maker::kSavesAgain, Maker::kHasLeft}) {
+    Do("click=PlusButton");
+    stage_.Wait(0.5f);
+    Do("click=" + GetText(Text::StartVote));
+    const CustomUI& form = Screen("VoteEditUI");
+    for (const char* action :
+         {"type=吃什麼", "key=enter", "type=麵", "key=enter", "type=飯", "click=SubmitButton"}) {
+      Do(action);
+    }
+    while (!form.GetQuestion()) {
+      ASSERT_EQ(waits("submitVoteEvent"), 1);
+      server_.Fail("submitVoteEvent");
+      stage_.Wait(1);
+      store_.Update(0);
+    }
+    EXPECT_EQ(form.GetQuestion()->text, GetText(Text::NotKnownYet));
+    if (maker != Maker::kReads) Do("click=OkButton");
+    if (maker == Maker::kHasLeft) {
+      Do("click=CancelButton");
+      Do("click=YesButton");
+    }
+    stage_.Wait(11);
+    store_.Update(0);
+    Answer("submitVoteEvent", R"("event":)" + VoteJson());
+    stage_.Wait(1);
+    if (maker == Maker::kSavesAgain) {
+      Do("click=SubmitButton");
+      Answer("submitVoteEvent", R"("event":)" + VoteJson());
+      stage_.Wait(1);
+    }
+    EXPECT_TRUE(chat_.IsVisible());
+    ASSERT_EQ(waits("sendChat"), 1);
+    EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
+    Answer("sendChat", R"("chat_info":{"id":"1009","seq":9})");
+    EXPECT_EQ(waits("sendChat"), 0);
+  }
+}
+
 TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
   AddChat(3, "<a href=vote:9>吃什麼</a>");
   OpenRoom();

@@ -264,9 +264,10 @@ void ChannelForm::Submit() {
     return screen_.Tell(GetText(Text::PriceRaised, kLowestPrice));
   }
   if (draft->price > 0 && channel_ && channel_->price > 0) return Send();
-  screen_.Confirm(draft->price > 0 ? GetText(Text::AskSavePaidChannel, draft->price)
-                                   : GetText(Text::AskSaveFreeChannel),
-                  [this] { Send(); });
+  const auto paid = channel_ ? Text::AskSavePaidChannel : Text::AskFoundPaidChannel;
+  screen_.Confirm(
+      draft->price > 0 ? GetText(paid, draft->price) : GetText(Text::AskSaveFreeChannel),
+      [this] { Send(); });
 }
 
 void ChannelForm::Send() {
