@@ -2,6 +2,7 @@
 #include "app/backend/calls/post_calls.h"
 #include "app/core/overlays/loading_ui.h"
 #include "app/core/overlays/notice_ui.h"
+#include "app/screens/chat/session/message_menu.h"
 #include "app/screens/posts/editor/post_publishing.h"
 #include "kit/ui/controls/edit_base.h"
 #include "tests/app/screens/posts/board_fixture.h"
@@ -29,8 +30,9 @@ TEST_F(BoardTest, PutsPartsOnTheirCardInTheirOrder) {
 
 TEST_F(BoardTest, StocksOfTheTextAndOfAttachedChartsGetBoxesThatOpenThem) {
   SampleMarket market;
-  OpenBoard(Json(100, R"("text":"<a href=\"#1001\">#1001</a>")") + "," +
-            Json(101, R"("root_id":"100","type":2,"text":"<a href=\"#1002\">chart</a>")"));
+  OpenBoard(
+      Json(100, R"("text":"<a href=\"#1001\">#1001</a>")") + "," +
+      Json(101, R"("root_id":"100","type":2,"image":"a","text":"<a href=\"#1002\">chart</a>")"));
   EXPECT_TRUE(Sees("禾曜電子"));
   Click("青嶼航運");
   EXPECT_TRUE(Sees("行事曆"));
@@ -139,6 +141,21 @@ TEST_F(BoardTest, APostForPayingMembersIsForwardedAsOne) {
   }
   EXPECT_EQ(Sent("sendPost", "text"), "for members");
   EXPECT_EQ(Sent("sendPost", "locked"), "1");
+}
+
+TEST_F(BoardTest, OnlyWhatACardShowsIsForwarded) {
+  OpenBoard(Json(100, R"("text":"at seven")") + "," +
+            Json(101, R"("root_id":"100","text":"I quit")") + "," +
+            Json(102, R"("root_id":"100","type":8,"text":"first preview","content":"b")") + "," +
+            Json(103, R"("root_id":"100","type":8,"text":"second preview","content":"c")") + "," +
+            Json(104, R"("root_id":"100","type":2,"image":"d","text":"I quit")") + "," +
+            Json(105, R"("root_id":"100","type":5,"content":"e","text":"a.pdf")"));
+  std::vector<std::string> texts;
+  const OutboxAddress room{OutboxAddress::Kind::kRoom, "7", "70"};
+  for (const OutboxEntry& entry : MessageMenu::MakeCopier(cards().items().front())(room)) {
+    texts.push_back(entry.record->text);
+  }
+  EXPECT_THAT(texts, ElementsAre("at seven", "", "a.pdf"));
 }
 
 TEST_F(BoardTest, AReplyQuotesThePostInThePrivateRoom) {

@@ -84,13 +84,16 @@ MessageItem* MessageItem::GetLinkPreview() const {
   return preview == parts.end() ? nullptr : preview->get();
 }
 
+bool MessageItem::IsFurtherPicture() const {
+  const ContentType type = record->type;
+  return HasPicture() && type != ContentType::kCaption && type != ContentType::kVoice;
+}
+
 std::vector<MessageItem*> MessageItem::GetPictures() {
   std::vector<MessageItem*> pictures;
   if (HasPicture()) pictures.push_back(this);
   for (const RefPtr<MessageItem>& part : parts) {
-    if (part->HasPicture() && part->record->type != ContentType::kCaption) {
-      pictures.push_back(part.get());
-    }
+    if (part->IsFurtherPicture()) pictures.push_back(part.get());
   }
   return pictures;
 }

@@ -34,6 +34,8 @@ class MessageItem : public ListItem {
   MessageItem* GetLinkPreview() const;
   // Besides that.
   bool HasFurtherPictures() const { return parts.size() > (GetLinkPreview() ? 1 : 0); }
+  // Of a part: the message shows it among its pictures.
+  bool IsFurtherPicture() const;
   // The items whose pictures it shows, itself first.
   std::vector<MessageItem*> GetPictures();
   // The item, part or change that isn't sent yet, preferring a failed one. Null when all are sent.

@@ -187,9 +187,11 @@ RefPtr<MessageItem> MessageList::MakeItem(const MessageRecord& record,
   return MakeRef<MessageItem>(record, std::move(outgoing));
 }
 
-// Nobody can write inside somebody else's message.
+// Nobody can write inside somebody else's message, and there is room for one preview. What isn't
+// shown inside stands by itself: nobody forwards it unseen.
 bool MessageList::IsShownInside(const MessageItem& part, const MessageItem& root) const {
-  const bool fits = part.record->type == ContentType::kCaption || part.HasPicture();
+  const bool is_preview = part.record->type == ContentType::kCaption;
+  const bool fits = is_preview ? !root.GetLinkPreview() : part.IsFurtherPicture();
   return fits && part.record.author().uid == root.record.author().uid;
 }
 

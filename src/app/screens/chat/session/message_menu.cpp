@@ -212,8 +212,14 @@ ChannelPicker::MakeMessage MessageMenu::MakeCopier(const MessageItem& item, bool
   return [records](const OutboxAddress& address) {
     std::vector<OutboxEntry> entries;
     for (const MessageRecord& record : records) {
-      const bool is_there = !record.IsHidden();  // it may have been recalled since it was chosen
-      if (is_there) entries.push_back(CopyEntry(address, *record));
+      if (record.IsHidden()) continue;  // it may have been recalled since it was chosen
+      entries.push_back(CopyEntry(address, *record));
+      // Further pictures are shown without their text. On a board it names the stock of a chart.
+      const bool is_further_picture =
+          record.get() != records.front().get() && record->type != ContentType::kFile;
+      if (is_further_picture && address.kind == OutboxAddress::Kind::kRoom) {
+        entries.back().record->text.clear();
+      }
     }
     return entries;
   };

@@ -6,6 +6,19 @@
 #include "app/backend/game_center.h"
 
 namespace quorli {
+namespace {
+
+// What a card doesn't show isn't part of it: it would be forwarded unseen.
+void DropUnseenParts(MessageItem& row) {
+  const MessageItem* const preview = row.GetLinkPreview();
+  std::erase_if(row.parts, [preview](const RefPtr<MessageItem>& part) {
+    const bool is_shown = part.get() == preview || part->IsFurtherPicture() ||
+                          part->record->type == ContentType::kFile;
+    return !is_shown && !part->outgoing;
+  });
+}
+
+}  // namespace
 
 PostCards::PostCards(KW_Project& project, UI_ScrollCtrl& scroll)
     : MessageList(project, scroll, std::make_unique<PostPainter>(project)) {}
@@ -53,6 +66,7 @@ void PostCards::FillItems() {
   for (MessageItem& row : items()) {
     std::ranges::stable_sort(row.parts, {},
                              [](const auto& part) { return part->record.post->seq; });
+    DropUnseenParts(row);
   }
 }
 

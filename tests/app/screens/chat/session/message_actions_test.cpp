@@ -203,6 +203,20 @@ TEST_F(MessageActionsTest, APictureIsKeptAndForwardedAloneUnlessTheWholeMessageI
   EXPECT_EQ(MessageMenu::MakeCopier(whole)(OutboxAddress::Of(*room_)).size(), 3u);
 }
 
+TEST_F(MessageActionsTest, NobodyForwardsAPreviewThatTheyHaventSeen) {
+  AddPicture(41, "sea");
+  for (const int number : {42, 43}) {
+    const RefPtr<Chat> preview = AddPicture(number, "city", 41);
+    preview->type = ContentType::kCaption;
+    preview->text = "preview " + std::to_string(number);
+  }
+  Relay();
+  const MessageItem& whole = *chat_.list().Find(GetId(41));
+  EXPECT_EQ(whole.GetLinkPreview()->record->id, GetId(42));
+  EXPECT_NE(chat_.list().Find(GetId(43)), &whole) << "the second one stands by itself";
+  EXPECT_EQ(MessageMenu::MakeCopier(whole)(OutboxAddress::Of(*room_)).size(), 1u);
+}
+
 TEST_F(MessageActionsTest, WhoHasntPaidCopiesNothing) {
   EXPECT_NE(OpenMenu(40), 0);
   channel_->price = 199;
