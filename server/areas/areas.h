@@ -92,6 +92,9 @@ void RequireContent(Call& call);
 // Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
 // without having seen it.
 void TakeShownText(Call& call, const std::string& channel);
+// What the preview of a channel shows is the channel's own, whoever sends it. False for links that
+// lead elsewhere.
+bool TakeSharedChannel(Call& call, const std::string& link);
 
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);

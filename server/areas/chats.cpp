@@ -354,23 +354,6 @@ std::string FindRoot(Call& call, const std::string& field) {
                        "AND NOT EXISTS (SELECT 1 FROM answered_chat a WHERE a.id = chat.id)");
 }
 
-// What the preview of a channel shows is the channel's own, whoever sends it. False for links that
-// lead elsewhere.
-bool TakeSharedChannel(Call& call, const std::string& link) {
-  const std::string share = call.services.address + "api/channelInfo.do?id=";
-  if (!link.starts_with(share)) return false;
-  call.Set("_shared_channel", link.substr(share.size()));
-  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
-                kNotFound);
-  const auto find = [&](const char* column) {
-    return call.FindText(std::string("SELECT ") + column +
-                         " FROM channel WHERE id = :_shared_channel");
-  };
-  call.SetField("text", EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")));
-  call.SetField("image_url", find("image"));
-  return true;
-}
-
 void SendChat(Call& call) {
   if (call.Get("session_sn").empty()) {
     call.SetField("session_sn",
@@ -381,7 +364,6 @@ void SendChat(Call& call) {
   RequireContent(call);
   TakeShownText(call, call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
   const int64_t type = call.GetNumber("type");
-  if (type == kCaption) TakeSharedChannel(call, call.Get("content_url"));
   const std::string& image = call.Get("image_url");
   // Whoever removes a message removes all its parts.
   Call::Require(!call.Has("SELECT 1 FROM chat WHERE id = :root_sn AND hidden"), kNotFound);

@@ -665,8 +665,24 @@ void RequireContent(Call& call) {
   }
 }
 
+bool TakeSharedChannel(Call& call, const std::string& link) {
+  const std::string share = call.services.address + "api/channelInfo.do?id=";
+  if (!link.starts_with(share)) return false;
+  call.Set("_shared_channel", link.substr(share.size()));
+  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
+                kNotFound);
+  const auto find = [&](const char* column) {
+    return call.FindText(std::string("SELECT ") + column +
+                         " FROM channel WHERE id = :_shared_channel");
+  };
+  call.SetField("text", EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")));
+  call.SetField("image_url", find("image"));
+  return true;
+}
+
 void TakeShownText(Call& call, const std::string& channel) {
   const auto type = static_cast<ContentType>(call.GetNumber("type"));
+  if (type == ContentType::kCaption && TakeSharedChannel(call, call.Get("content_url"))) return;
   const std::string& text = call.Get("text");
   if (type == ContentType::kVoice) {
     Call::Require(!call.Get("content_url").empty(), kInvalid);

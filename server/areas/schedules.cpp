@@ -158,6 +158,7 @@ enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
 // Refusals of these calls.
 constexpr int kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
 constexpr int kTooEarly = 6, kTooEarlyToEnd = 7;        // setScheduleStatus
+constexpr int kOwnerDecides = 8;                        // submitSchedule
 
 constexpr Subject kClass{"schedule_sn",
                          "SELECT role, speaks FROM my_class_role WHERE schedule_id = :_subject"};
@@ -225,13 +226,23 @@ void TellOfClass(Call& call) {
 
 // Managers plan a class, start it and end it. What would take it from those who have paid for it is
 // the owner's decision.
+void RequireOwnerIf(Call& call, const std::string& change, int refusal) {
+  Call::Require(!call.Has("SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
+                          "WHERE s.id = :schedule_sn AND creator <> asker() AND (" +
+                          change + ")"),
+                refusal);
+}
+
 void RequireOwnerIfPaid(Call& call, const std::string& change, int refusal = kNotAllowed) {
-  Call::Require(
-      !call.Has("SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
-                "WHERE s.id = :schedule_sn AND creator <> asker() AND (" +
-                change +
-                ") AND EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND is_paid)"),
+  RequireOwnerIf(
+      call,
+      "(" + change + ") AND EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND is_paid)",
       refusal);
+}
+
+// Replacing what somebody else has written would take it away, too.
+void RequireAuthorIfPaid(Call& call) {
+  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
 }
 
 void SubmitSchedule(Call& call) {
@@ -259,6 +270,8 @@ void SubmitSchedule(Call& call) {
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
   // Friends could be let in for nothing meanwhile.
+  RequireOwnerIf(call, "@price < s.price OR (subscriber_only AND NOT @subscriber_only)",
+                 kOwnerDecides);
   const std::string owner = call.FindText(
       "SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
       "WHERE s.id = :schedule_sn "
@@ -277,10 +290,11 @@ void SubmitSchedule(Call& call) {
            call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
                          "FROM schedule WHERE id = :schedule_sn"));
   // Who comes at the time that they have paid for would be too late. After a class, the days of all
-  // its tickets would begin anew.
+  // its tickets would begin anew. One that is put off for long is called off.
   RequireOwnerIfPaid(call,
                      "@_start_time / 60 < start_time / 60 OR @est_hours < est_hours "
-                     "OR (status = 2 AND @_start_time > start_time)");
+                     "OR @_start_time > start_time + iif(status = 0, 7 * 86400, 0)",
+                     kOwnerDecides);
   const std::vector<std::string> buyers = call.FindTexts(
       "SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
       "WHERE s.id = :schedule_sn AND is_paid AND (name, speaker) <> (:name, :speaker)");
@@ -510,6 +524,7 @@ void SendMaterial(Call& call) {
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time, sending_key) "
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch(), :_call_key)");
   }
+  RequireAuthorIfPaid(call);
   Call::Require(
       call.Change("UPDATE material SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url, size = @content_size, duration = @duration, seq = $seq "
@@ -524,7 +539,7 @@ void SendMaterial(Call& call) {
 void RemoveMaterial(Call& call) {
   call.SetField("schedule_sn",
                 call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
-  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
+  RequireAuthorIfPaid(call);
   TellAuthors(call, "刪了你的教材：", ":material_sn IN (id, root_id)");
   call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
   AnswerMaterialCount(call);

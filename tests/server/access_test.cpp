@@ -70,12 +70,12 @@ const Rule kRules[] = {
      "generateJoinSerials getJoinSerialList submitHashTag removeHashTag shareChat setPinnedChat "
      "setChatSessionMuted removeChat sendPost setPinnedPost removePost sendTopic removeTopic "
      "submitSchedule setScheduleStatus setLiveStreamStatus setScheduleAudioRoom "
-     "getSignupUsers bookmarkPost sendMaterial getChannelQuizBankList cloneQuizBank "
-     "setQuiz "
-     "submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
+     "getSignupUsers bookmarkPost getChannelQuizBankList cloneQuizBank "
+     "setQuiz submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
      "setStudyCardTitle getSubscribeSummaryList handleChannelMember channelBlockUser"},
     {kManager, "submitVoteEvent", {{"name", "chat_sn"}}},
     {kManager, "submitSchedule", {{"schedule_sn", "none"}}},
+    {kManager, "sendMaterial", {{"material_sn", "none"}}},
     {kManager, "sendPost", {{"post_sn", "none"}, {"root_sn", "post_sn"}}},
     {kManager, "getQuizList", {{"bank_id", "unposted_bank"}}},
     {kManager, "setQuizBankList", {{"id", "channel_sn"}}},
@@ -83,7 +83,7 @@ const Rule kRules[] = {
     {kManager, "updateQuiz removeQuiz", {{"id", "quiz_id"}}},
     {kManager, "updateStudyCardListSort removeStudyCard", {{"id", "card_id"}}},
     {kManager, "removeStudyCardContent", {{"id", "card"}}},
-    {kOwner, "removeMaterial"},  // people have paid for it
+    {kOwner, "sendMaterial removeMaterial"},  // people have paid for it
     // These end the standings, so they come last.
     {kStranger, "leaveChannel deleteAccount"},
 };

@@ -444,9 +444,9 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   call(stranger, "joinChannel", {});
   call(owner, "setPayeeData", {{"accountType", "1"}});
   call(owner, "handleChannelMember", {{"target_uid", guest.uid}, {"method", "4"}});
-  const std::string post = call(owner, "sendPost", {{"text", "匯到 111"}}, "post_info/id");
+  const std::string post = call(owner, "sendPost", {{"text", "匯到 100"}}, "post_info/id");
   const std::string lesson =
-      call(owner, "submitSchedule", {{"name", "課"}, {"price", "900"}}, "schedule/id");
+      call(owner, "submitSchedule", {{"name", "課"}, {"price", "100"}}, "schedule/id");
   const std::string page =
       call(owner, "sendMaterial", {{"schedule_sn", lesson}, {"text", "講義"}}, "material/id");
   const std::string topic = call(stranger, "sendTopic", {{"text", "反對"}}, "info/id");
@@ -468,7 +468,7 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     call(*client, "blockUser", {{"target_uid", guest.uid}});
   }
 
-  for (const char* amount : {"999", "111"}) {
+  for (const char* amount : {"111", "999"}) {
     const std::string text = "匯到 " + std::string(amount);
     call(guest, "sendPost", {{"post_sn", post}, {"root_sn", own}, {"text", text}});
     call(guest, "sendTopic", {{"topic_sn", topic}, {"text", text}});
@@ -518,16 +518,16 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   EXPECT_THAT(
       list(owner, "0"),
       ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
-                  "「guest」改了你的教材", "「guest」改了社群的歡迎訊息：匯到 111",
-                  "「guest」改了課程的價錢或對象：課，從 999 元改成 111 元",
-                  "「guest」改了你的貼文：匯到 111", "「guest」改了社群的公開設定和加入方式"));
+                  "「guest」改了你的教材", "「guest」改了社群的歡迎訊息：匯到 999",
+                  "「guest」改了課程的價錢或對象：課，從 111 元改成 999 元",
+                  "「guest」改了你的貼文：匯到 999", "「guest」改了社群的公開設定和加入方式"));
   EXPECT_THAT(list(owner, "1"),
-              ElementsAre("「guest」改了社群的歡迎訊息：匯到 999",
-                          "「guest」改了課程的價錢或對象：課，從 900 元改成 999 元",
-                          "「guest」改了你的貼文：匯到 999"))
+              ElementsAre("「guest」改了社群的歡迎訊息：匯到 111",
+                          "「guest」改了課程的價錢或對象：課，從 100 元改成 111 元",
+                          "「guest」改了你的貼文：匯到 111"))
       << "what it was for a moment";
   EXPECT_THAT(list(stranger, "0"), ElementsAre("「guest」改了投票的截止時間或選法：吃披薩？",
-                                               "「guest」改了你的話題：匯到 111"));
+                                               "「guest」改了你的話題：匯到 999"));
 }
 
 TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {

@@ -486,12 +486,17 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
 TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   const std::string link =
       "http://" + server.Get("api_server") + "/QuorleApi2.0/api/channelInfo.do?id=" + channel;
-  const DocNode sent = guest.Call(
-      "sendChat",
-      {{"session_sn", room}, {"type", "8"}, {"text", "another one"}, {"content_url", link}});
   const std::string name = server.Query("SELECT name FROM channel WHERE id = '" + channel + "'");
-  EXPECT_THAT(TextAt(sent, "chat_info/text"), testing::StartsWith(name.substr(0, name.find('\n'))));
-  EXPECT_THAT(TextAt(sent, "chat_info/text"), testing::Not(testing::HasSubstr("another one")));
+  for (const auto& [call, text] :
+       {std::pair("sendChat", "chat_info/text"), std::pair("sendPost", "post_info/text")}) {
+    const DocNode sent = owner.Call(call, {{"session_sn", room},
+                                           {"channel_sn", channel},
+                                           {"type", "8"},
+                                           {"text", "another one"},
+                                           {"content_url", link}});
+    EXPECT_THAT(TextAt(sent, text), testing::StartsWith(name.substr(0, name.find('\n')))) << call;
+    EXPECT_THAT(TextAt(sent, text), testing::Not(testing::HasSubstr("another one"))) << call;
+  }
 }
 
 // Others may have said yes to it.

@@ -275,9 +275,11 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
   const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
   EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10) << "that is the owner's business";
   EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", lesson}})), 1);
-  guest.Call(
-      "submitSchedule",
-      {{"schedule_sn", lesson}, {"name", "課"}, {"start_time", "2020/1/1"}, {"price", "10"}});
+  guest.Call("submitSchedule", {{"schedule_sn", lesson},
+                                {"name", "課"},
+                                {"start_time", "2020/1/1"},
+                                {"price", "10"},
+                                {"subscriber_only", "1"}});
   EXPECT_THAT(TextAt(owner.Call("getNotificationList"), "list/text"),
               HasSubstr("從 0 元改成 10 元"));
 }
@@ -318,15 +320,19 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
     lesson[3].second = ValueText(AddSeconds(LocalTimeNow(), seconds));
     return StateOf(client.Call("submitSchedule", lesson));
   };
-  EXPECT_EQ(move(guest, 0), 10) << "nor does it begin before its buyers come";
+  EXPECT_EQ(move(guest, 0), 8) << "nor does it begin before its buyers come";
+  EXPECT_EQ(move(guest, 30 * 86400), 8) << "nor when they have forgotten it";
   EXPECT_EQ(move(guest, 3000), 1);
   EXPECT_EQ(move(owner, 1800), 1);
   EXPECT_EQ(set(guest, "3"), 10);
   lesson.emplace_back("est_hours", "2");
   EXPECT_EQ(move(owner, 1800), 1);
   lesson.back().second = "0";
-  EXPECT_EQ(move(guest, 1800), 10) << "it would be shorter";
+  EXPECT_EQ(move(guest, 1800), 8) << "it would be shorter";
   lesson.pop_back();
+  lesson[2].second = "0";
+  EXPECT_EQ(move(guest, 1800), 8) << "friends would come for nothing";
+  lesson[2].second = "500";
   for (const char* status : {"0", "1"}) EXPECT_EQ(set(guest, status), 1) << status;
   const auto wait = [&](int minutes) {
     server.Query("UPDATE schedule SET start_time = start_time - 60 * " + std::to_string(minutes));
@@ -336,7 +342,7 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   EXPECT_EQ(set(guest, "2"), 7) << "it has only begun";
   wait(20);
   for (const char* status : {"2", "1", "2"}) EXPECT_EQ(set(guest, status), 1) << "by mistake";
-  EXPECT_EQ(move(guest, 3000), 10) << "the days of all tickets would begin anew";
+  EXPECT_EQ(move(guest, 3000), 8) << "the days of all tickets would begin anew";
   server.Query(
       "UPDATE ticket SET valid_days = 1, create_time = 1; UPDATE schedule SET start_time = 1");
   for (const char* status : {"0", "1", "3"}) EXPECT_EQ(set(guest, status), 10) << status;
@@ -374,7 +380,10 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   const auto remove = [&](const TestClient& client, const std::string& material) {
     return StateOf(client.Call("removeMaterial", {{"material_sn", material}}));
   };
-  EXPECT_EQ(remove(guest, send(owner)), 10);
+  const std::string notes = send(owner);
+  EXPECT_EQ(remove(guest, notes), 10);
+  const Fields emptied{lesson.back(), {"material_sn", notes}, {"text", "."}};
+  EXPECT_EQ(StateOf(guest.Call("sendMaterial", emptied)), 10);
   EXPECT_EQ(remove(guest, send(guest)), 1);
   EXPECT_EQ(remove(owner, send(guest)), 1);
   EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材：講義");

@@ -26,7 +26,10 @@ struct KeptEntry {
   std::vector<KeptEntry> parts = {};
 
   ContentType type() const { return record->type; }
-  bool HasPicture() const { return !record->image_path.empty() || record->bitmap; }
+  // A file shows its name and where it lies: with a picture it would pass for a photo.
+  bool HasPicture() const {
+    return type() != ContentType::kFile && (!record->image_path.empty() || record->bitmap);
+  }
   bool MatchesViewStyle(KeepViewStyle style) const;
 };
 

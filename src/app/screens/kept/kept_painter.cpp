@@ -58,7 +58,7 @@ KeptPainter::KeptPainter(CustomUI& screen)
 
 // A picture that is still on its way holds the place of a wide one.
 Size KeptPainter::MeasureOnlyTile(const KeptEntry& entry, int width) const {
-  if (entry.type() == ContentType::kFile && !entry.HasPicture()) return {width / 3, width / 3};
+  if (entry.type() == ContentType::kFile) return {width / 3, width / 3};
   if (entry.type() == ContentType::kVoice && !entry.HasPicture())
     return {width, 2 * play_.height()};
   const Bitmap* const picture = entry.record->bitmap;
@@ -139,7 +139,8 @@ void KeptPainter::DrawSquare(const KeptCell& cell, const Rect& place, bool is_di
 void KeptPainter::DrawTile(const KeptEntry& entry, Bitmap* frame, const Rect& place,
                            bool is_dimmed) const {
   is_dimmed |= entry.is_locked || entry.outgoing;
-  if (Bitmap* const picture = frame ? frame : entry.record->bitmap) {
+  Bitmap* const picture = frame ? frame : entry.record->bitmap;
+  if (picture && entry.HasPicture()) {
     DrawRoundImage(place, 0, picture, Faded(is_dimmed ? kDimmed : look::kWhite), kSmallCorner);
   } else {
     FillRoundRect(place, 0, Faded(is_dimmed ? look::kRing : look::kRowLine), kSmallCorner);

@@ -44,17 +44,18 @@ void KeptTaps::OnTap(const KeptCell& cell, const KeptHit& hit,
   }
 }
 
-// What others have sent may only name web addresses, never files of this machine.
+// What others have sent may only name web addresses, never files of this machine. Pictures that
+// lead elsewhere, such as those of previews, don't say so here.
 void KeptTaps::Open(const KeptEntry& entry, const std::vector<const KeptEntry*>& shown) {
   if (entry.type() == ContentType::kPicture) return ViewPictures(entry, shown);
   const std::string& address = entry.record->content;
-  const bool opens_nothing =
-      entry.type() == ContentType::kAnimation || entry.type() == ContentType::kText;
-  if (!IsWebAddress(address) || opens_nothing) return;
+  if (!IsWebAddress(address)) return;
   if (entry.type() == ContentType::kVideo) {
     VideoPlayDialog::GetInstance().PlayMedia(address);
-  } else if (entry.type() != ContentType::kVoice) {
+  } else if (entry.type() == ContentType::kFile) {
     OpenFile(entry);
+  } else if (entry.type() != ContentType::kVoice) {
+    return;
   } else if (IsPlaying(entry)) {
     AudioPlayer::GetInstance().StopPlayback();
   } else {

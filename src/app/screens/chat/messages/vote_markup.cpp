@@ -69,8 +69,9 @@ std::string BuildVoteMessage(const VoteEvent& vote) {
          GetText(Text::VoteLink, EscapeHtml(vote.id), "vote_white.png", GetText(Text::GoToVote));
 }
 
-// Anybody can write the mark of a vote, and others forward it.
+// Anybody can write the mark of a vote, also into a preview, and others forward it.
 RefPtr<VoteEvent> FindVote(const MessageRecord& message) {
+  if (message->type == ContentType::kCaption) return nullptr;
   const std::string_view id = FindVoteId(message->text);
   const RefPtr<VoteEvent> vote = id.empty() ? nullptr : GetGameCenter()->votes.FindById(id);
   const bool is_makers =
