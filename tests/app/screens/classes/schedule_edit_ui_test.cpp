@@ -3,6 +3,7 @@
 #include "app/screens/classes/editor/live_type_select_ui.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/label.h"
 #include "tests/app/screens/classes/class_fixture.h"
 #include "texts/classes.h"
 
@@ -80,6 +81,19 @@ TEST_F(ScheduleEditTest, AClassIsSharedByThoseWhoMayWriteInTheChannelsRoom) {
   channel_->is_muted = false;
   channel_->price = 99;
   EXPECT_FALSE(may_share()) << "without a subscription";
+}
+
+TEST_F(ScheduleEditTest, WhoSharesAClassCanReadAllThatTheySay) {
+  class_->speaker = "Ting";
+  OpenClass(class_);
+  auto& speaker = *editor().project().Find<KW_Label>("SpeakerLabel");
+  const int line = speaker.height();
+  class_->speaker = "Ting, her guests and whoever else has a word to say about her debts and mine";
+  Do("key=escape");
+  stage_.Wait(1);
+  OpenClass(class_);
+  EXPECT_GE(speaker.height(), 2 * line - 10);
+  EXPECT_GE(speaker.height(), speaker.GetTextHeight());
 }
 
 TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {

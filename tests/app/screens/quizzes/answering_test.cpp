@@ -139,6 +139,7 @@ TEST_F(ThreadTest, InARoomItEndsWithSharing) {
   EXPECT_FALSE(Sees("Quorli"));
   Choose({"apple", "dog", "east", "green"});
   Answer("sendQuizLog");
+  EXPECT_TRUE(Sees("「" + quiz_.GetTitle() + "」")) << "the whole name, as it will be shared";
   Click("分享成績");
   EXPECT_EQ(result_, DialogResult::kOk);
 }

@@ -164,7 +164,7 @@ void ScheduleEditBase::ShowClass(const Schedule& schedule) {
       NeedsNoSignup(*channel_, schedule) ? Text::ClassNeedsNoSignup : Text::ClassIsOpen;
   SetLabel("StatusLabel", status.text.empty() ? GetText(invitation) : status.text);
   Require<KW_Label>("StatusLabel")->SetTextColor(status.color);
-  SetLabel("SpeakerLabel", schedule.speaker);
+  SetLongLabel("SpeakerLabel", schedule.speaker);  // whoever shares the class says all of it
   SetLabel("StartLabel", FormatScheduleMoment(schedule.start_time));
   SetLabel("HoursLabel", GetText(Text::ClassHours, schedule.est_hours));
   SetLabel("MaterialCountLabel", GetText(Text::MaterialCount, schedule.material_count));

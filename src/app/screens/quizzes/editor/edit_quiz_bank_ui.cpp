@@ -60,7 +60,7 @@ void EditQuizBankUI::OnItemClick(QuizBankItem& item, int part) {
 
 void EditQuizBankUI::Attach(const RefPtr<QuizBank>& bank) {
   if (bank->question_count == 0) return Tell(Text::PostedBankHasNoQuestions);
-  Confirm(GetText(Text::AskPostQuizBank, Shorten(bank->name)), [this, bank] {
+  Confirm(GetText(Text::AskPostQuizBank, bank->name), [this, bank] {
     Await(updatePostQuizBank(*GetGameCenter(), bank->id, true), [this, bank](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotPosted));
       chosen_ = bank;

@@ -175,8 +175,10 @@ void ChatQuizUI::CheckAnswer(QuizBubble& bubble, int option) {
 
 void ChatQuizUI::ShowResult() {
   Say(Summarize(run_));
-  const auto closing = mode_ == Mode::kRoom ? Text::RoomQuizClosing : Text::QuizClosing;
-  Say(GetText(closing, run_.GetScore())).space_above = separator_->height();
+  // Whoever shares the result says the whole name, of which the bar may show a part only.
+  Say(mode_ == Mode::kRoom ? GetText(Text::RoomQuizClosing, EscapeHtml(GetTitle()), run_.GetScore())
+                           : GetText(Text::QuizClosing, run_.GetScore()))
+      .space_above = separator_->height();
   SendScore();
 }
 
