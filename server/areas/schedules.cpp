@@ -240,11 +240,6 @@ void RequireOwnerIfPaid(Call& call, const std::string& change, int refusal = kNo
       refusal);
 }
 
-// Replacing what somebody else has written would take it away, too.
-void RequireAuthorIfPaid(Call& call) {
-  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
-}
-
 void SubmitSchedule(Call& call) {
   call.GetRequired("name");
   Call::Require(
@@ -270,8 +265,10 @@ void SubmitSchedule(Call& call) {
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
   // Friends could be let in for nothing meanwhile.
-  RequireOwnerIf(call, "@price < s.price OR (subscriber_only AND NOT @subscriber_only)",
-                 kOwnerDecides);
+  if (call.Get("_made").empty()) {
+    RequireOwnerIf(call, "@price < s.price OR (subscriber_only AND NOT @subscriber_only)",
+                   kOwnerDecides);
+  }
   const std::string owner = call.FindText(
       "SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
       "WHERE s.id = :schedule_sn "
@@ -524,7 +521,12 @@ void SendMaterial(Call& call) {
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time, sending_key) "
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch(), :_call_key)");
   }
-  RequireAuthorIfPaid(call);
+  // Other words would take the old ones away. Whoever teaches puts all of them in order.
+  RequireOwnerIfPaid(
+      call,
+      "EXISTS (SELECT 1 FROM material WHERE id = :material_sn "
+      "AND sender <> asker() "
+      "AND (type, text, image, content) <> (@type, :text, :image_url, :content_url))");
   Call::Require(
       call.Change("UPDATE material SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url, size = @content_size, duration = @duration, seq = $seq "
@@ -539,7 +541,7 @@ void SendMaterial(Call& call) {
 void RemoveMaterial(Call& call) {
   call.SetField("schedule_sn",
                 call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
-  RequireAuthorIfPaid(call);
+  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
   TellAuthors(call, "刪了你的教材：", ":material_sn IN (id, root_id)");
   call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
   AnswerMaterialCount(call);

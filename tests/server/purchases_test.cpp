@@ -384,6 +384,8 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   EXPECT_EQ(remove(guest, notes), 10);
   const Fields emptied{lesson.back(), {"material_sn", notes}, {"text", "."}};
   EXPECT_EQ(StateOf(guest.Call("sendMaterial", emptied)), 10);
+  const Fields moved_up{lesson.back(), {"material_sn", notes}, {"text", "講義"}, {"seq", "9"}};
+  EXPECT_EQ(StateOf(guest.Call("sendMaterial", moved_up)), 1);
   EXPECT_EQ(remove(guest, send(guest)), 1);
   EXPECT_EQ(remove(owner, send(guest)), 1);
   EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材：講義");
