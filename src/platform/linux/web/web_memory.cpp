@@ -46,19 +46,24 @@ void FindWebProcesses(int parent, std::vector<WebProcess>& found) {
 void EndPagesAbove(int megabytes) {
   std::vector<WebProcess> processes;
   FindWebProcesses(getpid(), processes);
-  int taken = GetMegabytes(getpid());
-  for (const WebProcess& process : processes) taken += GetMegabytes(process.id);
-  if (taken <= megabytes) return;
+  int pages = 0, others = GetMegabytes(getpid());
   for (const WebProcess& process : processes) {
-    if (!process.has_page) continue;
-    DebugLog("A web page is ended: the program takes %d MB", taken);
-    kill(process.id, SIGKILL);
+    (process.has_page ? pages : others) += GetMegabytes(process.id);
+  }
+  static int before = others;  // the part of it that no open page has caused
+  if (pages == 0 || others < before) before = others;
+  const int taken = pages + others - before;
+  if (taken <= megabytes) return;
+  before = others;  // what stays of it isn't the next page's fault
+  DebugLog("Web pages are ended: they take %d MB", taken);
+  for (const WebProcess& process : processes) {
+    if (process.has_page) kill(process.id, SIGKILL);
   }
 }
 
 void WatchMemoryOfPages() {
   const auto watch = +[](gpointer) -> gboolean {
-    constexpr int kMost = 2500;  // some hundred of them without any page
+    constexpr int kMost = 2200;  // a plain page takes some 200
     EndPagesAbove(kMost);
     return G_SOURCE_CONTINUE;
   };
