@@ -108,6 +108,10 @@ void LeaveAllChannels(Call& call);
 // Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
 // end.
 void EndPurchases(Call& call, const std::string& channel, const std::string& uid);
+// Ends the renewal of a subscription, if there is one, and says why. What was paid for stays usable
+// until its time is over.
+void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
+                const std::string& reason);
 // Ends the renewals that have become needless, such as a new manager's, and tells the subscribers:
 // none rests, and goes on without a word when its reason is gone.
 void EndNeedlessRenewals(Call& call);

@@ -518,15 +518,24 @@ void AnswerMemberState(Call& call) {
   TellMember(call, call.Get("channel_sn"), call.asker);
 }
 
-void NotifyNewOwner(Call& call, const std::string& owner) {
-  call.Set("_owner", owner);
+// Whoever has paid has to know whom to turn to.
+void TellOfNewOwner(Call& call) {
   const bool lacks_payee = call.Has(
-      "SELECT 1 FROM channel WHERE id = :channel_sn AND price > 0 "
-      "AND :_owner NOT IN (SELECT uid FROM payee)");
-  NotifyOfChange(call, {owner},
+      "SELECT 1 FROM channel c WHERE id = :channel_sn AND :target_uid NOT IN (SELECT uid FROM "
+      "payee) AND (price > 0 OR EXISTS (SELECT 1 FROM schedule "
+      "WHERE channel_id = c.id AND price > 0 AND status < 2))");
+  NotifyOfChange(call, {call.Get("target_uid")},
                  {.type = NoticeType::kChange,
                   .text = std::string("把這個社群交給你主持了") +
-                          (lacks_payee ? "。填好收款資料，收入才會匯給你" : "")});
+                          (lacks_payee ? "。填好收款資料，才能繼續收費" : "")});
+  NotifyOfChange(
+      call,
+      call.FindTexts("SELECT DISTINCT uid FROM stakeholder WHERE channel_id = :channel_sn "
+                     "AND NOT is_in AND uid <> :target_uid"),
+      {.type = NoticeType::kChange,
+       .text = call.FindText("SELECT '不再主持這個社群了，現在由' || quoted(name) || '主持' "
+                             "FROM channel_person WHERE channel_id = :channel_sn "
+                             "AND uid = :target_uid")});
 }
 
 // The owner decides about all others, managers about those who neither manage nor have paid.
@@ -564,7 +573,7 @@ void HandleMember(Call& call) {
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
     call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
-    NotifyNewOwner(call, call.Get("target_uid"));
+    TellOfNewOwner(call);
   }
   EndNeedlessRenewals(call);
   AnswerMemberState(call);
@@ -581,6 +590,7 @@ void HandleMember(Call& call) {
 }
 
 // From a deleted account to a manager, the oldest member, or else somebody who has paid.
+// Subscribers decide anew about the months to come.
 void PassOnChannel(Call& call) {
   const std::string channel = call.Get("channel_sn");
   const std::string heir = call.FindText(
@@ -594,7 +604,11 @@ void PassOnChannel(Call& call) {
       "VALUES (:channel_sn, :target_uid, unixepoch()) ON CONFLICT DO UPDATE SET grant_status = 1");
   call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   TellMember(call, channel, heir);
-  NotifyNewOwner(call, heir);
+  TellOfNewOwner(call);
+  for (const std::string& uid :
+       call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
+    EndRenewal(call, channel, uid, "這個社群換人主持了");
+  }
 }
 
 void HandleJoinRequest(Call& call) {

@@ -131,7 +131,11 @@ LEFT JOIN member m ON m.channel_id = r.channel_id AND m.uid = r.uid;
 CREATE TEMP VIEW way_in AS
 SELECT c.id AS channel_id, coalesce(st.is_in, 0) AS is_in,
   -- Managers and guests of the owner needn't pay.
-  c.price > 0 AND st.is_in AND st.may_read AS is_free, coalesce(st.manages, 0) AS manages, CASE
+  c.price > 0 AND st.is_in AND st.may_read AS is_free, coalesce(st.manages, 0) AS manages,
+  -- Whoever has been given a channel sells nothing there before saying where the money should go.
+  -- The bots have no login, and need none.
+  c.creator IN (SELECT uid FROM login) AND c.creator NOT IN (SELECT uid FROM payee) AS lacks_payee,
+  CASE
   WHEN c.review_status <> 1 OR c.creator = '' THEN 11
   WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = asker())
     OR NOT EXISTS (SELECT 1 FROM login WHERE uid = asker())  -- the account is deleted
@@ -150,6 +154,7 @@ SELECT c.id, CASE
   WHEN c.price = 0 AND NOT EXISTS (SELECT 1 FROM ex_product WHERE channel_id = c.id) THEN 12
   WHEN NOT w.is_in AND c.entry_limit BETWEEN 1 AND
     (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) THEN 10
+  WHEN c.price > 0 AND w.lacks_payee THEN 944
   ELSE 1 END AS state
 FROM channel c JOIN way_in w ON w.channel_id = c.id
 UNION ALL
@@ -163,6 +168,7 @@ SELECT s.id, CASE
     AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
   WHEN (s.price > 0 AND w.manages)
     OR EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker()) THEN 4
+  WHEN s.price > 0 AND w.lacks_payee THEN 944
   ELSE 1 END
 FROM schedule s JOIN way_in w USING (channel_id);
 
@@ -425,21 +431,6 @@ void DeleteLostPayments(Call& call) {
       "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
 }
 
-// What was paid for stays usable until its time is over.
-void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
-                const std::string& reason) {
-  AddBegunMonths(call, uid);
-  if (call.database.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
-                           "WHERE channel_id = :channel AND uid = :uid AND status IN (1, 8) "
-                           "AND auto_renewal",
-                           {{"channel", channel}, {"uid", uid}})) {
-    Notify(call, uid,
-           {.type = NoticeType::kSubscription,
-            .text = reason + "，訂閱到期後不會再續。",
-            .channel = channel});
-  }
-}
-
 constexpr CallEntry kCalls[] = {
     {"addSubscription", Caller::kSigned, kOwnData, AddSubscription},
     {"add3rdPartySubscription", Caller::kSigned, kOwnData, AddOtherSubscription},
@@ -466,6 +457,20 @@ constexpr CallEntry kCalls[] = {
 };
 
 }  // namespace
+
+void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
+                const std::string& reason) {
+  AddBegunMonths(call, uid);
+  if (call.database.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
+                           "WHERE channel_id = :channel AND uid = :uid AND status IN (1, 8) "
+                           "AND auto_renewal",
+                           {{"channel", channel}, {"uid", uid}})) {
+    Notify(call, uid,
+           {.type = NoticeType::kSubscription,
+            .text = reason + "，訂閱到期後不會再續。",
+            .channel = channel});
+  }
+}
 
 void EndPurchases(Call& call, const std::string& channel, const std::string& uid) {
   const Values member{{"channel", channel}, {"uid", uid}};

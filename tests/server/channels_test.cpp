@@ -393,7 +393,7 @@ TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
     return guest.Call("submitChannel", {{"channel_sn", channel}, {"name", name}, {"price", price}});
   };
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
-            "「owner」把這個社群交給你主持了。填好收款資料，收入才會匯給你");
+            "「owner」把這個社群交給你主持了。填好收款資料，才能繼續收費");
   EXPECT_EQ(TextAt(save("新名字", "300"), "channel/name"), "新名字");
   EXPECT_EQ(StateOf(save("新名字", "400")), 942);
 }

@@ -606,6 +606,41 @@ TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   }
 }
 
+TEST_F(Purchases, WhoHasPaidHearsOfANewOwnerWhoSellsNothingWithoutPayeeData) {
+  const TestClient visitor = TestClient::Register(server, "visitor@example.com");
+  const auto list = [](const TestClient& client) {
+    return TextsOf(client.Call("getNotificationList"), "list", "text");
+  };
+  for (const auto& [way, former] : {std::pair("handleChannelMember", "「owner」"),
+                                    std::pair("deleteAccount", "「已離開的成員」")}) {
+    SCOPED_TRACE(way);
+    Fields lesson = Plan(Create({{"price", "199"}}), "500");
+    const auto order = [&](const TestClient& buyer, const char* call) {
+      return buyer.Call(call, lesson);
+    };
+    Press(server, TextAt(order(guest, "signupSchedule"), "url"), "pay=1");
+    guest.Call("joinChannel", lesson);
+    Press(server, TextAt(order(stranger, "addSubscription"), "url"), "pay=1");
+    Press(server, TextAt(order(visitor, "signupSchedule"), "url"), "pay=1");
+    lesson.insert(lesson.end(), {{"target_uid", guest.uid}, {"method", "6"}});
+    EXPECT_EQ(StateOf(owner.Call(way, lesson)), 1);
+    for (const TestClient& buyer : {stranger, visitor}) {
+      EXPECT_THAT(list(buyer), testing::Contains(std::string(former) +
+                                                 "不再主持這個社群了，現在由「guest」主持"));
+    }
+    EXPECT_THAT(list(guest),
+                testing::Contains(std::string(former) +
+                                  "把這個社群交給你主持了。填好收款資料，才能繼續收費"));
+    for (const int state : {944, 1}) {
+      EXPECT_EQ(StateOf(order(stranger, "signupSchedule")), state);
+      EXPECT_EQ(StateOf(order(visitor, "addSubscription")), state);
+      guest.Call("setPayeeData", {{"accountType", "1"}});
+    }
+    server.Query("DELETE FROM payee WHERE uid = '" + guest.uid + "'");
+  }
+  EXPECT_THAT(list(stranger), testing::Contains("這個社群換人主持了，訂閱到期後不會再續。"));
+}
+
 // The example community's account has bought both in another app.
 TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
   const auto find = [&](const char* name) {

@@ -252,6 +252,7 @@ TEST_F(Schedules, AClassIsNotStartedByACarelessPress) {
 }
 
 TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"subscriber_only", "1"}, {"valid_days", "1"}});
   ASSERT_EQ(SignUp(guest, id), 1);
   const auto is_admitted = [&] {
