@@ -149,8 +149,10 @@ LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id AND who.uid = p.poster
 WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
 
+-- Of blocked people only managers see the topics: nobody else might remove them.
 CREATE TEMP VIEW my_topic AS
-SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
+SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
+  t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
   0 AS size, 0 AS duration,
   (SELECT count(*) FROM topic WHERE root_id = t.id) AS child_count,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
@@ -374,7 +376,7 @@ void GetTopics(Call& call) {
   const bool has_last = !call.Get("last_topic_sn").empty();
   const std::string statement =
       "SELECT * FROM my_topic WHERE channel_id = :channel_sn AND root_id = :root_topic_sn "
-      "AND NOT EXISTS (SELECT 1 FROM block WHERE uid = asker() AND target_uid = \"sender.uid\") "
+      "AND NOT is_unseen "
       "AND (:first_topic_sn = '' OR id >= :first_topic_sn) "
       "AND (:last_topic_sn = '' OR id < :last_topic_sn) ORDER BY id ";
   constexpr char kLimit[] = " LIMIT iif(@max_count > 0, @max_count, 1000)";

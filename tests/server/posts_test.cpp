@@ -130,31 +130,32 @@ TEST_F(Posts, TopicsHaveReplies) {
   const std::string first = send(guest, "第一題", ""), second = send(owner, "第二題", "");
   send(owner, "答一", first);
   send(guest, "答二", first);
-  const auto list = [&](const std::string& root) {
-    return owner.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", root}});
+  const auto list = [&](const TestClient& client, const std::string& root, const char* field) {
+    return TextsOf(client.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", root}}),
+                   "topic_list", field);
   };
-  EXPECT_THAT(TextsOf(list(""), "topic_list", "id"), ElementsAre(second, first));
-  EXPECT_THAT(TextsOf(list(""), "topic_list", "child_count"), ElementsAre("0", "2"));
-  EXPECT_THAT(TextsOf(list(first), "topic_list", "text"), ElementsAre("答一", "答二"));
+  EXPECT_THAT(list(owner, "", "id"), ElementsAre(second, first));
+  EXPECT_THAT(list(owner, "", "child_count"), ElementsAre("0", "2"));
+  EXPECT_THAT(list(owner, first, "text"), ElementsAre("答一", "答二"));
   EXPECT_EQ(StateOf(stranger.Call("getTopicList", {{"channel_sn", channel}})), 10);
 
   // Whoever hasn't seen the last reply, the author too, finds a mark.
-  const auto get_marks = [&](const TestClient& client) {
-    return TextsOf(client.Call("getTopicList", {{"channel_sn", channel}}), "topic_list", "read");
-  };
+  const auto get_marks = [&](const TestClient& client) { return list(client, "", "read"); };
   EXPECT_THAT(get_marks(owner), ElementsAre("1", "1"));
   EXPECT_THAT(get_marks(guest), ElementsAre("0", "0"));
-  guest.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", first}});
+  list(guest, first, "text");
   EXPECT_THAT(get_marks(guest), ElementsAre("0", "1"));
   send(owner, "答三", first);
   EXPECT_THAT(get_marks(guest), ElementsAre("0", "0"));
   EXPECT_THAT(get_marks(owner), ElementsAre("1", "1"));
 
+  guest.Call("blockUser", {{"target_uid", owner.uid}});
+  EXPECT_THAT(list(guest, "", "id"), ElementsAre(first));
+  EXPECT_THAT(list(guest, first, "text"), ElementsAre("答二"));
+  send(owner, "答四", first);
+  EXPECT_THAT(get_marks(guest), ElementsAre("1"));
   owner.Call("blockUser", {{"target_uid", guest.uid}});
-  EXPECT_THAT(TextsOf(list(""), "topic_list", "id"), ElementsAre(second));
-  EXPECT_THAT(TextsOf(list(first), "topic_list", "text"), ElementsAre("答一", "答三"));
-  send(guest, "答四", second);
-  EXPECT_THAT(get_marks(owner), ElementsAre("1"));
+  EXPECT_THAT(list(owner, "", "id"), ElementsAre(second, first)) << "else they couldn't remove it";
 }
 
 // Other words under the likes and answers of people are told to them, once until they have read it.

@@ -24,9 +24,10 @@ constexpr auto IdentityOf = [](const auto& record) -> auto& { return record->ide
 
 bool IsOwn(const Chat& chat) { return chat.sender->uid == GetGameCenter()->GetUid(); }
 
-// Further pictures of a chat count with it.
+// Further pictures of a chat count with it. Blocked people don't call anybody, though managers see
+// what they write.
 bool CountsAsUnread(const Chat& chat) {
-  return !chat.IsHidden() && chat.root_id.empty() && !IsOwn(chat);
+  return !chat.hidden && !GetGameCenter()->IsBlocked(chat) && chat.root_id.empty() && !IsOwn(chat);
 }
 
 }  // namespace
@@ -89,7 +90,8 @@ RefPtr<Chat> ChatSession::FindLastShownChat() const {
   const RefPtr<Chat> newest = chat_list.At(chat_list.size() - 1);
   if (!newest || newest->seq < last_chat_seq) return nullptr;
   const auto chats = chat_list | std::views::reverse;
-  const auto last = std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
+  const auto last = std::ranges::find(
+      chats, false, [](const auto& chat) { return GetGameCenter()->IsBlocked(*chat); });
   return last != chats.end() ? *last : nullptr;
 }
 

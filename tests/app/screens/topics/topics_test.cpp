@@ -185,6 +185,10 @@ TEST_F(TopicsTest, NothingOfBlockedPeopleIsThere) {
                topic(103, R"("root_id":"100",)" + by("5", "green")));
   EXPECT_TRUE(Sees("green"));
   EXPECT_FALSE(Sees("scorn"));
+  channel_->is_proxy = true;
+  getBlockedUserList(store_);
+  Answer("getBlockedUserList", R"("list":[{"uid":"6"}])");
+  EXPECT_TRUE(Sees("scorn")) << "a manager can remove it";
 }
 
 TEST_F(TopicsTest, DeletingTheTopicTellsOfItsRepliesAndLeadsBackToTheList) {
