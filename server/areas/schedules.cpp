@@ -264,11 +264,6 @@ void SubmitSchedule(Call& call) {
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
-  // Friends could be let in for nothing meanwhile.
-  if (call.Get("_made").empty()) {
-    RequireOwnerIf(call, "@price < s.price OR (subscriber_only AND NOT @subscriber_only)",
-                   kOwnerDecides);
-  }
   const std::string owner = call.FindText(
       "SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
       "WHERE s.id = :schedule_sn "
@@ -286,12 +281,22 @@ void SubmitSchedule(Call& call) {
   call.Set("_start_time",
            call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
                          "FROM schedule WHERE id = :schedule_sn"));
-  // Who comes at the time that they have paid for would be too late. After a class, the days of all
-  // its tickets would begin anew. One that is put off for long is called off.
-  RequireOwnerIfPaid(call,
-                     "@_start_time / 60 < start_time / 60 OR @est_hours < est_hours "
-                     "OR @_start_time > start_time + iif(status = 0, 7 * 86400, 0)",
+  // Friends could be let in for nothing meanwhile.
+  RequireOwnerIf(call,
+                 "(s.price, subscriber_only) <> (@price, @subscriber_only <> 0) "
+                 "AND EXISTS (SELECT 1 FROM ticket WHERE schedule_id = s.id)",
+                 kOwnerDecides);
+  RequireOwnerIfPaid(call, "@_start_time / 60 <> start_time / 60 OR @est_hours < est_hours",
                      kOwnerDecides);
+  const std::string text = ToPlainText(call.Get("text"), 120);
+  NotifyOfChange(
+      call,
+      call.FindTexts("SELECT creator FROM channel c JOIN schedule s ON channel_id = c.id "
+                     "WHERE s.id = :schedule_sn AND s.price > 0 AND s.text <> :text"),
+      {.type = NoticeType::kClassChange,
+       .text = "改了課程的介紹：" + text,
+       .content = call.Get("schedule_sn"),
+       .subject = "text " + call.Get("schedule_sn")});
   const std::vector<std::string> buyers = call.FindTexts(
       "SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
       "WHERE s.id = :schedule_sn AND is_paid AND (name, speaker) <> (:name, :speaker)");

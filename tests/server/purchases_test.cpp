@@ -275,13 +275,6 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
   const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
   EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10) << "that is the owner's business";
   EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", lesson}})), 1);
-  guest.Call("submitSchedule", {{"schedule_sn", lesson},
-                                {"name", "課"},
-                                {"start_time", "2020/1/1"},
-                                {"price", "10"},
-                                {"subscriber_only", "1"}});
-  EXPECT_THAT(TextAt(owner.Call("getNotificationList"), "list/text"),
-              HasSubstr("從 0 元改成 10 元"));
 }
 
 TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
@@ -321,9 +314,7 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
     return StateOf(client.Call("submitSchedule", lesson));
   };
   EXPECT_EQ(move(guest, 0), 8) << "nor does it begin before its buyers come";
-  EXPECT_EQ(move(guest, 30 * 86400), 8) << "nor when they have forgotten it";
-  EXPECT_EQ(move(guest, 3000), 1);
-  EXPECT_EQ(move(owner, 1800), 1);
+  EXPECT_EQ(move(guest, 3000), 8) << "nor when they have gone";
   EXPECT_EQ(set(guest, "3"), 10);
   lesson.emplace_back("est_hours", "2");
   EXPECT_EQ(move(owner, 1800), 1);
