@@ -281,10 +281,11 @@ void SubmitSchedule(Call& call) {
   call.Set("_start_time",
            call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
                          "FROM schedule WHERE id = :schedule_sn"));
-  // Friends could be let in for nothing meanwhile.
+  // Friends could be let in for nothing meanwhile, and subscribers lose what they have.
   RequireOwnerIf(call,
                  "(s.price, subscriber_only) <> (@price, @subscriber_only <> 0) "
-                 "AND EXISTS (SELECT 1 FROM ticket WHERE schedule_id = s.id)",
+                 "AND ((subscriber_only AND s.price = 0) "
+                 "OR EXISTS (SELECT 1 FROM ticket WHERE schedule_id = s.id))",
                  kOwnerDecides);
   RequireOwnerIfPaid(call, "@_start_time / 60 <> start_time / 60 OR @est_hours < est_hours",
                      kOwnerDecides);
