@@ -93,6 +93,7 @@ struct ApiClient::Change {
     finish(answer);
   }
 
+  std::string call;
   std::string key;
   std::string question;
   std::string subject;
@@ -127,6 +128,10 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   std::string key = form_key_ ? *form_key_ : call.key;
   EndOlder(call.subject, handle);
   const std::shared_ptr<Change> doubtful = TakeDoubtful(key, question);
+  // What a form that was left has made may be there. The user hears of it before making another.
+  if (form_key_ && key.empty() && !doubtful && HurryDoubtful(call.name)) {
+    return CallHandle::Done(Reply::kHeldBack);
+  }
   if (key.empty()) key = doubtful ? doubtful->key : MakeCallKey();
   request->header_text = "Idempotency-Key: " + key;
   if (form_key_) {
@@ -137,8 +142,9 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   // A silent line is soon left for another one. But the last part of a file may be under way for
   // long after it was handed over.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
-  const auto change = std::make_shared<Change>(
-      Change{key, question, call.subject, is_busy && call.key.empty(), request, finish});
+  const auto change =
+      std::make_shared<Change>(Change{std::string(call.name), key, question, call.subject,
+                                      is_busy && call.key.empty(), request, finish});
   changes_.push_back(change);
   if (doubtful && !is_busy) {  // nobody has pressed a button: it goes on by itself, after a pause
     change->next_try = ClockSeconds() + kPause;
@@ -159,6 +165,16 @@ std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& ke
   const std::shared_ptr<Change> found = *same;
   changes_.erase(same);
   return found;
+}
+
+// Asks at once what has become of such a call. False when that is known, or can't be asked.
+bool ApiClient::HurryDoubtful(std::string_view call) {
+  const auto found = std::ranges::find_if(changes_, [&](const auto& c) {
+    return c->is_in_doubt && c->call == call && c->request->GetParam("chsm");
+  });
+  if (found == changes_.end()) return false;
+  (*found)->next_try = 0;
+  return true;
 }
 
 // An old change must not come behind a newer one. It ends with that one.

@@ -104,7 +104,8 @@ class ApiClient : public Store {
   // refuses it when others have saved the same record since.
   CallHandle SaveFetched(const std::function<CallHandle()>& save);
   // Makes a call that makes or buys something once, however often it is made with this key, which
-  // is empty at first. With other words it changes what an earlier one has made.
+  // is empty at first. With other words it changes what an earlier one has made. A new key has to
+  // wait until it is known what has become of the same call with another one.
   CallHandle AskOnce(std::string& key, const std::function<CallHandle()>& ask);
 
   // The user has thought better of the change with that name. It isn't sent again. If it turns out
@@ -148,6 +149,7 @@ class ApiClient : public Store {
   }
   struct Change;
   std::shared_ptr<Change> TakeDoubtful(const std::string& key, const std::string& question);
+  bool HurryDoubtful(std::string_view call);
   void EndOlder(const std::string& subject, const CallHandle& newer);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);

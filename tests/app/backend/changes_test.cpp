@@ -10,6 +10,7 @@
 #include "app/backend/records/content.h"
 #include "app/backend/records/item.h"
 #include "kit/base/clock.h"
+#include "kit/base/tasks/main_thread.h"
 #include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/support/paths.h"
@@ -164,6 +165,28 @@ TEST_F(ChangesTest, WhatIsAskedOnceKeepsItsKeyAlsoWhenItIsKnownToBeDone) {
   server_.Answer("buyItem", R"("coins":7)");
   EXPECT_THAT(TakeNotices(), ElementsAre("done"));
   EXPECT_THAT(redeem(), testing::HasSubstr(first_key));
+}
+
+// A form that was left may have made it. Filled in anew, it waits until that is known.
+TEST_F(ChangesTest, NothingIsMadeBesideWhatMayBeThere) {
+  SetClockForTest(now_);
+  const auto submit = [&](const char* name) {
+    std::string key;
+    share_.name = name;
+    Follow(store_->AskOnce(key, [&] { return buyItem(*store_, share_); }));
+    DrainMainThreadWork();
+  };
+  submit("松風紙業");
+  LoseAll("buyItem");
+  submit("松風");
+  EXPECT_EQ(state_, Reply::kHeldBack);
+  Wait(1);
+  EXPECT_EQ(*server_.Find("buyItem")->GetParam("chsm"), "") << "the first is asked about at once";
+  server_.Answer("buyItem", R"("coins":7)");
+  submit("松風");
+  server_.Answer("buyItem", R"("coins":6)");
+  EXPECT_EQ(state_, 1);
+  EXPECT_EQ(store_->user.coins, 6);
 }
 
 TEST_F(ChangesTest, AnOldLikeDoesNotComeBehindANewerOne) {

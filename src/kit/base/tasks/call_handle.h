@@ -28,6 +28,8 @@ struct Reply {
   }
 
   static constexpr int64_t kInDoubt = -1;
+  // Not sent, since nobody knows yet whether an earlier one was done.
+  static constexpr int64_t kHeldBack = -2;
 
   int64_t state = 0;
   std::any data = {};
