@@ -66,13 +66,15 @@ void RoomVotes::RefreshInView(float seconds) {
 }
 
 void RoomVotes::MakeVote() {
-  if (!screen_.session()) return;
   editor_->SetVote(nullptr, screen_.channel());
   // Nobody can vote without the message, so it follows wherever its maker is by then, and once.
   const auto is_announced = std::make_shared<bool>(false);
-  editor_->on_made_after_all = [=, room = OutboxAddress::Of(*screen_.session())](const auto& vote) {
+  const auto room = screen_.session();  // or else it is a board
+  const OutboxAddress place =
+      room ? OutboxAddress::Of(*room) : OutboxAddress::OfBoard(*screen_.channel());
+  editor_->on_made_after_all = [=](const auto& vote) {
     if (std::exchange(*is_announced, true)) return;
-    GetGameCenter()->outbox().Send(room, MakeEntries(room, MakeAnnouncement(vote)));
+    GetGameCenter()->outbox().Send(place, MakeEntries(place, MakeAnnouncement(vote)));
   };
   screen_.SlideOutTo(*editor_, [=, this] {
     if (!*is_announced) screen_.ShareDraft(MakeAnnouncement(*editor_->vote()));

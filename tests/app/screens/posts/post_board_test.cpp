@@ -131,6 +131,20 @@ TEST_F(BoardTest, TheMenuOffersWhatTheUserMayDo) {
   EXPECT_TRUE(cards().IsEmpty());
 }
 
+TEST_F(BoardTest, ANewVoteIsPublishedAsAPost) {
+  BeOwner();
+  OpenBoard(Texts(100, 100));
+  board_.SendEvent(UIEventId::kNewVoteRequested);
+  stage_.Wait(1);
+  for (const char* action : {"type=lunch", "key=enter", "type=rice", "key=enter", "type=noodles",
+                             "click=SubmitButton"}) {
+    Do(action);
+  }
+  Answer("submitVoteEvent", R"("event":{"id":"9","channel_id":"7","name":"lunch"})");
+  stage_.Wait(1);
+  EXPECT_THAT(Sent("sendPost", "text"), testing::HasSubstr("vote:9"));
+}
+
 TEST_F(BoardTest, APostForPayingMembersIsForwardedAsOne) {
   BeOwner();
   OpenBoard(Json(100, R"("text":"for members","locked":1)"));
