@@ -116,7 +116,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   if (known) {
     known->ReadNode(body, kRelayed);
   } else {
-    chat->blocked = IsWithheld(*chat, *session);
+    chat->blocked = IsBlocked(*chat);
     session->AddChat(chat);
   }
   PostServiceEvent(UIEventId::kChatListChanged, 1, session);

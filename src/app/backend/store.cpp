@@ -93,9 +93,8 @@ void Store::ApplyBlockedUsers() {
   for (const PostList* list : GetPostLists()) mark(*list);
   mark(chat_search);
   for (const RefPtr<ChatSession>& session : chat_sessions) {
-    for (const auto* const list : {&session->chat_list, &session->shared_chats}) {
-      for (const RefPtr<Chat>& chat : *list) chat->blocked = IsWithheld(*chat, *session);
-    }
+    mark(session->chat_list);
+    mark(session->shared_chats);
     session->RecountUnread();
   }
   DropBlockedMentions();
@@ -106,19 +105,9 @@ bool Store::IsBlocked(const std::string& id, const UserDataLite& sender) const {
 }
 bool Store::IsBlocked(const Chat& chat) const { return IsBlocked(chat.id, *chat.sender); }
 bool Store::IsBlocked(const Post& post) const { return IsBlocked(post.id, *post.poster); }
-
-bool Store::IsWithheld(const Topic& topic) const {
-  return IsBlocked(topic.id, *topic.sender) && !IsManaged(topic.channel_id);
-}
-
-bool Store::IsWithheld(const Chat& chat, const ChatSession& room) const {
-  return IsBlocked(chat) && (hidden_ids.contains(chat.id) || room.type == SessionType::kOwnerRoom ||
-                             !IsManaged(room.channel_id));
-}
-
-bool Store::IsManaged(const std::string& channel_id) const {
-  const RefPtr<Channel> channel = channels.FindById(channel_id);
-  return channel && channel->IsManagedByUser();
+bool Store::IsBlocked(const Topic& topic) const {
+  const RefPtr<Channel> channel = channels.FindById(topic.channel_id);
+  return !(channel && channel->IsManagedByUser()) && IsBlocked(topic.id, *topic.sender);
 }
 
 void Store::DropBlockedMentions() {

@@ -149,10 +149,7 @@ class Store {
   void DropBlockedMentions();
   bool IsBlocked(const Chat& chat) const;
   bool IsBlocked(const Post& post) const;
-  // Whether a list leaves it out. Managers see also what blocked people write to everybody: others
-  // couldn't remove it.
-  bool IsWithheld(const Topic& topic) const;
-  bool IsWithheld(const Chat& chat, const ChatSession& room) const;
+  bool IsBlocked(const Topic& topic) const;  // not for managers: others couldn't remove it
 
   void addRecentId(int32_t emoji);
 
@@ -161,7 +158,6 @@ class Store {
 
  private:
   bool IsBlocked(const std::string& id, const UserDataLite& sender) const;
-  bool IsManaged(const std::string& channel_id) const;
 
   std::map<std::pair<std::string, std::string>, RefPtr<UserDataLite>> user_cache_;
   std::unordered_set<std::string> blocked_uids_;

@@ -149,16 +149,6 @@ TEST_F(RelayedMessagesTest, BlockedPeopleAndHiddenChatsStayUnseen) {
   EXPECT_TRUE(room()->chat_list.FindById("200")->IsHidden());
   EXPECT_FALSE(room()->chat_list.FindById("201")->IsHidden());
 
-  store_->channels.FindById("10")->is_proxy = true;
-  for (const auto& [type, is_shown] :
-       {std::pair(SessionType::kChannelRoom, true), std::pair(SessionType::kOwnerRoom, false)}) {
-    room()->type = type;
-    store_->ApplyBlockedUsers();
-    EXPECT_EQ(!room()->chat_list.FindById("100")->IsHidden(), is_shown)
-        << "a manager can remove it";
-    EXPECT_TRUE(room()->chat_list.FindById("200")->IsHidden());
-  }
-
   store_->blocked_users.Clear();
   store_->ApplyBlockedUsers();
   EXPECT_FALSE(room()->chat_list.FindById("100")->IsHidden());

@@ -91,7 +91,7 @@ CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery&
     list.MergeFromNode(answer.node, "chat_list", /*keep=*/true,
                        [&] { return MakeRef<Chat>(room->channel_id); });
     if (!is_search) list.SortById(/*ascending=*/true);
-    for (const RefPtr<Chat>& chat : list) chat->blocked = store.IsWithheld(*chat, *room);
+    for (const RefPtr<Chat>& chat : list) chat->blocked = store.IsBlocked(*chat);
     if (&list != &room->chat_list) return;
     if (list.changes != changes) {
       list.is_outdated = true;

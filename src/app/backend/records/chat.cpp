@@ -24,10 +24,9 @@ constexpr auto IdentityOf = [](const auto& record) -> auto& { return record->ide
 
 bool IsOwn(const Chat& chat) { return chat.sender->uid == GetGameCenter()->GetUid(); }
 
-// Further pictures of a chat count with it. Blocked people don't call anybody, though managers see
-// what they write.
+// Further pictures of a chat count with it.
 bool CountsAsUnread(const Chat& chat) {
-  return !chat.hidden && !GetGameCenter()->IsBlocked(chat) && chat.root_id.empty() && !IsOwn(chat);
+  return !chat.IsHidden() && chat.root_id.empty() && !IsOwn(chat);
 }
 
 }  // namespace
@@ -90,8 +89,7 @@ RefPtr<Chat> ChatSession::FindLastShownChat() const {
   const RefPtr<Chat> newest = chat_list.At(chat_list.size() - 1);
   if (!newest || newest->seq < last_chat_seq) return nullptr;
   const auto chats = chat_list | std::views::reverse;
-  const auto last = std::ranges::find(
-      chats, false, [](const auto& chat) { return GetGameCenter()->IsBlocked(*chat); });
+  const auto last = std::ranges::find(chats, false, [](const auto& chat) { return chat->blocked; });
   return last != chats.end() ? *last : nullptr;
 }
 

@@ -68,7 +68,7 @@ CallHandle TopicContentUI::FetchReplies() {
 void TopicContentUI::FillItems() {
   AddItem(topic_);
   for (const RefPtr<Topic>& reply : topic_->replies) {
-    if (GetGameCenter()->IsWithheld(*reply)) continue;
+    if (GetGameCenter()->IsBlocked(*reply)) continue;
     TopicItem& item = AddItem(reply);
     item.text = GetText(Text::ReplyInBubble, EscapeHtml(item.GetName()), reply->text);
     item.button = ItemButton::kNone;

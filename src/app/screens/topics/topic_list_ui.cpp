@@ -43,7 +43,7 @@ std::optional<PageBars> TopicListUI::GetBars() {
 
 void TopicListUI::FillItems() {
   for (const RefPtr<Topic>& topic : channel_->topics) {
-    if (GetGameCenter()->IsWithheld(*topic)) continue;
+    if (GetGameCenter()->IsBlocked(*topic)) continue;
     TopicItem& item = AddItem(topic);
     item.left_text = GetText(Text::ReplyCount, topic->child_count);
     item.max_lines = kMaxLines;
