@@ -61,6 +61,16 @@ const MessageArea* FindContent(const std::vector<MessageArea>& areas) {
   return found == areas.end() ? nullptr : &*found;
 }
 
+// Where the menu of the whole message opens: a picture has one of its own when there are several.
+const MessageArea* FindMenuPlace(const std::vector<MessageArea>& areas) {
+  const MessageArea* const content = FindContent(areas);
+  if (!content || content->hit.part != MessagePart::kPicture) return content;
+  const auto mark = std::ranges::find_if(areas, [](const MessageArea& area) {
+    return !area.place.IsEmpty() && area.hit.part == MessagePart::kMenuMark;
+  });
+  return mark == areas.end() ? content : &*mark;
+}
+
 }  // namespace
 
 // A row is as wide as the list, so the panel serves as the template of a row as well.
@@ -100,11 +110,11 @@ std::vector<ItemList::Stop> MessageList::GetStops(MessageItem& row) const {
   for (size_t i = 0; i < things.size(); ++i) {
     stops.push_back({kFirstStop + static_cast<int>(i), things[i].place, things[i].place});
   }
-  const MessageArea* const content = FindContent(areas);
+  const MessageArea* const menu = FindMenuPlace(areas);
   const Rect frame = list_.GetPlace(row);
   const auto authors =
       std::ranges::count_if(things, [](const auto& thing) { return IsAuthor(thing.hit.part); });
-  stops.insert(stops.begin() + authors, {kWholeItem, frame, content ? content->place : frame});
+  stops.insert(stops.begin() + authors, {kWholeItem, frame, menu ? menu->place : frame});
   return stops;
 }
 

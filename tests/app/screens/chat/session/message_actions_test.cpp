@@ -203,6 +203,28 @@ TEST_F(MessageActionsTest, APictureIsKeptAndForwardedAloneUnlessTheWholeMessageI
   EXPECT_EQ(MessageMenu::MakeCopier(whole)(OutboxAddress::Of(*room_)).size(), 3u);
 }
 
+TEST_F(MessageActionsTest, TheKeysKeepAWholeMessageOrEachOfItsPictures) {
+  AddPicture(41, "sea");
+  AddPicture(42, "city", 41);
+  const auto keep_each = [&] {
+    std::vector<std::string> kept;
+    Relay();
+    Do("key=end");
+    for (size_t i = 0; i < chat_.list().Find(GetId(41))->parts.size() + 3; ++i) {
+      Do("key=menu");
+      Choose(kKeep);
+      kept.push_back(GetParam("addKeep", "target_sn") + " " + GetParam("addKeep", "add_child"));
+      Answer("addKeep");
+      Do("key=right");
+    }
+    return kept;
+  };
+  Do("key=up");
+  EXPECT_THAT(keep_each(), ElementsAre("1041 1", "1041 0", "1042 0", "1041 1"));
+  AddPicture(43, "dusk", 41);
+  EXPECT_THAT(keep_each(), ElementsAre("1041 1", "1041 0", "1042 0", "1043 0", "1041 1"));
+}
+
 TEST_F(MessageActionsTest, NobodyForwardsAPreviewThatTheyHaventSeen) {
   AddPicture(41, "sea");
   for (const int number : {42, 43}) {
