@@ -27,7 +27,8 @@ CREATE TABLE IF NOT EXISTS post (
   seq INTEGER NOT NULL DEFAULT 0,
   tag_id TEXT NOT NULL DEFAULT '',
   sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
-  editor TEXT NOT NULL DEFAULT ''        -- whoever else has written what it says now
+  editor TEXT NOT NULL DEFAULT '',       -- whoever else has written what it says now
+  edition INTEGER NOT NULL DEFAULT 1     -- another one whenever it says something else
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
@@ -72,7 +73,8 @@ CREATE TABLE IF NOT EXISTS vote_event (
   start_time INTEGER NOT NULL DEFAULT 0,
   end_time INTEGER NOT NULL DEFAULT 0,
   multi_vote INTEGER NOT NULL DEFAULT 0,
-  notif_status INTEGER NOT NULL DEFAULT 0
+  notif_status INTEGER NOT NULL DEFAULT 0,
+  edition INTEGER NOT NULL DEFAULT 1  -- another one whenever it asks something else
 ) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS vote_option (
   id TEXT PRIMARY KEY,
@@ -133,7 +135,8 @@ GROUP BY target_id;
 -- Unpaid users get only the beginning of a locked post, and which sticker it is.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration, p.locked,
-  p.sharable, p.seq, p.tag_id, 0 AS hidden, iif(p.root_id = '', p.id, p.root_id) AS whole_id,
+  p.sharable, p.seq, p.tag_id, p.edition, 0 AS hidden,
+  iif(p.root_id = '', p.id, p.root_id) AS whole_id,
   iif(p.poster = asker(), p.sending_key, NULL) AS call_key,
   iif(p.locked AND NOT coalesce(st.may_read, 0), teaser(p.text), p.text) AS text,
   iif(p.locked AND NOT coalesce(st.may_read, 0), '', p.content) AS content,
@@ -296,7 +299,9 @@ void SendPost(Call& call) {
   call.Change(
       "UPDATE post SET editor = CASE WHEN poster = asker() THEN '' "
       "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
-      "ELSE asker() END, type = @type, text = :text, image = :image_url, content = :content_url, "
+      "ELSE asker() END, "
+      "edition = edition + ((text, image, content) <> (:text, :image_url, :content_url)), "
+      "type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
       "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
   // A post's parts are locked with it.
@@ -501,7 +506,8 @@ void SubmitVote(Call& call) {
   };
   const std::string rules = find_rules();
   call.Change(
-      "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
+      "UPDATE vote_event SET edition = edition + (name <> :name), name = :name, "
+      "expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
       "multi_vote = @multi_vote OR EXISTS (SELECT 1 FROM ballot JOIN vote_option o "
       "ON o.id = option_id WHERE event_id = :event_sn GROUP BY uid HAVING count(*) > 1), "
@@ -522,6 +528,7 @@ void Vote(Call& call) {
   Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
                          "AND (expired_time = 0 OR expired_time > unixepoch())"),
                 kVoteIsOver);
+  RequireSeen(call, call.FindText("SELECT edition FROM vote_event WHERE id = :event_sn"));
   Call::Require(call.Get("option_sn2").empty() ||
                     call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND multi_vote"),
                 kInvalid);
@@ -680,6 +687,11 @@ bool TakeSharedChannel(Call& call, const std::string& link) {
   call.SetField("text", EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")));
   call.SetField("image_url", find("image"));
   return true;
+}
+
+void RequireSeen(Call& call, const std::string& edition) {
+  const std::string& seen = call.Get("seen_edition");
+  Call::Require(seen.empty() || edition.empty() || seen == edition, kOutdated);
 }
 
 void TakeShownText(Call& call, const std::string& channel) {

@@ -337,6 +337,45 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   EXPECT_EQ(StateOf(submit(guest, other_id, "喝茶？")), 943);
 }
 
+TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
+  const auto ask = [&](const std::string& id, const std::string& name) {
+    return owner.Call("submitVoteEvent", {{"channel_sn", channel},
+                                          {"event_sn", id},
+                                          {"name", name},
+                                          {"option1", "好"},
+                                          {"option2", "不要"}});
+  };
+  const DocNode vote = ask("", "訂便當？");
+  const std::string vote_id = TextAt(vote, "event/id");
+  const auto write = [&](const std::string& id, const std::string& text) {
+    return owner.Call("sendPost", {{"channel_sn", channel}, {"post_sn", id}, {"text", text}});
+  };
+  const DocNode post = write("", "去淨灘？");
+  const std::string post_id = TextAt(post, "post_info/id");
+  // The states of a choice in the vote and of an answer to the post.
+  const auto answer = [&](const std::string& seen_vote, const std::string& seen_post) {
+    const DocNode choice = guest.Call("vote", {{"channel_sn", channel},
+                                               {"event_sn", vote_id},
+                                               {"option_sn1", TextAt(vote, "event/options/id")},
+                                               {"seen_edition", seen_vote}});
+    const DocNode chat = guest.Call("sendChat", {{"session_sn", room},
+                                                 {"text", "好啊"},
+                                                 {"reply_post_sn", post_id},
+                                                 {"seen_edition", seen_post}});
+    return std::pair(StateOf(choice), StateOf(chat));
+  };
+  const std::string seen_vote = TextAt(vote, "event/edition");
+  const std::string seen_post = TextAt(post, "post_info/edition");
+  const DocNode other_vote = ask(vote_id, "把小芸趕出去？");
+  const DocNode other_post = write(post_id, "把小芸趕出去？");
+  EXPECT_EQ(answer(seen_vote, seen_post), std::pair(13, 13));
+  EXPECT_EQ(answer(TextAt(other_vote, "event/edition"), TextAt(other_post, "post_info/edition")),
+            std::pair(1, 1));
+  EXPECT_EQ(answer("", ""), std::pair(1, 1)) << "older programs don't say what they have seen";
+  write(post_id, "把小芸趕出去？");
+  EXPECT_EQ(answer("", TextAt(other_post, "post_info/edition")).second, 1) << "the same words";
+}
+
 TEST_F(Posts, WhatIsKeptStays) {
   const std::string chat =
       TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", "重點"}}), "chat_info/id");

@@ -343,6 +343,7 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
     // The message was removed meanwhile, and its other parts go with it.
     const bool is_part = is_chat && !message.record->root_id.empty();
     if (is_part && reply.Is(CommonRefusal::kGone)) return Cancel(message);
+    if (is_chat && reply.Is(CommonRefusal::kOutdated)) RenewQuote(message);
     return Fail(message, reply);
   }
   if (message.removes) return Deliver(message, message.record->id);
@@ -350,6 +351,15 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
   if (is_chat) FollowUpChat(message, id);
   if (message.address.kind == Kind::kBoard) FollowUpPost(message, id);
   Deliver(message, id);
+}
+
+// The post says something else than the user has answered. They see it before they send again.
+void Outbox::RenewQuote(const OutgoingMessage& message) {
+  const RefPtr<Post> quoted = static_cast<Chat&>(*message.record).reply_post;
+  if (!quoted) return;
+  getPost(store_, quoted).Then([](const Reply&) {
+    PostServiceEvent(UIEventId::kChatListChanged, 1);
+  });
 }
 
 void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id) {

@@ -121,6 +121,7 @@ class Outbox {
   CallHandle Publish(const OutgoingMessage& message);
   void OnUploaded(OutgoingMessage& message, const Reply& reply);
   void OnSent(OutgoingMessage& message, const Reply& reply);
+  void RenewQuote(const OutgoingMessage& message);
   void FollowUpPost(const OutgoingMessage& message, const std::string& id);
   void Deliver(OutgoingMessage& message, const std::string& id);
   void FollowUpChat(const OutgoingMessage& message, const std::string& id);

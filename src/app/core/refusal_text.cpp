@@ -14,6 +14,7 @@ int32_t GetAdvice(const Reply& reply) {
   if (reply.Is(CommonRefusal::kNotAllowed)) return Text::YouMayNot;
   if (reply.Is(CommonRefusal::kGone)) return Text::ItIsGone;
   if (reply.Is(CommonRefusal::kInvalid)) return Text::ChangeAndRetry;
+  if (reply.Is(CommonRefusal::kOutdated)) return Text::LookAndRetry;
   if (reply.Is(UploadRefusal::kTooLarge)) return Text::ChooseSmallerFile;
   // These states are the numbers of their texts.
   constexpr int64_t kFirstReason = 900, kLastReason = 999;

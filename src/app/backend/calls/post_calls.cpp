@@ -33,14 +33,9 @@ void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string
   });
 }
 
-// An answer that was given before may be older than what others have written. In a list of its own,
-// since those of the boards may be filtered; they share the record.
+// An answer that was given before may be older than what others have written.
 void FetchAgain(GameCenter& store, const std::string& post_id) {
-  const RefPtr<Post> post = store.FindPost(post_id);
-  if (!post) return;
-  const auto board = MakeRef<Channel>();
-  board->id = post->channel_id;
-  getPostList(store, board.get(), {.page = {.max_count = 1, .first_id = post_id}});
+  if (const RefPtr<Post> post = store.FindPost(post_id)) getPost(store, post);
 }
 
 }  // namespace
@@ -97,6 +92,14 @@ CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& que
                            getPostList(store, owner.get(), rest);
                          }
                        });
+}
+
+// In a list of its own, since those of the boards may be filtered.
+CallHandle getPost(GameCenter& store, const RefPtr<Post>& post) {
+  const auto board = MakeRef<Channel>();
+  board->id = post->channel_id;
+  board->post_list.Add(post);
+  return getPostList(store, board.get(), {.page = {.max_count = 1, .first_id = post->id}});
 }
 
 CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,

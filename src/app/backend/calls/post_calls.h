@@ -25,6 +25,8 @@ struct PostQuery {
 
 // Posts: of a channel, or of all, or a search.
 CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& query);
+// The post as it is now, into that record.
+CallHandle getPost(GameCenter& store, const RefPtr<Post>& post);
 // As sendChat. A draft with an id changes that post, one with a root answers it.
 CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,
                     const std::vector<std::string>& tagged_uids = {}, const std::string& key = {});

@@ -30,6 +30,7 @@ class Post : public Record<Post, ContentData> {
   std::string tag_id;
   RefPtr<UserDataLite> poster = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;
+  std::string edition;  // of its words; who answers it names the one that they have seen
 
   bool blocked = false;  // the user doesn't want to see it
 };
@@ -94,6 +95,7 @@ class VoteEvent : public Record<VoteEvent> {
   bool multi_vote = false;
   bool notif_status = false;
   GCArray<VoteOption> options;
+  std::string edition;  // of the question; who votes names the one that they have seen
 };
 
 }  // namespace quorli

@@ -24,6 +24,7 @@ inline constexpr auto kFields<Post> = std::tuple{
     Person{"poster", &Post::poster, kShared, &Post::channel_id},
     Field{"like_types", &Post::like_types, kSaved},
     Field{"call_key", &Post::call_key},
+    Field{"edition", &Post::edition, kSaved},
 };
 
 template <>
@@ -75,6 +76,7 @@ inline constexpr auto kFields<VoteEvent> = std::tuple{
     Field{"multi_vote", &VoteEvent::multi_vote, kSaved},
     Field{"notif_status", &VoteEvent::notif_status, kSaved},
     Field{"options", &VoteEvent::options, kSaved},
+    Field{"edition", &VoteEvent::edition, kSaved},
 };
 
 }  // namespace quorli

@@ -240,6 +240,21 @@ TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
   EXPECT_EQ(ReadMessage(), GetText(Text::VoteIsOver));
 }
 
+TEST_F(VotesTest, NobodyVotesOnAQuestionThatTheyHaventSeen) {
+  OpenVote(R"("edition":"1",)");
+  Tick(0);
+  Do("click=SubmitButton");
+  EXPECT_EQ(Sent("vote", "seen_edition"), "1");
+  Answer("vote", R"("state":13)");
+  Answer("getVoteEventList", R"("list":[)" + VoteJson(R"("edition":"2",)") + "]");
+  Do("click=OkButton");
+  Do("click=SubmitButton");
+  EXPECT_EQ(std::ranges::count(server_.waiting(), "vote"), 0) << "the choice was for another one";
+  Tick(0);
+  Do("click=SubmitButton");
+  EXPECT_EQ(Sent("vote", "seen_edition"), "2");
+}
+
 TEST_F(VotesTest, SeveralTicksToggleAndTheBarsAreFetchedAfterVoting) {
   OpenVote(R"("multi_vote":1,)");
   for (const int row : {2, 1, 0, 1}) Tick(row);
