@@ -42,6 +42,11 @@ bool IsOpenedFrom(const CustomUI& screen, const CustomUI& page) {
   return parent != nullptr;
 }
 
+// Part of another screen, like the note in an empty list, and shown and hidden with it.
+bool IsPanel(const CustomUI& screen) {
+  return !screen.IsModal() && screen.GetParentScreen()->IsVisible();
+}
+
 }  // namespace
 
 MainFrameUI* MainFrameUI::Get() { return main_frame; }
@@ -186,7 +191,8 @@ void MainFrameUI::Show(FramePage page, const RefPtr<Channel>& channel) {
 void MainFrameUI::HideScreensOf(const CustomUI& page) {
   for (UI* screen : std::vector(manager().screens())) {
     const auto* const custom = dynamic_cast<const CustomUI*>(screen);
-    if (custom && custom->IsVisible() && IsOpenedFrom(*custom, page)) screen->SetVisible(false);
+    if (!custom || !custom->IsVisible() || !IsOpenedFrom(*custom, page)) continue;
+    if (!IsPanel(*custom)) screen->SetVisible(false);
   }
 }
 

@@ -74,6 +74,18 @@ TEST_F(MainFrameTest, ATabShowsItsPageInPlaceOfAllThatWasOpened) {
   EXPECT_TRUE(pages_[2]->IsVisible());
 }
 
+TEST_F(MainFrameTest, APageThatIsChosenAgainKeepsItsPanelsAndLosesItsDialogs) {
+  auto& panel = MakeChild<TestPage>(*pages_[0]);
+  auto& dialog = MakeChild<TestPage>(*pages_[0]);
+  panel.SetVisible(true);
+  dialog.ShowModal();
+  MainFrameUI::ShowPage(FramePage::kHome);
+  EXPECT_TRUE(panel.IsVisible());
+  EXPECT_FALSE(dialog.IsVisible());
+  MainFrameUI::ShowPage(FramePage::kChats);
+  EXPECT_FALSE(panel.IsVisible());
+}
+
 TEST_F(MainFrameTest, ChatsShowTheRoomsOfAChannelUntilTheTabIsClicked) {
   const auto channel = MakeRef<Channel>();
   MainFrameUI::ShowChannelRooms(channel);
