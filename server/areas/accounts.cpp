@@ -527,6 +527,7 @@ void ModifyPassword(Call& call) {
                 kNotFound);
   call.Change("DELETE FROM spare_password WHERE uid = asker() AND NOT is_mailed");
   EndSessions(call, call.asker, call.Get("otp"));
+  WarnOwner(call, call.asker, "密碼改過了");
 }
 
 void SendPhoneCode(Call& call) {

@@ -624,6 +624,11 @@ std::string AddChat(Database& database, const NewChat& chat) {
       "ON CONFLICT DO UPDATE SET last_read_chat = excluded.last_read_chat, "
       "last_read_seq = excluded.last_read_seq",
       {{"room", chat.room}, {"sender", chat.sender}, {"id", id}});
+  // Nobody else would tell of what is said in private.
+  database.Change(
+      "UPDATE seat SET is_hidden = 0 WHERE room_id = (SELECT id FROM room WHERE id = :room "
+      "AND type = 1) AND uid NOT IN (SELECT uid FROM block WHERE target_uid = :sender)",
+      {{"room", chat.room}, {"sender", chat.sender}});
   return id;
 }
 

@@ -67,6 +67,7 @@ TEST(Accounts, SessionsOutliveTheServerUntilThePasswordChanges) {
   EXPECT_EQ(StateOf(client.Call("getUserData")), 2);
   EXPECT_EQ(StateOf(elsewhere.Call("getUserData")), 1);
   EXPECT_EQ(StateOf(client.Post("signIn", {{"aid", client.uid}, {"token", client.token}})), 2);
+  EXPECT_THAT(ReadOutbox(server), ElementsAre(HasSubstr("密碼改過了"))) << "its owner hears of it";
 }
 
 // Passwords take long to check.

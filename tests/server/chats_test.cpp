@@ -323,6 +323,25 @@ TEST_F(Chats, ARoomWithTheOwnerIsTheMembers) {
   EXPECT_THAT(TextsOf(rooms, "session_list", "id"), ElementsAre(room));
 }
 
+TEST_F(Chats, AHiddenPrivateRoomComesBackWithItsNextMessage) {
+  const std::string common = room;
+  const std::string own =
+      TextAt(guest.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}}), "session/id");
+  const auto is_hidden_after = [&](const std::string& which) {
+    room = which;
+    guest.Call("setChatSessionHidden", {{"session_sn", room}, {"hidden", "1"}});
+    Send(owner, "在嗎");
+    const DocNode rooms = guest.Call("getChatSessionList", {{"channel_sn", channel}});
+    const auto ids = TextsOf(rooms, "session_list", "id");
+    const auto hidden = TextsOf(rooms, "session_list", "is_hidden");
+    return hidden.at(std::ranges::find(ids, room) - ids.begin());
+  };
+  EXPECT_EQ(is_hidden_after(own), "0");
+  EXPECT_EQ(is_hidden_after(common), "1") << "where somebody always talks";
+  guest.Call("blockUser", {{"target_uid", owner.uid}});
+  EXPECT_EQ(is_hidden_after(own), "1");
+}
+
 TEST_F(Chats, NobodyWritesToWhoHasLeft) {
   const auto open = [&] {
     return owner.Call("joinChat",

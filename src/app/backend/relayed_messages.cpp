@@ -2,6 +2,7 @@
 // be relayed, and those that don't fit what is known here change nothing.
 
 #include <algorithm>
+#include <map>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -29,6 +30,12 @@ RefPtr<T> FindNamed(const GCArray<T>& list, const DocNode& body, std::string_vie
   const std::string id = TextOf(body, key);
   const DocNode* own_id = body.Find("id");
   return own_id && own_id->value() != id ? nullptr : list.FindById(id);
+}
+
+// Whether something may happen again. If so, it has to rest for some seconds afterwards.
+bool TakeTurn(std::map<std::string, double>& resting, const std::string& what, double rest) {
+  std::erase_if(resting, [](const auto& thing) { return thing.second <= ClockSeconds(); });
+  return resting.emplace(what, ClockSeconds() + rest).second;
 }
 
 auto GetStanding(const Channel& channel) {
@@ -117,6 +124,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     known->ReadNode(body, kRelayed);
   } else {
     chat->blocked = IsBlocked(*chat);
+    if (session->type == SessionType::kOwnerRoom && !chat->blocked) session->is_hidden = false;
     session->AddChat(chat);
   }
   PostServiceEvent(UIEventId::kChatListChanged, 1, session);
@@ -222,7 +230,9 @@ void GameCenter::ApplyMember(const DocNode& body) {
 
 // Tells the user what they are in the channel from now on.
 void GameCenter::ApplyStanding(Channel& channel, const DocNode& body) {
-  if (const DocNode* notice = body.Find("notif")) {
+  constexpr double kRest = 600;  // whoever changes it to and fro would cover the window
+  const DocNode* const notice = body.Find("notif");
+  if (notice && TakeTurn(resting_senders_, channel.id + TextOf(*notice, "text"), kRest)) {
     PostServiceEvent(UIEventId::kNoticeRequested, 0,
                      TextOf(*notice, "name") + TextOf(*notice, "text"));
   }
@@ -273,9 +283,8 @@ void GameCenter::ApplyChatEffect(const DocNode& body, const std::string& sender)
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   const RefPtr<ChatFxEvent> effect = chat_effects.FindById(TextOf(body, "chatfx_id"));
   if (!session || !effect || blocked_users.FindById(sender)) return;
-  std::erase_if(resting_senders_, [](const auto& rest) { return rest.second <= ClockSeconds(); });
   const double rest = std::max<double>(2 * effect->duration, kShortestRest);
-  if (!resting_senders_.emplace(sender, ClockSeconds() + rest).second) return;
+  if (!TakeTurn(resting_senders_, sender, rest)) return;
   PostServiceEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
 }
 

@@ -86,6 +86,15 @@ TEST_F(RelayedMessagesTest, ChatsTakeTheirPlaceInTheRoom) {
   EXPECT_THAT(TakeEventIds(), IsEmpty());
 }
 
+TEST_F(RelayedMessagesTest, OnlyAPrivateRoomComesBackWithItsNextChat) {
+  for (const auto type : {SessionType::kChannelRoom, SessionType::kOwnerRoom}) {
+    room()->type = type;
+    room()->is_hidden = true;
+    HearChat(type == SessionType::kOwnerRoom ? "101" : "100");
+    EXPECT_EQ(room()->is_hidden, type == SessionType::kChannelRoom);
+  }
+}
+
 TEST_F(RelayedMessagesTest, AFloodIsAskedAboutOnceASecond) {
   int calls = 0;
   for (int frame = 0; frame < 150; ++frame) {
@@ -462,6 +471,10 @@ TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
   EXPECT_EQ(*TakeEvents().at(0).Data<std::string>(), "Tea: quiet");
   Hear(RelayType::kMember, quiet);
   EXPECT_THAT(TakeEventIds(), IsEmpty()) << "once is enough";
+  Hear(RelayType::kMember, to + "7</target_uid><is_muted>0</is_muted></member>");
+  TakeEvents();
+  Hear(RelayType::kMember, quiet);
+  EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kChannelListChanged)) << "to and fro";
   Hear(RelayType::kMember, to + "7</target_uid><grant_status>3</grant_status></member>");
   EXPECT_TRUE(store_->channels.empty());
   EXPECT_TRUE(store_->posts.empty());

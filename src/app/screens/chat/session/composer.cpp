@@ -188,7 +188,9 @@ bool Composer::OnLink(MessageItem& item, const std::string& link) {
   if (!link.starts_with('@')) return false;
   const std::string uid = link.substr(1);
   // Whoever wrote it may have called the person something else.
-  const std::string& known = GetGameCenter()->GetUserLite(uid, item.record.channel_id())->name;
+  const std::string known = uid == kEverybody
+                                ? GetText(Text::MentionEverybody)
+                                : GetGameCenter()->GetUserLite(uid, item.record.channel_id())->name;
   const std::string name = known.empty() ? item.document.GetLinkText(link) : "@" + known;
   const bool may_mention =
       uid == kEverybody ? screen_.IsManagerSignedIn() : uid != GetGameCenter()->GetUid();

@@ -493,6 +493,14 @@ TEST_F(ChatSessionTest, ATapOnAMentionMentionsTheSamePerson) {
   EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@小梅"));
 }
 
+TEST_F(ChatSessionTest, WhoeverMentionsEverybodySeesIt) {
+  channel_->creator = store_.GetUid();
+  AddChat(41, "<a href=\"@all\">@小芸</a>");
+  Relay();
+  Do("click=" + GetMiddleOf(41));
+  EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@" + GetText(Text::MentionEverybody)));
+}
+
 TEST_F(ChatSessionTest, AWholeNameThatIsTypedIsAMention) {
   std::string members;
   for (const char* name : {"小梅", "小梅子", "阿明", "阿明"}) {
