@@ -78,6 +78,22 @@ TEST_F(NotificationListTest, AHandledRequestLeavesTheList) {
   Do("see=" + GetText(Text::NoNotifications));
 }
 
+// The picture comes after the answer.
+TEST_F(NotificationListTest, ALongRequestWithAPictureCanBeRefused) {
+  std::string answer;
+  for (int i = 0; i < 300; ++i) answer += "\\n";
+  Show(R"({"id":"1","type":2,"status":1,"name":"Mei","sender_id":"5","channel_id":"7",
+           "redeem_code":")" +
+       answer + "\"}");
+  Click("Mei");
+  Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei","join_image":"basil.png",
+                           "join_answer":")" +
+                            answer + "\"}]");
+  const UI& card = *stage_.manager().FindUI("ReviewJoinerUI");
+  EXPECT_TRUE(card.project().Find("ImagePanel2")->visible());
+  EXPECT_LT(card.project().Find("NoButton")->bottom(), stage_.manager().GetScreenSize().height);
+}
+
 TEST_F(NotificationListTest, AChannelThatIsNotKnownYetIsFetched) {
   Show(R"({"id":"1","type":2,"status":1,"name":"Mei","sender_id":"5","channel_id":"9",
            "redeem_code":"I grow basil"})");

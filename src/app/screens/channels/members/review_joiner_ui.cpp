@@ -45,8 +45,8 @@ void ReviewJoinerUI::SetJoiner(RefPtr<Channel> channel, RefPtr<Subscriber> appli
   Require<KW_Button>("YesButton")
       ->SetCaption(is_for_free ? GetText(Text::AcceptForFree, channel_->price)
                                : GetText(Text::AcceptJoiner));
-  SetLongText(*Require<KW_HTMLViewer>("AnswerHTML"), EscapeHtml(applicant_->join_answer));
   sections_.Show("PicturePanel", !applicant_->join_image.image_path.empty());
+  SetLongText(*Require<KW_HTMLViewer>("AnswerHTML"), EscapeHtml(applicant_->join_answer));
   LoadPictures();
 }
 
