@@ -181,6 +181,7 @@ WHERE s.uid = asker() AND s.status > 0;
 // Refusals of these calls.
 constexpr int kNothingBought = 5, kWrongLogin = 6;  // add3rdPartySubscription, and for a class
 constexpr int kNoSuchDiscount = 901;                // addSubscription, signupSchedule
+constexpr int kLacksPayee = 944;                    // likewise: the owner can't be paid
 constexpr int kAlreadyCancelled = 903;              // cancelSubscription
 constexpr int kNoReceipt = 3;                       // addIAPRecord
 
@@ -615,7 +616,8 @@ void TakeOtherPurchase(Call& call, const std::string& app, const std::string& pr
     return is_right;
   });
   Call::Require(is_owner, kWrongLogin);
-  RequireOffer(call, offer);
+  // Nothing is paid here, so the owner needs no bank account.
+  if (FindOffer(call, offer) != kLacksPayee) RequireOffer(call, offer);
   call.Set("_other_product", product);
   const std::string usable =
       "SELECT rowid FROM ex_purchase WHERE app_id = @_other_app AND account = :account "

@@ -646,6 +646,7 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
                                       {"account", server.Get("account")},
                                       {"passwd", server.Get("password")}}));
   };
+  server.Query("DELETE FROM payee");  // it was paid for elsewhere
   for (const char* call : calls) {
     SCOPED_TRACE(call);
     EXPECT_EQ(use(guest, call), 1);
