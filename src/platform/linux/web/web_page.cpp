@@ -1,5 +1,7 @@
 #include "platform/linux/web/web_page.h"
 
+#include <dlfcn.h>
+
 #include <algorithm>
 #include <cmath>
 #include <string_view>
@@ -20,6 +22,25 @@
 #include "platform/user_folders.h"
 #include "platform/web_address.h"
 #include "texts/web_pages.h"
+
+// Nothing is dragged out of a page. The picture of what is dragged is a window that stands where
+// the page likes, also over the host above it. No setting forbids it, so these two stand in place
+// of the functions of GTK and Cairo that WebKit calls then. It doesn't look whether there is a
+// picture: there is none when it is too large.
+extern "C" {
+
+GdkDragContext* gtk_drag_begin_with_coordinates(GtkWidget*, GtkTargetList*, GdkDragAction, gint,
+                                                GdkEvent*, gint, gint) {
+  return nullptr;
+}
+
+void cairo_surface_set_device_offset(cairo_surface_t* surface, double x, double y) {
+  static const auto set_offset = reinterpret_cast<decltype(&cairo_surface_set_device_offset)>(
+      dlsym(dlopen("libcairo.so.2", RTLD_LAZY), "cairo_surface_set_device_offset"));
+  if (surface && set_offset) set_offset(surface, x, y);
+}
+
+}  // extern "C"
 
 namespace quorli {
 namespace {
@@ -311,8 +332,8 @@ void KeepInside(WebKitWebView* view) {
 
 void KeepPointer(WebKitWebView* view) {
   WebKitUserStyleSheet* const style = webkit_user_style_sheet_new(
-      "* { cursor: auto !important; -webkit-user-drag: none !important }",
-      WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
+      "* { cursor: auto !important }", WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+      WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
   webkit_user_content_manager_add_style_sheet(webkit_web_view_get_user_content_manager(view),
                                               style);
   webkit_user_style_sheet_unref(style);

@@ -306,6 +306,36 @@ TEST_F(WebViewDialogTest, NoPageKeepsThePointer) {
   EXPECT_EQ(site_.CountVisits("/taken"), 0);
 }
 
+// Its picture would be as large as the page likes, and the window for it end the program.
+TEST_F(WebViewDialogTest, NothingIsDraggedOutOfAPage) {
+  site_.Add("/page",
+            "<body style='margin:0'><iframe src=/wide style='border:0;height:300px;"
+            "width:70000px'></iframe>");
+  site_.Add("/wide",
+            "<div id=all style='font-size:200px'>text<p style='position:absolute;left:69950px;"
+            "top:200px'>x</div><script>getSelection().selectAllChildren(all);"
+            "addEventListener('dragstart', () => fetch('/dragged'));"
+            "addEventListener('click', () => fetch('/clicked'))</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  int frames = 0;
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    constexpr char kDrag[] =
+        "xdotool mousedown 1 mousemove_relative 9 9 sleep 0.1 mousemove_relative 9 9 sleep 0.1 "
+        "mousemove_relative 9 9 sleep 0.1 mouseup 1";
+    if (++frames % 100 == 0) {
+      const Rect client = session_.form().GetClientRect();
+      EXPECT_EQ(std::system(("xdotool mousemove " + std::to_string(client.left + 200) + " " +
+                             std::to_string(client.top + 300))
+                                .c_str()),
+                0);
+      EXPECT_EQ(std::system(kDrag), 0);
+    }
+    return site_.CountVisits("/dragged") > 0;
+  }));
+  EXPECT_TRUE(ClickUntil(200, 300, [&] { return site_.CountVisits("/clicked") > 0; }))
+      << "the page goes on";
+}
+
 TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   site_.Add("/page",
             "<select style='position:fixed;left:0;top:300px;width:100%;height:60px'"
