@@ -7,6 +7,7 @@
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
+#include "kit/base/text_convert.h"
 #include "kit/base/value_text.h"
 #include "server/sessions.h"
 
@@ -32,11 +33,12 @@ bool IsSigned(const Parameters& parameters, const std::string& key) {
   return false;
 }
 
-// Without control characters, which nobody types, and each of which is answered as six.
+// Without control characters, which nobody types, and each of which is answered as six, and without
+// broken ones, which would spoil the lists of everybody.
 bool IsReadable(const Parameters::value_type& parameter) {
-  return std::ranges::none_of(parameter.second, [](unsigned char c) {
-    return (c < ' ' && c != '\n' && c != '\r' && c != '\t') || c == 0x7f;
-  });
+  return IsUtf8(parameter.second) && std::ranges::none_of(parameter.second, [](unsigned char c) {
+           return (c < ' ' && c != '\n' && c != '\r' && c != '\t') || c == 0x7f;
+         });
 }
 
 }  // namespace

@@ -149,8 +149,9 @@ bool Resembles(std::string_view name, std::string_view other) {
 std::string GetMailbox(std::string_view address) {
   const size_t at = address.find('@');
   if (at == address.npos) return std::string(address);
-  return LowerAscii(std::string(address.substr(0, std::min(address.find('+'), at))) +
-                    std::string(address.substr(at)));
+  std::string name(address.substr(0, std::min(address.find('+'), at)));
+  std::erase(name, '.');
+  return LowerAscii(name + std::string(address.substr(at)));
 }
 
 std::string QuoteName(std::string_view name) { return "「" + NestQuotes(name) + "」"; }

@@ -1,7 +1,9 @@
 #include "server/net/http_server.h"
 
+#include <arpa/inet.h>
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -67,6 +69,18 @@ httplib::Server::HandlerResponse RefuseBadRequests(const httplib::Request& reque
     return httplib::Server::HandlerResponse::Unhandled;
   }
   return httplib::Server::HandlerResponse::Handled;
+}
+
+// One line has any number of the newer kind of addresses, which begin alike.
+std::string FindLine(std::string address) {
+  std::erase(address, ' ');
+  in6_addr line{};
+  if (inet_pton(AF_INET6, address.c_str(), &line) != 1 || IN6_IS_ADDR_V4MAPPED(&line)) {
+    return address;
+  }
+  std::fill_n(line.s6_addr + 8, 8, 0);
+  char text[INET6_ADDRSTRLEN];
+  return inet_ntop(AF_INET6, &line, text, sizeof text);
 }
 
 // A temporary file that receives an upload. It is deleted unless it has been moved.
@@ -358,7 +372,7 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   const std::string addresses = request.get_header_value(kAddresses, lines ? lines - 1 : 0);
   const Backend::Reply reply =
       backend_->Answer(request.matches[1].str(), form.parameters, std::move(form.uploaded), key,
-                       based_on, addresses.substr(addresses.rfind(',') + 1));
+                       based_on, FindLine(addresses.substr(addresses.rfind(',') + 1)));
   if (reply.text.empty()) {
     response.status = 404;
     return;

@@ -126,7 +126,8 @@ TEST(Accounts, WrongPasswordsKeepOutWhoeverTriesThem) {
   EXPECT_EQ(sign_in("secret123", "new"), 1);
   // Where the proxy names addresses, another device doesn't help.
   const auto guess = [&](int i) {
-    return sign_in("x", "thief" + std::to_string(i), "10.0.0." + std::to_string(i) + ", 10.0.0.9");
+    return sign_in("x", "thief" + std::to_string(i),
+                   "10.0.0." + std::to_string(i) + ", 2001:db8::" + std::to_string(i));
   };
   for (int i = 0; i < 8; ++i) EXPECT_EQ(guess(i), 3);
   EXPECT_EQ(guess(8), kTooMany);
@@ -294,8 +295,10 @@ TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
     const bool is_mailed = !*phone;
     for (size_t i = 0; i < written.size(); ++i) {
       TestClient client(server);
-      const std::string mail =
-          (is_mailed ? "Kai+" : "kai") + std::to_string(++accounts) + "@example.com";
+      const std::string mail = (!is_mailed ? "kai"
+                                : i % 2    ? "K.ai+"
+                                           : "Kai+") +
+                               std::to_string(++accounts) + "@example.com";
       client.Post("newAccount",
                   {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}, {"device_id", mail}});
       client.SignIn(1, mail, "secret123");

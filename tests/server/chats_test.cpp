@@ -518,6 +518,10 @@ TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   }
 }
 
+TEST_F(Chats, ABrokenCharacterSpoilsNobodysList) {
+  EXPECT_EQ(StateOf(Send(owner, "half of \xe4\xbd")), 12);
+}
+
 // Others may have said yes to it.
 TEST_F(Chats, AnOldOrAnsweredChatGetsNoOtherWords) {
   std::string root = TextAt(Send(owner, "一箱 300 元"), "chat_info/id");

@@ -96,8 +96,12 @@ void KW_EditBase::Paste() {
   });
 }
 
+// Any web page can fill the clipboard. To look through hundreds of megabytes would take minutes.
 void KW_EditBase::InsertPasted(const std::optional<std::string>& pasted) {
-  const std::string text = TakeAccepted(CleanText(pasted.value_or("")));
+  const std::string_view whole = pasted ? *pasted : std::string_view();
+  size_t end = std::min<size_t>(whole.size(), 1'000'000);
+  while (end < whole.size() && (whole[end] & 0xc0) == 0x80) --end;  // within a character
+  const std::string text = TakeAccepted(CleanText(whole.substr(0, end)));
   if (text.empty()) return;
   editor_.Insert(text);
   CutToLimit();
