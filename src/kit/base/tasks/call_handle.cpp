@@ -34,7 +34,8 @@ void CallHandle::Then(ReplyHandler handler) const {
 }
 
 void CallHandle::AfterDoubt(ReplyHandler handler) const {
-  if (state_) state_->handlers_after_doubt.push_back(std::move(handler));
+  const bool may_be_in_doubt = state_ && (!state_->reply || state_->reply->in_doubt());
+  if (may_be_in_doubt) state_->handlers_after_doubt.push_back(std::move(handler));
 }
 
 bool CallHandle::HasHandlers() const { return state_ && !state_->handlers.empty(); }
@@ -43,9 +44,9 @@ void CallHandle::Finish(const Reply& reply) const {
   const bool was_in_doubt = state_->reply && state_->reply->in_doubt();
   state_->reply = reply;
   for (const ReplyHandler& handler : std::exchange(state_->handlers, {})) handler(reply);
-  if (!was_in_doubt || !reply.ok()) return;
+  if (reply.in_doubt()) return;
   for (const ReplyHandler& handler : std::exchange(state_->handlers_after_doubt, {})) {
-    handler(reply);
+    if (was_in_doubt && reply.ok()) handler(reply);
   }
 }
 
