@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/content_params.h"
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
@@ -141,20 +142,16 @@ CallHandle sendChat(GameCenter& store, const Channel* channel, const ChatSession
   if (!channel && !session) return {};
   return store.Ask(
       {"sendChat", kMember | kOnce, kSendChatAnswered, {}, key},
-      {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
-       ApiParam::IfAny("session_sn", session ? session->id : ""),
-       {"type", draft.type},
-       {"text", draft.text},
-       {"image_url", draft.image_path},
-       {"content_url", draft.content},
-       {"content_size", draft.size},
-       {"duration", draft.duration},
-       ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
-       ApiParam::IfAny("seen_edition", draft.reply_post ? draft.reply_post->edition : ""),
-       ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
-       ApiParam::IfAny("root_sn", draft.root_id),
-       ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-       {"shared", draft.shared}},
+      WithContent(
+          {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
+           ApiParam::IfAny("session_sn", session ? session->id : "")},
+          draft,
+          {ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
+           ApiParam::IfAny("seen_edition", draft.reply_post ? draft.reply_post->edition : ""),
+           ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
+           ApiParam::IfAny("root_sn", draft.root_id),
+           ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+           {"shared", draft.shared}}),
       [&store](Answer& answer) { TakeSentChat(store, answer); });
 }
 

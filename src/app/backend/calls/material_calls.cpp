@@ -2,6 +2,7 @@
 
 #include "app/backend/calls/material_calls.h"
 
+#include "app/backend/calls/content_params.h"
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/schedule.h"
@@ -31,16 +32,10 @@ CallHandle getMaterialList(GameCenter& store, Schedule& schedule, const Page& pa
 CallHandle sendMaterial(GameCenter& store, const Schedule& schedule, const Material& draft,
                         const std::string& key) {
   return store.Ask({"sendMaterial", kMember | kOnce, kSendMaterialAnswered, {}, key},
-                   {{"schedule_sn", schedule.id},
-                    {"type", draft.type},
-                    {"text", draft.text},
-                    {"image_url", draft.image_path},
-                    {"content_url", draft.content},
-                    {"content_size", draft.size},
-                    {"duration", draft.duration},
-                    {"seq", draft.seq},
-                    ApiParam::IfAny("material_sn", draft.id),
-                    ApiParam::IfAny("root_sn", draft.root_id)},
+                   WithContent({{"schedule_sn", schedule.id}}, draft,
+                               {{"seq", draft.seq},
+                                ApiParam::IfAny("material_sn", draft.id),
+                                ApiParam::IfAny("root_sn", draft.root_id)}),
                    [&store](Answer& answer) {
                      const DocNode* node = answer.node.Find("material");
                      const RefPtr<Schedule> known =

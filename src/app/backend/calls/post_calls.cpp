@@ -4,6 +4,7 @@
 
 #include <unordered_set>
 
+#include "app/backend/calls/content_params.h"
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
@@ -105,20 +106,14 @@ CallHandle getPost(GameCenter& store, const RefPtr<Post>& post) {
 CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,
                     const std::vector<std::string>& tagged_uids, const std::string& key) {
   return store.Ask({"sendPost", kMember | kOnce, kSendPostAnswered, {}, key},
-                   {{"channel_sn", channel.id},
-                    {"type", draft.type},
-                    {"text", draft.text},
-                    {"image_url", draft.image_path},
-                    {"content_url", draft.content},
-                    {"content_size", draft.size},
-                    {"duration", draft.duration},
-                    ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-                    ApiParam::IfAny("post_sn", draft.id),
-                    ApiParam::IfAny("root_sn", draft.root_id),
-                    {"locked", draft.locked},
-                    {"sharable", draft.sharable},
-                    {"tag_sn", draft.tag_id},
-                    {"seq", draft.seq}},
+                   WithContent({{"channel_sn", channel.id}}, draft,
+                               {ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+                                ApiParam::IfAny("post_sn", draft.id),
+                                ApiParam::IfAny("root_sn", draft.root_id),
+                                {"locked", draft.locked},
+                                {"sharable", draft.sharable},
+                                {"tag_sn", draft.tag_id},
+                                {"seq", draft.seq}}),
                    [&store](Answer& answer) {
                      const DocNode* node = answer.node.Find("post_info");
                      if (!node) return;
