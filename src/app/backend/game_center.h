@@ -266,11 +266,11 @@ class GameCenter : public ApiClient {
 
   std::unique_ptr<CBuddyChatCommunicator> messenger_;
   std::vector<KeptRelay> relays_;
-  std::map<std::string, std::string> watched_;     // classes that the user watches, by their rooms
-  std::map<std::string, double> resting_senders_;  // by what they do: when they may again
-  float save_countdown_ = 0;                       // seconds until the state is saved; 0 when it is
-  float messenger_countdown_ = 0;                  // seconds until the connection is looked after
-  uint32_t paused_at_ = 0;                         // the low 32 bits of ClockMilliseconds
+  std::map<std::string, std::string> watched_;  // classes that the user watches, by their rooms
+  std::map<std::string, double> resting_;       // effects by sender, and notices: until when
+  float save_countdown_ = 0;                    // seconds until the state is saved; 0 when it is
+  float messenger_countdown_ = 0;               // seconds until the connection is looked after
+  uint32_t paused_at_ = 0;                      // the low 32 bits of ClockMilliseconds
 };
 
 // The program's store; null before it is made.

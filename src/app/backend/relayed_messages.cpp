@@ -232,7 +232,7 @@ void GameCenter::ApplyMember(const DocNode& body) {
 void GameCenter::ApplyStanding(Channel& channel, const DocNode& body) {
   constexpr double kRest = 600;  // whoever changes it to and fro would cover the window
   const DocNode* const notice = body.Find("notif");
-  if (notice && TakeTurn(resting_senders_, channel.id + TextOf(*notice, "text"), kRest)) {
+  if (notice && TakeTurn(resting_, channel.id + TextOf(*notice, "text"), kRest)) {
     PostServiceEvent(UIEventId::kNoticeRequested, 0,
                      TextOf(*notice, "name") + TextOf(*notice, "text"));
   }
@@ -284,7 +284,7 @@ void GameCenter::ApplyChatEffect(const DocNode& body, const std::string& sender)
   const RefPtr<ChatFxEvent> effect = chat_effects.FindById(TextOf(body, "chatfx_id"));
   if (!session || !effect || blocked_users.FindById(sender)) return;
   const double rest = std::max<double>(2 * effect->duration, kShortestRest);
-  if (!TakeTurn(resting_senders_, sender, rest)) return;
+  if (!TakeTurn(resting_, sender, rest)) return;
   PostServiceEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
 }
 
