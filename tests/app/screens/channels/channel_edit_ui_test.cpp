@@ -251,6 +251,7 @@ TEST_F(ChannelPageTest, AWrongPasswordCanBeCorrected) {
   Do("type=sesam");
   Do("key=enter");
   Answer("joinChannel", R"("state":4)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::WrongJoinAnswer));
   Do("type=e");
   Do("key=enter");
   EXPECT_EQ(Sent("joinChannel", "join_answer"), "sesame");

@@ -86,7 +86,7 @@ void JoinChannelUI::Send() {
     if (channel_->auth_type == JoinRule::kSerial) answer = std::string(TrimBlanks(answer));
     Await(joinChannel(*GetGameCenter(), channel_->id, answer, picture_.image_url()),
           [this](const Reply& reply) {
-            if (!reply.ok()) return ShowNotice(DescribeJoinRefusal(reply));
+            if (!reply.ok()) return Tell(DescribeJoinRefusal(reply));
             FinishWith(DialogResult::kOk);
             SetVisible(false);
           });
