@@ -144,9 +144,13 @@ TEST_F(BankEditorTest, AsksBeforeDeletingAndNamesTheQuestionAsItWasTyped) {
 
 class QuestionEditorTest : public PageTest {
  protected:
-  void EditOption(int row) {
+  void EditOption(int row) { ClickRow(row, 320); }
+  void RemoveOption(int row) {
+    ClickRow(row, editor_.project().Find("ListBox")->bounds().right - 20);
+  }
+  void ClickRow(int row, int x) {
     const Rect list = editor_.project().Find("ListBox")->bounds();
-    Do("click=320," + std::to_string(list.top + 30 + row * 69));
+    Do("click=" + std::to_string(x) + "," + std::to_string(list.top + 30 + row * 69));
   }
   void ChooseAnswer(const std::string& caption) {
     Click("AnsLabel");
@@ -168,20 +172,27 @@ TEST_F(QuestionEditorTest, TheAnswerNeverSlipsToAnotherOption) {
   EditOption(1);
   for (const char* step : {"type=second", "key=enter", "type=third"}) Do(step);
   ChooseAnswer("2. third");
+  const auto answer = [this] { return editor_.Require<KW_Label>("AnsLabel")->caption(); };
   EditOption(0);
-  Do("type=first");  // number 2 now is "second"
+  Do("type=first");
+  EXPECT_EQ(answer(), "3. third");
+  RemoveOption(0);
+  EXPECT_EQ(answer(), "2. third");
+  RemoveOption(1);
   Click("SubmitButton");
   EXPECT_FALSE(server_.Find("submitQuizOption"));
 
-  ChooseAnswer("3. third");
+  EditOption(1);
+  Do("type=fourth");
+  ChooseAnswer("2. fourth");
   Click("SubmitButton");
   Answer("submitQuizOption", R"("state":0)");
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuestionNotSaved)));
   Click("SubmitButton");
   const std::pair<const char*, const char*> sent[] = {
-      {"quiz_id", ""},          {"quiz_text", "Which?"}, {"answer", "3"},
-      {"option1", "first"},     {"option3", "third"},    {"quiz_seq", "5.500000"},
-      {"option4", "(not sent)"}};
+      {"quiz_id", ""},          {"quiz_text", "Which?"}, {"answer", "2"},
+      {"option1", "second"},    {"option2", "fourth"},   {"quiz_seq", "5.500000"},
+      {"option3", "(not sent)"}};
   for (const auto& [name, value] : sent) EXPECT_EQ(Sent("submitQuizOption", name), value) << name;
   Answer("submitQuizOption");
   stage_.Wait(1);

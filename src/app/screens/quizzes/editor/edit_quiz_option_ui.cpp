@@ -74,21 +74,20 @@ void EditQuizOptionUI::BindOptions() {
   answer_.emplace(*this, Text::RightAnswer);
   answer_->get_choices = [this] { return NumberOptions(options_->GetOptions()); };
   answer_->when_empty = Text::EnterQuizOptions;
-  answer_->on_chosen = [this] { options_at_choice_ = options_->GetOptions(); };
-  options_->on_text_changed = [this] { FollowOptions(); };
-  options_->on_removed = [this] { answer_->SetValue(MenuField::kNone); };
+  answer_->on_chosen = [this] { chosen_text_ = options_->GetOptions()[answer_->value() - 1]; };
+  options_->on_text_changed = options_->on_removed = [this] { FollowOptions(); };
   options_->on_empty_left = [this] {
     Tell(Text::QuizOptionIsEmpty, [this] { options_->Focus(); });
   };
 }
 
-// Empty rows have no number, so typing can change which option a number means. The answer stays
-// only while the options up to it do.
+// Empty rows have no number, so typing can change the number of an option as removing others does.
 void EditQuizOptionUI::FollowOptions() {
+  if (answer_->value() == MenuField::kNone) return;
   const std::vector<std::string> options = options_->GetOptions();
-  const auto first_change = std::ranges::mismatch(options, options_at_choice_).in1;
-  const bool is_unchanged = first_change - options.begin() >= answer_->value();
-  if (has_fixed_options_ || !is_unchanged) answer_->SetValue(MenuField::kNone);
+  const auto chosen = std::ranges::find(options, chosen_text_);
+  const bool is_there = !has_fixed_options_ && chosen != options.end();
+  answer_->SetValue(is_there ? static_cast<int>(chosen - options.begin()) + 1 : MenuField::kNone);
 }
 
 void EditQuizOptionUI::BindPicture() {

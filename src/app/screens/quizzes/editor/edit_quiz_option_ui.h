@@ -47,7 +47,7 @@ class EditQuizOptionUI final : public CustomUI {
   std::optional<OptionGrid> options_;
   bool has_fixed_options_ = false;
   std::optional<MenuField> answer_;
-  std::vector<std::string> options_at_choice_;
+  std::string chosen_text_;  // of the answer, when the user has chosen it
   // What is on the server, until the user picks something else.
   RefPtr<ImageData> saved_picture_ = MakeRef<ImageData>();
   std::string saved_video_;
