@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/core/snapshot.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/render_device.h"
 #include "kit/ui/look.h"
@@ -114,6 +115,7 @@ void DrawRoundRectPolygon(const Rect& rect, const Color& outline, const Color& f
 }
 
 void DrawFocusFrame(const Rect& rect) {
+  if (IsSnapshotRequested()) return;  // it says nothing to those who get the picture
   const int width = std::max(CornerSize(kSmallCorner) / 3, 2);
   for (int i = 0; i < width; ++i) {
     DrawRoundRectPolygon(rect.Inset(i), look::kAccent, Color{0, 0, 0, 0}, kButtonCorner);

@@ -25,6 +25,8 @@ void AppRequestSnapshot(const Rect& area) {
   AppRequestRedraw();
 }
 
+bool IsSnapshotRequested() { return g_requested.has_value(); }
+
 void SaveSnapshot() {
   if (!g_requested) return;
   const RenderDevice& device = *GetRenderDevice();

@@ -8,6 +8,9 @@ namespace quorli {
 // comes with kSnapshotWritten. Another request before that frame replaces this one.
 void AppRequestSnapshot(const Rect& area);
 
+// Whether the frame that is drawn now becomes a picture.
+bool IsSnapshotRequested();
+
 // Writes the requested picture. The main loop calls this after drawing a frame.
 void SaveSnapshot();
 

@@ -1,5 +1,6 @@
 #include "app/core/snapshot.h"
 
+#include "app/core/drawing.h"
 #include "kit/graphics/image_file.h"
 #include "tests/app/core/stage_fixture.h"
 
@@ -19,13 +20,14 @@ class SnapshotPage : public TestPage {
   std::string file = "none";
 };
 
-// One frame that shows a bar at the bottom.
+// One frame that shows a bar at the bottom, and what has the focus.
 void DrawBar() {
   RenderDevice& device = *GetRenderDevice();
   device.Clear(PackColor({1, 1, 1, 0}));
   device.Begin2D();
   device.SetColor(PackColor({1, 0, 0, 1}));
   device.FillRect(0, 950, 640, 10);
+  DrawFocusFrame(Rect::At(630, 800, 100, 400));
   device.End2D();
 }
 
