@@ -158,7 +158,9 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
   c.is_public, c.is_searchable, c.is_hidden, c.auth_bypass_pay, c.auth_type, c.review_status,
   c.review_response, c.join_quiz, c.pinned_post_id, c.combo_schedule_name,
   c.combo_schedule_price, c.discount_schedule_id, c.wallpaper, c.nimbrachannelid,
-  (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) AS subscribe_count,
+  -- Where places are limited, those who haven't paid take none.
+  (SELECT count(*) FROM standing WHERE channel_id = c.id
+    AND iif(c.entry_limit, may_read, is_in)) AS subscribe_count,
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   iif(m.is_proxy OR c.creator = m.uid, c.welcome_msg, NULL) AS welcome_msg,
   coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted, 0) AS is_muted,

@@ -129,9 +129,8 @@ LEFT JOIN member m ON m.channel_id = r.channel_id AND m.uid = r.uid;
 
 -- Whether the asker can get to what is sold in a channel: 1, or the state that refuses it.
 CREATE TEMP VIEW way_in AS
-SELECT c.id AS channel_id, coalesce(st.is_in, 0) AS is_in,
-  -- Managers and guests of the owner needn't pay.
-  c.price > 0 AND st.is_in AND st.may_read AS is_free, coalesce(st.manages, 0) AS manages,
+SELECT c.id AS channel_id, coalesce(st.may_read, 0) AS may_read,
+  coalesce(st.manages, 0) AS manages,
   -- Whoever has been given a channel sells nothing there before saying where the money should go.
   -- The bots have no login, and need none.
   c.creator IN (SELECT uid FROM login) AND c.creator NOT IN (SELECT uid FROM payee) AS lacks_payee,
@@ -148,12 +147,13 @@ FROM channel c LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker(
 CREATE TEMP VIEW offer AS
 SELECT c.id, CASE
   WHEN w.state <> 1 THEN w.state
-  WHEN w.is_free
+  -- Managers and guests of the owner needn't pay.
+  WHEN (c.price > 0 AND w.may_read)
     OR EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid = asker()) THEN 4
   -- A subscription to a free channel would outlast a price that is set later.
   WHEN c.price = 0 AND NOT EXISTS (SELECT 1 FROM ex_product WHERE channel_id = c.id) THEN 12
-  WHEN NOT w.is_in AND c.entry_limit BETWEEN 1 AND
-    (SELECT count(*) FROM member WHERE channel_id = c.id AND grant_status = 1) THEN 10
+  WHEN NOT w.may_read AND c.entry_limit BETWEEN 1 AND
+    (SELECT subscribe_count FROM my_channel WHERE id = c.id) THEN 10
   WHEN c.price > 0 AND w.lacks_payee THEN 944
   ELSE 1 END AS state
 FROM channel c JOIN way_in w ON w.channel_id = c.id

@@ -473,6 +473,21 @@ TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheOwnerHasBlockedThem) {
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "「owner」把你移出社群了");
 }
 
+TEST_F(Purchases, OnlyWhoMayReadTakesAPlace) {
+  const Fields join{{"channel_sn", paid}};
+  const auto buy = [&](const TestClient& buyer) {
+    Press(server, TextAt(buyer.Call("addSubscription", join), "url"), "pay=1");
+    return StateOf(buyer.Call("joinChannel", join));
+  };
+  server.Query("UPDATE channel SET entry_limit = 2");
+  EXPECT_EQ(buy(guest), 1);
+  EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 10) << "the owner has the other one";
+  server.Query("UPDATE subscription SET status = 4, end_time = 1, auto_renewal = 0");
+  EXPECT_EQ(buy(stranger), 1);
+  EXPECT_EQ(StateOf(guest.Call("addSubscription", join)), 10) << "the place is somebody else's now";
+  EXPECT_EQ(TextAt(guest.Call("joinChannel", join), "channel/subscribe_count"), "2");
+}
+
 TEST_F(Purchases, TimeBeginsWithThePayment) {
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   server.Query("UPDATE subscription SET start_time = 0, end_time = 1 WHERE status = 0");
