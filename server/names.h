@@ -19,9 +19,9 @@ std::string GetAppearance(std::string_view name);
 // Whether somebody called so could be taken for the other one, whose name may be a part of it.
 bool Resembles(std::string_view name, std::string_view other);
 
-// The same for all addresses of one mailbox: with large services the mail arrives wherever dots
-// stand, and whatever stands behind a "+". Only for counting, since with others two people may have
-// the same. A phone number stays as it is.
+// The same for all addresses of one mailbox: the mail arrives whatever stands behind a "+", and
+// with one service also wherever dots stand. With others a dot makes another person's address. A
+// phone number stays as it is.
 std::string GetMailbox(std::string_view address);
 
 // A name within a sentence, which it can't go on by itself.

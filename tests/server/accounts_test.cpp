@@ -279,26 +279,28 @@ TEST(Accounts, AnOwnerHearsOfEveryNewWayIn) {
 
 TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
   const ServerProcess server;
+  const std::vector<const char*> phones = {"0912345000", "0912345001", "0912345002",
+                                           "0912345003", "0912345004", "0912345005"};
   const struct {
-    const char* receiver;  // a phone, or the mailbox
+    const char* receiver;  // a phone, or where the mailbox is
     std::vector<const char*> written;
-  } kCases[] = {
-      {"", {"0912345000", "0912345001", "0912345002", "0912345003", "0912345004", "0912345005"}},
-      {"0987654321",
-       {"0987654321", "987654321", "00886987654321", "+886 987-654-321", "8860987654321",
-        "(09) 87654321"}},
-      {"+85291234567",
-       {"85291234567", "0085291234567", "+85291234567", "+852 9123 4567", "(852) 9123-4567",
-        "00852-91234567"}}};
+  } kCases[] = {{"@gmail.com", phones},
+                {"@example.com", phones},  // where a dot makes the address of another person
+                {"0987654321",
+                 {"0987654321", "987654321", "00886987654321", "+886 987-654-321", "8860987654321",
+                  "(09) 87654321"}},
+                {"+85291234567",
+                 {"85291234567", "0085291234567", "+85291234567", "+852 9123 4567",
+                  "(852) 9123-4567", "00852-91234567"}}};
   int accounts = 0;
-  for (const auto& [phone, written] : kCases) {
-    const bool is_mailed = !*phone;
+  for (const auto& [receiver, written] : kCases) {
+    const bool is_mailed = *receiver == '@', has_two = std::string(receiver) == "@example.com";
     for (size_t i = 0; i < written.size(); ++i) {
       TestClient client(server);
       const std::string mail = (!is_mailed ? "kai"
                                 : i % 2    ? "K.ai+"
                                            : "Kai+") +
-                               std::to_string(++accounts) + "@example.com";
+                               std::to_string(++accounts) + (is_mailed ? receiver : "@example.com");
       client.Post("newAccount",
                   {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}, {"device_id", mail}});
       client.SignIn(1, mail, "secret123");
@@ -308,8 +310,9 @@ TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
                     {"allow_email", is_mailed ? "1" : "0"}};
       EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1) << written[i];
       fields.back().second = "0";
-      fields.emplace_back("verify_code", TakeCode(server, is_mailed ? mail : phone));
-      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 ? 1 : 10) << written[i];
+      fields.emplace_back("verify_code", TakeCode(server, is_mailed ? mail : receiver));
+      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 || has_two ? 1 : 10)
+          << written[i];
       client.Post("resetNimbraPassword", {{"email", mail}});
       EXPECT_EQ(StateOf(client.SignIn(1, mail, ReadPassword(server))), 1);
       if (i % 2) client.Call("deleteAccount");  // which makes no room for another at once
