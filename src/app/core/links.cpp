@@ -27,6 +27,9 @@ constexpr std::string_view kDocuments[] = {"doc", "docx", "xls", "xlsx", "ppt", 
 // Where the document viewer in the window began; empty while other pages are shown.
 std::string g_document_page;
 
+// Whether the user pays there. No other page may say that a payment has ended.
+bool g_is_paying = false;
+
 std::string_view GetLastName(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
 std::optional<std::string_view> FindParam(std::string_view query, std::string_view name) {
@@ -80,6 +83,7 @@ std::string GetRealName(const ContentData& file) {
 bool OpenLink(const std::string& address, bool outside) {
   if (OpenChannelLink(address)) return true;
   if (outside) return WebViewDialog::GetInstance().OpenOutside(address);
+  g_is_paying = false;
   const std::string extension = GetExtension(address);
   if (std::ranges::count(kMedia, extension) > 0) {
     VideoPlayDialog::GetInstance().PlayMedia(address);
@@ -88,6 +92,11 @@ bool OpenLink(const std::string& address, bool outside) {
   if (std::ranges::count(kDocuments, extension) > 0) return OpenDocument(address);
   g_document_page.clear();
   return WebViewDialog::GetInstance().OpenUrl(address);
+}
+
+bool OpenPaymentPage(const std::string& address) {
+  g_is_paying = OpenLink(address);
+  return g_is_paying;
 }
 
 std::string GetFileName(const ContentData& file, int host_letters) {
@@ -107,6 +116,7 @@ std::string MarkupFile(const ContentData& file) {
 bool AppFilterWebNavigation(const std::string& address) {
   const WebAddressParts page = SplitWebAddress(address);
   if (!GetGameCenter()->IsApiServerUrl(address)) return !LeavesDocument(page);
+  if (!g_is_paying) return true;
 
   const std::string_view name = GetLastName(page.path);
   if (name == "memberPurchase.do") {

@@ -10,6 +10,8 @@ class ContentData;
 // sounds in the player, documents and pages in the window, or with `outside` these in the system's
 // browser. False when it wasn't opened, as is anything but a web address.
 bool OpenLink(const std::string& address, bool outside = false);
+// One that the server has named for an order.
+bool OpenPaymentPage(const std::string& address);
 
 // The name of a file with the ending that it really has. A file from elsewhere has the end of its
 // host before the name.
@@ -18,7 +20,7 @@ std::string GetFileName(const ContentData& file, int host_letters = 30);
 std::string MarkupFile(const ContentData& file);
 
 // Returns whether the web view may navigate there. Our server reports the result of a payment by
-// such a navigation.
+// such a navigation of the payment page.
 bool AppFilterWebNavigation(const std::string& address);
 
 }  // namespace quorli

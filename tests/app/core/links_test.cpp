@@ -121,7 +121,7 @@ TEST_F(LinksTest, AChannelsLinkStaysInTheProgram) {
   EXPECT_THAT(g_opened, testing::SizeIs(1));
 }
 
-TEST_F(LinksTest, OnlyOurServerTellsHowAPaymentHasEnded) {
+TEST_F(LinksTest, OnlyThePaymentPageTellsHowAPaymentHasEnded) {
   auto& shop = Open<TestShop>();
   struct Case {
     const char* address;
@@ -138,11 +138,19 @@ TEST_F(LinksTest, OnlyOurServerTellsHowAPaymentHasEnded) {
       {"http://bank.example/memberPurchase.do?status=1&x=http://server:8080/", true, {}},
   };
   for (const Case& c : cases) {
+    ASSERT_TRUE(OpenPaymentPage("http://server:8080/api/payment.html"));
     g_opened.clear();
     EXPECT_EQ(AppFilterWebNavigation(c.address), c.allowed) << c.address;
     EXPECT_EQ(g_opened.size(), c.allowed ? 0u : 1u) << c.address;
     stage_.Wait(0.1f);
     EXPECT_EQ(std::exchange(shop.heard, {}), c.heard) << c.address;
+
+    ASSERT_TRUE(OpenLink("http://elsewhere.example/"));
+    g_opened.clear();
+    EXPECT_TRUE(AppFilterWebNavigation(c.address)) << c.address;
+    stage_.Wait(0.1f);
+    EXPECT_THAT(g_opened, ElementsAre()) << c.address;
+    EXPECT_THAT(shop.heard, ElementsAre()) << c.address;
   }
 }
 

@@ -221,7 +221,7 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
     if (!IsOwned()) return Tell(failure);
     return TellAndFinish(is_channel ? Text::Subscribed : Text::SignedUpForClass, DialogResult::kOk);
   }
-  if (!OpenLink(*address)) return Tell(failure);
+  if (!OpenPaymentPage(*address)) return Tell(failure);
   is_paying_ = true;
   seconds_to_next_order_ = kSecondsBetweenOrders;
   seconds_to_next_look_ = kSecondsBetweenLooks;
@@ -243,7 +243,7 @@ std::string PurchaseUI::DescribeFailure(const Reply& reply) const {
   return ExplainFailure(reply, Text::NotSignedUpForClass);
 }
 
-// Any page can lead to the address that reports a payment: only the server's lists tell the truth.
+// The payment page can lead to any report: only the server's lists tell the truth.
 void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
   if (!std::exchange(is_paying_, false)) return;
   const bool claims_success = status >= kPaidSubscription && status <= kPaidBoth;

@@ -81,6 +81,18 @@ bool IsTyping(const SDL_Event& event) {
          (event.type == SDL_SYSWMEVENT && !X11TypedCharacter(*event.syswm.msg).empty());
 }
 
+// The right button acts when it is released.
+bool IsPress(const SDL_Event& event) {
+  return event.type == SDL_MOUSEBUTTONDOWN ||
+         (event.type == SDL_MOUSEBUTTONUP && event.button.button == SDL_BUTTON_RIGHT);
+}
+
+// Whether it is for a window that lies over the program, or was meant for one.
+bool IsForOverlay(const SDL_Event& event) {
+  if (IsTyping(event) && OverlayWindow::TakeKeyboard()) return true;
+  return (IsTyping(event) || IsPress(event)) && OverlayWindow::HasJustGone();
+}
+
 // Sees X11's events before SDL and the input method do. They are queued only while SDL sends no
 // characters of its own.
 int FilterEvent(void*, SDL_Event* event) {
@@ -221,7 +233,7 @@ void GameForm::HandleEvents() {
       closing_ = true;
     } else if (event.type == SDL_WINDOWEVENT) {
       if (event.window.windowID == SDL_GetWindowID(window_)) OnWindowEvent(event.window);
-    } else if (!IsTyping(event) || !OverlayWindow::TakeKeyboard()) {
+    } else if (!IsForOverlay(event)) {
       input_.Handle(event);
     }
   }

@@ -15,8 +15,11 @@ namespace {
 
 constexpr guint kFollowMilliseconds = 15;
 constexpr int64_t kPatienceMilliseconds = 1000;
+// Until somebody who is pressing sees that a window has gone.
+constexpr int64_t kMillisecondsToNotice = 500;
 
-std::vector<OverlayWindow*> g_shown;  // the front one last
+std::vector<OverlayWindow*> g_shown;      // the front one last
+int64_t g_gone = -kMillisecondsToNotice;  // when the last one went by itself
 
 void TraceBack(cairo_t* cairo) {
   cairo_move_to(cairo, 14.5, 5);
@@ -246,6 +249,9 @@ void OverlayWindow::ShowAtOnce() {
 
 void OverlayWindow::Hide() {
   if (!IsShown()) return;
+  // When the user closes it, GTK is at work on their click or key.
+  const bool is_wanted = gtk_get_current_event_time() != GDK_CURRENT_TIME;
+  if (!is_wanted && !is_bare_) g_gone = ClockMilliseconds();
   std::erase(g_shown, this);
   g_source_remove(timer_);
   timer_ = 0;
@@ -271,6 +277,8 @@ bool OverlayWindow::TakeKeyboard() {
   GtkHost::ShowOverMainWindow((*front)->window_);
   return true;
 }
+
+bool OverlayWindow::HasJustGone() { return ClockMilliseconds() - g_gone < kMillisecondsToNotice; }
 
 void OverlayWindow::Place() {
   const Rect client = GetMainWindow()->GetClientRect();

@@ -40,6 +40,8 @@ class OverlayWindow {
   // The keyboard belongs to what covers the program: when it has gone to the main window, it goes
   // back to the overlay in front. False when the user can see the program.
   static bool TakeKeyboard();
+  // Whether one has gone by itself a moment ago: what is pressed now was meant for it.
+  static bool HasJustGone();
 
   // The close button, or Escape. The window may be destroyed in all of these calls.
   std::function<void()> on_close_requested;

@@ -1,5 +1,6 @@
 #include "platform/linux/window/overlay_window.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -91,6 +92,7 @@ TEST_F(OverlayWindowTest, EscapeClosesIt) {
   EXPECT_EQ(std::system("xdotool key Escape"), 0);
   EXPECT_TRUE(session_.WaitUntil([this] { return !overlay_; }));
   EXPECT_FALSE(GtkHost::HasWindow());
+  EXPECT_FALSE(OverlayWindow::HasJustGone());
 }
 
 // As when the user has moved the main window by its title.
@@ -114,6 +116,29 @@ TEST_F(OverlayWindowTest, KeepsTheKeyboardWhileItCoversTheProgram) {
   overlay_->SetRect({0, 100, 0, 500});
   type_into_main_window();
   EXPECT_TRUE(session_.WaitUntil(is_heard));
+}
+
+TEST_F(OverlayWindowTest, WhatIsPressedWhenItGoesByItselfReachesNothingBelow) {
+  const Rect client = session_.form().GetClientRect();
+  const std::string press = "xdotool mousemove " + std::to_string(client.left + 100) + " " +
+                            std::to_string(client.top + 200) +
+                            " click 1 click 3 windowfocus --sync " +
+                            std::to_string(session_.form().GetX11Id()) + " key a";
+  const auto hear = [&] {
+    std::vector<std::string>& calls = session_.client().calls;
+    calls.clear();
+    EXPECT_EQ(std::system(press.c_str()), 0);
+    EXPECT_TRUE(session_.WaitUntil([&] { return std::ranges::count(calls, "KeyUp 65") > 0; }));
+    std::erase_if(calls, [](const auto& call) { return call.find("Down") == call.npos; });
+    return calls;
+  };
+  SetClockForTest(10'000);
+  overlay_->Show();
+  overlay_.reset();
+  EXPECT_THAT(hear(), testing::IsEmpty());
+  SetClockForTest(10'500);
+  EXPECT_THAT(hear(), testing::ElementsAre("Down 0 100 200", "Down 0 100 200", "KeyDown 65"));
+  ReleaseClockForTest();
 }
 
 }  // namespace
