@@ -372,12 +372,16 @@ void SetStatus(Call& call) {
                "WHERE schedule_id = s.id AND is_paid)");
   // One that begins early is still held at the time that was announced. When somebody has forgotten
   // to end it, the days of its recording haven't begun yet.
-  call.Change("UPDATE schedule SET start_time = CASE WHEN " + goes_on +
-              " THEN start_time "
-              "WHEN @status = 1 AND status <> 1 THEN max(start_time, unixepoch()) "
-              "WHEN @status = 2 AND status = 1 THEN "
-              "max(start_time, unixepoch() - max(est_hours, 3) * 3600) "
-              "ELSE start_time END, status = @status WHERE id = :schedule_sn");
+  const std::string start = "CASE WHEN " + goes_on +
+                            " THEN start_time "
+                            "WHEN @status = 1 AND status <> 1 THEN max(start_time, unixepoch()) "
+                            "WHEN @status = 2 AND status = 1 THEN "
+                            "max(start_time, unixepoch() - max(est_hours, 3) * 3600) "
+                            "ELSE start_time END";
+  // Signing up until the class begins moves along: a free class that begins late stays open to all.
+  call.Change("UPDATE schedule SET start_time = " + start +
+              ", book_time = iif(book_time < start_time, book_time, max(book_time, " + start +
+              ")), status = @status WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
   TellOfClass(call);
   const bool is_lost =
@@ -398,7 +402,7 @@ void SetStatus(Call& call) {
   if (former == kClosed && status == kUpcoming) {
     TellMembers(call, "課程恢復了：", call.Get("schedule_sn"));
   }
-  call.AnswerFields<Schedule>("SELECT start_time FROM schedule WHERE id = :schedule_sn");
+  call.AnswerFields<Schedule>("SELECT start_time, book_time FROM schedule WHERE id = :schedule_sn");
   call.AnswerRecord<ChatSession>("session",
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
 }

@@ -313,6 +313,11 @@ TEST_F(Schedules, BookingEnds) {
   const std::string limited = Plan({{"book_time", past}});
   EXPECT_EQ(SignUp(guest, limited), 10);
   EXPECT_EQ(StateOf(guest.Call("getMaterialList", {{"schedule_sn", limited}})), 10);
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  for (const char* status : {"0", "1", "2"}) {  // it begins and ends later than planned
+    owner.Call("setScheduleStatus", {{"schedule_sn", free}, {"status", status}});
+    EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", free}})), 1) << status;
+  }
   const std::string closed = Plan();
   owner.Call("setScheduleStatus", {{"schedule_sn", closed}, {"status", "3"}});
   EXPECT_EQ(SignUp(guest, closed), 11);

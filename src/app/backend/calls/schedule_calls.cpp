@@ -126,9 +126,10 @@ CallHandle setScheduleStatus(GameCenter& store, const Schedule& schedule, Schedu
           known->status = status;
           store.schedules.MarkChanged();
           store.chat_sessions.MakeDue();
-          const DocNode* const start = answer.node.Find("start_time");
-          if (status == ScheduleStatus::kLive && start) {
-            known->start_time = ReadServerTime(start->value());
+          for (const auto& [name, time] : {std::pair("start_time", &known->start_time),
+                                           std::pair("book_time", &known->book_time)}) {
+            const DocNode* const node = answer.node.Find(name);
+            if (status == ScheduleStatus::kLive && node) *time = ReadServerTime(node->value());
           }
           known->ReadLiveStream(answer.node);
           DocNode body("schedule");
