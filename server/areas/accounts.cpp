@@ -64,7 +64,7 @@ CREATE TABLE IF NOT EXISTS spare_password (
 CREATE TABLE IF NOT EXISTS guess (
   key TEXT PRIMARY KEY,
   count INTEGER NOT NULL,
-  last_time INTEGER NOT NULL
+  last_time INTEGER NOT NULL  -- when counting last began
 ) WITHOUT ROWID;
 
 -- How many bytes somebody has lately added to the data.
@@ -199,7 +199,7 @@ bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses) {
   call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
   const bool is_counted = call.database.Change(
       "INSERT INTO guess VALUES (:key, 1, unixepoch()) "
-      "ON CONFLICT DO UPDATE SET count = count + 1, last_time = unixepoch() WHERE count < @max",
+      "ON CONFLICT DO UPDATE SET count = count + 1 WHERE count < @max",
       {{"key", Sha256Hex(key)}, {"max", std::to_string(most)}});
   call.Commit();
   return is_counted;

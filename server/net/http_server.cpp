@@ -83,6 +83,13 @@ std::string FindLine(std::string address) {
   return inet_ntop(AF_INET6, &line, text, sizeof text);
 }
 
+// Uploads leave a rest of the disk for what people say and buy.
+bool HasRoom(const std::string& path) {
+  std::error_code failure;
+  const std::filesystem::space_info disk = std::filesystem::space(path, failure);
+  return !failure && disk.available > std::min<uintmax_t>(disk.capacity / 20, 1 << 30);
+}
+
 // A temporary file that receives an upload. It is deleted unless it has been moved.
 class IncomingFile {
  public:
@@ -96,7 +103,7 @@ class IncomingFile {
 
   bool Append(std::string_view data) {
     size_ += static_cast<int64_t>(data.size());
-    return file_ && size_ <= kMaxFileSize &&
+    return file_ && size_ <= kMaxFileSize && HasRoom(path_) &&
            std::fwrite(data.data(), 1, data.size(), file_.get()) == data.size();
   }
   // Closes the file and cuts `surplus` bytes off its end.
