@@ -169,8 +169,6 @@ bool IsGoodPassword(std::string_view text) {
          has([](int c) { return std::isdigit(c); });
 }
 
-bool IsGoodName(std::string_view name) { return !name.empty() && IsName(name); }
-
 void UseLogin(Call& call, int auth_type, const std::string& aid) {
   call.Set("_login_type", std::to_string(auth_type));
   call.Set("_login_aid", auth_type == kPassword ? LowerAscii(aid) : aid);
@@ -301,17 +299,13 @@ void GiveDailyReward(Call& call) {
   call.Answer("daily_rods", is_due ? kRods : 0);
 }
 
-Session FindOwnSession(Call& call, const std::string& uid, const std::string& token) {
-  const std::optional<Session> session = FindSession(call.database, uid, token);
-  Call::Require(session.has_value(), kSessionOver);
-  return *session;
-}
-
 void SignIn(Call& call) {
   const int64_t type = call.GetNumber("auth_type");
   const std::string& token = call.Get("token");
   if (type == kToken) {
-    AnswerSession(call, FindOwnSession(call, call.Get("aid"), token));
+    const std::optional<Session> session = FindSession(call.database, call.Get("aid"), token);
+    Call::Require(session.has_value(), kSessionOver);
+    AnswerSession(call, *session);
   } else {
     Call::Require(type == kPassword || type == kFacebook || type == kGoogle, kWrongPassword);
     UseLogin(call, static_cast<int>(type), call.Get("aid"));
@@ -363,7 +357,7 @@ void NewAccount(Call& call) {
   ReadCredentials(call, type);
   // Others see the name, so it is no part of the address.
   const std::string& name = call.Get("name");
-  const bool is_chosen = IsGoodName(name) && !aid.starts_with(name + "@");
+  const bool is_chosen = !name.empty() && IsName(name) && !aid.starts_with(name + "@");
   call.Set("_name", is_chosen ? name : "新成員");
   const std::string uid = call.NewId();
   // Password accounts still have to verify a phone number before they get anywhere, provider

@@ -554,15 +554,13 @@ void HandleMember(Call& call) {
   const int64_t method = call.GetNumber("method");
   Call::Require(method >= 1 && method <= std::ssize(kMemberActions), kInvalid);
   const MemberAction& action = kMemberActions[method - 1];
-  const bool is_owner = call.Has(
-      "SELECT 1 FROM channel WHERE id = :channel_sn "
-      "AND creator = asker()");
+  const bool is_owner =
+      call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()");
   const std::string target =
       "SELECT 1 FROM standing WHERE channel_id = :channel_sn AND uid = :target_uid AND is_in";
   Call::Require(call.Has(target), kNotFound);
-  call.Set("_is_owner", is_owner ? "1" : "0");
   Call::Require((is_owner || !action.is_for_owner) &&
-                call.Has(target + " AND NOT owns AND (@_is_owner OR NOT manages)"));
+                call.Has(target + (is_owner ? " AND NOT owns" : " AND NOT manages")));
   if (method == kRemove) {
     RequireMayRemove(call);
     EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));

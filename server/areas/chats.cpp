@@ -282,12 +282,12 @@ void GetChats(Call& call) {
   constexpr int64_t kBySender = 4, kSharedOnly = 8;
   const int64_t options = call.GetNumber("options");
   const bool may_read = ReaderOf(kRoom).Allows(call);
+  const std::string& filter = call.Get("filter");
   // A search would tell what the chats say.
-  if (!may_read && (options & kSharedOnly || !call.Get("filter").empty())) return;
+  if (!may_read && (options & kSharedOnly || !filter.empty())) return;
   std::string from = may_read ? "my_chat" : "locked_chat";
   from += " WHERE room_id = :session_sn";
   if (options & kSharedOnly) from += " AND shared AND NOT hidden";
-  const std::string& filter = call.Get("filter");
   if (!filter.empty() && options & kBySender) {
     from += " AND sender_uid = :filter AND NOT hidden";
   } else if (!filter.empty()) {
@@ -306,7 +306,7 @@ void GetChatByDate(Call& call) {
 
 // Notifies the users who are mentioned or quoted; a manager can mention "all". The notice shows the
 // chat's text, so it goes to the room's readers only.
-void NotifyMentioned(Call& call, const std::string& chat) {
+void NotifyMentioned(Call& call) {
   std::vector<std::string> mentioned = SplitText(call.Get("tag_users"), ',');
   mentioned.resize(std::min<size_t>(mentioned.size(), 50));
   mentioned.push_back(
@@ -315,17 +315,17 @@ void NotifyMentioned(Call& call, const std::string& chat) {
   if (mentioned.empty()) return;
   const bool is_for_all = std::ranges::count(mentioned, "all") && ManagerOf(kRoom).Allows(call);
   const bool is_owner_room = call.Has("SELECT 1 FROM room WHERE id = :session_sn AND type = 1");
+  const Notice notice{
+      .type = is_owner_room ? NoticeType::kOwnerRoomMention : NoticeType::kMention,
+      .text = call.FindText("SELECT display_text FROM chat WHERE id = :_new_id"),
+      .sender = call.asker,
+      .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
+      .content = call.Get("_new_id"),
+      .subject = call.Get("session_sn")};
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM room_member WHERE room_id = :session_sn "
                       "AND may_read AND uid <> asker()")) {
-    if (!is_for_all && !std::ranges::count(mentioned, uid)) continue;
-    Notify(call, uid,
-           {.type = is_owner_room ? NoticeType::kOwnerRoomMention : NoticeType::kMention,
-            .text = call.FindText("SELECT display_text FROM chat WHERE id = :_new_id"),
-            .sender = call.asker,
-            .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
-            .content = chat,
-            .subject = call.Get("session_sn")});
+    if (is_for_all || std::ranges::count(mentioned, uid)) Notify(call, uid, notice);
   }
 }
 
@@ -388,7 +388,7 @@ void SendChat(Call& call) {
                  .key = call.Get("_call_key")});
   call.copied += call.FindNumber(
       "SELECT length(CAST(text AS BLOB)) FROM quoted_post WHERE chat_id = :_new_id");
-  if (root.empty()) NotifyMentioned(call, call.Get("_new_id"));
+  if (root.empty()) NotifyMentioned(call);
 }
 
 // A link preview, attached to the chat with the link. Only links to this

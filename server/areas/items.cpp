@@ -155,8 +155,7 @@ void BuyItem(Call& call) {
     Pay(call, coins);
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
-        "image, "
-        "create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $_paid, $_price, "
+        "image, create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $_paid, $_price, "
         "@quantity, :ref_unit, :ref_image, unixepoch())");
     call.Change(
         "DELETE FROM catch WHERE uid = asker() AND prize_id IN "
@@ -171,9 +170,8 @@ void BuyItem(Call& call) {
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, image, create_time, "
         "expired_time, redeem_desc, unit) SELECT :_new_id, asker(), name, 0, sub_type, value, "
-        "value, image, unixepoch(), unixepoch('now', '+90 days'), redeem_desc, '份' FROM "
-        "pool_prize "
-        "WHERE id = " +
+        "value, image, unixepoch(), unixepoch('now', '+90 days'), redeem_desc, '份' "
+        "FROM pool_prize WHERE id = " +
         std::string(kCaught));
     call.Change("DELETE FROM catch WHERE uid = asker()");
   }

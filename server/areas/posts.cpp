@@ -197,11 +197,9 @@ FROM keep WHERE uid = asker();
 
 CREATE TEMP VIEW my_media AS
 SELECT id, category, create_time, type, title, text, image, creator_name, creator_image, point,
-  '' AS root_id, 0 AS size, 0 AS duration,
-  point = 0 OR EXISTS (SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()) AS is_unlock,
-  iif(point = 0 OR EXISTS (SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()),
-    content, '') AS content
-FROM media;
+  '' AS root_id, 0 AS size, 0 AS duration, is_unlock, iif(is_unlock, content, '') AS content
+FROM (SELECT *, point = 0 OR EXISTS (
+  SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()) AS is_unlock FROM media);
 )sql";
 
 constexpr int kVoteIsOver = 6;        // vote
@@ -346,35 +344,36 @@ void RemovePost(Call& call) {
   if (!pinned_in.empty()) PinPost(call, pinned_in, "");
 }
 
-// For posts and topics alike; a negative type takes it back.
-void Like(Call& call, const std::string& target) {
-  call.Set("_target", target);
-  if (call.GetNumber("like_type") < 0) {
-    call.Change("DELETE FROM liking WHERE target_id = :_target AND uid = asker()");
-  } else {
-    call.Change("REPLACE INTO liking VALUES (:_target, asker(), @like_type)");
-  }
-}
-
-void AnswerLikes(Call& call, const std::string& view, const std::string& target) {
-  call.Set("_target", target);
+// The likes of ":_target", which the view has.
+void AnswerLikes(Call& call, const std::string& view) {
   call.Answer("like_count",
               call.FindNumber("SELECT like_count FROM " + view + " WHERE id = :_target"));
   call.Answer("like_types",
               call.FindText("SELECT like_types FROM " + view + " WHERE id = :_target"));
 }
 
-void AnswerLikers(Call& call, const std::string& target) {
+// For posts and topics alike; a negative type takes it back.
+void Like(Call& call, const std::string& view, const std::string& target) {
+  call.Set("_target", target);
+  if (call.GetNumber("like_type") < 0) {
+    call.Change("DELETE FROM liking WHERE target_id = :_target AND uid = asker()");
+  } else {
+    call.Change("REPLACE INTO liking VALUES (:_target, asker(), @like_type)");
+  }
+  AnswerLikes(call, view);
+}
+
+void AnswerLikers(Call& call, const std::string& view, const std::string& target) {
   call.Set("_target", target);
   call.AnswerList<PostLiker>(
       "liker_list",
       "SELECT l.uid, l.uid AS liker_uid, l.like_type, coalesce(m.name, p.name) AS name, "
-      "coalesce(m.thumbnail, p.thumbnail) AS thumbnail FROM liking l JOIN person p ON p.uid = "
-      "l.uid "
+      "coalesce(m.thumbnail, p.thumbnail) AS thumbnail FROM liking l JOIN person p USING (uid) "
       "LEFT JOIN channel_person m ON m.uid = l.uid AND m.channel_id = (SELECT channel_id FROM post "
-      "WHERE id = l.target_id UNION SELECT channel_id FROM topic WHERE id = l.target_id) WHERE "
-      "l.target_id = :_target AND l.uid > :first_liker_uid "
+      "WHERE id = :_target UNION SELECT channel_id FROM topic WHERE id = :_target) "
+      "WHERE target_id = :_target AND l.uid > :first_liker_uid "
       "ORDER BY l.uid LIMIT iif(@max_count > 0, @max_count, -1)");
+  AnswerLikes(call, view);
 }
 
 void GetTopics(Call& call) {
@@ -475,9 +474,10 @@ void AddOptions(Call& call) {
 // What people have answered stays: the question and its options, and that one may choose several
 // once somebody has.
 void SubmitVote(Call& call) {
-  Call::Require(call.GetRequired("name", 1000).size() > 0 && !call.Get("option1").empty() &&
-                    call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
-                kInvalid);
+  call.GetRequired("name", 1000);
+  Call::Require(
+      !call.Get("option1").empty() && call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
+      kInvalid);
   if (call.Get("event_sn").empty()) {
     call.SetMade("event_sn", call.NewId());
     call.Change(
@@ -565,8 +565,7 @@ void AddKeep(Call& call) {
     call.NewId();
     call.Change(
         "INSERT INTO keep SELECT :_new_id, asker(), :_root, unixepoch(), type, text, image, "
-        "content, "
-        "size, duration, " +
+        "content, size, duration, " +
         std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id)" : "channel_id") +
         " FROM " + source + " WHERE id = :_source");
     call.copied += call.FindNumber(
@@ -581,10 +580,7 @@ constexpr CallEntry kCalls[] = {
     {"sendPost", Caller::kSigned, ManagerOf(kChannel).Speaking(), SendPost},
     {"removePost", Caller::kSigned, MemberOf(kPost), RemovePost},
     {"likePost", Caller::kSigned, MemberOf(kPost).Speaking(),
-     [](Call& call) {
-       Like(call, call.Get("post_sn"));
-       AnswerLikes(call, "my_post", call.Get("post_sn"));
-     }},
+     [](Call& call) { Like(call, "my_post", call.Get("post_sn")); }},
     {"reportPost", Caller::kSigned, VisitorOf(kPost),
      [](Call& call) {
        call.Change("REPLACE INTO report VALUES (:post_sn, asker(), @type, unixepoch())");
@@ -597,23 +593,14 @@ constexpr CallEntry kCalls[] = {
      }},
     {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel), SetPinnedPost},
     {"getPostLikerList", Caller::kSigned, VisitorOf(kPost),
-     [](Call& call) {
-       AnswerLikers(call, call.Get("post_sn"));
-       AnswerLikes(call, "my_post", call.Get("post_sn"));
-     }},
+     [](Call& call) { AnswerLikers(call, "my_post", call.Get("post_sn")); }},
     {"getTopicList", Caller::kSession, ReaderOf(kChannel), GetTopics},
     {"sendTopic", Caller::kSigned, ReaderOf(kChannel).Speaking(), SendTopic},
     {"removeTopic", Caller::kSigned, MemberOf(kTopic), RemoveTopic},
     {"likeTopic", Caller::kSigned, ReaderOf(kTopic).Speaking(),
-     [](Call& call) {
-       Like(call, call.Get("topic_sn"));
-       AnswerLikes(call, "my_topic", call.Get("topic_sn"));
-     }},
+     [](Call& call) { Like(call, "my_topic", call.Get("topic_sn")); }},
     {"getTopicLikerList", Caller::kSigned, ReaderOf(kTopic),
-     [](Call& call) {
-       AnswerLikers(call, call.Get("topic_sn"));
-       AnswerLikes(call, "my_topic", call.Get("topic_sn"));
-     }},
+     [](Call& call) { AnswerLikers(call, "my_topic", call.Get("topic_sn")); }},
     {"submitVoteEvent", Caller::kSigned, ReaderOf(kChannel).Speaking(), SubmitVote},
     {"vote", Caller::kSigned, ReaderOf(kPoll).Speaking(), Vote},
     {"getVoteEventList", Caller::kSigned, kOwnData,

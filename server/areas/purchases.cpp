@@ -175,7 +175,7 @@ FROM schedule s JOIN way_in w USING (channel_id);
 CREATE TEMP VIEW my_subscription AS
 SELECT s.*, c.name AS channel_name, c.image AS image_url
 FROM subscription s JOIN channel c ON c.id = s.channel_id
-WHERE s.uid = asker() AND s.status > 0;
+WHERE s.uid = asker();
 )sql";
 
 // Refusals of these calls.
@@ -191,10 +191,8 @@ enum SubscriptionStatus { kActive = 1, kGranted = 8 };
 constexpr int kPaidSubscription = 1, kPaidTicket = 2, kPaidBoth = 3, kNotPaid = 0;
 
 void AnswerSubscription(Call& call) {
-  call.AnswerRecord<Subscription>(
-      "subscription",
-      "SELECT s.*, c.name AS channel_name, c.image AS image_url FROM subscription s "
-      "JOIN channel c ON c.id = s.channel_id WHERE s.id = :_subscription");
+  call.AnswerRecord<Subscription>("subscription",
+                                  "SELECT * FROM my_subscription WHERE id = :_subscription");
 }
 
 // What a channel sells now: single months, or access once and for all.
@@ -285,7 +283,8 @@ void AddBegunMonths(Call& call, const std::string& uid) {
 
 void GetSubscriptions(Call& call) {
   AddBegunMonths(call, call.asker);
-  call.AnswerList<Subscription>("list", "SELECT * FROM my_subscription ORDER BY start_time DESC");
+  call.AnswerList<Subscription>(
+      "list", "SELECT * FROM my_subscription WHERE status > 0 ORDER BY start_time DESC");
 }
 
 void CancelSubscription(Call& call) {
@@ -432,6 +431,11 @@ void DeleteLostPayments(Call& call) {
       "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
 }
 
+int64_t FindOffer(Call& call, const std::string& id) {
+  call.Set("_offer", id);
+  return call.FindNumber("SELECT state FROM offer WHERE id = :_offer");
+}
+
 constexpr CallEntry kCalls[] = {
     {"addSubscription", Caller::kSigned, kOwnData, AddSubscription},
     {"add3rdPartySubscription", Caller::kSigned, kOwnData, AddOtherSubscription},
@@ -518,11 +522,6 @@ void DeletePayee(Call& call) {
   const std::vector<std::string> photos = FindDocumentPhotos(call);
   call.Change("DELETE FROM payee WHERE uid = asker()");
   for (const std::string& photo : photos) DeleteUpload(call, photo);
-}
-
-int64_t FindOffer(Call& call, const std::string& id) {
-  call.Set("_offer", id);
-  return call.FindNumber("SELECT state FROM offer WHERE id = :_offer");
 }
 
 void RequireOffer(Call& call, const std::string& id) {

@@ -233,8 +233,7 @@ void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
   call.Set("_new_quiz", call.NewId());
   call.Change(
       "INSERT INTO quiz SELECT :_new_quiz, :_new_bank, text, answer, seq, image, vedio, "
-      "description "
-      "FROM quiz WHERE id = :_old_quiz");
+      "description FROM quiz WHERE id = :_old_quiz");
   call.copied += call.FindNumber(
       "SELECT length(CAST(text || image || description || coalesce((SELECT "
       "group_concat(text || image) FROM quiz_option WHERE quiz_id = quiz.id), '') AS BLOB)) "
@@ -276,7 +275,7 @@ std::string AddQuiz(Call& call) {
 }
 
 void SetQuiz(Call& call) {
-  Call::Require(call.GetRequired("text", 10'000).size() > 0, kInvalid);
+  call.GetRequired("text", 10'000);
   AddQuiz(call);
   call.Change("UPDATE quiz SET text = :text, seq = $seq WHERE id = :_new_id");
   AnswerQuizzes(call, call.Get("bank_id"));
@@ -285,11 +284,11 @@ void SetQuiz(Call& call) {
 // Without an id it is a new question.
 void SubmitQuiz(Call& call) {
   constexpr int kMaxOptions = 20;
-  Call::Require(call.GetRequired("quiz_text", 10'000).size() > 0 &&
-                    call.Get("description").size() <= 10'000 && IsAddress(call.Get("url_image")) &&
-                    IsAddress(call.Get("url_vedio")),
+  call.GetRequired("quiz_text", 10'000);
+  Call::Require(call.Get("description").size() <= 10'000 && IsAddress(call.Get("url_image")) &&
+                    IsAddress(call.Get("url_vedio")) &&
+                    call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
                 kInvalid);
-  Call::Require(call.Get("option" + std::to_string(kMaxOptions + 1)).empty(), kInvalid);
   if (call.Get("quiz_id").empty()) {
     call.SetField("bank_id", call.Get("quiz_bankId"));
     call.SetMade("quiz_id", AddQuiz(call));
@@ -360,10 +359,8 @@ void AnswerResponses(Call& call) {
       "coalesce(m.name, p.name) AS username, coalesce(m.thumbnail, p.thumbnail) AS photo "
       "FROM quiz_response r JOIN quiz q ON q.id = r.quiz_id JOIN my_bank b ON b.id = q.bank_id "
       "JOIN person p ON p.uid = r.uid "
-      "LEFT JOIN channel_person m ON m.channel_id = b.type_id AND m.uid = r.uid WHERE r.quiz_id = "
-      ":quiz_id AND (b.manages OR r.uid = "
-      "asker()) "
-      "ORDER BY r.id DESC");
+      "LEFT JOIN channel_person m ON m.channel_id = b.type_id AND m.uid = r.uid "
+      "WHERE r.quiz_id = :quiz_id AND (b.manages OR r.uid = asker()) ORDER BY r.id DESC");
 }
 
 void SubmitResponse(Call& call) {
@@ -488,10 +485,9 @@ constexpr CallEntry kCalls[] = {
     {"setQuiz", Caller::kSession, ManagerOf(kBank), SetQuiz},
     {"updateQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),
      [](Call& call) {
-       const std::string bank = call.FindText("SELECT bank_id FROM quiz WHERE id = :id");
-       Call::Require(call.GetRequired("text", 10'000).size() > 0, kInvalid);
+       call.GetRequired("text", 10'000);
        call.Change("UPDATE quiz SET text = :text, seq = $seq WHERE id = :id");
-       AnswerQuizzes(call, bank);
+       AnswerQuizzes(call, call.FindText("SELECT bank_id FROM quiz WHERE id = :id"));
      }},
     {"removeQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),
      [](Call& call) {

@@ -149,14 +149,13 @@ std::optional<DocNode> ComposeMember(const Composer& composer) {
   std::optional<DocNode> member = composer.FindParts("member", parts);
   if (!member) return std::nullopt;
   const int64_t method = composer.FindNumber("SELECT @method");
+  if (method <= 0) return member;
   const std::string words = composer.FindNotice(method);
-  if (method > 0 && words.empty()) return std::nullopt;
-  if (method > 0) {
-    DocNode& notice = member->AddChild("notif");
-    notice.AddChild("name").set_value(
-        composer.FindText("SELECT name || '：' FROM channel WHERE id = :channel"));
-    notice.AddChild("text").set_value(words);
-  }
+  if (words.empty()) return std::nullopt;
+  DocNode& notice = member->AddChild("notif");
+  notice.AddChild("name").set_value(
+      composer.FindText("SELECT name || '：' FROM channel WHERE id = :channel"));
+  notice.AddChild("text").set_value(words);
   return member;
 }
 

@@ -264,13 +264,12 @@ void SubmitSchedule(Call& call) {
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
-  const std::string owner = call.FindText(
-      "SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
-      "WHERE s.id = :schedule_sn "
-      "AND (s.price, s.subscriber_only) IS NOT (@price, @subscriber_only <> 0)");
   if (!is_new) {
     NotifyOfChange(
-        call, {owner},
+        call,
+        call.FindTexts("SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
+                       "WHERE s.id = :schedule_sn "
+                       "AND (s.price, s.subscriber_only) <> (@price, @subscriber_only <> 0)"),
         {.type = NoticeType::kClassChange,
          .text = "改了課程的價錢或對象：" +
                  call.FindText("SELECT name || '，從 ' || price || ' 元改成 ' || @price || ' 元' "
@@ -289,23 +288,23 @@ void SubmitSchedule(Call& call) {
                  kOwnerDecides);
   RequireOwnerIfPaid(call, "@_start_time / 60 <> start_time / 60 OR @est_hours < est_hours",
                      kOwnerDecides);
-  const std::string text = ToPlainText(call.Get("text"), 120);
   NotifyOfChange(
       call,
       call.FindTexts("SELECT creator FROM channel c JOIN schedule s ON channel_id = c.id "
                      "WHERE s.id = :schedule_sn AND s.price > 0 AND s.text <> :text"),
       {.type = NoticeType::kClassChange,
-       .text = "改了課程的介紹：" + text,
+       .text = "改了課程的介紹：" + ToPlainText(call.Get("text"), 120),
        .content = call.Get("schedule_sn"),
        .subject = "text " + call.Get("schedule_sn")});
-  const std::vector<std::string> buyers = call.FindTexts(
-      "SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
-      "WHERE s.id = :schedule_sn AND is_paid AND (name, speaker) <> (:name, :speaker)");
-  NotifyOfChange(call, buyers,
-                 {.type = NoticeType::kClassChange,
-                  .text = "改了你買的課程",
-                  .content = call.Get("schedule_sn"),
-                  .subject = "name " + call.Get("schedule_sn")});
+  NotifyOfChange(
+      call,
+      call.FindTexts("SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
+                     "WHERE s.id = :schedule_sn AND is_paid "
+                     "AND (name, speaker) <> (:name, :speaker)"),
+      {.type = NoticeType::kClassChange,
+       .text = "改了你買的課程",
+       .content = call.Get("schedule_sn"),
+       .subject = "name " + call.Get("schedule_sn")});
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
