@@ -124,7 +124,11 @@ TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
   Field("Edit1").SetText("300");
   Press("CheckButton6");
   Press("SubmitButton");
-  ReadMessage();  // whether it is to cost something from now on
+  Answer("getPayeeInfo");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PayeeNeeded));
+  Press("SubmitButton");
+  Answer("getPayeeInfo", R"("payee":{"recipient":"Kai"})");
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr("300"));
   const std::pair<const char*, const char*> wanted[] = {
       {"is_public", "0"},        {"is_searchable", "0"}, {"auth_type", "1"},
       {"join_passwd", "sesame"}, {"price", "300"},       {"pay_type", "2"},

@@ -263,11 +263,15 @@ void ChannelForm::Submit() {
     screen_.ScrollToControl(*price_);
     return screen_.Tell(GetText(Text::PriceRaised, kLowestPrice));
   }
-  if (draft->price > 0 && channel_ && channel_->price > 0) return Send();
-  const auto paid = channel_ ? Text::AskSavePaidChannel : Text::AskFoundPaidChannel;
-  screen_.Confirm(
-      draft->price > 0 ? GetText(paid, draft->price) : GetText(Text::AskSaveFreeChannel),
-      [this] { Send(); });
+  if (draft->price == 0) return screen_.Confirm(Text::AskSaveFreeChannel, [this] { Send(); });
+  if (channel_ && channel_->price > 0) return Send();
+  const auto question = channel_ ? Text::AskSavePaidChannel : Text::AskFoundPaidChannel;
+  screen_.Await(getPayeeInfo(*GetGameCenter()),
+                [this, text = GetText(question, draft->price)](const Reply& reply) {
+                  const bool has_payee = !reply.ok() || GetGameCenter()->payee;
+                  if (!has_payee) return screen_.Tell(Text::PayeeNeeded);
+                  screen_.Confirm(text, [this] { Send(); });
+                });
 }
 
 void ChannelForm::Send() {
