@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <stdexcept>
 #include <string_view>
 
@@ -18,39 +19,39 @@ namespace {
 using SystemText = std::unique_ptr<char, decltype(&std::free)>;
 
 // Each hash takes a core and 16 MB for a while, so most of the cores are left to other calls.
+// Nobody has two at once: whoever signs in or registers without end waits for themselves, not
+// others for them.
 class Hashing {
  public:
-  explicit Hashing(int most_at_once) : free_(most_at_once) {}
-
-  void Begin() {
+  void Begin(const std::string& sender) {
     std::unique_lock lock(mutex_);
-    if (!freed_.wait_for(lock, std::chrono::seconds(5), [this] { return free_ > 0; })) {
+    const auto is_free = [&] { return senders_.size() < 3 && !senders_.contains(sender); };
+    if (!ended_.wait_for(lock, std::chrono::seconds(5), is_free)) {
       throw std::runtime_error("Too many passwords at once");
     }
-    --free_;
+    senders_.insert(sender);
   }
-  void End() {
+  void End(const std::string& sender) {
     std::lock_guard lock(mutex_);
-    ++free_;
-    freed_.notify_one();
+    senders_.erase(sender);
+    ended_.notify_all();
   }
 
  private:
   std::mutex mutex_;
-  std::condition_variable freed_;
-  int free_;
+  std::condition_variable ended_;
+  std::set<std::string> senders_;
 };
 
-// Anybody can register without end, which mustn't keep others from signing in.
-Hashing new_passwords(1), known_passwords(2);
-
 // The system's own hash for its users' passwords.
-std::string Crypt(Hashing& hashing, const std::string& password, const std::string& setting) {
+std::string Crypt(const std::string& password, const std::string& setting,
+                  const std::string& sender) {
+  static Hashing hashing;
   void* memory = nullptr;
   int size = 0;
-  hashing.Begin();
+  hashing.Begin(sender);
   const char* hash = crypt_ra(password.c_str(), setting.c_str(), &memory, &size);
-  hashing.End();
+  hashing.End(sender);
   std::string result = hash ? hash : "";
   std::free(memory);
   return result;
@@ -74,12 +75,13 @@ std::string PickCharacters(std::string_view alphabet, size_t length) {
 
 }  // namespace
 
-std::string HashPassword(const std::string& password) {
-  return Crypt(new_passwords, password, MakeSetting());
+std::string HashPassword(const std::string& password, const std::string& sender) {
+  return Crypt(password, MakeSetting(), sender);
 }
 
-bool VerifyPassword(const std::string& password, const std::string& hash) {
-  const std::string given = Crypt(known_passwords, password, hash.empty() ? MakeSetting() : hash);
+bool VerifyPassword(const std::string& password, const std::string& hash,
+                    const std::string& sender) {
+  const std::string given = Crypt(password, hash.empty() ? MakeSetting() : hash, sender);
   uint8_t difference = given.size() == hash.size() ? 0 : 1;
   for (size_t i = 0; i < given.size() && i < hash.size(); ++i) difference |= given[i] ^ hash[i];
   return difference == 0 && !hash.empty();

@@ -299,6 +299,32 @@ TEST_F(Floods, PasswordsOfStrangersAreHashedAFewAtATime) {
   EXPECT_LT(server.GetPeakMemory(), 500) << "megabytes";
 }
 
+// With the right passwords of their own accounts, which nobody counts.
+TEST_F(Floods, WhoSignsInWithoutEndKeepsNobodyElseFromIt) {
+  TestClient other(server);
+  other.address = "10.0.0.2";
+  other.Post("newAccount",
+             {{"auth_type", "1"}, {"aid", "kai@example.com"}, {"token", "secret123"}});
+  std::vector<int> sockets;
+  const auto send = [&](const std::string& call, int account) {
+    const std::string name = std::to_string(account);
+    const std::string form =
+        "auth_type=1&token=secret123&device_id=" + name + "&aid=" + name + "@example.com";
+    sockets.push_back(
+        SendToCallPort("POST /QuorleApi2.0/api/" + call +
+                       ".do HTTP/1.1\r\nX-Forwarded-For: 10.0.0.1\r\nContent-Length: " +
+                       std::to_string(form.size()) + "\r\n\r\n" + form));
+  };
+  for (int account = 0; account < 20; ++account) {
+    send("newAccount", account);
+    char answer = 0;
+    EXPECT_EQ(recv(sockets.back(), &answer, 1, 0), 1);
+  }
+  for (int i = 0; i < 160; ++i) send("signIn", i % 20);
+  EXPECT_EQ(StateOf(other.SignIn(1, "kai@example.com", "secret123")), 1);
+  for (const int connection : sockets) close(connection);
+}
+
 TEST_F(Floods, CompressedBodiesAreRefusedUnread) {
   const int connection = SendToCallPort(
       "POST /nowhere HTTP/1.1\r\nContent-Encoding: gzip\r\nContent-Length: 400000\r\n\r\n");
