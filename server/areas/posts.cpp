@@ -573,6 +573,13 @@ void AddKeep(Call& call) {
     call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :_new_id");
     if (call.Get("_root").empty()) call.Set("_root", call.Get("_new_id"));
   }
+  if (ids.size() > 1) return;
+  // Whoever keeps the same again finds it once, with the latest.
+  call.Change(
+      "DELETE FROM keep WHERE uid = asker() AND id <> :_root AND root_id = '' "
+      "AND (type, text, image, content, channel_id) = "
+      "(SELECT type, text, image, content, channel_id FROM keep WHERE id = :_root) "
+      "AND id NOT IN (SELECT root_id FROM keep WHERE uid = asker())");
 }
 
 constexpr CallEntry kCalls[] = {

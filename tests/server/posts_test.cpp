@@ -92,6 +92,10 @@ TEST_F(Posts, AKeptPostHasItsPartsInTheirOrder) {
   Send(owner, "出發", {{"root_sn", id}, {"seq", "1"}});
   const DocNode kept = guest.Call("addKeep", {{"target_sn", id}, {"add_child", "1"}});
   EXPECT_THAT(TextsOf(kept, "keep", "text"), ElementsAre("花蓮", "出發", "回程"));
+  for (int i = 0; i < 2; ++i) guest.Call("addKeep", {{"target_sn", id}});  // without its parts
+  EXPECT_THAT(TextsOf(guest.Call("getKeepList"), "keep_list", "text"),
+              ElementsAre("花蓮", "回程", "出發", "花蓮"))
+      << "the same is there once";
 }
 
 TEST_F(Posts, LikesAreCountedByKind) {
