@@ -234,8 +234,9 @@ void GetPosts(Call& call) {
 }
 
 // Members change what they have written themselves, managers everything.
-void RequireAuthorOrManager(Call& call, const Subject& subject, const std::string& author_query) {
-  Call::Require(call.FindText(author_query) == call.asker || ManagerOf(subject).Allows(call));
+void RequireAuthorOrManager(Call& call) {
+  Call::Require(call.FindText("SELECT sender FROM topic WHERE id = :topic_sn") == call.asker ||
+                ManagerOf(kTopic).Allows(call));
 }
 
 // Whoever has liked or answered something hears that it says something else now, and what it was:
@@ -332,7 +333,6 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
 }
 
 void RemovePost(Call& call) {
-  RequireAuthorOrManager(call, kPost, "SELECT poster FROM post WHERE id = :post_sn");
   if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
@@ -420,7 +420,7 @@ void SendTopic(Call& call) {
         "DELETE FROM bookmark WHERE target_id = :root_sn AND uid <> asker() "
         "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = asker())");
   }
-  RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
+  RequireAuthorOrManager(call);
   const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
   TellWhoAnswered(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
                   is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
@@ -435,7 +435,7 @@ void SendTopic(Call& call) {
 }
 
 void RemoveTopic(Call& call) {
-  RequireAuthorOrManager(call, kTopic, "SELECT sender FROM topic WHERE id = :topic_sn");
+  RequireAuthorOrManager(call);
   // Its author could turn an answer round: it would seem to be about what stands above.
   const bool leaves_place = call.Has(
       "SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn AND root_id <> '' "
@@ -585,7 +585,7 @@ void AddKeep(Call& call) {
 constexpr CallEntry kCalls[] = {
     {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
     {"sendPost", Caller::kSigned, ManagerOf(kChannel).Speaking(), SendPost},
-    {"removePost", Caller::kSigned, MemberOf(kPost), RemovePost},
+    {"removePost", Caller::kSigned, ManagerOf(kPost), RemovePost},
     {"likePost", Caller::kSigned, MemberOf(kPost).Speaking(),
      [](Call& call) { Like(call, "my_post", call.Get("post_sn")); }},
     {"reportPost", Caller::kSigned, VisitorOf(kPost),

@@ -114,6 +114,16 @@ TEST_F(Memberships, OnlyTheOwnerRemovesSubscribers) {
   EXPECT_EQ(StateOf(owner.Call("handleChannelMember", remove)), 1);
 }
 
+TEST_F(Memberships, WhoManagesNoLongerRemovesNoPosts) {
+  const TestClient manager = AddMember("manager");
+  const std::string post =
+      TextAt(manager.Call("sendPost", {{"channel_sn", paid}, {"text", "第一課"}}), "post_info/id");
+  owner.Call("handleChannelMember",
+             {{"channel_sn", paid}, {"target_uid", manager.uid}, {"method", "5"}});
+  EXPECT_EQ(StateOf(manager.Call("removePost", {{"post_sn", post}})), 10);
+  EXPECT_EQ(StateOf(owner.Call("removePost", {{"post_sn", post}})), 1);
+}
+
 TEST_F(Memberships, TheOwnerHearsWhoIsLetInAgain) {
   const TestClient manager = AddMember("manager");
   const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
