@@ -116,12 +116,18 @@ bool IsRightToLeft(std::string_view paragraph) {
 }
 
 std::string WithoutForcedDirections(std::string_view text) {
-  std::string rest;
+  if (!TurnsAround(text)) return std::string(text);
+  std::string rest, unmarked;
   while (!text.empty()) {
     const std::string_view from = text;
-    if (!ForcesDirection(TakeCharacter(&text))) rest += from.substr(0, from.size() - text.size());
+    const UChar32 character = TakeCharacter(&text);
+    if (ForcesDirection(character)) continue;
+    const std::string_view part = from.substr(0, from.size() - text.size());
+    rest += part;
+    const bool is_mark = HasRightToLeft(part) && u_charType(character) == U_FORMAT_CHAR;
+    if (!is_mark) unmarked += part;
   }
-  return rest;
+  return HasRightToLeft(unmarked) ? rest : unmarked;
 }
 
 LineContext GetLineContext(std::string_view paragraph, size_t start, size_t end) {

@@ -16,11 +16,13 @@ bool IsRightToLeft(std::string_view paragraph);
 bool HasRightToLeft(std::string_view text);
 
 // Characters that force others into a direction. Neither script needs them, but "\u202Efdp.exe"
-// would read "exe.pdf": they are ignored where texts are drawn, and left out of the names of files.
+// would read "exe.pdf": they are ignored where texts are drawn, and left out of what others send.
 constexpr bool ForcesDirection(char32_t character) {
   return (character >= 0x202A && character <= 0x202E) ||
          (character >= 0x2066 && character <= 0x2069);
 }
+// Invisible marks go with them unless the text has words of these scripts: beside others they only
+// turn numbers around, which would be copied as they were written.
 std::string WithoutForcedDirections(std::string_view text);
 
 // A part of a line whose characters all run in one direction.

@@ -186,7 +186,7 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
   file.content = "http://a.example/plan.sh";
   EXPECT_THAT(GetFileName(file), testing::EndsWith("x….sh"));
   EXPECT_LT(GetFileName(file).size(), 80u);
-  file.text = "\u200Fgood.example";
+  file.text = "שgood.example";
   EXPECT_THAT(GetFileName(file), testing::StartsWith("\u200Ea.example"));
 }
 

@@ -47,6 +47,18 @@ TEST(TextDirection, LinesAreOrderedAsTheyAreRead) {
   }
 }
 
+TEST(TextDirection, NothingInvisibleTurnsNumbersAround) {
+  constexpr const char* kCases[][2] = {
+      {"匯到 \u200F812 0034 5678\u200F。", "匯到 812 0034 5678。"},
+      {"\u061C812 0034\u070F 5678", "812 0034 5678"},
+      {"\u202E8765 4321\u202C", "8765 4321"},
+      {"👩‍👧 a\u200E, \xFF", "👩‍👧 a\u200E, \xFF"},
+      {"C++\u200E שלום\u200F!\u202E", "C++\u200E שלום\u200F!"},
+      {"נעם׃", "נעם׃"},
+  };
+  for (const auto& [text, rest] : kCases) EXPECT_EQ(WithoutForcedDirections(text), rest);
+}
+
 TEST(TextDirection, ALineKeepsThatOfItsParagraph) {
   EXPECT_FALSE(IsRightToLeft("12\nשלום"));
   EXPECT_EQ(WithDirection("abc", {false}), "abc");

@@ -107,7 +107,8 @@ class MarkupCopy {
       is_apart_ &= !is_behind_dot_;
     }
     const bool is_bracket = token.source.starts_with('<');
-    copy_.append(is_bracket ? "&lt;" : "").append(token.source.substr(is_bracket ? 1 : 0));
+    copy_ += is_bracket ? "&lt;" : "";
+    copy_ += WithoutForcedDirections(token.source.substr(is_bracket ? 1 : 0));
     if (link_) link_->text += token.text;
   }
 
@@ -201,7 +202,7 @@ std::string CleanMarkup(std::string_view markup) {
   constexpr int kMostTimes = 5;
   std::string text(markup);
   for (int i = 0; i < kMostTimes; ++i) {
-    if (text.find('<') == text.npos) return text;
+    if (text.find('<') == text.npos) return WithoutForcedDirections(text);
     MarkupCopy copy(HasRightToLeft(text));
     for (std::string_view rest = text; !rest.empty();) copy.Add(TakeHTMLToken(&rest));
     std::string cleaned = copy.Take();
@@ -217,7 +218,7 @@ std::string CleanFileName(std::string_view markup, std::string_view address) {
   constexpr std::u16string_view kSlashes = u"/\\／＼⁄∕⧸⧹╱╲⟋⟍";
   std::string text;
   while (!markup.empty()) text += TakeHTMLToken(&markup).text;
-  std::u16string wide = LocalToWide(text);
+  std::u16string wide = LocalToWide(WithoutForcedDirections(text));
   wide.erase(0, wide.find_last_of(kSlashes) + 1);
   std::string name = WideToLocal(wide.substr(0, kLongest));
   if (wide.size() > kLongest) name += "…";

@@ -42,6 +42,8 @@ TEST_F(MemberMarkupTest, NothingIsHidden) {
       {"ls<SPAN style=\"color: white; font-size: 1px\">; rm</SPAN>", "ls; rm"},
       {"a<fo<font>nt color=white>b", "a&lt;font color=white>b"},
       {"a<head>b</head><input type=submit value=OK><body text=white>c", "abc"},
+      {"匯到 \u200F812 0034\u200F", "匯到 812 0034"},
+      {"\u200F812<i x=ש> 0034\u200F</i>", "812<i x=ש> 0034</i>"},
       {"a<b", "a"},
       {"a<a href=\"https://b.example>b", "a"},
   };
@@ -87,8 +89,8 @@ TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
     EXPECT_EQ(rest.find("href=http"), rest.npos) << shown;
   }
   // It would be seen as "good.example/7".
-  EXPECT_EQ(CleanMarkup("\u200F<a href=http://7/good.example>7/good.example</a>"),
-            "\u200F7/good.example <a href=http://7/good.example>7</a>");
+  EXPECT_EQ(CleanMarkup("ש<a href=http://7/good.example>7/good.example</a>"),
+            "ש7/good.example <a href=http://7/good.example>7</a>");
   // The first letter isn't Latin.
   EXPECT_EQ(CleanMarkup("<a href=https://аd.example>https://аd.example</a>"),
             "https://аd.example <a href=https://аd.example>%d0%b0d.example</a>");
