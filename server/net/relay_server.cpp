@@ -31,9 +31,11 @@ constexpr size_t kMaxMessage = 1 << 20;
 constexpr size_t kMaxWaiting = 8 << 20;  // for a client that doesn't read
 constexpr size_t kMaxConnections = 4000;
 
-// How many messages a client may send at once, and how many a second in the long run.
+// How many messages a client may send at once, and how many a second in the long run. What others
+// get for one may be much longer than what was sent.
 constexpr double kMaxAllowance = 200;
 constexpr double kAllowanceASecond = 50;
+constexpr double kBytesOfOne = 300;
 constexpr int kTickMilliseconds = 200;
 
 enum class Command : char { kLogin = 0, kLogout = 1, kJoin = 2, kMessage = 3 };
@@ -364,6 +366,7 @@ void RelayServer::RelayMessage(Connection& connection, std::string_view message)
   if (!MayRelay(database_, type, room, connection.uid)) return;
   const auto body = ComposeRelay(database_, type, room, connection.uid, request);
   if (!body) return;
+  connection.allowance -= static_cast<double>(body->text.size()) / kBytesOfOne;
   if (type == RelayType::kWatching || type == RelayType::kStoppedWatching) {
     CountViewer(connection, room, body->text, type == RelayType::kWatching);
   } else {

@@ -149,6 +149,21 @@ TEST_F(Floods, WhoSendsWithoutEndWaits) {
   ASSERT_TRUE(guests.LogIn(guest));
   for (int i = 0; i < 1000; ++i) guests.Say(room, 12, "<like><emoji_id>3</emoji_id></like>");
   ExpectService();
+
+  // A few bytes make others receive a long message.
+  const DocNode sent =
+      guest.Call("sendChat", {{"session_sn", room}, {"text", std::string(9000, 'x')}});
+  ChatConnection senders(server), owners(server);
+  ASSERT_TRUE(senders.LogIn(guest));
+  ASSERT_TRUE(owners.LogIn(owner));
+  for (int i = 0; i < 100; ++i) {
+    senders.Say(room, 1, "<chat><id>" + TextAt(sent, "chat_info/id") + "</id></chat>");
+  }
+  int heard = 0;
+  for (std::optional<ChatConnection::Message> next = owners.Hear(); next; next = owners.Hear(300)) {
+    heard += next->type == 1;
+  }
+  EXPECT_THAT(heard, testing::AllOf(testing::Gt(0), testing::Lt(50)));
 }
 
 TEST_F(Floods, NobodyPublishesWithoutEnd) {
