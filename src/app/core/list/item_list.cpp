@@ -388,7 +388,8 @@ void ItemList::BeginAt(RefPtr<ListItem> item) {
   start_ = std::move(item);
 }
 
-// The first key chooses where to begin, otherwise what is uppermost in view, or the newest.
+// The first key chooses where to begin, otherwise what is uppermost in view, or the newest. Up
+// comes from below when the list shows all it has, as in a menu.
 bool ItemList::ChooseByKey(KeyCode key) {
   const bool is_up = key == KeyCode::kUp;
   if (are_stops_stacked_ && (is_up || key == KeyCode::kDown)) {
@@ -417,6 +418,8 @@ bool ItemList::ChooseByKey(KeyCode key) {
     const int bottom = controls_.panel->bottom() - footer_;
     next = last;
     while (next > 0 && GetPlace(*shown[next]).top >= bottom) --next;
+  } else if (is_up && !controls_.bar->HasRange()) {
+    next = last;
   } else {
     const int top = controls_.item->top();
     while (next < last && GetPlace(*shown[next]).top < top) ++next;

@@ -49,6 +49,15 @@ TEST_F(OptionListUITest, AMenuIsAsHighAsItsOptionsAndAnswersOnce) {
   EXPECT_EQ(menu.GetChosenOption()->key, "key of 靜音");
 }
 
+TEST_F(OptionListUITest, KeysEnterAMenuFromBothEnds) {
+  for (const auto& [key, option] : {std::pair("key=down", "傳訊息"), {"key=up", "刪除"}}) {
+    auto& menu = Show<PopupMenuUI>({"傳訊息", "靜音", "刪除"});
+    for (const char* action : {key, "key=enter", "wait=1"}) Do(action);
+    ASSERT_TRUE(menu.GetChosenOption()) << key;
+    EXPECT_EQ(menu.GetChosenOption()->text, option);
+  }
+}
+
 TEST_F(OptionListUITest, AMenuThatWasScrolledBeginsAtItsTopAgain) {
   std::string chosen;
   const auto open = [&] {
