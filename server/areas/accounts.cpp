@@ -64,7 +64,7 @@ CREATE TABLE IF NOT EXISTS spare_password (
 CREATE TABLE IF NOT EXISTS guess (
   key TEXT PRIMARY KEY,
   count INTEGER NOT NULL,
-  last_time INTEGER NOT NULL  -- when counting last began
+  last_time INTEGER NOT NULL  -- forgotten 300 seconds later
 ) WITHOUT ROWID;
 
 -- How many bytes somebody has lately added to the data.
@@ -192,13 +192,16 @@ std::string FindOwner(Call& call) {
 }
 
 // Counts a guess of what `key` names, and returns false while there have been too many. The count
-// is committed at once: a refusal doesn't undo it, and parallel guesses see it.
-bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses) {
+// is committed at once: a refusal doesn't undo it, and parallel guesses see it. It begins anew some
+// seconds after the first one.
+bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses, int seconds = 300) {
   call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
   const bool is_counted = call.database.Change(
-      "INSERT INTO guess VALUES (:key, 1, unixepoch()) "
+      "INSERT INTO guess VALUES (:key, 1, unixepoch() - 300 + @seconds) "
       "ON CONFLICT DO UPDATE SET count = count + 1 WHERE count < @max",
-      {{"key", Sha256Hex(key)}, {"max", std::to_string(most)}});
+      {{"key", Sha256Hex(key)},
+       {"max", std::to_string(most)},
+       {"seconds", std::to_string(seconds)}});
   call.Commit();
   return is_counted;
 }
@@ -466,15 +469,17 @@ void BindAccount(Call& call) {
 // one. For the same reason there are only a few in a row.
 std::string MakeSparePassword(Call& call, bool is_mailed) {
   constexpr size_t kBeyondGuessing = 12;
+  constexpr int kSeconds = 1800;
   const std::string way = is_mailed ? "mailed " : "texted ";
-  if (!CountGuess(call, way + "password " + call.Get("_login_aid"))) {
+  if (!CountGuess(call, way + "password " + call.Get("_login_aid"), kMaxGuesses, kSeconds)) {
     throw Refusal{kTooMany, "剛才已經寄過好幾次了，先看看收到的。"};
   }
   const std::string password = MakePassword(kBeyondGuessing);
   call.Change("DELETE FROM spare_password WHERE until < unixepoch()");
   call.database.Change(
-      "INSERT INTO spare_password VALUES (:digest, :uid, @is_mailed, unixepoch() + 1800)",
+      "INSERT INTO spare_password VALUES (:digest, :uid, @is_mailed, unixepoch() + @seconds)",
       {{"digest", DigestSpare(call, password)},
+       {"seconds", std::to_string(kSeconds)},
        {"uid", FindLogin(call)},
        {"is_mailed", is_mailed ? "1" : "0"}});
   return password;
