@@ -306,6 +306,13 @@ TEST_F(WebViewDialogTest, NoPageKeepsThePointer) {
   EXPECT_EQ(site_.CountVisits("/taken"), 0);
 }
 
+// WebKit ends the program when a page is closed that goes on asking for one.
+TEST_F(WebViewDialogTest, NoPageAsksForAMicrophone) {
+  site_.Add("/page", "<script>fetch(navigator.mediaDevices ? '/asks' : '/cannot')</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/cannot"));
+}
+
 // Its picture would be as large as the page likes, and the window for it end the program.
 TEST_F(WebViewDialogTest, NothingIsDraggedOutOfAPage) {
   site_.Add("/page",
