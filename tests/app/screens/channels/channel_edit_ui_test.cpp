@@ -244,6 +244,9 @@ TEST_F(ChannelPageTest, CatchesUpWithWhatHappenedBehindAChildScreen) {
   Do("see=Kai");
 
   visit_members([&] { store_.channels.RemoveById("7"); });
+  Answer("searchChannels");
+  Answer("searchChannels", R"("channel_list":[{"id":"7","review_status":1,"subscribe_count":41}])");
+  Do("see=41 位成員");
   EXPECT_TRUE(page_.Require("JoinButton")->visible());
 }
 

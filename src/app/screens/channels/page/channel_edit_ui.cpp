@@ -1,6 +1,7 @@
 #include "app/screens/channels/page/channel_edit_ui.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/game_center.h"
@@ -138,8 +139,15 @@ void ChannelEditUI::OnChannelsChanged() {
   if (const RefPtr<Channel> own = GetGameCenter()->channels.FindById(channel_->id)) {
     channel_ = own;
     may_join_ = false;
-  } else {
-    may_join_ = true;
+  } else if (!std::exchange(may_join_, true)) {
+    // The known record still counts the user.
+    GameCenter& store = *GetGameCenter();
+    Await(searchChannels(store, channel_->id, /*is_serial=*/true, /*has_joined=*/false),
+          [this, &store](const Reply&) {
+            const RefPtr<Channel> found = store.channel_search.FindById(channel_->id);
+            if (found && may_join_) channel_ = found;
+            Refresh();
+          });
   }
   if (is_editing_ && (may_join_ || !channel_->IsManagedByUser())) return SetEditMode(false);
   Refresh();
