@@ -106,10 +106,12 @@ CREATE TABLE IF NOT EXISTS chat_effect (
 
 constexpr char kViews[] = R"sql(
 -- The members of each room. "may_read" is whether the member may also read its chats: only
--- the channel's own room has to be paid for with the channel.
+-- the channel's own room has to be paid for with the channel. When a class is over, nobody would see
+-- any more what is said in its room.
 CREATE TEMP VIEW room_member AS
 SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type <> 0 AS may_read,
-  st.manages OR (st.speaks AND NOT r.is_muted) AS speaks
+  st.manages OR (st.speaks AND NOT r.is_muted AND NOT EXISTS (
+    SELECT 1 FROM schedule WHERE id = r.schedule_id AND status > 1)) AS speaks
 FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.is_in
 WHERE CASE r.type
   WHEN 0 THEN 1

@@ -27,6 +27,7 @@ constexpr std::string_view kMarker = "\xCD\xAB";
 constexpr size_t kHeaderSize = 4;
 constexpr size_t kPieceSize = 8188;
 constexpr size_t kMaxFrame = 65535;
+constexpr size_t kMaxLogin = 1000;
 constexpr size_t kMaxMessage = 1 << 20;
 constexpr size_t kMaxWaiting = 8 << 20;  // for a client that doesn't read
 constexpr size_t kMaxConnections = 4000;
@@ -280,7 +281,8 @@ void RelayServer::HandleMessages(Connection& connection) {
   while (!connection.is_dead && connection.allowance >= 1 && rest.size() >= kHeaderSize) {
     const size_t length = uint8_t(rest[2]) | size_t{uint8_t(rest[3])} << 8;
     const size_t size = length > 0 ? length : kPieceSize;
-    if (!rest.starts_with(kMarker) || connection.message.size() + size > kMaxMessage) {
+    const size_t most = connection.login_id ? kMaxMessage : kMaxLogin;
+    if (!rest.starts_with(kMarker) || connection.message.size() + size > most) {
       connection.is_dead = true;
       break;
     }

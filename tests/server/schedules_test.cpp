@@ -62,8 +62,11 @@ TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
   EXPECT_EQ(gone->type, 7);
   EXPECT_EQ(gone->viewers, 0);
 
+  const Fields words{{"session_sn", hall}, {"text", "老師好"}};
+  EXPECT_EQ(StateOf(guest.Call("sendChat", words)), 1);
   set_status(owner, "2");
   EXPECT_THAT(rooms_of(guest), ElementsAre(room));
+  EXPECT_NE(StateOf(guest.Call("sendChat", words)), 1) << "nobody would see it";
 }
 
 // Also when the teacher's client has no line to the others.
