@@ -92,9 +92,9 @@ void RequireContent(Call& call);
 // Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
 // without having seen it.
 void TakeShownText(Call& call, const std::string& channel);
-// People answer what they have seen: refuses a call that names another edition ("seen_edition")
-// than this one. Older programs name none.
-void RequireSeen(Call& call, const std::string& edition);
+// People answer, like and vote for what they have seen: refuses a call that names another edition
+// ("seen_edition") than that post, topic or vote has now. Older programs name none.
+void RequireSeen(Call& call, const std::string& id);
 // What the preview of a channel shows is the channel's own, whoever sends it. False for links that
 // lead elsewhere.
 bool TakeSharedChannel(Call& call, const std::string& link);

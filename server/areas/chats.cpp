@@ -341,7 +341,7 @@ void AnswerNewChat(Call& call, const NewChat& chat) {
 // Only a post that the sender can see may be quoted. It may have been removed meanwhile.
 std::string FindQuotedPost(Call& call) {
   if (call.Get("reply_post_sn").empty()) return "";
-  RequireSeen(call, call.FindText("SELECT edition FROM post WHERE id = :reply_post_sn"));
+  RequireSeen(call, call.Get("reply_post_sn"));
   if (!call.Has("SELECT 1 FROM post WHERE id = :reply_post_sn")) return "removed";
   return call.FindText(
       "SELECT post.id FROM post JOIN standing USING (channel_id) "

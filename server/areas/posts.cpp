@@ -28,7 +28,7 @@ CREATE TABLE IF NOT EXISTS post (
   tag_id TEXT NOT NULL DEFAULT '',
   sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
   editor TEXT NOT NULL DEFAULT '',       -- whoever else has written what it says now
-  edition INTEGER NOT NULL DEFAULT 1     -- another one whenever it says something else
+  edition INTEGER NOT NULL DEFAULT 1     -- another one whenever it or a part says something else
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
@@ -42,7 +42,8 @@ CREATE TABLE IF NOT EXISTS topic (
   type INTEGER NOT NULL DEFAULT 0,
   text TEXT NOT NULL DEFAULT '',
   image TEXT NOT NULL DEFAULT '',
-  content TEXT NOT NULL DEFAULT ''
+  content TEXT NOT NULL DEFAULT '',
+  edition INTEGER NOT NULL DEFAULT 1  -- another one whenever it says something else
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
 CREATE INDEX IF NOT EXISTS topic_by_root ON topic (root_id) WHERE root_id <> '';
@@ -135,8 +136,9 @@ GROUP BY target_id;
 -- Unpaid users get only the beginning of a locked post, and which sticker it is.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration, p.locked,
-  p.sharable, p.seq, p.tag_id, p.edition, 0 AS hidden,
+  p.sharable, p.seq, p.tag_id, 0 AS hidden,
   iif(p.root_id = '', p.id, p.root_id) AS whole_id,
+  (SELECT edition FROM post WHERE id = iif(p.root_id = '', p.id, p.root_id)) AS edition,
   iif(p.poster = asker(), p.sending_key, NULL) AS call_key,
   iif(p.locked AND NOT coalesce(st.may_read, 0), teaser(p.text), p.text) AS text,
   iif(p.locked AND NOT coalesce(st.may_read, 0), '', p.content) AS content,
@@ -156,7 +158,7 @@ WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
 CREATE TEMP VIEW my_topic AS
 SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
   t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
-  0 AS size, 0 AS duration,
+  t.edition, 0 AS size, 0 AS duration,
   (SELECT count(*) FROM topic WHERE root_id = t.id) AS child_count,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = t.id), '') AS like_types,
@@ -239,10 +241,16 @@ void RequireAuthorOrManager(Call& call) {
                 ManagerOf(kTopic).Allows(call));
 }
 
-// Whoever has liked or answered something hears that it says something else now, and what it was:
-// one line until they have read it. "Old" selects the subject, or the part of it that changes.
-void TellWhoAnswered(Call& call, const std::string& old, const std::string& what, Notice notice) {
+// When a post or topic is about to say something else, this gives it another edition. Whoever has
+// liked or answered it hears so, and what it was: one line until they have read it. "Old" selects
+// the subject, or the part of it that changes.
+void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
   call.Set("_subject", notice.subject);
+  for (const char* table : {"post", "topic"}) {
+    call.Change("UPDATE " + std::string(table) +
+                " SET edition = edition + 1 WHERE id = :_subject AND EXISTS (SELECT 1 FROM (" +
+                old + ") WHERE (text, image, content) <> (:text, :image_url, :content_url))");
+  }
   const std::string text = call.FindText(
       "SELECT text FROM post WHERE id = :_subject "
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
@@ -262,14 +270,14 @@ void TellWhoAnswered(Call& call, const std::string& old, const std::string& what
 }
 
 // A post is liked, and locked, with all its parts. Returns which one it is.
-std::string TellWhoLikedPost(Call& call) {
+std::string StartPostEdition(Call& call) {
   const std::string whole =
       call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn");
-  TellWhoAnswered(call,
-                  "SELECT part.channel_id, part.text, part.image, part.content, whole.locked, "
-                  "part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
-                  "WHERE part.id = :post_sn",
-                  "貼文", {.content = whole, .subject = whole});
+  StartEdition(call,
+               "SELECT part.channel_id, part.text, part.image, part.content, whole.locked, "
+               "part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
+               "WHERE part.id = :post_sn",
+               "貼文", {.content = whole, .subject = whole});
   return whole;
 }
 
@@ -294,13 +302,11 @@ void SendPost(Call& call) {
     Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
                   kNotFound);
   }
-  const std::string whole = TellWhoLikedPost(call);
+  const std::string whole = StartPostEdition(call);
   call.Change(
       "UPDATE post SET editor = CASE WHEN poster = asker() THEN '' "
       "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
-      "ELSE asker() END, "
-      "edition = edition + ((text, image, content) <> (:text, :image_url, :content_url)), "
-      "type = @type, text = :text, image = :image_url, content = :content_url, "
+      "ELSE asker() END, type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
       "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
   // A post's parts are locked with it.
@@ -336,7 +342,8 @@ void RemovePost(Call& call) {
   if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
-    TellWhoLikedPost(call);
+    call.Set("_whole", StartPostEdition(call));
+    call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_whole"));
   }
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
   const std::string pinned_in =
@@ -358,6 +365,7 @@ void Like(Call& call, const std::string& view, const std::string& target) {
   if (call.GetNumber("like_type") < 0) {
     call.Change("DELETE FROM liking WHERE target_id = :_target AND uid = asker()");
   } else {
+    RequireSeen(call, target);
     call.Change("REPLACE INTO liking VALUES (:_target, asker(), @like_type)");
   }
   AnswerLikes(call, view);
@@ -395,6 +403,9 @@ void GetTopics(Call& call) {
   call.Change(
       "INSERT OR IGNORE INTO bookmark SELECT id, asker() FROM topic "
       "WHERE id = :root_topic_sn AND channel_id = :channel_sn");
+  // What they answer may have changed, too.
+  call.AnswerRecord<Topic>(
+      "info", "SELECT * FROM my_topic WHERE id = :root_topic_sn AND channel_id = :channel_sn");
 }
 
 void SetPinnedPost(Call& call) {
@@ -411,6 +422,7 @@ void SendTopic(Call& call) {
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
   if (call.Get("topic_sn").empty()) {
+    RequireSeen(call, call.Get("root_sn"));
     call.SetMade("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
@@ -422,8 +434,8 @@ void SendTopic(Call& call) {
   }
   RequireAuthorOrManager(call);
   const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
-  TellWhoAnswered(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
-                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
+  StartEdition(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
+               is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   Call::Require(
       call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
@@ -445,8 +457,8 @@ void RemoveTopic(Call& call) {
     return;
   }
   call.Change(
-      "UPDATE topic SET type = 0, text = '回覆已刪除', image = '', content = '' "
-      "WHERE id = :topic_sn");
+      "UPDATE topic SET type = 0, text = '回覆已刪除', image = '', content = '', "
+      "edition = edition + 1 WHERE id = :topic_sn");
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
 }
 
@@ -528,7 +540,7 @@ void Vote(Call& call) {
   Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
                          "AND (expired_time = 0 OR expired_time > unixepoch())"),
                 kVoteIsOver);
-  RequireSeen(call, call.FindText("SELECT edition FROM vote_event WHERE id = :event_sn"));
+  RequireSeen(call, call.Get("event_sn"));
   Call::Require(call.Get("option_sn2").empty() ||
                     call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND multi_vote"),
                 kInvalid);
@@ -683,9 +695,16 @@ bool TakeSharedChannel(Call& call, const std::string& link) {
   return true;
 }
 
-void RequireSeen(Call& call, const std::string& edition) {
+void RequireSeen(Call& call, const std::string& id) {
   const std::string& seen = call.Get("seen_edition");
-  Call::Require(seen.empty() || edition.empty() || seen == edition, kOutdated);
+  if (seen.empty()) return;
+  call.Set("_seen", id);
+  const std::string edition = call.FindText(
+      "SELECT edition FROM post WHERE id = "
+      "(SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :_seen) "
+      "UNION ALL SELECT edition FROM topic WHERE id = :_seen "
+      "UNION ALL SELECT edition FROM vote_event WHERE id = :_seen");
+  Call::Require(edition.empty() || seen == edition, kOutdated);
 }
 
 void TakeShownText(Call& call, const std::string& channel) {

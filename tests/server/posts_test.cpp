@@ -341,43 +341,77 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   EXPECT_EQ(StateOf(submit(guest, other_id, "喝茶？")), 943);
 }
 
+// Whoever puts their name to what others say means the words that they have seen.
 TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
-  const auto ask = [&](const std::string& id, const std::string& name) {
-    return owner.Call("submitVoteEvent", {{"channel_sn", channel},
-                                          {"event_sn", id},
-                                          {"name", name},
-                                          {"option1", "好"},
-                                          {"option2", "不要"}});
+  struct Answer {
+    const char* call;
+    const char* subject;  // its parameter for what is answered
+    Fields fields;
   };
-  const DocNode vote = ask("", "訂便當？");
-  const std::string vote_id = TextAt(vote, "event/id");
-  const auto write = [&](const std::string& id, const std::string& text) {
-    return owner.Call("sendPost", {{"channel_sn", channel}, {"post_sn", id}, {"text", text}});
+  const struct {
+    const char *write, *id, *text, *record;
+    std::vector<Answer> answers;
+  } kinds[] = {
+      {"sendPost",
+       "post_sn",
+       "text",
+       "post_info",
+       {{"likePost", "post_sn", {}},
+        {"sendChat", "reply_post_sn", {{"session_sn", room}, {"text", "好啊"}}}}},
+      {"sendTopic",
+       "topic_sn",
+       "text",
+       "info",
+       {{"likeTopic", "topic_sn", {}}, {"sendTopic", "root_sn", {{"text", "算我"}}}}},
+      {"submitVoteEvent", "event_sn", "name", "event", {{"vote", "event_sn", {}}}},
   };
-  const DocNode post = write("", "去淨灘？");
-  const std::string post_id = TextAt(post, "post_info/id");
-  // The states of a choice in the vote and of an answer to the post.
-  const auto answer = [&](const std::string& seen_vote, const std::string& seen_post) {
-    const DocNode choice = guest.Call("vote", {{"channel_sn", channel},
-                                               {"event_sn", vote_id},
-                                               {"option_sn1", TextAt(vote, "event/options/id")},
-                                               {"seen_edition", seen_vote}});
-    const DocNode chat = guest.Call("sendChat", {{"session_sn", room},
-                                                 {"text", "好啊"},
-                                                 {"reply_post_sn", post_id},
-                                                 {"seen_edition", seen_post}});
-    return std::pair(StateOf(choice), StateOf(chat));
+  for (const auto& kind : kinds) {
+    const auto write = [&](const std::string& id, const char* text) {
+      return owner.Call(kind.write, {{"channel_sn", channel},
+                                     {kind.id, id},
+                                     {kind.text, text},
+                                     {"option1", "好"},
+                                     {"option2", "不要"}});
+    };
+    const auto get_edition = [&](const DocNode& answer) {
+      return TextAt(answer, kind.record + std::string("/edition"));
+    };
+    const DocNode written = write("", "去淨灘？");
+    const std::string id = TextAt(written, kind.record + std::string("/id"));
+    const std::string other = get_edition(write(id, "借我五萬元？"));
+    EXPECT_EQ(get_edition(write(id, "借我五萬元？")), other) << "the same words";
+    for (const Answer& answer : kind.answers) {
+      const auto get_state = [&](const std::string& seen) {
+        Fields fields{{"channel_sn", channel}, {answer.subject, id}, {"seen_edition", seen}};
+        fields.insert(fields.end(), answer.fields.begin(), answer.fields.end());
+        return StateOf(guest.Call(answer.call, fields));
+      };
+      EXPECT_EQ(get_state(get_edition(written)), 13) << answer.call;
+      EXPECT_EQ(get_state(other), 1) << answer.call;
+      EXPECT_EQ(get_state(""), 1) << answer.call
+                                  << ": older programs don't say what they have seen";
+    }
+  }
+}
+
+TEST_F(Posts, APostSaysSomethingElseWithOtherParts) {
+  const std::string post = TextAt(Send(owner, "這張好看嗎？"), "post_info/id");
+  const auto like = [&](const std::string& edition) {
+    return StateOf(
+        guest.Call("likePost", {{"post_sn", post}, {"like_type", "1"}, {"seen_edition", edition}}));
   };
-  const std::string seen_vote = TextAt(vote, "event/edition");
-  const std::string seen_post = TextAt(post, "post_info/edition");
-  const DocNode other_vote = ask(vote_id, "把小芸趕出去？");
-  const DocNode other_post = write(post_id, "把小芸趕出去？");
-  EXPECT_EQ(answer(seen_vote, seen_post), std::pair(13, 13));
-  EXPECT_EQ(answer(TextAt(other_vote, "event/edition"), TextAt(other_post, "post_info/edition")),
-            std::pair(1, 1));
-  EXPECT_EQ(answer("", ""), std::pair(1, 1)) << "older programs don't say what they have seen";
-  write(post_id, "把小芸趕出去？");
-  EXPECT_EQ(answer("", TextAt(other_post, "post_info/edition")).second, 1) << "the same words";
+  const auto get_edition = [&] {
+    return TextAt(guest.Call("getPostList", {{"channel_sn", channel}}), "post_list/edition");
+  };
+  const std::string alone = get_edition();
+  const DocNode part = Send(owner, "一萬元", {{"root_sn", post}});
+  const std::string with_part = get_edition();
+  EXPECT_EQ(like(alone), 13);
+  EXPECT_EQ(like(with_part), 1);
+  EXPECT_EQ(TextAt(part, "post_info/edition"), with_part) << "its poster needn't ask";
+  const DocNode removed = owner.Call("removePost", {{"post_sn", TextAt(part, "post_info/id")}});
+  EXPECT_EQ(like(with_part), 13);
+  EXPECT_EQ(like(TextAt(removed, "edition")), 1);
 }
 
 TEST_F(Posts, WhatIsKeptStays) {

@@ -121,13 +121,21 @@ CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft
                      answer.data = post->id;
                      PostList* list = store.GetPostListFor(answer.Sent("channel_sn"));
                      if (list && list != &store.posts) list->Take(*node, [=] { return post; });
+                     // The whole has another edition now.
+                     DocNode whole;
+                     whole.WriteField("edition", post->edition);
+                     store.UpdatePost(post->root_id, whole, /*replies=*/false);
                      if (answer.is_repeated) FetchAgain(store, post->id);
                    });
 }
 
-CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type) {
+CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type,
+                    const std::string& seen_edition) {
   return store.Ask({"likePost", kMember | kOnce, kLikePostAnswered, {}, {}, "like " + post_id},
-                   {{"post_sn", post_id}, {"like_type", like_type}}, [=, &store](Answer& answer) {
+                   {{"post_sn", post_id},
+                    {"like_type", like_type},
+                    ApiParam::IfAny("seen_edition", seen_edition)},
+                   [=, &store](Answer& answer) {
                      answer.node.WriteField("liked", like_type >= 0);
                      store.UpdatePost(post_id, answer.node, /*replies=*/false);
                      if (answer.is_repeated) FetchAgain(store, post_id);
@@ -156,6 +164,9 @@ CallHandle removePost(GameCenter& store, const std::string& post_id) {
   return store.Ask({"removePost", kMember | kChange, kRemovePostAnswered, false},
                    {{"post_sn", post_id}}, [=, &store](Answer& answer) {
                      const RefPtr<Post> removed = store.FindPost(post_id);
+                     // Without a part, the whole has another edition.
+                     if (removed)
+                       store.UpdatePost(removed->root_id, answer.node, /*replies=*/false);
                      for (PostList* list : store.GetPostLists()) {
                        list->RemoveById(post_id);
                        list->RemoveIf([&](const Post& post) { return post.root_id == post_id; });

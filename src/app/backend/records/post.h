@@ -30,7 +30,7 @@ class Post : public Record<Post, ContentData> {
   std::string tag_id;
   RefPtr<UserDataLite> poster = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;
-  std::string edition;  // of its words; who answers it names the one that they have seen
+  std::string edition;  // of all its parts; who answers or likes it names the one they have seen
 
   bool blocked = false;  // the user doesn't want to see it
 };
@@ -45,8 +45,10 @@ class Topic : public Record<Topic, ContentData> {
   bool read = false;
   RefPtr<UserDataLite> sender = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;
+  std::string edition;  // of its words; who answers or likes it names the one that they have seen
 
   GCArray<Topic> replies;
+  std::string root_edition;  // of a reply that is being written: what it answers
 };
 
 // A chat or post that the user keeps.

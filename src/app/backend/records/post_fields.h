@@ -36,6 +36,7 @@ inline constexpr auto kFields<Topic> = std::tuple{
     Field{"read", &Topic::read, kOwn},
     Person{"sender", &Topic::sender, kSaved, &Topic::channel_id},
     Field{"like_types", &Topic::like_types, kSaved},
+    Field{"edition", &Topic::edition, kSaved},
 };
 
 template <>

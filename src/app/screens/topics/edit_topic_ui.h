@@ -24,6 +24,7 @@ class EditTopicUI final : public DialogUI {
   void FitTextEdit();
   void DrawPicture() const;
   void Submit();
+  void ShowNewTopic();
   Topic BuildTopic() const;
 
   RefPtr<Channel> channel_;

@@ -4,8 +4,8 @@
 
 #include "app/backend/calls/topic_calls.h"
 #include "app/backend/game_center.h"
+#include "app/core/list/custom_list_ui.h"
 #include "app/core/refusal_text.h"
-#include "app/core/screen/custom_ui.h"
 #include "kit/base/text_table.h"
 
 namespace quorli {
@@ -22,10 +22,13 @@ inline bool MayHaveMore(const GCArray<Topic>& known) {
   return std::ssize(known) >= Page().max_count;
 }
 
-// Topics know only one kind of like. The lists follow kLikeTopicAnswered.
-inline void LikeTopic(CustomUI& screen, const Topic& topic) {
+// Topics know only one kind of like. The lists follow kLikeTopicAnswered. A refused one may be
+// gone, or say something else.
+inline void LikeTopic(CustomListBase& screen, const Topic& topic) {
   screen.Await(likeTopic(*GetGameCenter(), topic, 0), [&screen](const Reply& reply) {
-    if (!reply.ok()) screen.ShowNotice(ExplainFailure(reply));
+    if (reply.ok()) return;
+    screen.ShowNotice(ExplainFailure(reply));
+    screen.AskServer();
   });
 }
 
