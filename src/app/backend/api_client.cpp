@@ -114,10 +114,20 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   request->in_background = IsInBackground(call);
   request->SetUploadProgressCallback(call.on_progress);
   const CallHandle handle = CallHandle::Begin();
-  const auto finish = [call, handle, apply = std::move(apply)](Answer& answer) {
+  const ListFilling asked = call.list ? *call.list : ListFilling();
+  const auto finish = [=, this, apply = std::move(apply)](Answer& answer) {
+    const bool is_overtaken =
+        call.list && call.list->turn == asked.turn && call.list->changes != asked.changes;
+    if (is_overtaken && answer.is_valid) {
+      call.list->countdown = call.list->lifetime;
+      ApiCall again = call;
+      again.tries = call.tries > 1 ? call.tries - 1 : ApiCall().tries;
+      const CallHandle next = Ask(again, params, apply);
+      if (call.tries > 1) return next.Then([=](const Reply& reply) { handle.Finish(reply); });
+    }
     answer.data = call.data;
-    const bool changes = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
-    if (apply && changes) apply(answer);
+    const bool is_taken = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
+    if (apply && is_taken) apply(answer);
     if (call.event != kNoEvent) PostServiceEvent(call.event, answer.state, answer.data);
     handle.Finish({answer.state, answer.data});
   };
@@ -295,19 +305,18 @@ CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiPara
   }
   list.question = question;
   list.in_background = IsInBackground(call);
-  list.newcomers.clear();
-  const auto take = [=, this, &list, turn = ++list.turn, changes = list.changes](Answer& answer) {
+  const auto take = [=, &list, turn = ++list.turn](Answer& answer) {
     if (list.turn != turn) {
       answer.state = 0;  // the list is another's by now, or somebody has asked again meanwhile
       return;
     }
     list.call = {};  // so that `apply` can ask again
     list.answer_time = LocalTimeNow();
-    const bool is_old = list.changes != changes;
     apply(answer);
-    if (is_old) Fill(list, call, params, apply);
   };
-  const CallHandle handle = Ask(call, params, take);
+  ApiCall filling = call;
+  if (!(call.traits & kOnce)) filling.list = &list;
+  const CallHandle handle = Ask(filling, params, take);
   list.call = handle;
   return handle;
 }

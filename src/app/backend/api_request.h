@@ -15,6 +15,8 @@
 
 namespace quorli {
 
+struct ListFilling;
+
 // The server's addresses. The host in them is only a name: the connection is told at the start
 // which server stands behind it.
 std::string GetApiBaseUrl();
@@ -63,6 +65,10 @@ struct ApiCall {
   // isn't sent again then, since it would undo the newer.
   std::string subject = {};
   HTTPRequest::UploadProgress on_progress = {};
+  // What the answer is read into. One that is older than the last change there would undo it, so
+  // the call is made again. But whoever waits for it doesn't wait for ever.
+  ListFilling* list = nullptr;
+  int tries = 5;
 };
 
 // Returns a name for a change, which nobody else will give to another.

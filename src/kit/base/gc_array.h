@@ -35,11 +35,10 @@ struct ListFilling {
   std::string question;        // what the call asks for
   bool in_background = false;  // nobody waits for the call
   int changes = 0;
-  bool is_outdated = false;            // what is loaded of a long list may have changed since
-  std::vector<std::string> newcomers;  // that have come since the call was made
-  std::tm answer_time{};               // of the last call
-  float lifetime = 0;                  // seconds until the records are asked for again
-  float countdown = 0;                 // what is left of them
+  bool is_outdated = false;  // what is loaded of a long list may have changed since
+  std::tm answer_time{};     // of the last call
+  float lifetime = 0;        // seconds until the records are asked for again
+  float countdown = 0;       // what is left of them
   // Until the list may be asked for by itself again, since others can make it due all the time.
   float pause = 0;
 };
@@ -135,7 +134,6 @@ class GCArray : public ListFilling {
       known->ReadNode(node);
       return known;
     }
-    if (IsPending()) newcomers.push_back(element->identity());
     Add(element);
     return element;
   }
@@ -161,10 +159,6 @@ class GCArray : public ListFilling {
         found->second->ReadNode(child);
         if (!keep) Add(found->second);
       }
-    }
-    for (const std::string& id : std::exchange(newcomers, {})) {
-      const auto newcomer = known.find(id);
-      if (newcomer != known.end() && !FindById(id)) Add(newcomer->second);
     }
   }
 

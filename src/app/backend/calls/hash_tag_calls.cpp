@@ -14,8 +14,11 @@ using enum UIEventId;
 }  // namespace
 
 CallHandle getHashTagList(GameCenter& store, const std::string& channel_id) {
-  return store.Ask({"getHashTagList", kMember, kHashTagListAnswered}, {{"channel_sn", channel_id}},
-                   [=, &store](Answer& answer) {
+  const RefPtr<Channel> asked = store.channels.FindById(channel_id);  // null for all
+  return store.Ask({.name = "getHashTagList",
+                    .event = kHashTagListAnswered,
+                    .list = asked ? &asked->hashtag_list : nullptr},
+                   {{"channel_sn", channel_id}}, [=, &store, owner = asked](Answer& answer) {
                      // Labels of all channels come in one list.
                      for (DocNode& tag : answer.node.children()) {
                        if (tag.name() != "list") continue;

@@ -91,13 +91,13 @@ CallHandle channelUnblockUser(GameCenter& store, const Channel& channel, const s
 }
 
 CallHandle getChannelBlockedUserList(GameCenter& store, const Channel& channel) {
-  return store.Ask({"getChannelBlockedUserList", kMember, kBlockedUserListAnswered},
-                   {{"channel_id", channel.id}}, [&store](Answer& answer) {
-                     const RefPtr<Channel> known =
-                         store.channels.FindById(answer.Sent("channel_id"));
-                     if (known) {
-                       known->blocked_users.MergeFromNode(answer.node, "list", /*keep=*/false);
-                     }
+  const RefPtr<Channel> known = store.channels.FindById(channel.id);
+  return store.Ask({.name = "getChannelBlockedUserList",
+                    .event = kBlockedUserListAnswered,
+                    .list = known ? &known->blocked_users : nullptr},
+                   {{"channel_id", channel.id}}, [known](Answer& answer) {
+                     if (!known) return;
+                     known->blocked_users.MergeFromNode(answer.node, "list", /*keep=*/false);
                    });
 }
 

@@ -178,7 +178,8 @@ CallHandle submitQuizOption(GameCenter& store, const Quiz& quiz) {
   params.insert(
       params.end(),
       {{"url_image", quiz.image}, {"url_vedio", quiz.video}, {"description", quiz.description}});
-  return store.Ask({"submitQuizOption", kSession | kChange, kSubmitQuizOptionAnswered}, params);
+  return store.Ask({"submitQuizOption", kSession | kChange, kSubmitQuizOptionAnswered}, params,
+                   [&store](Answer&) { store.quiz_lists.MarkChanged(); });
 }
 
 // --- How people do ---
@@ -244,7 +245,8 @@ CallHandle getStudyCardList(GameCenter& store, const std::string& channel_id) {
 CallHandle setStudyCardTitle(GameCenter& store, const std::string& set_id,
                              const std::string& channel_id, const std::string& name) {
   return store.Ask({"setStudyCardTitle", kEdit, kSetStudyCardTitleAnswered},
-                   {{"id", set_id}, {"channel_id", channel_id}, {"name", name}});
+                   {{"id", set_id}, {"channel_id", channel_id}, {"name", name}},
+                   [&store](Answer&) { store.study_cards.MarkChanged(); });
 }
 
 CallHandle updateStudyCardListSort(GameCenter& store, const std::string& set_id, float sort) {
@@ -287,7 +289,8 @@ CallHandle setStudyCardContent(GameCenter& store, const std::string& page_id,
                     {"card_id", set_id},
                     {"title", title},
                     {"content", content},
-                    {"wallpaperId", wallpaper_id}});
+                    {"wallpaperId", wallpaper_id}},
+                   [&store](Answer&) { store.study_card_pages.MarkChanged(); });
 }
 
 CallHandle updateStudyCardPage(GameCenter& store, const std::string& page_id,

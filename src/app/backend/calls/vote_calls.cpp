@@ -14,7 +14,7 @@ using enum UIEventId;
 CallHandle getVoteEventList(GameCenter& store, const Channel* channel, const std::string& vote_id,
                             int32_t max_count) {
   return store.Ask(
-      {"getVoteEventList", kMember, kVoteEventListAnswered},
+      {.name = "getVoteEventList", .event = kVoteEventListAnswered, .list = &store.votes},
       {{"channel_sn", channel ? channel->id : ""},
        {"event_sn", vote_id},
        {"max_events", max_count}},

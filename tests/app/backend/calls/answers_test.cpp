@@ -2,12 +2,14 @@
 
 #include <atomic>
 #include <functional>
+#include <optional>
 #include <string>
 #include <thread>
 
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/hash_tag_calls.h"
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/calls/keep_calls.h"
 #include "app/backend/calls/member_calls.h"
@@ -21,6 +23,7 @@
 #include "app/backend/calls/ticket_calls.h"
 #include "app/backend/calls/topic_calls.h"
 #include "app/backend/calls/upload_calls.h"
+#include "app/backend/calls/vote_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/item.h"
@@ -240,6 +243,13 @@ TEST_F(AnswersTest, ListsAreAskedForAgainAfterAChange) {
   const RefPtr<ScheduleTicket> ticket = store.schedule_tickets.At(0);
   const RefPtr<Topic> topic = tea.topics.At(0);
   const Item item;
+  VoteEvent vote;
+  vote.name = "Which?";
+  vote.options.Add(MakeRef<VoteOption>());
+  Channel renamed;
+  renamed.name = "Tea";
+  const HashTag tag;
+  const Quiz quiz;
   using Make = std::function<CallHandle()>;
   const struct {
     const char* list;
@@ -266,16 +276,53 @@ TEST_F(AnswersTest, ListsAreAskedForAgainAfterAChange) {
        [&] { return likePost(store, "5", 1); }},
       {"getTopicList", [&] { return getTopicList(store, tea, nullptr, {}); }, "likeTopic",
        [&] { return likeTopic(store, *topic, 0); }},
+      {"searchChannels", [&] { return searchChannels(store, "", false, true); }, "submitChannel",
+       [&] { return submitChannel(store, renamed); }},
+      {"getVoteEventList", [&] { return getVoteEventList(store, &tea, "8", 1); }, "submitVoteEvent",
+       [&] { return submitVoteEvent(store, vote); }},
+      {"getHashTagList", [&] { return getHashTagList(store, "10"); }, "submitHashTag",
+       [&] { return submitHashTag(store, tea, tag); }},
+      {"getChannelBlockedUserList", [&] { return getChannelBlockedUserList(store, tea); },
+       "channelUnblockUser", [&] { return channelUnblockUser(store, tea, "9"); }},
+      {"getQuizList", [&] { return getQuizList(store, "1"); }, "submitQuizOption",
+       [&] { return submitQuizOption(store, quiz); }},
+      {"getStudyCardList", [&] { return getStudyCardList(store, "10"); }, "setStudyCardTitle",
+       [&] { return setStudyCardTitle(store, "", "10", "Tea"); }},
+      {"getStudyCardContentList", [&] { return getStudyCardContentList(store, "1"); },
+       "setStudyCardContent", [&] { return setStudyCardContent(store, "", "1", "", "", 0); }},
   };
   for (const auto& [list, ask, change, make] : cases) {
-    ask();
+    SCOPED_TRACE(change);
+    bool has_ended = false;
+    ask().Then([&](const Reply&) { has_ended = true; });
     make();
-    server_.Answer(change);
+    server_.Answer(change,
+                   R"("channel":{"id":"10","name":"Tea"},"event":{"id":"8"},"tag":{"id":"1"})");
+    server_.Answer(list, R"("channel_list":[{"id":"10","name":"Coffee"}])");
+    EXPECT_NE(tea.name, "Coffee");
+    EXPECT_FALSE(has_ended) << "whoever waits would take it for the present one";
+    ASSERT_THAT(server_.waiting(), Contains(list));
     server_.Answer(list, R"("channel_list":[{"id":"10"}])");
-    EXPECT_THAT(server_.waiting(), Contains(list)) << change;
-    server_.Answer(list, R"("channel_list":[{"id":"10"}])");
-    EXPECT_THAT(server_.waiting(), Not(Contains(list))) << change;
+    EXPECT_TRUE(has_ended);
+    EXPECT_THAT(server_.waiting(), Not(Contains(list)));
   }
+}
+
+// As when others change something all the time.
+TEST_F(AnswersTest, WhoWaitsForAListGetsItAlsoWhenNewsComeFasterThanAnswers) {
+  std::optional<Reply> reply;
+  searchChannels(*store_, "", /*is_serial=*/false, /*has_joined=*/true).Then([&](const Reply& r) {
+    reply = r;
+  });
+  for (int i = 0; i < 10 && !reply; ++i) {
+    store_->channels.MarkChanged();
+    server_.Answer("searchChannels", R"("channel_list":[{"id":"11"}])");
+  }
+  ASSERT_TRUE(reply);
+  EXPECT_TRUE(reply->ok());
+  server_.Answer("searchChannels", R"("channel_list":[{"id":"12"}])");
+  EXPECT_THAT(Ids(store_->channels), ElementsAre("12")) << "the last one is as late as the others";
+  EXPECT_THAT(server_.waiting(), Not(Contains("searchChannels")));
 }
 
 TEST_F(AnswersTest, OneThingIsSavedAtATime) {
