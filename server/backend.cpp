@@ -236,6 +236,11 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
   const CallEntry& entry = *found->second;
+  // Whoever makes many calls at once waits for themselves, not others for them.
+  std::unique_lock<std::mutex> line;
+  if (!address.empty()) {
+    line = std::unique_lock(lines_[std::hash<std::string>()(address) % lines_.size()]);
+  }
   Call call(database_, services_, parameters, std::move(files));
   call.Set("_guest", address.empty() ? call.Get("device_id") : address);
   KeyedCall keyed(keys_at_work_, call, entry, key);

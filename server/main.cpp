@@ -108,7 +108,7 @@ ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
     EndNeedlessRenewals(call);  // older servers let them rest
     call.Set("_mail", account.mail);
     const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :_mail");
-    if (!VerifyPassword(account.password, hash, "")) account = {};
+    if (!VerifyPassword(account.password, hash)) account = {};
   });
   if (!is_done) throw std::runtime_error("The community can't be seeded");
   return account;

@@ -3,11 +3,9 @@
 #include <crypt.h>
 
 #include <chrono>
-#include <condition_variable>
 #include <cstdlib>
 #include <memory>
-#include <mutex>
-#include <set>
+#include <semaphore>
 #include <stdexcept>
 #include <string_view>
 
@@ -18,40 +16,17 @@ namespace {
 
 using SystemText = std::unique_ptr<char, decltype(&std::free)>;
 
-// Each hash takes a core and 16 MB for a while, so most of the cores are left to other calls.
-// Nobody has two at once: whoever signs in or registers without end waits for themselves, not
-// others for them.
-class Hashing {
- public:
-  void Begin(const std::string& sender) {
-    std::unique_lock lock(mutex_);
-    const auto is_free = [&] { return senders_.size() < 3 && !senders_.contains(sender); };
-    if (!ended_.wait_for(lock, std::chrono::seconds(5), is_free)) {
-      throw std::runtime_error("Too many passwords at once");
-    }
-    senders_.insert(sender);
+// The system's own hash for its users' passwords. Each takes a core and 16 MB for a while, so most
+// of the cores are left to other calls.
+std::string Crypt(const std::string& password, const std::string& setting) {
+  static std::counting_semaphore<3> free_places(3);
+  if (!free_places.try_acquire_for(std::chrono::seconds(5))) {
+    throw std::runtime_error("Too many passwords at once");
   }
-  void End(const std::string& sender) {
-    std::lock_guard lock(mutex_);
-    senders_.erase(sender);
-    ended_.notify_all();
-  }
-
- private:
-  std::mutex mutex_;
-  std::condition_variable ended_;
-  std::set<std::string> senders_;
-};
-
-// The system's own hash for its users' passwords.
-std::string Crypt(const std::string& password, const std::string& setting,
-                  const std::string& sender) {
-  static Hashing hashing;
   void* memory = nullptr;
   int size = 0;
-  hashing.Begin(sender);
   const char* hash = crypt_ra(password.c_str(), setting.c_str(), &memory, &size);
-  hashing.End(sender);
+  free_places.release();
   std::string result = hash ? hash : "";
   std::free(memory);
   return result;
@@ -75,13 +50,10 @@ std::string PickCharacters(std::string_view alphabet, size_t length) {
 
 }  // namespace
 
-std::string HashPassword(const std::string& password, const std::string& sender) {
-  return Crypt(password, MakeSetting(), sender);
-}
+std::string HashPassword(const std::string& password) { return Crypt(password, MakeSetting()); }
 
-bool VerifyPassword(const std::string& password, const std::string& hash,
-                    const std::string& sender) {
-  const std::string given = Crypt(password, hash.empty() ? MakeSetting() : hash, sender);
+bool VerifyPassword(const std::string& password, const std::string& hash) {
+  const std::string given = Crypt(password, hash.empty() ? MakeSetting() : hash);
   uint8_t difference = given.size() == hash.size() ? 0 : 1;
   for (size_t i = 0; i < given.size() && i < hash.size(); ++i) difference |= given[i] ^ hash[i];
   return difference == 0 && !hash.empty();

@@ -225,7 +225,7 @@ bool TakeSparePassword(Call& call, const std::string& password) {
       "SELECT is_mailed FROM spare_password WHERE digest = :_spare AND until > unixepoch()";
   if (!call.Has(kFind)) return false;
   std::string hash;
-  call.RunUnlocked([&] { hash = HashPassword(password, call.Get("_guest")); });
+  call.RunUnlocked([&] { hash = HashPassword(password); });
   const std::string is_mailed = call.FindText(kFind);
   if (is_mailed.empty()) return false;  // it has been replaced meanwhile
   const std::string owner = FindLogin(call);
@@ -263,7 +263,7 @@ bool CheckPassword(Call& call, const std::string& password) {
   const auto is_right = [&] {
     const std::string wanted = FindLogin(call, "password");
     bool is_right = false;
-    call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted, call.Get("_guest")); });
+    call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted); });
     return is_right && FindLogin(call, "password") == wanted;  // it may have been changed meanwhile
   };
   const std::string login = "login " + call.Get("_login_aid");
@@ -333,7 +333,7 @@ void ReadCredentials(Call& call, int64_t type) {
   if (type == kPassword) {
     Call::Require(IsGoodPassword(token), kInvalid);
     std::string hash;
-    call.RunUnlocked([&] { hash = HashPassword(token, call.Get("_guest")); });
+    call.RunUnlocked([&] { hash = HashPassword(token); });
     Call::Require(FindOwner(call).empty(), kTaken);
     call.Set("_email", call.Get("aid"));
     call.Set("_password_hash", hash);
@@ -519,7 +519,7 @@ void ModifyPassword(Call& call) {
   const std::string password = call.GetRequired("new_pwd");
   Call::Require(IsGoodPassword(password), kInvalid);
   std::string hash;
-  call.RunUnlocked([&] { hash = HashPassword(password, call.Get("_guest")); });
+  call.RunUnlocked([&] { hash = HashPassword(password); });
   call.Set("_password_hash", hash);
   Call::Require(call.Change("UPDATE login SET password = :_password_hash "
                             "WHERE uid = asker() AND auth_type = 1"),

@@ -611,7 +611,7 @@ void TakeOtherPurchase(Call& call, const std::string& app, const std::string& pr
   const std::string thing = "app " + app + " " + call.Get("account");
   const bool is_owner = GuessAsStranger(call, FindGuesser(call) + " " + thing, thing, [&] {
     bool is_right = false;
-    call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash, call.asker); });
+    call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
     return is_right;
   });
   Call::Require(is_owner, kWrongLogin);

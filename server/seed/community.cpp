@@ -35,7 +35,7 @@ ReadyAccount AddReadyAccount(SeedContext& context, const Section& person) {
   const std::string uid = AddPerson(context, person);
   const ReadyAccount account{person.Get("email"), MakePassword(10)};
   context.ready_mail = account.mail;
-  context.password_hash = HashPassword(account.password, "");
+  context.password_hash = HashPassword(account.password);
   context.data.Change(
       "INSERT INTO login (auth_type, aid, uid, password) VALUES (1, :mail, :uid, :hash)",
       {{"mail", account.mail}, {"uid", uid}, {"hash", context.password_hash}});

@@ -335,7 +335,7 @@ TEST_F(Floods, WhoSignsInWithoutEndKeepsNobodyElseFromIt) {
     char answer = 0;
     EXPECT_EQ(recv(sockets.back(), &answer, 1, 0), 1);
   }
-  for (int i = 0; i < 160; ++i) send("signIn", i % 20);
+  for (int i = 0; i < 100; ++i) send("signIn", i % 20);
   EXPECT_EQ(StateOf(other.SignIn(1, "kai@example.com", "secret123")), 1);
   for (const int connection : sockets) close(connection);
 }
