@@ -80,6 +80,11 @@ void ShowOptions(WebKitWebView* view, WebKitOptionMenu* menu, const GdkRectangle
   // The address of a GTK function would have to be known before the library is loaded.
   const auto close = +[](gpointer popover) { gtk_popover_popdown(GTK_POPOVER(popover)); };
   g_signal_connect_object(menu, "close", G_CALLBACK(close), popover, G_CONNECT_SWAPPED);
+  // Its words are none of the next page's.
+  const auto on_load = +[](GtkWidget* popover, WebKitLoadEvent event) {
+    if (event == WEBKIT_LOAD_COMMITTED) gtk_widget_hide(popover);
+  };
+  g_signal_connect_object(view, "load-changed", G_CALLBACK(on_load), popover, G_CONNECT_SWAPPED);
   gtk_popover_popup(GTK_POPOVER(popover));
 }
 

@@ -356,6 +356,20 @@ TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   }));
 }
 
+// Otherwise they would be seen below the host of another.
+TEST_F(WebViewDialogTest, TheOptionsOfAFieldGoWithTheirPage) {
+  std::string options;
+  for (int i = 0; i < 50; ++i) options += "<option>x";
+  site_.Add("/page",
+            "<select style='position:fixed;left:0;top:100px;width:100%;height:60px'"
+            " onmousedown='setTimeout(() => location = `/next`, 500)'>" +
+                options + "</select>");
+  site_.Add("/next", "<body style='background:#f00'>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(ClickUntil(300, 300, [&] { return site_.CountVisits("/next") > 0; }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return Shows({255, 0, 0}); }));
+}
+
 // The program itself would have to measure and draw all that.
 TEST_F(WebViewDialogTest, NoPageAsksForMoreThanCanBeShown) {
   site_.Add("/page",
