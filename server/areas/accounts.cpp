@@ -692,11 +692,19 @@ void WarnOwner(Call& call, const std::string& uid, const std::string& change) {
 
 bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right, int most) {
   Call::Require(CountGuess(call, key, most), kTooMany);
-  if (!is_right()) return false;
   // Only this one is forgotten: who knows one word could otherwise try others without end.
-  call.database.Change("UPDATE guess SET count = count - 1 WHERE key = :key",
-                       {{"key", Sha256Hex(key)}});
-  call.Commit();
+  const auto forget = [&] {
+    call.database.Change("UPDATE guess SET count = count - 1 WHERE key = :key",
+                         {{"key", Sha256Hex(key)}});
+    call.Commit();
+  };
+  try {
+    if (!is_right()) return false;
+  } catch (const Refusal&) {  // nobody has looked at it
+    forget();
+    throw;
+  }
+  forget();
   return true;
 }
 
