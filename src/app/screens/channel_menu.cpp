@@ -2,6 +2,7 @@
 
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/people_calls.h"
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
@@ -122,10 +123,15 @@ void ChannelMenu::EditNickname() {
 }
 
 void ChannelMenu::AskToLeave() {
-  const std::string question = channel()->IsCreatedByUser()
-                                   ? GetText(Text::AskLeaveOwnChannel)
-                                   : GetText(Text::AskLeaveChannel, channel()->name);
-  page_.Confirm(question, [this] {
+  std::string question = channel()->IsCreatedByUser()
+                             ? GetText(Text::AskLeaveOwnChannel)
+                             : GetText(Text::AskLeaveChannel, channel()->name);
+  const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel().get());
+  if (held && held->IsRenewed()) {
+    question += GetText(Text::LeavingEndsRenewal, held->cost) +
+                FormatDay(Text::PaidUntilAfterLeaving, held->end_time);
+  }
+  page_.ConfirmLoss(question, [this] {
     page_.Await(leaveChannel(*GetGameCenter(), *channel()),
                 [this](const Reply& reply) { OnLeft(reply); });
   });

@@ -96,6 +96,11 @@ bool Subscription::IsActive() const {
   return is_granted && !IsExpired();
 }
 
+bool Subscription::IsRenewed() const {
+  return auto_renewal && status == SubscriptionStatus::kActive &&
+         type != SubscriptionType::kEndless && !IsExpired();
+}
+
 NotificationType Notification::GetKind() const {
   const auto number = static_cast<int32_t>(type);
   if (number == 6 || number == 15) return NotificationType::kContent;

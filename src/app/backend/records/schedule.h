@@ -130,6 +130,7 @@ class Subscription : public Record<Subscription, ImageData> {
 
   bool IsExpired() const;
   bool IsActive() const;
+  bool IsRenewed() const;  // when it ends
 
   std::string id;
   std::string channel_id;

@@ -9,6 +9,7 @@
 #include "app/core/refusal_text.h"
 #include "app/screens/shop/purchase_ui.h"
 #include "kit/base/date_time.h"
+#include "kit/ui/controls/label.h"
 #include "texts/classes.h"
 #include "texts/shop.h"
 
@@ -16,14 +17,6 @@ namespace quorli {
 namespace {
 
 enum class CancelRefusal { kAlreadyCancelled = 903 };
-
-bool CanBeCancelled(const Subscription& subscription) {
-  using enum SubscriptionStatus;
-  const SubscriptionStatus status = subscription.status;
-  return subscription.auto_renewal && !subscription.IsExpired() &&
-         subscription.type != SubscriptionType::kEndless && status != kCancelled &&
-         status != kGranted && status != kClosed;
-}
 
 }  // namespace
 
@@ -38,7 +31,7 @@ SubscriptionItem::SubscriptionItem(RefPtr<Subscription> shown) : subscription(st
     right_text = GetText(Text::TicketUnpaid + static_cast<int32_t>(subscription->status));
   }
   if (subscription->IsExpired()) right_text = GetText(Text::TicketExpired);
-  if (CanBeCancelled(*subscription)) button = ItemButton::kWorks;
+  if (subscription->IsRenewed()) button = ItemButton::kWorks;
 }
 
 void SubscribeListUI::BindControls(ContextObjects& context) {
@@ -62,6 +55,8 @@ void SubscribeListUI::FillItems() {
 
 void SubscribeListUI::OnItemClick(SubscriptionItem& item, int part) {
   if (part != kRightButton) return;
+  reason_->Require<KW_Label>("NoteLabel")
+      ->SetCaption(FormatDay(Text::WhatCancellingEnds, item.subscription->end_time));
   ShowDialog(*reason_, [this, subscription = item.subscription] { Cancel(subscription); });
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/backend/records/schedule.h"
+#include "kit/base/date_time.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "texts/account.h"
@@ -224,6 +226,35 @@ TEST_F(ChannelPageTest, WhoMayApplyNeedNotPay) {
   Answer("joinChannel", R"("channel":{"id":"7","grant_status":0})");
   Settle();
   EXPECT_FALSE(page_.FindChild("PurchaseUI")->IsVisible());
+}
+
+TEST_F(ChannelPageTest, WhoeverLeavesHearsWhichRenewalEnds) {
+  BeMember();
+  const auto held = MakeRef<Subscription>();
+  held->channel_id = "7";
+  held->status = SubscriptionStatus::kActive;
+  held->end_time = AddSeconds(LocalTimeNow(), 86400);
+  held->cost = 250;
+  store_.subscriptions.Add(held);
+  held->auto_renewal = true;
+  Show(channel_);
+  const auto leave = [&] {
+    Press("FuncButton3");
+    Settle();
+    Click(GetText(Text::LeaveChannel));
+  };
+  leave();
+  Do("key=enter");
+  EXPECT_FALSE(server_.Find("leaveChannel")) << "Enter keeps what one has";
+  leave();
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr("250"));
+  EXPECT_EQ(Sent("leaveChannel", "channel_sn"), "7");
+  Answer("leaveChannel", R"("state":9)");
+  ReadMessage();
+
+  held->auto_renewal = false;
+  leave();
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskLeaveChannel, channel_->name));
 }
 
 TEST_F(ChannelPageTest, CatchesUpWithWhatHappenedBehindAChildScreen) {
