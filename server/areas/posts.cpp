@@ -171,12 +171,11 @@ SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = 
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
 LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
 
--- Who has answered: all who have written below a topic, and the next one below a reply.
+-- Who has answered a topic or reply: all who have written behind it.
 CREATE TEMP VIEW topic_answer AS
 SELECT t.id AS topic_id, t.root_id, t.sender, a.sender AS uid FROM topic t
-JOIN topic a ON a.channel_id = t.channel_id AND a.sender <> t.sender AND iif(t.root_id = '',
-  a.root_id = t.id, a.id = (SELECT min(id) FROM topic WHERE channel_id = t.channel_id
-    AND root_id = t.root_id AND id > t.id AND sender <> t.sender));
+JOIN topic a ON a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id
+  AND a.sender <> t.sender;
 
 -- Votes that others have answered, by a choice or in words behind a message that shows the vote.
 CREATE TEMP VIEW answered_vote AS

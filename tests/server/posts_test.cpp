@@ -220,18 +220,21 @@ TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
   };
   send(owner, "早", {{"root_sn", topic}});
   const std::string reply = send(guest, "要喝茶嗎？", {{"root_sn", topic}});
+  send(owner, "讚", {{"root_sn", topic}});
   const std::string answer = send(stranger, "好", {{"root_sn", topic}});
   for (const TestClient* client : {&owner, &guest, &stranger}) read_notices(*client);
 
   send(guest, "要付錢嗎？", {{"topic_sn", reply}});
   EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的回覆：要喝茶嗎？"));
+  EXPECT_THAT(read_notices(owner), ElementsAre("「guest」改寫了你回應過的回覆：要喝茶嗎？"));
+  send(stranger, "好啊", {{"topic_sn", answer}});
   EXPECT_THAT(read_notices(owner), ElementsAre()) << "who has written above it";
   // Whatever else the call says.
   guest.Call("removeTopic", {{"topic_sn", reply}, {"channel_sn", "1"}, {"text", "要付錢嗎？"}});
   EXPECT_THAT(read_notices(stranger), ElementsAre()) << "what is gone isn't sent around";
-  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "好"));
+  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚", "好啊"));
   stranger.Call("removeTopic", {{"topic_sn", answer}});
-  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除"));
+  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚"));
 }
 
 TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {
