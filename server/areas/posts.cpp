@@ -241,8 +241,8 @@ void RequireAuthorOrManager(Call& call) {
 }
 
 // When a post or topic is about to say something else, this gives it another edition. Whoever has
-// liked or answered it hears so, and what it was: one line until they have read it. "Old" selects
-// the subject, or the part of it that changes.
+// liked or answered it hears so, and what it was: one line until they have read that or the topic.
+// "Old" selects the subject, or the part of it that changes.
 void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
   call.Set("_subject", notice.subject);
   for (const char* table : {"post", "topic"}) {
@@ -253,6 +253,8 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
   const std::string text = call.FindText(
       "SELECT text FROM post WHERE id = :_subject "
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
+  call.Set("_thread",
+           call.FindText("SELECT iif(root_id = '', id, root_id) FROM topic WHERE id = :_subject"));
   notice.type = NoticeType::kChange;
   notice.text = "改寫了你回應過的" + what + "：" + ToPlainText(text, 120);
   NotifyOfChange(
@@ -263,9 +265,14 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
                      "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
                      "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
                      "AND (text, image, content) <> (:text, :image_url, :content_url) "
-                     "AND NOT EXISTS (SELECT 1 FROM notification "
-                     "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0)"),
+                     "AND (NOT EXISTS (SELECT 1 FROM notification "
+                     "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0) "
+                     "OR EXISTS (SELECT 1 FROM bookmark WHERE uid = st.uid "
+                     "AND target_id = :_thread))"),
       notice);
+  call.Change(
+      "DELETE FROM bookmark WHERE target_id = :_thread AND EXISTS (SELECT 1 FROM notification "
+      "WHERE uid = bookmark.uid AND subject = :_subject AND type = 15 AND status = 0)");
 }
 
 // A post is liked, and locked, with all its parts. Returns which one it is.

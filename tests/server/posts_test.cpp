@@ -196,8 +196,16 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
       TextAt(guest.Call("sendTopic", {{"channel_sn", channel}, {"text", "誰要來？"}}), "info/id");
   stranger.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "我！"}});
   read_notices(stranger);
-  guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", "誰要付錢？"}});
-  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的話題：誰要來？"));
+  const auto change = [&](const char* text) {
+    guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", text}});
+  };
+  change("誰要來呢？");
+  // They look at the topic, not at the notice.
+  stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
+  change("誰要付錢？");
+  change("誰要付很多錢？");
+  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的話題：誰要來呢？",
+                                                  "「guest」改寫了你回應過的話題：誰要來？"));
 }
 
 TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
