@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/text_table.h"
@@ -184,7 +185,11 @@ void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
   if (on_title_changed) on_title_changed();
 }
 
-void Show(WebKitWebView* view) { gtk_widget_set_opacity(GTK_WIDGET(view), 1); }
+void Show(WebKitWebView* view) {
+  gtk_widget_set_opacity(GTK_WIDGET(view), 1);
+  void* const page = g_object_get_data(G_OBJECT(view), kPageKey);
+  if (page) static_cast<WebPage*>(page)->OnSeen();
+}
 
 // Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
 // its own. Of a page without words, what its frames or films paint isn't counted, but while a style
@@ -400,9 +405,18 @@ void WebPage::Load(const std::string& address) {
   webkit_web_view_load_uri(view_, address.c_str());
 }
 
-gboolean WebPage::OnInput(GtkWidget*, GdkEvent*, gpointer page) {
-  static_cast<WebPage*>(page)->may_offer_ = true;
-  static_cast<WebPage*>(page)->is_pressed_ = true;
+// What is pressed when another host's page has just come was meant for the one before. Whoever goes
+// on clicking hasn't looked yet.
+gboolean WebPage::OnInput(GtkWidget*, GdkEvent* event, gpointer self) {
+  constexpr int64_t kMillisecondsToNotice = 500;
+  auto& page = *static_cast<WebPage*>(self);
+  const int64_t now = ClockMilliseconds();
+  const bool is_escape = event->type == GDK_KEY_PRESS && event->key.keyval == GDK_KEY_Escape;
+  if (!is_escape && now - page.host_seen_ < kMillisecondsToNotice) {
+    if (event->type != GDK_KEY_PRESS) page.host_seen_ = std::max(page.host_seen_, now);
+    return TRUE;
+  }
+  page.may_offer_ = page.is_pressed_ = true;
   return FALSE;
 }
 
@@ -446,11 +460,14 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
 
 void WebPage::OnShown() {
   HideUntilPainted(view_);
-  const std::string address = GetAddress();
+  const std::string address = GetAddress(), last = origin_;
   origin_ = GetHost(address);
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
+  if (origin_ != last) host_seen_ = kNotSeen;
   if (const auto callback = on_title_changed) callback();
 }
+
+void WebPage::OnSeen() { host_seen_ = std::min(host_seen_, ClockMilliseconds()); }
 
 void WebPage::OnLoadFailed(const std::string& address, TextId<0> reason) {
   if (const auto callback = on_load_failed) return callback();

@@ -2,7 +2,9 @@
 
 #include <webkit2/webkit2.h>
 
+#include <cstdint>
 #include <functional>
+#include <limits>
 #include <string>
 #include <utility>
 
@@ -60,6 +62,7 @@ class WebPage {
   std::function<void()> on_load_failed;
   void OnLoadFailed(const std::string& address, TextId<0> reason);
   void OnShown();
+  void OnSeen();
   // Offers a file for saving: one for each click, and one for each address that the program opens.
   void OfferDownload(const std::string& address, const std::string& name);
 
@@ -72,6 +75,8 @@ class WebPage {
   WebKitWebView* const view_;
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
+  static constexpr int64_t kNotSeen = std::numeric_limits<int64_t>::max();
+  int64_t host_seen_ = kNotSeen;  // when its first page was painted
   bool may_offer_ = false;
   bool is_pressed_ = false;
   bool has_talked_ = false;

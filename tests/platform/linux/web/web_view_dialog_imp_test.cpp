@@ -313,6 +313,26 @@ TEST_F(WebViewDialogTest, NoPageAsksForAMicrophone) {
   EXPECT_TRUE(WaitForVisit("/cannot"));
 }
 
+// It may be the page on which one pays.
+TEST_F(WebViewDialogTest, QuickPressesStayWithTheirHost) {
+  std::string elsewhere = site_.Address("/next");
+  elsewhere.replace(elsewhere.find("127.0.0.1"), 9, "localhost");
+  site_.Add("/page", "<body style='height:100vh'><script>onmousedown = () => { location = '" +
+                         elsewhere + "' }</script>");
+  site_.Add("/next",
+            "<body style='height:100vh'>x<script>onmousedown = () => fetch('/pressed')</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  int frames = 0;
+  const auto press_for_a_while = [&] {
+    if (++frames % 10 == 0) Click(300, 500);
+    return site_.CountVisits("/next") > 0 && frames % 300 == 0;
+  };
+  ASSERT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/next") > 0; }));
+  EXPECT_TRUE(session_.WaitUntil(press_for_a_while));
+  EXPECT_EQ(site_.CountVisits("/pressed"), 0);
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/pressed") > 0; }));
+}
+
 // Its picture would be as large as the page likes, and the window for it end the program.
 TEST_F(WebViewDialogTest, NothingIsDraggedOutOfAPage) {
   site_.Add("/page",
