@@ -4,6 +4,7 @@
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "tests/app/screens/classes/class_fixture.h"
+#include "tests/support/memory_clipboard.h"
 #include "tests/support/sight.h"
 #include "texts/classes.h"
 
@@ -202,6 +203,18 @@ TEST_F(ClassRoomTest, TheBannerLeadsToTheClassAndStaysClosedForIt) {
   stage_.manager().PostEvent(UIEventId::kChannelListChanged, 1, true);
   stage_.Wait(0.1f);
   EXPECT_FALSE(chat.Require("BcastPanel")->visible()) << "for whoever has left";
+}
+
+TEST_F(ClassRoomTest, WhatIsHalfWrittenWhenTheClassEndsCanBeCopied) {
+  auto memory = std::make_unique<MemoryClipboard>();
+  const MemoryClipboard& clipboard = *memory;
+  SetClipboard(std::move(memory));
+  OpenLiveClass().FindPart<Composer>()->input().SetDraft({"老師，我把"});
+  stage_.Wait(0.1f);
+  RelayStatus(class_, ScheduleStatus::kRecorded);
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::ClassHasEnded)));
+  EXPECT_EQ(clipboard.text, "老師，我把");
+  SetClipboard(nullptr);
 }
 
 TEST_F(ClassRoomTest, ARecordingFromTheListPlaysAboveTheChannelsChat) {

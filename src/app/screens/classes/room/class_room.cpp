@@ -5,6 +5,7 @@
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/stream_calls.h"
 #include "app/backend/game_center.h"
+#include "app/core/copy_text.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -98,13 +99,21 @@ void ClassRoom::OnClassChanged(const UIEvent& event) {
   if (schedule->status > ScheduleStatus::kLive) {
     if (event.id != UIEventId::kScheduleStatusChanged) return;
     Reset();
-    screen_.Tell(schedule->vod_url.empty() ? Text::ClassHasEnded : Text::ClassWasRecorded);
+    TellOfEnd(schedule->vod_url.empty() ? Text::ClassHasEnded : Text::ClassWasRecorded);
   } else if (DockPlayerUI::GetAddress(*schedule).empty()) {
     Reset();
   } else if (HasVideo() && !screen_.IsManagerSignedIn() && schedule->stream_state == "started") {
     Watch(schedule);
   }
   are_bars_stale_ = true;
+}
+
+// Nothing can be written any more, and the input bar goes with what is in it.
+void ClassRoom::TellOfEnd(ScreenText news) {
+  const std::string unsent = GetGameCenter()->GetDraft(*screen_.session()).text;
+  if (unsent.empty()) return screen_.Tell(std::move(news));
+  screen_.Confirm(news.text + GetText(Text::AskCopyUnsent),
+                  [this, unsent] { CopyText(screen_, unsent); });
 }
 
 // --- The function menu, which knows when each of them is offered ---

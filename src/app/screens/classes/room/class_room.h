@@ -36,6 +36,7 @@ class ClassRoom final : public SessionPart {
   void StartClass();
   void AskToEndClass();
   void OnClassChanged(const UIEvent& event);
+  void TellOfEnd(ScreenText news);
   void FollowDock();
 
   bool is_dock_placed_ = false;
