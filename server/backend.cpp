@@ -1,6 +1,7 @@
 #include "server/backend.h"
 
 #include <algorithm>
+#include <chrono>
 #include <stdexcept>
 
 #include "kit/base/clock.h"
@@ -237,10 +238,8 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   if (found == calls_.end()) return {};
   const CallEntry& entry = *found->second;
   // Whoever makes many calls at once waits for themselves, not others for them.
-  std::unique_lock<std::mutex> line;
-  if (!address.empty()) {
-    line = std::unique_lock(lines_[std::hash<std::string>()(address) % lines_.size()]);
-  }
+  std::unique_lock line(lines_[std::hash<std::string>()(address) % lines_.size()], std::defer_lock);
+  const bool has_turn = address.empty() || line.try_lock_for(std::chrono::seconds(5));
   Call call(database_, services_, parameters, std::move(files));
   call.Set("_guest", address.empty() ? call.Get("device_id") : address);
   KeyedCall keyed(keys_at_work_, call, entry, key);
@@ -250,6 +249,7 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     if (!call.refusal.empty()) call.Answer("message", call.refusal);
   };
   const bool is_done = Run(call, [&] {
+    Call::Require(has_turn, kLater);
     // Before the session is checked, since the call may have ended it.
     reply.saves = saves_.count();
     reply.is_repeated = keyed.Repeat();

@@ -70,7 +70,7 @@ class Backend {
   // False when it was refused or failed.
   bool Run(Call& call, const std::function<void()>& work);
 
-  std::array<std::mutex, 1000> lines_;  // of the clients' addresses
+  std::array<std::timed_mutex, 1000> lines_;  // of the clients' addresses
   std::mutex mutex_;
   Database database_;
   const Services services_;

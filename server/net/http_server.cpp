@@ -87,7 +87,7 @@ std::string FindLine(std::string address) {
 bool HasRoom(const std::string& path) {
   std::error_code failure;
   const std::filesystem::space_info disk = std::filesystem::space(path, failure);
-  return !failure && disk.available > std::min<uintmax_t>(disk.capacity / 20, 1 << 30);
+  return !failure && disk.available > std::min<uintmax_t>(disk.capacity / 20, 100 << 20);
 }
 
 // A temporary file that receives an upload. It is deleted unless it has been moved.
