@@ -93,7 +93,7 @@ void RequireContent(Call& call);
 // without having seen it.
 void TakeShownText(Call& call, const std::string& channel);
 // People answer, like and vote for what they have seen: refuses a call that names another edition
-// ("seen_edition") than that post, topic or vote has now. Older programs name none.
+// ("seen_edition") than that post, topic, vote or quiz has now. Older programs name none.
 void RequireSeen(Call& call, const std::string& id);
 // What the preview of a channel shows is the channel's own, whoever sends it. False for links that
 // lead elsewhere.

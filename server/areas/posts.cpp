@@ -709,7 +709,8 @@ void RequireSeen(Call& call, const std::string& id) {
       "SELECT edition FROM post WHERE id = "
       "(SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :_seen) "
       "UNION ALL SELECT edition FROM topic WHERE id = :_seen "
-      "UNION ALL SELECT edition FROM vote_event WHERE id = :_seen");
+      "UNION ALL SELECT edition FROM vote_event WHERE id = :_seen "
+      "UNION ALL SELECT edition FROM quiz WHERE id = :_seen");
   Call::Require(edition.empty() || seen == edition, kOutdated);
 }
 

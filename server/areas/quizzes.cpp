@@ -52,7 +52,8 @@ CREATE TABLE IF NOT EXISTS quiz (
   seq REAL NOT NULL DEFAULT 0,
   image TEXT NOT NULL DEFAULT '',
   vedio TEXT NOT NULL DEFAULT '',
-  description TEXT NOT NULL DEFAULT ''
+  description TEXT NOT NULL DEFAULT '',
+  edition INTEGER NOT NULL DEFAULT 1  -- another one whenever it is written anew
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS quiz_by_bank ON quiz (bank_id, seq);
 CREATE TABLE IF NOT EXISTS quiz_option (
@@ -232,7 +233,8 @@ void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
   call.Set("_new_bank", bank);
   call.Set("_new_quiz", call.NewId());
   call.Change(
-      "INSERT INTO quiz SELECT :_new_quiz, :_new_bank, text, answer, seq, image, vedio, "
+      "INSERT INTO quiz (id, bank_id, text, answer, seq, image, vedio, description) "
+      "SELECT :_new_quiz, :_new_bank, text, answer, seq, image, vedio, "
       "description FROM quiz WHERE id = :_old_quiz");
   call.copied += call.FindNumber(
       "SELECT length(CAST(text || image || description || coalesce((SELECT "
@@ -295,7 +297,8 @@ void SubmitQuiz(Call& call) {
   }
   call.Change(
       "UPDATE quiz SET text = :quiz_text, answer = @answer, seq = $quiz_seq, image = :url_image, "
-      "vedio = :url_vedio, description = :description WHERE id = :quiz_id");
+      "vedio = :url_vedio, description = :description, edition = edition + 1 "
+      "WHERE id = :quiz_id");
   call.Change("DELETE FROM quiz_option WHERE quiz_id = :quiz_id");
   for (int i = 1; i <= kMaxOptions; ++i) {
     const std::string text = call.Get("option" + std::to_string(i));
@@ -365,6 +368,7 @@ void AnswerResponses(Call& call) {
 
 void SubmitResponse(Call& call) {
   Call::Require(call.Get("reason").size() <= 10'000, kInvalid);
+  RequireSeen(call, call.Get("quiz_id"));
   call.NewId();
   call.Change(
       "INSERT INTO quiz_response VALUES (:_new_id, :quiz_id, asker(), @response_ans, :reason, "
@@ -486,7 +490,9 @@ constexpr CallEntry kCalls[] = {
     {"updateQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),
      [](Call& call) {
        call.GetRequired("text", 10'000);
-       call.Change("UPDATE quiz SET text = :text, seq = $seq WHERE id = :id");
+       call.Change(
+           "UPDATE quiz SET edition = edition + (text <> :text), text = :text, seq = $seq "
+           "WHERE id = :id");
        AnswerQuizzes(call, call.FindText("SELECT bank_id FROM quiz WHERE id = :id"));
      }},
     {"removeQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),

@@ -39,7 +39,13 @@ TEST_F(Quizzes, AreWrittenAndAnswered) {
   EXPECT_THAT(TextsOf(*asked.Find("list")->Find("quizlist"), "quizOptionList", "text"),
               ElementsAre("1", "2"));
 
-  guest.Call("submitQuizResponse", {{"quiz_id", quiz}, {"response_ans", "2"}, {"reason", "數過"}});
+  const auto respond = [&](const std::string& edition) {
+    return StateOf(guest.Call(
+        "submitQuizResponse",
+        {{"quiz_id", quiz}, {"response_ans", "2"}, {"reason", "數過"}, {"seen_edition", edition}}));
+  };
+  EXPECT_EQ(respond(TextAt(list, "list/quizlist/edition")), 13) << "it asks something else now";
+  EXPECT_EQ(respond(TextAt(asked, "list/quizlist/edition")), 1);
   owner.Call("submitQuizResponse", {{"quiz_id", quiz}, {"response_ans", "1"}, {"reason", "猜的"}});
   const Fields of_quiz{{"bank_id", bank}, {"quiz_id", quiz}};
   EXPECT_THAT(TextsOf(guest.Call("getQuizResponse", of_quiz), "response_list", "reason"),

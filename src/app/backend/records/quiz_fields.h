@@ -63,6 +63,7 @@ inline constexpr auto kFields<Quiz> = std::tuple{
     Field{"image", &Quiz::image},
     Field{"vedio", &Quiz::video},
     Field{"description", &Quiz::description},
+    Field{"edition", &Quiz::edition},
     Field{"quizOptionList", &Quiz::options},
 };
 

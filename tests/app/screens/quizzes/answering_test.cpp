@@ -5,6 +5,7 @@
 #include "kit/ui/controls/rich_edit.h"
 #include "tests/app/screens/page_fixture.h"
 #include "tests/app/screens/quizzes/questions.h"
+#include "texts/common.h"
 #include "texts/quizzes.h"
 
 namespace quorli {
@@ -128,6 +129,13 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
   Click("SubmitButton");
   EXPECT_EQ(Sent("submitQuizResponse", "quiz_id"), "q1");
   EXPECT_EQ(Sent("submitQuizResponse", "response_ans"), "2");
+  EXPECT_EQ(Sent("submitQuizResponse", "reason"), "tasty");
+  Answer("submitQuizResponse", R"("state":13)");
+  Answer("getQuizList",
+         R"("list":[{"id":"b1","quizlist":[{"id":"q1","text":"vegetable?","edition":"2"}]}])");
+  EXPECT_EQ(ReadMessage(), GetText(Text::AnswersOtherWords, "vegetable?"));
+  Click("SubmitButton");
+  EXPECT_EQ(Sent("submitQuizResponse", "seen_edition"), "2");
   EXPECT_EQ(Sent("submitQuizResponse", "reason"), "tasty");
   Answer("submitQuizResponse");
   EXPECT_FALSE(Sees("SubmitButton"));

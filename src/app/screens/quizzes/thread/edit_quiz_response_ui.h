@@ -24,6 +24,7 @@ class EditQuizResponseUI final : public DialogUI {
 
  private:
   void Submit();
+  void ShowNewQuestion();
 
   std::string bank_id_;
   RefPtr<Quiz> question_;
