@@ -174,8 +174,8 @@ LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.se
 -- Who has answered a topic or reply: all who have written behind it.
 CREATE TEMP VIEW topic_answer AS
 SELECT t.id AS topic_id, t.root_id, t.sender, a.sender AS uid FROM topic t
-JOIN topic a ON a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id
-  AND a.sender <> t.sender;
+JOIN topic a ON a.channel_id = t.channel_id
+  AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender;
 
 -- Votes that others have answered, by a choice or in words behind a message that shows the vote.
 CREATE TEMP VIEW answered_vote AS
@@ -245,11 +245,12 @@ void RequireAuthorOrManager(Call& call) {
 // "Old" selects the subject, or the part of it that changes.
 void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
   call.Set("_subject", notice.subject);
-  for (const char* table : {"post", "topic"}) {
-    call.Change("UPDATE " + std::string(table) +
-                " SET edition = edition + 1 WHERE id = :_subject AND EXISTS (SELECT 1 FROM (" +
-                old + ") WHERE (text, image, content) <> (:text, :image_url, :content_url))");
+  if (!call.Has("SELECT 1 FROM (" + old +
+                ") WHERE (text, image, content) <> (:text, :image_url, :content_url)")) {
+    return;
   }
+  call.Change("UPDATE post SET edition = edition + 1 WHERE id = :_subject");
+  call.Change("UPDATE topic SET edition = edition + 1 WHERE id = :_subject");
   const std::string text = call.FindText(
       "SELECT text FROM post WHERE id = :_subject "
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
@@ -264,7 +265,6 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
                      "SELECT uid FROM liking WHERE target_id = :_subject UNION "
                      "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
                      "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
-                     "AND (text, image, content) <> (:text, :image_url, :content_url) "
                      "AND (NOT EXISTS (SELECT 1 FROM notification "
                      "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0) "
                      "OR EXISTS (SELECT 1 FROM bookmark WHERE uid = st.uid "

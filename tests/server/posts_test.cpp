@@ -202,8 +202,7 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   change("誰要來呢？");
   // They look at the topic, not at the notice.
   stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
-  change("誰要付錢？");
-  change("誰要付很多錢？");
+  for (const char* text : {"誰要來呢？", "誰要付錢？", "誰要付很多錢？"}) change(text);
   EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的話題：誰要來呢？",
                                                   "「guest」改寫了你回應過的話題：誰要來？"));
 }
