@@ -112,6 +112,24 @@ CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery&
   return store.FillFor(store.chat_search, subject, call, params, apply);
 }
 
+CallHandle getChat(GameCenter& store, const ChatSession& session, const std::string& id) {
+  return store.Ask({"getChatList", kMembersOnly | kSession | kSignature},
+                   {{"channel_sn", session.channel_id},
+                    {"session_sn", session.id},
+                    kChecksum,
+                    {"max_chats", 1},
+                    {"first_chat_sn", id},
+                    {"options", kJumpToChat}},
+                   [=, &store](Answer& answer) {
+                     const DocNode* node = answer.node.Find("chat_list");
+                     if (!node) return;
+                     const auto chat = MakeRef<Chat>(answer.Sent("channel_sn"));
+                     chat->ReadNode(*node);
+                     chat->blocked = store.IsBlocked(*chat);
+                     if (chat->id == id) answer.data = chat;
+                   });
+}
+
 CallHandle getChatByDate(GameCenter& store, const ChatSession& session, const std::tm& date) {
   if (session.id.empty()) return {};
   std::tm midnight = date;

@@ -27,6 +27,8 @@ struct ChatQuery {
 };
 
 CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery& query);
+// The reply's data is that chat, a RefPtr<Chat>, which goes into no list.
+CallHandle getChat(GameCenter& store, const ChatSession& session, const std::string& id);
 CallHandle getChatByDate(GameCenter& store, const ChatSession& session, const std::tm& date);
 // Into a room, or into a channel whose room is not known. The reply's data is the id of the new
 // chat, a std::string.

@@ -52,6 +52,7 @@ TEST_F(BoardTest, OpensAtTheFirstUnreadPostAndMovesTheMark) {
 TEST_F(BoardTest, ATagFiltersAndThePinnedPostIsFoundBehindIt) {
   channel_->pinned_post_id = "050";
   OpenBoard(Texts(100, 102));
+  AnswerPosts("");  // it isn't told for the bar
   Click("#notes");
   EXPECT_EQ(Sent("getPostList", "with_tag_sn"), "t2");
   AnswerPosts(Json(101, R"("text":"a note","tag_id":"t2")"));
@@ -63,6 +64,15 @@ TEST_F(BoardTest, ATagFiltersAndThePinnedPostIsFoundBehindIt) {
   EXPECT_EQ(Sent("getPostList", "first_post_sn"), "050");
   Answer("getPostList", R"("post_list":[{"id":"050","channel_id":"7","text":"rules"}])");
   EXPECT_EQ(cards().GetPlace(*cards().Find("050")).top, board_.Require("ItemPanel")->top());
+}
+
+TEST_F(BoardTest, ThePinnedPostHasItsWordsHoweverManyCameLater) {
+  channel_->pinned_post_id = "050";
+  OpenBoard(Texts(100, 149));
+  EXPECT_EQ(Sent("getPostList", "first_post_sn"), "050");
+  Answer("getPostList", R"("post_list":[{"id":"050","text":"rules","poster":{"uid":"2"}}])");
+  EXPECT_EQ(board_.Require<KW_Label>("PinChatLabel")->caption(), "rules");
+  EXPECT_EQ(cards().Find("050"), nullptr) << "those between are still to be fetched";
 }
 
 TEST_F(BoardTest, ThePinnedPostKeepsItsTextWhenATagHidesIt) {

@@ -42,6 +42,8 @@ class MessageList {
     return static_cast<MessageItem&>(*item);
   }
   bool IsEmpty() const { return list_.items().empty(); }
+  // Whether only those who have paid may read it.
+  virtual bool IsLocked(const MessageRecord& record) const = 0;
   // Each as a MessageItem&.
   auto items() const { return list_.items() | std::views::transform(&MessageList::Cast); }
   auto GetItemsInView() const {
@@ -85,7 +87,6 @@ class MessageList {
   virtual void FillItems() = 0;
   virtual RefPtr<MessageItem> MakeItem(const MessageRecord& record,
                                        RefPtr<OutgoingMessage> outgoing);
-  virtual bool IsLocked(const MessageRecord& record) const = 0;
   // Whether a message that names a root is shown inside it. Otherwise it gets a row of its own.
   virtual bool IsShownInside(const MessageItem& part, const MessageItem& root) const;
   // Called for each row as it is added, before it is measured.

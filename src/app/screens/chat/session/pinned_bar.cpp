@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "app/backend/calls/chat_calls.h"
+#include "app/backend/calls/post_calls.h"
+#include "app/backend/game_center.h"
 #include "app/core/control_group.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -21,6 +24,11 @@ PinnedBar::PinnedBar(ChatSessionUI& screen) : SessionPart(screen) {
   screen.OnClick("PinChatPanel", [this] { screen_.ShowChat(shown_id_, /*jump=*/false); });
   screen.OnClick("PinCloseButton", [this] { Pin({}); });
   screen.EachFrame([this](float) { Update(); });
+  screen.Listen({UIEventId::kChatListChanged, UIEventId::kPostListChanged,
+                 UIEventId::kChatSessionListAnswered, UIEventId::kChannelListChanged},
+                [this](const UIEvent& event) {
+                  if (Reply{event.value}.ok()) FetchWords();
+                });
 }
 
 void PinnedBar::Pin(const MessageRecord& record) {
@@ -47,8 +55,27 @@ void PinnedBar::PlaceBar(Rect& area) {
   if (is_shown) area.top = panel.bottom();
 }
 
-// The message may be older than all that are loaded, and arrive later. A chosen tag may take it out
-// of the list again.
+// The message may be older than all that are loaded.
+void PinnedBar::FetchWords() {
+  const std::string id = screen_.conversation().GetPinnedId();
+  const bool is_known = (id == shown_id_ && shown_) || screen_.list().Find(id);
+  if (id.empty() || is_known || std::exchange(asked_id_, id) == id) return;
+  const auto post = MakeRef<Post>();
+  post->id = id;
+  if (screen_.is_board()) post->channel_id = screen_.channel()->id;
+  GameCenter& store = *GetGameCenter();
+  screen_.Await(screen_.is_board() ? getPost(store, post) : getChat(store, *screen_.session(), id),
+                [=, this](const Reply& reply) {
+                  if (!reply.answered()) return asked_id_.clear();
+                  const auto* const chat = reply.Data<RefPtr<Chat>>();
+                  const MessageRecord found = chat ? MessageRecord(*chat) : MessageRecord(post);
+                  const bool may_be_read = !found.author().uid.empty() && !found.IsReported() &&
+                                           !screen_.list().IsLocked(found);
+                  if (id == shown_id_ && may_be_read) shown_ = found;
+                });
+}
+
+// A chosen tag may take the message out of the list again.
 void PinnedBar::Update() {
   if (screen_.conversation().GetPinnedId() != shown_id_) screen_.FitToPage();
   if (shown_id_.empty()) return;

@@ -17,12 +17,15 @@ class PinnedBar final : public SessionPart {
 
   void AddMenuActions(const MessageHit& hit, ClipboardMenuUI::Actions& actions) override;
   void PlaceBar(Rect& area) override;
+  void OnOpened() override { asked_id_.clear(); }
 
  private:
   void Update();
+  void FetchWords();
 
   std::string shown_id_;
-  MessageRecord shown_;  // once it is known and may be read
+  std::string asked_id_;  // a message that isn't loaded, and was asked for
+  MessageRecord shown_;   // once it is known and may be read
   std::optional<std::string> shown_markup_;
 };
 

@@ -39,13 +39,14 @@ class LongRoomTest : public ChatTest {
       return value ? std::stoi(*value) - std::stoi(GetId(0)) : other;
     };
     const std::string* const count = request.GetParam("max_chats");
-    ASSERT_EQ(*count, "50") << "long messages would make a larger answer too long";
+    ASSERT_TRUE(*count == "50" || *count == "1") << "long messages would make it too long";
+    const int size = std::stoi(*count);
     int first = std::max(get("first_chat_sn", 1), 1);
     int last = std::min(get("last_chat_sn", said_ + 1) - 1, said_);
     if (request.GetParam("first_chat_sn")) {
-      last = std::min(last, first + 49);
+      last = std::min(last, first + size - 1);
     } else {
-      first = std::max(first, last - 49);
+      first = std::max(first, last - size + 1);
     }
     std::string chats;
     for (int i = first; i <= last; ++i) {
@@ -86,6 +87,13 @@ class LongRoomTest : public ChatTest {
   ChatSessionUI& chat_ = MakeChild<ChatSessionUI>(page_, SessionType::kChannelRoom);
   KW_Scrollbar& bar_ = *chat_.project().Find<KW_Scrollbar>("ScrollBar");
 };
+
+TEST_F(LongRoomTest, ThePinnedMessageHasItsWordsHoweverManyCameLater) {
+  room_->pinned_chat_id = GetId(5);
+  OpenRoom(kLast);
+  EXPECT_THAT(chat_.Require<KW_Label>("PinChatLabel")->caption(), testing::HasSubstr("你好"));
+  EXPECT_FALSE(room_->FindChat(GetId(5))) << "the list would begin there";
+}
 
 TEST_F(LongRoomTest, OpensWhereTheUserReadsOn) {
   for (const int read : {700, 0, 10, 949, 950, 951, 998, 1000}) {
