@@ -92,6 +92,8 @@ struct ApiClient::Change {
     answer.state = static_cast<int>(state);
     finish(answer);
   }
+  // Whether the server can be asked what has become of it, without sending a file for that.
+  bool CanBeAskedAbout() const { return request->GetParam("chsm") || request->files().empty(); }
 
   std::string call;
   std::string key;
@@ -180,7 +182,7 @@ std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& ke
 // Asks at once what has become of such a call. False when that is known, or can't be asked.
 bool ApiClient::HurryDoubtful(std::string_view call) {
   const auto found = std::ranges::find_if(changes_, [&](const auto& c) {
-    return c->is_in_doubt && c->call == call && c->request->GetParam("chsm");
+    return c->is_in_doubt && c->call == call && c->CanBeAskedAbout();
   });
   if (found == changes_.end()) return false;
   (*found)->next_try = 0;
@@ -246,9 +248,8 @@ void ApiClient::SendChangesAgain() {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
     if (change->is_under_way || ClockSeconds() < change->next_try) continue;
     if (change->is_in_doubt) {
-      // Without a valid checksum the server only tells what it remembers, and does nothing. What
-      // has none, the user has to do again.
-      if (!change->request->GetParam("chsm")) continue;
+      // With an empty checksum the server only tells what it remembers, and does nothing.
+      if (!change->CanBeAskedAbout()) continue;
       change->request->SetParam("chsm", "");
     }
     SendChange(change, /*busy=*/false);

@@ -1,6 +1,5 @@
 #include "app/screens/votes/room_votes.h"
 
-#include <memory>
 #include <string_view>
 #include <utility>
 
@@ -9,9 +8,9 @@
 #include "app/backend/records/member_markup.h"
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
-#include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/messages/vote_markup.h"
+#include "app/screens/chat/session/announcement.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/votes/vote_edit_ui.h"
@@ -19,15 +18,6 @@
 #include "texts/votes.h"
 
 namespace quorli {
-namespace {
-
-ChatMessageDraft MakeAnnouncement(const VoteEvent& vote) {
-  ChatMessageDraft draft;
-  draft.text = BuildVoteMessage(vote);
-  return draft;
-}
-
-}  // namespace
 
 RoomVotes::RoomVotes(ChatSessionUI& screen)
     : SessionPart(screen), editor_(screen), result_(screen) {
@@ -67,18 +57,12 @@ void RoomVotes::RefreshInView(float seconds) {
 
 void RoomVotes::MakeVote() {
   editor_->SetVote(nullptr, screen_.channel());
-  // Nobody can vote without the message, so it follows wherever its maker is by then, and once.
-  const auto is_announced = std::make_shared<bool>(false);
-  const auto room = screen_.session();  // or else it is a board
-  const OutboxAddress place =
-      room ? OutboxAddress::Of(*room) : OutboxAddress::OfBoard(*screen_.channel());
-  editor_->on_made_after_all = [=](const auto& vote) {
-    if (std::exchange(*is_announced, true)) return;
-    GetGameCenter()->outbox().Send(place, MakeEntries(place, MakeAnnouncement(vote)));
+  const Announcement announcement(screen_);
+  editor_->on_made_after_all = [=](const VoteEvent& vote) {
+    announcement.SendAfterDoubt(BuildVoteMessage(vote));
   };
-  screen_.SlideOutTo(*editor_, [=, this] {
-    if (!*is_announced) screen_.ShareDraft(MakeAnnouncement(*editor_->vote()));
-  });
+  screen_.SlideOutTo(*editor_,
+                     [=, this] { announcement.Share(BuildVoteMessage(*editor_->vote())); });
 }
 
 bool RoomVotes::OnLink(MessageItem&, const std::string& link) {

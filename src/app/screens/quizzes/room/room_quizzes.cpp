@@ -6,6 +6,7 @@
 #include "app/backend/game_center.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
+#include "app/screens/chat/session/announcement.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/chat/session/message_menu.h"
@@ -24,6 +25,11 @@ constexpr std::string_view kLinkPrefix = "quiz:";
 
 std::string MakeLink(const std::string& bank_id, const std::string& title) {
   return GetText(Text::QuizLink, EscapeHtml(bank_id + "," + title), GetText(Text::StartQuiz));
+}
+
+std::string MakeInvitation(const QuizBank& bank) {
+  return GetText(Text::QuizInvitation, EscapeHtml(bank.name), bank.question_count) +
+         MakeLink(bank.id, bank.name);
 }
 
 }  // namespace
@@ -55,11 +61,12 @@ bool RoomQuizzes::OnLink(MessageItem& item, const std::string& link) {
 
 void RoomQuizzes::ChooseBankToPost() {
   banks_->SetChannel(screen_.channel()->id, EditQuizBankUI::Mode::kAttach);
-  screen_.SlideOutTo(*banks_, [this] {
-    const QuizBank& bank = *banks_->GetChosenBank();
-    Send(GetText(Text::QuizInvitation, EscapeHtml(bank.name), bank.question_count) +
-         MakeLink(bank.id, bank.name));
-  });
+  const Announcement announcement(screen_);
+  banks_->on_posted_after_all = [=](const QuizBank& bank) {
+    announcement.SendAfterDoubt(MakeInvitation(bank));
+  };
+  screen_.SlideOutTo(*banks_,
+                     [=, this] { announcement.Share(MakeInvitation(*banks_->GetChosenBank())); });
 }
 
 void RoomQuizzes::ShowPostedBanks() {
