@@ -125,6 +125,8 @@ TEST_F(JourneyTest, AQuizIsWrittenAndAnsweredAcrossARestart) {
                 Choose(user, kQuestions[3].right);
                 WaitForChatServer(user);
                 Choose(user, "分享成績");
+                user.See("聊天室」嗎");
+                user.Click("YesButton");
                 user.See("我答完了");
                 Announce("shared");
                 WaitFor(user, "ranked");

@@ -142,6 +142,7 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
 }
 
 TEST_F(ThreadTest, InARoomItEndsWithSharing) {
+  quiz_.SetRoomName("讀書會聊天室");
   Start(ChatQuizUI::Mode::kRoom);
   EXPECT_TRUE(Sees("社群的測驗"));
   EXPECT_FALSE(Sees("Quorli"));
@@ -149,6 +150,11 @@ TEST_F(ThreadTest, InARoomItEndsWithSharing) {
   Answer("sendQuizLog");
   EXPECT_TRUE(Sees("「" + quiz_.GetTitle() + "」")) << "the whole name, as it will be shared";
   Click("分享成績");
+  EXPECT_TRUE(Sees("「讀書會聊天室」"));
+  Click("NoButton");
+  EXPECT_TRUE(Sees("分享成績")) << "nothing is shared yet";
+  Click("分享成績");
+  Click("YesButton");
   EXPECT_EQ(result_, DialogResult::kOk);
 }
 

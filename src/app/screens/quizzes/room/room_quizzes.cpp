@@ -9,12 +9,14 @@
 #include "app/screens/chat/session/announcement.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
+#include "app/screens/chat/session/conversation.h"
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/posts/board/post_actions.h"
 #include "app/screens/quizzes/editor/edit_quiz_bank_ui.h"
 #include "app/screens/quizzes/room/quiz_bank_history_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
 #include "kit/base/text_convert.h"
+#include "texts/common.h"
 #include "texts/quizzes.h"
 
 namespace quorli {
@@ -75,9 +77,16 @@ void RoomQuizzes::ShowPostedBanks() {
   screen_.SlideOutTo(*history_);
 }
 
+// Where results are shared.
+std::string RoomQuizzes::GetRoomName() const {
+  if (!screen_.is_board()) return screen_.conversation().GetTitle();
+  return (linked_from_ ? linked_from_->name : "") + GetText(Text::Chats);
+}
+
 void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id) {
   quiz_->SetTitle("");  // its own comes with the questions; a link may claim another
   quiz_->SetBank(bank_id, ChatQuizUI::Mode::kRoom);
+  quiz_->SetRoomName(GetRoomName());
   from.SlideOutTo(*quiz_, [this] {
     const std::string title = quiz_->GetTitle();
     ShareResult(GetText(Text::SharedQuizResult, EscapeHtml(title), quiz_->run().CountRight(),

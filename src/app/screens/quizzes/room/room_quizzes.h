@@ -24,6 +24,7 @@ class RoomQuizzes final : public SessionPart {
 
  private:
   void ShowPostedBanks();
+  std::string GetRoomName() const;
   void Start(CustomUI& from, const std::string& bank_id);
   void ShareResult(const std::string& markup);
   void Send(std::string markup);

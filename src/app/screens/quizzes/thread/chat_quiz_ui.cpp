@@ -304,8 +304,10 @@ void ChatQuizUI::OnLink(std::string_view link) {
   } else if (link == kLeaveLink) {
     SlideBack(DialogResult::kCancel);
   } else if (link == kShareLink) {
-    SetParentScreen(nullptr);  // straight to the room, past the list that has led here
-    SlideBack(DialogResult::kOk);
+    Confirm(GetText(Text::AskShareQuizResult, room_name_), [this] {
+      SetParentScreen(nullptr);  // straight to the room, past the list that has led here
+      SlideBack(DialogResult::kOk);
+    });
   } else if (link.starts_with('#')) {
     if (const QuizBubble* bubble = find_question('#')) ScrollToRow(*bubble);
   } else if (link.starts_with("response:")) {

@@ -26,6 +26,8 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   std::string GetTitle() const;
   void SetBank(std::string bank_id, Mode mode);
   void SetActivity(std::string bank_id, std::string activity_id);
+  // Where the result of a posted quiz can be shared.
+  void SetRoomName(std::string name) { room_name_ = std::move(name); }
 
   const std::string& bank_id() const { return bank_id_; }
   const QuizRun& run() const { return run_; }
@@ -64,6 +66,7 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   std::string title_;
   std::string bank_id_;
   std::string activity_id_;
+  std::string room_name_;
   Mode mode_ = Mode::kBank;
   QuizRun run_;
   std::optional<float> seconds_to_question_;
