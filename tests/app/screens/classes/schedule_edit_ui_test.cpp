@@ -310,6 +310,25 @@ TEST_F(ScheduleEditTest, AnAudioClassKeepsItsRoomUntilTheServerHasEndedIt) {
   }
 }
 
+TEST_F(ScheduleEditTest, AClassIsNotEndedBeforeItsTimeByASlip) {
+  BecomeOwner();
+  class_->status = kLive;
+  OpenClass(class_);
+  Click("StopButton");
+  Do("key=enter");
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(IsWaiting("setScheduleStatus"));
+  Click("StopButton");
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr(FormatScheduleMoment(class_->start_time)));
+  Answer("setScheduleStatus", R"("state":10)");
+  ReadMessage();
+
+  class_->start_time = LocalTimeNow();
+  Click("StopButton");
+  EXPECT_THAT(ReadMessage(), testing::StartsWith("要下課了嗎？"));
+  EXPECT_TRUE(IsWaiting("setScheduleStatus"));
+}
+
 TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {
   store_.channels.RemoveById(channel_->id);
   class_->status = kLive;

@@ -14,6 +14,7 @@
 #include "app/screens/classes/schedule_captions.h"
 #include "app/screens/talks/audio_rooms.h"
 #include "app/screens/talks/talk_room_ui.h"
+#include "kit/base/date_time.h"
 #include "platform/janus_rtc.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
@@ -46,6 +47,16 @@ void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status)
   screen.Await(call, [&screen](const Reply& reply) {
     if (!reply.ok()) screen.Tell(ExplainStatusRefusal(reply));
   });
+}
+
+// A class that has begun early may be over before those come who have paid for it.
+void AskToEndClass(CustomUI& screen, const RefPtr<Schedule>& schedule) {
+  const auto end = [&screen, schedule] { EndClass(screen, *schedule, ScheduleStatus::kRecorded); };
+  if (!IsEarlier(LocalTimeNow(), schedule->start_time)) {
+    return screen.Confirm(Text::AskEndClass, end);
+  }
+  const std::string start = FormatScheduleMoment(schedule->start_time);
+  screen.ConfirmLoss(GetText(Text::AskEndClassEarly, start), end);
 }
 
 ClassRunner::ClassRunner(CustomUI& screen)

@@ -67,9 +67,7 @@ void ScheduleEditBase::BindControls(ContextObjects& context) {
   OnClick("StartButton", [this] { runner_.Start(ScheduleStatus::kLive, GetLiveType()); });
   OnClick("EnterButton", [this] { EnterClass(); });
   OnClick("MaterialListButton", [this] { OnMaterialList(); });
-  OnClick("StopButton", [this] {
-    Confirm(Text::AskEndClass, [this] { EndClass(*this, *schedule_, ScheduleStatus::kRecorded); });
-  });
+  OnClick("StopButton", [this] { AskToEndClass(*this, schedule_); });
 
   Listen({UIEventId::kScheduleListChanged, UIEventId::kScheduleAnswered,
           UIEventId::kScheduleTicketListAnswered, UIEventId::kSignupScheduleAnswered,

@@ -129,7 +129,7 @@ void ClassRoom::AddFunctions() {
   menu.SetAction(kStartStream, [this] { SetUpStream(); });
   menu.SetAction(kStopStream, [this] { StopStream(); });
   menu.SetAction(kStartClass, [this] { StartClass(); });
-  menu.SetAction(kEndClass, [this] { AskToEndClass(); });
+  menu.SetAction(kEndClass, [this] { AskToEndClass(screen_, screen_.FindScheduleOfSession()); });
   menu.WhenOpening([this](ChannelOptionUI& options) { options.ShowFunction(kWatch, !IsDocked()); });
 }
 
@@ -152,12 +152,6 @@ void ClassRoom::StartClass() {
       setScheduleStatus(*GetGameCenter(), *screen_.FindScheduleOfSession(), ScheduleStatus::kLive);
   screen_.Await(call, [this](const Reply& reply) {
     if (!reply.ok()) screen_.Tell(ExplainStatusRefusal(reply));
-  });
-}
-
-void ClassRoom::AskToEndClass() {
-  screen_.Confirm(Text::AskEndClass, [this, schedule = screen_.FindScheduleOfSession()] {
-    EndClass(screen_, *schedule, ScheduleStatus::kRecorded);
   });
 }
 

@@ -34,7 +34,6 @@ class ClassRoom final : public SessionPart {
   void SetUpStream();
   void StopStream();
   void StartClass();
-  void AskToEndClass();
   void OnClassChanged(const UIEvent& event);
   void TellOfEnd(ScreenText news);
   void FollowDock();
