@@ -65,6 +65,10 @@ bool ScheduleTicket::CountsFor(const Schedule& schedule) const {
   return schedule.price < 1 || cost < 1 || status == TicketStatus::kPaid;
 }
 
+int32_t ScheduleTicket::GetValidDays(const Schedule& schedule) const {
+  return valid_days < 0 ? schedule.valid_days : valid_days;
+}
+
 std::optional<std::tm> ScheduleTicket::GetValidUntil(const Schedule& schedule) const {
   constexpr int64_t kDay = 86400;
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(schedule.channel_id);
@@ -72,7 +76,7 @@ std::optional<std::tm> ScheduleTicket::GetValidUntil(const Schedule& schedule) c
   const bool is_open = schedule.IsFree() && !schedule.HasDeadline();
   const bool needs_no_ticket =
       channel && (channel->IsManagedByUser() || (is_open && !channel->NeedsPayment()));
-  const int32_t days = valid_days < 0 ? schedule.valid_days : valid_days;
+  const int32_t days = GetValidDays(schedule);
   if (schedule.status != ScheduleStatus::kRecorded || days < 1 || needs_no_ticket) {
     return std::nullopt;
   }

@@ -97,6 +97,8 @@ class ScheduleTicket : public Record<ScheduleTicket, ImageData> {
 
   // Whether it lets the user in.
   bool CountsFor(const Schedule& schedule) const;
+  // For how long it leads to the recording; 0 is without end.
+  int32_t GetValidDays(const Schedule& schedule) const;
   // Nothing when it never ends.
   std::optional<std::tm> GetValidUntil(const Schedule& schedule) const;
   bool IsExpired(const Schedule& schedule) const;

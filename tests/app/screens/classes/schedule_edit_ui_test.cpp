@@ -329,6 +329,27 @@ TEST_F(ScheduleEditTest, AClassIsNotEndedBeforeItsTimeByASlip) {
   EXPECT_TRUE(IsWaiting("setScheduleStatus"));
 }
 
+TEST_F(ScheduleEditTest, WhoHasATicketSeesForHowLongItLeadsToTheRecording) {
+  const auto get_days = [&] {
+    OpenClass(class_);
+    const std::string days = editor().project().Find<KW_Label>("DaysLabel")->caption();
+    Do("key=escape");
+    stage_.Wait(1);
+    return days;
+  };
+  class_->price = 300;
+  class_->valid_days = 1;
+  EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 1));
+  AddTicket(*class_);
+  EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 1));
+  store_.schedule_tickets.At(0)->valid_days = 30;
+  EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 30));
+  store_.schedule_tickets.At(0)->valid_days = 0;
+  EXPECT_EQ(get_days(), GetText(Text::RecordingForEver));
+  BecomeOwner();
+  EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 1)) << "what is sold now";
+}
+
 TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {
   store_.channels.RemoveById(channel_->id);
   class_->status = kLive;

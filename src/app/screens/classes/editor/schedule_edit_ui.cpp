@@ -64,8 +64,12 @@ void ScheduleEditUI::ShowClass(const Schedule& schedule) {
   SetLabel("DeadlineLabel", DescribeDeadline(schedule));
   SetLabel("PriceLabel",
            schedule.price > 0 ? GetText(Text::ClassPrice, schedule.price) : GetText(Text::Free));
-  SetLabel("DaysLabel", schedule.valid_days > 0 ? GetText(Text::RecordingDays, schedule.valid_days)
-                                                : GetText(Text::RecordingForEver));
+  // Managers see what is for sale, and others what they have bought.
+  const RefPtr<ScheduleTicket> ticket = GetGameCenter()->FindScheduleTicket(&schedule);
+  const int32_t days = ticket && !channel()->IsManagedByUser() ? ticket->GetValidDays(schedule)
+                                                               : schedule.valid_days;
+  SetLabel("DaysLabel",
+           days > 0 ? GetText(Text::RecordingDays, days) : GetText(Text::RecordingForEver));
   SetLongLabel("DescLabel", schedule.text);
   SetLabel("SignupCountLabel", GetText(Text::SignupCount, schedule.signup_user_count));
   // The server tells the names only to managers.
