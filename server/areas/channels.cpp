@@ -693,6 +693,12 @@ void SearchUsers(Call& call) {
   statement += manages ? "< 2" : "= 1";
   switch (call.GetNumber("type")) {
     case 1:
+      // Others know only those whose posts they see.
+      if (!MemberOf(kChannel).Allows(call)) {
+        statement +=
+            " AND (uid = asker() OR uid IN (SELECT poster FROM post WHERE channel_id = "
+            ":channel_sn))";
+      }
       call.AnswerList<Subscriber>("user_list", statement + " AND uid = :filter");
       return;
     case 2:

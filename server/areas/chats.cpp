@@ -497,10 +497,11 @@ constexpr CallEntry kCalls[] = {
      [](Call& call) {
        call.AnswerList<UserLastChat>(
            "list",
+           // Whoever has blocked the asker seems never to have been there.
            "SELECT m.uid AS user_id, coalesce(last_read_chat, '') AS last_chat_id "
-           "FROM room_member m LEFT JOIN seat ON seat.room_id = m.room_id "
-           "AND seat.uid = m.uid WHERE m.room_id = :session_sn "
-           "AND m.uid NOT IN (SELECT uid FROM block WHERE target_uid = asker())");
+           "FROM room_member m LEFT JOIN seat ON seat.room_id = m.room_id AND seat.uid = m.uid "
+           "AND m.uid NOT IN (SELECT uid FROM block WHERE target_uid = asker()) "
+           "WHERE m.room_id = :session_sn");
      }},
     {"getChatList", Caller::kSigned, MemberOf(kRoom), GetChats},
     {"getChatByDate", Caller::kSigned, ReaderOf(kRoom), GetChatByDate},

@@ -295,7 +295,7 @@ void RelayServer::HandleMessages(Connection& connection) {
     try {
       Try([&] { Handle(connection, message); });
     } catch (const BadMessage&) {
-      DebugLog("Chat server: a message of %zu bytes makes no sense", message.size());
+      // Strangers could fill the disk with what is written about it.
     }
   }
   connection.received.erase(0, connection.received.size() - rest.size());

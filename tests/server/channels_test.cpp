@@ -360,6 +360,16 @@ TEST_F(Channels, TheOwnerStandsAboveTheManagers) {
   EXPECT_THAT(TextsOf(members, "user_list", "uid"), ElementsAre(owner.uid, guest.uid));
 }
 
+TEST_F(Channels, VisitorsKnowOnlyThoseWhosePostsTheySee) {
+  owner.Call("sendPost", {{"channel_sn", channel}, {"text", "早安"}});
+  const auto find = [&](const TestClient& member) {
+    const Fields search{{"channel_sn", channel}, {"type", "1"}, {"filter", member.uid}};
+    return TextsOf(stranger.Call("searchUsers", search), "user_list", "uid");
+  };
+  EXPECT_THAT(find(owner), ElementsAre(owner.uid));
+  EXPECT_THAT(find(guest), IsEmpty());
+}
+
 TEST_F(Channels, AnOwnerWhoIsAloneMayLeaveAndClosesTheChannel) {
   guest.Call("leaveChannel", {{"channel_sn", channel}});
   EXPECT_EQ(StateOf(owner.Call("leaveChannel", {{"channel_sn", channel}})), 1);

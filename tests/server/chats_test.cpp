@@ -211,7 +211,8 @@ TEST_F(Chats, WhoeverHasBlockedTheSenderHasNotReadIt) {
     EXPECT_THAT(TextsOf(chats, "chat_list", "read_count"),
                 ElementsAre(is_blocked ? "0" : "1", "1"));
     const DocNode marks = stranger.Call("getLastChatList", {{"session_sn", room}});
-    EXPECT_EQ(std::ranges::count(TextsOf(marks, "list", "user_id"), guest.uid), !is_blocked);
+    EXPECT_EQ(std::ranges::count(TextsOf(marks, "list", "user_id"), guest.uid), 1);
+    EXPECT_EQ(std::ranges::count(TextsOf(marks, "list", "last_chat_id"), last), !is_blocked);
 
     const int read = static_cast<int>(RelayType::kRead), like = static_cast<int>(RelayType::kLike);
     guests.Say(room, read, "<chatread><chat_sn>" + last + "</chat_sn></chatread>");

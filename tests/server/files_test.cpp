@@ -36,6 +36,9 @@ TEST_F(Files, APictureComesBackAsItWas) {
   EXPECT_EQ(address, TextAt(answer, "content_url"));
   EXPECT_THAT(address, testing::EndsWith("/%E8%B2%93.png"));
   EXPECT_EQ(Fetch(server, address), content);
+  std::string otherwise = address;
+  otherwise.replace(address.find("files/"), 1, "%66");
+  EXPECT_EQ(Fetch(server, otherwise), "") << "whoever kept that would lose the file";
 
   httplib::Client client = MakeHttpClient(server);
   const std::string path = address.substr(address.find('/', 8));
