@@ -156,7 +156,8 @@ CallHandle buyOneTimeUseEmoji(GameCenter& store, int32_t emoji_id, bool test,
 
 CallHandle buyNimbraMedia(GameCenter& store, int32_t coins, const std::string& media_id) {
   return store.Ask({"buyNimbraMedia", kMember | kChange, kBuyNimbraMediaAnswered},
-                   {{"media_id", media_id}, {"coins", coins}}, [=, &store](Answer&) {
+                   {{"media_id", media_id}, {"coins", coins}}, [=, &store](Answer& answer) {
+                     TakeWealth(store, answer.node);
                      const RefPtr<NimbraMedia> bought = store.media.FindById(media_id);
                      if (bought) bought->is_unlock = true;
                    });

@@ -370,7 +370,7 @@ TEST_F(AnswersTest, ReceiptsStayUntilTheServerHasDecided) {
   EXPECT_TRUE(Find(kAddIapRecordAnswered).Data<std::string>());
 }
 
-TEST_F(AnswersTest, CodesAndSalesChangeWhatTheUserHas) {
+TEST_F(AnswersTest, CodesSalesAndPurchasesChangeWhatTheUserHas) {
   store_->user.coins = 10;
   store_->items.ReadNode(Xml("<l><o><id>1</id><quantity>3</quantity></o></l>"));
   const auto sell = [&](std::string_view rest) {
@@ -398,6 +398,10 @@ TEST_F(AnswersTest, CodesAndSalesChangeWhatTheUserHas) {
   EXPECT_EQ(store_->items.countdown, 0);
   server_.Answer("setNotificationStatus");
   EXPECT_TRUE(store_->notifications.empty());
+
+  buyNimbraMedia(*store_, 20, "1");
+  server_.Answer("buyNimbraMedia", R"("coins":10)");
+  EXPECT_EQ(store_->user.coins, 10);
 }
 
 TEST_F(AnswersTest, ARefusedChangeLeavesTheQuizzes) {
