@@ -31,11 +31,8 @@ void GIFListUI::BindControls(ContextObjects& context) {
   search_ = Require<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
   search_->on_key_down = [this](KeyCode key) {
-    if (cells_.empty()) return false;
-    if (key == KeyCode::kDown) return grid_->SetFocus(), OnKey(key);
-    const bool opens = key == KeyCode::kEnter && !search_->text().empty() && !patience_;
-    if (opens) Pick(cells_.front());
-    return opens;
+    if (key != KeyCode::kDown || cells_.empty()) return false;
+    return grid_->SetFocus(), OnKey(key);
   };
   ClearOnClick("ClearButton", *search_);
   OnClick("BackButton", [this] { Back(); });

@@ -66,7 +66,10 @@ TEST_F(GIFListTest, ACategoryLeadsToResultsOfWhichOneIsPicked) {
   EXPECT_EQ(SearchedTag(), "抱抱");
   Reply("search", kResults);
   EXPECT_EQ(center_.items.size(), 1);
-  picker_.Require("GridPanel")->SetFocus();
+  picker_.Require("SearchEdit")->SetFocus();
+  Do("key=enter");
+  stage_.Wait(0.5f);
+  EXPECT_FALSE(result_) << "nobody has chosen one yet";
   for (const char* action : {"key=down", "key=enter"}) Do(action);
   stage_.Wait(0.5f);
   EXPECT_EQ(result_, DialogResult::kOk);
